@@ -1,0 +1,45 @@
+// What the program asks of whoever shows it: windows, dialogs, events, tray, quitting. The real windows
+// (shell/) and the host without windows (host/) both implement it, so that all the rest is the same program.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "bridge/events.h"
+
+namespace quorva {
+
+struct DialogRequest {
+  enum class Kind { kOpenFile, kOpenFolder, kSaveFile } kind = Kind::kOpenFolder;
+  std::string title;
+  std::string start_folder;
+  bool several = false;
+};
+
+struct TrayTexts {
+  std::string show;
+  std::string quit;
+};
+
+// Any thread may call these; none waits for the window's thread.
+class Desktop : public Events {
+ public:
+  virtual void show_window(std::string_view window) = 0;  // "main", "search" or "info": shown and focused.
+  virtual void hide_window(std::string_view window) = 0;
+  virtual void open_page(std::string_view window, std::string_view route) = 0;
+
+  // Empty when the user cancels.
+  virtual void ask_for_paths(DialogRequest request, std::function<void(std::vector<std::string>)> answer) = 0;
+  virtual void tell(std::string_view title, std::string_view text) = 0;  // A message window of its own.
+
+  // These throw Error; the caller logs it and goes on.
+  virtual void set_up_tray(const TrayTexts& texts) = 0;
+  virtual void set_up_shortcut(std::function<void()> pressed) = 0;
+
+  virtual void quit(int code) = 0;
+};
+
+}  // namespace quorva

@@ -1,0 +1,87 @@
+// Run is what long work carries with it: it tells the work to stop, takes its progress, counts what it
+// uses, and lets go of what it holds when the work ends. It is passed on by hand, also to worker threads;
+// every wait and every long loop asks it.
+//
+//   for (const Path& file : files) {
+//     if (run.stopped()) return kept;
+//     ...
+//     report(run, kSortProgress, progress);   // bridge/events.h
+//   }
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace quorva {
+
+struct TokenUse {
+  uint64_t input = 0;
+  uint64_t output = 0;
+};
+
+class Run {
+ public:
+  using Milliseconds = std::chrono::milliseconds;
+  // Takes an event's name and its payload as JSON text.
+  using Sink = std::function<void(std::string_view event, std::string payload)>;
+
+  Run();  // Runs on its own: nobody stops it but its holder, and nobody hears its reports.
+
+  bool stopped() const;
+  std::optional<std::string> stop_reason() const;
+  void stop(std::string reason) const;  // The first reason stays.
+
+  // Waits that long, or until the run is stopped. True when the whole time has passed.
+  bool wait_for(Milliseconds time) const;
+
+  // Calls `wake` once, from the stopping thread, when the run is stopped; at once when it already is.
+  // Forgotten when the returned handle goes. For waits on things that are no Run: sockets, children, queues.
+  [[nodiscard]] std::shared_ptr<void> on_stop(std::function<void()> wake) const;
+
+  // Work inside this work: stopped with it, but able to stop alone and to have a time limit of its own.
+  // Progress and usage go to the parent.
+  Run child(std::optional<Milliseconds> time_limit = std::nullopt) const;
+  Run quiet() const;  // The same run; what is reported through this handle is dropped.
+
+  // Sends a report. `write` makes the payload, only when it is sent. With `at_most_every`, reports of one
+  // event that come faster are dropped, but the last one always arrives.
+  void report(std::string_view event, std::function<std::string()> write,
+              Milliseconds at_most_every = Milliseconds{0}) const;
+
+  void add_usage(TokenUse use) const;
+  TokenUse usage() const;
+
+  // Kept until the work ends, whatever way it ends.
+  void hold(std::shared_ptr<void> held) const;
+
+  const std::string& task_id() const;  // Empty when nobody named this work.
+
+ private:
+  friend class TaskList;
+  struct State;
+  std::shared_ptr<State> state_;
+  bool quiet_ = false;
+};
+
+// The running work that has a name, so that a page can stop it by that name.
+class TaskList {
+ public:
+  TaskList();
+  ~TaskList();
+
+  // A stop that came before the start counts. The name is forgotten when the returned run has ended.
+  Run start(std::string task_id, Run::Sink sink);
+  void end(const Run& run);
+  void stop(std::string_view task_id, std::string reason);
+
+ private:
+  struct Names;
+  std::shared_ptr<Names> names_;
+};
+
+}  // namespace quorva

@@ -1,0 +1,13 @@
+// The one way to start a thread: named, and guarded so that a fault in it is recorded, not fatal.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <thread>
+
+namespace quorva {
+
+// `name` has at most 15 bytes; a longer one is refused. Throws Error when no thread can be had.
+[[nodiscard]] std::thread start_thread(std::string name, std::function<void()> body);
+
+}  // namespace quorva

@@ -1,0 +1,63 @@
+// A JSON value of any shape. Objects hold each key once, in the order of their bytes.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+#include "base/error.h"
+
+namespace quorva::json {
+
+// The text of a read error is the one that people see; from text it ends with line and column.
+class ReadError : public Error {
+ public:
+  using Error::Error;
+};
+
+class Value {
+ public:
+  using Array = std::vector<Value>;
+  using Object = std::map<std::string, Value, std::less<>>;
+
+  Value() = default;  // null
+  Value(std::nullptr_t) {}
+  Value(bool value) : data_(value) {}
+  Value(int value) : data_(int64_t{value}) {}
+  Value(int64_t value) : data_(value) {}
+  Value(uint64_t value) : data_(value) {}
+  Value(double value) : data_(value) {}
+  Value(std::string value) : data_(std::move(value)) {}
+  Value(std::string_view value) : data_(std::string(value)) {}
+  Value(const char* value) : data_(std::string(value)) {}
+  Value(Array value) : data_(std::move(value)) {}
+  Value(Object value) : data_(std::move(value)) {}
+
+  bool is_null() const { return std::holds_alternative<std::nullptr_t>(data_); }
+  // The part of that type, or nullptr: `if (auto* text = value.get<std::string>())`.
+  template <class T>
+  const T* get() const {
+    return std::get_if<T>(&data_);
+  }
+  template <class T>
+  T* get() {
+    return std::get_if<T>(&data_);
+  }
+  const Value* find(std::string_view key) const;  // nullptr when this is no object or has no such key.
+
+  bool operator==(const Value&) const = default;
+
+ private:
+  std::variant<std::nullptr_t, bool, int64_t, uint64_t, double, std::string, Array, Object> data_;
+};
+
+Value parse(std::string_view text);  // Throws ReadError.
+
+std::string to_json_string(const Value& value);
+std::string to_json_string_indented(const Value& value);
+std::string json_quote_text(std::string_view text);
+
+}  // namespace quorva::json
