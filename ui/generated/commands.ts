@@ -1,0 +1,47 @@
+// What pages may ask of the core, and what it tells them. Printed by `build/bin/quorva-host --types`; not
+// edited by hand. A record that goes both ways has two types: what may be left out of `SentRule` is surely
+// there in `Rule`.
+
+export type Json = null | boolean | number | string | Json[] | { [key: string]: Json };
+export type None = Record<string, never>;
+
+export interface Commands {
+  can_self_update: { args: None; result: SelfUpdateCheck };
+  cancel_sort_task: { args: { taskId: string; reason?: string | null }; result: null };
+  encrypt_database_cmd: { args: None; result: null };
+  get_autostart: { args: None; result: boolean };
+  get_install_location: { args: None; result: InstallLocation };
+  get_os_info: { args: None; result: OsInfo };
+  get_setting: { args: { key: string }; result: string | null };
+  is_app_store_build: { args: None; result: boolean };
+  is_database_encrypted: { args: None; result: boolean };
+  move_to_applications: { args: None; result: null };
+  open_disk_access_settings: { args: None; result: null };
+  open_url: { args: { url: string }; result: null };
+  relaunch_for_update: { args: None; result: null };
+  save_setting: { args: { key: string; value: string }; result: null };
+  set_autostart: { args: { enabled: boolean }; result: boolean };
+}
+
+export interface Events {
+  "auth-expired": null;
+}
+
+export interface InstallLocation {
+  shouldOfferMove: boolean;
+  kind: string;
+  appPath: string;
+  translocated: boolean;
+}
+
+export interface OsInfo {
+  os: string;
+  version: string;
+  arch: string;
+}
+
+export interface SelfUpdateCheck {
+  viable: boolean;
+  reason: string | null;
+  appPath: string;
+}
