@@ -21,10 +21,12 @@ export interface Commands {
   relaunch_for_update: { args: None; result: null };
   save_setting: { args: { key: string; value: string }; result: null };
   set_autostart: { args: { enabled: boolean }; result: boolean };
+  trial_count_files: { args: { taskId: string }; result: number };
 }
 
 export interface Events {
   "auth-expired": null;
+  "trial-count-progress": TrialCountProgress;
 }
 
 export interface InstallLocation {
@@ -44,4 +46,10 @@ export interface SelfUpdateCheck {
   viable: boolean;
   reason: string | null;
   appPath: string;
+}
+
+export interface TrialCountProgress {
+  taskId: string;
+  files: number;
+  folder: string;
 }

@@ -1,0 +1,64 @@
+// The one way from the pages to the core: calls by name, and events.
+//
+//   const name = await call("get_setting", { key: "user_name" });
+//   const release = await listen("sort-progress", ({ payload }) => show(payload));
+//
+// A failed call rejects with what the core sent, nearly always a text; errorText() makes it one.
+import type { Commands, Events, None } from "../generated/commands";
+import { connect } from "./transport";
+
+export type CommandName = keyof Commands;
+export type EventName = keyof Events;
+export type ArgsOf<Name extends CommandName> = Commands[Name]["args"];
+export type ResultOf<Name extends CommandName> = Commands[Name]["result"];
+
+export interface CoreEvent<Name extends EventName = EventName> {
+  event: Name;
+  id: number; // The listener's own.
+  payload: Events[Name];
+}
+
+type Handler = (event: CoreEvent<never>) => void | Promise<void>;
+
+const listeners = new Map<string, Map<number, Handler>>();
+let lastListener = 0;
+
+const transport = connect(deliver);
+
+export async function call<Name extends CommandName>(
+  name: Name,
+  ...args: ArgsOf<Name> extends None ? [] : [args: ArgsOf<Name>]
+): Promise<ResultOf<Name>> {
+  const answer = await transport.call(name, args[0] ?? {});
+  if ("error" in answer) throw answer.error;
+  return answer.result as ResultOf<Name>;
+}
+
+// Resolves once events really arrive: start the command whose progress you want after that. The answer
+// releases the listener.
+export async function listen<Name extends EventName>(
+  name: Name,
+  handler: (event: CoreEvent<Name>) => void | Promise<void>,
+): Promise<() => void> {
+  await transport.ready();
+  const id = ++lastListener;
+  const handlers = listeners.get(name) ?? new Map<number, Handler>();
+  listeners.set(name, handlers.set(id, handler as Handler));
+  return () => void handlers.delete(id);
+}
+
+function deliver(event: string, payload: unknown) {
+  const handlers = listeners.get(event);
+  for (const id of [...(handlers?.keys() ?? [])]) {
+    const handler = handlers?.get(id); // None when a handler before it has released it.
+    if (handler) void run(handler, { event, id, payload } as CoreEvent<never>);
+  }
+}
+
+async function run(handler: Handler, event: CoreEvent<never>) {
+  try {
+    await handler(event);
+  } catch (error) {
+    console.error(`[bridge] a listener of ${event.event} failed:`, error);
+  }
+}
