@@ -1,0 +1,18 @@
+// The built pages, kept inside the program as they are. The windows and the host's small server show the
+// same.
+#pragma once
+
+#include <string_view>
+
+namespace quorva {
+
+struct PageFile {
+  std::string_view type;  // Such as "text/html".
+  std::string_view bytes;
+};
+
+// The file at the path of an address, such as "/assets/main.js"; no bytes when there is none. Every route of
+// the pages ("/", "/search", "/invite/abc") is answered with the one document, which then shows that route.
+PageFile find_page_file(std::string_view path);
+
+}  // namespace quorva
