@@ -29,15 +29,16 @@ class Desktop : public Events {
  public:
   virtual void show_window(std::string_view window) = 0;  // "main", "search" or "info": shown and focused.
   virtual void hide_window(std::string_view window) = 0;
+  virtual void drag_window(std::string_view window) = 0;  // Follows the pointer while its button is held.
   virtual void open_page(std::string_view window, std::string_view route) = 0;
 
   // Empty when the user cancels.
   virtual void ask_for_paths(DialogRequest request, std::function<void(std::vector<std::string>)> answer) = 0;
-  virtual void tell(std::string_view title, std::string_view text) = 0;  // A message window of its own.
+  virtual void tell(std::string title, std::string text, std::function<void()> read) = 0;  // A window of its own.
 
-  // These throw Error; the caller logs it and goes on.
+  // The program goes on without these where the desktop doesn't offer them; that is logged.
   virtual void set_up_tray(const TrayTexts& texts) = 0;
-  virtual void set_up_shortcut(std::function<void()> pressed) = 0;
+  virtual void set_up_shortcut() = 0;  // Super+Shift+S shows and hides "search".
 
   virtual void quit(int code) = 0;
 };
