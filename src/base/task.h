@@ -7,6 +7,8 @@
 //     ...
 //     report(run, kSortProgress, progress);   // bridge/events.h
 //   }
+//
+// A Run is a handle: copies stand for the same work, and the work ends with the last of them.
 #pragma once
 
 #include <chrono>
@@ -27,7 +29,7 @@ struct TokenUse {
 class Run {
  public:
   using Milliseconds = std::chrono::milliseconds;
-  // Takes an event's name and its payload as JSON text.
+  // Takes an event's name and its payload as JSON text. Never called by two threads at once.
   using Sink = std::function<void(std::string_view event, std::string payload)>;
 
   Run();  // Runs on its own: nobody stops it but its holder, and nobody hears its reports.
@@ -40,30 +42,37 @@ class Run {
   bool wait_for(Milliseconds time) const;
 
   // Calls `wake` once, from the stopping thread, when the run is stopped; at once when it already is.
-  // Forgotten when the returned handle goes. For waits on things that are no Run: sockets, children, queues.
+  // Forgotten when the returned handle goes, which waits for a call that is under way: let neither the handle
+  // nor this run go under a lock that `wake` takes. For waits on things that are no Run: sockets, children,
+  // queues.
   [[nodiscard]] std::shared_ptr<void> on_stop(std::function<void()> wake) const;
 
-  // Work inside this work: stopped with it, but able to stop alone and to have a time limit of its own.
-  // Progress and usage go to the parent.
+  // Work inside this work: stopped with it, but able to stop alone and to have a time limit of its own
+  // (the reason is then kTimeLimit). Progress and usage go to the parent.
   Run child(std::optional<Milliseconds> time_limit = std::nullopt) const;
   Run quiet() const;  // The same run; what is reported through this handle is dropped.
 
   // Sends a report. `write` makes the payload, only when it is sent. With `at_most_every`, reports of one
-  // event that come faster are dropped, but the last one always arrives.
+  // event that come faster are dropped, but the last one always arrives: when the interval is over or when
+  // the work ends, whichever is first. So `write` owns what it needs.
   void report(std::string_view event, std::function<std::string()> write,
               Milliseconds at_most_every = Milliseconds{0}) const;
 
   void add_usage(TokenUse use) const;
   TokenUse usage() const;
 
-  // Kept until the work ends, whatever way it ends.
+  // Kept until the work ends, whatever way it ends; the last one held is let go first.
   void hold(std::shared_ptr<void> held) const;
 
   const std::string& task_id() const;  // Empty when nobody named this work.
 
+  static constexpr std::string_view kTimeLimit = "time limit";
+
  private:
   friend class TaskList;
   struct State;
+  explicit Run(std::shared_ptr<State> state, bool quiet = false);
+
   std::shared_ptr<State> state_;
   bool quiet_ = false;
 };
@@ -75,9 +84,12 @@ class TaskList {
   ~TaskList();
 
   // A stop that came before the start counts. The name is forgotten when the returned run has ended.
+  // An empty name names no task.
   Run start(std::string task_id, Run::Sink sink);
+  // The work is over, even if a handle is still somewhere: the last reports are sent, what was held is let
+  // go.
   void end(const Run& run);
-  void stop(std::string_view task_id, std::string reason);
+  void stop(std::string_view task_id, std::string reason);  // The last reason counts.
 
  private:
   struct Names;

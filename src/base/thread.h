@@ -7,7 +7,8 @@
 
 namespace quorva {
 
-// `name` has at most 15 bytes; a longer one is refused. Throws Error when no thread can be had.
+// `name` has at most 15 bytes, as the system holds no more; a longer one is refused with
+// std::invalid_argument. Throws Error when no thread can be had.
 [[nodiscard]] std::thread start_thread(std::string name, std::function<void()> body);
 
 }  // namespace quorva
