@@ -6,18 +6,26 @@
 //   read_setting(database, "ui_locale");     // one call, one hold of the lock
 //
 //   Connection db(database);                 // several calls under one hold
-//   db.transaction([&] { save_setting(db, "a", "1"); save_setting(db, "b", "2"); });
+//   db.transaction([&] { write_setting(db, "a", "1"); write_setting(db, "b", "2"); });
 #pragma once
 
+#include <concepts>
+#include <cstddef>
 #include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <initializer_list>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <type_traits>
+#include <utility>
+#include <vector>
 
 #include "base/error.h"
+
+struct sqlite3_stmt;
 
 namespace quorva {
 
@@ -28,48 +36,189 @@ class DatabaseError : public Error {
   int code;
 };
 
-class Row;        // One row of an answer: row.text(0), row.integer(1), row.maybe_text(2), row.real(3).
-class Statement;  // Prepared once for each text and kept by the connection.
+// A value is not of the type that was asked for: text asked of a NULL, a number of a text.
+class UnreadableValue : public DatabaseError {
+ public:
+  using DatabaseError::DatabaseError;
+};
+
+class Connection;
+struct KeptStatement;
+
+// What the folders further down bring to the opening of a database.
+struct OpenRepairs {
+  std::function<void(const Connection&)> merge_duplicate_entities;
+  // Whether text recognition can read such a file. Without it the one-time cache clean-up waits.
+  std::function<bool(std::string_view path)> is_ocr_candidate;
+};
 
 class Database {
  public:
   // Opens or creates the file, brings its schema up to date and repairs what earlier versions left.
   // With a key the file is read as an encrypted one. Throws DatabaseError.
-  static std::shared_ptr<Database> open(const std::filesystem::path& path, std::optional<std::string> key);
+  static std::shared_ptr<Database> open(const std::filesystem::path& path, std::optional<std::string> key,
+                                        const OpenRepairs& repairs = {});
   ~Database();
+
+  struct Handle;
 
  private:
   friend class Connection;
-  struct Handle;
-  std::unique_ptr<Handle> handle_;
+  explicit Database(std::shared_ptr<Handle> handle);
+  std::shared_ptr<Handle> handle_;
 };
 
-// Exclusive use of the open connection for as long as this object lives. Not re-entrant.
+// One value for a place in a statement. Texts are not copied: they live until the call returns.
+class Bound {
+ public:
+  Bound(std::nullptr_t) {}
+  Bound(std::nullopt_t) {}
+  Bound(std::integral auto value) : kind(Kind::kInteger), integer(static_cast<int64_t>(value)) {}
+  Bound(double value) : kind(Kind::kReal), real(value) {}
+  Bound(std::string_view value) : kind(Kind::kText), text(value) {}
+  Bound(const std::string& value) : kind(Kind::kText), text(value) {}
+  Bound(const char* value) : kind(Kind::kText), text(value) {}
+  Bound(const std::filesystem::path& value) : kind(Kind::kText), text(value.native()) {}
+  template <class T>
+  Bound(const std::optional<T>& value) : Bound(value ? Bound(*value) : Bound(nullptr)) {}
+
+  enum class Kind { kNull, kInteger, kReal, kText };
+  Kind kind = Kind::kNull;
+  int64_t integer = 0;
+  double real = 0;
+  std::string_view text;
+};
+
+// One row of an answer, columns counted from 0. A value of another type, or a NULL where `maybe_` isn't
+// asked for, throws UnreadableValue.
+class Row {
+ public:
+  std::string text(int column) const;
+  int64_t integer(int column) const;
+  double real(int column) const;
+  bool flag(int column) const { return integer(column) != 0; }
+
+  std::optional<std::string> maybe_text(int column) const;
+  std::optional<int64_t> maybe_integer(int column) const;
+  std::optional<double> maybe_real(int column) const;
+
+ private:
+  friend class Statement;
+  explicit Row(sqlite3_stmt* statement) : statement_(statement) {}
+  bool is_null(int column) const;
+  sqlite3_stmt* statement_;
+};
+
+// A statement under way. The connection prepares each text once and keeps it; whatever way this object
+// ends, the statement is reset. Usually reached through the functions of Connection.
+class Statement {
+ public:
+  Statement(const Connection& db, std::string_view sql, std::initializer_list<Bound> values);
+  Statement(const Statement&) = delete;
+  Statement& operator=(const Statement&) = delete;
+  ~Statement();
+
+  bool next();  // False after the last row.
+  const Row& row() const { return row_; }
+  int64_t changed_rows() const;
+
+ private:
+  Statement(const Connection& db, std::string_view sql);
+  KeptStatement* kept_ = nullptr;  // Null for a text that runs inside itself: the inner one isn't kept.
+  Row row_{nullptr};
+};
+
+// Exclusive use of the open connection for as long as this object lives. Not re-entrant: a thread that asks
+// for a second one ends the program with a message, because it would wait for itself forever.
 class Connection {
  public:
   Connection(Database& database);  // Not explicit: see above.
   Connection(const std::shared_ptr<Database>& database) : Connection(*database) {}
   Connection(const Connection&) = delete;
+  Connection& operator=(const Connection&) = delete;
   ~Connection();
 
   // Runs one statement with its values bound in order (text, integers, doubles, bool, nullptr, std::optional).
   // Answers the number of changed rows.
   template <class... Values>
-  int64_t run(std::string_view sql, const Values&... values) const;
+  int64_t run(std::string_view sql, const Values&... values) const {
+    Statement statement(*this, sql, {Bound(values)...});
+    while (statement.next()) {}
+    return statement.changed_rows();
+  }
 
   // Calls `take(const Row&)` for each row of the answer.
   template <class Take, class... Values>
-  void each(std::string_view sql, Take take, const Values&... values) const;
+  void each(std::string_view sql, Take take, const Values&... values) const {
+    Statement statement(*this, sql, {Bound(values)...});
+    while (statement.next()) take(statement.row());
+  }
+
+  // Every row as `make(const Row&)` builds it.
+  template <class Make, class... Values>
+  auto all(std::string_view sql, Make make, const Values&... values) const {
+    std::vector<std::decay_t<std::invoke_result_t<Make&, const Row&>>> made;
+    each(sql, [&](const Row& row) { made.push_back(make(row)); }, values...);
+    return made;
+  }
+
+  // The same, without the rows in which `make` meets an unreadable value.
+  template <class Make, class... Values>
+  auto all_readable(std::string_view sql, Make make, const Values&... values) const {
+    std::vector<std::decay_t<std::invoke_result_t<Make&, const Row&>>> made;
+    auto take = [&](const Row& row) {
+      try {
+        made.push_back(make(row));
+      } catch (const UnreadableValue&) {
+      }
+    };
+    each(sql, take, values...);
+    return made;
+  }
 
   // The first row as `make(const Row&)` builds it, or nothing.
   template <class Make, class... Values>
-  auto first(std::string_view sql, Make make, const Values&... values) const;
+  auto first(std::string_view sql, Make make, const Values&... values) const {
+    Statement statement(*this, sql, {Bound(values)...});
+    using Made = std::decay_t<std::invoke_result_t<Make&, const Row&>>;
+    return statement.next() ? std::optional<Made>(make(statement.row())) : std::nullopt;
+  }
 
   void batch(std::string_view sql) const;  // Several statements without values.
 
   // Commits when `body` returns, rolls back when it throws. A COMMIT that fails is rolled back and thrown.
+  // Inside an open transaction `body` just runs and shares that one's fate.
   template <class Body>
-  auto transaction(Body body) const;
+  auto transaction(Body body) const {
+    Transaction open(*this);
+    if constexpr (std::is_void_v<std::invoke_result_t<Body&>>) {
+      body();
+      open.commit();
+    } else {
+      auto result = body();
+      open.commit();
+      return result;
+    }
+  }
+
+ private:
+  friend class Database;
+  friend class Statement;
+  explicit Connection(Database::Handle& handle);
+
+  class Transaction {
+   public:
+    explicit Transaction(const Connection& db);
+    Transaction(const Transaction&) = delete;
+    ~Transaction();  // Rolls back what was not committed.
+    void commit();
+
+   private:
+    const Connection& db_;
+    bool owner_;
+  };
+
+  Database::Handle& handle_;
 };
 
 }  // namespace quorva

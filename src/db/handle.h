@@ -1,0 +1,69 @@
+// What stands behind a Database: the engine's connection, its lock, and the statements that it keeps. Only
+// the files of this room that open a database or replace its file look in here.
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <thread>
+#include <unordered_map>
+
+#include "db/database.h"
+
+struct sqlite3;
+
+namespace quorva {
+
+// A prepared statement between its uses.
+struct KeptStatement {
+  sqlite3_stmt* prepared = nullptr;
+  bool in_use = false;
+};
+
+struct Database::Handle {
+  Handle(std::filesystem::path path, std::optional<std::string> key)
+      : path(std::move(path)), key(std::move(key)) {}
+  Handle(const Handle&) = delete;
+  Handle& operator=(const Handle&) = delete;
+  ~Handle() { disconnect(); }
+
+  void lock();
+  bool try_lock();
+  void unlock();
+
+  // Does nothing when connected. A connection that could not be opened again after its file was replaced is
+  // tried once more at its next use.
+  void connect();
+  void disconnect();
+
+  KeptStatement& kept_statement(std::string_view sql);
+
+  const std::filesystem::path path;
+  std::optional<std::string> key;
+  sqlite3* engine = nullptr;
+
+ private:
+  struct TextHash : std::hash<std::string_view> {
+    using is_transparent = void;
+  };
+
+  std::mutex mutex_;
+  std::atomic<std::thread::id> owner_;
+  std::unordered_map<std::string, KeptStatement, TextHash, std::equal_to<>> statements_;
+};
+
+// Calls `replace` while no Database of this process has the file open. Afterwards all of them are open again,
+// with the new key when `replace` returned, with the old one when it threw.
+void replace_database_file(const std::filesystem::path& path, const std::string& new_key,
+                           const std::function<void()>& replace);
+
+[[noreturn]] void throw_engine_error(sqlite3* engine, int code);
+
+// Runs statements on a connection that no Database stands for.
+void run_batch(sqlite3* engine, const std::string& sql);
+
+std::string sql_literal(std::string_view text);
+
+}  // namespace quorva
