@@ -129,13 +129,21 @@ void replace_database_file(const std::filesystem::path& path, const std::string&
   }
 }
 
-Connection::Connection(Database::Handle& handle) : handle_(handle) { handle_.lock(); }
+Connection::Connection(Database::Handle& handle) : handle_(handle) {
+  handle_.lock();
+}
 
-Connection::Connection(Database& database) : Connection(*database.handle_) { handle_.connect(); }
+Connection::Connection(Database& database) : Connection(*database.handle_) {
+  handle_.connect();
+}
 
-Connection::~Connection() { handle_.unlock(); }
+Connection::~Connection() {
+  handle_.unlock();
+}
 
-void Connection::batch(std::string_view sql) const { run_batch(handle_.engine, std::string(sql)); }
+void Connection::batch(std::string_view sql) const {
+  run_batch(handle_.engine, std::string(sql));
+}
 
 Connection::Transaction::Transaction(const Connection& db)
     : db_(db), owner_(sqlite3_get_autocommit(db.handle_.engine) != 0) {
@@ -199,9 +207,13 @@ bool Statement::next() {
   return false;
 }
 
-int64_t Statement::changed_rows() const { return sqlite3_changes64(sqlite3_db_handle(row_.statement_)); }
+int64_t Statement::changed_rows() const {
+  return sqlite3_changes64(sqlite3_db_handle(row_.statement_));
+}
 
-bool Row::is_null(int column) const { return sqlite3_column_type(statement_, column) == SQLITE_NULL; }
+bool Row::is_null(int column) const {
+  return sqlite3_column_type(statement_, column) == SQLITE_NULL;
+}
 
 std::string Row::text(int column) const {
   if (sqlite3_column_type(statement_, column) != SQLITE_TEXT) throw_unreadable(statement_, column, "text");

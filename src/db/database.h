@@ -138,12 +138,13 @@ class Connection {
   Connection& operator=(const Connection&) = delete;
   ~Connection();
 
-  // Runs one statement with its values bound in order (text, integers, doubles, bool, nullptr, std::optional).
-  // Answers the number of changed rows.
+  // Runs one statement with its values bound in order (text, integers, doubles, bool, nullptr,
+  // std::optional). Answers the number of changed rows.
   template <class... Values>
   int64_t run(std::string_view sql, const Values&... values) const {
     Statement statement(*this, sql, {Bound(values)...});
-    while (statement.next()) {}
+    while (statement.next()) {
+    }
     return statement.changed_rows();
   }
 
@@ -158,7 +159,8 @@ class Connection {
   template <class Make, class... Values>
   auto all(std::string_view sql, Make make, const Values&... values) const {
     std::vector<std::decay_t<std::invoke_result_t<Make&, const Row&>>> made;
-    each(sql, [&](const Row& row) { made.push_back(make(row)); }, values...);
+    each(
+        sql, [&](const Row& row) { made.push_back(make(row)); }, values...);
     return made;
   }
 

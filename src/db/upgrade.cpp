@@ -45,15 +45,16 @@ void upgrade(const Connection& db, const OpenRepairs& repairs) {
   try_each(db, schema::kClioColumns);
   db.batch(schema::kMentionTables);
 
-  try_each(db, {
-                   "ALTER TABLE entities ADD COLUMN user_edited INTEGER NOT NULL DEFAULT 0",
-                   "ALTER TABLE entities ADD COLUMN relay_excluded INTEGER NOT NULL DEFAULT 0",
-                   "ALTER TABLE relationships ADD COLUMN source_file_path TEXT",
-                   "CREATE INDEX IF NOT EXISTS idx_relationships_src_path ON relationships (source_file_path)",
-                   "ALTER TABLE entities ADD COLUMN normalized_name TEXT",
-                   "CREATE INDEX IF NOT EXISTS idx_entities_normalized_name ON entities (normalized_name)",
-                   kAddFirstMentions,
-               });
+  try_each(db,
+           {
+               "ALTER TABLE entities ADD COLUMN user_edited INTEGER NOT NULL DEFAULT 0",
+               "ALTER TABLE entities ADD COLUMN relay_excluded INTEGER NOT NULL DEFAULT 0",
+               "ALTER TABLE relationships ADD COLUMN source_file_path TEXT",
+               "CREATE INDEX IF NOT EXISTS idx_relationships_src_path ON relationships (source_file_path)",
+               "ALTER TABLE entities ADD COLUMN normalized_name TEXT",
+               "CREATE INDEX IF NOT EXISTS idx_entities_normalized_name ON entities (normalized_name)",
+               kAddFirstMentions,
+           });
   if (repairs.merge_duplicate_entities) {
     try {
       repairs.merge_duplicate_entities(db);
@@ -61,14 +62,15 @@ void upgrade(const Connection& db, const OpenRepairs& repairs) {
       log_warn("Merging equal entities failed and is tried again at the next start: {}", error.what());
     }
   }
-  try_each(db, {
-                   "CREATE UNIQUE INDEX IF NOT EXISTS idx_entities_normname_live ON entities (normalized_name)"
-                   "  WHERE tombstone = 0 AND normalized_name IS NOT NULL",
-                   kDeleteRepeatedRelationships,
-                   "CREATE UNIQUE INDEX IF NOT EXISTS idx_relationships_identity_live"
-                   "  ON relationships (source_entity_id, target_entity_id, kind, COALESCE(source_file_path, ''))"
-                   "  WHERE tombstone = 0",
-               });
+  try_each(db,
+           {
+               "CREATE UNIQUE INDEX IF NOT EXISTS idx_entities_normname_live ON entities (normalized_name)"
+               "  WHERE tombstone = 0 AND normalized_name IS NOT NULL",
+               kDeleteRepeatedRelationships,
+               "CREATE UNIQUE INDEX IF NOT EXISTS idx_relationships_identity_live"
+               "  ON relationships (source_entity_id, target_entity_id, kind, COALESCE(source_file_path, ''))"
+               "  WHERE tombstone = 0",
+           });
 
   try_each(db, schema::kFileIndexColumns);
   try_each(db, {
