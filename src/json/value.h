@@ -1,10 +1,13 @@
 // A JSON value of any shape. Objects hold each key once, in the order of their bytes.
 #pragma once
 
+#include <concepts>
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <variant>
 #include <vector>
 
@@ -25,11 +28,17 @@ class Value {
 
   Value() = default;  // null
   Value(std::nullptr_t) {}
-  Value(bool value) : data_(value) {}
-  Value(int value) : data_(int64_t{value}) {}
-  Value(int64_t value) : data_(value) {}
-  Value(uint64_t value) : data_(value) {}
-  Value(double value) : data_(value) {}
+  template <std::integral Integral>
+  Value(Integral value) {
+    if constexpr (std::same_as<Integral, bool>) {
+      data_ = value;
+    } else if (std::in_range<int64_t>(value)) {
+      data_ = static_cast<int64_t>(value);
+    } else {
+      data_ = static_cast<uint64_t>(value);
+    }
+  }
+  Value(double value);  // JSON has no infinity: what is not finite becomes null.
   Value(std::string value) : data_(std::move(value)) {}
   Value(std::string_view value) : data_(std::string(value)) {}
   Value(const char* value) : data_(std::string(value)) {}
@@ -38,6 +47,7 @@ class Value {
 
   bool is_null() const { return std::holds_alternative<std::nullptr_t>(data_); }
   // The part of that type, or nullptr: `if (auto* text = value.get<std::string>())`.
+  // A whole number is an int64_t, or a uint64_t when it is too large for that; 2.0 is a double.
   template <class T>
   const T* get() const {
     return std::get_if<T>(&data_);
@@ -46,6 +56,7 @@ class Value {
   T* get() {
     return std::get_if<T>(&data_);
   }
+  std::optional<double> number() const;           // Any number, whole or not.
   const Value* find(std::string_view key) const;  // nullptr when this is no object or has no such key.
 
   bool operator==(const Value&) const = default;

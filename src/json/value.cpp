@@ -1,0 +1,53 @@
+#include "json/value.h"
+
+#include <cmath>
+
+#include "json/text_reader.h"
+#include "json/text_writer.h"
+
+namespace quorva::json {
+
+Value::Value(double value) {
+  if (std::isfinite(value)) data_ = value;
+}
+
+std::optional<double> Value::number() const {
+  if (auto* whole = get<int64_t>()) return static_cast<double>(*whole);
+  if (auto* whole = get<uint64_t>()) return static_cast<double>(*whole);
+  if (auto* real = get<double>()) return *real;
+  return std::nullopt;
+}
+
+const Value* Value::find(std::string_view key) const {
+  auto* members = get<Object>();
+  if (!members) return nullptr;
+  auto member = members->find(key);
+  return member == members->end() ? nullptr : &member->second;
+}
+
+Value parse(std::string_view text) {
+  TextReader in(text);
+  Value value = in.read_value();
+  in.end();
+  return value;
+}
+
+std::string to_json_string(const Value& value) {
+  TextWriter out(false);
+  out.write(value);
+  return out.take();
+}
+
+std::string to_json_string_indented(const Value& value) {
+  TextWriter out(true);
+  out.write(value);
+  return out.take();
+}
+
+std::string json_quote_text(std::string_view text) {
+  TextWriter out(false);
+  out.write(text);
+  return out.take();
+}
+
+}  // namespace quorva::json
