@@ -1,0 +1,14 @@
+// Where things lie on this computer. These throw Error when the system does not tell.
+#pragma once
+
+#include <filesystem>
+
+namespace quorva {
+
+std::filesystem::path home_folder();
+std::filesystem::path private_folder();  // ~/.quorva: identity, sign-in, the record of a crash.
+std::filesystem::path data_folder();     // The database and all that belongs to it.
+std::filesystem::path log_folder();
+std::filesystem::path program_file();  // The running program itself.
+
+}  // namespace quorva

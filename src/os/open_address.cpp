@@ -1,0 +1,47 @@
+#include "os/open_address.h"
+
+#include <algorithm>
+
+#include "base/error.h"
+#include "base/log.h"
+#include "os/child_process.h"
+
+namespace quorva {
+namespace {
+
+std::string scheme_of(std::string_view address) {
+  const size_t colon = address.find(':');
+  std::string scheme(address.substr(0, colon == std::string_view::npos ? 0 : colon));
+  std::transform(scheme.begin(), scheme.end(), scheme.begin(),
+                 [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; });
+  return scheme;
+}
+
+}  // namespace
+
+std::string loggable_address(std::string_view address) {
+  const std::string scheme = scheme_of(address);
+  if (scheme != "http" && scheme != "https") return scheme + ":";
+  std::string_view rest = address.substr(scheme.size() + 1);
+  if (!rest.starts_with("//")) return scheme + ":";
+  rest = rest.substr(2);
+  rest = rest.substr(0, rest.find_first_of("/?#\\"));
+  rest = rest.substr(rest.rfind('@') + 1);  // Before the "@" may stand a name and a password.
+  return scheme + "://" + std::string(rest);
+}
+
+void open_url(const std::string& address) {
+  const std::string scheme = scheme_of(address);
+  if (scheme != "http" && scheme != "https" && scheme != "mailto") {
+    throw Error("Failed to open URL: only web and mail addresses can be opened");
+  }
+  log_info("open_url called with: {}", loggable_address(address));
+  try {
+    start_program({"xdg-open", address});
+  } catch (const Error& error) {
+    throw Error(std::string("Failed to open URL: ") + error.what());
+  }
+  log_info("open_url succeeded");
+}
+
+}  // namespace quorva

@@ -1,0 +1,75 @@
+#include <gtest/gtest.h>
+#include <stdlib.h>
+#include <sys/stat.h>
+
+#include "base/error.h"
+#include "os/file_facts.h"
+#include "os/folders.h"
+#include "os/open_address.h"
+#include "os/system_facts.h"
+#include "tests/sandbox.h"
+
+namespace quorva {
+namespace {
+
+namespace fs = std::filesystem;
+
+TEST(Folders, DataLiesWhereThePersonsSystemWantsIt) {
+  setenv("HOME", "/tmp/h", 1);
+  setenv("XDG_DATA_HOME", "/tmp/d", 1);
+  EXPECT_EQ(data_folder(), "/tmp/d/com.quorva.direct");
+  EXPECT_EQ(private_folder(), "/tmp/h/.quorva");
+  setenv("XDG_DATA_HOME", "relative", 1);
+  EXPECT_EQ(data_folder(), "/tmp/h/.local/share/com.quorva.direct");
+}
+
+TEST(SystemFacts, NamesTheVersionOfTheDistribution) {
+  Sandbox system;
+  const fs::path debian = system.write("debian", "ID=debian\nVERSION=\"12 (bookworm)\"\nVERSION_ID=\"12\"\n");
+  EXPECT_EQ(system_facts(debian).version, "12");
+  EXPECT_EQ(system_facts(system.write("rolling", "ID=arch\n")).version, "");
+  EXPECT_EQ(system_facts(system / "missing").os, "Linux");
+}
+
+TEST(FileFacts, OnlyAFileWithoutAnyDataIsAPlaceholder) {
+  Sandbox home;
+  const fs::path placeholder = home.write("placeholder", "");
+  fs::resize_file(placeholder, 5'000'000);
+  const fs::path with_hole = home.write("with hole", "x");
+  fs::resize_file(with_hole, 5'000'000);
+  mkfifo((home / "pipe").c_str(), 0600);
+
+  EXPECT_TRUE(is_cloud_placeholder(placeholder));
+  EXPECT_FALSE(is_cloud_placeholder(with_hole));
+  EXPECT_FALSE(is_cloud_placeholder(home.write("empty", "")));
+  EXPECT_FALSE(is_cloud_placeholder(home / "pipe"));
+  EXPECT_FALSE(is_cloud_placeholder(home / "missing"));
+}
+
+TEST(OpenAddress, OnlyTheHostReachesTheLog) {
+  EXPECT_EQ(loggable_address("HTTPS://Example.org/reset?token=abc"), "https://Example.org");
+  EXPECT_EQ(loggable_address("https://me:secret@example.org:8080#token"), "https://example.org:8080");
+  EXPECT_EQ(loggable_address("mailto:somebody@example.org"), "mailto:");
+}
+
+TEST(OpenAddress, OpensWebAndMailAddressesWithThePersonsProgram) {
+  Sandbox system;
+  const fs::path opener = system.write("bin/xdg-open", "#!/bin/sh\nprintf '%s' \"$1\" > \"$0.seen\"\n");
+  chmod(opener.c_str(), 0700);
+  setenv("PATH", ((system / "bin").string() + ":/usr/bin:/bin").c_str(), 1);
+
+  const std::string address = "https://example.org/a?b='c' $(d)&e";
+  open_url(address);
+  EXPECT_EQ(system.read("bin/xdg-open.seen"), address);
+
+  for (const char* refused : {"file:///etc/passwd", "/etc/passwd", "javascript:alert(1)", "--help", ""}) {
+    EXPECT_THROW(open_url(refused), Error) << refused;
+  }
+  EXPECT_EQ(system.read("bin/xdg-open.seen"), address);
+
+  system.write("bin/xdg-open", "#!/bin/sh\nexit 3\n");
+  EXPECT_THROW(open_url(address), Error);
+}
+
+}  // namespace
+}  // namespace quorva
