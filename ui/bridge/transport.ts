@@ -79,7 +79,10 @@ function throughHttp(receive: Receive): Transport {
       await ready();
       const id = ++lastId;
       const answer = new Promise<Answer>((resolve) => waiting.set(id, resolve));
-      const sent = await fetch(`/call?${query}`, { method: "POST", body: JSON.stringify({ id, command, args }) });
+      const sent = await fetch(`/call?${query}`, {
+        method: "POST",
+        body: JSON.stringify({ id, command, args }),
+      });
       if (!sent.ok) throw new Error(`Quorva refused the call (${sent.status}).`);
       return answer;
     },

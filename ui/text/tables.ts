@@ -1,0 +1,45 @@
+// All texts that the pages show, one file for each namespace. In a file each key has its languages side by side:
+//
+//   "sortCount.one": { en: "{count} sort", de: "{count} Sortierung", … },
+//
+// English is a must. A language that is missing is shown in English, and the build lists it.
+// A text that depends on a number has two keys, ".one" and ".other"; translate("history.sortCount", { count })
+// picks the right one.
+import appearance from "./tables/appearance.ts";
+import common from "./tables/common.ts";
+import confirm from "./tables/confirm.ts";
+import first from "./tables/first.ts";
+import language from "./tables/language.ts";
+import misc from "./tables/misc.ts";
+import toast from "./tables/toast.ts";
+import { locales, type Locale } from "./locales.ts";
+
+export type Text = { en: string } & Partial<Record<Locale, string>>;
+export type Texts = Record<string, Text>;
+
+const tables = { appearance, common, confirm, first, language, misc, toast };
+
+type Tables = typeof tables;
+type FullKey = { [Name in keyof Tables]: `${Name}.${keyof Tables[Name] & string}` }[keyof Tables];
+type WithoutPlural<Key> = Key extends `${infer Base}.${"one" | "other"}` ? Base : Key;
+
+export type TextKey = WithoutPlural<FullKey>;
+
+export function findText(key: string): Text | undefined {
+  const dot = key.indexOf(".");
+  const table: Texts | undefined = tables[key.slice(0, dot) as keyof Tables];
+  return table?.[key.slice(dot + 1)];
+}
+
+export function allTexts(): [key: string, text: Text][] {
+  return Object.entries(tables).flatMap(([name, table]) =>
+    Object.entries(table as Texts).map(([key, text]): [string, Text] => [`${name}.${key}`, text]),
+  );
+}
+
+// Keys with the languages in which they have no text.
+export function gaps(texts = allTexts()): { key: string; missing: Locale[] }[] {
+  return texts
+    .map(([key, text]) => ({ key, missing: locales.map(({ code }) => code).filter((code) => !text[code]) }))
+    .filter(({ missing }) => missing.length > 0);
+}

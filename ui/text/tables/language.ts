@@ -1,0 +1,58 @@
+import type { Texts } from "../tables";
+
+export default {
+  "ui.label": {
+    en: "Interface language",
+    "zh-CN": "界面语言",
+    "zh-TW": "介面語言",
+    ko: "인터페이스 언어",
+    de: "Sprache der Oberfläche",
+    es: "Idioma de la interfaz",
+    fr: "Langue de l’interface",
+  },
+  "ui.desc": {
+    en: "Language for the app's buttons, menus, and labels.",
+    "zh-CN": "应用中按钮、菜单和标签所用的语言。",
+    "zh-TW": "應用程式中按鈕、選單和標籤所用的語言。",
+    ko: "앱의 버튼, 메뉴, 레이블에 쓰이는 언어입니다.",
+    de: "Sprache für Schaltflächen, Menüs und Beschriftungen.",
+    es: "Idioma de los botones, menús y etiquetas de la aplicación.",
+    fr: "Langue des boutons, des menus et des libellés de l’application.",
+  },
+  "content.label": {
+    en: "Content language",
+    "zh-CN": "内容语言",
+    "zh-TW": "內容語言",
+    ko: "콘텐츠 언어",
+    de: "Sprache der Inhalte",
+    es: "Idioma del contenido",
+    fr: "Langue du contenu",
+  },
+  "content.desc": {
+    en: "Language the AI uses for new folder names and sort feedback.",
+    "zh-CN": "AI 为新文件夹命名和提供整理反馈时使用的语言。",
+    "zh-TW": "AI 為新資料夾命名和提供整理回饋時使用的語言。",
+    ko: "AI가 새 폴더 이름과 정리 피드백에 사용하는 언어입니다.",
+    de: "Sprache, in der die KI neue Ordner benennt und Sortierungen kommentiert.",
+    es: "Idioma que usa la IA para los nombres de carpetas nuevas y los comentarios sobre la ordenación.",
+    fr: "Langue utilisée par l’IA pour nommer les nouveaux dossiers et commenter les tris.",
+  },
+  "content.system": {
+    en: "System default",
+    "zh-CN": "系统默认",
+    "zh-TW": "系統預設",
+    ko: "시스템 기본값",
+    de: "Wie das System",
+    es: "Predeterminado del sistema",
+    fr: "Langue du système",
+  },
+  restartNote: {
+    en: "Some items, like the menu bar, update after a restart.",
+    "zh-CN": "菜单栏等部分内容会在重启后更新。",
+    "zh-TW": "選單列等部分內容會在重新啟動後更新。",
+    ko: "메뉴 막대 등 일부 항목은 다시 시작한 후 업데이트됩니다.",
+    de: "Manches, etwa die Menüleiste, ändert sich erst nach einem Neustart.",
+    es: "Algunos elementos, como la barra de menús, se actualizan tras reiniciar.",
+    fr: "Certains éléments, comme la barre de menus, changent après un redémarrage.",
+  },
+} satisfies Texts;

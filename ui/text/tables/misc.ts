@@ -1,0 +1,13 @@
+import type { Texts } from "../tables";
+
+export default {
+  "helpBadge.label": {
+    en: "What is this?",
+    "zh-CN": "这是什么？",
+    "zh-TW": "這是什麼？",
+    ko: "이게 뭔가요?",
+    de: "Was ist das?",
+    es: "¿Qué es esto?",
+    fr: "Qu’est-ce que c’est ?",
+  },
+} satisfies Texts;
