@@ -34,7 +34,8 @@ class Desktop : public Events {
 
   // Empty when the user cancels.
   virtual void ask_for_paths(DialogRequest request, std::function<void(std::vector<std::string>)> answer) = 0;
-  virtual void tell(std::string title, std::string text, std::function<void()> read) = 0;  // A window of its own.
+  virtual void tell(std::string title, std::string text,
+                    std::function<void()> read) = 0;  // A window of its own.
 
   // The program goes on without these where the desktop doesn't offer them; that is logged.
   virtual void set_up_tray(const TrayTexts& texts) = 0;

@@ -174,9 +174,8 @@ ChildResult run_child(const ChildCommand& command, const Run& run) {
   const auto time_end = command.time_limit ? std::optional(Clock::now() + *command.time_limit) : std::nullopt;
   const NoBrokenPipeSignal no_signal;
   Pipe input, output, errors;
-  // Shared, because a stop may still be writing to it when we have already gone on.
-  const auto stopped = std::make_shared<FileDescriptor>(eventfd(0, EFD_CLOEXEC));
-  if (!*stopped) throw system_error();
+  const FileDescriptor stopped(eventfd(0, EFD_CLOEXEC));
+  if (!stopped) throw system_error();
 
   const pid_t child = start(command.words, command.folder.string(),
                             {input.read.get(), output.write.get(), errors.write.get()}, true);
@@ -187,14 +186,14 @@ ChildResult run_child(const ChildCommand& command, const Run& run) {
   output.write.close();
   errors.write.close();
   for (const FileDescriptor* pipe : {&input.write, &output.read, &errors.read}) never_wait(*pipe);
-  const auto wake = run.on_stop([stopped] { eventfd_write(stopped->get(), 1); });
+  const auto wake = run.on_stop([&] { eventfd_write(stopped.get(), 1); });
 
   ChildResult result;
   std::string_view rest = command.input;
   give(input.write, rest);
   while (true) {
     std::array<pollfd, 5> waits{{{ended.get(), POLLIN, 0},
-                                 {stopped->get(), POLLIN, 0},
+                                 {stopped.get(), POLLIN, 0},
                                  {output.read.get(), POLLIN, 0},
                                  {errors.read.get(), POLLIN, 0},
                                  {input.write.get(), POLLOUT, 0}}};

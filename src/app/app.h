@@ -1,0 +1,64 @@
+// The program behind its windows. It holds what commands work with, starts everything up in order, and
+// answers the pages. Whoever draws the windows runs it like this:
+//
+//   App app(desktop, launch);
+//   app.start();                                 // Returns at once. Calls wait until the set-up is over.
+//   app.commands().call(name, arguments, reply);
+//   const int code = desktop.run();              // Until somebody calls desktop.quit(code).
+//   app.end(code);
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "account/analytics.h"
+#include "app/desktop.h"
+#include "app/launch.h"
+#include "base/task.h"
+#include "bridge/command_table.h"
+#include "db/database.h"
+
+namespace quorva {
+
+class App {
+ public:
+  App(Desktop& desktop, Launch launch);
+  ~App();  // For tests. The program itself goes by end() or restart().
+
+  CommandTable& commands() { return commands_; }  // Complete from the beginning, also before start().
+  void start();
+
+  // The program was started a second time, and that one has handed over what it was started with.
+  void launched_again(const Launch& second);
+
+  // Something that a clean end must do. It has to be quick: the person has already said goodbye.
+  void before_end(std::function<void()> last);
+  [[noreturn]] void end(int code);  // Whatever still runs is cut off.
+  void restart();  // Ends cleanly and begins anew in the same process. Throws Error if it can't.
+
+ private:
+  friend class SetUp;
+
+  void do_last_things();
+
+  Desktop& desktop_;
+  const Launch launch_;
+  const std::filesystem::path program_;  // Asked at the start: an update may put another file in its place.
+
+  // What commands work with.
+  std::shared_ptr<Database> database_;
+  AnalyticsService analytics_;
+
+  std::mutex mutex_;
+  std::vector<std::function<void()>> last_things_;
+
+  Run life_;  // Stopped when this object goes, and with it all that runs in the background.
+  std::vector<std::thread> threads_;
+  CommandTable commands_;  // Last: its calls use all of the above until they end.
+};
+
+}  // namespace quorva
