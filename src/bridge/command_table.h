@@ -6,17 +6,29 @@
 //   }
 //
 // The names stand for the parameters of the function, in order. The type of a parameter says where its
-// value comes from: a reference is a managed state, Run is made from the task id, everything else is read
-// from the page's arguments. A std::optional may be absent or null. What the function returns is written as
-// JSON; an Error that it throws is the answer's error text.
+// value comes from:
+//
+//   Database&        a managed state
+//   Run              made from the task id: named "taskId", "taskId?" when pages may leave it out, or "" when
+//                    the command takes none
+//   anything else    read from the page's arguments; a std::optional may be absent or null
+//
+// What the function returns is written as JSON; an Error that it throws is the answer's error text.
 #pragma once
 
 #include <functional>
 #include <initializer_list>
+#include <map>
+#include <mutex>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
+#include "base/error.h"
+#include "bridge/command.h"
 #include "bridge/events.h"
+#include "bridge/workers.h"
 
 namespace quorva {
 
@@ -25,30 +37,86 @@ struct CommandAnswer {
   std::string json;  // The result, or the error as JSON: a quoted text, rarely an object.
 };
 
+// An error that pages read as a record. `text` is for callers in the core.
+class RecordError : public Error {
+ public:
+  template <class Record>
+  RecordError(const std::string& text, const Record& record)
+      : Error(text), json(json::to_json_string(record)) {}
+  const std::string json;
+};
+
 class CommandTable {
  public:
   using Names = std::initializer_list<const char*>;
   using Reply = std::function<void(CommandAnswer)>;
 
+  explicit CommandTable(Events& events);  // Takes the progress of running commands.
+  ~CommandTable();                        // Returns when every call is answered.
+
   // Three kinds: quick ones run one after another on a thread of their own; tasks each run at once, however
   // many wait; disk tasks share a few threads.
   template <class Body>
-  void quick(const char* name, Names parameters, Body body);
+  void quick(const char* name, Names parameters, Body body) {
+    add(CommandKind::kQuick, name, parameters, std::function(std::move(body)));
+  }
   template <class Body>
-  void task(const char* name, Names parameters, Body body);
+  void task(const char* name, Names parameters, Body body) {
+    add(CommandKind::kTask, name, parameters, std::function(std::move(body)));
+  }
   template <class Body>
-  void disk_task(const char* name, Names parameters, Body body);
+  void disk_task(const char* name, Names parameters, Body body) {
+    add(CommandKind::kDiskTask, name, parameters, std::function(std::move(body)));
+  }
 
+  // For the printed types.
   template <class Payload>
-  void event(Event<Payload> event);  // For the printed types.
+  void event(Event<Payload> event) {
+    events_.emplace(event.name, &json::type_of<Payload>);
+  }
 
+  // Commands that take a State& find this one.
   template <class State>
-  void manage(State& state);  // Commands that take a State& find this one.
+  void manage(State& state) {
+    room_.states.insert_or_assign(typeid(State), &state);
+  }
+
+  // Nothing is added to the table after this. Calls that came earlier have waited for it.
+  void open();
 
   // Answers exactly once, from any thread. `arguments` is the page's JSON object as text.
   void call(std::string name, std::string arguments, Reply reply);
 
+  const std::map<std::string, Command, std::less<>>& commands() const { return commands_; }
   std::string typescript() const;  // All commands, events and records, sorted.
+
+ private:
+  template <class Result, class... Types>
+  void add(CommandKind kind, const char* name, Names names, std::function<Result(Types...)> body) {
+    add(make_command(kind, name, {names.begin(), names.end()}, std::move(body)));
+  }
+  void add(Command command);
+
+  struct Call {
+    std::string name;
+    std::string arguments;
+    Reply reply;
+  };
+  void start(Call call);
+  CommandAnswer answer(const Command& command, std::string_view arguments);
+
+  CommandRoom room_;
+  std::map<std::string, Command, std::less<>> commands_;
+  std::map<std::string_view, const json::Type*> events_;
+
+  std::mutex mutex_;
+  bool open_ = false;
+  std::vector<Call> waiting_;  // Until the table is open.
+
+  // Last, because their threads use all of the above until they end.
+  Workers quick_;
+  Workers tasks_;
+  Workers disk_tasks_;
 };
 
 }  // namespace quorva

@@ -34,8 +34,8 @@ class Events {
 template <class Payload>
 void report(const Run& run, Event<Payload> event, Payload payload,
             std::chrono::milliseconds at_most_every = std::chrono::milliseconds{0}) {
-  run.report(event.name, [payload = std::move(payload)] { return json::to_json_string(payload); },
-             at_most_every);
+  run.report(
+      event.name, [payload = std::move(payload)] { return json::to_json_string(payload); }, at_most_every);
 }
 
 }  // namespace quorva

@@ -1,0 +1,97 @@
+#include "bridge/command_table.h"
+
+#include <fmt/format.h>
+
+#include <limits>
+#include <stdexcept>
+
+#include "base/log.h"
+
+namespace quorva {
+
+namespace {
+
+constexpr size_t kDiskThreads = 8;
+
+CommandAnswer refusal(std::string_view text) {
+  return {false, json::json_quote_text(text)};
+}
+
+}  // namespace
+
+CommandTable::CommandTable(Events& events)
+    : room_{events, {}, {}},
+      quick_("quick", 1),
+      tasks_("task", std::numeric_limits<size_t>::max()),
+      disk_tasks_("disk-task", kDiskThreads) {
+  manage(room_.tasks);
+}
+
+CommandTable::~CommandTable() {
+  for (const Call& call : waiting_) call.reply(refusal("Quorva is closing."));
+}
+
+void CommandTable::add(Command command) {
+  if (open_) throw std::logic_error(command.name + " comes after the table was opened");
+  std::string name = command.name;
+  if (!commands_.emplace(name, std::move(command)).second) throw std::logic_error(name + " is there twice");
+}
+
+void CommandTable::open() {
+  while (true) {
+    std::vector<Call> calls;
+    {
+      std::lock_guard lock(mutex_);
+      open_ = waiting_.empty();
+      if (open_) return;
+      calls.swap(waiting_);
+    }
+    // Calls that come now still wait, so that none overtakes another.
+    for (Call& call : calls) start(std::move(call));
+  }
+}
+
+void CommandTable::call(std::string name, std::string arguments, Reply reply) {
+  Call call{std::move(name), std::move(arguments), std::move(reply)};
+  {
+    std::lock_guard lock(mutex_);
+    if (!open_) {
+      waiting_.push_back(std::move(call));
+      return;
+    }
+  }
+  start(std::move(call));
+}
+
+void CommandTable::start(Call call) {
+  const auto found = commands_.find(call.name);
+  if (found == commands_.end()) return call.reply(refusal(fmt::format("Command {} not found", call.name)));
+
+  const Command& command = found->second;
+  Workers& workers = command.kind == CommandKind::kQuick  ? quick_
+                     : command.kind == CommandKind::kTask ? tasks_
+                                                          : disk_tasks_;
+  try {
+    workers.add([this, &command, arguments = std::move(call.arguments), reply = call.reply] {
+      reply(answer(command, arguments));
+    });
+  } catch (const Error& error) {
+    call.reply(refusal(error.what()));
+  }
+}
+
+CommandAnswer CommandTable::answer(const Command& command, std::string_view arguments) {
+  try {
+    CommandInput input(command, room_, arguments);
+    return {true, command.run(input)};
+  } catch (const RecordError& error) {
+    return {false, error.json};
+  } catch (const Error& error) {
+    return refusal(error.what());
+  } catch (...) {
+    // record
+    return refusal(fmt::format("{} failed unexpectedly.", command.name));
+  }
+}
+
+}  // namespace quorva

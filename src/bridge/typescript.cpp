@@ -1,0 +1,188 @@
+#include "bridge/typescript.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cctype>
+#include <set>
+#include <stdexcept>
+#include <utility>
+
+namespace quorva {
+
+namespace {
+
+constexpr std::string_view kHead =
+    R"(// What pages may ask of the core, and what it tells them. Printed by `build/bin/quorva-host --types`; not
+// edited by hand. A record that goes both ways has two types: what may be left out of `SentRule` is surely
+// there in `Rule`.
+
+export type Json = null | boolean | number | string | Json[] | { [key: string]: Json };
+)";
+
+enum class Way { kSent, kReceived };  // As the pages see it.
+
+std::string print_key(std::string_view key) {
+  const auto is_plain = [](unsigned char c) { return std::isalnum(c) || c == '_'; };
+  return std::ranges::all_of(key, is_plain) ? std::string(key) : json::json_quote_text(key);
+}
+
+// Records and choices between records are printed once, under their names; all other types where they stand.
+std::string_view name_of(const json::Type& type) {
+  return type.record ? type.record->name() : type.choice_name;
+}
+
+class Printer {
+ public:
+  // Every type must be added before the first is printed: the names depend on who else uses a record.
+  void add(const json::Type& type, Way way) {
+    if (type.element) add(*type.element, way);
+    if (type.second) add(*type.second, way);
+    const std::string_view name = name_of(type);
+    if (name.empty()) return;
+
+    const auto [known, is_new] = named_.try_emplace(name, &type);
+    if (known->second != &type) throw std::logic_error(fmt::format("two records are called {}", name));
+    if (!ways_.emplace(name, way).second) return;
+    for (const json::Type* choice : type.choices) add(*choice, way);
+    if (!type.record) return;
+    for (const json::Field& field : type.record->fields()) {
+      if (is_there(field, way)) add(field.type(), way);
+    }
+  }
+
+  std::string print(const json::Type& type, Way way) const {
+    switch (type.kind) {
+      case json::Kind::kBoolean:
+        return "boolean";
+      case json::Kind::kInteger:
+      case json::Kind::kFloat:
+        return "number";
+      case json::Kind::kText:
+        return "string";
+      case json::Kind::kAny:
+        return "Json";
+      case json::Kind::kEnum:
+        return print_names(type, way);
+      case json::Kind::kRecord:
+      case json::Kind::kOneOf:
+        return print_name(name_of(type), way);
+      case json::Kind::kOptional:
+        return print(*type.element, way) + " | null";
+      case json::Kind::kList:
+        return print_list(print(*type.element, way));
+      case json::Kind::kPair:
+        return fmt::format("[{}, {}]", print(*type.element, way), print(*type.second, way));
+      case json::Kind::kMap:
+        return fmt::format("{{ [key: string]: {} }}", print(*type.element, way));
+    }
+    throw std::logic_error("a type without a form in TypeScript");
+  }
+
+  std::string print_named_types() const {
+    std::string out;
+    for (const auto& [name, way] : ways_) out += print_named_type(*named_.at(name), way);
+    return out;
+  }
+
+ private:
+  static bool is_there(const json::Field& field, Way way) {
+    return way == Way::kSent ? field.is_read() : field.is_written();
+  }
+
+  std::string print_name(std::string_view name, Way way) const {
+    const bool both_ways = ways_.contains({name, Way::kSent}) && ways_.contains({name, Way::kReceived});
+    return fmt::format("{}{}", way == Way::kSent && both_ways ? "Sent" : "", name);
+  }
+
+  // The core writes the first name of a value and reads them all.
+  static std::string print_names(const json::Type& type, Way way) {
+    std::string out;
+    std::set<int64_t> printed;
+    for (const json::Name& name : type.names) {
+      if (!printed.insert(name.value).second && way == Way::kReceived) continue;
+      out += (out.empty() ? "" : " | ") + json::json_quote_text(name.text);
+    }
+    return out;
+  }
+
+  static std::string print_list(const std::string& element) {
+    return element.find(" | ") == std::string::npos ? element + "[]" : fmt::format("({})[]", element);
+  }
+
+  std::string print_named_type(const json::Type& type, Way way) const {
+    const std::string name = print_name(name_of(type), way);
+    if (!type.record) {
+      std::string out = fmt::format("\nexport type {} =", name);
+      for (size_t i = 0; i < type.choices.size(); ++i) {
+        out += fmt::format("\n  | ({{ {}: {} }} & {})", type.tag, json::json_quote_text(type.names[i].text),
+                           print(*type.choices[i], way));
+      }
+      return out + ";\n";
+    }
+    std::string out = fmt::format("\nexport interface {} {{\n", name);
+    for (const json::Field& field : type.record->fields()) {
+      if (is_there(field, way)) out += fmt::format("  {};\n", print_field(field, way));
+    }
+    return out + "}\n";
+  }
+
+  std::string print_field(const json::Field& field, Way way) const {
+    const bool may_miss = way == Way::kSent ? field.may_be_absent() : field.may_be_omitted();
+    const bool is_optional = field.type().kind == json::Kind::kOptional;
+    // What is left out when it is none is never received as null.
+    const bool may_be_null = way == Way::kSent ? field.may_be_null() : is_optional && !may_miss;
+    const json::Type& type = is_optional ? *field.type().element : field.type();
+    return fmt::format("{}{}: {}{}", print_key(field.key()), may_miss ? "?" : "", print(type, way),
+                       may_be_null ? " | null" : "");
+  }
+
+  std::map<std::string_view, const json::Type*> named_;
+  std::set<std::pair<std::string_view, Way>> ways_;
+};
+
+std::string print_arguments(const Command& command, const Printer& printer) {
+  std::string out;
+  for (const Parameter& parameter : command.parameters) {
+    if (!parameter.is_filled_by_pages()) continue;
+    const bool is_optional_type = parameter.type->kind == json::Kind::kOptional;
+    out += fmt::format("{}{}{}: {}{}", out.empty() ? "" : "; ", parameter.name, parameter.optional ? "?" : "",
+                       printer.print(*parameter.type, Way::kSent),
+                       parameter.optional && !is_optional_type ? " | null" : "");
+  }
+  return out;
+}
+
+}  // namespace
+
+std::string print_arguments(const Command& command) {
+  return print_arguments(command, Printer());
+}
+
+std::string print_typescript(const std::map<std::string, Command, std::less<>>& commands,
+                             const std::map<std::string_view, const json::Type*>& events) {
+  Printer printer;
+  for (const auto& [name, command] : commands) {
+    for (const Parameter& parameter : command.parameters) {
+      if (parameter.type) printer.add(*parameter.type, Way::kSent);
+    }
+    if (command.result) printer.add(*command.result, Way::kReceived);
+  }
+  for (const auto& [name, payload] : events) printer.add(*payload, Way::kReceived);
+
+  std::string out(kHead);
+  out += "\nexport interface Commands {\n";
+  for (const auto& [name, command] : commands) {
+    const std::string arguments = print_arguments(command, printer);
+    out += fmt::format("  {}: {{ args: {}; result: {} }};\n", print_key(name),
+                       arguments.empty() ? "{}" : "{ " + arguments + " }",
+                       command.result ? printer.print(*command.result, Way::kReceived) : "null");
+  }
+  out += "}\n\nexport interface Events {\n";
+  for (const auto& [name, payload] : events) {
+    out += fmt::format("  {}: {};\n", print_key(name), printer.print(*payload, Way::kReceived));
+  }
+  return out + "}\n" + printer.print_named_types();
+}
+
+}  // namespace quorva
