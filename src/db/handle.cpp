@@ -13,13 +13,6 @@ namespace {
 
 constexpr size_t kMostKeptStatements = 256;
 
-// SQLite gives its two side files the rights of the main one, so that one is made first, for the user alone.
-// An existing file is not even opened: closing it would drop the locks that this process has on it.
-void create_private_file(const std::filesystem::path& path) {
-  int file = ::open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-  if (file >= 0) ::close(file);
-}
-
 }  // namespace
 
 void Database::Handle::lock() {
@@ -81,6 +74,11 @@ KeptStatement& Database::Handle::kept_statement(std::string_view sql) {
     });
   }
   return statements_.try_emplace(std::string(sql)).first->second;
+}
+
+void create_private_file(const std::filesystem::path& path) {
+  int file = ::open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+  if (file >= 0) ::close(file);
 }
 
 void throw_engine_error(sqlite3* engine, int code) {

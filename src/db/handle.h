@@ -59,6 +59,10 @@ struct Database::Handle {
 void replace_database_file(const std::filesystem::path& path, const std::string& new_key,
                            const std::function<void()>& replace);
 
+// SQLite gives its side files the rights of the main one, so that one is made first, for the user alone. A
+// file that exists is not even opened: closing it would drop the locks that this process has on it.
+void create_private_file(const std::filesystem::path& path);
+
 [[noreturn]] void throw_engine_error(sqlite3* engine, int code);
 
 // Runs statements on a connection that no Database stands for.
