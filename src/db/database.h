@@ -148,6 +148,22 @@ class Connection {
     return statement.changed_rows();
   }
 
+  // The same for what may be lost, because it can be found out again: a failure answers nothing.
+  template <class... Values>
+  std::optional<int64_t> try_run(std::string_view sql, const Values&... values) const {
+    try {
+      return run(sql, values...);
+    } catch (const DatabaseError&) {
+      return std::nullopt;
+    }
+  }
+
+  // Whether the answer has a row.
+  template <class... Values>
+  bool exists(std::string_view sql, const Values&... values) const {
+    return Statement(*this, sql, {Bound(values)...}).next();
+  }
+
   // Calls `take(const Row&)` for each row of the answer.
   template <class Take, class... Values>
   void each(std::string_view sql, Take take, const Values&... values) const {
