@@ -18,6 +18,9 @@ void require(bool is_right, const char* record, const char* what) {
 
 }  // namespace
 
+Field::Field(const char* key, const Record& owner, size_t offset, const Type& type)
+    : key_(key), owner_(&owner), type_(&type), offset_(offset) {}
+
 Field& Field::also(const char* key) {
   for (const char*& place : also_) {
     if (place) continue;

@@ -90,8 +90,7 @@ class Field {
   template <class Struct, class Member>
   friend Field flat(Member Struct::*member);
 
-  Field(const char* key, const Record& owner, size_t offset, const Type& type)
-      : key_(key), owner_(&owner), type_(&type), offset_(offset) {}
+  Field(const char* key, const Record& owner, size_t offset, const Type& type);
   Field& read_by(const Type& type, void (*reader)(Source& in, void* out));
 
   const char* key_;  // nullptr when the member's own fields lie in its place.

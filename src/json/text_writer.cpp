@@ -5,7 +5,6 @@
 #include <array>
 #include <charconv>
 #include <cmath>
-#include <cstdlib>
 
 namespace quorva::json {
 namespace {
@@ -26,7 +25,8 @@ void append_float(std::string& text, Float value) {
   const size_t exponent_at = number.find('e');
   std::string digits(number.substr(0, 1));
   if (exponent_at > 2) digits += number.substr(2, exponent_at - 2);
-  const int exponent = std::atoi(scientific + exponent_at + 1);
+  int exponent = 0;
+  std::from_chars(scientific + exponent_at + (number[exponent_at + 1] == '+' ? 2 : 1), end, exponent);
   const int count = static_cast<int>(digits.size());
 
   if (exponent < -5 || exponent > 15) {
