@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "base/log.h"
+#include "bridge/typescript.h"
 
 namespace quorva {
 
@@ -39,16 +40,26 @@ void CommandTable::add(Command command) {
 
 void CommandTable::open() {
   while (true) {
+    std::vector<std::function<void()>> then;
     std::vector<Call> calls;
     {
       std::lock_guard lock(mutex_);
-      open_ = waiting_.empty();
+      open_ = waiting_.empty() && when_open_.empty();
       if (open_) return;
+      then.swap(when_open_);
       calls.swap(waiting_);
     }
     // Calls that come now still wait, so that none overtakes another.
+    for (const auto& tell : then) tell();
     for (Call& call : calls) start(std::move(call));
   }
+}
+
+void CommandTable::when_open(std::function<void()> then) {
+  std::unique_lock lock(mutex_);
+  if (!open_) return when_open_.push_back(std::move(then));
+  lock.unlock();
+  then();
 }
 
 void CommandTable::call(std::string name, std::string arguments, Reply reply) {
@@ -78,6 +89,10 @@ void CommandTable::start(Call call) {
   } catch (const Error& error) {
     call.reply(refusal(error.what()));
   }
+}
+
+std::string CommandTable::typescript() const {
+  return print_typescript(commands_, events_);
 }
 
 CommandAnswer CommandTable::answer(const Command& command, std::string_view arguments) {

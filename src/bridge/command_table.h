@@ -83,6 +83,7 @@ class CommandTable {
 
   // Nothing is added to the table after this. Calls that came earlier have waited for it.
   void open();
+  void when_open(std::function<void()> then);
 
   // Answers exactly once, from any thread. `arguments` is the page's JSON object as text.
   void call(std::string name, std::string arguments, Reply reply);
@@ -111,7 +112,9 @@ class CommandTable {
 
   std::mutex mutex_;
   bool open_ = false;
-  std::vector<Call> waiting_;  // Until the table is open.
+  // Until the table is open.
+  std::vector<Call> waiting_;
+  std::vector<std::function<void()>> when_open_;
 
   // Last, because their threads use all of the above until they end.
   Workers quick_;

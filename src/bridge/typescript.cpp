@@ -18,9 +18,10 @@ constexpr std::string_view kHead =
 // there in `Rule`.
 
 export type Json = null | boolean | number | string | Json[] | { [key: string]: Json };
+export type None = Record<string, never>;
 )";
 
-enum class Way { kSent, kReceived };  // As the pages see it.
+enum class Way { kReceived, kSent };  // As the pages see it.
 
 std::string print_key(std::string_view key) {
   const auto is_plain = [](unsigned char c) { return std::isalnum(c) || c == '_'; };
@@ -175,7 +176,7 @@ std::string print_typescript(const std::map<std::string, Command, std::less<>>& 
   for (const auto& [name, command] : commands) {
     const std::string arguments = print_arguments(command, printer);
     out += fmt::format("  {}: {{ args: {}; result: {} }};\n", print_key(name),
-                       arguments.empty() ? "{}" : "{ " + arguments + " }",
+                       arguments.empty() ? "None" : "{ " + arguments + " }",
                        command.result ? printer.print(*command.result, Way::kReceived) : "null");
   }
   out += "}\n\nexport interface Events {\n";

@@ -1,0 +1,71 @@
+#include "host/line_calls.h"
+
+#include <fmt/format.h>
+
+#include <vector>
+
+#include "json/members.h"
+
+namespace quorva {
+
+namespace {
+
+template <class Type>
+Type read(const json::Members& line, std::string_view key) {
+  try {
+    return line.read<Type>(key);
+  } catch (const json::ReadError& error) {
+    throw Error(fmt::format("\"{}\": {}", key, error.what()));
+  }
+}
+
+std::vector<std::string> read_paths(const json::Members& line) {
+  if (!line.has_value("dialog")) return {};
+  if (line.text_of("dialog").starts_with('[')) return read<std::vector<std::string>>(line, "dialog");
+  return {read<std::string>(line, "dialog")};
+}
+
+std::string print_answer(std::string_view id, const CommandAnswer& answer) {
+  return fmt::format(R"({{"id":{},"{}":{}}})", id, answer.ok ? "result" : "error", answer.json);
+}
+
+}  // namespace
+
+void LineCalls::take(std::string_view line, const Write& write) {
+  std::string id = "null";
+  try {
+    const json::Members members(line);
+    if (members.has("id")) id = members.text_of("id");
+    if (members.has("dialog")) {
+      dialogs_.answer(read_paths(members));
+      write(print_answer(id, {true, "null"}));
+    } else if (members.has("command")) {
+      const std::string_view args = members.text_of("args");
+      call(id, read<std::string>(members, "command"), std::string(args.empty() ? "{}" : args), write);
+    } else {
+      throw Error(R"(A line is an object with "command" or "dialog".)");
+    }
+  } catch (const Error& error) {
+    write(print_answer(id, {false, json::json_quote_text(error.what())}));
+  }
+}
+
+void LineCalls::call(const std::string& id, std::string command, std::string args, const Write& write) {
+  {
+    std::lock_guard lock(mutex_);
+    ++running_;
+  }
+  table_.call(std::move(command), std::move(args), [this, id, write](const CommandAnswer& answer) {
+    write(print_answer(id, answer));
+    std::lock_guard lock(mutex_);
+    --running_;
+    answered_.notify_all();
+  });
+}
+
+void LineCalls::wait_until_answered() {
+  std::unique_lock lock(mutex_);
+  answered_.wait(lock, [&] { return running_ == 0; });
+}
+
+}  // namespace quorva

@@ -1,0 +1,29 @@
+#include "host/line_desktop.h"
+
+#include <fmt/format.h>
+
+#include "base/log.h"
+#include "json/value.h"
+
+namespace quorva {
+
+void LineDesktop::send_text(std::string_view event, std::string payload_json) {
+  const std::string line =
+      fmt::format(R"({{"event":{},"payload":{}}})", json::json_quote_text(event), payload_json);
+  for (const Write& write : listeners_) write(line);
+}
+
+void LineDesktop::ask_for_paths(DialogRequest, std::function<void(std::vector<std::string>)> answer) {
+  dialogs_.open(std::move(answer));
+}
+
+void LineDesktop::tell(std::string title, std::string text, std::function<void()> read) {
+  log_warn("{}: {}", title, text);
+  if (read) read();
+}
+
+void LineDesktop::quit(int code) {
+  std::_Exit(code);
+}
+
+}  // namespace quorva

@@ -1,0 +1,100 @@
+// quorva-host: the whole program without windows, driven by lines on standard input (see line_calls.h) and,
+// with
+// --http PORT, by a browser. With --types it prints the types for the pages and ends.
+#include <fmt/format.h>
+
+#include <charconv>
+#include <iostream>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "app/app.h"
+#include "app/single_instance.h"
+#include "base/thread.h"
+#include "host/line_calls.h"
+#include "host/line_desktop.h"
+#include "host/line_output.h"
+#include "host/page_server.h"
+#include "os/folders.h"
+
+namespace quorva {
+namespace {
+
+struct Options {
+  bool types = false;
+  std::optional<uint16_t> http_port;
+};
+
+// Everything else is for the program itself.
+Options take_options(std::vector<std::string>& arguments) {
+  Options options;
+  for (auto argument = arguments.begin(); argument != arguments.end();) {
+    if (*argument == "--types") {
+      options.types = true;
+      argument = arguments.erase(argument);
+    } else if (*argument == "--http") {
+      argument = arguments.erase(argument);
+      uint16_t port = 0;
+      const std::string text = argument == arguments.end() ? "" : *argument;
+      const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), port);
+      if (error != std::errc() || end != text.data() + text.size())
+        throw Error("--http needs a port, or 0 for a free one.");
+      options.http_port = port;
+      argument = arguments.erase(argument);
+    } else {
+      ++argument;
+    }
+  }
+  return options;
+}
+
+std::string print_ready(const PageServer* pages) {
+  return pages ? fmt::format(R"({{"ready":true,"url":"{}"}})", pages->url()) : R"({"ready":true})";
+}
+
+int run_host(Launch launch) {
+  const Options options = take_options(launch.arguments);
+  LineDesktop desktop;
+  if (options.types) {
+    std::cout << App(desktop, launch).commands().typescript();
+    return 0;
+  }
+
+  LineOutput output;
+  const auto write = [&](std::string line) { output.write(std::move(line)); };
+  const auto instance = SingleInstance::claim(data_folder(), launch);
+  if (!instance) throw Error("Quorva already runs with this data folder; it was told about this start.");
+
+  App app(desktop, launch);
+  instance->on_launch([&](const Launch& second) { app.launched_again(second); });
+  app.before_end([&] { output.close(); });
+
+  LineCalls calls(app.commands(), desktop.dialogs());
+  std::optional<PageServer> pages;
+  if (options.http_port) pages.emplace(calls, *options.http_port);
+  desktop.add_listener(write);
+  if (pages) desktop.add_listener([&](const std::string& line) { pages->send_to_all(line); });
+
+  app.commands().when_open([&] { output.write(print_ready(pages ? &*pages : nullptr)); });
+  app.start();
+  start_thread("lines", [&] {
+    for (std::string line; std::getline(std::cin, line);) calls.take(line, write);
+    desktop.dialogs().cancel_all();
+    calls.wait_until_answered();
+    desktop.quit(0);
+  }).detach();
+  app.end(desktop.run());
+}
+
+}  // namespace
+}  // namespace quorva
+
+int main(int argc, char** argv) {
+  try {
+    return quorva::run_host(quorva::Launch::from(argc, argv));
+  } catch (const quorva::Error& error) {
+    std::cerr << "quorva-host: " << error.what() << "\n";
+    return 1;
+  }
+}

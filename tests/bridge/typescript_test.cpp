@@ -1,0 +1,129 @@
+#include "bridge/typescript.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+#include <variant>
+
+#include "bridge/command_table.h"
+
+namespace quorva {
+namespace {
+
+enum class Season { kWinter, kSummer };
+
+struct Place {
+  std::string name;
+  static const json::Record record;
+};
+const json::Record Place::record{"Place", {json::field("name", &Place::name)}};
+
+struct Trip {
+  std::string id;
+  Season season = Season::kSummer;
+  std::optional<std::string> note;
+  std::optional<std::string> photo;
+  std::vector<Place> places;
+  std::map<std::string, std::vector<std::optional<double>>> costs;
+  json::Value rest;
+  static const json::Record record;
+};
+
+struct Plane {
+  int32_t wings = 2;
+  static const json::Record record;
+};
+const json::Record Plane::record{"Plane", {json::field("wings", &Plane::wings)}};
+using Vehicle = std::variant<Plane, Place>;
+
+}  // namespace
+}  // namespace quorva
+
+template <>
+inline constexpr auto quorva::json::names_of<quorva::Season> =
+    quorva::json::names<quorva::Season>({{quorva::Season::kWinter, "winter"},
+                                         {quorva::Season::kSummer, "summer"},
+                                         {quorva::Season::kSummer, "sun"}});
+template <>
+inline constexpr auto quorva::json::choices_of<quorva::Vehicle> =
+    quorva::json::choices<quorva::Vehicle>("Vehicle", "kind", {"plane", "place"});
+
+namespace quorva {
+namespace {
+
+const json::Record Trip::record{"Trip",
+                                {
+                                    json::field("id", &Trip::id).read_only(),
+                                    json::field("season", &Trip::season).defaulted(),
+                                    json::field("note", &Trip::note),
+                                    json::field("photo-path", &Trip::photo).omit_empty(),
+                                    json::field("places", &Trip::places),
+                                    json::field("costs", &Trip::costs).defaulted().null_as_empty(),
+                                    json::field("rest", &Trip::rest).write_only(),
+                                }};
+
+class NoEvents : public Events {
+  void send_text(std::string_view, std::string) override {}
+};
+
+// What may be left out when it is sent is surely there when it is received.
+TEST(Typescript, TellsWhatPagesSendAndReceive) {
+  NoEvents events;
+  CommandTable table(events);
+  table.task("plan_trip", {"events", "trip", "taskId?", "guests"},
+             [](Events&, Trip trip, quorva::Run, std::optional<std::vector<Place>>) { return trip; });
+  table.quick("drive", {"vehicle"}, [](Vehicle) {});
+  table.quick("plugin:window|hide", {}, [] { return std::optional<uint64_t>(); });
+  table.event(Event<Trip>{"trip-planned"});
+  table.event(Event<std::vector<Season>>{"seasons"});
+
+  const std::string printed = table.typescript();
+  EXPECT_EQ(printed.substr(printed.find("export interface Commands")), R"(export interface Commands {
+  drive: { args: { vehicle: Vehicle }; result: null };
+  plan_trip: { args: { trip: SentTrip; taskId?: string | null; guests?: SentPlace[] | null }; result: Trip };
+  "plugin:window|hide": { args: None; result: number | null };
+}
+
+export interface Events {
+  seasons: ("winter" | "summer")[];
+  "trip-planned": Trip;
+}
+
+export interface Place {
+  name: string;
+}
+
+export interface SentPlace {
+  name: string;
+}
+
+export interface Plane {
+  wings: number;
+}
+
+export interface Trip {
+  season: "winter" | "summer";
+  note: string | null;
+  "photo-path"?: string;
+  places: Place[];
+  costs: { [key: string]: (number | null)[] };
+  rest: Json;
+}
+
+export interface SentTrip {
+  id: string;
+  season?: "winter" | "summer" | "sun";
+  note?: string | null;
+  "photo-path"?: string | null;
+  places: SentPlace[];
+  costs?: { [key: string]: (number | null)[] } | null;
+}
+
+export type Vehicle =
+  | ({ kind: "plane" } & Plane)
+  | ({ kind: "place" } & SentPlace);
+)");
+}
+
+}  // namespace
+}  // namespace quorva
