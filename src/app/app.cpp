@@ -56,7 +56,9 @@ void App::in_background(std::string name, std::function<void(const Run&)> body) 
   background_.push_back(start_thread(std::move(name), [this, body = std::move(body)] { body(life_); }));
 }
 
-void App::launched_again(const Launch&) { desktop_.show_window("main"); }
+void App::launched_again(const Launch&) {
+  desktop_.show_window("main");
+}
 
 void App::before_end(std::function<void()> last) {
   std::lock_guard lock(mutex_);

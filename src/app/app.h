@@ -42,7 +42,9 @@ class App {
   // Something that a clean end must do. It has to be quick: the person has already said goodbye.
   void before_end(std::function<void()> last);
   [[noreturn]] void end(int code);  // Whatever still runs is cut off.
-  void restart();  // Ends cleanly and begins anew in the same process. Throws Error if it can't.
+  void restart();                   // Ends cleanly and begins anew. Throws Error when it cannot.
+
+  const std::filesystem::path& program() const { return program_; }
 
  private:
   friend class SetUp;

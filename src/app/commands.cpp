@@ -32,9 +32,8 @@ namespace {
 void add_setting_commands(CommandTable& table) {
   table.quick("get_setting", {"db", "key"},
               [](Database& db, std::string key) { return read_setting(db, key); });
-  table.quick("save_setting", {"db", "key", "value"}, [](Database& db, std::string key, std::string value) {
-    write_setting(db, key, value);
-  });
+  table.quick("save_setting", {"db", "key", "value"},
+              [](Database& db, std::string key, std::string value) { write_setting(db, key, value); });
 }
 
 void add_database_file_commands(CommandTable& table) {

@@ -4,13 +4,14 @@
 
 namespace quorva {
 
-const json::Record InstallLocation::record{"InstallLocation",
-                                           {
-                                               json::field("shouldOfferMove", &InstallLocation::should_offer_move),
-                                               json::field("kind", &InstallLocation::kind),
-                                               json::field("appPath", &InstallLocation::app_path),
-                                               json::field("translocated", &InstallLocation::translocated),
-                                           }};
+const json::Record InstallLocation::record{
+    "InstallLocation",
+    {
+        json::field("shouldOfferMove", &InstallLocation::should_offer_move),
+        json::field("kind", &InstallLocation::kind),
+        json::field("appPath", &InstallLocation::app_path),
+        json::field("translocated", &InstallLocation::translocated),
+    }};
 
 const json::Record SelfUpdateCheck::record{"SelfUpdateCheck",
                                            {

@@ -10,6 +10,8 @@ Launch Launch::from(int argc, char** argv) {
   return {{argv + std::min(argc, 1), argv + argc}, std::filesystem::current_path(gone)};
 }
 
-bool Launch::at_login() const { return std::ranges::find(arguments, "--hidden") != arguments.end(); }
+bool Launch::at_login() const {
+  return std::ranges::find(arguments, "--hidden") != arguments.end();
+}
 
 }  // namespace quorva

@@ -8,12 +8,10 @@
 #include <optional>
 #include <string>
 
-#include "app/launch_tasks.h"
 #include "base/log.h"
 #include "db/encryption.h"
 #include "db/machine_key.h"
 #include "db/settings.h"
-#include "db/sort_sessions.h"
 #include "os/folders.h"
 #include "os/private_dir.h"
 
@@ -52,7 +50,6 @@ class SetUp {
   void start_log();
   void make_data_folder();
   void open_database();
-  void close_interrupted_sorts();
   void offer_database();
   void close_private_folder();
   void track_repairs();
@@ -67,7 +64,6 @@ class SetUp {
 
   App& app_;
   int closed_items_ = 0;
-  std::optional<ReconciledSessions> interrupted_;
 };
 
 constexpr auto kWhenItsRoomIsBuilt = nullptr;
@@ -79,7 +75,7 @@ const SetUp::Step SetUp::kSteps[] = {
     {"data folder", &SetUp::make_data_folder},
     {"database", &SetUp::open_database},
     {"PDF quarantine", kWhenItsRoomIsBuilt},
-    {"interrupted sorts", &SetUp::close_interrupted_sorts},
+    {"interrupted sorts", kWhenItsRoomIsBuilt},
     {"relay", kWhenItsRoomIsBuilt},
     {"stored rules", kWhenItsRoomIsBuilt},
     {"database for commands", &SetUp::offer_database},
@@ -136,7 +132,8 @@ void SetUp::open_database() {
     if (attempt > 1 && !app_.life_.wait_for(kOpenPause)) return;
     try {
       const bool is_encrypted = database_file_is_encrypted(file);
-      app_.database_ = Database::open(file, is_encrypted ? std::optional(derive_machine_key()) : std::nullopt);
+      app_.database_ =
+          Database::open(file, is_encrypted ? std::optional(derive_machine_key()) : std::nullopt);
       if (attempt > 1) log_warn("database opened on attempt {} of {}", attempt, kOpenAttempts);
       return;
     } catch (const Error& error) {
@@ -144,25 +141,15 @@ void SetUp::open_database() {
       log_warn("database open attempt {} of {} failed: {}", attempt, kOpenAttempts, reason);
     }
   }
-  throw Error(
-      fmt::format("failed to open database at {} after {} attempts: {}. Another Quorva process is most likely "
-                  "still holding it.",
-                  file.string(), kOpenAttempts, reason));
+  throw Error(fmt::format(
+      "failed to open database at {} after {} attempts: {}. Another Quorva process is most likely "
+      "still holding it.",
+      file.string(), kOpenAttempts, reason));
 }
 
-void SetUp::close_interrupted_sorts() {
-  try {
-    interrupted_ = reconcile_interrupted_sessions(app_.database_);
-    if (interrupted_->adopted == 0 && interrupted_->discarded == 0) return;
-    log_warn(
-        "Interrupted-sort reconcile: adopted {} session(s) (now undoable from History), discarded {} empty one(s)",
-        interrupted_->adopted, interrupted_->discarded);
-  } catch (const DatabaseError& error) {
-    log_warn("Could not reconcile interrupted sort sessions: {}", error.what());
-  }
+void SetUp::offer_database() {
+  app_.commands_.manage(*app_.database_);
 }
-
-void SetUp::offer_database() { app_.commands_.manage(*app_.database_); }
 
 void SetUp::close_private_folder() {
   closed_items_ = harden_private_dir(private_folder());
@@ -174,13 +161,11 @@ void SetUp::track_repairs() {
   if (closed_items_ > 0) {
     analytics_track(app_.analytics_, "private_dir_hardened", Facts{{"count", closed_items_}});
   }
-  if (interrupted_) {
-    analytics_track(app_.analytics_, "sort_sessions_reconciled",
-                    Facts{{"adopted", interrupted_->adopted}, {"discarded", interrupted_->discarded}});
-  }
 }
 
-void SetUp::offer_analytics() { app_.commands_.manage(app_.analytics_); }
+void SetUp::offer_analytics() {
+  app_.commands_.manage(app_.analytics_);
+}
 
 void SetUp::stay_hidden_after_login() {
   if (!app_.launch_.at_login()) return;
@@ -202,16 +187,16 @@ void SetUp::show_main_window() {
   if (!app_.launch_.at_login()) app_.desktop_.show_window("main");
 }
 
-void SetUp::set_up_shortcut() { app_.desktop_.set_up_shortcut(); }
+void SetUp::set_up_shortcut() {
+  app_.desktop_.set_up_shortcut();
+}
 
 void SetUp::answer_calls() {
   app_.commands_.open();
-  app_.in_background("launch-tasks", [&app = app_](const Run&) {
-    look_after_search_index(*app.database_, app.analytics_);
-    fill_missing_facts(*app.database_);
-  });
 }
 
-void set_up(App& app) { SetUp(app).run(); }
+void set_up(App& app) {
+  SetUp(app).run();
+}
 
 }  // namespace quorva

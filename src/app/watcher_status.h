@@ -1,5 +1,5 @@
-// What the folder watchers are doing. Whoever runs them gives this to the command table; without it, the pages'
-// question is refused.
+// What the folder watchers are doing. Whoever runs them gives this to the command table; without it, the
+// pages' question is refused.
 #pragma once
 
 #include <cstdint>

@@ -12,13 +12,16 @@
 namespace quorva {
 namespace {
 
-std::filesystem::path entry() { return config_folder() / "autostart/com.quorva.direct.desktop"; }
+std::filesystem::path entry() {
+  return config_folder() / "autostart/com.quorva.direct.desktop";
+}
 
 }  // namespace
 
 bool starts_at_login() {
   const std::optional<std::string> content = read_file(entry());
-  return content && content->find("\nHidden=true") == std::string::npos;  // So a desktop's own settings turn it off.
+  return content &&
+         content->find("\nHidden=true") == std::string::npos;  // So a desktop's own settings turn it off.
 }
 
 void set_start_at_login(bool enabled, const std::filesystem::path& program) {

@@ -30,19 +30,25 @@ fs::path home_folder() {
   return user->pw_dir;
 }
 
-fs::path config_folder() { return folder_from("XDG_CONFIG_HOME", ".config"); }
+fs::path config_folder() {
+  return folder_from("XDG_CONFIG_HOME", ".config");
+}
 
 fs::path private_folder() {
   return home_folder() / ".quorva";
 }
 
-fs::path data_folder() { return folder_from("XDG_DATA_HOME", ".local/share") / "com.quorva.direct"; }
+fs::path data_folder() {
+  return folder_from("XDG_DATA_HOME", ".local/share") / "com.quorva.direct";
+}
 
 fs::path log_folder() {
   return data_folder() / "logs";
 }
 
-fs::path database_file() { return data_folder() / "quorva.db"; }
+fs::path database_file() {
+  return data_folder() / "quorva.db";
+}
 
 fs::path program_file() {
   std::error_code unknown;
