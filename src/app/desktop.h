@@ -13,7 +13,7 @@
 namespace quorva {
 
 struct DialogRequest {
-  enum class Kind { kOpenFile, kOpenFolder, kSaveFile } kind = Kind::kOpenFolder;
+  enum class Kind { kOpenFile, kOpenFolder } kind = Kind::kOpenFolder;
   std::string title;
   std::string start_folder;
   bool several = false;

@@ -4,6 +4,10 @@
 #include <sqlite3.h>
 #include <unistd.h>
 
+#include <cstdlib>
+
+#include "base/log.h"
+
 namespace quorva {
 namespace {
 
@@ -12,18 +16,22 @@ constexpr size_t kMostKeptStatements = 256;
 }  // namespace
 
 void Database::Handle::lock() {
+  if (owner_ == std::this_thread::get_id()) {
+    log_error("A thread asked for the database while it holds it. Pass its Connection on instead.");
+    std::abort();
+  }
   mutex_.lock();
-  ++uses_;
+  owner_ = std::this_thread::get_id();
 }
 
 bool Database::Handle::try_lock() {
   if (!mutex_.try_lock()) return false;
-  ++uses_;
+  owner_ = std::this_thread::get_id();
   return true;
 }
 
 void Database::Handle::unlock() {
-  --uses_;
+  owner_ = std::thread::id();
   mutex_.unlock();
 }
 

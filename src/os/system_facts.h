@@ -4,17 +4,14 @@
 #include <filesystem>
 #include <string>
 
-#include "json/record.h"
-
 namespace quorva {
 
-struct OsInfo {
+struct SystemFacts {
   std::string os;       // "Linux"
   std::string version;  // Of the distribution, such as "12"; empty when it has none.
   std::string arch;     // Such as "x86_64".
-  static const json::Record record;
 };
 
-OsInfo system_facts(const std::filesystem::path& release_file = "/etc/os-release");
+SystemFacts system_facts(const std::filesystem::path& release_file = "/etc/os-release");
 
 }  // namespace quorva

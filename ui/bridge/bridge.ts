@@ -5,7 +5,7 @@
 //
 // A failed call rejects with what the core sent, nearly always a text; errorText() makes it one.
 import type { Commands, Events, None } from "../generated/commands";
-import { connect, type Transport } from "./transport";
+import { connect } from "./transport";
 
 export type CommandName = keyof Commands;
 export type EventName = keyof Events;
@@ -23,14 +23,13 @@ type Handler = (event: CoreEvent<never>) => void | Promise<void>;
 const listeners = new Map<string, Map<number, Handler>>();
 let lastListener = 0;
 
-let transport: Transport | undefined;
-const core = () => (transport ??= connect(deliver));
+const transport = connect(deliver);
 
 export async function call<Name extends CommandName>(
   name: Name,
   ...args: ArgsOf<Name> extends None ? [] : [args: ArgsOf<Name>]
 ): Promise<ResultOf<Name>> {
-  const answer = await core().call(name, args[0] ?? {});
+  const answer = await transport.call(name, args[0] ?? {});
   if ("error" in answer) throw answer.error;
   return answer.result as ResultOf<Name>;
 }
@@ -41,7 +40,7 @@ export async function listen<Name extends EventName>(
   name: Name,
   handler: (event: CoreEvent<Name>) => void | Promise<void>,
 ): Promise<() => void> {
-  await core().ready();
+  await transport.ready();
   const id = ++lastListener;
   const handlers = listeners.get(name) ?? new Map<number, Handler>();
   listeners.set(name, handlers.set(id, handler as Handler));

@@ -1,0 +1,56 @@
+#include "shell/dialogs.h"
+
+#include <utility>
+
+namespace quorva {
+namespace {
+
+using PathsAnswer = std::function<void(std::vector<std::string>)>;
+
+std::vector<std::string> chosen_paths(GtkFileChooser* chooser) {
+  std::vector<std::string> paths;
+  GSList* names = gtk_file_chooser_get_filenames(chooser);
+  for (GSList* name = names; name; name = name->next) paths.emplace_back(static_cast<char*>(name->data));
+  g_slist_free_full(names, g_free);
+  return paths;
+}
+
+}  // namespace
+
+void open_file_dialog(GtkWindow* beside, const DialogRequest& request, PathsAnswer answer) {
+  bool folder = request.kind == DialogRequest::Kind::kOpenFolder;
+  GtkFileChooserNative* dialog = gtk_file_chooser_native_new(
+      request.title.c_str(), beside,
+      folder ? GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER : GTK_FILE_CHOOSER_ACTION_OPEN, nullptr, nullptr);
+  gtk_file_chooser_set_select_multiple(GTK_FILE_CHOOSER(dialog), request.several);
+  if (!request.start_folder.empty())
+    gtk_file_chooser_set_current_folder(GTK_FILE_CHOOSER(dialog), request.start_folder.c_str());
+
+  g_signal_connect_data(
+      dialog, "response", G_CALLBACK(+[](GtkNativeDialog* dialog, int response, PathsAnswer* answer) {
+        std::vector<std::string> paths;
+        if (response == GTK_RESPONSE_ACCEPT) paths = chosen_paths(GTK_FILE_CHOOSER(dialog));
+        (*answer)(std::move(paths));
+        gtk_native_dialog_destroy(dialog);
+        g_object_unref(dialog);
+      }),
+      new PathsAnswer(std::move(answer)),
+      [](gpointer answer, GClosure*) { delete static_cast<PathsAnswer*>(answer); }, GConnectFlags{});
+  gtk_native_dialog_show(GTK_NATIVE_DIALOG(dialog));
+}
+
+void open_message(const std::string& title, const std::string& text, std::function<void()> read) {
+  GtkWidget* dialog = gtk_message_dialog_new(nullptr, GtkDialogFlags{}, GTK_MESSAGE_ERROR, GTK_BUTTONS_CLOSE,
+                                             "%s", text.c_str());
+  gtk_window_set_title(GTK_WINDOW(dialog), title.c_str());
+  g_signal_connect_data(
+      dialog, "response", G_CALLBACK(+[](GtkWidget* dialog, int, std::function<void()>* read) {
+        (*read)();
+        gtk_widget_destroy(dialog);
+      }),
+      new std::function(std::move(read)),
+      [](gpointer read, GClosure*) { delete static_cast<std::function<void()>*>(read); }, GConnectFlags{});
+  gtk_window_present(GTK_WINDOW(dialog));
+}
+
+}  // namespace quorva

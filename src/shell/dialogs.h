@@ -1,0 +1,18 @@
+// Dialogs of the desktop. They stand beside the program's windows, which go on working while one is open.
+#pragma once
+
+#include <gtk/gtk.h>
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "app/desktop.h"
+
+namespace quorva {
+
+void open_file_dialog(GtkWindow* beside, const DialogRequest& request,
+                      std::function<void(std::vector<std::string>)> answer);
+void open_message(const std::string& title, const std::string& text, std::function<void()> read);
+
+}  // namespace quorva

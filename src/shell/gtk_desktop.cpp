@@ -1,0 +1,104 @@
+#include "shell/gtk_desktop.h"
+
+#include <gdk/gdkx.h>
+#include <gtk/gtk.h>
+
+#include "base/error.h"
+#include "base/log.h"
+#include "shell/dialogs.h"
+#include "shell/drawing_thread.h"
+#include "shell/page_window.h"
+#include "shell/shortcut.h"
+#include "shell/tray.h"
+
+namespace quorva {
+
+GtkDesktop::GtkDesktop(const std::filesystem::path& storage, FindFile find_file) {
+  g_set_prgname("com.quorva.quorva");  // Joins the windows to the program's entry in the desktop's menus.
+  g_set_application_name("Quorva");
+  if (!gtk_init_check(nullptr, nullptr)) throw Error("Quorva needs a desktop to show its windows on.");
+  WebKitWebContext* context = make_page_context(storage, std::move(find_file));
+  PageCall call = [this](std::string command, std::string arguments, CommandTable::Reply reply) {
+    commands_->call(std::move(command), std::move(arguments), std::move(reply));
+  };
+  for (const WindowPlan& plan : kWindows) {
+    windows_.emplace(plan.name, std::make_unique<PageWindow>(plan, context, call));
+  }
+}
+
+GtkDesktop::~GtkDesktop() = default;
+
+int GtkDesktop::run(CommandTable& commands) {
+  commands_ = &commands;
+  gtk_main();
+  return exit_code_;
+}
+
+void GtkDesktop::with_window(std::string_view name, std::function<void(PageWindow&)> action) {
+  on_drawing_thread([this, name = std::string(name), action = std::move(action)] {
+    if (auto window = windows_.find(name); window != windows_.end()) action(*window->second);
+  });
+}
+
+void GtkDesktop::send_text(std::string_view event, std::string payload_json) {
+  on_drawing_thread([this, event = std::string(event), payload = std::move(payload_json)] {
+    for (auto& [name, window] : windows_) window->page().send(event, payload);
+  });
+}
+
+void GtkDesktop::show_window(std::string_view window) {
+  with_window(window, &PageWindow::show);
+}
+void GtkDesktop::hide_window(std::string_view window) {
+  with_window(window, &PageWindow::hide);
+}
+void GtkDesktop::drag_window(std::string_view window) {
+  with_window(window, &PageWindow::drag);
+}
+
+void GtkDesktop::open_page(std::string_view window, std::string_view route) {
+  with_window(window, [route = std::string(route)](PageWindow& window) { window.page().open(route); });
+}
+
+void GtkDesktop::ask_for_paths(DialogRequest request, std::function<void(std::vector<std::string>)> answer) {
+  with_window("main", [request = std::move(request), answer = std::move(answer)](PageWindow& main) {
+    open_file_dialog(main.window(), request, answer);
+  });
+}
+
+void GtkDesktop::tell(std::string title, std::string text, std::function<void()> read) {
+  on_drawing_thread([title = std::move(title), text = std::move(text), read = std::move(read)] {
+    open_message(title, text, read);
+  });
+}
+
+void GtkDesktop::set_up_tray(const TrayTexts& texts) {
+  on_drawing_thread([this, texts] {
+    show_in_tray(
+        texts, "quorva", [this] { show_window("main"); }, [this] { quit(0); });
+  });
+}
+
+void GtkDesktop::set_up_shortcut() {
+  with_window("search", [](PageWindow& search) {
+    auto toggle = [&search] { search.toggle(); };
+    auto log = [](std::string_view reason) {
+      log_warn("Global shortcut setup failed (non-fatal): {}", reason);
+    };
+    if (!GDK_IS_X11_DISPLAY(gdk_display_get_default())) return ask_desktop_for_shortcut(toggle, log);
+    try {
+      grab_shortcut_on_x11(toggle);
+    } catch (const Error& error) {
+      log(error.what());
+    }
+  });
+}
+
+void GtkDesktop::quit(int code) {
+  on_drawing_thread([this, code] {
+    exit_code_ = code;
+    gtk_main_quit();
+  });
+}
+
+}  // namespace quorva

@@ -1,0 +1,58 @@
+// The program on the Linux desktop: three windows that show the pages, dialogs, the tray and a shortcut.
+//
+//   GtkDesktop desktop(data_folder() / "pages", find_page_file);
+//   App app(desktop, launch);
+//   desktop.show_window("main");
+//   app.start();
+//   app.end(desktop.run(app.commands()));
+//
+// The thread that calls run() draws, and does nothing else: commands and set-up have threads of their own.
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "app/desktop.h"
+#include "bridge/command_table.h"
+#include "pages/page_files.h"
+
+namespace quorva {
+
+class PageWindow;
+
+class GtkDesktop : public Desktop {
+ public:
+  using FindFile = std::function<PageFile(std::string_view path)>;
+
+  // `storage` is where the pages' local storage lies. Throws Error when there is no display.
+  GtkDesktop(const std::filesystem::path& storage, FindFile find_file);
+  ~GtkDesktop() override;
+
+  int run(CommandTable& commands);  // Pages call these. Until quit(); answers its code.
+
+  void send_text(std::string_view event, std::string payload_json) override;
+  void show_window(std::string_view window) override;
+  void hide_window(std::string_view window) override;
+  void drag_window(std::string_view window) override;
+  void open_page(std::string_view window, std::string_view route) override;
+  void ask_for_paths(DialogRequest request, std::function<void(std::vector<std::string>)> answer) override;
+  void tell(std::string title, std::string text, std::function<void()> read) override;
+  void set_up_tray(const TrayTexts& texts) override;
+  void set_up_shortcut() override;
+  void quit(int code) override;
+
+ private:
+  void with_window(std::string_view name, std::function<void(PageWindow&)> action);
+
+  // Touched by the drawing thread only.
+  std::map<std::string, std::unique_ptr<PageWindow>, std::less<>> windows_;
+  CommandTable* commands_ = nullptr;
+  int exit_code_ = 0;
+};
+
+}  // namespace quorva

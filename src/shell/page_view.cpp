@@ -1,0 +1,149 @@
+#include "shell/page_view.h"
+
+#include "base/log.h"
+#include "json/value.h"
+#include "os/private_dir.h"
+#include "shell/drawing_thread.h"
+
+namespace quorva {
+namespace {
+
+constexpr const char* kScheme = "quorva";
+constexpr std::string_view kHome = "quorva://localhost";
+
+// The page is loaded again this long after its process died, so that a page that kills its process at once
+// doesn't keep the whole computer busy.
+constexpr unsigned kPauseBeforeReload = 500;  // ms
+
+// Events reach the page as arguments of this one function, never as script text.
+constexpr const char* kReceive = "window.quorvaReceive?.(event, payload)";
+
+void serve(WebKitURISchemeRequest* request, gpointer find_file) {
+  PageFile file =
+      (*static_cast<GtkDesktop::FindFile*>(find_file))(webkit_uri_scheme_request_get_path(request));
+  if (!file.bytes.data()) {
+    g_autoptr(GError) missing =
+        g_error_new_literal(G_IO_ERROR, G_IO_ERROR_NOT_FOUND, "There is no such page");
+    webkit_uri_scheme_request_finish_error(request, missing);
+    return;
+  }
+  g_autoptr(GInputStream) bytes =
+      g_memory_input_stream_new_from_data(file.bytes.data(), file.bytes.size(), nullptr);
+  std::string type(file.type);
+  webkit_uri_scheme_request_finish(request, bytes, file.bytes.size(), type.c_str());
+}
+
+std::string text_of(JSCValue* object, const char* key) {
+  g_autoptr(JSCValue) value = jsc_value_object_get_property(object, key);
+  g_autofree char* text = jsc_value_to_string(value);
+  return text ? text : "";
+}
+
+bool is_ours(std::string_view address) {
+  return address.starts_with(kHome) && address.substr(kHome.size()).starts_with('/');
+}
+
+}  // namespace
+
+WebKitWebContext* make_page_context(const std::filesystem::path& storage, GtkDesktop::FindFile find_file) {
+  make_private_dir(storage);
+  g_autoptr(WebKitWebsiteDataManager) data = webkit_website_data_manager_new(
+      "base-data-directory", storage.c_str(), "base-cache-directory", (storage / "cache").c_str(), nullptr);
+  WebKitWebContext* context = webkit_web_context_new_with_website_data_manager(data);
+  webkit_web_context_register_uri_scheme(
+      context, kScheme, serve, new GtkDesktop::FindFile(std::move(find_file)),
+      [](gpointer kept) { delete static_cast<GtkDesktop::FindFile*>(kept); });
+  WebKitSecurityManager* security = webkit_web_context_get_security_manager(context);
+  webkit_security_manager_register_uri_scheme_as_secure(security, kScheme);
+  webkit_security_manager_register_uri_scheme_as_cors_enabled(security, kScheme);
+  return context;
+}
+
+PageView::PageView(WebKitWebContext* context, PageCall call, std::function<void()> loaded)
+    : call_(std::move(call)), loaded_(std::move(loaded)), values_(jsc_context_new()) {
+  g_autoptr(WebKitUserContentManager) content = webkit_user_content_manager_new();
+  g_signal_connect(content, "script-message-with-reply-received::quorva",
+                   G_CALLBACK(+[](WebKitUserContentManager*, JSCValue* message,
+                                  WebKitScriptMessageReply* reply, PageView* self) -> gboolean {
+                     self->take_call(message, reply);
+                     return TRUE;
+                   }),
+                   this);
+  webkit_user_content_manager_register_script_message_handler_with_reply(content, "quorva", nullptr);
+
+  view_ = WEBKIT_WEB_VIEW(
+      g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "user-content-manager", content, nullptr));
+  webkit_settings_set_javascript_can_open_windows_automatically(webkit_web_view_get_settings(view_), TRUE);
+
+  g_signal_connect(
+      view_, "decide-policy",
+      G_CALLBACK(+[](WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,
+                     PageView* self) -> gboolean {
+        if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return FALSE;
+        auto* navigation = WEBKIT_NAVIGATION_POLICY_DECISION(decision);
+        bool stays = type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION;
+        if (self->may_load(webkit_navigation_policy_decision_get_navigation_action(navigation)) && stays)
+          return FALSE;
+        webkit_policy_decision_ignore(decision);
+        return TRUE;
+      }),
+      this);
+  g_signal_connect(view_, "load-changed",
+                   G_CALLBACK(+[](WebKitWebView*, WebKitLoadEvent event, PageView* self) {
+                     if (event == WEBKIT_LOAD_FINISHED) self->loaded_();
+                   }),
+                   this);
+  g_signal_connect(view_, "web-process-terminated",
+                   G_CALLBACK(+[](WebKitWebView*, WebKitWebProcessTerminationReason, PageView* self) {
+                     self->load_again();
+                   }),
+                   this);
+}
+
+void PageView::open(std::string_view route) {
+  webkit_web_view_load_uri(view_, (std::string(kHome) + std::string(route)).c_str());
+}
+
+void PageView::send(std::string_view event, const std::string& payload_json) {
+  GVariant* arguments = g_variant_new_parsed("{'event': <%s>, 'payload': <%s>}", std::string(event).c_str(),
+                                             payload_json.c_str());
+  webkit_web_view_call_async_javascript_function(view_, kReceive, -1, arguments, nullptr, nullptr, nullptr,
+                                                 nullptr, nullptr);
+}
+
+void PageView::take_call(JSCValue* message, WebKitScriptMessageReply* reply) {
+  int call = ++last_call_;
+  waiting_.emplace(call, webkit_script_message_reply_ref(reply));
+  call_(text_of(message, "command"), text_of(message, "args"), [this, call](CommandAnswer answer) {
+    on_drawing_thread([this, call, answer = std::move(answer)] { this->answer(call, answer); });
+  });
+}
+
+void PageView::answer(int call, const CommandAnswer& answer) {
+  auto waiting = waiting_.extract(call);
+  if (!waiting) return;
+  std::string text = (answer.ok ? R"({"result":)" : R"({"error":)") + answer.json + "}";
+  g_autoptr(JSCValue) value = jsc_value_new_string(values_, text.c_str());
+  webkit_script_message_reply_return_value(waiting.mapped(), value);
+  webkit_script_message_reply_unref(waiting.mapped());
+}
+
+// An address that isn't ours opens in the browser when the person asked for it, by a click or a key.
+bool PageView::may_load(WebKitNavigationAction* action) {
+  const char* address = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+  if (is_ours(address)) return true;
+  if (webkit_navigation_action_is_user_gesture(action)) {
+    std::string arguments = json::to_json_string(json::Value::Object{{"url", address}});
+    call_("open_url", std::move(arguments), [](const CommandAnswer&) {});
+  }
+  return false;
+}
+
+void PageView::load_again() {
+  log_warn("[windows] a page's process ended; the page is loaded again");
+  g_timeout_add_once(
+      kPauseBeforeReload, [](gpointer self) { webkit_web_view_reload(static_cast<PageView*>(self)->view_); },
+      this);
+}
+
+}  // namespace quorva

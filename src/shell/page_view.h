@@ -1,0 +1,47 @@
+// One web view with the program's own pages in it, and nothing else: no other address is ever loaded, so only
+// our pages reach the core.
+#pragma once
+
+#include <webkit2/webkit2.h>
+
+#include <functional>
+#include <map>
+#include <string>
+#include <string_view>
+
+#include "bridge/command_table.h"
+#include "shell/gtk_desktop.h"
+
+namespace quorva {
+
+using PageCall = std::function<void(std::string command, std::string arguments, CommandTable::Reply)>;
+
+// What all web views share: where the pages come from and where their local storage lies.
+WebKitWebContext* make_page_context(const std::filesystem::path& storage, GtkDesktop::FindFile find_file);
+
+class PageView {
+ public:
+  // `loaded` is called whenever a page is there, or couldn't be had.
+  PageView(WebKitWebContext* context, PageCall call, std::function<void()> loaded);
+  PageView(const PageView&) = delete;
+
+  GtkWidget* widget() const { return GTK_WIDGET(view_); }
+  void open(std::string_view route);
+  void send(std::string_view event, const std::string& payload_json);
+  void set_background(const GdkRGBA& color) { webkit_web_view_set_background_color(view_, &color); }
+
+ private:
+  void take_call(JSCValue* message, WebKitScriptMessageReply* reply);
+  void answer(int call, const CommandAnswer& answer);
+  bool may_load(WebKitNavigationAction* action);
+  void load_again();
+
+  WebKitWebView* view_;
+  PageCall call_;
+  std::function<void()> loaded_;
+  JSCContext* values_;
+  std::map<int, WebKitScriptMessageReply*> waiting_;  // The page's unanswered calls.
+  int last_call_ = 0;
+};
+
+}  // namespace quorva

@@ -1,0 +1,35 @@
+// One of the program's windows.
+#pragma once
+
+#include <gtk/gtk.h>
+
+#include "shell/page_view.h"
+#include "shell/window_plan.h"
+
+namespace quorva {
+
+class PageWindow {
+ public:
+  PageWindow(const WindowPlan& plan, WebKitWebContext* context, PageCall call);
+  PageWindow(const PageWindow&) = delete;
+
+  PageView& page() { return page_; }
+  GtkWindow* window() const { return window_; }
+
+  void show();  // Brings it to the front, with the focus. Waits until the first page is there.
+  void hide();
+  void toggle();
+  void drag();  // Moves with the pointer while its button is held.
+
+ private:
+  void page_loaded();
+  void paint_background();
+
+  const WindowPlan& plan_;
+  GtkWindow* window_;
+  PageView page_;
+  bool has_page_ = false;
+  bool wanted_ = false;  // Shown, or to be shown as soon as the page is there.
+};
+
+}  // namespace quorva

@@ -1,0 +1,95 @@
+#include <gio/gio.h>
+
+#include <algorithm>
+
+#include "shell/shortcut.h"
+
+namespace quorva {
+namespace {
+
+constexpr const char* kPortal = "org.freedesktop.portal.Desktop";
+constexpr const char* kPath = "/org/freedesktop/portal/desktop";
+constexpr const char* kShortcuts = "org.freedesktop.portal.GlobalShortcuts";
+
+// The portal answers each request twice: at once that it has begun, and with a signal once it is decided.
+// Steps: create a session, bind the key to it, hear "Activated". Lives as long as the program.
+class PortalShortcut {
+ public:
+  PortalShortcut(std::function<void()> pressed, std::function<void(std::string)> failed)
+      : pressed_(std::move(pressed)), failed_(std::move(failed)) {}
+
+  void start() {
+    g_autoptr(GError) error = nullptr;
+    bus_ = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, &error);
+    if (!bus_) return failed_(error->message);
+    request(
+        "CreateSession", "quorva_session",
+        g_variant_new_parsed("({'handle_token': <'quorva_session'>, 'session_handle_token': <'quorva'>},)"),
+        [this](GVariant* results) { bind_key(results); });
+  }
+
+ private:
+  using Decided = std::function<void(GVariant* results)>;
+
+  void bind_key(GVariant* results) {
+    const char* session = nullptr;
+    if (!g_variant_lookup(results, "session_handle", "&s", &session))
+      return failed_("the desktop gave no session");
+    g_dbus_connection_signal_subscribe(
+        bus_, kPortal, kShortcuts, "Activated", kPath, session, G_DBUS_SIGNAL_FLAGS_NONE,
+        [](GDBusConnection*, const char*, const char*, const char*, const char*, GVariant*, gpointer self) {
+          static_cast<PortalShortcut*>(self)->pressed_();
+        },
+        this, nullptr);
+    request("BindShortcuts", "quorva_keys",
+            g_variant_new_parsed(
+                "(%o, [('search', {'description': <'Quorva Search'>, "
+                "'preferred_trigger': <'LOGO+SHIFT+s'>})], '', {'handle_token': <'quorva_keys'>})",
+                session),
+            [](GVariant*) {});
+  }
+
+  void request(const char* method, const std::string& token, GVariant* arguments, Decided decided) {
+    std::string sender = g_dbus_connection_get_unique_name(bus_) + 1;  // ":1.23" becomes "1_23".
+    std::ranges::replace(sender, '.', '_');
+    std::string path = std::string(kPath) + "/request/" + sender + "/" + token;
+    struct Waiting {
+      PortalShortcut* self;
+      Decided decided;
+    };
+    g_dbus_connection_signal_subscribe(
+        bus_, kPortal, "org.freedesktop.portal.Request", "Response", path.c_str(), nullptr,
+        G_DBUS_SIGNAL_FLAGS_NONE,
+        [](GDBusConnection*, const char*, const char*, const char*, const char*, GVariant* answer,
+           gpointer data) {
+          auto* waiting = static_cast<Waiting*>(data);
+          guint32 refused = 0;
+          g_autoptr(GVariant) results = nullptr;
+          g_variant_get(answer, "(u@a{sv})", &refused, &results);
+          if (refused) return waiting->self->failed_("the desktop refused it");
+          waiting->decided(results);
+        },
+        new Waiting{this, std::move(decided)}, [](gpointer data) { delete static_cast<Waiting*>(data); });
+
+    g_dbus_connection_call(
+        bus_, kPortal, kPath, kShortcuts, method, arguments, nullptr, G_DBUS_CALL_FLAGS_NONE, -1, nullptr,
+        [](GObject* bus, GAsyncResult* result, gpointer self) {
+          g_autoptr(GError) error = nullptr;
+          g_autoptr(GVariant) begun = g_dbus_connection_call_finish(G_DBUS_CONNECTION(bus), result, &error);
+          if (!begun) static_cast<PortalShortcut*>(self)->failed_(error->message);
+        },
+        this);
+  }
+
+  std::function<void()> pressed_;
+  std::function<void(std::string)> failed_;
+  GDBusConnection* bus_ = nullptr;
+};
+
+}  // namespace
+
+void ask_desktop_for_shortcut(std::function<void()> pressed, std::function<void(std::string)> failed) {
+  (new PortalShortcut(std::move(pressed), std::move(failed)))->start();
+}
+
+}  // namespace quorva

@@ -1,0 +1,34 @@
+#include "shell/tray.h"
+
+#include <libayatana-appindicator/app-indicator.h>
+
+namespace quorva {
+namespace {
+
+void add_item(GtkWidget* menu, const std::string& text, std::function<void()> chosen) {
+  GtkWidget* item = gtk_menu_item_new_with_label(text.c_str());
+  g_signal_connect_data(
+      item, "activate", G_CALLBACK(+[](GtkWidget*, std::function<void()>* chosen) { (*chosen)(); }),
+      new std::function(std::move(chosen)),
+      [](gpointer chosen, GClosure*) { delete static_cast<std::function<void()>*>(chosen); },
+      GConnectFlags{});
+  gtk_widget_show(item);
+  gtk_menu_shell_append(GTK_MENU_SHELL(menu), item);
+}
+
+}  // namespace
+
+void show_in_tray(const TrayTexts& texts, const std::filesystem::path& icon, std::function<void()> show,
+                  std::function<void()> quit) {
+  GtkWidget* menu = gtk_menu_new();
+  add_item(menu, texts.show, std::move(show));
+  add_item(menu, texts.quit, std::move(quit));
+
+  AppIndicator* indicator =
+      app_indicator_new("quorva", icon.c_str(), APP_INDICATOR_CATEGORY_APPLICATION_STATUS);
+  app_indicator_set_title(indicator, "Quorva");
+  app_indicator_set_menu(indicator, GTK_MENU(menu));
+  app_indicator_set_status(indicator, APP_INDICATOR_STATUS_ACTIVE);
+}
+
+}  // namespace quorva

@@ -1,0 +1,26 @@
+// The program's three windows. They are made at the start and only ever shown and hidden.
+#pragma once
+
+namespace quorva {
+
+struct WindowPlan {
+  enum class Kind {
+    kFrame,  // An ordinary window.
+    kPanel,  // Without frame, see-through, above the others; goes when it loses the focus.
+  };
+
+  const char* name;
+  const char* title;
+  const char* route;
+  Kind kind;
+  int width, height;
+  int least_width, least_height;
+};
+
+inline constexpr WindowPlan kWindows[] = {
+    {"main", "Quorva", "/", WindowPlan::Kind::kFrame, 1200, 750, 800, 600},
+    {"search", "Quorva Search", "/spotlight", WindowPlan::Kind::kPanel, 680, 480, 680, 480},
+    {"info", "Quorva Info", "/info", WindowPlan::Kind::kPanel, 360, 520, 360, 520},
+};
+
+}  // namespace quorva
