@@ -12,6 +12,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <string>
 #include <thread>
 #include <vector>
 
@@ -32,13 +33,18 @@ class App {
   CommandTable& commands() { return commands_; }  // Complete from the beginning, also before start().
   void start();
 
+  // Runs beside everything else until it is done or the run is stopped. The name has at most 15 bytes.
+  void in_background(std::string name, std::function<void(const Run&)> body);
+
   // The program was started a second time, and that one has handed over what it was started with.
   void launched_again(const Launch& second);
 
   // Something that a clean end must do. It has to be quick: the person has already said goodbye.
   void before_end(std::function<void()> last);
   [[noreturn]] void end(int code);  // Whatever still runs is cut off.
-  void restart();  // Ends cleanly and begins anew in the same process. Throws Error if it can't.
+  void restart();                   // Ends cleanly and begins anew. Throws Error when it cannot.
+
+  const std::filesystem::path& program() const { return program_; }
 
  private:
   friend class SetUp;
@@ -53,11 +59,12 @@ class App {
   std::shared_ptr<Database> database_;
   AnalyticsService analytics_;
 
+  Run life_;  // Stopped when this object goes, and with it all that runs in the background.
+
   std::mutex mutex_;
   std::vector<std::function<void()>> last_things_;
+  std::vector<std::thread> background_;
 
-  Run life_;  // Stopped when this object goes, and with it all that runs in the background.
-  std::vector<std::thread> threads_;
   CommandTable commands_;  // Last: its calls use all of the above until they end.
 };
 

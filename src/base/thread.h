@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <source_location>
 #include <string>
 #include <thread>
 
@@ -9,6 +10,8 @@ namespace quorva {
 
 // `name` has at most 15 bytes, as the system holds no more; a longer one is refused with
 // std::invalid_argument. Throws Error when no thread can be had.
-[[nodiscard]] std::thread start_thread(std::string name, std::function<void()> body);
+// A fault of `body` is recorded as one of the place that started the thread (see base/panic.h).
+[[nodiscard]] std::thread start_thread(std::string name, std::function<void()> body,
+                                       std::source_location place = std::source_location::current());
 
 }  // namespace quorva

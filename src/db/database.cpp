@@ -17,12 +17,13 @@ using Handles = std::vector<std::shared_ptr<Database::Handle>>;
 // Every Database of this process. Its mutex is taken after a Handle's lock, never before.
 struct OpenDatabases {
   std::mutex mutex;
-  Handles handles;
+  std::vector<std::weak_ptr<Database::Handle>> handles;
 
   Handles of_file(const std::filesystem::path& path) const {
     Handles found;
-    std::copy_if(handles.begin(), handles.end(), std::back_inserter(found),
-                 [&](const auto& handle) { return handle->path == path; });
+    for (const auto& known : handles) {
+      if (auto handle = known.lock(); handle && handle->path == path) found.push_back(std::move(handle));
+    }
     return found;
   }
 };
@@ -80,14 +81,8 @@ void bind(sqlite3_stmt* statement, int place, const Bound& value) {
 
 Database::Database(std::shared_ptr<Handle> handle) : handle_(std::move(handle)) {
   std::lock_guard lock(open_databases().mutex);
+  std::erase_if(open_databases().handles, [](const auto& known) { return known.expired(); });
   open_databases().handles.push_back(handle_);
-}
-
-Database::~Database() {
-  std::lock_guard use(*handle_);
-  handle_->disconnect();
-  std::lock_guard lock(open_databases().mutex);
-  std::erase(open_databases().handles, handle_);
 }
 
 std::shared_ptr<Database> Database::open(const std::filesystem::path& path, std::optional<std::string> key,
@@ -110,6 +105,10 @@ void replace_database_file(const std::filesystem::path& path, const std::string&
     list.lock();  // From here on nobody opens a database.
     if (users != all.of_file(file)) continue;
 
+    if (!std::ranges::all_of(users, [](const auto& user) { return user->used_once(); })) {
+      throw std::logic_error("a thread wants to replace the database that it holds");
+    }
+
     struct Reopen {
       const Handles& users;
       ~Reopen() {
@@ -122,6 +121,7 @@ void replace_database_file(const std::filesystem::path& path, const std::string&
         }
       }
     } reopen{users};
+
     for (const auto& user : users) user->disconnect();
     replace();
     for (const auto& user : users) user->key = new_key;
@@ -129,24 +129,24 @@ void replace_database_file(const std::filesystem::path& path, const std::string&
   }
 }
 
-Connection::Connection(Database::Handle& handle) : handle_(handle) {
-  handle_.lock();
+Connection::Connection(std::shared_ptr<Database::Handle> handle) : handle_(std::move(handle)) {
+  handle_->lock();
 }
 
-Connection::Connection(Database& database) : Connection(*database.handle_) {
-  handle_.connect();
+Connection::Connection(Database& database) : Connection(database.handle_) {
+  handle_->connect();
 }
 
 Connection::~Connection() {
-  handle_.unlock();
+  handle_->unlock();
 }
 
 void Connection::batch(std::string_view sql) const {
-  run_batch(handle_.engine, std::string(sql));
+  run_batch(handle_->engine, std::string(sql));
 }
 
 Connection::Transaction::Transaction(const Connection& db)
-    : db_(db), owner_(sqlite3_get_autocommit(db.handle_.engine) != 0) {
+    : db_(db), owner_(sqlite3_get_autocommit(db.handle_->engine) != 0) {
   if (owner_) db_.run("BEGIN IMMEDIATE");
 }
 
@@ -157,20 +157,20 @@ void Connection::Transaction::commit() {
 
 Connection::Transaction::~Transaction() {
   // After some errors the engine has rolled back by itself.
-  if (owner_ && !sqlite3_get_autocommit(db_.handle_.engine)) {
-    sqlite3_exec(db_.handle_.engine, "ROLLBACK", nullptr, nullptr, nullptr);
+  if (owner_ && !sqlite3_get_autocommit(db_.handle_->engine)) {
+    sqlite3_exec(db_.handle_->engine, "ROLLBACK", nullptr, nullptr, nullptr);
   }
 }
 
 Statement::Statement(const Connection& db, std::string_view sql) {
-  KeptStatement& kept = db.handle_.kept_statement(sql);
+  KeptStatement& kept = db.handle_->kept_statement(sql);
   if (kept.prepared && !kept.in_use) {
     row_ = Row(kept.prepared);
     kept.in_use = true;
     kept_ = &kept;
     return;
   }
-  sqlite3* engine = db.handle_.engine;
+  sqlite3* engine = db.handle_->engine;
   const char* rest = nullptr;
   int code = sqlite3_prepare_v3(engine, sql.data(), static_cast<int>(sql.size()), SQLITE_PREPARE_PERSISTENT,
                                 &row_.statement_, &rest);
@@ -205,6 +205,12 @@ bool Statement::next() {
   if (code == SQLITE_ROW) return true;
   if (code != SQLITE_DONE) throw_engine_error(sqlite3_db_handle(row_.statement_), code);
   return false;
+}
+
+void Statement::finish() {
+  if (sqlite3_stmt_readonly(row_.statement_)) return;
+  while (sqlite3_stmt_busy(row_.statement_) && next()) {
+  }
 }
 
 int64_t Statement::changed_rows() const {

@@ -58,7 +58,6 @@ class Database {
   // With a key the file is read as an encrypted one. Throws DatabaseError.
   static std::shared_ptr<Database> open(const std::filesystem::path& path, std::optional<std::string> key,
                                         const OpenRepairs& repairs = {});
-  ~Database();
 
   struct Handle;
 
@@ -118,7 +117,8 @@ class Statement {
   Statement& operator=(const Statement&) = delete;
   ~Statement();
 
-  bool next();  // False after the last row.
+  bool next();    // False after the last row.
+  void finish();  // What a statement writes is saved at its end, so one that writes is run to there.
   const Row& row() const { return row_; }
   int64_t changed_rows() const;
 
@@ -128,8 +128,8 @@ class Statement {
   Row row_{nullptr};
 };
 
-// Exclusive use of the open connection for as long as this object lives. Not re-entrant: a thread that asks
-// for a second one ends the program with a message, because it would wait for itself forever.
+// Exclusive use of the open connection for as long as this object lives; other threads wait. The thread that
+// has it may ask again: in `same(read(database, "a"), read(database, "b"))` two of them live until the end.
 class Connection {
  public:
   Connection(Database& database);  // Not explicit: see above.
@@ -198,8 +198,10 @@ class Connection {
   template <class Make, class... Values>
   auto first(std::string_view sql, Make make, const Values&... values) const {
     Statement statement(*this, sql, {Bound(values)...});
-    using Made = std::decay_t<std::invoke_result_t<Make&, const Row&>>;
-    return statement.next() ? std::optional<Made>(make(statement.row())) : std::nullopt;
+    std::optional<std::decay_t<std::invoke_result_t<Make&, const Row&>>> made;
+    if (statement.next()) made = make(statement.row());
+    statement.finish();
+    return made;
   }
 
   void batch(std::string_view sql) const;  // Several statements without values.
@@ -222,7 +224,7 @@ class Connection {
  private:
   friend class Database;
   friend class Statement;
-  explicit Connection(Database::Handle& handle);
+  explicit Connection(std::shared_ptr<Database::Handle> handle);
 
   class Transaction {
    public:
@@ -236,7 +238,7 @@ class Connection {
     bool owner_;
   };
 
-  Database::Handle& handle_;
+  std::shared_ptr<Database::Handle> handle_;
 };
 
 }  // namespace quorva

@@ -4,10 +4,6 @@
 #include <sqlite3.h>
 #include <unistd.h>
 
-#include <cstdlib>
-
-#include "base/log.h"
-
 namespace quorva {
 namespace {
 
@@ -16,22 +12,18 @@ constexpr size_t kMostKeptStatements = 256;
 }  // namespace
 
 void Database::Handle::lock() {
-  if (owner_ == std::this_thread::get_id()) {
-    log_error("A thread asked for the database while it holds it. Pass its Connection on instead.");
-    std::abort();
-  }
   mutex_.lock();
-  owner_ = std::this_thread::get_id();
+  ++uses_;
 }
 
 bool Database::Handle::try_lock() {
   if (!mutex_.try_lock()) return false;
-  owner_ = std::this_thread::get_id();
+  ++uses_;
   return true;
 }
 
 void Database::Handle::unlock() {
-  owner_ = std::thread::id();
+  --uses_;
   mutex_.unlock();
 }
 

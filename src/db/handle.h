@@ -2,12 +2,10 @@
 // the files of this room that open a database or replace its file look in here.
 #pragma once
 
-#include <atomic>
 #include <functional>
 #include <mutex>
 #include <string>
 #include <string_view>
-#include <thread>
 #include <unordered_map>
 
 #include "db/database.h"
@@ -32,6 +30,7 @@ struct Database::Handle {
   void lock();
   bool try_lock();
   void unlock();
+  bool used_once() const { return uses_ == 1; }  // Asked by the thread that has locked it.
 
   // Does nothing when connected. A connection that could not be opened again after its file was replaced is
   // tried once more at its next use.
@@ -49,8 +48,8 @@ struct Database::Handle {
     using is_transparent = void;
   };
 
-  std::mutex mutex_;
-  std::atomic<std::thread::id> owner_;
+  std::recursive_mutex mutex_;
+  int uses_ = 0;
   std::unordered_map<std::string, KeptStatement, TextHash, std::equal_to<>> statements_;
 };
 

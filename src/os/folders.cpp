@@ -16,6 +16,11 @@ fs::path folder_from(const char* variable) {
   return value && value[0] == '/' ? fs::path(value) : fs::path();
 }
 
+fs::path folder_from(const char* variable, const char* below_home) {
+  fs::path folder = folder_from(variable);
+  return folder.empty() ? home_folder() / below_home : folder;
+}
+
 }  // namespace
 
 fs::path home_folder() {
@@ -25,25 +30,29 @@ fs::path home_folder() {
   return user->pw_dir;
 }
 
+fs::path config_folder() {
+  return folder_from("XDG_CONFIG_HOME", ".config");
+}
+
 fs::path private_folder() {
   return home_folder() / ".quorva";
 }
 
 fs::path data_folder() {
-  fs::path base = folder_from("XDG_DATA_HOME");
-  if (base.empty()) base = home_folder() / ".local/share";
-  return base / "com.quorva.direct";
+  return folder_from("XDG_DATA_HOME", ".local/share") / "com.quorva.direct";
 }
 
 fs::path log_folder() {
   return data_folder() / "logs";
 }
 
+fs::path database_file() {
+  return data_folder() / "quorva.db";
+}
+
 fs::path program_file() {
-  std::error_code error;
-  fs::path program = fs::read_symlink("/proc/self/exe", error);
-  if (error) throw Error(error.message());
-  return program;
+  std::error_code unknown;
+  return fs::read_symlink("/proc/self/exe", unknown);
 }
 
 }  // namespace quorva

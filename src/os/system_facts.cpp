@@ -6,6 +6,14 @@
 #include <string_view>
 
 namespace quorva {
+
+const json::Record OsInfo::record{"OsInfo",
+                                  {
+                                      json::field("os", &OsInfo::os),
+                                      json::field("version", &OsInfo::version),
+                                      json::field("arch", &OsInfo::arch),
+                                  }};
+
 namespace {
 
 // The file holds lines such as VERSION_ID="12".
@@ -23,7 +31,7 @@ std::string distribution_version(const std::filesystem::path& release_file) {
 
 }  // namespace
 
-SystemFacts system_facts(const std::filesystem::path& release_file) {
+OsInfo system_facts(const std::filesystem::path& release_file) {
   utsname system{};
   uname(&system);
   return {"Linux", distribution_version(release_file), system.machine};

@@ -5,7 +5,7 @@
 //
 // A failed call rejects with what the core sent, nearly always a text; errorText() makes it one.
 import type { Commands, Events, None } from "../generated/commands";
-import { connect } from "./transport";
+import { connect, type Transport } from "./transport";
 
 export type CommandName = keyof Commands;
 export type EventName = keyof Events;
@@ -23,13 +23,14 @@ type Handler = (event: CoreEvent<never>) => void | Promise<void>;
 const listeners = new Map<string, Map<number, Handler>>();
 let lastListener = 0;
 
-const transport = connect(deliver);
+let transport: Transport | undefined;
+const core = () => (transport ??= connect(deliver));
 
 export async function call<Name extends CommandName>(
   name: Name,
   ...args: ArgsOf<Name> extends None ? [] : [args: ArgsOf<Name>]
 ): Promise<ResultOf<Name>> {
-  const answer = await transport.call(name, args[0] ?? {});
+  const answer = await core().call(name, args[0] ?? {});
   if ("error" in answer) throw answer.error;
   return answer.result as ResultOf<Name>;
 }
@@ -40,7 +41,7 @@ export async function listen<Name extends EventName>(
   name: Name,
   handler: (event: CoreEvent<Name>) => void | Promise<void>,
 ): Promise<() => void> {
-  await transport.ready();
+  await core().ready();
   const id = ++lastListener;
   const handlers = listeners.get(name) ?? new Map<number, Handler>();
   listeners.set(name, handlers.set(id, handler as Handler));

@@ -33,9 +33,9 @@ export default {
     "zh-CN": "AI 为新文件夹命名和提供整理反馈时使用的语言。",
     "zh-TW": "AI 為新資料夾命名和提供整理回饋時使用的語言。",
     ko: "AI가 새 폴더 이름과 정리 피드백에 사용하는 언어입니다.",
-    de: "Sprache, in der die KI neue Ordner benennt und Sortierungen kommentiert.",
-    es: "Idioma que usa la IA para los nombres de carpetas nuevas y los comentarios sobre la ordenación.",
-    fr: "Langue utilisée par l’IA pour nommer les nouveaux dossiers et commenter les tris.",
+    de: "Für neue Ordnernamen und Rückmeldungen der KI.",
+    es: "Para los nombres de carpetas nuevas y los comentarios de la IA.",
+    fr: "Pour les nouveaux dossiers et les commentaires de l’IA.",
   },
   "content.system": {
     en: "System default",
@@ -43,7 +43,7 @@ export default {
     "zh-TW": "系統預設",
     ko: "시스템 기본값",
     de: "Wie das System",
-    es: "Predeterminado del sistema",
+    es: "El del sistema",
     fr: "Langue du système",
   },
   restartNote: {

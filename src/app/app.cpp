@@ -1,0 +1,103 @@
+#include "app/app.h"
+
+#include <signal.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <exception>
+
+#include "app/commands.h"
+#include "app/set_up.h"
+#include "base/error.h"
+#include "base/log.h"
+#include "base/thread.h"
+#include "os/folders.h"
+#include "os/system_error.h"
+
+namespace quorva {
+namespace {
+
+// What a new start in place of this one gets: whether its window hides and which link it opens was about the
+// old start.
+std::vector<std::string> words_for_restart(const std::filesystem::path& program, const Launch& launch) {
+  std::vector<std::string> words{program.string()};
+  for (const std::string& argument : launch.arguments) {
+    if (argument != "--hidden" && argument.find("://") == std::string::npos) words.push_back(argument);
+  }
+  return words;
+}
+
+}  // namespace
+
+App::App(Desktop& desktop, Launch launch)
+    : desktop_(desktop), launch_(std::move(launch)), program_(program_file()), commands_(desktop) {
+  add_app_commands(*this);
+}
+
+App::~App() {
+  life_.stop("end");
+  while (true) {
+    std::vector<std::thread> running;
+    {
+      std::lock_guard lock(mutex_);
+      running.swap(background_);
+    }
+    if (running.empty()) return;
+    for (std::thread& thread : running) thread.join();
+  }
+}
+
+void App::start() {
+  in_background("set-up", [this](const Run&) { set_up(*this); });
+}
+
+void App::in_background(std::string name, std::function<void(const Run&)> body) {
+  std::lock_guard lock(mutex_);
+  background_.push_back(start_thread(std::move(name), [this, body = std::move(body)] { body(life_); }));
+}
+
+void App::launched_again(const Launch&) {
+  desktop_.show_window("main");
+}
+
+void App::before_end(std::function<void()> last) {
+  std::lock_guard lock(mutex_);
+  last_things_.push_back(std::move(last));
+}
+
+void App::do_last_things() {
+  std::vector<std::function<void()>> last_things;
+  {
+    std::lock_guard lock(mutex_);
+    last_things.swap(last_things_);
+  }
+  for (const std::function<void()>& last : last_things) {
+    try {
+      last();
+    } catch (const std::exception& fault) {
+      log_warn("Something was left undone at the end: {}", fault.what());
+    }
+  }
+}
+
+void App::end(int code) {
+  do_last_things();
+  std::_Exit(code);
+}
+
+void App::restart() {
+  if (access(program_.c_str(), X_OK) != 0) throw system_error();
+  do_last_things();
+
+  std::vector<std::string> words = words_for_restart(program_, launch_);
+  std::vector<char*> raw_words;
+  for (std::string& word : words) raw_words.push_back(word.data());
+  raw_words.push_back(nullptr);
+  sigset_t none;  // Or the new program would never hear what this thread does not want to hear.
+  sigemptyset(&none);
+  pthread_sigmask(SIG_SETMASK, &none, nullptr);
+  execv(program_.c_str(), raw_words.data());
+  throw system_error();
+}
+
+}  // namespace quorva

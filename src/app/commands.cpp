@@ -1,0 +1,83 @@
+#include "app/commands.h"
+
+#include <fmt/format.h>
+
+#include "app/installation.h"
+#include "app/trial_count.h"
+#include "app/watcher_status.h"
+#include "base/error.h"
+#include "bridge/commands.h"
+#include "db/encryption.h"
+#include "db/machine_key.h"
+#include "db/settings.h"
+#include "os/autostart.h"
+#include "os/folders.h"
+#include "os/open_address.h"
+#include "os/system_facts.h"
+
+namespace quorva {
+
+const json::Record WatcherStatus::record{
+    "WatcherStatus",
+    {
+        json::field("active_spaces", &WatcherStatus::active_spaces),
+        json::field("queue_depth", &WatcherStatus::queue_depth),
+        json::field("currently_indexing", &WatcherStatus::currently_indexing),
+        json::field("files_indexed_since_launch", &WatcherStatus::files_indexed_since_launch),
+        json::field("events_dropped_since_launch", &WatcherStatus::events_dropped_since_launch),
+    }};
+
+namespace {
+
+void add_setting_commands(CommandTable& table) {
+  table.quick("get_setting", {"db", "key"},
+              [](Database& db, std::string key) { return read_setting(db, key); });
+  table.quick("save_setting", {"db", "key", "value"},
+              [](Database& db, std::string key, std::string value) { write_setting(db, key, value); });
+}
+
+void add_database_file_commands(CommandTable& table) {
+  table.quick("is_database_encrypted", {}, [] { return database_file_is_encrypted(database_file()); });
+  table.quick("encrypt_database_cmd", {}, [] {
+    if (database_file_is_encrypted(database_file())) throw Error("Database is already encrypted");
+    migrate_to_encrypted(database_file(), derive_machine_key());
+  });
+}
+
+void add_system_commands(CommandTable& table) {
+  table.quick("get_os_info", {}, [] { return system_facts(); });
+  table.quick("open_disk_access_settings", {}, [] {
+    throw Error("Failed to open settings: Linux has no settings page for access to the disk");
+  });
+  table.quick("open_url", {"url"}, [](std::string url) { open_url(url); });
+  table.quick("get_watcher_status", {"watcher"}, [](WatcherState& watcher) { return watcher.counters(); });
+}
+
+void add_installation_commands(App& app) {
+  CommandTable& table = app.commands();
+  table.quick("is_app_store_build", {}, [] { return false; });
+  table.quick("get_install_location", {}, [] { return InstallLocation{}; });
+  table.quick("can_self_update", {}, [&app] { return check_self_update(app.program()); });
+  table.task("move_to_applications", {},
+             [] { throw Error("Moving to Applications is only available on macOS"); });
+  table.task("relaunch_for_update", {}, [&app] { app.restart(); });
+  table.task("get_autostart", {}, [] { return starts_at_login(); });
+  table.task("set_autostart", {"enabled"}, [&app](bool enabled) {
+    set_start_at_login(enabled, app.program());
+    return enabled;
+  });
+}
+
+}  // namespace
+
+void add_app_commands(App& app) {
+  CommandTable& table = app.commands();
+  add_task_commands(table);
+  add_setting_commands(table);
+  add_database_file_commands(table);
+  add_system_commands(table);
+  add_installation_commands(app);
+  add_trial_commands(table);
+}
+
+}  // namespace quorva

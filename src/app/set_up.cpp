@@ -1,0 +1,202 @@
+#include "app/set_up.h"
+
+#include <fmt/format.h>
+
+#include <chrono>
+#include <exception>
+#include <map>
+#include <optional>
+#include <string>
+
+#include "base/log.h"
+#include "db/encryption.h"
+#include "db/machine_key.h"
+#include "db/settings.h"
+#include "os/folders.h"
+#include "os/private_dir.h"
+
+namespace quorva {
+namespace {
+
+constexpr int kOpenAttempts = 6;
+constexpr std::chrono::milliseconds kOpenPause{750};
+
+constexpr int kFatalEnd = 101;
+
+TrayTexts tray_texts(const std::string& language) {
+  static const std::map<std::string, TrayTexts> texts = {
+      {"fr", {"Afficher Quorva", "Quitter Quorva"}}, {"es", {"Mostrar Quorva", "Salir de Quorva"}},
+      {"de", {"Quorva anzeigen", "Quorva beenden"}}, {"ko", {"Quorva 표시", "Quorva 종료"}},
+      {"zh-CN", {"显示 Quorva", "退出 Quorva"}},     {"zh-TW", {"顯示 Quorva", "結束 Quorva"}},
+  };
+  const auto found = texts.find(language);
+  return found == texts.end() ? TrayTexts{"Show Quorva", "Quit Quorva"} : found->second;
+}
+
+}  // namespace
+
+class SetUp {
+ public:
+  explicit SetUp(App& app) : app_(app) {}
+  void run();
+
+ private:
+  struct Step {
+    const char* name;
+    void (SetUp::*run)();
+  };
+  static const Step kSteps[];
+
+  void start_log();
+  void make_data_folder();
+  void open_database();
+  void offer_database();
+  void close_private_folder();
+  void track_repairs();
+  void offer_analytics();
+  void stay_hidden_after_login();
+  void set_up_tray();
+  void show_main_window();
+  void set_up_shortcut();
+  void answer_calls();
+
+  void give_up(const std::string& reason);
+
+  App& app_;
+  int closed_items_ = 0;
+};
+
+constexpr auto kWhenItsRoomIsBuilt = nullptr;
+
+// In this order, each after the one before. What a room needs at the start is done here, in its place.
+const SetUp::Step SetUp::kSteps[] = {
+    {"log", &SetUp::start_log},
+    {"text recognition folder", kWhenItsRoomIsBuilt},
+    {"data folder", &SetUp::make_data_folder},
+    {"database", &SetUp::open_database},
+    {"PDF quarantine", kWhenItsRoomIsBuilt},
+    {"interrupted sorts", kWhenItsRoomIsBuilt},
+    {"relay", kWhenItsRoomIsBuilt},
+    {"stored rules", kWhenItsRoomIsBuilt},
+    {"database for commands", &SetUp::offer_database},
+    {"identity and models", &SetUp::close_private_folder},
+    {"usage events", kWhenItsRoomIsBuilt},
+    {"events of this start", &SetUp::track_repairs},
+    {"usage events for commands", &SetUp::offer_analytics},
+    {"Clio uploads", kWhenItsRoomIsBuilt},
+    {"Spaces", kWhenItsRoomIsBuilt},
+    {"watchers", kWhenItsRoomIsBuilt},
+    {"start at login", &SetUp::stay_hidden_after_login},
+    {"templates", kWhenItsRoomIsBuilt},
+    {"dialog hook", kWhenItsRoomIsBuilt},
+    {"tray", &SetUp::set_up_tray},
+    {"main window", &SetUp::show_main_window},
+    {"shortcut", &SetUp::set_up_shortcut},
+    {"links", kWhenItsRoomIsBuilt},
+    {"ready", &SetUp::answer_calls},
+};
+
+void SetUp::run() {
+  for (const Step& step : kSteps) {
+    if (step.run == kWhenItsRoomIsBuilt) continue;
+    if (app_.life_.stopped()) return;
+    try {
+      (this->*step.run)();
+    } catch (const std::exception& fault) {
+      log_error("The program cannot start: its step \"{}\" failed", step.name);
+      return give_up(fault.what());
+    }
+  }
+}
+
+void SetUp::give_up(const std::string& reason) {
+  log_error("{}", reason);
+  Desktop& desktop = app_.desktop_;
+  desktop.tell("Quorva", reason, [&desktop] { desktop.quit(kFatalEnd); });
+}
+
+void SetUp::start_log() {
+  make_private_dir(log_folder());
+  start_log_file((log_folder() / "Quorva.log").string());
+}
+
+void SetUp::make_data_folder() {
+  make_private_dir(data_folder());
+  harden_private_dir(data_folder());
+}
+
+void SetUp::open_database() {
+  const std::filesystem::path file = database_file();
+  std::string reason;
+  for (int attempt = 1; attempt <= kOpenAttempts; ++attempt) {
+    if (attempt > 1 && !app_.life_.wait_for(kOpenPause)) return;
+    try {
+      const bool is_encrypted = database_file_is_encrypted(file);
+      app_.database_ =
+          Database::open(file, is_encrypted ? std::optional(derive_machine_key()) : std::nullopt);
+      if (attempt > 1) log_warn("database opened on attempt {} of {}", attempt, kOpenAttempts);
+      return;
+    } catch (const Error& error) {
+      reason = error.what();
+      log_warn("database open attempt {} of {} failed: {}", attempt, kOpenAttempts, reason);
+    }
+  }
+  throw Error(fmt::format(
+      "failed to open database at {} after {} attempts: {}. Another Quorva process is most likely "
+      "still holding it.",
+      file.string(), kOpenAttempts, reason));
+}
+
+void SetUp::offer_database() {
+  app_.commands_.manage(*app_.database_);
+}
+
+void SetUp::close_private_folder() {
+  closed_items_ = harden_private_dir(private_folder());
+  if (closed_items_ > 0) log_warn("Tightened permissions on {} item(s) under ~/.quorva", closed_items_);
+}
+
+void SetUp::track_repairs() {
+  using Facts = json::Value::Object;
+  if (closed_items_ > 0) {
+    analytics_track(app_.analytics_, "private_dir_hardened", Facts{{"count", closed_items_}});
+  }
+}
+
+void SetUp::offer_analytics() {
+  app_.commands_.manage(app_.analytics_);
+}
+
+void SetUp::stay_hidden_after_login() {
+  if (!app_.launch_.at_login()) return;
+  app_.desktop_.hide_window("main");
+  log_info("Launched at login: main window kept hidden");
+}
+
+void SetUp::set_up_tray() {
+  std::string language;
+  try {
+    language = read_setting(app_.database_, "ui_locale").value_or("");
+  } catch (const DatabaseError&) {
+    // The menu is then in English.
+  }
+  app_.desktop_.set_up_tray(tray_texts(language));
+}
+
+void SetUp::show_main_window() {
+  if (!app_.launch_.at_login()) app_.desktop_.show_window("main");
+}
+
+void SetUp::set_up_shortcut() {
+  app_.desktop_.set_up_shortcut();
+}
+
+void SetUp::answer_calls() {
+  app_.commands_.open();
+}
+
+void set_up(App& app) {
+  SetUp(app).run();
+}
+
+}  // namespace quorva

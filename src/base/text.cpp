@@ -1,0 +1,131 @@
+#include "base/text.h"
+
+#include <unicode/bytestream.h>
+#include <unicode/casemap.h>
+#include <unicode/normalizer2.h>
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
+
+#include <algorithm>
+
+namespace quorva {
+namespace {
+
+// Takes one character off the front; a negative one stands for bytes that are not UTF-8.
+UChar32 take_character(std::string_view& text) {
+  UChar32 character;
+  int32_t length = 0;
+  // The library counts in 32 bits; no character is longer than this.
+  const auto reach = static_cast<int32_t>(std::min<size_t>(text.size(), U8_MAX_LENGTH));
+  U8_NEXT(text.data(), length, reach, character);
+  text.remove_prefix(length);
+  return character;
+}
+
+UChar32 take_last_character(std::string_view& text) {
+  UChar32 character;
+  const auto reach = static_cast<int32_t>(std::min<size_t>(text.size(), U8_MAX_LENGTH));
+  int32_t length = reach;
+  U8_PREV(text.data() + text.size() - reach, 0, length, character);
+  text.remove_suffix(reach - length);
+  return character;
+}
+
+bool is_white_space(UChar32 character) {
+  return character >= 0 && u_isUWhiteSpace(character);
+}
+
+bool is_letter_or_digit(UChar32 character) {
+  return character >= 0 && (u_isUAlphabetic(character) || (U_GET_GC_MASK(character) & U_GC_N_MASK));
+}
+
+void append(std::string& text, UChar32 character) {
+  char bytes[U8_MAX_LENGTH];
+  int32_t length = 0;
+  U8_APPEND_UNSAFE(bytes, length, character < 0 ? 0xFFFD : character);
+  text.append(bytes, length);
+}
+
+bool is_ascii(std::string_view text) {
+  return std::none_of(text.begin(), text.end(), [](char c) { return static_cast<unsigned char>(c) >= 0x80; });
+}
+
+char ascii_lower(char c) {
+  return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c;
+}
+
+}  // namespace
+
+std::string to_valid_utf8(std::string_view text) {
+  if (is_ascii(text)) return std::string(text);
+  std::string valid;
+  valid.reserve(text.size());
+  while (!text.empty()) append(valid, take_character(text));
+  return valid;
+}
+
+std::string to_lower(std::string_view text) {
+  std::string lower;
+  if (is_ascii(text)) {  // Most names of files: worth a short way.
+    lower.resize(text.size());
+    std::transform(text.begin(), text.end(), lower.begin(), ascii_lower);
+    return lower;
+  }
+  const std::string valid = to_valid_utf8(text);
+  UErrorCode error = U_ZERO_ERROR;
+  icu::StringByteSink<std::string> sink(&lower);
+  icu::CaseMap::utf8ToLower("", 0, valid, sink, nullptr, error);
+  return U_SUCCESS(error) ? lower : valid;
+}
+
+bool equal_but_ascii_case(std::string_view one, std::string_view other) {
+  return std::equal(one.begin(), one.end(), other.begin(), other.end(),
+                    [](char a, char b) { return ascii_lower(a) == ascii_lower(b); });
+}
+
+std::string without_accents(std::string_view text) {
+  if (is_ascii(text)) return std::string(text);
+  UErrorCode error = U_ZERO_ERROR;
+  std::string apart;
+  icu::StringByteSink<std::string> sink(&apart);
+  const icu::Normalizer2* form = icu::Normalizer2::getNFKDInstance(error);
+  if (U_SUCCESS(error)) form->normalizeUTF8(0, to_valid_utf8(text), sink, nullptr, error);
+  if (U_FAILURE(error)) return to_valid_utf8(text);
+
+  std::string plain;
+  for (std::string_view rest = apart; !rest.empty();) {
+    const UChar32 character = take_character(rest);
+    if (!(U_GET_GC_MASK(character) & U_GC_M_MASK)) append(plain, character);
+  }
+  return plain;
+}
+
+std::string_view trim(std::string_view text) {
+  for (std::string_view rest = text; !text.empty() && is_white_space(take_character(rest));) text = rest;
+  for (std::string_view rest = text; !text.empty() && is_white_space(take_last_character(rest));) text = rest;
+  return text;
+}
+
+std::string_view first_characters(std::string_view text, size_t count) {
+  std::string_view rest = text;
+  while (count-- > 0 && !rest.empty()) take_character(rest);
+  return text.substr(0, text.size() - rest.size());
+}
+
+std::vector<std::string_view> words(std::string_view text) {
+  std::vector<std::string_view> found;
+  const char* begin = nullptr;
+  while (!text.empty()) {
+    const char* here = text.data();
+    if (is_letter_or_digit(take_character(text))) {
+      if (!begin) begin = here;
+    } else if (begin) {
+      found.emplace_back(begin, here - begin);
+      begin = nullptr;
+    }
+  }
+  if (begin) found.emplace_back(begin, text.data() - begin);
+  return found;
+}
+
+}  // namespace quorva

@@ -1,0 +1,23 @@
+// Text as people read it: UTF-8 in any script. A character is a Unicode code point. Bytes that are not UTF-8
+// harm nothing: each such place counts as one character and, in a new text, becomes U+FFFD.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace quorva {
+
+std::string to_valid_utf8(std::string_view text);  // For names of files, which may be any bytes.
+
+std::string to_lower(std::string_view text);  // All scripts, the same in every language: "ΟΔΟΣ" gives "οδος".
+bool equal_but_ascii_case(std::string_view one, std::string_view other);  // As the database's NOCASE.
+
+// Without accents and other marks, compatible forms made plain: "Café" gives "Cafe", "ﬁ" gives "fi".
+std::string without_accents(std::string_view text);
+
+std::string_view trim(std::string_view text);  // White space of any script.
+std::string_view first_characters(std::string_view text, size_t count);
+std::vector<std::string_view> words(std::string_view text);  // Runs of letters and digits of any script.
+
+}  // namespace quorva

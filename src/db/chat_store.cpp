@@ -1,0 +1,69 @@
+#include "db/chat_store.h"
+
+#include "base/clock.h"
+
+namespace quorva {
+
+const json::Record ChatConversationSummary::record{
+    "ChatConversationSummary",
+    {
+        json::field("id", &ChatConversationSummary::id),
+        json::field("title", &ChatConversationSummary::title),
+        json::field("pagePath", &ChatConversationSummary::page_path),
+        json::field("messageCount", &ChatConversationSummary::message_count),
+        json::field("createdAt", &ChatConversationSummary::created_at),
+        json::field("updatedAt", &ChatConversationSummary::updated_at),
+    }};
+
+const json::Record StoredChatMessage::record{"StoredChatMessage",
+                                             {
+                                                 json::field("id", &StoredChatMessage::id),
+                                                 json::field("role", &StoredChatMessage::role),
+                                                 json::field("content", &StoredChatMessage::content),
+                                                 json::field("createdAt", &StoredChatMessage::created_at),
+                                             }};
+
+void upsert_chat_conversation(const Connection& db, std::string_view id, std::string_view title,
+                              std::optional<std::string_view> page_path, int64_t message_count) {
+  db.run(
+      "INSERT INTO chat_conversations (id, title, page_path, message_count, created_at, updated_at)"
+      " VALUES (?1, ?2, ?3, ?4, ?5, ?5)"
+      " ON CONFLICT (id) DO UPDATE SET title = excluded.title, message_count = excluded.message_count,"
+      " updated_at = excluded.updated_at",
+      id, title, page_path, message_count, stored_now());
+}
+
+void add_chat_message(const Connection& db, std::string_view id, std::string_view conversation_id,
+                      std::string_view role, std::string_view content) {
+  db.run(
+      "INSERT OR IGNORE INTO chat_messages (id, conversation_id, role, content, created_at)"
+      " VALUES (?, ?, ?, ?, ?)",
+      id, conversation_id, role, content, stored_now());
+}
+
+std::vector<ChatConversationSummary> select_chat_conversations(const Connection& db, int64_t limit,
+                                                               int64_t offset) {
+  return db.all(
+      "SELECT id, title, page_path, message_count, created_at, updated_at FROM chat_conversations"
+      " ORDER BY updated_at DESC LIMIT ? OFFSET ?",
+      [](const Row& row) {
+        return ChatConversationSummary{row.text(0),    row.text(1), row.maybe_text(2),
+                                       row.integer(3), row.text(4), row.text(5)};
+      },
+      limit, offset);
+}
+
+std::vector<StoredChatMessage> chat_messages_of(const Connection& db, std::string_view conversation_id) {
+  return db.all(
+      "SELECT id, role, content, created_at FROM chat_messages WHERE conversation_id = ? ORDER BY created_at",
+      [](const Row& row) {
+        return StoredChatMessage{row.text(0), row.text(1), row.text(2), row.text(3)};
+      },
+      conversation_id);
+}
+
+void delete_chat_conversation_rows(const Connection& db, std::string_view id) {
+  db.run("DELETE FROM chat_conversations WHERE id = ?", id);
+}
+
+}  // namespace quorva

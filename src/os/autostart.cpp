@@ -1,0 +1,59 @@
+#include "os/autostart.h"
+
+#include <fmt/format.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+#include "os/file_store.h"
+#include "os/folders.h"
+#include "os/system_error.h"
+
+namespace quorva {
+namespace {
+
+std::filesystem::path entry() {
+  return config_folder() / "autostart/com.quorva.direct.desktop";
+}
+
+}  // namespace
+
+bool starts_at_login() {
+  const std::optional<std::string> content = read_file(entry());
+  return content &&
+         content->find("\nHidden=true") == std::string::npos;  // So a desktop's own settings turn it off.
+}
+
+void set_start_at_login(bool enabled, const std::filesystem::path& program) {
+  if (!enabled) {
+    if (unlink(entry().c_str()) != 0 && errno != ENOENT) throw system_error();
+    return;
+  }
+  write_file(entry(), fmt::format("[Desktop Entry]\nType=Application\nName=Quorva\n{}\nTerminal=false\n",
+                                  exec_line({program.string(), "--hidden"})));
+}
+
+std::string exec_line(const std::vector<std::string>& words) {
+  std::string line = "Exec=";
+  for (const std::string& word : words) {
+    line += line.back() == '=' ? "\"" : " \"";
+    for (char c : word) {
+      // Two readers take their own escapes away, one after the other: of the file's lines, then of the words.
+      if (c == '\\') {
+        line += "\\\\\\\\";
+      } else if (c == '"' || c == '`' || c == '$') {
+        line += std::string("\\\\") + c;
+      } else if (c == '%') {
+        line += "%%";
+      } else if (c == '\n') {
+        line += "\\n";
+      } else {
+        line += c;
+      }
+    }
+    line += '"';
+  }
+  return line;
+}
+
+}  // namespace quorva

@@ -1,0 +1,17 @@
+// Whether the program starts by itself when the person logs in. Its window then stays hidden until it is
+// called.
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+namespace quorva {
+
+bool starts_at_login();
+void set_start_at_login(bool enabled, const std::filesystem::path& program);  // Throws Error.
+
+// The "Exec" line by which a desktop starts a program, with every word kept as it is.
+std::string exec_line(const std::vector<std::string>& words);
+
+}  // namespace quorva

@@ -1,0 +1,120 @@
+#include "app/app.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <stdlib.h>
+#include <sys/stat.h>
+
+#include <future>
+
+#include "tests/app/test_desktop.h"
+#include "tests/bridge/command_rows.h"
+#include "tests/sandbox.h"
+
+namespace quorva {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class AppTest : public testing::Test {
+ protected:
+  AppTest() {
+    setenv("HOME", home_.path().c_str(), 1);
+    setenv("XDG_DATA_HOME", (home_ / "data").c_str(), 1);
+    setenv("XDG_CONFIG_HOME", (home_ / "config").c_str(), 1);
+  }
+
+  static std::string call(App& app, std::string name, std::string arguments) {
+    std::promise<CommandAnswer> promise;
+    app.commands().call(std::move(name), std::move(arguments),
+                        [&](CommandAnswer answer) { promise.set_value(std::move(answer)); });
+    const CommandAnswer answer = promise.get_future().get();
+    return answer.ok ? answer.json : "refused: " + answer.json;
+  }
+
+  Sandbox home_;
+  TestDesktop desktop_;
+};
+
+TEST_F(AppTest, WhatWasSavedIsThereAfterARestart) {
+  {
+    App app(desktop_, {});
+    std::promise<void> answered;
+    app.commands().call("save_setting", R"({"key":"ui_locale","value":"fr"})",
+                        [&](CommandAnswer) { answered.set_value(); });  // Before the start: it waits.
+    app.start();
+    answered.get_future().get();
+  }
+  TestDesktop later;
+  App app(later, {});
+  app.start();
+  EXPECT_EQ(call(app, "get_setting", R"({"key":"ui_locale"})"), R"("fr")");
+  EXPECT_EQ(call(app, "get_setting", R"({"key":"never written"})"), "null");
+  EXPECT_THAT(later.notes(), ElementsAre("tray Afficher Quorva|Quitter Quorva", "show main", "shortcut"));
+}
+
+TEST_F(AppTest, AfterLoginTheWindowStaysHiddenUntilASecondStart) {
+  App app(desktop_, {{"--hidden"}, "/"});
+  app.start();
+  call(app, "is_app_store_build", "{}");
+  EXPECT_THAT(desktop_.notes(), ElementsAre("hide main", "tray Show Quorva|Quit Quorva", "shortcut"));
+  app.launched_again({});
+  EXPECT_EQ(desktop_.notes().back(), "show main");
+}
+
+TEST_F(AppTest, ADatabaseThatCannotBeReadIsToldAndNeverReplaced) {
+  const std::string content = "Something else that somebody may need.";
+  home_.write("data/com.quorva.direct/quorva.db", content);
+
+  App app(desktop_, {});
+  app.start();
+
+  EXPECT_EQ(desktop_.wait_for("quit"), "quit 101");
+  EXPECT_THAT(
+      desktop_.wait_for("tell"),
+      AllOf(HasSubstr("failed to open database at " + home_.path().string()), HasSubstr("after 6 attempts"),
+            HasSubstr("Another Quorva process is most likely still holding it.")));
+  EXPECT_EQ(home_.read("data/com.quorva.direct/quorva.db"), content);
+}
+
+TEST_F(AppTest, TheDatabaseCanBeEncryptedWhileItIsInUse) {
+  App app(desktop_, {});
+  app.start();
+  call(app, "save_setting", R"({"key":"a","value":"before"})");
+  EXPECT_EQ(call(app, "is_database_encrypted", "{}"), "false");
+
+  EXPECT_EQ(call(app, "encrypt_database_cmd", "{}"), "null");
+
+  EXPECT_EQ(call(app, "is_database_encrypted", "{}"), "true");
+  EXPECT_EQ(call(app, "get_setting", R"({"key":"a"})"), R"("before")");
+  EXPECT_EQ(call(app, "encrypt_database_cmd", "{}"), R"(refused: "Database is already encrypted")");
+}
+
+TEST_F(AppTest, StartsAtLoginWhenThePersonWantsIt) {
+  App app(desktop_, {});
+  app.start();
+  EXPECT_EQ(call(app, "get_autostart", "{}"), "false");
+  EXPECT_EQ(call(app, "set_autostart", R"({"enabled":true})"), "true");
+  EXPECT_EQ(call(app, "get_autostart", "{}"), "true");
+  EXPECT_THAT(home_.read("config/autostart/com.quorva.direct.desktop"),
+              HasSubstr("Exec=\"" + app.program().string() + "\" \"--hidden\"\n"));
+  EXPECT_EQ(call(app, "set_autostart", R"({"enabled":false})"), "false");
+  EXPECT_EQ(call(app, "get_autostart", "{}"), "false");
+}
+
+TEST_F(AppTest, WhatIsNotThereYetIsRefusedByName) {
+  App app(desktop_, {});
+  app.start();
+  EXPECT_THAT(call(app, "get_watcher_status", "{}"), HasSubstr("state not managed for field `watcher`"));
+  EXPECT_THAT(call(app, "open_disk_access_settings", "{}"), HasSubstr("Failed to open settings: "));
+  EXPECT_THAT(call(app, "move_to_applications", "{}"), HasSubstr("refused: "));
+}
+
+TEST_F(AppTest, CommandsStandInTheTableAsPagesKnowThem) {
+  App app(desktop_, {});
+  EXPECT_EQ(differences_from_rows(app.commands()), "");
+}
+
+}  // namespace
+}  // namespace quorva

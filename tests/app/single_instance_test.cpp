@@ -1,0 +1,43 @@
+#include "app/single_instance.h"
+
+#include <gtest/gtest.h>
+
+#include <future>
+
+#include "tests/sandbox.h"
+
+namespace quorva {
+namespace {
+
+TEST(SingleInstance, ASecondStartReachesTheFirstHoweverLongThePath) {
+  Sandbox home;
+  const std::filesystem::path folder = home / std::string(200, 'a') / std::string(200, 'b');
+  home.write("link", "");
+
+  auto first = SingleInstance::claim(folder, {});
+  ASSERT_TRUE(first);
+  std::promise<Launch> heard;
+  first->on_launch([&](const Launch& launch) { heard.set_value(launch); });
+
+  const Launch second{{"quorva://invite?a=b c", "", "caf\xe9"}, "/tmp/some where"};
+  EXPECT_FALSE(SingleInstance::claim(folder, second));
+  const Launch taken = heard.get_future().get();
+  EXPECT_EQ(taken.arguments, second.arguments);
+  EXPECT_EQ(taken.folder, second.folder);
+
+  EXPECT_TRUE(SingleInstance::claim(home / "another folder", {}));
+  first.reset();  // What it leaves behind is in nobody's way.
+  EXPECT_TRUE(SingleInstance::claim(folder, {}));
+}
+
+TEST(SingleInstance, AStartWhileTheFirstOneEndsTakesItsPlace) {
+  Sandbox home;
+  auto first = SingleInstance::claim(home.path(), {});
+  auto second = std::async([&] { return SingleInstance::claim(home.path(), {}); });
+  std::this_thread::sleep_for(std::chrono::milliseconds(200));
+  first.reset();
+  EXPECT_TRUE(second.get());
+}
+
+}  // namespace
+}  // namespace quorva

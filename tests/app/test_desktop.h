@@ -1,0 +1,61 @@
+// A desktop that only remembers what it was asked for.
+#pragma once
+
+#include <condition_variable>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "app/desktop.h"
+
+namespace quorva {
+
+class TestDesktop : public Desktop {
+ public:
+  void send_text(std::string_view event, std::string) override { note("event " + std::string(event)); }
+  void show_window(std::string_view window) override { note("show " + std::string(window)); }
+  void hide_window(std::string_view window) override { note("hide " + std::string(window)); }
+  void drag_window(std::string_view) override {}
+  void open_page(std::string_view, std::string_view) override {}
+  void ask_for_paths(DialogRequest, std::function<void(std::vector<std::string>)> answer) override {
+    answer({});
+  }
+  void tell(std::string, std::string text, std::function<void()> read) override {
+    note("tell " + text);
+    read();
+  }
+  void set_up_tray(const TrayTexts& texts) override { note("tray " + texts.show + "|" + texts.quit); }
+  void set_up_shortcut() override { note("shortcut"); }
+  void quit(int code) override { note("quit " + std::to_string(code)); }
+
+  // Waits for a note that begins so. Empty when there is none within a minute.
+  std::string wait_for(std::string_view beginning) {
+    std::unique_lock lock(mutex_);
+    std::string found;
+    changed_.wait_for(lock, std::chrono::minutes(1), [&] {
+      for (const std::string& note : notes_) {
+        if (note.starts_with(beginning)) found = note;
+      }
+      return !found.empty();
+    });
+    return found;
+  }
+
+  std::vector<std::string> notes() {
+    std::lock_guard lock(mutex_);
+    return notes_;
+  }
+
+ private:
+  void note(std::string text) {
+    std::lock_guard lock(mutex_);
+    notes_.push_back(std::move(text));
+    changed_.notify_all();
+  }
+
+  std::mutex mutex_;
+  std::condition_variable changed_;
+  std::vector<std::string> notes_;
+};
+
+}  // namespace quorva
