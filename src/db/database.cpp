@@ -175,6 +175,10 @@ Statement::Statement(const Connection& db, std::string_view sql) {
   int code = sqlite3_prepare_v3(engine, sql.data(), static_cast<int>(sql.size()), SQLITE_PREPARE_PERSISTENT,
                                 &row_.statement_, &rest);
   if (code != SQLITE_OK) throw_engine_error(engine, code);
+  if (sql.find_first_not_of("; \n", rest - sql.data()) != sql.npos) {
+    sqlite3_finalize(row_.statement_);
+    throw DatabaseError(SQLITE_MISUSE, "Only the first of several statements would run");
+  }
   if (kept.in_use) return;
   kept = {row_.statement_, true};
   kept_ = &kept;

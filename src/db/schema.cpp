@@ -416,6 +416,25 @@ const std::vector<const char*> kClioColumns = {
     "ALTER TABLE clio_upload_queue ADD COLUMN document_name TEXT",
 };
 
+const std::vector<const char*> kEntityColumns = {
+    "ALTER TABLE entities ADD COLUMN user_edited INTEGER NOT NULL DEFAULT 0",
+    "ALTER TABLE entities ADD COLUMN relay_excluded INTEGER NOT NULL DEFAULT 0",
+    "ALTER TABLE relationships ADD COLUMN source_file_path TEXT",
+    "CREATE INDEX IF NOT EXISTS idx_relationships_src_path ON relationships (source_file_path)",
+    "ALTER TABLE entities ADD COLUMN normalized_name TEXT",
+};
+
+const char* const kUniqueEntityNames = R"sql(
+CREATE UNIQUE INDEX IF NOT EXISTS idx_entities_normname_live ON entities (normalized_name)
+  WHERE tombstone = 0 AND normalized_name IS NOT NULL;
+)sql";
+
+const char* const kUniqueRelationships = R"sql(
+CREATE UNIQUE INDEX IF NOT EXISTS idx_relationships_identity_live
+  ON relationships (source_entity_id, target_entity_id, kind, COALESCE(source_file_path, ''))
+  WHERE tombstone = 0;
+)sql";
+
 const std::vector<const char*> kFileIndexColumns = {
     "ALTER TABLE file_index ADD COLUMN extraction_version INTEGER NOT NULL DEFAULT 0",
     "ALTER TABLE file_index ADD COLUMN content_hash TEXT",
@@ -445,6 +464,8 @@ const std::vector<const char*> kFileIndexColumns = {
     "ALTER TABLE file_index ADD COLUMN downloaded_epoch INTEGER",
     "ALTER TABLE file_index ADD COLUMN finder_tags TEXT",
     "ALTER TABLE file_index ADD COLUMN meta_version INTEGER",
+    "CREATE INDEX IF NOT EXISTS idx_file_index_mtime ON file_index (mtime_epoch DESC)",
+    "CREATE INDEX IF NOT EXISTS idx_file_index_content_created ON file_index (content_created_epoch)",
 };
 
 }  // namespace quorva::schema

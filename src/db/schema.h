@@ -13,9 +13,12 @@ extern const char* const kLedgerPathIndexes;
 extern const char* const kClioTables;
 extern const char* const kMentionTables;
 extern const char* const kLaterTables;
+extern const char* const kUniqueEntityNames;
+extern const char* const kUniqueRelationships;
 
 extern const std::vector<const char*> kLedgerColumns;
 extern const std::vector<const char*> kClioColumns;
+extern const std::vector<const char*> kEntityColumns;
 extern const std::vector<const char*> kFileIndexColumns;
 
 }  // namespace quorva::schema

@@ -8,4 +8,8 @@ namespace quorva {
 
 void upgrade(const Connection& db, const OpenRepairs& repairs);
 
+// Gives each file of the index that the search by name doesn't know its row there. With many files this takes
+// a while, so it runs after the start and lets others at the database in between.
+void backfill_file_search_rows(Database& database);
+
 }  // namespace quorva
