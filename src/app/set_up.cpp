@@ -12,6 +12,7 @@
 #include "db/encryption.h"
 #include "db/machine_key.h"
 #include "db/settings.h"
+#include "db/sort_sessions.h"
 #include "os/folders.h"
 #include "os/private_dir.h"
 
@@ -50,6 +51,7 @@ class SetUp {
   void start_log();
   void make_data_folder();
   void open_database();
+  void close_interrupted_sorts();
   void offer_database();
   void close_private_folder();
   void track_repairs();
@@ -64,6 +66,7 @@ class SetUp {
 
   App& app_;
   int closed_items_ = 0;
+  std::optional<ReconciledSessions> interrupted_;
 };
 
 constexpr auto kWhenItsRoomIsBuilt = nullptr;
@@ -75,7 +78,7 @@ const SetUp::Step SetUp::kSteps[] = {
     {"data folder", &SetUp::make_data_folder},
     {"database", &SetUp::open_database},
     {"PDF quarantine", kWhenItsRoomIsBuilt},
-    {"interrupted sorts", kWhenItsRoomIsBuilt},
+    {"interrupted sorts", &SetUp::close_interrupted_sorts},
     {"relay", kWhenItsRoomIsBuilt},
     {"stored rules", kWhenItsRoomIsBuilt},
     {"database for commands", &SetUp::offer_database},
@@ -147,6 +150,19 @@ void SetUp::open_database() {
       file.string(), kOpenAttempts, reason));
 }
 
+void SetUp::close_interrupted_sorts() {
+  try {
+    interrupted_ = reconcile_interrupted_sessions(app_.database_);
+    if (interrupted_->adopted == 0 && interrupted_->discarded == 0) return;
+    log_warn(
+        "Interrupted-sort reconcile: adopted {} session(s) (now undoable from History), discarded {} empty "
+        "one(s)",
+        interrupted_->adopted, interrupted_->discarded);
+  } catch (const DatabaseError& error) {
+    log_warn("Could not reconcile interrupted sort sessions: {}", error.what());
+  }
+}
+
 void SetUp::offer_database() {
   app_.commands_.manage(*app_.database_);
 }
@@ -160,6 +176,10 @@ void SetUp::track_repairs() {
   using Facts = json::Value::Object;
   if (closed_items_ > 0) {
     analytics_track(app_.analytics_, "private_dir_hardened", Facts{{"count", closed_items_}});
+  }
+  if (interrupted_) {
+    analytics_track(app_.analytics_, "sort_sessions_reconciled",
+                    Facts{{"adopted", interrupted_->adopted}, {"discarded", interrupted_->discarded}});
   }
 }
 

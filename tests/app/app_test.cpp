@@ -7,6 +7,7 @@
 
 #include <future>
 
+#include "db/sort_sessions.h"
 #include "tests/app/test_desktop.h"
 #include "tests/bridge/command_rows.h"
 #include "tests/sandbox.h"
@@ -76,6 +77,19 @@ TEST_F(AppTest, ADatabaseThatCannotBeReadIsToldAndNeverReplaced) {
       AllOf(HasSubstr("failed to open database at " + home_.path().string()), HasSubstr("after 6 attempts"),
             HasSubstr("Another Quorva process is most likely still holding it.")));
   EXPECT_EQ(home_.read("data/com.quorva.direct/quorva.db"), content);
+}
+
+TEST_F(AppTest, ARunThatWasCutOffIsClosedBeforeAnythingElseBegins) {
+  const auto file = home_ / "data/com.quorva.direct/quorva.db";
+  std::filesystem::create_directories(file.parent_path());
+  create_in_progress_session(Database::open(file, std::nullopt), "empty", "/home/t/in", "Sort by year");
+
+  {
+    App app(desktop_, {});
+    app.start();
+    call(app, "is_app_store_build", "{}");
+  }
+  EXPECT_EQ(get_session_status(Database::open(file, std::nullopt), "empty"), std::nullopt);
 }
 
 TEST_F(AppTest, TheDatabaseCanBeEncryptedWhileItIsInUse) {

@@ -13,6 +13,7 @@ export interface Commands {
   get_install_location: { args: None; result: InstallLocation };
   get_os_info: { args: None; result: OsInfo };
   get_setting: { args: { key: string }; result: string | null };
+  get_watcher_status: { args: None; result: WatcherStatus };
   is_app_store_build: { args: None; result: boolean };
   is_database_encrypted: { args: None; result: boolean };
   move_to_applications: { args: None; result: null };
@@ -25,7 +26,6 @@ export interface Commands {
 }
 
 export interface Events {
-  "auth-expired": null;
   "trial-count-progress": TrialCountProgress;
 }
 
@@ -52,4 +52,12 @@ export interface TrialCountProgress {
   taskId: string;
   files: number;
   folder: string;
+}
+
+export interface WatcherStatus {
+  active_spaces: number;
+  queue_depth: number;
+  currently_indexing: string | null;
+  files_indexed_since_launch: number;
+  events_dropped_since_launch: number;
 }
