@@ -9,6 +9,7 @@
 #include <string>
 
 #include "base/log.h"
+#include "base/panic.h"
 #include "db/encryption.h"
 #include "db/machine_key.h"
 #include "db/settings.h"
@@ -107,13 +108,13 @@ void SetUp::run() {
       (this->*step.run)();
     } catch (const std::exception& fault) {
       log_error("The program cannot start: its step \"{}\" failed", step.name);
+      write_panic_log();  // The next start tells about it.
       return give_up(fault.what());
     }
   }
 }
 
 void SetUp::give_up(const std::string& reason) {
-  log_error("{}", reason);
   Desktop& desktop = app_.desktop_;
   desktop.tell("Quorva", reason, [&desktop] { desktop.quit(kFatalEnd); });
 }

@@ -1,0 +1,83 @@
+// Picks what this process is: the program with its windows, or a helper that the program has started.
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+#include <string_view>
+#include <thread>
+
+#include "app/app.h"
+#include "app/single_instance.h"
+#include "base/error.h"
+#include "base/panic.h"
+#include "base/thread.h"
+#include "os/folders.h"
+#include "pages/page_files.h"
+#include "shell/gtk_desktop.h"
+
+namespace quorva {
+namespace {
+
+std::string home_if_known() {
+  try {
+    return home_folder().string();
+  } catch (const Error&) {
+    return "";
+  }
+}
+
+std::filesystem::path page_storage() {
+  return data_folder() / "pages";
+}
+
+int run_program(const Launch& launch) {
+  const auto instance = SingleInstance::claim(data_folder(), launch);
+  if (!instance) return 0;  // The one that already runs comes forward.
+
+  GtkDesktop desktop(page_storage(), find_page_file);
+  App app(desktop, launch);
+  instance->on_launch([&](const Launch& second) { app.launched_again(second); });
+  app.start();
+  app.end(desktop.run(app.commands()));
+}
+
+// Who started the program from a menu sees no standard error.
+int tell_why_not(const std::string& reason) {
+  std::fprintf(stderr, "quorva: %s\n", reason.c_str());
+  GtkDesktop desktop(page_storage(), find_page_file);
+  CommandTable no_commands(desktop);
+  desktop.tell("Quorva", reason, [&] { desktop.quit(1); });
+  std::_Exit(desktop.run(no_commands));
+}
+
+// Draws the pages of a PDF for text recognition, in a process of its own: a broken file may end it.
+int run_pdf_raster_helper(int argc) {
+  start_thread("pdf-watchdog", [] {
+    std::this_thread::sleep_for(std::chrono::seconds(900));
+    std::_Exit(3);
+  }).detach();
+  if (argc < 5) {
+    std::fputs("usage: --pdf-raster <pdf> <out_dir> <resource_dir>\n", stderr);
+    return 2;
+  }
+  const bool answered = std::puts("NOPDFIUM") >= 0 && std::fflush(stdout) == 0;
+  return answered ? 0 : 1;
+}
+
+}  // namespace
+}  // namespace quorva
+
+int main(int argc, char** argv) {
+  using namespace quorva;
+  if (argc > 1 && argv[1] == std::string_view("--pdf-raster")) return run_pdf_raster_helper(argc);
+
+  install_panic_log(home_if_known());
+  try {
+    return run_program(Launch::from(argc, argv));
+  } catch (const Error& error) {
+    try {
+      return tell_why_not(error.what());
+    } catch (const Error&) {
+      return 1;  // There is no display.
+    }
+  }
+}
