@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <source_location>
 #include <string>
 #include <string_view>
 #include <tuple>
@@ -60,6 +61,7 @@ struct Command {
   std::vector<Parameter> parameters;
   const json::Type* result;                       // nullptr when it answers nothing.
   std::function<std::string(CommandInput&)> run;  // Answers the result as JSON.
+  std::source_location place;
 };
 
 // What all commands share.
@@ -115,10 +117,10 @@ void check_names(const std::string& command, size_t names, size_t parameters);
 
 template <class Result, class... Types>
 Command make_command(CommandKind kind, std::string name, std::vector<std::string> names,
-                     std::function<Result(Types...)> body) {
+                     std::function<Result(Types...)> body, std::source_location place) {
   check_names(name, names.size(), sizeof...(Types));
   size_t next = 0;
-  Command command{std::move(name), kind, {Parameter::of<Types>(names[next++])...}, nullptr, nullptr};
+  Command command{std::move(name), kind, {Parameter::of<Types>(names[next++])...}, nullptr, nullptr, place};
   if constexpr (!std::is_void_v<Result>) command.result = &json::type_of<Result>;
   command.run = [body = std::move(body)](CommandInput& input) -> std::string {
     // Braces, because they take the values from left to right.

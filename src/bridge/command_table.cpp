@@ -5,7 +5,7 @@
 #include <limits>
 #include <stdexcept>
 
-#include "base/log.h"
+#include "base/panic.h"
 #include "bridge/typescript.h"
 
 namespace quorva {
@@ -104,7 +104,7 @@ CommandAnswer CommandTable::answer(const Command& command, std::string_view argu
   } catch (const Error& error) {
     return refusal(error.what());
   } catch (...) {
-    // record
+    write_panic_log(command.place);
     return refusal(fmt::format("{} failed unexpectedly.", command.name));
   }
 }

@@ -20,6 +20,7 @@
 #include <initializer_list>
 #include <map>
 #include <mutex>
+#include <source_location>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -50,6 +51,7 @@ class CommandTable {
  public:
   using Names = std::initializer_list<const char*>;
   using Reply = std::function<void(CommandAnswer)>;
+  using Place = std::source_location;  // Where a fault in the command is looked for.
 
   explicit CommandTable(Events& events);  // Takes the progress of running commands.
   ~CommandTable();                        // Returns when every call is answered.
@@ -57,16 +59,16 @@ class CommandTable {
   // Three kinds: quick ones run one after another on a thread of their own; tasks each run at once, however
   // many wait; disk tasks share a few threads.
   template <class Body>
-  void quick(const char* name, Names parameters, Body body) {
-    add(CommandKind::kQuick, name, parameters, std::function(std::move(body)));
+  void quick(const char* name, Names parameters, Body body, Place place = Place::current()) {
+    add(CommandKind::kQuick, name, parameters, std::function(std::move(body)), place);
   }
   template <class Body>
-  void task(const char* name, Names parameters, Body body) {
-    add(CommandKind::kTask, name, parameters, std::function(std::move(body)));
+  void task(const char* name, Names parameters, Body body, Place place = Place::current()) {
+    add(CommandKind::kTask, name, parameters, std::function(std::move(body)), place);
   }
   template <class Body>
-  void disk_task(const char* name, Names parameters, Body body) {
-    add(CommandKind::kDiskTask, name, parameters, std::function(std::move(body)));
+  void disk_task(const char* name, Names parameters, Body body, Place place = Place::current()) {
+    add(CommandKind::kDiskTask, name, parameters, std::function(std::move(body)), place);
   }
 
   // For the printed types.
@@ -93,8 +95,9 @@ class CommandTable {
 
  private:
   template <class Result, class... Types>
-  void add(CommandKind kind, const char* name, Names names, std::function<Result(Types...)> body) {
-    add(make_command(kind, name, {names.begin(), names.end()}, std::move(body)));
+  void add(CommandKind kind, const char* name, Names names, std::function<Result(Types...)> body,
+           Place place) {
+    add(make_command(kind, name, {names.begin(), names.end()}, std::move(body), place));
   }
   void add(Command command);
 

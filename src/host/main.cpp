@@ -3,6 +3,7 @@
 // --http PORT, by a browser. With --types it prints the types for the pages and ends.
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <charconv>
 #include <iostream>
 #include <optional>
@@ -11,6 +12,7 @@
 
 #include "app/app.h"
 #include "app/single_instance.h"
+#include "base/panic.h"
 #include "base/thread.h"
 #include "host/line_calls.h"
 #include "host/line_desktop.h"
@@ -26,26 +28,18 @@ struct Options {
   std::optional<uint16_t> http_port;
 };
 
-// Everything else is for the program itself.
-Options take_options(std::vector<std::string>& arguments) {
+uint16_t read_port(const std::string& text) {
+  uint16_t port = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), port);
+  if (error != std::errc() || *end != '\0') throw Error("--http needs a port, or 0 for a free one.");
+  return port;
+}
+
+Options read_options(const std::vector<std::string>& arguments) {
   Options options;
-  for (auto argument = arguments.begin(); argument != arguments.end();) {
-    if (*argument == "--types") {
-      options.types = true;
-      argument = arguments.erase(argument);
-    } else if (*argument == "--http") {
-      argument = arguments.erase(argument);
-      uint16_t port = 0;
-      const std::string text = argument == arguments.end() ? "" : *argument;
-      const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), port);
-      if (error != std::errc() || end != text.data() + text.size())
-        throw Error("--http needs a port, or 0 for a free one.");
-      options.http_port = port;
-      argument = arguments.erase(argument);
-    } else {
-      ++argument;
-    }
-  }
+  options.types = std::ranges::find(arguments, "--types") != arguments.end();
+  const auto http = std::ranges::find(arguments, "--http");
+  if (http != arguments.end()) options.http_port = read_port(http + 1 == arguments.end() ? "" : http[1]);
   return options;
 }
 
@@ -54,13 +48,14 @@ std::string print_ready(const PageServer* pages) {
 }
 
 int run_host(Launch launch) {
-  const Options options = take_options(launch.arguments);
+  const Options options = read_options(launch.arguments);
   LineDesktop desktop;
   if (options.types) {
     std::cout << App(desktop, launch).commands().typescript();
     return 0;
   }
 
+  install_panic_log(home_folder());
   LineOutput output;
   const auto write = [&](std::string line) { output.write(std::move(line)); };
   const auto instance = SingleInstance::claim(data_folder(), launch);
