@@ -18,8 +18,10 @@ FoundOperation read_found(const Row& row) {
 
 std::string select_found(std::string_view condition) {
   return fmt::format(
-      "SELECT {}, s.folder_path, s.prompt FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id "
-      "WHERE {} ORDER BY o.created_at DESC",
+      R"sql(
+        SELECT {}, s.folder_path, s.prompt
+        FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id
+        WHERE {} ORDER BY o.created_at DESC)sql",
       kOperationColumns, condition);
 }
 
@@ -71,9 +73,10 @@ std::string holds_path(std::string_view column) {
 void insert_file_operation(const Connection& db, std::string_view session_id, std::string_view kind,
                            const PendingFileOperation& operation) {
   db.run(
-      "INSERT INTO file_operations (id, session_id, file_name, source_path, target_path, rename_to, "
-      "operation_type, "
-      "created_at, undone, file_size, file_hash) VALUES (?, ?, ?, ?, ?, ?, ?, ?, 0, ?, ?)",
+      R"sql(
+        INSERT INTO file_operations (id, session_id, file_name, source_path, target_path, rename_to,
+          operation_type, created_at, undone, file_size, file_hash)
+        VALUES (?, ?, ?, ?, ?, ?, ?, ?, 0, ?, ?))sql",
       operation.id, session_id, operation.file_name, strip_verbatim_prefix(operation.source_path),
       strip_verbatim_prefix(operation.target_path), operation.rename_to, kind, stored_now(),
       operation.file_size, operation.file_hash);
@@ -138,9 +141,11 @@ std::vector<FoundOperation> find_operations_by_file_name(const Connection& db, s
 std::optional<LastMoveInto> operations_into_path(const Connection& db, std::string_view path,
                                                  std::optional<std::string_view> before) {
   static const std::string sql = fmt::format(
-      "SELECT o.source_path, o.created_at, o.file_size, o.file_hash, s.prompt, s.session_type "
-      "FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id "
-      "WHERE {} AND o.undone = 0 AND (?2 IS NULL OR o.created_at < ?2) ORDER BY +o.created_at DESC LIMIT 1",
+      R"sql(
+        SELECT o.source_path, o.created_at, o.file_size, o.file_hash, s.prompt, s.session_type
+        FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id
+        WHERE {} AND o.undone = 0 AND (?2 IS NULL OR o.created_at < ?2)
+        ORDER BY +o.created_at DESC LIMIT 1)sql",
       holds_path("o.target_path"));
   const auto read = [](const Row& row) {
     return LastMoveInto{.source_path = row.text(0),
@@ -155,8 +160,9 @@ std::optional<LastMoveInto> operations_into_path(const Connection& db, std::stri
 
 bool last_operation_type_into_path(const Connection& db, std::string_view path) {
   static const std::string sql = fmt::format(
-      "SELECT operation_type = 'undo_move' FROM file_operations WHERE {} AND undone = 0 "
-      "ORDER BY +created_at DESC LIMIT 1",
+      R"sql(
+        SELECT operation_type = 'undo_move' FROM file_operations
+        WHERE {} AND undone = 0 ORDER BY +created_at DESC LIMIT 1)sql",
       holds_path("target_path"));
   return db
       .first(
@@ -166,8 +172,10 @@ bool last_operation_type_into_path(const Connection& db, std::string_view path) 
 
 std::vector<std::pair<int64_t, std::string>> set_aside_duplicate_fingerprints(const Connection& db) {
   return db.all(
-      "SELECT DISTINCT file_size, file_hash FROM file_operations "
-      "WHERE operation_type = 'duplicate_move' AND file_size > 0 AND file_hash IS NOT NULL",
+      R"sql(
+        SELECT DISTINCT file_size, file_hash
+        FROM file_operations
+        WHERE operation_type = 'duplicate_move' AND file_size > 0 AND file_hash IS NOT NULL)sql",
       [](const Row& row) { return std::pair(row.integer(0), row.text(1)); });
 }
 

@@ -22,9 +22,11 @@ enum class Moved { kAnything, kWholeFolder };
 std::optional<Place> next_move(const Connection& db, std::string_view path, std::string_view since,
                                Moved moved) {
   static const std::string sql = fmt::format(
-      "SELECT target_path, created_at FROM file_operations "
-      "WHERE {} AND undone = 0 AND created_at > ?2 AND (?3 OR operation_type = 'folder_move') "
-      "ORDER BY +created_at LIMIT 1",
+      R"sql(
+        SELECT target_path, created_at
+        FROM file_operations
+        WHERE {} AND undone = 0 AND created_at > ?2 AND (?3 OR operation_type = 'folder_move')
+        ORDER BY +created_at LIMIT 1)sql",
       holds_path("source_path"));
   const auto read = [](const Row& row) { return Place{row.text(0), row.text(1)}; };
   return db.first(sql, read, path, since, moved == Moved::kAnything);
@@ -58,10 +60,11 @@ HistoryStep read_step(const Row& row) {
 std::optional<HistoryStep> last_move(const Connection& db, std::string_view path, std::string_view before,
                                      Moved moved) {
   static const std::string sql = fmt::format(
-      "SELECT {}, s.folder_path, s.prompt, s.created_at, s.session_type "
-      "FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id "
-      "WHERE {} AND o.created_at < ?2 AND (?3 OR o.operation_type = 'folder_move') "
-      "ORDER BY +o.created_at DESC LIMIT 1",
+      R"sql(
+        SELECT {}, s.folder_path, s.prompt, s.created_at, s.session_type
+        FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id
+        WHERE {} AND o.created_at < ?2 AND (?3 OR o.operation_type = 'folder_move')
+        ORDER BY +o.created_at DESC LIMIT 1)sql",
       kOperationColumns, holds_path("o.target_path"));
   return db.first(sql, read_step, path, before, moved == Moved::kAnything);
 }
@@ -123,14 +126,17 @@ std::optional<std::string> later_moves_of_path(const Connection& db, std::string
                                                std::string_view since) {
   // The plus keeps the engine from reading all duplicate moves instead of those of this path.
   static const std::string set_aside_sql = fmt::format(
-      "SELECT s.folder_path FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id "
-      "WHERE {} AND +o.operation_type = 'duplicate_move' AND o.created_at > ?2 ORDER BY +o.created_at LIMIT "
-      "1",
+      R"sql(
+        SELECT s.folder_path
+        FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id
+        WHERE {} AND +o.operation_type = 'duplicate_move' AND o.created_at > ?2
+        ORDER BY +o.created_at LIMIT 1)sql",
       holds_path("o.source_path"));
   static const std::string arrival_sql = fmt::format(
-      "SELECT s.folder_path, o.operation_type = 'duplicate_move' "
-      "FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id "
-      "WHERE {} AND o.undone = 0 ORDER BY +o.created_at DESC LIMIT 1",
+      R"sql(
+        SELECT s.folder_path, o.operation_type = 'duplicate_move'
+        FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id
+        WHERE {} AND o.undone = 0 ORDER BY +o.created_at DESC LIMIT 1)sql",
       holds_path("o.target_path"));
 
   Place place{strip_verbatim_prefix(path), std::string(since)};

@@ -80,17 +80,18 @@ const json::Record RestorableSession::record{"RestorableSession",
 std::vector<HistoryEntry> list_sort_history(const Connection& db, const HistoryPage& page) {
   // The plus keeps the engine from counting through the index of all duplicate moves.
   const std::string sql = fmt::format(
-      "SELECT {}, last_preflight_at, last_preflight_restorable,"
-      "  (SELECT COUNT(*) FROM file_operations WHERE session_id = s.id),"
-      "  (SELECT COUNT(*) FROM file_operations WHERE session_id = s.id AND undone = 1),"
-      "  EXISTS (SELECT 1 FROM sort_sessions"
-      "          WHERE parent_session_id = s.id AND session_type = 'undo' AND status = 'undone'),"
-      "  (SELECT COUNT(*) FROM file_operations WHERE session_id = s.id AND +operation_type = "
-      "'duplicate_move') "
-      "FROM sort_sessions s "
-      "WHERE status <> 'in_progress'"
-      "  AND (?1 IS NULL OR folder_path LIKE '%' || ?1 || '%' OR prompt LIKE '%' || ?1 || '%') "
-      "ORDER BY created_at {} LIMIT ?2 OFFSET ?3",
+      R"sql(
+        SELECT {}, last_preflight_at, last_preflight_restorable,
+          (SELECT COUNT(*) FROM file_operations WHERE session_id = s.id),
+          (SELECT COUNT(*) FROM file_operations WHERE session_id = s.id AND undone = 1),
+          EXISTS (SELECT 1 FROM sort_sessions
+                  WHERE parent_session_id = s.id AND session_type = 'undo' AND status = 'undone'),
+          (SELECT COUNT(*) FROM file_operations
+           WHERE session_id = s.id AND +operation_type = 'duplicate_move')
+        FROM sort_sessions s
+        WHERE status <> 'in_progress'
+          AND (?1 IS NULL OR folder_path LIKE '%' || ?1 || '%' OR prompt LIKE '%' || ?1 || '%')
+        ORDER BY created_at {} LIMIT ?2 OFFSET ?3)sql",
       kSessionColumns, page.oldest_first ? "ASC" : "DESC");
   return db.all(sql, read_history_entry, page.search, page.limit, page.offset);
 }
@@ -102,10 +103,12 @@ int64_t count_finished_sessions(const Connection& db) {
 
 std::optional<SortSession> list_undoable_sessions(const Connection& db) {
   const std::string sql = fmt::format(
-      "SELECT {} FROM sort_sessions s "
-      "WHERE status = 'completed' AND session_type NOT IN ('undo', 'revert')"
-      "  AND EXISTS (SELECT 1 FROM file_operations WHERE session_id = s.id AND undone = 0) "
-      "ORDER BY created_at DESC LIMIT 1",
+      R"sql(
+        SELECT {}
+        FROM sort_sessions s
+        WHERE status = 'completed' AND session_type NOT IN ('undo', 'revert')
+          AND EXISTS (SELECT 1 FROM file_operations WHERE session_id = s.id AND undone = 0)
+        ORDER BY created_at DESC LIMIT 1)sql",
       kSessionColumns);
   return db.first(sql, read_session);
 }
@@ -127,13 +130,13 @@ std::vector<RestorableSession> list_restorable_sessions(const Connection& db,
                              .session_type = row.text(5)};
   };
   std::vector<RestorableSession> sessions = db.all(
-      "SELECT id, folder_path, prompt, created_at,"
-      "  (SELECT COUNT(*) FROM file_operations WHERE session_id = s.id AND undone = 0) AS pending, "
-      "session_type "
-      "FROM sort_sessions s "
-      "WHERE status <> 'in_progress' AND session_type IN ('sort', 'duplicates')"
-      "  AND (?1 = 0 OR prompt LIKE 'Rule: %') AND pending > 0 "
-      "ORDER BY created_at DESC",
+      R"sql(
+        SELECT id, folder_path, prompt, created_at,
+          (SELECT COUNT(*) FROM file_operations WHERE session_id = s.id AND undone = 0) AS pending, session_type
+        FROM sort_sessions s
+        WHERE status <> 'in_progress' AND session_type IN ('sort', 'duplicates')
+          AND (?1 = 0 OR prompt LIKE 'Rule: %') AND pending > 0
+        ORDER BY created_at DESC)sql",
       read, automations_only);
   if (folder) {
     const std::string scope = strip_verbatim_prefix(*folder);
@@ -153,14 +156,16 @@ std::vector<InterruptedUndo> list_interrupted_undos_by_parent(const Connection& 
                            .still_to_put_back = row.integer(5)};
   };
   return db.all(
-      "SELECT run.id, MAX(undo.created_at) AS last_started, run.folder_path, run.prompt,"
-      "  (SELECT COUNT(*) FROM sort_sessions u JOIN file_operations o ON o.session_id = u.id"
-      "   WHERE u.parent_session_id = run.id AND u.session_type = 'undo' AND u.duration_ms IS NULL),"
-      "  (SELECT COUNT(*) FROM file_operations WHERE session_id = run.id AND undone = 0) AS pending "
-      "FROM sort_sessions undo JOIN sort_sessions run ON run.id = undo.parent_session_id "
-      "WHERE undo.session_type = 'undo' AND undo.duration_ms IS NULL AND undo.created_at >= ?1"
-      "  AND run.session_type NOT IN ('undo', 'revert') "
-      "GROUP BY run.id HAVING pending > 0 ORDER BY last_started DESC",
+      R"sql(
+        SELECT run.id, MAX(undo.created_at) AS last_started, run.folder_path, run.prompt,
+          (SELECT COUNT(*) FROM sort_sessions u JOIN file_operations o ON o.session_id = u.id
+           WHERE u.parent_session_id = run.id AND u.session_type = 'undo' AND u.duration_ms IS NULL),
+          (SELECT COUNT(*) FROM file_operations WHERE session_id = run.id AND undone = 0) AS pending
+        FROM sort_sessions undo JOIN sort_sessions run ON run.id = undo.parent_session_id
+        WHERE undo.session_type = 'undo' AND undo.duration_ms IS NULL AND undo.created_at >= ?1
+          AND run.session_type NOT IN ('undo', 'revert')
+        GROUP BY run.id HAVING pending > 0
+        ORDER BY last_started DESC)sql",
       read, since);
 }
 
@@ -169,11 +174,12 @@ std::optional<InterruptedRestore> list_interrupted_restore_sessions(const Connec
                                                                     std::string_view id_prefix) {
   const auto read = [](const Row& row) { return InterruptedRestore{row.text(0), row.integer(1)}; };
   return db.first(
-      "SELECT created_at, (SELECT COUNT(*) FROM file_operations WHERE session_id = s.id) "
-      "FROM sort_sessions s "
-      "WHERE session_type = 'undo' AND duration_ms IS NULL AND parent_session_id IS NULL"
-      "  AND created_at >= ?1 AND substr(id, 1, length(?2)) = ?2 "
-      "ORDER BY created_at DESC LIMIT 1",
+      R"sql(
+        SELECT created_at, (SELECT COUNT(*) FROM file_operations WHERE session_id = s.id)
+        FROM sort_sessions s
+        WHERE session_type = 'undo' AND duration_ms IS NULL AND parent_session_id IS NULL
+          AND created_at >= ?1 AND substr(id, 1, length(?2)) = ?2
+        ORDER BY created_at DESC LIMIT 1)sql",
       read, since, id_prefix);
 }
 
@@ -182,18 +188,20 @@ UsageDigest usage_digest_counts(const Connection& db, int days) {
   const auto count = [](const Row& row) { return row.integer(0); };
   UsageDigest digest;
   db.each(
-      "SELECT COUNT(*), COUNT(*) FILTER (WHERE s.prompt LIKE 'Rule: %') "
-      "FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id "
-      "WHERE o.operation_type = 'move' AND o.undone = 0 AND o.created_at >= ? AND s.session_type = 'sort'",
+      R"sql(
+        SELECT COUNT(*), COUNT(*) FILTER (WHERE s.prompt LIKE 'Rule: %')
+        FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id
+        WHERE o.operation_type = 'move' AND o.undone = 0 AND o.created_at >= ? AND s.session_type = 'sort')sql",
       [&](const Row& row) {
         digest.moves = row.integer(0);
         digest.automation_moves = row.integer(1);
       },
       since);
   digest.sorts = db.first(
-                       "SELECT COUNT(*) FROM sort_sessions "
-                       "WHERE session_type = 'sort' AND status <> 'undone' AND file_count > 0"
-                       "  AND (prompt IS NULL OR prompt NOT LIKE 'Rule: %') AND created_at >= ?",
+                       R"sql(
+                         SELECT COUNT(*) FROM sort_sessions
+                         WHERE session_type = 'sort' AND status <> 'undone' AND file_count > 0
+                           AND (prompt IS NULL OR prompt NOT LIKE 'Rule: %') AND created_at >= ?)sql",
                        count, since)
                      .value_or(0);
   return digest;

@@ -30,8 +30,9 @@ std::vector<std::string> read_folder_list(const std::optional<std::string>& json
 void create_in_progress_session(const Connection& db, std::string_view id, std::string_view folder,
                                 std::optional<std::string_view> prompt) {
   db.run(
-      "INSERT INTO sort_sessions (id, folder_path, prompt, status, created_at) VALUES (?, ?, ?, "
-      "'in_progress', ?)",
+      R"sql(
+        INSERT INTO sort_sessions (id, folder_path, prompt, status, created_at)
+        VALUES (?, ?, ?, 'in_progress', ?))sql",
       id, strip_verbatim_prefix(folder), prompt, stored_now());
 }
 
@@ -39,17 +40,20 @@ void create_completed_session(const Connection& db, std::string_view id, std::st
                               std::optional<std::string_view> prompt, int64_t files, int64_t folders,
                               std::optional<int64_t> duration_ms) {
   db.run(
-      "INSERT INTO sort_sessions (id, folder_path, prompt, file_count, folders_created, status, created_at, "
-      "duration_ms) VALUES (?, ?, ?, ?, ?, 'completed', ?, ?)",
+      R"sql(
+        INSERT INTO sort_sessions (id, folder_path, prompt, file_count, folders_created, status,
+          created_at, duration_ms)
+        VALUES (?, ?, ?, ?, ?, 'completed', ?, ?))sql",
       id, strip_verbatim_prefix(folder), prompt, files, folders, stored_now(), duration_ms);
 }
 
 void add_session_counts(const Connection& db, std::string_view id, int64_t files, int64_t folders,
                         std::optional<int64_t> duration_ms) {
   db.run(
-      "UPDATE sort_sessions SET file_count = file_count + ?2, folders_created = folders_created + ?3, "
-      "duration_ms = COALESCE(duration_ms, 0) + ?4, status = 'completed' WHERE id = ?1 AND status <> "
-      "'undone'",
+      R"sql(
+        UPDATE sort_sessions SET file_count = file_count + ?2, folders_created = folders_created + ?3,
+          duration_ms = COALESCE(duration_ms, 0) + ?4, status = 'completed'
+        WHERE id = ?1 AND status <> 'undone')sql",
       id, files, folders, duration_ms.value_or(0));
 }
 
@@ -59,8 +63,10 @@ void reopen_completed_session(const Connection& db, std::string_view id) {
 
 bool delete_empty_in_progress_session(const Connection& db, std::string_view id) {
   return db.run(
-             "DELETE FROM sort_sessions WHERE id = ? AND status = 'in_progress' "
-             "AND NOT EXISTS (SELECT 1 FROM file_operations WHERE session_id = sort_sessions.id)",
+             R"sql(
+               DELETE FROM sort_sessions
+               WHERE id = ? AND status = 'in_progress'
+                 AND NOT EXISTS (SELECT 1 FROM file_operations WHERE session_id = sort_sessions.id))sql",
              id) > 0;
 }
 
@@ -73,8 +79,10 @@ void create_undo_session(const Connection& db, std::string_view id, std::string_
     // The undo matters more than the folder that History shows for it.
   }
   db.run(
-      "INSERT INTO sort_sessions (id, folder_path, prompt, file_count, status, created_at, duration_ms, "
-      "session_type, parent_session_id) VALUES (?, ?, ?, ?, 'completed', ?, ?, 'undo', ?)",
+      R"sql(
+        INSERT INTO sort_sessions (id, folder_path, prompt, file_count, status, created_at, duration_ms,
+          session_type, parent_session_id)
+        VALUES (?, ?, ?, ?, 'completed', ?, ?, 'undo', ?))sql",
       id, folder.value_or("unknown"), fmt::format("Undo of session {}", parent_id), files, stored_now(),
       duration_ms, parent_id);
 }
@@ -82,8 +90,9 @@ void create_undo_session(const Connection& db, std::string_view id, std::string_
 void create_restore_session(const Connection& db, std::string_view id, std::string_view folder,
                             int64_t changes) {
   db.run(
-      "INSERT INTO sort_sessions (id, folder_path, prompt, status, created_at, session_type) "
-      "VALUES (?, ?, ?, 'completed', ?, 'undo')",
+      R"sql(
+        INSERT INTO sort_sessions (id, folder_path, prompt, status, created_at, session_type)
+        VALUES (?, ?, ?, 'completed', ?, 'undo'))sql",
       id, strip_verbatim_prefix(folder), fmt::format("Restored everything ({} changes)", changes),
       stored_now());
 }
@@ -107,18 +116,20 @@ void set_session_preflight(const Connection& db, std::string_view id, int64_t re
 
 int64_t close_undo_children(const Connection& db, std::string_view parent_id) {
   return db.run(
-      "UPDATE sort_sessions SET duration_ms = 0, "
-      "file_count = (SELECT COUNT(*) FROM file_operations WHERE session_id = sort_sessions.id) "
-      "WHERE session_type = 'undo' AND duration_ms IS NULL AND parent_session_id = ?",
+      R"sql(
+        UPDATE sort_sessions SET duration_ms = 0,
+          file_count = (SELECT COUNT(*) FROM file_operations WHERE session_id = sort_sessions.id)
+        WHERE session_type = 'undo' AND duration_ms IS NULL AND parent_session_id = ?)sql",
       parent_id);
 }
 
 int64_t close_restore_sweeps(const Connection& db, std::string_view id_prefix) {
   return db.run(
-      "UPDATE sort_sessions SET duration_ms = 0, "
-      "file_count = (SELECT COUNT(*) FROM file_operations WHERE session_id = sort_sessions.id) "
-      "WHERE session_type = 'undo' AND duration_ms IS NULL AND parent_session_id IS NULL "
-      "AND substr(id, 1, length(?1)) = ?1",
+      R"sql(
+        UPDATE sort_sessions SET duration_ms = 0,
+          file_count = (SELECT COUNT(*) FROM file_operations WHERE session_id = sort_sessions.id)
+        WHERE session_type = 'undo' AND duration_ms IS NULL AND parent_session_id IS NULL
+          AND substr(id, 1, length(?1)) = ?1)sql",
       id_prefix);
 }
 
@@ -161,12 +172,15 @@ ReconciledSessions reconcile_interrupted_sessions(const Connection& db) {
   return db.transaction([&] {
     ReconciledSessions sessions;
     sessions.discarded = db.run(
-        "DELETE FROM sort_sessions WHERE status = 'in_progress' "
-        "AND NOT EXISTS (SELECT 1 FROM file_operations WHERE session_id = sort_sessions.id)");
+        R"sql(
+          DELETE FROM sort_sessions
+          WHERE status = 'in_progress'
+            AND NOT EXISTS (SELECT 1 FROM file_operations WHERE session_id = sort_sessions.id))sql");
     sessions.adopted = db.run(
-        "UPDATE sort_sessions SET status = 'completed', "
-        "file_count = (SELECT COUNT(*) FROM file_operations WHERE session_id = sort_sessions.id) "
-        "WHERE status = 'in_progress'");
+        R"sql(
+          UPDATE sort_sessions SET status = 'completed',
+            file_count = (SELECT COUNT(*) FROM file_operations WHERE session_id = sort_sessions.id)
+          WHERE status = 'in_progress')sql");
     return sessions;
   });
 }

@@ -17,4 +17,11 @@ bool is_cloud_placeholder(const std::filesystem::path& file) {
   return open_file && lseek(open_file.get(), 0, SEEK_DATA) < 0 && errno == ENXIO;
 }
 
+std::optional<int64_t> birth_epoch(const std::filesystem::path& file) {
+  struct statx facts {};
+  if (statx(AT_FDCWD, file.c_str(), 0, STATX_BTIME, &facts) != 0) return std::nullopt;
+  if (!(facts.stx_mask & STATX_BTIME) || facts.stx_btime.tv_sec < 0) return std::nullopt;
+  return facts.stx_btime.tv_sec;
+}
+
 }  // namespace quorva
