@@ -34,13 +34,14 @@ uint64_t count_files(const fs::path& top, const Run& run) {
     const fs::path folder = std::move(folders.back());
     folders.pop_back();
     std::error_code error;
-    for (fs::directory_iterator item(folder, error), end; !error && item != end; item.increment(error)) {
+    fs::directory_iterator item(folder, error), end;
+    for (; !error && item != end && !run.stopped(); item.increment(error)) {
       std::error_code unknown;
       if (item->is_symlink(unknown)) continue;
       if (item->is_directory(unknown)) folders.push_back(item->path());
       if (item->is_regular_file(unknown)) ++files;
+      report(run, kProgress, {run.task_id(), files, folder.string()}, std::chrono::milliseconds(100));
     }
-    report(run, kProgress, {run.task_id(), files, folder.string()}, std::chrono::milliseconds(100));
   }
   return files;
 }

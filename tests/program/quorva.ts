@@ -1,0 +1,73 @@
+// Starts the whole program without its windows and talks to it, each time in a home folder that the test gives.
+//
+//   const quorva = await startQuorva(home);
+//   await quorva.call("save_setting", { key: "a", value: "b" });
+//   expect(await quorva.quit()).toBe(0);
+import { execFileSync, spawn } from "node:child_process";
+import { mkdtempSync, rmSync } from "node:fs";
+import { createInterface } from "node:readline";
+import { onTestFinished } from "vitest";
+import type { Commands } from "../../ui/generated/commands";
+
+type Line =
+  { ready: true; url: string } | { id: number; result?: unknown; error?: unknown } | { event: string };
+
+export type Quorva = Awaited<ReturnType<typeof startQuorva>>;
+
+export function makeHome(): string {
+  const home = mkdtempSync("/tmp/quorva-program-");
+  onTestFinished(() => rmSync(home, { recursive: true, force: true }));
+  return home;
+}
+
+export async function startQuorva(home: string, { slowDisk = false } = {}) {
+  const { XDG_DATA_HOME: _, ...environment } = process.env;
+  const preload = slowDisk ? { LD_PRELOAD: buildSlowDisk(home) } : {};
+  const program = spawn("build/bin/quorva-host", ["--http", "0"], {
+    env: { ...environment, ...preload, HOME: home },
+    stdio: ["pipe", "pipe", "ignore"],
+  });
+  const ended = new Promise<number | null>((resolve) => program.on("exit", resolve));
+  onTestFinished(async () => {
+    program.kill("SIGKILL");
+    await ended;
+  });
+
+  const answers = new Map<number, (line: { result?: unknown; error?: unknown }) => void>();
+  let calls = 0;
+  const url = await new Promise<string>((resolve, reject) => {
+    void ended.then((code) => reject(new Error(`quorva-host ended with code ${code}`)));
+    createInterface(program.stdout).on("line", (text) => {
+      const line = JSON.parse(text) as Line;
+      if ("ready" in line) resolve(line.url);
+      if ("id" in line) answers.get(line.id)?.(line);
+    });
+  });
+
+  return {
+    url,
+
+    async call<Name extends keyof Commands>(command: Name, args: Commands[Name]["args"]) {
+      const id = ++calls;
+      const answer = new Promise<{ result?: unknown; error?: unknown }>((resolve) =>
+        answers.set(id, resolve),
+      );
+      program.stdin.write(`${JSON.stringify({ id, command, args })}\n`);
+      const { result, error } = await answer;
+      if (error !== undefined) throw error;
+      return result as Commands[Name]["result"];
+    },
+
+    // Answers the program's exit code.
+    quit() {
+      program.stdin.end();
+      return ended;
+    },
+  };
+}
+
+function buildSlowDisk(home: string): string {
+  const library = `${home}/slow_disk.so`;
+  execFileSync("cc", ["-shared", "-fPIC", "-o", library, "tests/program/slow_disk.c", "-ldl"]);
+  return library;
+}
