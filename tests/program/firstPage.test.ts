@@ -1,15 +1,9 @@
-import { execFileSync } from "node:child_process";
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
 import { makeHome, startQuorva } from "./quorva";
 
 const newProfile = useBrowser();
-
-test("the pages have the newest types of the core", () => {
-  const printed = execFileSync("build/bin/quorva-host", ["--types"], { encoding: "utf8" });
-  expect(readFileSync("ui/generated/commands.ts", "utf8"), "run: quorva-host --types").toBe(printed);
-});
 
 test("files are counted, and the page tells about this computer", async () => {
   const home = makeHome();

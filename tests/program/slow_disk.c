@@ -1,5 +1,5 @@
-// Makes every look into a folder take a while, as on a slow disk, so that a test can reach the program while it
-// works. Loaded into the program with LD_PRELOAD.
+// Makes every look into a folder take a while, as on a slow disk, so that a test can reach the program while
+// it works. Loaded into the program with LD_PRELOAD.
 #define _GNU_SOURCE
 #include <dirent.h>
 #include <dlfcn.h>
