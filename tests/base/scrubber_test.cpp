@@ -1,0 +1,83 @@
+#include "base/scrubber.h"
+
+#include <gtest/gtest.h>
+
+namespace quorva {
+namespace {
+
+std::string scrubbed(std::string_view text) {
+  return scrub_pii(text).text;
+}
+
+// Put together here, so that nobody takes them for real ones.
+const std::string kLetters = "abcdefghijABCDEFGHIJ0123456789";
+const std::string kTokenStart = std::string("ey") + "J";
+
+TEST(ScrubberTest, TakesOutNumbersAndLeavesTheWords) {
+  const struct {
+    const char* text;
+    const char* scrubbed;
+  } cases[] = {
+      {"Her number is 123-45-6789.", "Her number is [REDACTED:SSN]."},
+      {"123-45-67890", "123-45-67890"},
+      {"123456789", "123456789"},
+      {"SSN: 123456789", "SSN: [REDACTED:SSN]"},
+      {"social security No. 123456789", "social security No. [REDACTED:SSN]"},
+      {"123456789 (SSN)", "[REDACTED:SSN] (SSN)"},
+      {"SSN of my dear aunt 123456789", "SSN of my dear aunt 123456789"},
+      {"SSN\n123456789", "SSN\n123456789"},
+      {"Pay with 4111 1111 1111 1111 now", "Pay with [REDACTED:CC] now"},
+      {"4111-1111-1111-1111", "[REDACTED:CC]"},
+      {"4111 1111 1111 1112", "4111 1111 1111 1112"},
+      {"4111  1111  1111  1111", "4111  1111  1111  1111"},
+      {"Routing 123456780, account 12345678.", "Routing [REDACTED:BANK], account [REDACTED:BANK]."},
+      {"12345678\n123456780", "[REDACTED:BANK]\n[REDACTED:BANK]"},
+      {"123456780\n\n12345678", "123456780\n\n12345678"},
+      {"123456780 is alone", "123456780 is alone"},
+      {"123456781 and 12345678", "123456781 and 12345678"},
+      {"", ""},
+      {"Grüße aus 10115 Berlin", "Grüße aus 10115 Berlin"},
+  };
+  for (const auto& [text, expected] : cases) EXPECT_EQ(scrubbed(text), expected) << text;
+  EXPECT_EQ(scrubbed("123456780" + std::string(61, ' ') + "12345678"),
+            "123456780" + std::string(61, ' ') + "12345678");
+  EXPECT_EQ(scrubbed("SSN\xff 123456789"), "SSN\uFFFD [REDACTED:SSN]") << "broken bytes hide nothing";
+}
+
+TEST(ScrubberTest, TakesOutKeysAndTokens) {
+  for (const std::string key :
+       {"sk-" + kLetters, "sk-proj-" + kLetters, "sk-ant-api03-" + kLetters,
+        std::string("AKIA") + "ABCDEFGHIJ123456", std::string("ASIA") + "ABCDEFGHIJ123456", "ghp_" + kLetters,
+        "xoxb-" + kLetters}) {
+    const ScrubReport report = scrub_pii("use " + key + ", please");
+    EXPECT_EQ(report.text, "use [REDACTED:API_KEY], please") << key;
+    EXPECT_EQ(report.api_key, 1u) << key;
+  }
+  const std::string part = kTokenStart + kLetters;
+  EXPECT_EQ(scrubbed("Bearer " + part + "." + part + "." + kLetters), "Bearer [REDACTED:JWT]");
+  EXPECT_EQ(scrubbed("risk-" + kLetters), "risk-" + kLetters);
+}
+
+TEST(ScrubberTest, CountsWhatItFound) {
+  const ScrubReport report =
+      scrub_pii("123-45-6789, SSN 123456789, 4111111111111111, 123456780 and 12345678, 87654321");
+  EXPECT_EQ(report.ssn, 2u);
+  EXPECT_EQ(report.card, 1u);
+  EXPECT_EQ(report.bank, 1u);
+  EXPECT_EQ(report.api_key + report.jwt, 0u);
+}
+
+TEST(ScrubberTest, ALongTableOfNumbersIsNoProblem) {
+  std::string table;
+  for (int row = 0; row < 200'000; ++row) table += "123456780, 12345678; ";
+  EXPECT_EQ(scrub_pii(table).bank, 200'000u);
+}
+
+TEST(ScrubberTest, ATextThatDefeatsTheSearchIsWithheld) {
+  std::string text = "123-45-6789 ";
+  while (text.size() < 2'000'000) text += "-" + kTokenStart + "aaaaaaaaaa";  // Tokens begin, none ever ends.
+  EXPECT_EQ(scrubbed(text), "[REDACTED]");
+}
+
+}  // namespace
+}  // namespace quorva
