@@ -1,6 +1,7 @@
 #include "base/scrubber.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "base/fixed_patterns.h"
@@ -113,18 +114,27 @@ unsigned scrub_bank_accounts(std::string& text) {
   });
   if (routings.empty()) return 0;
 
+  // In a table of accounts every number has others near it. So each bank's number takes an account of its
+  // own, the first that is left; only where there is none, any number near it will do.
   const std::vector<Span> accounts = spans_of(ACCOUNT_NUMBER_RE, text);
+  std::vector<bool> taken;
+  for (const Span account : accounts) {
+    taken.push_back(std::binary_search(routings.begin(), routings.end(), account));
+  }
   std::vector<Span> found;
-  auto near = accounts.begin();  // Both lists are in text order, so the first near account only moves on.
+  size_t first_near = 0;  // Both lists are in text order, so this only moves on.
   for (const Span routing : routings) {
-    while (near != accounts.end() && near->end + kWidestGap < routing.begin) ++near;
-    for (auto account = near; account != accounts.end() && account->begin <= routing.end + kWidestGap;
-         ++account) {
-      if (*account == routing || !belong_together(text, routing, *account)) continue;
-      found.push_back(routing);
-      found.push_back(*account);
-      break;
+    while (accounts[first_near].end + kWidestGap < routing.begin) ++first_near;
+    std::optional<size_t> partner;
+    for (size_t i = first_near; i < accounts.size() && accounts[i].begin <= routing.end + kWidestGap; ++i) {
+      if (accounts[i] == routing || !belong_together(text, routing, accounts[i])) continue;
+      if (!partner || !taken[i]) partner = i;
+      if (!taken[i]) break;
     }
+    if (!partner) continue;
+    taken[*partner] = true;
+    found.push_back(routing);
+    found.push_back(accounts[*partner]);
   }
   std::sort(found.begin(), found.end());
   found.erase(std::unique(found.begin(), found.end()), found.end());
