@@ -28,6 +28,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "json/type.h"
 #include "json/value.h"
@@ -133,8 +134,8 @@ class Record {
   friend struct RecordTable;
 
   const char* name_;
-  std::span<const Field>
-      declared_;  // Never freed, like the table: threads may still write when the program ends.
+  // Never freed, like the table: threads may still write when the program ends.
+  const std::vector<Field>& declared_;
   mutable std::atomic<const RecordTable*> table_ = nullptr;
 };
 

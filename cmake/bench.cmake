@@ -1,0 +1,11 @@
+# bench/<room>_bench.cpp is the benchmark of a room and may use what the room uses. Only the target `bench` builds it.
+find_package(benchmark REQUIRED)
+add_custom_target(bench)
+file(GLOB benches CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/bench/*_bench.cpp)
+foreach(source ${benches})
+  get_filename_component(name ${source} NAME_WE)
+  string(REGEX REPLACE "_bench$" "" room ${name})
+  add_executable(${name} EXCLUDE_FROM_ALL ${source})
+  target_link_libraries(${name} PRIVATE quorva_${room} benchmark::benchmark_main)
+  add_dependencies(bench ${name})
+endforeach()
