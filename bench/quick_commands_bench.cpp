@@ -1,5 +1,6 @@
 // 10,000 quick commands in a row, each sent when the one before is answered, against the same lines through a
 // bare pipe echo: at most 5 times as long.
+#include <fcntl.h>
 #include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -32,7 +33,8 @@ class Partner {
     posix_spawn_file_actions_adddup2(&files, to[0], STDIN_FILENO);
     posix_spawn_file_actions_adddup2(&files, from[1], STDOUT_FILENO);
     char* words[] = {const_cast<char*>(program.c_str()), nullptr};
-    if (posix_spawnp(&process_, program.c_str(), &files, nullptr, words, environ)) throw std::runtime_error(program);
+    if (posix_spawnp(&process_, program.c_str(), &files, nullptr, words, environ))
+      throw std::runtime_error(program);
     posix_spawn_file_actions_destroy(&files);
     close(to[0]);
     close(from[1]);

@@ -20,7 +20,7 @@
 
 namespace quorva {
 
-enum class CommandKind { kQuick, kTask, kDiskTask };
+enum class CommandKind { kQuick, kUrgent, kTask, kDiskTask };
 
 template <class Type>
 inline constexpr bool kIsOptional = false;

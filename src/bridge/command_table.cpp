@@ -74,18 +74,27 @@ void CommandTable::call(std::string name, std::string arguments, Reply reply) {
   start(std::move(call));
 }
 
+Workers& CommandTable::workers_for(CommandKind kind) {
+  switch (kind) {
+    case CommandKind::kQuick:
+      return quick_;
+    case CommandKind::kDiskTask:
+      return disk_tasks_;
+    default:
+      return tasks_;
+  }
+}
+
 void CommandTable::start(Call call) {
   const auto found = commands_.find(call.name);
   if (found == commands_.end()) return call.reply(refusal(fmt::format("Command {} not found", call.name)));
 
   const Command& command = found->second;
-  Workers& workers = command.kind == CommandKind::kQuick  ? quick_
-                     : command.kind == CommandKind::kTask ? tasks_
-                                                          : disk_tasks_;
   try {
-    workers.add([this, &command, arguments = std::move(call.arguments), reply = call.reply] {
-      reply(answer(command, arguments));
-    });
+    workers_for(command.kind)
+        .add([this, &command, arguments = std::move(call.arguments), reply = call.reply] {
+          reply(answer(command, arguments));
+        });
   } catch (const Error& error) {
     call.reply(refusal(error.what()));
   }

@@ -56,11 +56,16 @@ class CommandTable {
   explicit CommandTable(Events& events);  // Takes the progress of running commands.
   ~CommandTable();                        // Returns when every call is answered.
 
-  // Three kinds: quick ones run one after another on a thread of their own; tasks each run at once, however
-  // many wait; disk tasks share a few threads.
+  // Quick ones run one after another on a thread of their own. Urgent ones are as quick and wait for no
+  // other: Stop must get through when everything else is stuck. Tasks each run at once, however many wait;
+  // disk tasks share a few threads.
   template <class Body>
   void quick(const char* name, Names parameters, Body body, Place place = Place::current()) {
     add(CommandKind::kQuick, name, parameters, std::function(std::move(body)), place);
+  }
+  template <class Body>
+  void urgent(const char* name, Names parameters, Body body, Place place = Place::current()) {
+    add(CommandKind::kUrgent, name, parameters, std::function(std::move(body)), place);
   }
   template <class Body>
   void task(const char* name, Names parameters, Body body, Place place = Place::current()) {
@@ -107,6 +112,7 @@ class CommandTable {
     Reply reply;
   };
   void start(Call call);
+  Workers& workers_for(CommandKind kind);
   CommandAnswer answer(const Command& command, std::string_view arguments);
 
   CommandRoom room_;

@@ -5,10 +5,10 @@
 namespace quorva {
 
 void add_task_commands(CommandTable& table) {
-  table.quick("cancel_sort_task", {"tasks", "taskId", "reason"},
-              [](TaskList& tasks, std::string task_id, std::optional<std::string> reason) {
-                tasks.stop(task_id, reason.value_or("unknown"));
-              });
+  table.urgent("cancel_sort_task", {"tasks", "taskId", "reason"},
+               [](TaskList& tasks, std::string task_id, std::optional<std::string> reason) {
+                 tasks.stop(task_id, reason.value_or("unknown"));
+               });
 }
 
 }  // namespace quorva

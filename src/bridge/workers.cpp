@@ -61,10 +61,15 @@ Workers::~Workers() {
 }
 
 void Workers::add(std::function<void()> work) {
-  std::lock_guard lock(queue_->mutex);
-  queue_->work.push_back(std::move(work));
-  queue_->work_or_end.notify_one();
-  if (queue_->work.size() <= queue_->idle || queue_->threads == queue_->most_threads) return;
+  {
+    std::lock_guard lock(queue_->mutex);
+    queue_->work.push_back(std::move(work));
+    if (queue_->work.size() > queue_->idle && queue_->threads < queue_->most_threads) start_another();
+  }
+  queue_->work_or_end.notify_one();  // Without the lock, which the woken thread takes first.
+}
+
+void Workers::start_another() {
   try {
     start_thread(queue_->thread_name, [queue = queue_] { queue->run_thread(); }).detach();
     ++queue_->threads;

@@ -18,6 +18,8 @@ class Workers {
   void add(std::function<void()> work);
 
  private:
+  void start_another();
+
   struct Queue;
   std::shared_ptr<Queue> queue_;  // Shared with the threads, which may outlive this object by a moment.
 };

@@ -73,6 +73,7 @@ int run_host(Launch launch) {
 
   app.commands().when_open([&] { output.write(print_ready(pages ? &*pages : nullptr)); });
   app.start();
+  std::ios::sync_with_stdio(false);  // Or every character is read alone.
   start_thread("lines", [&] {
     for (std::string line; std::getline(std::cin, line);) calls.take(line, write);
     desktop.dialogs().cancel_all();

@@ -16,7 +16,7 @@ namespace quorva {
 
 struct CommandRow {
   std::string_view name;
-  std::string_view kind;  // "task" also stands for disk tasks.
+  std::string_view kind;  // "quick" also stands for urgent ones, "task" for disk tasks.
   std::string_view arguments;
 };
 
@@ -274,8 +274,8 @@ inline std::string differences_from_rows(const CommandTable& table) {
   std::string differences;
   for (const auto& [name, command] : table.commands()) {
     if (name.starts_with("plugin:") || name.starts_with("trial_")) continue;
-    const std::string found =
-        describe(name, command.kind == CommandKind::kQuick ? "quick" : "task", print_arguments(command));
+    const bool is_task = command.kind == CommandKind::kTask || command.kind == CommandKind::kDiskTask;
+    const std::string found = describe(name, is_task ? "task" : "quick", print_arguments(command));
     const auto row = std::ranges::find(kCommandRows, name, &CommandRow::name);
     const std::string expected =
         row == std::end(kCommandRows) ? "none\n" : describe(row->name, row->kind, row->arguments);

@@ -135,6 +135,22 @@ TEST_F(CommandTableTest, QuickCommandsGoOnWhileTasksWait) {
   for (auto& answer : waiting) EXPECT_TRUE(answer.get().ok);
 }
 
+TEST_F(CommandTableTest, StopGetsThroughWhenAQuickCommandIsStuck) {
+  std::latch stopped(1);
+  add_task_commands(table);
+  table.quick("wait_for_database", {}, [&] { stopped.wait(); });
+  table.task("sort", {"taskId"}, [&](quorva::Run run) {
+    run.wait_for(std::chrono::hours(1));
+    stopped.count_down();
+  });
+  table.open();
+
+  auto stuck = start("wait_for_database");
+  auto sort = start("sort", R"({"taskId":"a"})");
+  EXPECT_EQ(call("cancel_sort_task", R"({"taskId":"a"})"), "null");
+  EXPECT_TRUE(sort.get().ok && stuck.get().ok);
+}
+
 TEST_F(CommandTableTest, CallsThatComeTooEarlyWaitAndKeepTheirOrder) {
   std::vector<std::string> order;
   table.quick("note", {"text"}, [&](std::string text) { order.push_back(text); });

@@ -53,9 +53,10 @@ class PageServerTest : public testing::Test {
     own_host = "Host: 127.0.0.1:" + std::to_string(port) + "\r\n";
   }
 
-  std::string status(const std::string& request_line, const std::string& headers, const std::string& body = "") {
-    Connection connection(port, request_line + " HTTP/1.1\r\n" + headers + "Content-Length: " +
-                                    std::to_string(body.size()) + "\r\n\r\n" + body);
+  std::string status(const std::string& request_line, const std::string& headers,
+                     const std::string& body = "") {
+    Connection connection(port, request_line + " HTTP/1.1\r\n" + headers +
+                                    "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body);
     return connection.read_until("\r\n").substr(9, 3);
   }
 
