@@ -23,6 +23,10 @@ function checkTexts(): Plugin {
 export default defineConfig({
   root: "ui",
   plugins: [checkTexts(), svelte({ configFile: "../svelte.config.js" })],
-  build: { outDir: "../build/ui", emptyOutDir: true, target: "es2023" },
-  server: { port: 5173 },
+  build: {
+    outDir: "../build/ui",
+    emptyOutDir: true,
+    target: "es2023",
+    license: { fileName: "licenses.md" }, // Of the packages whose code the pages hold.
+  },
 });

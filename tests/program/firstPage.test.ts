@@ -5,6 +5,13 @@ import { makeHome, startQuorva } from "./quorva";
 
 const newProfile = useBrowser();
 
+// Counting these files takes twenty seconds.
+function startWithMuchToCount() {
+  const home = makeHome();
+  for (let n = 0; n < 4_000; ++n) writeFileSync(`${home}/${n}.txt`, "");
+  return startQuorva(home, { slowDisk: true });
+}
+
 test("files are counted, and the page tells about this computer", async () => {
   const home = makeHome();
   mkdirSync(`${home}/Pictures/2024`, { recursive: true });
@@ -14,7 +21,7 @@ test("files are counted, and the page tells about this computer", async () => {
   const page = await (await newProfile()).newPage();
   await page.goto(quorva.url);
 
-  await page.getByText("Linux 12").waitFor();
+  await page.getByText(/^Linux /).waitFor();
   await page.getByRole("button", { name: "Count files" }).click();
   await page.getByText("That is everything in your home folder.").waitFor();
   // Beside the three lie the program's own.
@@ -22,9 +29,7 @@ test("files are counted, and the page tells about this computer", async () => {
 });
 
 test("Stop ends the work at once", async () => {
-  const home = makeHome();
-  for (let n = 0; n < 4_000; ++n) writeFileSync(`${home}/${n}.txt`, "");
-  const quorva = await startQuorva(home, { slowDisk: true }); // Twenty seconds of work.
+  const quorva = await startWithMuchToCount();
   const page = await (await newProfile()).newPage();
   await page.goto(quorva.url);
 
@@ -32,6 +37,18 @@ test("Stop ends the work at once", async () => {
   await page.getByRole("button", { name: "Stop" }).click();
   await page.getByText("Stopped. This is how far it got.").waitFor({ timeout: 5_000 });
   await page.getByRole("button", { name: "Count again" }).waitFor();
+});
+
+test("a page whose core dies while it works says so", async () => {
+  const quorva = await startWithMuchToCount();
+  const page = await (await newProfile()).newPage();
+  await page.goto(quorva.url);
+
+  await page.getByRole("button", { name: "Count files" }).click();
+  await page.getByText(/^\d+ files$/).waitFor();
+  quorva.kill();
+  await page.getByRole("alert").getByText("The connection to Quorva was lost.").waitFor();
+  await page.getByRole("button", { name: "Count files" }).waitFor();
 });
 
 test("the theme stands before the first paint: dark, until the user chooses", async () => {
@@ -84,5 +101,8 @@ test("the two small windows show just their panel", async () => {
     await page.goto(quorva.url.replace("/?", `${route}?`));
     expect(await page.getByRole("main").boundingBox()).toEqual({ x: 4, y: 4, width: 352, height: 512 });
     expect(await page.locator("body").innerText()).toBe("");
+    await expect
+      .poll(() => page.evaluate(() => getComputedStyle(document.body).backgroundColor))
+      .toBe("rgba(0, 0, 0, 0)");
   }
 });

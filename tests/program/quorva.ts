@@ -58,6 +58,8 @@ export async function startQuorva(home: string, { slowDisk = false } = {}) {
       return result as Commands[Name]["result"];
     },
 
+    kill: () => program.kill("SIGKILL"),
+
     // Answers the program's exit code.
     quit() {
       program.stdin.end();
