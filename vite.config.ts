@@ -15,7 +15,7 @@ function checkTexts(): Plugin {
       mkdirSync("build", { recursive: true });
       const list = found.map(({ key, missing }) => `${key}: ${missing.join(" ")}\n`).join("");
       writeFileSync("build/untranslated.txt", list);
-      if (list) this.info(`${found.length} texts are not in every language: build/untranslated.txt`);
+      if (list) this.info(`Texts not in every language: ${found.length}, see build/untranslated.txt`);
     },
   };
 }

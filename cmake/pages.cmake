@@ -7,7 +7,7 @@ add_custom_command(
   COMMAND ${CMAKE_COMMAND} -E env "PATH=${PROJECT_SOURCE_DIR}/.cache/node/bin:$ENV{PATH}" npm run --silent --if-present build
   COMMAND ${CMAKE_COMMAND} -D FOLDER=${PROJECT_SOURCE_DIR}/build/ui -D OUTPUT=${embedded_files}
           -P ${PROJECT_SOURCE_DIR}/cmake/embed_files.cmake
-  DEPENDS ${page_sources} ${PROJECT_SOURCE_DIR}/package-lock.json ${PROJECT_SOURCE_DIR}/cmake/embed_files.cmake
+  DEPENDS ${page_sources} ${PROJECT_SOURCE_DIR}/vite.config.ts ${PROJECT_SOURCE_DIR}/package-lock.json ${PROJECT_SOURCE_DIR}/cmake/embed_files.cmake
   WORKING_DIRECTORY ${PROJECT_SOURCE_DIR}
   COMMENT "Building the pages"
   VERBATIM)
