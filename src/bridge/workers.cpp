@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "base/error.h"
+#include "base/panic.h"
 #include "base/thread.h"
 
 namespace quorva {
@@ -34,8 +35,12 @@ struct Workers::Queue {
       auto next = std::move(work.front());
       work.pop_front();
       lock.unlock();
-      next();
-      next = nullptr;  // What it held goes before the thread counts as idle.
+      try {
+        next();
+        next = nullptr;  // What it held goes before the thread counts as idle.
+      } catch (...) {
+        write_panic_log();
+      }
       lock.lock();
     }
     --threads;

@@ -61,5 +61,15 @@ TEST(Workers, NoMoreThreadsThanAllowedWorkAtOnce) {
   EXPECT_EQ(most, 3);
 }
 
+TEST(Workers, AFaultInOnePieceOfWorkLeavesTheRest) {
+  int done = 0;
+  {
+    Workers workers("test", 1);
+    workers.add([] { throw 7; });
+    workers.add([&] { ++done; });
+  }
+  EXPECT_EQ(done, 1);
+}
+
 }  // namespace
 }  // namespace quorva
