@@ -1,5 +1,6 @@
 #include "json/record.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 
@@ -68,10 +69,20 @@ Field& Field::write_only() {
   return *this;
 }
 
+bool Field::is_read_from(std::string_view key) const {
+  if (write_only_ || !key_) return false;
+  return key == key_ ||
+         std::ranges::any_of(also_, [&](const char* second) { return second && key == second; });
+}
+
 Record::Record(const char* name, std::initializer_list<Field> fields)
     : name_(name), declared_(*new std::vector<Field>(fields)) {
-  for (const Field& field : declared_)
+  for (const Field& field : declared_) {
     require(field.owner_ == this, name, "a field belongs to another struct");
+    if (!field.key_ || field.write_only_) continue;
+    const auto is_same = [&](const Field& other) { return other.is_read_from(field.key_); };
+    require(std::ranges::count_if(declared_, is_same) == 1, name, "two fields are read from the same key");
+  }
 }
 
 std::span<const Field> Record::fields() const {

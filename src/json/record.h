@@ -16,7 +16,8 @@
 //   }};
 //
 // A field of type std::optional may be absent or null; any other must be there unless it is `defaulted`.
-// A record is also read from an array of its fields' values in the table's order. Unknown keys are skipped.
+// Unknown keys are skipped. A record is also read from an array of its fields' values in the table's order;
+// at its end only `defaulted` fields may be absent.
 // json/type.h tells which types a field may have, and how enumerations and variants get their names.
 #pragma once
 
@@ -55,23 +56,16 @@ Value to_json_value(const T& value);
 // One line of a record's table.
 class Field {
  public:
-  // How the field is read.
-  Field& also(const char* key);  // Another key that is read for this field, never written.
-  Field&
-  defaulted();  // May be absent, also at the end of the array form: the member keeps its initial value.
-  Field& null_as_empty();  // Takes null as the empty value of its type.
-  Field& drop_bad();       // A list that leaves out those of its elements that can't be read.
-  // Reads through a function of its own, `void read(json::Source& in, Member& out)`:
-  // field(...).read_by<read>()
+  Field& also(const char* key);  // Is read from this key, too.
+  Field& defaulted();            // May be absent; then the member keeps its initial value.
+  Field& null_as_empty();        // Takes null as the empty value of its type.
+  Field& drop_bad();             // Of a list: leaves out elements that can't be read.
+  Field& omit_empty();           // Is not written when none, empty, false or 0. An optional "" is not empty.
+  Field& read_only();            // Is never written.
+  Field& write_only();           // Is never read, and no part of the array form.
+  // Is read by `void read_it(json::Source& in, Member& out)`: field(...).read_by<read_it>()
   template <auto Read>
   Field& read_by();
-
-  // How it is written.
-  Field&
-  omit_empty();  // Left out when none, empty, false or 0. An optional that holds an empty text is written.
-
-  Field& read_only();   // Never written.
-  Field& write_only();  // Never read, and no part of the array form.
 
   // What it is.
   std::string_view key() const { return key_; }
@@ -93,6 +87,7 @@ class Field {
 
   Field(const char* key, const Record& owner, size_t offset, const Type& type);
   Field& read_by(const Type& type, void (*reader)(Source& in, void* out));
+  bool is_read_from(std::string_view key) const;
 
   const char* key_;  // nullptr when the member's own fields lie in its place.
   const char* also_[4] = {};
@@ -139,16 +134,19 @@ class Record {
   mutable std::atomic<const RecordTable*> table_ = nullptr;
 };
 
+enum class Form : uint8_t { kNull, kBoolean, kNumber, kText, kList, kObject };
+
 // Where a field's own reader finds its value: in a text or in a parsed value, it need not know which.
 //
 //   void read_names(json::Source& in, std::vector<std::string>& out) {
-//     if (in.form() == json::Form::kText) out = {in.read<std::string>()};   // a single one without its list
-//     else in.read(out);
+//     if (in.form() == json::Form::kText) {
+//       out = {in.read<std::string>()};  // a single one, without its list
+//     } else {
+//       in.read(out);
+//     }
 //   }
 //
 // It may read its value more than once, to try one type after another. What it does not read is skipped.
-enum class Form : uint8_t { kNull, kBoolean, kNumber, kText, kList, kObject };
-
 class Source {
  public:
   virtual Form form() = 0;

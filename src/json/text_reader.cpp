@@ -68,11 +68,9 @@ Form TextReader::form() {
       return Form::kList;
     case '{':
       return Form::kObject;
-    case '-':
-    case '0' ... '9':
-      return Form::kNumber;
     default:
-      fail_here("expected value");
+      if (*at_ != '-' && !is_digit(*at_)) fail_here("expected value");
+      return Form::kNumber;
   }
 }
 

@@ -65,8 +65,10 @@ class Value {
   std::variant<std::nullptr_t, bool, int64_t, uint64_t, double, std::string, Array, Object> data_;
 };
 
-Value parse(std::string_view text);  // Throws ReadError.
+// Throws ReadError. Bytes in a text are kept as they are, also when they are no UTF-8.
+Value parse(std::string_view text);
 
+// Writing never fails: bytes that are no UTF-8 become U+FFFD.
 std::string to_json_string(const Value& value);
 std::string to_json_string_indented(const Value& value);
 std::string json_quote_text(std::string_view text);
