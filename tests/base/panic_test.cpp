@@ -79,6 +79,9 @@ int fall(int depth) {
 }
 
 TEST_F(PanicTest, AFatalSignalIsRecordedEvenWhenTheStackIsUsedUp) {
+#ifdef __SANITIZE_THREAD__
+  GTEST_SKIP() << "the thread sanitizer takes such signals itself and needs the stack for it";
+#endif
   run_program([] { start_thread("parser", [] { fall(0); }).join(); });
   EXPECT_EQ(WTERMSIG(end), SIGSEGV);
   EXPECT_EQ(next_start(), "panic at signal 11: Segmentation fault");
