@@ -22,6 +22,7 @@
 #include "base/task.h"
 #include "bridge/command_table.h"
 #include "db/database.h"
+#include "db/search_index.h"
 
 namespace quorva {
 
@@ -57,6 +58,7 @@ class App {
 
   // What commands work with.
   std::shared_ptr<Database> database_;
+  SearchIndexGate search_index_;
   AnalyticsService analytics_;
 
   Run life_;  // Stopped when this object goes, and with it all that runs in the background.

@@ -8,6 +8,7 @@
 #include <optional>
 #include <string>
 
+#include "app/launch_tasks.h"
 #include "base/log.h"
 #include "base/panic.h"
 #include "db/encryption.h"
@@ -166,6 +167,7 @@ void SetUp::close_interrupted_sorts() {
 
 void SetUp::offer_database() {
   app_.commands_.manage(*app_.database_);
+  app_.commands_.manage(app_.search_index_);
 }
 
 void SetUp::close_private_folder() {
@@ -214,6 +216,11 @@ void SetUp::set_up_shortcut() {
 
 void SetUp::answer_calls() {
   app_.commands_.open();
+  app_.in_background("launch-tasks", [&app = app_](const Run&) {
+    look_after_search_index(*app.database_, app.analytics_);
+    app.search_index_.open();
+    fill_missing_facts(*app.database_);
+  });
 }
 
 void set_up(App& app) {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdint>
+#include <future>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -39,6 +40,18 @@ inline constexpr auto json::names_of<SearchIndexHealth> =
 
 // Looks whether the index is sound, and repairs it in place or, when that is not enough, builds it anew.
 SearchIndexHealth check_search_index(const Connection& db);
+
+// At the start the index is looked after while the person already works. A search by name waits for that,
+// before it takes a connection: until then it might miss files.
+class SearchIndexGate {
+ public:
+  void open() { opened_.set_value(); }
+  void wait() const { is_open_.wait(); }
+
+ private:
+  std::promise<void> opened_;
+  std::shared_future<void> is_open_ = opened_.get_future().share();
+};
 
 // Builds both tables anew from the file index, with the excerpts that can still be read. Answers the number
 // of paths. When it throws, the old tables stand as before.

@@ -7,6 +7,7 @@
 
 #include <future>
 
+#include "db/file_index.h"
 #include "db/sort_sessions.h"
 #include "tests/app/test_desktop.h"
 #include "tests/bridge/command_rows.h"
@@ -90,6 +91,23 @@ TEST_F(AppTest, ARunThatWasCutOffIsClosedBeforeAnythingElseBegins) {
     call(app, "is_app_store_build", "{}");
   }
   EXPECT_EQ(get_session_status(Database::open(file, std::nullopt), "empty"), std::nullopt);
+}
+
+TEST_F(AppTest, ASearchByNameWaitsUntilEveryFileCanBeFound) {
+  const auto file = home_ / "data/com.quorva.direct/quorva.db";
+  std::filesystem::create_directories(file.parent_path());
+  {
+    const auto database = Database::open(file, std::nullopt);
+    upsert_indexed_file(database, "/home/t/letter.txt", "", 1, 1, 1);
+    Connection(database).run("DELETE FROM file_search");
+  }
+  App app(desktop_, {});
+  app.commands().task("trial_search", {"", ""}, [](Database& db, SearchIndexGate& index) {
+    index.wait();
+    return filename_index_has_match(db, {"letter"});
+  });
+  app.start();
+  EXPECT_EQ(call(app, "trial_search", "{}"), "true");
 }
 
 TEST_F(AppTest, TheDatabaseCanBeEncryptedWhileItIsInUse) {

@@ -1,0 +1,34 @@
+#include "app/launch_tasks.h"
+
+#include "base/log.h"
+#include "db/file_index.h"
+#include "db/search_index.h"
+#include "db/upgrade.h"
+#include "json/record.h"
+
+namespace quorva {
+namespace {
+
+constexpr int64_t kMostFilled = 20'000;  // At one start. The next one goes on.
+
+}  // namespace
+
+void look_after_search_index(Database& database, AnalyticsService& analytics) {
+  const json::Value health = json::to_json_value(check_search_index(database));
+  const SearchIndexCounts counts = search_index_counts(database);
+  const std::string& status = *health.get<std::string>();
+  if (status != "healthy") {
+    log_warn("[search-index] health={} content_rows={} indexed_rows={}", status, counts.rows, counts.indexed);
+  }
+  using Facts = json::Value::Object;
+  analytics_track(analytics, "search_index_health",
+                  Facts{{"status", health}, {"content_rows", counts.rows}, {"indexed_rows", counts.indexed}});
+  backfill_file_search_rows(database);
+}
+
+void fill_missing_facts(Database& database) {
+  const int64_t birth_times = backfill_birth_times(database, kMostFilled);
+  if (birth_times > 0) log_info("[startup] filled {} missing file birth times", birth_times);
+}
+
+}  // namespace quorva
