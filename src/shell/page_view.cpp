@@ -17,6 +17,8 @@ constexpr unsigned kPauseBeforeReload = 500;  // ms
 
 // Events reach the page as arguments of this one function, never as script text.
 constexpr const char* kReceive = "window.quorvaReceive?.(event, payload)";
+constexpr const char* kBackground =
+    "return getComputedStyle(document.documentElement).getPropertyValue('--bg-content').trim()";
 
 void serve(WebKitURISchemeRequest* request, gpointer find_file) {
   PageFile file =
@@ -90,7 +92,7 @@ PageView::PageView(WebKitWebContext* context, PageCall call, std::function<void(
       this);
   g_signal_connect(view_, "load-changed",
                    G_CALLBACK(+[](WebKitWebView*, WebKitLoadEvent event, PageView* self) {
-                     if (event == WEBKIT_LOAD_FINISHED) self->loaded_();
+                     if (event == WEBKIT_LOAD_FINISHED) self->look_at_theme();
                    }),
                    this);
   g_signal_connect(view_, "web-process-terminated",
@@ -109,6 +111,19 @@ void PageView::send(std::string_view event, const std::string& payload_json) {
                                              payload_json.c_str());
   webkit_web_view_call_async_javascript_function(view_, kReceive, -1, arguments, nullptr, nullptr, nullptr,
                                                  nullptr, nullptr);
+}
+
+void PageView::look_at_theme() {
+  auto take = [](GObject* view, GAsyncResult* result, gpointer data) {
+    auto* self = static_cast<PageView*>(data);
+    g_autoptr(JSCValue) value =
+        webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, nullptr);
+    g_autofree char* color = value ? jsc_value_to_string(value) : nullptr;
+    if (color) gdk_rgba_parse(&self->background_, color);
+    self->loaded_();
+  };
+  webkit_web_view_call_async_javascript_function(view_, kBackground, -1, nullptr, nullptr, nullptr, nullptr,
+                                                 take, this);
 }
 
 void PageView::take_call(JSCValue* message, WebKitScriptMessageReply* reply) {
@@ -141,6 +156,7 @@ bool PageView::may_load(WebKitNavigationAction* action) {
 
 void PageView::load_again() {
   log_warn("[windows] a page's process ended; the page is loaded again");
+  loaded_();
   g_timeout_add_once(
       kPauseBeforeReload, [](gpointer self) { webkit_web_view_reload(static_cast<PageView*>(self)->view_); },
       this);

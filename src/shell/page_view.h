@@ -21,14 +21,16 @@ WebKitWebContext* make_page_context(const std::filesystem::path& storage, GtkDes
 
 class PageView {
  public:
-  // `loaded` is called whenever a page is there, or couldn't be had.
+  // `loaded` is called whenever a page is there, or its process has died.
   PageView(WebKitWebContext* context, PageCall call, std::function<void()> loaded);
   PageView(const PageView&) = delete;
 
   GtkWidget* widget() const { return GTK_WIDGET(view_); }
   void open(std::string_view route);
   void send(std::string_view event, const std::string& payload_json);
-  void set_background(const GdkRGBA& color) { webkit_web_view_set_background_color(view_, &color); }
+  const GdkRGBA& background() const { return background_; }  // As the theme had it at the last look.
+  void look_at_theme();                                      // Ends with `loaded`.
+  void set_canvas(const GdkRGBA& color) { webkit_web_view_set_background_color(view_, &color); }
 
  private:
   void take_call(JSCValue* message, WebKitScriptMessageReply* reply);
@@ -42,6 +44,7 @@ class PageView {
   JSCContext* values_;
   std::map<int, WebKitScriptMessageReply*> waiting_;  // The page's unanswered calls.
   int last_call_ = 0;
+  GdkRGBA background_{0, 0, 0, 1};
 };
 
 }  // namespace quorva

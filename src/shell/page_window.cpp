@@ -5,8 +5,6 @@
 namespace quorva {
 namespace {
 
-constexpr GdkRGBA kClear{0, 0, 0, 0};
-
 // The newest moment that the screen knows. With an older one the window manager shows the window behind
 // others.
 guint32 now_on_screen(GtkWidget* window) {
@@ -22,8 +20,15 @@ PageWindow::PageWindow(const WindowPlan& plan, WebKitWebContext* context, PageCa
       page_(context, std::move(call), [this] { page_loaded(); }) {
   GtkWidget* widget = GTK_WIDGET(window_);
   gtk_window_set_title(window_, plan.title);
-  gtk_window_set_default_size(window_, plan.width, plan.height);
-  gtk_widget_set_size_request(widget, plan.least_width, plan.least_height);
+  gtk_window_set_default_size(window_, plan.size.width, plan.size.height);
+  bool is_panel = plan.kind == WindowPlan::Kind::kPanel;
+  GdkGeometry limits{};
+  limits.min_width = plan.smallest.width;
+  limits.min_height = plan.smallest.height;
+  limits.max_width = plan.size.width;
+  limits.max_height = plan.size.height;
+  gtk_window_set_geometry_hints(window_, nullptr, &limits,
+                                GdkWindowHints(GDK_HINT_MIN_SIZE | (is_panel ? GDK_HINT_MAX_SIZE : 0)));
   g_signal_connect(window_, "delete-event",
                    G_CALLBACK(+[](GtkWidget*, GdkEvent*, PageWindow* self) -> gboolean {
                      self->hide();
@@ -31,14 +36,12 @@ PageWindow::PageWindow(const WindowPlan& plan, WebKitWebContext* context, PageCa
                    }),
                    this);
 
-  if (plan.kind == WindowPlan::Kind::kPanel) {
+  if (is_panel) {
     gtk_window_set_decorated(window_, FALSE);
-    gtk_window_set_resizable(window_, FALSE);
     gtk_window_set_position(window_, GTK_WIN_POS_CENTER_ALWAYS);
     gtk_window_set_keep_above(window_, TRUE);
     gtk_window_set_skip_taskbar_hint(window_, TRUE);
     gtk_window_set_skip_pager_hint(window_, TRUE);
-    gtk_widget_set_app_paintable(widget, TRUE);
     g_signal_connect(window_, "focus-out-event",
                      G_CALLBACK(+[](GtkWidget*, GdkEvent*, PageWindow* self) -> gboolean {
                        self->hide();
@@ -49,6 +52,16 @@ PageWindow::PageWindow(const WindowPlan& plan, WebKitWebContext* context, PageCa
       gtk_widget_set_visual(widget, see_through);
   }
 
+  gtk_widget_set_app_paintable(widget, TRUE);
+  g_signal_connect(window_, "draw",
+                   G_CALLBACK(+[](GtkWidget*, cairo_t* canvas, PageWindow* self) -> gboolean {
+                     const GdkRGBA color = self->background();
+                     gdk_cairo_set_source_rgba(canvas, &color);
+                     cairo_set_operator(canvas, CAIRO_OPERATOR_SOURCE);
+                     cairo_paint(canvas);
+                     return FALSE;
+                   }),
+                   this);
   gtk_container_add(GTK_CONTAINER(window_), page_.widget());
   gtk_widget_show(page_.widget());
   page_.open(plan.route);
@@ -58,8 +71,10 @@ void PageWindow::show() {
   wanted_ = true;
   if (!has_page_) return;
   GtkWidget* widget = GTK_WIDGET(window_);
-  gtk_widget_realize(widget);
+  page_.set_canvas(background());
+  gtk_widget_show(widget);
   gtk_window_present_with_time(window_, now_on_screen(widget));
+  page_.look_at_theme();  // For the next time.
 }
 
 void PageWindow::hide() {
@@ -82,6 +97,14 @@ void PageWindow::drag() {
 void PageWindow::page_loaded() {
   has_page_ = true;
   if (wanted_ && !gtk_widget_get_visible(GTK_WIDGET(window_))) show();
+}
+
+// What is seen until the page is drawn. A panel shows it at its round corners, too, so it is see-through
+// where the desktop can do that.
+GdkRGBA PageWindow::background() const {
+  bool see_through = plan_.kind == WindowPlan::Kind::kPanel &&
+                     gdk_screen_is_composited(gtk_widget_get_screen(GTK_WIDGET(window_)));
+  return see_through ? GdkRGBA{0, 0, 0, 0} : page_.background();
 }
 
 }  // namespace quorva

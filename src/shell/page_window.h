@@ -23,7 +23,7 @@ class PageWindow {
 
  private:
   void page_loaded();
-  void paint_background();
+  GdkRGBA background() const;
 
   const WindowPlan& plan_;
   GtkWindow* window_;

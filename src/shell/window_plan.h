@@ -4,23 +4,26 @@
 namespace quorva {
 
 struct WindowPlan {
+  struct Size {
+    int width, height;
+  };
   enum class Kind {
     kFrame,  // An ordinary window.
-    kPanel,  // Without frame, see-through, above the others; goes when it loses the focus.
+    kPanel,  // Of one size, without frame, see-through, above the others; goes when it loses the focus.
   };
 
   const char* name;
   const char* title;
   const char* route;
   Kind kind;
-  int width, height;
-  int least_width, least_height;
+  Size size;
+  Size smallest;
 };
 
 inline constexpr WindowPlan kWindows[] = {
-    {"main", "Quorva", "/", WindowPlan::Kind::kFrame, 1200, 750, 800, 600},
-    {"search", "Quorva Search", "/spotlight", WindowPlan::Kind::kPanel, 680, 480, 680, 480},
-    {"info", "Quorva Info", "/info", WindowPlan::Kind::kPanel, 360, 520, 360, 520},
+    {"main", "Quorva", "/", WindowPlan::Kind::kFrame, {1200, 750}, {800, 600}},
+    {"search", "Quorva Search", "/spotlight", WindowPlan::Kind::kPanel, {680, 480}, {680, 480}},
+    {"info", "Quorva Info", "/info", WindowPlan::Kind::kPanel, {360, 520}, {360, 520}},
 };
 
 }  // namespace quorva
