@@ -5,11 +5,25 @@
 namespace quorva {
 namespace {
 
+constexpr unsigned kFocusPause = 50;  // ms
+
 // The newest moment that the screen knows. With an older one the window manager shows the window behind
 // others.
 guint32 now_on_screen(GtkWidget* window) {
   GdkWindow* drawn = gtk_widget_get_window(window);
   return GDK_IS_X11_WINDOW(drawn) ? gdk_x11_get_server_time(drawn) : GDK_CURRENT_TIME;
+}
+
+// While somebody holds a shortcut's keys, the window with the focus is told that it has lost it, although the
+// keyboard comes back to it afterwards.
+bool gets_keyboard_back(GtkWindow* window) {
+  GdkWindow* drawn = gtk_widget_get_window(GTK_WIDGET(window));
+  if (!GDK_IS_X11_WINDOW(drawn)) return false;
+  GdkDisplay* display = gdk_window_get_display(drawn);
+  Window focused;
+  int then;
+  XGetInputFocus(GDK_DISPLAY_XDISPLAY(display), &focused, &then);
+  return gdk_x11_window_lookup_for_display(display, focused) == drawn;
 }
 
 }  // namespace
@@ -44,7 +58,7 @@ PageWindow::PageWindow(const WindowPlan& plan, WebKitWebContext* context, PageCa
     gtk_window_set_skip_pager_hint(window_, TRUE);
     g_signal_connect(window_, "focus-out-event",
                      G_CALLBACK(+[](GtkWidget*, GdkEvent*, PageWindow* self) -> gboolean {
-                       self->hide();
+                       self->lose_focus();
                        return FALSE;
                      }),
                      this);
@@ -84,6 +98,17 @@ void PageWindow::hide() {
 
 void PageWindow::toggle() {
   wanted_ ? hide() : show();
+}
+
+void PageWindow::lose_focus() {
+  auto settle = [](gpointer data) -> gboolean {
+    auto* self = static_cast<PageWindow*>(data);
+    if (!self->wanted_ || gtk_window_is_active(self->window_)) return G_SOURCE_REMOVE;
+    if (gets_keyboard_back(self->window_)) return G_SOURCE_CONTINUE;
+    self->hide();
+    return G_SOURCE_REMOVE;
+  };
+  g_timeout_add(kFocusPause, settle, this);
 }
 
 void PageWindow::drag() {

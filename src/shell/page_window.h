@@ -23,6 +23,7 @@ class PageWindow {
 
  private:
   void page_loaded();
+  void lose_focus();
   GdkRGBA background() const;
 
   const WindowPlan& plan_;
