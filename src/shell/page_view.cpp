@@ -45,6 +45,10 @@ bool is_ours(std::string_view address) {
   return address.starts_with(kHome) && address.substr(kHome.size()).starts_with('/');
 }
 
+const char* address_of(WebKitNavigationAction* action) {
+  return webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
+}
+
 }  // namespace
 
 WebKitWebContext* make_page_context(const std::filesystem::path& storage, GtkDesktop::FindFile find_file) {
@@ -77,17 +81,25 @@ PageView::PageView(WebKitWebContext* context, PageCall call, std::function<void(
       g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "user-content-manager", content, nullptr));
   webkit_settings_set_javascript_can_open_windows_automatically(webkit_web_view_get_settings(view_), TRUE);
 
+  g_signal_connect(view_, "decide-policy",
+                   G_CALLBACK(+[](WebKitWebView*, WebKitPolicyDecision* decision,
+                                  WebKitPolicyDecisionType type, PageView* self) -> gboolean {
+                     if (type != WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION) return FALSE;
+                     WebKitNavigationAction* action = webkit_navigation_policy_decision_get_navigation_action(
+                         WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+                     if (is_ours(address_of(action))) return FALSE;
+                     // A frame that loads by itself opens nothing.
+                     if (webkit_navigation_action_is_user_gesture(action))
+                       self->open_outside(address_of(action));
+                     webkit_policy_decision_ignore(decision);
+                     return TRUE;
+                   }),
+                   this);
   g_signal_connect(
-      view_, "decide-policy",
-      G_CALLBACK(+[](WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type,
-                     PageView* self) -> gboolean {
-        if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE) return FALSE;
-        auto* navigation = WEBKIT_NAVIGATION_POLICY_DECISION(decision);
-        bool stays = type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION;
-        if (self->may_load(webkit_navigation_policy_decision_get_navigation_action(navigation)) && stays)
-          return FALSE;
-        webkit_policy_decision_ignore(decision);
-        return TRUE;
+      view_, "create",
+      G_CALLBACK(+[](WebKitWebView*, WebKitNavigationAction* action, PageView* self) -> GtkWidget* {
+        self->open_outside(address_of(action));
+        return nullptr;
       }),
       this);
   g_signal_connect(view_, "load-changed",
@@ -143,15 +155,9 @@ void PageView::answer(int call, const CommandAnswer& answer) {
   webkit_script_message_reply_unref(waiting.mapped());
 }
 
-// An address that isn't ours opens in the browser when the person asked for it, by a click or a key.
-bool PageView::may_load(WebKitNavigationAction* action) {
-  const char* address = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
-  if (is_ours(address)) return true;
-  if (webkit_navigation_action_is_user_gesture(action)) {
-    std::string arguments = json::to_json_string(json::Value::Object{{"url", address}});
-    call_("open_url", std::move(arguments), [](const CommandAnswer&) {});
-  }
-  return false;
+void PageView::open_outside(const char* address) {
+  std::string arguments = json::to_json_string(json::Value::Object{{"url", address}});
+  call_("open_url", std::move(arguments), [](const CommandAnswer&) {});
 }
 
 void PageView::load_again() {

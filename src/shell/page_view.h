@@ -35,7 +35,7 @@ class PageView {
  private:
   void take_call(JSCValue* message, WebKitScriptMessageReply* reply);
   void answer(int call, const CommandAnswer& answer);
-  bool may_load(WebKitNavigationAction* action);
+  void open_outside(const char* address);  // In the person's browser.
   void load_again();
 
   WebKitWebView* view_;
