@@ -1,0 +1,21 @@
+import { writeFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import { makeHome, startQuorva } from "./quorva";
+
+test("what runs at the end of input is finished and answered", async () => {
+  const home = makeHome();
+  for (let n = 0; n < 50; ++n) writeFileSync(`${home}/${n}.txt`, "");
+  const quorva = await startQuorva(home, { slowDisk: true });
+
+  const count = quorva.call("trial_count_files", { taskId: "a" });
+  expect(await quorva.quit()).toBe(0);
+  expect(await count).toBeGreaterThanOrEqual(50);
+});
+
+test("one program for each data folder: the second one says so and goes", async () => {
+  const home = makeHome();
+  const first = await startQuorva(home);
+  await expect(startQuorva(home)).rejects.toThrow("code 1");
+  expect(await first.call("get_setting", { key: "a" })).toBe(null);
+  await startQuorva(makeHome());
+});
