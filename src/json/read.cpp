@@ -155,7 +155,7 @@ void read_enum(In& in, const Type& type, void* out) {
   if (!object.next(text, room)) in.fail(kNotSingle);
   store_named();
   In& value = object.value();
-  expect(value, Form::kNull, "unit");
+  expect(value, Form::kNull, "null");
   value.read_null();
   if (object.next(text, room)) in.fail(kNotSingle);
 }
@@ -184,7 +184,7 @@ void read_list(In& in, const Type& type, void* out, bool drop_bad) {
 
 template <class In>
 void read_pair(In& in, const Type& type, void* out) {
-  constexpr std::string_view kExpected = "a tuple of size 2";
+  constexpr std::string_view kExpected = "an array of 2 elements";
   expect(in, Form::kList, kExpected);
   typename In::List list(in);
   const auto next = [&](int place) {
@@ -332,7 +332,7 @@ void read_one_of(In& in, const Type& type, void* out) {
     object.value().skip();
   }
   In& value = object.value();
-  expect(value, Form::kText, "variant identifier");
+  expect(value, Form::kText, "a string");
   const std::string_view text = value.read_text(room);
   const Name* name = type.find(text);
   if (!name) in.fail(unknown_name(text, type.names));

@@ -77,7 +77,7 @@ Form TextReader::form() {
 void TextReader::expect_word(std::string_view word) {
   for (char letter : word) {
     if (at_ == end_) fail(kValueEnds);
-    if (*at_ != letter) fail_here("expected ident");
+    if (*at_ != letter) fail_here("invalid literal");
     ++at_;
   }
 }
@@ -163,7 +163,7 @@ std::string_view TextReader::read_text(std::string& room) {
       ++at_;
       return room;
     }
-    if (*at_ != '\\') fail_here("control character (\\u0000-\\u001F) found while parsing a string");
+    if (*at_ != '\\') fail_here("control character in a string");
     ++at_;
     read_escape(room);
     start = at_;
@@ -226,7 +226,7 @@ void TextReader::skip_text() {
     at_ = find_end_of_plain_text(at_);
     if (at_ == end_) fail(kTextEnds);
     if (*at_ == '"') break;
-    if (*at_ != '\\') fail_here("control character (\\u0000-\\u001F) found while parsing a string");
+    if (*at_ != '\\') fail_here("control character in a string");
     ++at_;
     if (at_ == end_) fail(kTextEnds);
     if (*at_ == 'u') {

@@ -168,7 +168,7 @@ TEST(Record, SkipsUnknownValuesHoweverDeepTheyNest) {
   EXPECT_EQ(text_error<Single>(R"({"deep":)" + std::string(levels, '[')),
             "EOF while parsing a list at line 1 column 1000008");
   // It must still be JSON.
-  EXPECT_EQ(text_error<Single>(R"({"deep":[{"a":tru}]})"), "expected ident at line 1 column 18");
+  EXPECT_EQ(text_error<Single>(R"({"deep":[{"a":tru}]})"), "invalid literal at line 1 column 18");
   EXPECT_EQ(text_error<Single>(R"({"deep":[{"a":1]]})"), "expected `,` or `}` at line 1 column 16");
   EXPECT_EQ(text_error<Single>(R"({"deep":[1,]})"), "trailing comma at line 1 column 12");
   EXPECT_EQ(text_error<Single>(R"({"deep":{"a":1,}})"), "trailing comma at line 1 column 16");
@@ -203,7 +203,7 @@ TEST(Record, ReadsAnEnumerationByItsNames) {
       {R"({"AI":null})", "unknown variant `AI`, expected one of `ai`, `aiLocal`, `automation`"},
       {R"({})", "invalid value: map, expected map with a single key"},
       {R"({"ai":null,"b":1})", "invalid value: map, expected map with a single key"},
-      {R"({"ai":1})", "invalid type: integer `1`, expected unit"},
+      {R"({"ai":1})", "invalid type: integer `1`, expected null"},
       {R"(null)", "invalid type: null, expected string or map"},
       {R"(["ai"])", "invalid type: sequence, expected string or map"},
   };
@@ -294,10 +294,10 @@ TEST(Record, WritesWhateverItHolds) {
 
 TEST(Record, RefusesPairsOfAnotherLength) {
   using Pair = std::pair<std::string, int>;
-  EXPECT_EQ(value_error<Pair>(R"(["a"])"), "invalid length 1, expected a tuple of size 2");
+  EXPECT_EQ(value_error<Pair>(R"(["a"])"), "invalid length 1, expected an array of 2 elements");
   EXPECT_EQ(value_error<Pair>(R"(["a",1,2])"), "invalid length 3, expected fewer elements in array");
   EXPECT_EQ(text_error<Pair>(R"(["a",1,2])"), "trailing characters at line 1 column 8");
-  EXPECT_EQ(value_error<Pair>("{}"), "invalid type: map, expected a tuple of size 2");
+  EXPECT_EQ(value_error<Pair>("{}"), "invalid type: map, expected an array of 2 elements");
 }
 
 TEST(Record, KeepsTheLaterValueOfAKeyInAMap) {
@@ -393,7 +393,7 @@ TEST(Record, BendsItsRulesWhereATableSaysSo) {
   EXPECT_EQ(text_error<Reply>(R"({"phase":"x"})"), "missing field `processed` at line 1 column 13");
   EXPECT_EQ(value_error<Reply>("[]"), "invalid length 5, expected struct Reply with 8 elements");
   // An element that is no JSON at all is a fault of the whole text, not of the element.
-  EXPECT_EQ(text_error<Reply>(R"({"cards":[{"first":tru}]})"), "expected ident at line 1 column 23");
+  EXPECT_EQ(text_error<Reply>(R"({"cards":[{"first":tru}]})"), "invalid literal at line 1 column 23");
 }
 
 struct NotFound {
