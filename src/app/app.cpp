@@ -8,6 +8,7 @@
 
 #include "app/commands.h"
 #include "app/set_up.h"
+#include "app/window_commands.h"
 #include "base/error.h"
 #include "base/log.h"
 #include "base/thread.h"
@@ -32,6 +33,7 @@ std::vector<std::string> words_for_restart(const std::filesystem::path& program,
 App::App(Desktop& desktop, Launch launch)
     : desktop_(desktop), launch_(std::move(launch)), program_(program_file()), commands_(desktop) {
   add_app_commands(*this);
+  add_window_commands(commands_, desktop_, launch_);
 }
 
 App::~App() {

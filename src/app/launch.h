@@ -12,7 +12,8 @@ struct Launch {
   std::filesystem::path folder;        // Its working folder.
 
   static Launch from(int argc, char** argv);
-  bool at_login() const;  // The main window then stays hidden.
+  bool at_login() const;                   // The main window then stays hidden.
+  std::vector<std::string> links() const;  // Those of the program's own kind that it was started with.
 };
 
 }  // namespace quorva

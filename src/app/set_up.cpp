@@ -62,6 +62,7 @@ class SetUp {
   void set_up_tray();
   void show_main_window();
   void set_up_shortcut();
+  void set_up_links();
   void answer_calls();
 
   void give_up(const std::string& reason);
@@ -97,7 +98,7 @@ const SetUp::Step SetUp::kSteps[] = {
     {"tray", &SetUp::set_up_tray},
     {"main window", &SetUp::show_main_window},
     {"shortcut", &SetUp::set_up_shortcut},
-    {"links", kWhenItsRoomIsBuilt},
+    {"links", &SetUp::set_up_links},
     {"ready", &SetUp::answer_calls},
 };
 
@@ -212,6 +213,10 @@ void SetUp::show_main_window() {
 
 void SetUp::set_up_shortcut() {
   app_.desktop_.set_up_shortcut();
+}
+
+void SetUp::set_up_links() {
+  app_.desktop_.set_up_links();
 }
 
 void SetUp::answer_calls() {

@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "shell/dialogs.h"
 #include "shell/drawing_thread.h"
+#include "shell/menu_entry.h"
 #include "shell/page_window.h"
 #include "shell/shortcut.h"
 #include "shell/tray.h"
@@ -14,7 +15,7 @@
 namespace quorva {
 
 GtkDesktop::GtkDesktop(const std::filesystem::path& storage, FindFile find_file) {
-  g_set_prgname("com.quorva.quorva");  // Joins the windows to the program's entry in the desktop's menus.
+  g_set_prgname(kMenuName);
   g_set_application_name("Quorva");
   if (!gtk_init_check(nullptr, nullptr)) throw Error("Quorva needs a desktop to show its windows on.");
   WebKitWebContext* context = make_page_context(storage, std::move(find_file));
@@ -73,10 +74,14 @@ void GtkDesktop::tell(std::string title, std::string text, std::function<void()>
 }
 
 void GtkDesktop::set_up_tray(const TrayTexts& texts) {
-  on_drawing_thread([this, texts] {
-    show_in_tray(
-        texts, "quorva", [this] { show_window("main"); }, [this] { quit(0); });
-  });
+  try {
+    on_drawing_thread([this, texts, icon = save_icon()] {
+      show_in_tray(
+          texts, icon, [this] { show_window("main"); }, [this] { quit(0); });
+    });
+  } catch (const Error& error) {
+    log_warn("System tray setup failed (non-fatal): {}", error.what());
+  }
 }
 
 void GtkDesktop::set_up_shortcut() {
@@ -92,6 +97,14 @@ void GtkDesktop::set_up_shortcut() {
       log(error.what());
     }
   });
+}
+
+void GtkDesktop::set_up_links() {
+  try {
+    save_menu_entry();
+  } catch (const Error& error) {
+    log_warn("Links will not open Quorva: {}", error.what());
+  }
 }
 
 void GtkDesktop::quit(int code) {

@@ -44,6 +44,7 @@ class GtkDesktop : public Desktop {
   void tell(std::string title, std::string text, std::function<void()> read) override;
   void set_up_tray(const TrayTexts& texts) override;
   void set_up_shortcut() override;
+  void set_up_links() override;
   void quit(int code) override;
 
  private:

@@ -26,6 +26,7 @@ class TestDesktop : public Desktop {
   }
   void set_up_tray(const TrayTexts& texts) override { note("tray " + texts.show + "|" + texts.quit); }
   void set_up_shortcut() override { note("shortcut"); }
+  void set_up_links() override { note("links"); }
   void quit(int code) override { note("quit " + std::to_string(code)); }
 
   // Waits for a note that begins so. Empty when there is none within a minute.

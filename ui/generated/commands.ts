@@ -19,6 +19,12 @@ export interface Commands {
   move_to_applications: { args: None; result: null };
   open_disk_access_settings: { args: None; result: null };
   open_url: { args: { url: string }; result: null };
+  "plugin:app|version": { args: None; result: string };
+  "plugin:deep-link|get_current": { args: None; result: string[] };
+  "plugin:dialog|open": { args: { title: string; directory?: boolean | null; multiple?: boolean | null; defaultPath?: string | null }; result: string[] };
+  "plugin:path|resolve_directory": { args: { directory: string }; result: string };
+  "plugin:window|hide": { args: { window: string }; result: null };
+  "plugin:window|start_dragging": { args: { window: string }; result: null };
   relaunch_for_update: { args: None; result: null };
   save_setting: { args: { key: string; value: string }; result: null };
   set_autostart: { args: { enabled: boolean }; result: boolean };

@@ -1,0 +1,12 @@
+// What pages ask of the window that shows them: the commands whose names begin with "plugin:".
+#pragma once
+
+#include "app/desktop.h"
+#include "app/launch.h"
+#include "bridge/command_table.h"
+
+namespace quorva {
+
+void add_window_commands(CommandTable& table, Desktop& desktop, const Launch& launch);
+
+}  // namespace quorva

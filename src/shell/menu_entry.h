@@ -1,0 +1,15 @@
+// The program's entry among the person's other programs: its icon, its name, and that it opens links which
+// begin with "com.quorva.quorva:". Both write files, so they belong on any thread but the one that draws.
+#pragma once
+
+#include <filesystem>
+
+namespace quorva {
+
+inline constexpr const char* kMenuName =
+    "com.quorva.direct";  // Windows bear it, too, and so join their entry.
+
+std::filesystem::path save_icon();  // Throws Error.
+void save_menu_entry();             // Throws Error.
+
+}  // namespace quorva

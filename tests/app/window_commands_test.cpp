@@ -1,0 +1,68 @@
+#include "app/window_commands.h"
+
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include <future>
+
+#include "tests/app/test_desktop.h"
+#include "tests/sandbox.h"
+
+namespace quorva {
+namespace {
+
+class WindowCommandsTest : public testing::Test {
+ protected:
+  WindowCommandsTest() {
+    setenv("HOME", home_.path().c_str(), 1);
+    unsetenv("XDG_CONFIG_HOME");
+    add_window_commands(table_, desktop_,
+                        {{"--hidden", "com.quorva.quorva://invite/abc", "https://a.b"}, "/"});
+    table_.open();
+  }
+
+  std::string call(std::string name, std::string arguments) {
+    std::promise<CommandAnswer> answer;
+    table_.call(std::move(name), std::move(arguments),
+                [&](CommandAnswer it) { answer.set_value(std::move(it)); });
+    return answer.get_future().get().json;
+  }
+
+  Sandbox home_;
+  TestDesktop desktop_;
+  CommandTable table_{desktop_};
+};
+
+TEST_F(WindowCommandsTest, APageHidesItsWindowButCannotResizeIt) {
+  EXPECT_EQ(call("plugin:window|hide", R"({"window":"search"})"), "null");
+  EXPECT_EQ(desktop_.notes().back(), "hide search");
+  EXPECT_EQ(call("plugin:window|set_size", R"({"window":"search"})"),
+            R"("Command plugin:window|set_size not found")");
+}
+
+TEST_F(WindowCommandsTest, TheUsersFoldersBearTheNamesThatTheirDesktopGaveThem) {
+  EXPECT_EQ(call("plugin:path|resolve_directory", R"({"directory":"documents"})"),
+            "\"" + (home_ / "Documents").string() + "\"");
+
+  home_.write(".config/user-dirs.dirs",
+              "# XDG_DOWNLOAD_DIR=\"/old\"\n"
+              "XDG_DOWNLOAD_DIR=\"/mnt/big disk\"\n"
+              "XDG_DOCUMENTS_DIR=\"$HOME/Mes \\\"vrais\\\" \\$documents\"\n"
+              "XDG_DESKTOP_DIR=\"relative\"\n");
+  EXPECT_EQ(call("plugin:path|resolve_directory", R"({"directory":"downloads"})"), R"("/mnt/big disk")");
+  EXPECT_EQ(call("plugin:path|resolve_directory", R"({"directory":"documents"})"),
+            "\"" + home_.path().string() + R"(/Mes \"vrais\" $documents")");
+  EXPECT_EQ(call("plugin:path|resolve_directory", R"({"directory":"desktop"})"),
+            "\"" + (home_ / "Desktop").string() + "\"");
+}
+
+TEST_F(WindowCommandsTest, OnlyTheProgramsOwnLinksCountAsLinks) {
+  EXPECT_EQ(call("plugin:deep-link|get_current", "{}"), R"(["com.quorva.quorva://invite/abc"])");
+}
+
+TEST_F(WindowCommandsTest, AClosedDialogIsAnsweredWithNoPaths) {
+  EXPECT_EQ(call("plugin:dialog|open", R"({"title":"Choose a folder","directory":true})"), "[]");
+}
+
+}  // namespace
+}  // namespace quorva
