@@ -14,10 +14,23 @@
 
 namespace quorva {
 
+namespace {
+
+void set_window_icon(std::string_view svg) {
+  constexpr int kSize = 128;
+  g_autoptr(GInputStream) bytes = g_memory_input_stream_new_from_data(svg.data(), svg.size(), nullptr);
+  g_autoptr(GdkPixbuf) icon =
+      gdk_pixbuf_new_from_stream_at_scale(bytes, kSize, kSize, TRUE, nullptr, nullptr);
+  if (icon) gtk_window_set_default_icon(icon);
+}
+
+}  // namespace
+
 GtkDesktop::GtkDesktop(const std::filesystem::path& storage, FindFile find_file) {
   g_set_prgname(kMenuName);
   g_set_application_name("Quorva");
   if (!gtk_init_check(nullptr, nullptr)) throw Error("Quorva needs a desktop to show its windows on.");
+  set_window_icon(find_page_file("/icon.svg").bytes);
   WebKitWebContext* context = make_page_context(storage, std::move(find_file));
   PageCall call = [this](std::string command, std::string arguments, CommandTable::Reply reply) {
     commands_->call(std::move(command), std::move(arguments), std::move(reply));
