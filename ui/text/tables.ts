@@ -13,9 +13,7 @@ import language from "./tables/language.ts";
 import misc from "./tables/misc.ts";
 import toast from "./tables/toast.ts";
 import { locales, type Locale } from "./locales.ts";
-
-export type Text = { en: string } & Partial<Record<Locale, string>>;
-export type Texts = Record<string, Text>;
+import type { Text, Texts } from "./texts.ts";
 
 const tables = { appearance, common, confirm, first, language, misc, toast };
 

@@ -1,5 +1,5 @@
 // The first page. Goes away with it.
-import type { Texts } from "../tables";
+import type { Texts } from "../texts";
 
 export default {
   title: {

@@ -1,4 +1,4 @@
-import type { Texts } from "../tables";
+import type { Texts } from "../texts";
 
 export default {
   "ui.label": {
