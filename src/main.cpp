@@ -12,28 +12,17 @@
 #include "base/thread.h"
 #include "os/folders.h"
 #include "pages/page_files.h"
+#include "shell/dialogs.h"
 #include "shell/gtk_desktop.h"
 
 namespace quorva {
 namespace {
 
-std::string home_if_known() {
-  try {
-    return home_folder().string();
-  } catch (const Error&) {
-    return "";
-  }
-}
-
-std::filesystem::path page_storage() {
-  return data_folder() / "pages";
-}
-
 int run_program(const Launch& launch) {
   const auto instance = SingleInstance::claim(data_folder(), launch);
   if (!instance) return 0;  // The one that already runs comes forward.
 
-  GtkDesktop desktop(page_storage(), find_page_file);
+  GtkDesktop desktop(data_folder() / "pages", find_page_file);
   App app(desktop, launch);
   instance->on_launch([&](const Launch& second) { app.launched_again(second); });
   app.start();
@@ -41,12 +30,11 @@ int run_program(const Launch& launch) {
 }
 
 // Who started the program from a menu sees no standard error.
-int tell_why_not(const std::string& reason) {
+void tell_why_not(const std::string& reason) {
   std::fprintf(stderr, "quorva: %s\n", reason.c_str());
-  GtkDesktop desktop(page_storage(), find_page_file);
-  CommandTable no_commands(desktop);
-  desktop.tell("Quorva", reason, [&] { desktop.quit(1); });
-  std::_Exit(desktop.run(no_commands));
+  if (!gtk_init_check(nullptr, nullptr)) return;
+  open_message("Quorva", reason, gtk_main_quit);
+  gtk_main();
 }
 
 // Draws the pages of a PDF for text recognition, in a process of its own: a broken file may end it.
@@ -70,14 +58,11 @@ int main(int argc, char** argv) {
   using namespace quorva;
   if (argc > 1 && argv[1] == std::string_view("--pdf-raster")) return run_pdf_raster_helper(argc);
 
-  install_panic_log(home_if_known());
   try {
+    install_panic_log(home_folder());
     return run_program(Launch::from(argc, argv));
   } catch (const Error& error) {
-    try {
-      return tell_why_not(error.what());
-    } catch (const Error&) {
-      return 1;  // There is no display.
-    }
+    tell_why_not(error.what());
+    return 1;
   }
 }

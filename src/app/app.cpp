@@ -3,6 +3,7 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <exception>
 
@@ -21,9 +22,11 @@ namespace {
 // What a new start in place of this one gets: whether its window hides and which link it opens was about the
 // old start.
 std::vector<std::string> words_for_restart(const std::filesystem::path& program, const Launch& launch) {
+  const std::vector<std::string> links = launch.links();
   std::vector<std::string> words{program.string()};
   for (const std::string& argument : launch.arguments) {
-    if (argument != "--hidden" && argument.find("://") == std::string::npos) words.push_back(argument);
+    if (argument != "--hidden" && std::ranges::find(links, argument) == links.end())
+      words.push_back(argument);
   }
   return words;
 }

@@ -122,13 +122,21 @@ void SetUp::give_up(const std::string& reason) {
 }
 
 void SetUp::start_log() {
-  make_private_dir(log_folder());
-  start_log_file((log_folder() / "Quorva.log").string());
+  try {
+    make_private_dir(log_folder());
+    start_log_file((log_folder() / "Quorva.log").string());
+  } catch (const Error& error) {
+    log_warn("There is no log file: {}", error.what());
+  }
 }
 
 void SetUp::make_data_folder() {
-  make_private_dir(data_folder());
-  harden_private_dir(data_folder());
+  try {
+    make_private_dir(data_folder());
+    harden_private_dir(data_folder());
+  } catch (const Error&) {
+    // The next step tells what that means.
+  }
 }
 
 void SetUp::open_database() {

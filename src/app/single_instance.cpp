@@ -1,6 +1,7 @@
 #include "app/single_instance.h"
 
 #include <fcntl.h>
+#include <fmt/format.h>
 #include <sys/file.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
@@ -76,6 +77,17 @@ std::string receive_all(const FileDescriptor& socket) {
   return got == 0 ? message : "";
 }
 
+FileDescriptor open_folder(const fs::path& data_folder) {
+  try {
+    make_private_dir(data_folder);
+    FileDescriptor folder(open(data_folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
+    if (!folder) throw system_error();
+    return folder;
+  } catch (const Error& error) {
+    throw Error(fmt::format("Quorva cannot use its data folder {}: {}", data_folder.string(), error.what()));
+  }
+}
+
 constexpr std::string_view kTaken = "taken";
 
 // True when the other program has confirmed it: one that is just ending may still let us in.
@@ -102,9 +114,7 @@ FileDescriptor open_door(const FileDescriptor& folder) {
 }  // namespace
 
 std::unique_ptr<SingleInstance> SingleInstance::claim(const fs::path& data_folder, const Launch& launch) {
-  make_private_dir(data_folder);
-  const FileDescriptor folder(open(data_folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
-  if (!folder) throw system_error();
+  const FileDescriptor folder = open_folder(data_folder);
 
   const auto end = std::chrono::steady_clock::now() + 10s;
   do {

@@ -229,7 +229,7 @@ void start_program(const std::vector<std::string>& words) {
     waitpid(program, &status, 0);
     ended->set_value(status);
   }).detach();
-  if (status.wait_for(std::chrono::seconds(1)) != std::future_status::ready) return;
+  if (status.wait_for(std::chrono::milliseconds(500)) != std::future_status::ready) return;
   if (const int how = status.get(); how != 0) throw Error(words[0] + " failed");
 }
 

@@ -35,7 +35,7 @@ struct ChildResult {
 ChildResult run_child(const ChildCommand& command, const Run& run);
 
 // Starts a program that lives on by itself, also after ours has ended. Throws Error when it cannot be started
-// or fails within the first second.
+// or fails within half a second.
 void start_program(const std::vector<std::string>& words);
 
 }  // namespace quorva
