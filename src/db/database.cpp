@@ -33,6 +33,12 @@ OpenDatabases& open_databases() {
   return *all;
 }
 
+std::filesystem::path real_path(const std::filesystem::path& path) {
+  std::error_code failed;
+  std::filesystem::path real = std::filesystem::weakly_canonical(path, failed);
+  return failed ? path : real;
+}
+
 // Waits for one lock at a time, without holding another: a thread may use two databases at once.
 std::vector<std::unique_lock<Database::Handle>> lock_all(const Handles& handles) {
   std::vector<std::unique_lock<Database::Handle>> locks;
@@ -87,15 +93,15 @@ Database::Database(std::shared_ptr<Handle> handle) : handle_(std::move(handle)) 
 
 std::shared_ptr<Database> Database::open(const std::filesystem::path& path, std::optional<std::string> key,
                                          const OpenRepairs& repairs) {
-  auto handle = std::make_shared<Handle>(std::filesystem::weakly_canonical(path), std::move(key));
+  auto handle = std::make_shared<Handle>(real_path(path), std::move(key));
   std::shared_ptr<Database> database(new Database(handle));
   upgrade(Connection(*database), repairs);
   return database;
 }
 
 void replace_database_file(const std::filesystem::path& path, const std::string& new_key,
-                           const std::function<void()>& replace) {
-  const std::filesystem::path file = std::filesystem::weakly_canonical(path);
+                           const std::function<void(const std::filesystem::path& file)>& replace) {
+  const std::filesystem::path file = real_path(path);
   OpenDatabases& all = open_databases();
   for (;;) {
     std::unique_lock list(all.mutex);
@@ -123,7 +129,7 @@ void replace_database_file(const std::filesystem::path& path, const std::string&
     } reopen{users};
 
     for (const auto& user : users) user->disconnect();
-    replace();
+    replace(file);
     for (const auto& user : users) user->key = new_key;
     return;
   }

@@ -9,6 +9,7 @@
 
 #include "base/log.h"
 #include "db/handle.h"
+#include "os/file_descriptor.h"
 
 namespace quorva {
 namespace {
@@ -26,10 +27,9 @@ Engine open_engine(const fs::path& path, int flags) {
 }
 
 std::error_code flush_to_disk(const fs::path& path) {
-  int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  const int error = file < 0 || ::fsync(file) != 0 ? errno : 0;
-  if (file >= 0) ::close(file);
-  return {error, std::generic_category()};
+  const FileDescriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
+  const bool flushed = file && ::fsync(file.get()) == 0;
+  return {flushed ? 0 : errno, std::generic_category()};
 }
 
 // From here until `plain` is closed no other program can open the file, and all that was written lies in the
@@ -44,7 +44,11 @@ void take_alone(sqlite3* plain, const fs::path& path) {
     if ((error.code & 0xff) != SQLITE_BUSY) throw;
     throw Error("Another program has the database open. Close it and try again.");
   }
-  for (const char* side_file : {"-wal", "-shm", "-journal"}) fs::remove(path.string() + side_file);
+  for (const char* side_file : {"-wal", "-shm", "-journal"}) {
+    std::error_code failed;
+    fs::remove(path.string() + side_file, failed);
+    if (failed) throw Error(failed.message());
+  }
 }
 
 void export_encrypted(sqlite3* plain, const fs::path& copy, const std::string& key) {
@@ -92,9 +96,8 @@ bool database_file_is_encrypted(const fs::path& path) {
 }
 
 void migrate_to_encrypted(const fs::path& path, const std::string& key) {
-  const fs::path file = fs::weakly_canonical(path);
-  const fs::path copy = fs::path(file).replace_extension("db.encrypted");
-  replace_database_file(file, key, [&] {
+  replace_database_file(path, key, [&](const fs::path& file) {
+    const fs::path copy = fs::path(file).replace_extension("db.encrypted");
     std::error_code ignored;
     fs::remove(copy, ignored);  // What a try that was cut off has left would make every later one fail.
     try {

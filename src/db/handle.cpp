@@ -2,7 +2,8 @@
 
 #include <fcntl.h>
 #include <sqlite3.h>
-#include <unistd.h>
+
+#include "os/file_descriptor.h"
 
 namespace quorva {
 namespace {
@@ -69,8 +70,7 @@ KeptStatement& Database::Handle::kept_statement(std::string_view sql) {
 }
 
 void create_private_file(const std::filesystem::path& path) {
-  int file = ::open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-  if (file >= 0) ::close(file);
+  FileDescriptor(::open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
 }
 
 void throw_engine_error(sqlite3* engine, int code) {

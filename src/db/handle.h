@@ -53,10 +53,10 @@ struct Database::Handle {
   std::unordered_map<std::string, KeptStatement, TextHash, std::equal_to<>> statements_;
 };
 
-// Calls `replace` while no Database of this process has the file open. Afterwards all of them are open again,
-// with the new key when `replace` returned, with the old one when it threw.
+// Calls `replace` with the file's real path while no Database of this process has it open. Afterwards all of
+// them are open again, with the new key when `replace` returned, with the old one when it threw.
 void replace_database_file(const std::filesystem::path& path, const std::string& new_key,
-                           const std::function<void()>& replace);
+                           const std::function<void(const std::filesystem::path& file)>& replace);
 
 // SQLite gives its side files the rights of the main one, so that one is made first, for the user alone. A
 // file that exists is not even opened: closing it would drop the locks that this process has on it.
