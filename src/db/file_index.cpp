@@ -13,8 +13,8 @@
 namespace quorva {
 namespace {
 
-// Metadata that was read in full has this version; 0 means that only the path and the system could tell
-// something.
+// Metadata that was read in full has this version; 0 means
+// that only the path and the system could tell something.
 constexpr int kMetadataVersion = 2;
 
 // Statements that may fail each for itself, with one wait for the disk.

@@ -1,8 +1,8 @@
-// The index of known files: one row for each, with what the system and the file itself tell about it. The row
-// that the search by name reads (search_index.h) is made, moved and deleted together with it.
+// The index of known files: one row for each, with what the system and the file itself tell about it. The
+// row that the search by name reads (search_index.h) is made, moved and deleted together with it.
 //
-// Paths are taken as they are written. What cannot be stored is dropped silently: the file is read again
-// later.
+// Paths are taken as they are written. What cannot be stored
+// is dropped silently: the file is read again later.
 #pragma once
 
 #include <cstdint>
@@ -27,8 +27,8 @@ void set_indexed_mtime(const Connection& db, std::string_view path, uint64_t mti
 void set_file_sensitivity(const Connection& db, std::string_view path, int64_t sensitive_flags,
                           std::optional<bool> has_text_layer, bool ocr_used);
 
-// When the content came into being, and what says so: "exif", "ooxml", "pdf_info", "filename" or
-// "filesystem".
+// When the content came into being, and what says so: "exif",
+// "ooxml", "pdf_info", "filename" or "filesystem".
 struct ContentCreated {
   int64_t epoch = 0;
   std::string source;
@@ -93,9 +93,9 @@ struct IndexedFileFacts {
 };
 std::optional<IndexedFileFacts> file_metadata_row(const Connection& db, std::string_view path);
 
-// The back-fills complete up to `limit` rows that lack something, and answer how many they filled. A file
-// that can't be read is tried again next time. They hold the lock only to ask and to store, never while they
-// read a file.
+// The back-fills complete up to `limit` rows that lack something, and answer
+// how many they filled. A file that can't be read is tried again next time.
+// They hold the lock only to ask and to store, never while they read a file.
 int64_t backfill_birth_times(Database& database, int64_t limit);
 
 struct ImageSize {

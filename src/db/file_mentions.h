@@ -1,5 +1,5 @@
-// What the knowledge graph says about one file: the people, dates and things that it mentions. A failure
-// counts as nothing known.
+// What the knowledge graph says about one file: the people, dates
+// and things that it mentions. A failure counts as nothing known.
 #pragma once
 
 #include <string>

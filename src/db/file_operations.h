@@ -31,7 +31,8 @@ struct PendingFileOperation {
 // Each row gets a time of its own, later than all before it.
 void insert_file_operation(const Connection& db, std::string_view session_id, std::string_view kind,
                            const PendingFileOperation& operation);
-// Answers how many rows are stored: one that the ledger refuses is left out, the others are stored together.
+// Answers how many rows are stored: one that the ledger
+// refuses is left out, the others are stored together.
 int64_t insert_file_operations(const Connection& db, std::string_view session_id, std::string_view kind,
                                const std::vector<PendingFileOperation>& operations);
 
@@ -60,8 +61,8 @@ struct FoundOperation {
   std::optional<std::string> prompt;
   static const json::Record record;
 };
-// Both newest first. The search looks for the text in old names, new names and target paths; a negative limit
-// is none.
+// Both newest first. The search looks for the text in old
+// names, new names and target paths; a negative limit is none.
 std::vector<FoundOperation> find_file_moves_rows(const Connection& db, std::string_view text, int64_t limit);
 std::vector<FoundOperation> find_operations_by_file_name(const Connection& db, std::string_view file_name);
 

@@ -1,5 +1,5 @@
-// The first stage of a structured file query: what the columns of the file index can decide. The search tests
-// each path that comes out in detail.
+// The first stage of a structured file query: what the columns of the file index can decide. The search
+// tests each path that comes out in detail.
 #pragma once
 
 #include <cstddef>

@@ -1,5 +1,5 @@
-// Follows one file through the ledger of file_operations.h: forward to where it is now, backward through its
-// past. A file also goes where a folder above it is moved, if that was one move of the whole folder.
+// Follows one file through the ledger of file_operations.h: forward to where it is now, backward through
+// its past. A file also goes where a folder above it is moved, if that was one move of the whole folder.
 #pragma once
 
 #include <optional>
@@ -11,12 +11,13 @@
 
 namespace quorva {
 
-// Where a file went that lay at `path` at the time `since`; nothing when it is still there. Undone operations
-// are passed over: the row of the move back is followed instead.
+// Where a file went that lay at `path` at the time `since`; nothing when it is still there. Undone
+// operations are passed over: the row of the move back is followed instead.
 std::optional<std::string> trace_file_current_location(const Connection& db, std::string_view path,
                                                        std::string_view since);
 
-// The folder of the run that set the file aside as a duplicate, if it was its own later moves that led there.
+// The folder of the run that set the file aside as a
+// duplicate, if it was its own later moves that led there.
 std::optional<std::string> later_moves_of_path(const Connection& db, std::string_view path,
                                                std::string_view since);
 

@@ -1,6 +1,7 @@
-// The runs that changed people's files, one row for each: sorts, automations, moves, undos, restores,
-// reverts. A run's row stands before its first file moves, and a run that changed nothing leaves none. What
-// the run did to each file is told by file_operations.h, the lists over all runs by session_history.h.
+// The runs that changed people's files, one row for each: sorts, automations,
+// moves, undos, restores, reverts. A run's row stands before its first file moves,
+// and a run that changed nothing leaves none. What the run did to each file is
+// told by file_operations.h, the lists over all runs by session_history.h.
 //
 //   create_in_progress_session(db, id, folder, "Sort by year");   // "in_progress"
 //   ... files move, each with a row of its own ...
@@ -40,8 +41,8 @@ void set_session_count_and_duration(const Connection& db, std::string_view id, i
                                     int64_t duration_ms);
 void mark_session_undone(const Connection& db, std::string_view id);  // With all its operations.
 void set_session_preflight(const Connection& db, std::string_view id, int64_t restorable);
-// End what an interrupted undo left open, with the files that it did put back. Both answer how many they
-// closed.
+// End what an interrupted undo left open, with the files that
+// it did put back. Both answer how many they closed.
 int64_t close_undo_children(const Connection& db, std::string_view parent_id);
 int64_t close_restore_sweeps(const Connection& db, std::string_view id_prefix);
 
@@ -56,8 +57,8 @@ std::optional<std::string> get_session_status(const Connection& db, std::string_
 std::optional<std::string> get_session_created_at(const Connection& db, std::string_view id);
 std::optional<std::string> get_session_folder_path(const Connection& db, std::string_view id);
 
-// At start-up, before any run can begin: runs that were cut off end with what they did, or go if that is
-// nothing.
+// At start-up, before any run can begin: runs that were cut
+// off end with what they did, or go if that is nothing.
 struct ReconciledSessions {
   int64_t adopted = 0;
   int64_t discarded = 0;

@@ -172,8 +172,8 @@ TEST_F(FileIndex, KnowsWhatAFileMentions) {
 
 class Backfill : public FileIndex {
  protected:
-  // Other threads go on with the database while a file is read. (Asked by this thread, a held lock ends the
-  // test.)
+  // Other threads go on with the database while a file is read.
+  // (Asked by this thread, a held lock ends the test.)
   void use_database() { write_setting(db, "used", "meanwhile"); }
 };
 

@@ -1,5 +1,5 @@
-// Every question about the ledger must find its rows through an index: an undo asks some of them for each
-// file.
+// Every question about the ledger must find its rows through
+// an index: an undo asks some of them for each file.
 #include <gmock/gmock.h>
 #include <sqlite3.h>
 
