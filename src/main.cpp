@@ -22,7 +22,7 @@ int run_program(const Launch& launch) {
   const auto instance = SingleInstance::claim(data_folder(), launch);
   if (!instance) return 0;  // The one that already runs comes forward.
 
-  GtkDesktop desktop(data_folder() / "pages", find_page_file);
+  GtkDesktop& desktop = *new GtkDesktop(data_folder() / "pages", find_page_file);
   App app(desktop, launch);
   instance->on_launch([&](const Launch& second) { app.launched_again(second); });
   app.start();

@@ -33,7 +33,7 @@ GtkDesktop::GtkDesktop(const std::filesystem::path& storage, FindFile find_file)
   set_window_icon(find_page_file("/icon.svg").bytes);
   WebKitWebContext* context = make_page_context(storage, std::move(find_file));
   PageCall call = [this](std::string command, std::string arguments, CommandTable::Reply reply) {
-    commands_->call(std::move(command), std::move(arguments), std::move(reply));
+    if (commands_) commands_->call(std::move(command), std::move(arguments), std::move(reply));
   };
   for (const WindowPlan& plan : kWindows) {
     windows_.emplace(plan.name, std::make_unique<PageWindow>(plan, context, call));

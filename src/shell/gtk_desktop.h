@@ -1,12 +1,13 @@
 // The program on the Linux desktop: three windows that show the pages, dialogs, the tray and a shortcut.
 //
-//   GtkDesktop desktop(data_folder() / "pages", find_page_file);
+//   GtkDesktop& desktop = *new GtkDesktop(data_folder() / "pages", find_page_file);
 //   App app(desktop, launch);
 //   desktop.show_window("main");
 //   app.start();
 //   app.end(desktop.run(app.commands()));
 //
 // The thread that calls run() draws, and does nothing else: commands and set-up have threads of their own.
+// The desktop lives until the process ends, because its windows may always call it.
 #pragma once
 
 #include <filesystem>
@@ -52,7 +53,7 @@ class GtkDesktop : public Desktop {
 
   // Touched by the drawing thread only.
   std::map<std::string, std::unique_ptr<PageWindow>, std::less<>> windows_;
-  CommandTable* commands_ = nullptr;
+  CommandTable* commands_ = nullptr;  // None before run().
   int exit_code_ = 0;
 };
 

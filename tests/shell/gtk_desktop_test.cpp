@@ -1,0 +1,204 @@
+// The windows, tried for real on a screen of their own.
+#include "shell/gtk_desktop.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <condition_variable>
+#include <deque>
+#include <fstream>
+#include <future>
+#include <map>
+#include <mutex>
+#include <thread>
+
+#include "os/child_process.h"
+#include "os/folders.h"
+
+namespace quorva {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::HasSubstr;
+
+// What every page of these tests begins with.
+constexpr const char* kBridge = R"(<!doctype html><meta charset="utf-8"><script>
+  const call = async (command, args) => JSON.parse(
+    await webkit.messageHandlers.quorva.postMessage({ command, args: JSON.stringify(args ?? {}) }));
+  const tell = (text) => call("tell", { text: String(text) });
+</script>)";
+
+// One desktop for all tests, on a thread that draws. Each test opens a page of its own; pages tell what
+// happens to them.
+class Screen {
+ public:
+  static Screen& get() {
+    static auto* screen = new Screen;
+    return *screen;
+  }
+
+  void open(std::string_view window, const std::string& route, std::string_view body) {
+    {
+      std::lock_guard lock(mutex_);
+      told_.clear();
+      pages_[route] = std::string(kBridge) + std::string(body);
+    }
+    desktop_->open_page(window, route);
+  }
+
+  // The next thing that a page tells; empty when none does for half a minute.
+  std::string next() {
+    std::unique_lock lock(mutex_);
+    if (!changed_.wait_for(lock, std::chrono::seconds(30), [&] { return !told_.empty(); })) return "";
+    std::string text = std::move(told_.front());
+    told_.pop_front();
+    return text;
+  }
+
+  void note(std::string text) {
+    std::lock_guard lock(mutex_);
+    told_.push_back(std::move(text));
+    changed_.notify_all();
+  }
+
+  GtkDesktop& desktop() { return *desktop_; }
+  fs::path storage() const { return home_folder() / "pages"; }
+
+ private:
+  Screen() {
+    std::promise<void> ready;
+    std::thread([&] {
+      desktop_ = new GtkDesktop(storage(), [this](std::string_view path) { return find(path); });
+      auto& table = *new CommandTable(*desktop_);
+      table.urgent("tell", {"text"}, [this](std::string text) { note(text); });
+      table.urgent("open_url", {"url"}, [this](std::string url) { note("outside: " + url); });
+      table.urgent("echo", {"text"}, [](std::string text) { return text; });
+      table.urgent("send", {"event", "text"}, [this](std::string event, std::string text) {
+        desktop_->send_text(event, json::json_quote_text(text));
+      });
+      table.task("wait", {"ms"}, [](uint32_t ms) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(ms));
+        return ms;
+      });
+      table.open();
+      ready.set_value();
+      desktop_->run(table);
+    }).detach();
+    ready.get_future().get();
+  }
+
+  PageFile find(std::string_view path) {
+    std::lock_guard lock(mutex_);
+    const auto page = pages_.find(path);
+    if (page == pages_.end()) return {"text/html", " "};
+    return {"text/html", page->second};
+  }
+
+  GtkDesktop* desktop_ = nullptr;
+  std::mutex mutex_;
+  std::condition_variable changed_;
+  std::map<std::string, std::string, std::less<>> pages_;
+  std::deque<std::string> told_;
+};
+
+std::vector<pid_t> page_processes() {
+  std::vector<pid_t> found;
+  for (const auto& process : fs::directory_iterator("/proc")) {
+    std::ifstream file(process.path() / "stat");  // "123 (WebKitWebProces) S 100 ..."
+    std::string pid, name, state, parent;
+    file >> pid >> name >> state >> parent;
+    if (name == "(WebKitWebProces)" && parent == std::to_string(getpid())) found.push_back(std::stoi(pid));
+  }
+  return found;
+}
+
+void press(const std::string& keys) {
+  ASSERT_TRUE(run_child({.words = {"xdotool", "key", keys}}, Run()).ok());
+}
+
+TEST(GtkDesktopTest, PagesCallTheCoreAndHearItsEvents) {
+  Screen& screen = Screen::get();
+  screen.open("main", "/calls", R"(<script>
+    window.quorvaReceive = (event, payload) => tell(event + " says " + JSON.parse(payload));
+    (async () => {
+      const odd = "'\"); tell('no') </script\u003e \u2028 \ud83d\ude00";
+      await tell((await call("echo", { text: odd })).result === odd);
+      await tell((await call("nothing")).error);
+      await call("send", { event: "it's", text: "');tell('no')//" });
+    })();
+  </script>)");
+  EXPECT_EQ(screen.next(), "true");
+  EXPECT_EQ(screen.next(), "Command nothing not found");
+  EXPECT_EQ(screen.next(), "it's says ');tell('no')//");
+  EXPECT_EQ(fs::status(screen.storage()).permissions(), fs::perms::owner_all);
+}
+
+TEST(GtkDesktopTest, OtherAddressesAreNeverShownAndNeverReachTheCore) {
+  Screen& screen = Screen::get();
+  screen.open("main", "/talks", R"(<script>tell("heard from " + location)</script>)");
+  EXPECT_EQ(screen.next(), "heard from quorva://localhost/talks");
+  screen.open("main", "/stays", R"(
+    <iframe src="quorva://elsewhere/talks"></iframe>
+    <script>
+      setTimeout(() => { location.href = "quorva://elsewhere/talks"; }, 200);
+      setTimeout(async () => {
+        open("https://example.org/a?b=c");
+        await call("wait", { ms: 300 });
+        tell(location.href);
+      }, 500);
+    </script>)");
+  EXPECT_EQ(screen.next(), "outside: https://example.org/a?b=c");
+  EXPECT_EQ(screen.next(), "quorva://localhost/stays");
+}
+
+TEST(GtkDesktopTest, APageWhoseProcessDiesIsLoadedAgain) {
+  Screen& screen = Screen::get();
+  screen.open("main", "/dies", R"(<script>
+    tell("here");
+    call("wait", { ms: 200 });  // Its answer finds nobody.
+  </script>)");
+  EXPECT_EQ(screen.next(), "here");
+  for (pid_t process : page_processes()) kill(process, SIGKILL);
+  EXPECT_EQ(screen.next(), "here");
+}
+
+TEST(GtkDesktopTest, TheShortcutShowsAndHidesThePanelThatAlsoGoesWithTheFocus) {
+  Screen& screen = Screen::get();
+  screen.open("search", "/panel", R"(<script>
+    window.quorvaReceive = tell;
+    document.addEventListener("visibilitychange", () => tell(document.visibilityState));
+    tell("loaded");
+  </script>)");
+  EXPECT_EQ(screen.next(), "loaded");
+  screen.desktop().show_window("main");
+  screen.desktop().set_up_shortcut();
+  screen.desktop().send_text("everything is set up", "null");
+  EXPECT_EQ(screen.next(), "everything is set up");
+
+  press("super+shift+s");
+  EXPECT_EQ(screen.next(), "visible");
+  press("super+shift+s");
+  EXPECT_EQ(screen.next(), "hidden");
+  press("super+shift+s");
+  EXPECT_EQ(screen.next(), "visible");
+  screen.desktop().show_window("main");
+  EXPECT_EQ(screen.next(), "hidden");
+}
+
+}  // namespace
+}  // namespace quorva
+
+int main(int argc, char** argv) {
+  const bool lists = argc > 1 && std::string_view(argv[1]).starts_with("--gtest_list");
+  if (!lists && !getenv("QUORVA_UNSEEN_SCREEN")) {
+    std::vector<char*> words{const_cast<char*>(UNSEEN_SCREEN)};
+    words.insert(words.end(), argv, argv + argc + 1);
+    execv(UNSEEN_SCREEN, words.data());
+    return 1;
+  }
+  testing::InitGoogleTest(&argc, argv);
+  std::_Exit(RUN_ALL_TESTS());  // The windows live until the process ends.
+}
