@@ -12,7 +12,6 @@
 #include "base/thread.h"
 #include "os/folders.h"
 #include "pages/page_files.h"
-#include "shell/dialogs.h"
 #include "shell/gtk_desktop.h"
 
 namespace quorva {
@@ -27,14 +26,6 @@ int run_program(const Launch& launch) {
   instance->on_launch([&](const Launch& second) { app.launched_again(second); });
   app.start();
   app.end(desktop.run(app.commands()));
-}
-
-// Who started the program from a menu sees no standard error.
-void tell_why_not(const std::string& reason) {
-  std::fprintf(stderr, "quorva: %s\n", reason.c_str());
-  if (!gtk_init_check(nullptr, nullptr)) return;
-  open_message("Quorva", reason, gtk_main_quit);
-  gtk_main();
 }
 
 // Draws the pages of a PDF for text recognition, in a process of its own: a broken file may end it.
@@ -62,7 +53,8 @@ int main(int argc, char** argv) {
     install_panic_log(home_folder());
     return run_program(Launch::from(argc, argv));
   } catch (const Error& error) {
-    tell_why_not(error.what());
+    std::fprintf(stderr, "quorva: %s\n", error.what());
+    tell_before_end("Quorva", error.what());  // Who started it from a menu sees no standard error.
     return 1;
   }
 }

@@ -127,4 +127,10 @@ void GtkDesktop::quit(int code) {
   });
 }
 
+void tell_before_end(const std::string& title, const std::string& text) {
+  if (!gtk_init_check(nullptr, nullptr)) return;
+  open_message(title, text, gtk_main_quit);
+  gtk_main();
+}
+
 }  // namespace quorva

@@ -57,4 +57,7 @@ class GtkDesktop : public Desktop {
   int exit_code_ = 0;
 };
 
+// For a program that can't start. Returns when the person has read it, at once where nothing can be shown.
+void tell_before_end(const std::string& title, const std::string& text);
+
 }  // namespace quorva
