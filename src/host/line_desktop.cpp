@@ -2,7 +2,6 @@
 
 #include <fmt/format.h>
 
-#include "base/log.h"
 #include "json/value.h"
 
 namespace quorva {
@@ -18,7 +17,7 @@ void LineDesktop::ask_for_paths(DialogRequest, std::function<void(std::vector<st
 }
 
 void LineDesktop::tell(std::string title, std::string text, std::function<void()> read) {
-  log_warn("{}: {}", title, text);
+  fmt::print(stderr, "{}: {}\n", title, text);
   if (read) read();
 }
 

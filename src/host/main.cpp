@@ -1,6 +1,8 @@
-// quorva-host: the whole program without windows, driven by lines on standard input (see line_calls.h) and,
-// with
-// --http PORT, by a browser. With --types it prints the types for the pages and ends.
+// quorva-host: the whole program without windows.
+//
+//   quorva-host                is driven by lines on standard input, see line_calls.h
+//   quorva-host --http PORT    also by a browser, at the address in its first line; 0 is any free port
+//   quorva-host --types        prints the types for the pages and ends
 #include <fmt/format.h>
 
 #include <algorithm>
