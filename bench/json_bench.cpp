@@ -19,15 +19,15 @@ struct Row {
   std::optional<std::string> source_path;
   static const json::Record record;
 };
-const json::Record Row::record{"Row",
-                               {
-                                   json::field("file", &Row::file),
-                                   json::field("targetFolder", &Row::target_folder),
-                                   json::field("rename", &Row::rename),
-                                   json::field("reason", &Row::reason),
-                                   json::field("rerouted", &Row::rerouted).omit_empty(),
-                                   json::field("sourcePath", &Row::source_path).omit_empty(),
-                               }};
+const json::Record Row::record{
+    "Row",
+    json::field("file", &Row::file),
+    json::field("targetFolder", &Row::target_folder),
+    json::field("rename", &Row::rename),
+    json::field("reason", &Row::reason),
+    json::field("rerouted", &Row::rerouted).omit_empty(),
+    json::field("sourcePath", &Row::source_path).omit_empty(),
+};
 
 struct SortResult {
   std::vector<std::string> new_folders;
@@ -35,12 +35,12 @@ struct SortResult {
   double confidence = 0;
   static const json::Record record;
 };
-const json::Record SortResult::record{"SortResult",
-                                      {
-                                          json::field("newFolders", &SortResult::new_folders),
-                                          json::field("plan", &SortResult::plan),
-                                          json::field("confidence", &SortResult::confidence),
-                                      }};
+const json::Record SortResult::record{
+    "SortResult",
+    json::field("newFolders", &SortResult::new_folders),
+    json::field("plan", &SortResult::plan),
+    json::field("confidence", &SortResult::confidence),
+};
 
 std::string sort_result_of(size_t rows) {
   SortResult result{.new_folders = {"Taxes/2024", "Photos"}, .confidence = 0.93};

@@ -19,13 +19,12 @@ namespace quorva {
 
 const json::Record WatcherStatus::record{
     "WatcherStatus",
-    {
-        json::field("active_spaces", &WatcherStatus::active_spaces),
-        json::field("queue_depth", &WatcherStatus::queue_depth),
-        json::field("currently_indexing", &WatcherStatus::currently_indexing),
-        json::field("files_indexed_since_launch", &WatcherStatus::files_indexed_since_launch),
-        json::field("events_dropped_since_launch", &WatcherStatus::events_dropped_since_launch),
-    }};
+    json::field("active_spaces", &WatcherStatus::active_spaces),
+    json::field("queue_depth", &WatcherStatus::queue_depth),
+    json::field("currently_indexing", &WatcherStatus::currently_indexing),
+    json::field("files_indexed_since_launch", &WatcherStatus::files_indexed_since_launch),
+    json::field("events_dropped_since_launch", &WatcherStatus::events_dropped_since_launch),
+};
 
 namespace {
 

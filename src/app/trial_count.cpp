@@ -17,12 +17,12 @@ struct TrialCountProgress {
   static const json::Record record;
 };
 
-const json::Record TrialCountProgress::record{"TrialCountProgress",
-                                              {
-                                                  json::field("taskId", &TrialCountProgress::task_id),
-                                                  json::field("files", &TrialCountProgress::files),
-                                                  json::field("folder", &TrialCountProgress::folder),
-                                              }};
+const json::Record TrialCountProgress::record{
+    "TrialCountProgress",
+    json::field("taskId", &TrialCountProgress::task_id),
+    json::field("files", &TrialCountProgress::files),
+    json::field("folder", &TrialCountProgress::folder),
+};
 
 constexpr Event<TrialCountProgress> kProgress{"trial-count-progress"};
 

@@ -6,22 +6,21 @@ namespace quorva {
 
 const json::Record ChatConversationSummary::record{
     "ChatConversationSummary",
-    {
-        json::field("id", &ChatConversationSummary::id),
-        json::field("title", &ChatConversationSummary::title),
-        json::field("pagePath", &ChatConversationSummary::page_path),
-        json::field("messageCount", &ChatConversationSummary::message_count),
-        json::field("createdAt", &ChatConversationSummary::created_at),
-        json::field("updatedAt", &ChatConversationSummary::updated_at),
-    }};
+    json::field("id", &ChatConversationSummary::id),
+    json::field("title", &ChatConversationSummary::title),
+    json::field("pagePath", &ChatConversationSummary::page_path),
+    json::field("messageCount", &ChatConversationSummary::message_count),
+    json::field("createdAt", &ChatConversationSummary::created_at),
+    json::field("updatedAt", &ChatConversationSummary::updated_at),
+};
 
-const json::Record StoredChatMessage::record{"StoredChatMessage",
-                                             {
-                                                 json::field("id", &StoredChatMessage::id),
-                                                 json::field("role", &StoredChatMessage::role),
-                                                 json::field("content", &StoredChatMessage::content),
-                                                 json::field("createdAt", &StoredChatMessage::created_at),
-                                             }};
+const json::Record StoredChatMessage::record{
+    "StoredChatMessage",
+    json::field("id", &StoredChatMessage::id),
+    json::field("role", &StoredChatMessage::role),
+    json::field("content", &StoredChatMessage::content),
+    json::field("createdAt", &StoredChatMessage::created_at),
+};
 
 void upsert_chat_conversation(const Connection& db, std::string_view id, std::string_view title,
                               std::optional<std::string_view> page_path, int64_t message_count) {

@@ -13,12 +13,12 @@ constexpr const char* kResends =
 
 }  // namespace
 
-const json::Record EgressDigest::record{"EgressDigest",
-                                        {
-                                            json::field("totalSends", &EgressDigest::total_sends),
-                                            json::field("distinctFiles", &EgressDigest::distinct_files),
-                                            json::field("resends", &EgressDigest::resends),
-                                        }};
+const json::Record EgressDigest::record{
+    "EgressDigest",
+    json::field("totalSends", &EgressDigest::total_sends),
+    json::field("distinctFiles", &EgressDigest::distinct_files),
+    json::field("resends", &EgressDigest::resends),
+};
 
 void insert_egress_row(const Connection& db, const EgressRow& row) {
   const auto inserted = db.try_run(

@@ -32,25 +32,25 @@ bool is_refused_row(const DatabaseError& error) {
 
 }  // namespace
 
-const json::Record FileOperation::record{"FileOperation",
-                                         {
-                                             json::field("id", &FileOperation::id),
-                                             json::field("sessionId", &FileOperation::session_id),
-                                             json::field("fileName", &FileOperation::file_name),
-                                             json::field("sourcePath", &FileOperation::source_path),
-                                             json::field("targetPath", &FileOperation::target_path),
-                                             json::field("renameTo", &FileOperation::rename_to),
-                                             json::field("operationType", &FileOperation::operation_type),
-                                             json::field("createdAt", &FileOperation::created_at),
-                                             json::field("undone", &FileOperation::undone),
-                                         }};
+const json::Record FileOperation::record{
+    "FileOperation",
+    json::field("id", &FileOperation::id),
+    json::field("sessionId", &FileOperation::session_id),
+    json::field("fileName", &FileOperation::file_name),
+    json::field("sourcePath", &FileOperation::source_path),
+    json::field("targetPath", &FileOperation::target_path),
+    json::field("renameTo", &FileOperation::rename_to),
+    json::field("operationType", &FileOperation::operation_type),
+    json::field("createdAt", &FileOperation::created_at),
+    json::field("undone", &FileOperation::undone),
+};
 
-const json::Record FoundOperation::record{"FoundOperation",
-                                          {
-                                              json::flat(&FoundOperation::operation),
-                                              json::field("folderPath", &FoundOperation::folder_path),
-                                              json::field("prompt", &FoundOperation::prompt),
-                                          }};
+const json::Record FoundOperation::record{
+    "FoundOperation",
+    json::flat(&FoundOperation::operation),
+    json::field("folderPath", &FoundOperation::folder_path),
+    json::field("prompt", &FoundOperation::prompt),
+};
 
 FileOperation read_operation(const Row& row) {
   return {.id = row.text(0),

@@ -88,24 +88,23 @@ std::optional<HistoryStep> last_step(const Connection& db, const std::string& pa
 
 }  // namespace
 
-const json::Record HistoryStep::Session::record{"HistoryStepSession",
-                                                {
-                                                    json::field("folderPath", &Session::folder_path),
-                                                    json::field("prompt", &Session::prompt),
-                                                    json::field("createdAt", &Session::created_at),
-                                                    json::field("sessionType", &Session::session_type),
-                                                }};
+const json::Record HistoryStep::Session::record{
+    "HistoryStepSession",
+    json::field("folderPath", &Session::folder_path),
+    json::field("prompt", &Session::prompt),
+    json::field("createdAt", &Session::created_at),
+    json::field("sessionType", &Session::session_type),
+};
 
 const json::Record HistoryStep::record{
     "HistoryStep",
-    {
-        json::flat(&HistoryStep::operation),
-        json::field("fileSize", &HistoryStep::file_size),
-        json::field("fileHash", &HistoryStep::file_hash),
-        json::field("session", &HistoryStep::session),
-        json::field("folderSourcePath", &HistoryStep::folder_source_path).omit_empty(),
-        json::field("folderTargetPath", &HistoryStep::folder_target_path).omit_empty(),
-    }};
+    json::flat(&HistoryStep::operation),
+    json::field("fileSize", &HistoryStep::file_size),
+    json::field("fileHash", &HistoryStep::file_hash),
+    json::field("session", &HistoryStep::session),
+    json::field("folderSourcePath", &HistoryStep::folder_source_path).omit_empty(),
+    json::field("folderTargetPath", &HistoryStep::folder_target_path).omit_empty(),
+};
 
 std::optional<std::string> trace_file_current_location(const Connection& db, std::string_view path,
                                                        std::string_view since) {

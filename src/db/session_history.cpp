@@ -40,42 +40,41 @@ HistoryEntry read_history_entry(const Row& row) {
 
 }  // namespace
 
-const json::Record SortSession::record{"SortSession",
-                                       {
-                                           json::field("id", &SortSession::id),
-                                           json::field("folderPath", &SortSession::folder_path),
-                                           json::field("prompt", &SortSession::prompt),
-                                           json::field("fileCount", &SortSession::file_count),
-                                           json::field("foldersCreated", &SortSession::folders_created),
-                                           json::field("status", &SortSession::status),
-                                           json::field("createdAt", &SortSession::created_at),
-                                           json::field("undoneAt", &SortSession::undone_at),
-                                           json::field("durationMs", &SortSession::duration_ms),
-                                           json::field("sessionType", &SortSession::session_type),
-                                           json::field("parentSessionId", &SortSession::parent_session_id),
-                                       }};
+const json::Record SortSession::record{
+    "SortSession",
+    json::field("id", &SortSession::id),
+    json::field("folderPath", &SortSession::folder_path),
+    json::field("prompt", &SortSession::prompt),
+    json::field("fileCount", &SortSession::file_count),
+    json::field("foldersCreated", &SortSession::folders_created),
+    json::field("status", &SortSession::status),
+    json::field("createdAt", &SortSession::created_at),
+    json::field("undoneAt", &SortSession::undone_at),
+    json::field("durationMs", &SortSession::duration_ms),
+    json::field("sessionType", &SortSession::session_type),
+    json::field("parentSessionId", &SortSession::parent_session_id),
+};
 
 const json::Record HistoryEntry::record{
     "HistoryEntry",
-    {
-        json::flat(&HistoryEntry::session),
-        json::field("lastPreflightAt", &HistoryEntry::last_preflight_at),
-        json::field("lastPreflightRestorable", &HistoryEntry::last_preflight_restorable),
-        json::field("opsTotal", &HistoryEntry::ops_total),
-        json::field("opsRestored", &HistoryEntry::ops_restored),
-        json::field("reappliedAfterUndo", &HistoryEntry::reapplied_after_undo),
-        json::field("duplicatesSetAside", &HistoryEntry::duplicates_set_aside),
-    }};
+    json::flat(&HistoryEntry::session),
+    json::field("lastPreflightAt", &HistoryEntry::last_preflight_at),
+    json::field("lastPreflightRestorable", &HistoryEntry::last_preflight_restorable),
+    json::field("opsTotal", &HistoryEntry::ops_total),
+    json::field("opsRestored", &HistoryEntry::ops_restored),
+    json::field("reappliedAfterUndo", &HistoryEntry::reapplied_after_undo),
+    json::field("duplicatesSetAside", &HistoryEntry::duplicates_set_aside),
+};
 
-const json::Record RestorableSession::record{"RestorableSession",
-                                             {
-                                                 json::field("id", &RestorableSession::id),
-                                                 json::field("folderPath", &RestorableSession::folder_path),
-                                                 json::field("prompt", &RestorableSession::prompt),
-                                                 json::field("createdAt", &RestorableSession::created_at),
-                                                 json::field("pending", &RestorableSession::pending),
-                                                 json::field("sessionType", &RestorableSession::session_type),
-                                             }};
+const json::Record RestorableSession::record{
+    "RestorableSession",
+    json::field("id", &RestorableSession::id),
+    json::field("folderPath", &RestorableSession::folder_path),
+    json::field("prompt", &RestorableSession::prompt),
+    json::field("createdAt", &RestorableSession::created_at),
+    json::field("pending", &RestorableSession::pending),
+    json::field("sessionType", &RestorableSession::session_type),
+};
 
 std::vector<HistoryEntry> list_sort_history(const Connection& db, const HistoryPage& page) {
   // The plus keeps the engine from counting through the index of all duplicate moves.

@@ -3,18 +3,24 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <set>
 
 #include "json/record_table.h"
 
 namespace quorva::json {
 namespace {
 
-// A table that contradicts itself is a slip of its author. It shows at the first start, before any data is
-// touched.
-void require(bool is_right, const char* record, const char* what) {
+// A table that contradicts itself is a slip of its author. Most show at the start of the program, those that
+// need the tables of flat members when the record is first used.
+void require(bool is_right, std::string_view place, const char* what) {
   if (is_right) return;
-  std::fprintf(stderr, "The JSON table of %s is wrong: %s\n", record, what);
+  std::fprintf(stderr, "A JSON table is wrong at \"%.*s\": %s.\n", static_cast<int>(place.size()),
+               place.data(), what);
   std::abort();
+}
+
+bool can_be_empty(Kind kind) {
+  return kind != Kind::kEnum && kind != Kind::kRecord && kind != Kind::kOneOf && kind != Kind::kPair;
 }
 
 }  // namespace
@@ -55,34 +61,24 @@ Field& Field::read_by(const Type& type, void (*reader)(Source& in, void* out)) {
 }
 
 Field& Field::omit_empty() {
+  require(can_be_empty(type_->kind), key_, "omit_empty is for types that can be empty");
   omit_empty_ = true;
   return *this;
 }
 
-Field& Field::read_only() {
-  read_only_ = true;
+Field& Field::never_written() {
+  never_written_ = true;
   return *this;
 }
 
-Field& Field::write_only() {
-  write_only_ = true;
+Field& Field::never_read() {
+  never_read_ = true;
   return *this;
 }
 
-bool Field::is_read_from(std::string_view key) const {
-  if (write_only_ || !key_) return false;
-  return key == key_ ||
-         std::ranges::any_of(also_, [&](const char* second) { return second && key == second; });
-}
-
-Record::Record(const char* name, std::initializer_list<Field> fields)
-    : name_(name), declared_(*new std::vector<Field>(fields)) {
-  for (const Field& field : declared_) {
+Record::Record(const char* name, const std::vector<Field>& declared) : name_(name), declared_(declared) {
+  for (const Field& field : declared_)
     require(field.owner_ == this, name, "a field belongs to another struct");
-    if (!field.key_ || field.write_only_) continue;
-    const auto is_same = [&](const Field& other) { return other.is_read_from(field.key_); };
-    require(std::ranges::count_if(declared_, is_same) == 1, name, "two fields are read from the same key");
-  }
 }
 
 std::span<const Field> Record::fields() const {
@@ -101,17 +97,26 @@ const RecordTable& RecordTable::of(const Record& record) {
 
 RecordTable::RecordTable(const Record& record) : name(record.name_) {
   add(record, 0);
-  require(lines.size() <= 64, record.name_, "it has more than 64 fields");
+  require(lines.size() <= 64, name, "it has more than 64 fields");
+  std::set<std::string_view> written;
   for (size_t i = 0; i < lines.size(); ++i) {
     const Line& line = lines[i];
+    const bool is_new = !line.is_written || written.insert(line.key).second;
+    require(is_new, name, "two fields are written under the same key");
     if (!line.is_read) continue;
     ++read_count;
-    keys.push_back({line.key, i});
+    add_key(line.key, i);
     for (const char* second : fields[i].also_) {
-      if (second) keys.push_back({second, i});
+      if (second) add_key(second, i);
     }
     if (!fields[i].may_be_absent()) required |= uint64_t{1} << i;
   }
+}
+
+void RecordTable::add_key(std::string_view key, size_t line) {
+  const bool is_new = std::ranges::find(keys, key, &Key::text) == keys.end();
+  require(is_new, name, "two fields are read from the same key");
+  keys.push_back({key, line});
 }
 
 void RecordTable::add(const Record& record, size_t offset) {

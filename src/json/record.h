@@ -8,12 +8,13 @@
 //     static const json::Record record;
 //   };
 //
-//   const json::Record OsInfo::record{"OsInfo", {
+//   const json::Record OsInfo::record{
+//       "OsInfo",
 //       json::field("name", &OsInfo::name),
 //       json::field("version", &OsInfo::version).also("osVersion"),
 //       json::field("cores", &OsInfo::cores).defaulted(),
 //       json::field("arch", &OsInfo::arch).omit_empty(),
-//   }};
+//   };
 //
 // A field of type std::optional may be absent or null; any other must be there unless it is `defaulted`.
 // Unknown keys are skipped. A record is also read from an array of its fields' values in the table's order;
@@ -25,7 +26,6 @@
 #include <bit>
 #include <concepts>
 #include <cstddef>
-#include <initializer_list>
 #include <span>
 #include <string>
 #include <string_view>
@@ -60,9 +60,11 @@ class Field {
   Field& defaulted();            // May be absent; then the member keeps its initial value.
   Field& null_as_empty();        // Takes null as the empty value of its type.
   Field& drop_bad();             // Of a list: leaves out elements that can't be read.
-  Field& omit_empty();           // Is not written when none, empty, false or 0. An optional "" is not empty.
-  Field& read_only();            // Is never written.
-  Field& write_only();           // Is never read, and no part of the array form.
+  // Is not written when none, empty, false or 0. An optional "" is not empty. Only a field that is
+  // `defaulted` or optional can be read again from what was written without it.
+  Field& omit_empty();
+  Field& never_written();  // Such as a password that pages send.
+  Field& never_read();     // And no part of the array form.
   // Is read by `void read_it(json::Source& in, Member& out)`: field(...).read_by<read_it>()
   template <auto Read>
   Field& read_by();
@@ -70,8 +72,8 @@ class Field {
   // What it is.
   std::string_view key() const { return key_; }
   const Type& type() const { return *type_; }
-  bool is_read() const { return !write_only_; }
-  bool is_written() const { return !read_only_; }
+  bool is_read() const { return !never_read_; }
+  bool is_written() const { return !never_written_; }
   bool may_be_absent() const { return defaulted_ || type_->kind == Kind::kOptional; }  // When it is read.
   bool may_be_null() const { return null_as_empty_ || type_->kind == Kind::kOptional; }
   bool may_be_omitted() const { return omit_empty_; }         // When it is written.
@@ -83,11 +85,10 @@ class Field {
   template <class Struct, class Member>
   friend Field field(const char* key, Member Struct::*member);
   template <class Struct, class Member>
-  friend Field flat(Member Struct::*member);
+  friend const Field flat(Member Struct::*member);
 
   Field(const char* key, const Record& owner, size_t offset, const Type& type);
   Field& read_by(const Type& type, void (*reader)(Source& in, void* out));
-  bool is_read_from(std::string_view key) const;
 
   const char* key_;  // nullptr when the member's own fields lie in its place.
   const char* also_[4] = {};
@@ -99,8 +100,8 @@ class Field {
   bool null_as_empty_ = false;
   bool drop_bad_ = false;
   bool omit_empty_ = false;
-  bool read_only_ = false;
-  bool write_only_ = false;
+  bool never_written_ = false;
+  bool never_read_ = false;
 };
 
 template <class Struct, class Member>
@@ -110,15 +111,18 @@ Field field(const char* key, Member Struct::*member) {
 }
 
 // The member is a record whose fields stand among those of this one: json::flat(&ScanEvent::progress)
+// Const, because how they are read and written is told in their own record alone.
 template <class Struct, class Member>
-Field flat(Member Struct::*member) {
+const Field flat(Member Struct::*member) {
   static_assert(HasRecord<Member>, "Only a record can lie flat in another.");
   return Field(nullptr, Struct::record, std::bit_cast<ptrdiff_t>(member), type_of<Member>);
 }
 
 class Record {
  public:
-  Record(const char* name, std::initializer_list<Field> fields);
+  template <std::same_as<Field>... Fields>
+  explicit Record(const char* name, const Fields&... fields)
+      : Record(name, *new const std::vector<Field>{fields...}) {}
   Record(const Record&) = delete;
   Record& operator=(const Record&) = delete;
 
@@ -127,6 +131,7 @@ class Record {
 
  private:
   friend struct RecordTable;
+  Record(const char* name, const std::vector<Field>& declared);
 
   const char* name_;
   // Never freed, like the table: threads may still write when the program ends.

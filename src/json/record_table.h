@@ -41,6 +41,7 @@ struct RecordTable {
 
  private:
   void add(const Record& record, size_t offset);
+  void add_key(std::string_view key, size_t line);
 };
 
 }  // namespace quorva::json

@@ -7,12 +7,12 @@
 
 namespace quorva {
 
-const json::Record OsInfo::record{"OsInfo",
-                                  {
-                                      json::field("os", &OsInfo::os),
-                                      json::field("version", &OsInfo::version),
-                                      json::field("arch", &OsInfo::arch),
-                                  }};
+const json::Record OsInfo::record{
+    "OsInfo",
+    json::field("os", &OsInfo::os),
+    json::field("version", &OsInfo::version),
+    json::field("arch", &OsInfo::arch),
+};
 
 namespace {
 

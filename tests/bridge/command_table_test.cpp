@@ -103,7 +103,7 @@ struct NoRoom {
   std::string kind;
   static const json::Record record;
 };
-const json::Record NoRoom::record{"NoRoom", {json::field("kind", &NoRoom::kind)}};
+const json::Record NoRoom::record{"NoRoom", json::field("kind", &NoRoom::kind)};
 
 TEST_F(CommandTableTest, AnswersWhateverWayTheBodyEnds) {
   table.task("refuse", {}, [] { throw Error("The folder \"a\" is gone."); });

@@ -16,7 +16,7 @@ struct Place {
   std::string name;
   static const json::Record record;
 };
-const json::Record Place::record{"Place", {json::field("name", &Place::name)}};
+const json::Record Place::record{"Place", json::field("name", &Place::name)};
 
 struct Trip {
   std::string id;
@@ -33,7 +33,7 @@ struct Plane {
   int32_t wings = 2;
   static const json::Record record;
 };
-const json::Record Plane::record{"Plane", {json::field("wings", &Plane::wings)}};
+const json::Record Plane::record{"Plane", json::field("wings", &Plane::wings)};
 using Vehicle = std::variant<Plane, Place>;
 
 }  // namespace
@@ -51,16 +51,16 @@ inline constexpr auto quorva::json::choices_of<quorva::Vehicle> =
 namespace quorva {
 namespace {
 
-const json::Record Trip::record{"Trip",
-                                {
-                                    json::field("id", &Trip::id).read_only(),
-                                    json::field("season", &Trip::season).defaulted(),
-                                    json::field("note", &Trip::note),
-                                    json::field("photo-path", &Trip::photo).omit_empty(),
-                                    json::field("places", &Trip::places),
-                                    json::field("costs", &Trip::costs).defaulted().null_as_empty(),
-                                    json::field("rest", &Trip::rest).write_only(),
-                                }};
+const json::Record Trip::record{
+    "Trip",
+    json::field("id", &Trip::id).never_written(),
+    json::field("season", &Trip::season).defaulted(),
+    json::field("note", &Trip::note),
+    json::field("photo-path", &Trip::photo).omit_empty(),
+    json::field("places", &Trip::places),
+    json::field("costs", &Trip::costs).defaulted().null_as_empty(),
+    json::field("rest", &Trip::rest).never_read(),
+};
 
 class NoEvents : public Events {
   void send_text(std::string_view, std::string) override {}

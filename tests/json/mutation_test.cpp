@@ -19,15 +19,15 @@ struct Node {
   std::vector<Node> children;
   static const json::Record record;
 };
-const json::Record Node::record{"Node",
-                                {
-                                    json::field("name", &Node::name).defaulted(),
-                                    json::field("weight", &Node::weight).defaulted(),
-                                    json::field("counts", &Node::counts).defaulted(),
-                                    json::field("pair", &Node::pair).defaulted(),
-                                    json::field("any", &Node::any).defaulted(),
-                                    json::field("children", &Node::children).defaulted().drop_bad(),
-                                }};
+const json::Record Node::record{
+    "Node",
+    json::field("name", &Node::name).defaulted(),
+    json::field("weight", &Node::weight).defaulted(),
+    json::field("counts", &Node::counts).defaulted(),
+    json::field("pair", &Node::pair).defaulted(),
+    json::field("any", &Node::any).defaulted(),
+    json::field("children", &Node::children).defaulted().drop_bad(),
+};
 
 constexpr std::string_view kGood[] = {
     R"({"name":"a\u00e9\ud83d\ude00","weight":-0.00000015,"counts":{"x":1,"y":-2},"pair":[true,0.7],"any":{"z":[null,1.0,""]},)"

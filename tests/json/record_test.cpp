@@ -23,30 +23,29 @@ struct PlanRow {
 
 const json::Record PlanRow::record{
     "PlanRow",
-    {
-        json::field("file", &PlanRow::file),
-        json::field("targetFolder", &PlanRow::target_folder).also("target_folder"),
-        json::field("rename", &PlanRow::rename).also("newName").also("new_name").defaulted(),
-        json::field("rerouted", &PlanRow::rerouted).defaulted().omit_empty(),
-        json::field("tags", &PlanRow::tags).defaulted().omit_empty(),
-        json::field("visibility", &PlanRow::visibility).defaulted(),
-        json::field("copies", &PlanRow::copies).defaulted(),
-    }};
+    json::field("file", &PlanRow::file),
+    json::field("targetFolder", &PlanRow::target_folder).also("target_folder"),
+    json::field("rename", &PlanRow::rename).also("newName").also("new_name").defaulted(),
+    json::field("rerouted", &PlanRow::rerouted).defaulted().omit_empty(),
+    json::field("tags", &PlanRow::tags).defaulted().omit_empty(),
+    json::field("visibility", &PlanRow::visibility).defaulted(),
+    json::field("copies", &PlanRow::copies).defaulted(),
+};
 
 struct Single {
   std::string name;
   std::optional<std::string> note;
   static const json::Record record;
 };
-const json::Record Single::record{"Single", {json::field("name", &Single::name)}};
+const json::Record Single::record{"Single", json::field("name", &Single::name)};
 
 struct TwoTexts {
   std::string first;
   std::optional<std::string> second;
   static const json::Record record;
 };
-const json::Record TwoTexts::record{
-    "TwoTexts", {json::field("first", &TwoTexts::first), json::field("second", &TwoTexts::second)}};
+const json::Record TwoTexts::record{"TwoTexts", json::field("first", &TwoTexts::first),
+                                    json::field("second", &TwoTexts::second)};
 
 // "no error", or what reading the text says; and what reading the same as a parsed value says.
 template <class T>
@@ -234,25 +233,25 @@ struct Everything {
   ScanMode mode = ScanMode::kAi;
   static const json::Record record;
 };
-const json::Record Everything::record{"Everything",
-                                      {
-                                          json::field("yes", &Everything::yes),
-                                          json::field("u8", &Everything::u8),
-                                          json::field("i32", &Everything::i32),
-                                          json::field("u64", &Everything::u64),
-                                          json::field("i64", &Everything::i64),
-                                          json::field("confidence", &Everything::confidence),
-                                          json::field("score", &Everything::score),
-                                          json::field("path", &Everything::path),
-                                          json::field("pair", &Everything::pair),
-                                          json::field("pairs", &Everything::pairs),
-                                          json::field("lists", &Everything::lists),
-                                          json::field("texts", &Everything::texts),
-                                          json::field("any", &Everything::any),
-                                          json::field("maybe", &Everything::maybe),
-                                          json::field("textsRecord", &Everything::texts_record),
-                                          json::field("mode", &Everything::mode),
-                                      }};
+const json::Record Everything::record{
+    "Everything",
+    json::field("yes", &Everything::yes),
+    json::field("u8", &Everything::u8),
+    json::field("i32", &Everything::i32),
+    json::field("u64", &Everything::u64),
+    json::field("i64", &Everything::i64),
+    json::field("confidence", &Everything::confidence),
+    json::field("score", &Everything::score),
+    json::field("path", &Everything::path),
+    json::field("pair", &Everything::pair),
+    json::field("pairs", &Everything::pairs),
+    json::field("lists", &Everything::lists),
+    json::field("texts", &Everything::texts),
+    json::field("any", &Everything::any),
+    json::field("maybe", &Everything::maybe),
+    json::field("textsRecord", &Everything::texts_record),
+    json::field("mode", &Everything::mode),
+};
 
 TEST(Record, HoldsEveryTypeOfMember) {
   const std::string_view text =
@@ -316,11 +315,10 @@ struct ConditionGroup {
 };
 const json::Record ConditionGroup::record{
     "ConditionGroup",
-    {
-        json::field("operator", &ConditionGroup::op).defaulted(),
-        json::field("conditions", &ConditionGroup::conditions).defaulted().omit_empty(),
-        json::field("children", &ConditionGroup::children).defaulted().omit_empty(),
-    }};
+    json::field("operator", &ConditionGroup::op).defaulted(),
+    json::field("conditions", &ConditionGroup::conditions).defaulted().omit_empty(),
+    json::field("children", &ConditionGroup::children).defaulted().omit_empty(),
+};
 
 // A bare list stands for a group of all its conditions.
 void read_group(json::Source& in, ConditionGroup& out) {
@@ -340,9 +338,8 @@ struct ScanProgress {
   std::optional<std::string> phase;
   static const json::Record record;
 };
-const json::Record ScanProgress::record{
-    "ScanProgress",
-    {json::field("processed", &ScanProgress::processed), json::field("phase", &ScanProgress::phase)}};
+const json::Record ScanProgress::record{"ScanProgress", json::field("processed", &ScanProgress::processed),
+                                        json::field("phase", &ScanProgress::phase)};
 
 // What the usual fields don't do.
 struct Reply {
@@ -358,16 +355,15 @@ struct Reply {
 };
 const json::Record Reply::record{
     "Reply",
-    {
-        json::field("id", &Reply::id).write_only(),
-        json::field("conditions", &Reply::conditions).defaulted().null_as_empty().read_by<read_group>(),
-        json::field("trigger", &Reply::trigger).defaulted().read_by<read_trigger>(),
-        json::field("cards", &Reply::cards).defaulted().drop_bad(),
-        json::field("hints", &Reply::hints).defaulted().null_as_empty(),
-        json::field("secret", &Reply::secret).defaulted().read_only(),
-        json::flat(&Reply::progress),
-        json::field("done", &Reply::done).defaulted().omit_empty(),
-    }};
+    json::field("id", &Reply::id).never_read(),
+    json::field("conditions", &Reply::conditions).defaulted().null_as_empty().read_by<read_group>(),
+    json::field("trigger", &Reply::trigger).defaulted().read_by<read_trigger>(),
+    json::field("cards", &Reply::cards).defaulted().drop_bad(),
+    json::field("hints", &Reply::hints).defaulted().null_as_empty(),
+    json::field("secret", &Reply::secret).defaulted().never_written(),
+    json::flat(&Reply::progress),
+    json::field("done", &Reply::done).defaulted().omit_empty(),
+};
 
 TEST(Record, BendsItsRulesWhereATableSaysSo) {
   const struct {
@@ -404,9 +400,9 @@ struct NotFound {
 struct Deleted {
   static const json::Record record;
 };
-const json::Record NotFound::record{
-    "NotFound", {json::field("path", &NotFound::path), json::field("message", &NotFound::message)}};
-const json::Record Deleted::record{"Deleted", {}};
+const json::Record NotFound::record{"NotFound", json::field("path", &NotFound::path),
+                                    json::field("message", &NotFound::message)};
+const json::Record Deleted::record{"Deleted"};
 using Outcome = std::variant<NotFound, Deleted>;
 
 }  // namespace
@@ -469,6 +465,35 @@ TEST(Record, TellsItsOwnForm) {
   EXPECT_FALSE(fields[5].is_written());
   EXPECT_TRUE(fields[7].may_be_null() && fields[7].may_be_absent() && !fields[7].may_be_omitted());
   EXPECT_TRUE(fields[8].may_be_omitted());
+}
+
+struct Twins {
+  std::string first, second;
+  static const json::Record record;
+};
+const json::Record Twins::record{
+    "Twins",
+    json::field("first", &Twins::first).also("name"),
+    json::field("second", &Twins::second).also("name"),
+};
+
+struct Parcel {
+  std::string id;
+  ScanProgress progress;
+  uint64_t processed = 0;
+  static const json::Record record;
+};
+const json::Record Parcel::record{
+    "Parcel",
+    json::field("id", &Parcel::id),
+    json::flat(&Parcel::progress),
+    json::field("processed", &Parcel::processed).never_read(),
+};
+
+TEST(RecordDeathTest, TwoFieldsNeverShareAKey) {
+  EXPECT_DEATH(json::from_json<Twins>("{}"), "wrong at \"Twins\": two fields are read from the same key");
+  EXPECT_DEATH(json::to_json_string(Parcel()),
+               "wrong at \"Parcel\": two fields are written under the same key");
 }
 
 }  // namespace
