@@ -153,6 +153,7 @@ void SetUp::open_database() {
     } catch (const Error& error) {
       reason = error.what();
       log_warn("database open attempt {} of {} failed: {}", attempt, kOpenAttempts, reason);
+      if (attempt == 1) show_main_window();  // Its page waits, and the person sees that the program starts.
     }
   }
   throw Error(fmt::format(
