@@ -3,6 +3,7 @@
 #include <sqlite3.h>
 
 #include <algorithm>
+#include <span>
 
 #include "base/clock.h"
 #include "base/log.h"
@@ -111,6 +112,33 @@ std::vector<std::string> paths_to_fill(Database& database, std::string_view sql,
   } catch (const DatabaseError&) {
     return {};
   }
+}
+
+// Reads a fact of each file and stores it where there is one. The lock is free while files are read, and the
+// disk is waited for once for many of them. Answers how many facts were stored.
+template <class Read, class Store>
+int64_t fill(Database& database, std::span<const std::string> paths, Read read, Store store) {
+  constexpr size_t kTogether = 500;
+  int64_t filled = 0;
+  while (!paths.empty()) {
+    const auto group = paths.first(std::min(kTogether, paths.size()));
+    paths = paths.subspan(group.size());
+    std::vector<std::invoke_result_t<Read, const std::string&>> facts;
+    for (const std::string& path : group) facts.push_back(read(path));
+    try {
+      Connection db(database);
+      filled += db.transaction([&] {
+        int64_t stored = 0;
+        for (size_t i = 0; i < group.size(); ++i) {
+          if (facts[i]) stored += store(db, group[i], *facts[i]).value_or(0);
+        }
+        return stored;
+      });
+    } catch (const DatabaseError&) {
+      // They are tried again at the next start.
+    }
+  }
+  return filled;
 }
 
 }  // namespace
@@ -238,16 +266,13 @@ std::optional<IndexedFileFacts> file_metadata_row(const Connection& db, std::str
 int64_t backfill_birth_times(Database& database, int64_t limit) {
   const std::vector<std::string> paths =
       paths_to_fill(database, "SELECT file_path FROM file_index WHERE btime_epoch IS NULL LIMIT ?", limit);
-  int64_t filled = 0;
-  for (const std::string& path : paths) {
-    const std::optional<int64_t> birth = birth_epoch(path);
-    if (!birth) continue;
-    filled += Connection(database)
-                  .try_run("UPDATE file_index SET btime_epoch = ?2 WHERE file_path = ?1", path, *birth)
-                  .value_or(0);
-  }
-  if (!paths.empty())
+  const int64_t filled =
+      fill(database, paths, birth_epoch, [](const Connection& db, std::string_view path, int64_t birth) {
+        return db.try_run("UPDATE file_index SET btime_epoch = ?2 WHERE file_path = ?1", path, birth);
+      });
+  if (!paths.empty()) {
     log_info("[file_index] btime backfill: {} of {} pending rows filled", filled, paths.size());
+  }
   return filled;
 }
 
@@ -258,15 +283,11 @@ int64_t backfill_image_dimensions(Database& database, int64_t limit, const ReadI
       AND (LOWER(file_path) LIKE '%.png' OR LOWER(file_path) LIKE '%.jpg' OR LOWER(file_path) LIKE '%.jpeg')
     LIMIT ?)sql";
   const std::vector<std::string> paths = paths_to_fill(database, sql, limit);
-  int64_t filled = 0;
-  for (const std::string& path : paths) {
-    const std::optional<ImageSize> size = read_size(path);
-    if (!size) continue;
-    filled += Connection(database)
-                  .try_run("UPDATE file_index SET img_width = ?2, img_height = ?3 WHERE file_path = ?1", path,
-                           size->width, size->height)
-                  .value_or(0);
-  }
+  const int64_t filled =
+      fill(database, paths, read_size, [](const Connection& db, std::string_view path, ImageSize size) {
+        return db.try_run("UPDATE file_index SET img_width = ?2, img_height = ?3 WHERE file_path = ?1", path,
+                          size.width, size.height);
+      });
   if (!paths.empty()) {
     log_info("[file_index] dimension backfill: {} of {} candidate images filled", filled, paths.size());
   }
