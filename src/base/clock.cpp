@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <mutex>
 
 namespace quorva {
@@ -95,6 +96,11 @@ std::string stored_now() {
   if (now <= last_stored) now = last_stored + nanoseconds(1);
   last_stored = now;
   return time_text(now);
+}
+
+void continue_stored_times(WallTime last) {
+  std::lock_guard hold(lock);
+  last_stored = std::max(last_stored, last);
 }
 
 std::optional<WallTime> parse_time(std::string_view text) {

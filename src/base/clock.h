@@ -21,6 +21,8 @@ std::string time_text(WallTime time);
 // The present time for a row that is stored. No two calls give the same time, and later calls give later
 // ones, also when the system's clock is set back meanwhile.
 std::string stored_now();
+// From now on they are also later than this one, which an earlier run of the program stored.
+void continue_stored_times(WallTime last);
 
 // Reads RFC 3339 text with any offset; a space may stand for the "T". Nothing when it is no such time.
 std::optional<WallTime> parse_time(std::string_view text);

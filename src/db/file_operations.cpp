@@ -66,6 +66,12 @@ FileOperation read_operation(const Row& row) {
           .file_hash = row.maybe_text(10)};
 }
 
+std::string ledger_path(std::string_view path) {
+  std::string form = strip_verbatim_prefix(path);
+  if (const auto name = last_name(form)) form.resize(name->data() + name->size() - form.data());
+  return form;
+}
+
 std::string holds_path(std::string_view column) {
   return fmt::format("{0} = ?1 COLLATE NOCASE AND ({0} = ?1 OR ?1 NOT LIKE '/%')", column);
 }
@@ -77,9 +83,9 @@ void insert_file_operation(const Connection& db, std::string_view session_id, st
         INSERT INTO file_operations (id, session_id, file_name, source_path, target_path, rename_to,
           operation_type, created_at, undone, file_size, file_hash)
         VALUES (?, ?, ?, ?, ?, ?, ?, ?, 0, ?, ?))sql",
-      operation.id, session_id, operation.file_name, strip_verbatim_prefix(operation.source_path),
-      strip_verbatim_prefix(operation.target_path), operation.rename_to, kind, stored_now(),
-      operation.file_size, operation.file_hash);
+      operation.id, session_id, operation.file_name, ledger_path(operation.source_path),
+      ledger_path(operation.target_path), operation.rename_to, kind, stored_now(), operation.file_size,
+      operation.file_hash);
 }
 
 int64_t insert_file_operations(const Connection& db, std::string_view session_id, std::string_view kind,
@@ -156,7 +162,7 @@ std::optional<LastMoveInto> operations_into_path(const Connection& db, std::stri
                         .prompt = row.maybe_text(4),
                         .session_type = row.text(5)};
   };
-  return db.first(sql, read, strip_verbatim_prefix(path), before);
+  return db.first(sql, read, ledger_path(path), before);
 }
 
 bool last_operation_type_into_path(const Connection& db, std::string_view path) {
@@ -167,7 +173,7 @@ bool last_operation_type_into_path(const Connection& db, std::string_view path) 
       holds_path("target_path"));
   return db
       .first(
-          sql, [](const Row& row) { return row.flag(0); }, strip_verbatim_prefix(path))
+          sql, [](const Row& row) { return row.flag(0); }, ledger_path(path))
       .value_or(false);
 }
 

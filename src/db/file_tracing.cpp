@@ -108,7 +108,7 @@ const json::Record HistoryStep::record{
 
 std::optional<std::string> trace_file_current_location(const Connection& db, std::string_view path,
                                                        std::string_view since) {
-  const std::string start = strip_verbatim_prefix(path);
+  const std::string start = ledger_path(path);
   Place place{start, std::string(since)};
   int moves = 0;
   while (std::optional<Place> next = next_place(db, place)) {
@@ -138,7 +138,7 @@ std::optional<std::string> later_moves_of_path(const Connection& db, std::string
         WHERE {} AND o.undone = 0 ORDER BY +o.created_at DESC LIMIT 1)sql",
       holds_path("o.target_path"));
 
-  Place place{strip_verbatim_prefix(path), std::string(since)};
+  Place place{ledger_path(path), std::string(since)};
   for (int moves = 0; moves < kMostMoves; ++moves) {
     const auto folder = [](const Row& row) { return row.text(0); };
     if (auto set_aside = db.first(set_aside_sql, folder, place.path, place.since)) return set_aside;
@@ -154,7 +154,7 @@ std::optional<std::string> later_moves_of_path(const Connection& db, std::string
 
 std::vector<HistoryStep> file_history_by_path(const Connection& db, std::string_view path) {
   std::vector<HistoryStep> steps;
-  std::string current = strip_verbatim_prefix(path);
+  std::string current = ledger_path(path);
   std::string before = "9999-12-31T23:59:59Z";  // Later than every stored time.
   while (std::optional<HistoryStep> step = last_step(db, current, before)) {
     current = step->operation.source_path;

@@ -17,6 +17,10 @@ inline constexpr int kOperationColumnCount = 11;
 
 FileOperation read_operation(const Row& row);
 
+// The form in which the ledger keeps a path. A separator at its end goes, or a folder that was moved as
+// "/a/b/" would not be found above "/a/b/c".
+std::string ledger_path(std::string_view path);
+
 // The condition that a column holds the path ?1. Paths of this system are equal only byte for byte, all
 // others also in another letter case. The first comparison is the one that finds its index.
 std::string holds_path(std::string_view column);

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <thread>
 
+#include "base/clock.h"
 #include "base/log.h"
 #include "base/paths.h"
 #include "base/text.h"
@@ -119,6 +120,18 @@ void run_once_cache_cleanup(const Connection& db, const OpenRepairs& repairs) {
       blanks, attempts);
 }
 
+// Files are followed through the ledger in the order of its times, and the last run is the one with the
+// latest. So that this also holds when the clock was set back since the last start, new times go on after the
+// old ones. Times that lie more than a day ahead come from a clock that was quite wrong: those aren't gone
+// by.
+void continue_ledger_times(const Connection& db) {
+  const auto newest = db.first(
+      "SELECT max(created_at) FROM file_operations WHERE created_at < ?",
+      [](const Row& row) { return row.maybe_text(0); }, time_text(wall_now() + std::chrono::days(1)));
+  const auto time = parse_time(newest->value_or(""));
+  if (time) continue_stored_times(*time);
+}
+
 void create_ledger_and_search(const Connection& db) {
   db.batch(schema::kBaseTables);
   db.batch(schema::kSearchTables);
@@ -138,10 +151,12 @@ void prepare_entities(const Connection& db) {
 }
 
 // The two unique indexes can only be made once nothing is there twice. Until then they are tried at each
-// start.
+// start. Where they stand, nothing can be there twice, and looking for it would take long.
 void forbid_repeated_entities(const Connection& db) {
   fill_normalized_entity_names(db);
-  try_each(db, {schema::kUniqueEntityNames, kDeleteRepeatedRelationships, schema::kUniqueRelationships});
+  try_each(db, {schema::kUniqueEntityNames});
+  if (db.exists("SELECT 1 FROM sqlite_master WHERE name = 'idx_relationships_identity_live'")) return;
+  try_each(db, {kDeleteRepeatedRelationships, schema::kUniqueRelationships});
 }
 
 void create_the_rest(const Connection& db) {
@@ -164,6 +179,7 @@ void upgrade(const Connection& db, const OpenRepairs& repairs) {
     create_the_rest(db);
   });
   run_once_cache_cleanup(db, repairs);
+  continue_ledger_times(db);
   db.run("INSERT OR REPLACE INTO metadata (key, value) VALUES ('schema_version', '2.0')");
 }
 

@@ -1,5 +1,6 @@
 #include "db/file_tracing.h"
 
+#include "base/clock.h"
 #include "tests/db/ledger_test_base.h"
 
 namespace quorva {
@@ -53,6 +54,10 @@ TEST_F(FileTracing, FollowsAFileToWhereItIsNow) {
        {{"/t/P", "/t/Q", "folder_move"}, {"/t/P/a", "/t/other"}},
        "/t/P/a",
        "/t/Q/a"},
+      {"its folder's move was written with separators at the end",
+       {{"/t/P/", "/u/Q//", "folder_move"}, {"/u/Q/a", "/u/b"}},
+       "/t/P/a",
+       "/u/b"},
       {"a folder with a longer name moved", {{"/t/P", "/u/P", "folder_move"}}, "/t/P2/a", {}},
       {"a folder with wildcards in its name moved", {{"/t/P_%", "/u/P", "folder_move"}}, "/t/P12/a", {}},
       {"a file lay where the folder is now", {{"/t/P", "/u/P", "move"}}, "/t/P/a", {}},
@@ -85,6 +90,23 @@ TEST_F(FileTracing, BeginsAfterTheGivenTime) {
 
   EXPECT_EQ(trace_file_current_location(db, "/t/a", second[0].created_at), "/t/y/a");
   EXPECT_EQ(trace_file_current_location(db, "/t/y/a", second[1].created_at), std::nullopt);
+}
+
+TEST_F(FileTracing, GoesOnAfterTheClockWasSetBackBetweenTwoStarts) {
+  const WallTime noon{std::chrono::days(20000)};
+  std::optional<FixedClock> clock(noon);
+  record("offline", "/t/a", "/t/b");
+  clock.reset();
+
+  clock.emplace(noon - std::chrono::hours(2));
+  db = Database::open(sandbox_ / "quorva.db", {});
+  record("online", "/t/b", "/t/c");
+  EXPECT_EQ(trace_file_current_location(db, "/t/a", kBeforeAll), "/t/c");
+  clock.reset();
+
+  clock.emplace(noon - std::chrono::days(400));  // Times that were wrong by years aren't carried on.
+  db = Database::open(sandbox_ / "quorva.db", {});
+  EXPECT_EQ(parse_time(stored_now()), wall_now());
 }
 
 // "2 /t/a > /t/b" for the operation with the id "op2"
