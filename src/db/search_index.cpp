@@ -142,6 +142,7 @@ int64_t reproject_file_search(const Connection& db) {
       db.all("SELECT file_path FROM file_index", [](const Row& row) { return row.text(0); });
   log_info("[search-index] salvaged {} excerpts, {} indexed paths — reprojecting", excerpts.size(),
            paths.size());
+  int64_t written = 0;
   try {
     db.transaction([&] {
       db.batch(R"sql(
@@ -152,8 +153,8 @@ int64_t reproject_file_search(const Connection& db) {
         DROP TABLE IF EXISTS file_search;)sql");
       db.batch(schema::kSearchTables);
       const auto insert = [&](const std::string& path, const std::string& excerpt) {
-        db.run("INSERT OR IGNORE INTO file_search (path, name, excerpt) VALUES (?, ?, ?)", path,
-               search_name(path), excerpt);
+        written += db.run("INSERT OR IGNORE INTO file_search (path, name, excerpt) VALUES (?, ?, ?)", path,
+                          search_name(path), excerpt);
       };
       for (const std::string& path : paths) {
         const auto excerpt = excerpts.find(path);
@@ -165,8 +166,8 @@ int64_t reproject_file_search(const Connection& db) {
     log_error("[search-index] reprojection failed, rolled back: {}", error.what());
     throw;
   }
-  log_info("[search-index] reprojected {} paths into a fresh index", paths.size());
-  return static_cast<int64_t>(paths.size());
+  log_info("[search-index] reprojected {} paths into a fresh index", written);
+  return written;
 }
 
 }  // namespace quorva

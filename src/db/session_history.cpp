@@ -137,7 +137,7 @@ std::vector<RestorableSession> list_restorable_sessions(const Connection& db,
           AND (?1 = 0 OR prompt LIKE 'Rule: %') AND pending > 0
         ORDER BY created_at DESC)sql",
       read, automations_only);
-  if (folder) {
+  if (folder && !folder->empty()) {
     const std::string scope = strip_verbatim_prefix(*folder);
     std::erase_if(sessions,
                   [&](const RestorableSession& session) { return !is_within(session.folder_path, scope); });

@@ -86,7 +86,7 @@ TEST_F(SearchIndex, IsBuiltAnewFromTheFileIndex) {
         "DROP TABLE file_fts_config", "DELETE FROM file_search WHERE path = '/t/sub/'"}) {
     SCOPED_TRACE(harm);
     damage(harm);
-    EXPECT_EQ(reproject_file_search(db), 2);
+    EXPECT_EQ(reproject_file_search(db), 3);
     EXPECT_THAT(rows(), UnorderedElementsAre("a.txt: hello", "sub: ", "not indexed.txt: world"));
     EXPECT_TRUE(finds("world"));
     upsert_file_excerpt(db, "/t/a.txt", "hello");  // The triggers are there again.

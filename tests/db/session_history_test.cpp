@@ -99,6 +99,7 @@ TEST_F(SessionHistory, RestoresOnlyWhatLiesInTheFolder) {
   EXPECT_THAT(restorable("/t/%"), IsEmpty());
   EXPECT_THAT(restorable(R"(\\?\D:\Docs)"), ElementsAre(R"(D:\Docs\x)"));
   EXPECT_THAT(restorable("/").size(), 6u);
+  EXPECT_THAT(restorable("").size(), 8u);
   EXPECT_THAT(restorable({}).size(), 8u);
 }
 
