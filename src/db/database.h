@@ -180,18 +180,21 @@ class Connection {
     return made;
   }
 
-  // The same, without the rows in which `make` meets an unreadable value.
+  // The same, as far as it can be read: without the rows in which `make` meets an unreadable value, and up to
+  // the place where the answer breaks off.
   template <class Make, class... Values>
   auto all_readable(std::string_view sql, Make make, const Values&... values) const {
     std::vector<std::decay_t<std::invoke_result_t<Make&, const Row&>>> made;
-    auto take = [&](const Row& row) {
+    Statement statement(*this, sql, {Bound(values)...});
+    for (;;) {
       try {
-        made.push_back(make(row));
+        if (!statement.next()) return made;
+        made.push_back(make(statement.row()));
       } catch (const UnreadableValue&) {
+      } catch (const DatabaseError&) {
+        return made;
       }
-    };
-    each(sql, take, values...);
-    return made;
+    }
   }
 
   // The first row as `make(const Row&)` builds it, or nothing.

@@ -29,19 +29,19 @@ void insert_egress_row(const Connection& db, const EgressRow& row) {
 }
 
 EgressDigest egress_totals_since(const Connection& db, std::string_view since) {
-  auto count = [&](const std::string& what) -> int64_t {
-    try {
-      return db
-          .first(
-              "SELECT count(" + what, [](const Row& row) { return row.integer(0); }, since)
-          .value_or(0);
-    } catch (const DatabaseError&) {
-      return 0;
-    }
-  };
-  return {.total_sends = count("*) FROM egress_log WHERE sent_at >= ?1"),
-          .distinct_files = count("DISTINCT path) FROM egress_log WHERE sent_at >= ?1"),
-          .resends = count(std::string("*) FROM ") + kResends)};
+  static const std::string sql = fmt::format(
+      "SELECT count(*), count(DISTINCT path), (SELECT count(*) FROM {}) FROM egress_log WHERE sent_at >= ?1",
+      kResends);
+  try {
+    return *db.first(
+        sql,
+        [](const Row& row) {
+          return EgressDigest{row.integer(0), row.integer(1), row.integer(2)};
+        },
+        since);
+  } catch (const DatabaseError&) {
+    return {};
+  }
 }
 
 std::vector<EgressDestination> egress_by_destination(const Connection& db, std::string_view since,
@@ -62,9 +62,9 @@ std::vector<EgressDestination> egress_by_destination(const Connection& db, std::
 std::vector<EgressResend> egress_resends(const Connection& db, std::string_view since, int64_t limit) {
   try {
     return db.all_readable(
-        std::string("SELECT filename, COALESCE(dest_host, dest_app, 'unknown'), sent_at FROM egress_log"
-                    " WHERE id IN ") +
-            kResends + " ORDER BY sent_at DESC LIMIT ?2",
+        fmt::format("SELECT filename, COALESCE(dest_host, dest_app, 'unknown'), sent_at FROM egress_log"
+                    " WHERE id IN {} ORDER BY sent_at DESC LIMIT ?2",
+                    kResends),
         [](const Row& row) {
           return EgressResend{row.text(0), row.text(1), row.text(2)};
         },

@@ -38,7 +38,8 @@ std::vector<std::string> date_values_of_file(const Connection& db, std::string_v
   try {
     return db.all_readable(
         R"sql(
-          SELECT COALESCE(NULLIF(json_extract(e.properties, '$.normalized_value'), ''), e.name)
+          SELECT COALESCE(
+            NULLIF(CASE WHEN json_valid(e.properties) THEN e.properties ->> '$.normalized_value' END, ''), e.name)
           FROM entity_mentions m JOIN entities e ON e.id = m.entity_id
           WHERE m.source_file_path = ? AND e.tombstone = 0 AND e.kind = 'date')sql",
         [](const Row& row) { return row.text(0); }, kg_path::key(path));

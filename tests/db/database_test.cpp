@@ -62,6 +62,15 @@ TEST_F(DatabaseTest, AStatementIsFreeAgainAfterItsReaderThrew) {
   db.batch("DROP TABLE clio_index_meta");  // Refused while anybody still reads it.
 }
 
+TEST_F(DatabaseTest, WhatCanBeReadOfADamagedAnswerIsKept) {
+  Connection db(database_);
+  db.batch(
+      "CREATE TABLE t (id INTEGER PRIMARY KEY, a); INSERT INTO t (a) VALUES ('1'), (2), ('3'), ('{'), ('5')");
+  EXPECT_THAT(db.all_readable("SELECT a FROM t ORDER BY id", text), ElementsAre("1", "3", "{", "5"));
+  EXPECT_THAT(db.all_readable("SELECT json(a) FROM t ORDER BY id", text), ElementsAre("1", "2", "3"));
+  EXPECT_THROW(db.all_readable("SELECT a FROM nowhere", text), DatabaseError);
+}
+
 TEST_F(DatabaseTest, AStatementRunsInsideItself) {
   Connection db(database_);
   for (int i = 0; i < 3; ++i) add(db, i);

@@ -154,10 +154,11 @@ TEST_F(FileIndex, KnowsWhatAFileMentions) {
       ('2', 'organization', 'ÖBB', 'öbb', '{}', 0, '', ''),
       ('3', 'person', 'Gone', 'gone', '{}', 1, '', ''),
       ('4', 'date', 'next May', 'next may', '{"normalized_value":"2026-05"}', 0, '', ''),
-      ('5', 'date', '2024', '2024', '{"normalized_value":""}', 0, '', '');
+      ('5', 'date', '2024', '2024', '{"normalized_value":""}', 0, '', ''),
+      ('6', 'date', '2023', '2023', 'damaged', 0, '', '');
     INSERT INTO entity_mentions (entity_id, source_file_path, created_at) VALUES
       ('1', 'c:/t/a', ''), ('2', 'c:/t/a', ''), ('3', 'c:/t/a', ''), ('4', 'c:/t/a', ''), ('5', 'c:/t/a', ''),
-      ('3', '/t/b', '');
+      ('6', 'c:/t/a', ''), ('3', '/t/b', '');
   )sql");
   const char* file = R"(C:\t\a)";
   EXPECT_TRUE(file_mentions_term(db, file, " LINDQVIST "));
@@ -165,7 +166,7 @@ TEST_F(FileIndex, KnowsWhatAFileMentions) {
   EXPECT_FALSE(file_mentions_term(db, file, "gone"));
   EXPECT_FALSE(file_mentions_term(db, file, "  "));
   EXPECT_FALSE(file_mentions_term(db, "/t/b", "bakery"));
-  EXPECT_THAT(date_values_of_file(db, file), UnorderedElementsAre("2026-05", "2024"));
+  EXPECT_THAT(date_values_of_file(db, file), UnorderedElementsAre("2026-05", "2024", "2023"));
   EXPECT_TRUE(file_has_live_mentions(db, file));
   EXPECT_FALSE(file_has_live_mentions(db, "/t/b"));
 }
