@@ -46,6 +46,10 @@ inline constinit const FixedPattern SSN_CONTEXT_BEFORE_RE(
 inline constinit const FixedPattern SSN_CONTEXT_AFTER_RE(
     R"((?i)\b(?P<digits>\d{9})(?P<gap>[^\d\n]{0,8})(?P<ctx>SSN|social\s*security)\b)");
 inline constinit const FixedPattern CARD_NUMBER_RE(R"(\b(?:\d[ -]?){12,18}\d\b)");
+// A card's number with other digits before or behind it; it is in the bracket. Numbers in groups count only
+// when they begin as cards do, because tables are full of them.
+inline constinit const FixedPattern CARD_AMONG_DIGITS_RE(
+    R"(\b(?=(\d{13,19}\b|(?:[3-6]\d|2[2-7])\d\d(?:[ -]\d{4}){3}\b|3\d{3}[ -]\d{6}[ -]\d{4,5}\b)))");
 inline constinit const FixedPattern NINE_DIGITS_RE(R"(\b\d{9}\b)");
 inline constinit const FixedPattern ACCOUNT_NUMBER_RE(R"(\b\d{6,17}\b)");
 inline constinit const FixedPattern OPENAI_KEY_RE(R"(\bsk-[A-Za-z0-9_-]{20,}\b)");

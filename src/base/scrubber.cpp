@@ -1,7 +1,7 @@
 #include "base/scrubber.h"
 
 #include <algorithm>
-#include <optional>
+#include <utility>
 #include <vector>
 
 #include "base/fixed_patterns.h"
@@ -67,16 +67,6 @@ bool is_card_number(std::string_view text) {
   return sum % 10 == 0;
 }
 
-unsigned scrub_cards(std::string& text) {
-  unsigned count = 0;
-  text = CARD_NUMBER_RE->replace_all(text, [&](const PatternMatch& match) -> std::string {
-    if (!is_card_number(match.groups[0])) return std::string(match.groups[0]);
-    ++count;
-    return kCard;
-  });
-  return count;
-}
-
 // The check of US banks' routing numbers.
 bool is_routing_number(std::string_view text) {
   const std::vector<int> d = digits_of(text);
@@ -91,63 +81,70 @@ struct Span {
   auto operator<=>(const Span&) const = default;
 };
 
-std::vector<Span> spans_of(const FixedPattern& pattern, std::string_view text) {
+// Where the pattern's last bracket, or all of it when it has none, finds a number that passes the check.
+std::vector<Span> numbers_in(std::string_view text, const FixedPattern& pattern,
+                             bool (*passes)(std::string_view)) {
   std::vector<Span> spans;
-  for (const PatternMatch& match : pattern->find_all(text)) spans.push_back({match.begin, match.end});
+  for (const PatternMatch& match : pattern->find_all(text)) {
+    const std::string_view number = match.groups.back();
+    const size_t begin = number.data() - text.data();
+    if (passes(number)) spans.push_back({begin, begin + number.size()});
+  }
   return spans;
 }
 
-// A number of nine digits is taken for a bank's only when an account number stands near it, at most on the
-// next line.
-bool belong_together(std::string_view text, Span routing, Span account) {
-  const Span gap =
-      account.begin < routing.begin ? Span{account.end, routing.begin} : Span{routing.end, account.begin};
-  if (gap.begin > gap.end || gap.end - gap.begin > kWidestGap) return false;
-  const std::string_view between = text.substr(gap.begin, gap.end - gap.begin);
+// Spans that overlap get one label together. Answers how many labels there are.
+unsigned redact(std::string& text, std::vector<Span> spans, const char* label) {
+  std::sort(spans.begin(), spans.end());
+  std::string scrubbed;
+  scrubbed.reserve(text.size());
+  unsigned count = 0;
+  size_t copied = 0;
+  for (const Span span : spans) {
+    if (span.begin >= copied) {
+      scrubbed.append(text, copied, span.begin - copied).append(label);
+      ++count;
+    }
+    copied = std::max(copied, span.end);
+  }
+  text = scrubbed.append(text, copied);
+  return count;
+}
+
+// The date or code that stands beside many a card's number makes one long number of both, which fails the
+// check. So the usual forms of such numbers are then looked for at every place.
+unsigned scrub_cards(std::string& text) {
+  const unsigned alone = redact(text, numbers_in(text, CARD_NUMBER_RE, is_card_number), kCard);
+  return alone + redact(text, numbers_in(text, CARD_AMONG_DIGITS_RE, is_card_number), kCard);
+}
+
+// At most on the next line.
+bool stand_together(std::string_view text, Span one, Span other) {
+  if (other < one) std::swap(one, other);
+  if (one.end > other.begin || other.begin - one.end > kWidestGap) return false;
+  const std::string_view between = text.substr(one.end, other.begin - one.end);
   return std::count(between.begin(), between.end(), '\n') <= 1;
 }
 
+// A number of nine digits is taken for a bank's only when others stand near it. Which of them is the account
+// nobody can tell: it may be the date or the invoice. So all of them go.
 unsigned scrub_bank_accounts(std::string& text) {
-  std::vector<Span> routings = spans_of(NINE_DIGITS_RE, text);
-  std::erase_if(routings, [&](Span span) {
-    return !is_routing_number(std::string_view(text).substr(span.begin, span.end - span.begin));
-  });
+  const std::vector<Span> routings = numbers_in(text, NINE_DIGITS_RE, is_routing_number);
   if (routings.empty()) return 0;
 
-  // In a table of accounts every number has others near it. So each bank's number takes an account of its
-  // own, the first that is left; only where there is none, any number near it will do.
-  const std::vector<Span> accounts = spans_of(ACCOUNT_NUMBER_RE, text);
-  std::vector<bool> taken;
-  for (const Span account : accounts) {
-    taken.push_back(std::binary_search(routings.begin(), routings.end(), account));
-  }
+  const std::vector<Span> accounts =
+      numbers_in(text, ACCOUNT_NUMBER_RE, [](std::string_view) { return true; });
   std::vector<Span> found;
   size_t first_near = 0;  // Both lists are in text order, so this only moves on.
   for (const Span routing : routings) {
     while (accounts[first_near].end + kWidestGap < routing.begin) ++first_near;
-    std::optional<size_t> partner;
     for (size_t i = first_near; i < accounts.size() && accounts[i].begin <= routing.end + kWidestGap; ++i) {
-      if (accounts[i] == routing || !belong_together(text, routing, accounts[i])) continue;
-      if (!partner || !taken[i]) partner = i;
-      if (!taken[i]) break;
+      if (accounts[i] == routing || !stand_together(text, routing, accounts[i])) continue;
+      found.push_back(routing);
+      found.push_back(accounts[i]);
     }
-    if (!partner) continue;
-    taken[*partner] = true;
-    found.push_back(routing);
-    found.push_back(accounts[*partner]);
   }
-  std::sort(found.begin(), found.end());
-  found.erase(std::unique(found.begin(), found.end()), found.end());
-
-  std::string scrubbed;
-  scrubbed.reserve(text.size());
-  size_t copied = 0;
-  for (const Span span : found) {
-    scrubbed.append(text, copied, span.begin - copied).append(kBank);
-    copied = span.end;
-  }
-  text = scrubbed.append(text, copied);
-  return found.size() / 2;
+  return redact(text, std::move(found), kBank) / 2;
 }
 
 }  // namespace
