@@ -1,7 +1,8 @@
 #include "files/protected_folders.h"
 
 #include <algorithm>
-#include <array>
+#include <iterator>
+#include <span>
 #include <string>
 
 #include "base/error.h"
@@ -12,49 +13,49 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
-constexpr std::array<std::string_view, 28> kSystemFolders{"/system",
-                                                          "/library",
-                                                          "/usr",
-                                                          "/bin",
-                                                          "/sbin",
-                                                          "/etc",
-                                                          "/var",
-                                                          "/private",
-                                                          "/dev",
-                                                          "/opt",
-                                                          "/cores",
-                                                          "/applications",
-                                                          "/network",
-                                                          "/proc",
-                                                          "/sys",
-                                                          "/boot",
-                                                          "/lib",
-                                                          "/lib64",
-                                                          "/root",
-                                                          "/run",
-                                                          "/windows",
-                                                          "/program files",
-                                                          "/program files (x86)",
-                                                          "/programdata",
-                                                          "/$recycle.bin",
-                                                          "/system volume information",
-                                                          "/perflogs",
-                                                          "/recovery"};
+constexpr std::string_view kSystemFolders[] = {
+    "/system",
+    "/library",
+    "/usr",
+    "/bin",
+    "/sbin",
+    "/etc",
+    "/var",
+    "/private",
+    "/dev",
+    "/opt",
+    "/cores",
+    "/applications",
+    "/network",
+    "/proc",
+    "/sys",
+    "/boot",
+    "/lib",
+    "/lib64",
+    "/root",
+    "/run",
+    "/windows",
+    "/program files",
+    "/program files (x86)",
+    "/programdata",
+    "/$recycle.bin",
+    "/system volume information",
+    "/perflogs",
+    "/recovery",
+};
 
 // They hold other users' homes and mounted disks, which are not protected themselves.
-constexpr std::array<std::string_view, 6> kHolders{"/mnt", "/srv", "/home", "/users", "/media", "/volumes"};
+constexpr std::string_view kHolders[] = {"/mnt", "/srv", "/home", "/users", "/media", "/volumes"};
 
 // Below the home folder.
-constexpr std::array<std::string_view, 5> kAppData{"/library", "/appdata", "/.config", "/.local", "/.cache"};
+constexpr std::string_view kAppData[] = {"/library", "/appdata", "/.config", "/.local", "/.cache"};
 
 bool is_or_lies_in(std::string_view path, std::string_view folder) {
   return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
 }
 
-template <size_t count>
-bool is_or_lies_in_one_of(std::string_view path, const std::array<std::string_view, count>& folders) {
-  return std::any_of(folders.begin(), folders.end(),
-                     [&](std::string_view folder) { return is_or_lies_in(path, folder); });
+bool is_or_lies_in_one_of(std::string_view path, std::span<const std::string_view> folders) {
+  return std::ranges::any_of(folders, [&](std::string_view folder) { return is_or_lies_in(path, folder); });
 }
 
 bool is_protected_system_path(std::string_view path) {
@@ -129,9 +130,13 @@ std::optional<std::string_view> classify_protected_folder(const fs::path& folder
 
   std::string_view path = whole;
   if (begins_with_drive(path)) path.remove_prefix(2);
+  // Debian mounts at /media/USER what others mount at /run/media/USER.
+  const std::string own_disks = "/media/" + fs::path(home_text).filename().native();
+  const std::string as_by_others = "/run" + std::string(path);
+  if (is_or_lies_in(path, own_disks)) path = as_by_others;
   if (path.empty() || path == "/") return "the filesystem root";
   if (whole == home_text) return "your home folder";
-  if (std::find(kHolders.begin(), kHolders.end(), path) != kHolders.end()) return "a system folder";
+  if (std::ranges::find(kHolders, path) != std::end(kHolders)) return "a system folder";
 
   const auto on_volume = path_within_mounted_volume(path);
   if (on_volume && is_protected_system_path(*on_volume)) return "a system folder on a mounted volume";
