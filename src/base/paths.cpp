@@ -64,20 +64,6 @@ void add_names(std::vector<PathPart>& parts, std::string_view path, size_t begin
 
 }  // namespace
 
-std::string kg_path::key(std::string_view path) {
-  if (is_native(path)) return std::string(path);
-  std::string key;
-  if (path.starts_with(kVerbatimShare)) {
-    key = "//" + std::string(path.substr(kVerbatimShare.size()));
-  } else {
-    if (path.starts_with(kVerbatim)) path.remove_prefix(kVerbatim.size());
-    key = path;
-    if (key.size() >= 2 && key[1] == ':' && key[0] >= 'A' && key[0] <= 'Z') key[0] += 'a' - 'A';
-  }
-  std::replace(key.begin(), key.end(), '\\', '/');
-  return key;
-}
-
 std::string strip_verbatim_prefix(std::string_view path) {
   if (is_native(path)) return std::string(path);
   std::string form;
@@ -89,6 +75,14 @@ std::string strip_verbatim_prefix(std::string_view path) {
   }
   std::replace(form.begin(), form.end(), '/', '\\');
   return form;
+}
+
+std::string kg_path::key(std::string_view path) {
+  if (is_native(path)) return std::string(path);
+  std::string key = strip_verbatim_prefix(path);
+  std::replace(key.begin(), key.end(), '\\', '/');
+  if (key.size() >= 2 && key[1] == ':' && key[0] >= 'A' && key[0] <= 'Z') key[0] += 'a' - 'A';
+  return key;
 }
 
 std::vector<PathPart> path_parts(std::string_view path) {

@@ -49,8 +49,7 @@ std::string_view search_name(std::string_view path);
 std::vector<std::string_view> folder_ancestors(std::string_view path);
 
 // Whether it is that folder or lies below it, by whole names and in the same letter case: "/a/Docs2" is not
-// within
-// "/a/Docs". A ".." is not resolved.
+// within "/a/Docs". A ".." is not resolved.
 bool is_within(std::string_view path, std::string_view folder);
 
 }  // namespace quorva

@@ -221,23 +221,8 @@ uint32_t TextReader::read_hex() {
 }
 
 void TextReader::skip_text() {
-  ++at_;
-  while (true) {
-    at_ = find_end_of_plain_text(at_);
-    if (at_ == end_) fail(kTextEnds);
-    if (*at_ == '"') break;
-    if (*at_ != '\\') fail_here("control character in a string");
-    ++at_;
-    if (at_ == end_) fail(kTextEnds);
-    if (*at_ == 'u') {
-      ++at_;
-      read_hex();
-    } else {
-      if (std::string_view("\"\\/bfnrt").find(*at_) == std::string_view::npos) fail_here("invalid escape");
-      ++at_;
-    }
-  }
-  ++at_;
+  std::string unused;
+  read_text(unused);
 }
 
 void TextReader::open() {
