@@ -35,11 +35,12 @@ struct Parameter {
   bool optional;
   const json::Type* type;  // Of an argument.
 
-  // `name` may end with "?", see command_table.h.
+  // The name of a Run may end with "?", see command_table.h.
   template <class Type>
   static Parameter of(std::string name) {
     if constexpr (std::is_reference_v<Type>) {
-      static_assert(!std::is_const_v<std::remove_reference_t<Type>>, "arguments are taken by value");
+      static_assert(!std::is_const_v<std::remove_reference_t<Type>>,
+                    "A command takes its arguments and its Run by value, and a managed state as State&.");
       return {std::move(name), Source::kState, false, nullptr};
     } else if constexpr (std::is_same_v<Type, Run>) {
       const bool optional = name.ends_with('?');

@@ -35,6 +35,11 @@ CommandTable::~CommandTable() {
 void CommandTable::add(Command command) {
   if (open_) throw std::logic_error(command.name + " comes after the table was opened");
   std::string name = command.name;
+  for (const Parameter& parameter : command.parameters) {
+    if (!parameter.name.ends_with('?')) continue;
+    throw std::logic_error(
+        fmt::format("{}: only a Run is named with \"?\", others are optional by type", name));
+  }
   if (!commands_.emplace(name, std::move(command)).second) throw std::logic_error(name + " is there twice");
 }
 

@@ -5,6 +5,11 @@
 //                 [](Database& db, std::string key) { return read_setting(db, key); });
 //   }
 //
+//   CommandTable table(events);
+//   table.manage(database);
+//   add_setting_commands(table);
+//   table.open();  // Calls wait for this.
+//
 // The names stand for the parameters of the function, in order. The type of a parameter says where its
 // value comes from:
 //
@@ -13,7 +18,13 @@
 //                    the command takes none
 //   anything else    read from the page's arguments; a std::optional may be absent or null
 //
-// What the function returns is written as JSON; an Error that it throws is the answer's error text.
+// What the function returns is written as JSON; an Error that it throws is the answer's error text. All that
+// its Run reports reaches the pages before the answer.
+//
+// The pages are compiled with the types of what stands in the table. After a change, print them anew:
+//   build/bin/quorva-host --types > ui/generated/commands.ts
+//
+// tests/host/example_commands_test.cpp has a whole command of each sort.
 #pragma once
 
 #include <functional>
@@ -76,7 +87,7 @@ class CommandTable {
     add(CommandKind::kDiskTask, name, parameters, std::function(std::move(body)), place);
   }
 
-  // For the printed types.
+  // Pages can listen to it, because it stands among the printed types.
   template <class Payload>
   void event(Event<Payload> event) {
     events_.emplace(event.name, &json::type_of<Payload>);
@@ -88,7 +99,7 @@ class CommandTable {
     room_.states.insert_or_assign(typeid(State), &state);
   }
 
-  // Nothing is added to the table after this. Calls that came earlier have waited for it.
+  // Nothing is added to the table after this.
   void open();
   void when_open(std::function<void()> then);
 

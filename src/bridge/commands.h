@@ -1,4 +1,4 @@
-// The command that stops running work by its task id.
+// "cancel_sort_task" stops any running work by its task id, not only a sort.
 #pragma once
 
 #include "bridge/command_table.h"

@@ -14,8 +14,8 @@ namespace {
 
 constexpr std::string_view kHead =
     R"(// What pages may ask of the core, and what it tells them. Printed by `build/bin/quorva-host --types`; not
-// edited by hand. A record that goes both ways has two types: what may be left out of `SentRule` is surely
-// there in `Rule`.
+// edited by hand. A record has two types where pages may send it otherwise than they receive it: what may be
+// left out of `SentRule` is surely there in `Rule`.
 
 export type Json = null | boolean | number | string | Json[] | { [key: string]: Json };
 export type None = Record<string, never>;
@@ -35,7 +35,7 @@ std::string_view name_of(const json::Type& type) {
 
 class Printer {
  public:
-  // Every type must be added before the first is printed: the names depend on who else uses a record.
+  // Every type must be added, and then be told apart, before the first is printed.
   void add(const json::Type& type, Way way) {
     if (type.element) add(*type.element, way);
     if (type.second) add(*type.second, way);
@@ -50,6 +50,19 @@ class Printer {
     for (const json::Field& field : type.record->fields()) {
       if (is_there(field, way)) add(field.type(), way);
     }
+  }
+
+  // Finds the types that need a name for each way: they differ themselves, or hold one that does.
+  void tell_apart() {
+    size_t known;
+    do {
+      known = differing_.size();
+      for (const auto& [name, type] : named_) {
+        if (goes_both_ways(name) &&
+            print_named_type(*type, Way::kSent) != print_named_type(*type, Way::kReceived))
+          differing_.insert(name);
+      }
+    } while (differing_.size() > known);
   }
 
   std::string print(const json::Type& type, Way way) const {
@@ -82,7 +95,10 @@ class Printer {
 
   std::string print_named_types() const {
     std::string out;
-    for (const auto& [name, way] : ways_) out += print_named_type(*named_.at(name), way);
+    for (const auto& [name, way] : ways_) {
+      const bool is_printed = way == Way::kSent && goes_both_ways(name) && !differing_.contains(name);
+      if (!is_printed) out += print_named_type(*named_.at(name), way);
+    }
     return out;
   }
 
@@ -91,9 +107,12 @@ class Printer {
     return way == Way::kSent ? field.is_read() : field.is_written();
   }
 
+  bool goes_both_ways(std::string_view name) const {
+    return ways_.contains({name, Way::kSent}) && ways_.contains({name, Way::kReceived});
+  }
+
   std::string print_name(std::string_view name, Way way) const {
-    const bool both_ways = ways_.contains({name, Way::kSent}) && ways_.contains({name, Way::kReceived});
-    return fmt::format("{}{}", way == Way::kSent && both_ways ? "Sent" : "", name);
+    return fmt::format("{}{}", way == Way::kSent && differing_.contains(name) ? "Sent" : "", name);
   }
 
   // The core writes the first name of a value and reads them all.
@@ -140,6 +159,7 @@ class Printer {
 
   std::map<std::string_view, const json::Type*> named_;
   std::set<std::pair<std::string_view, Way>> ways_;
+  std::set<std::string_view> differing_;
 };
 
 std::string print_arguments(const Command& command, const Printer& printer) {
@@ -170,6 +190,7 @@ std::string print_typescript(const std::map<std::string, Command, std::less<>>& 
     if (command.result) printer.add(*command.result, Way::kReceived);
   }
   for (const auto& [name, payload] : events) printer.add(*payload, Way::kReceived);
+  printer.tell_apart();
 
   std::string out(kHead);
   out += "\nexport interface Commands {\n";

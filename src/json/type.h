@@ -6,7 +6,8 @@
 //   type.element->kind            // kRecord
 //   type.element->record->name()  // "OsInfo"; its fields are told in json/record.h
 //
-// Enumerations and variants get their names beside their declaration:
+// Enumerations and variants get their names beside their declaration, in the namespace quorva and not in an
+// unnamed one. A value without a name is written as null.
 //
 //   enum class ScanMode { kAi, kAutomation };
 //   template <>

@@ -5,12 +5,11 @@
 #include <stdlib.h>
 #include <sys/stat.h>
 
-#include <future>
-
 #include "db/file_index.h"
 #include "db/sort_sessions.h"
 #include "tests/app/test_desktop.h"
 #include "tests/bridge/command_rows.h"
+#include "tests/bridge/run_command.h"
 #include "tests/sandbox.h"
 
 namespace quorva {
@@ -28,11 +27,7 @@ class AppTest : public testing::Test {
   }
 
   static std::string call(App& app, std::string name, std::string arguments) {
-    std::promise<CommandAnswer> promise;
-    app.commands().call(std::move(name), std::move(arguments),
-                        [&](CommandAnswer answer) { promise.set_value(std::move(answer)); });
-    const CommandAnswer answer = promise.get_future().get();
-    return answer.ok ? answer.json : "refused: " + answer.json;
+    return run_command(app.commands(), std::move(name), std::move(arguments));
   }
 
   Sandbox home_;
@@ -42,11 +37,10 @@ class AppTest : public testing::Test {
 TEST_F(AppTest, WhatWasSavedIsThereAfterARestart) {
   {
     App app(desktop_, {});
-    std::promise<void> answered;
-    app.commands().call("save_setting", R"({"key":"ui_locale","value":"fr"})",
-                        [&](CommandAnswer) { answered.set_value(); });  // Before the start: it waits.
+    // Before the start: it waits.
+    auto saved = start_command(app.commands(), "save_setting", R"({"key":"ui_locale","value":"fr"})");
     app.start();
-    answered.get_future().get();
+    EXPECT_TRUE(saved.get().ok);
   }
   TestDesktop later;
   App app(later, {});

@@ -3,9 +3,8 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
-#include <future>
-
 #include "tests/app/test_desktop.h"
+#include "tests/bridge/run_command.h"
 #include "tests/sandbox.h"
 
 namespace quorva {
@@ -22,10 +21,7 @@ class WindowCommandsTest : public testing::Test {
   }
 
   std::string call(std::string name, std::string arguments) {
-    std::promise<CommandAnswer> answer;
-    table_.call(std::move(name), std::move(arguments),
-                [&](CommandAnswer it) { answer.set_value(std::move(it)); });
-    return answer.get_future().get().json;
+    return run_command(table_, std::move(name), std::move(arguments));
   }
 
   Sandbox home_;
@@ -37,7 +33,7 @@ TEST_F(WindowCommandsTest, APageHidesItsWindowButCannotResizeIt) {
   EXPECT_EQ(call("plugin:window|hide", R"({"window":"search"})"), "null");
   EXPECT_EQ(desktop_.notes().back(), "hide search");
   EXPECT_EQ(call("plugin:window|set_size", R"({"window":"search"})"),
-            R"("Command plugin:window|set_size not found")");
+            R"(refused: "Command plugin:window|set_size not found")");
 }
 
 TEST_F(WindowCommandsTest, TheUsersFoldersBearTheNamesThatTheirDesktopGaveThem) {

@@ -9,6 +9,7 @@
 
 #include "bridge/commands.h"
 #include "tests/bridge/command_rows.h"
+#include "tests/bridge/run_command.h"
 
 namespace quorva {
 namespace {
@@ -36,15 +37,10 @@ class SentEvents : public Events {
 class CommandTableTest : public testing::Test {
  protected:
   std::future<CommandAnswer> start(std::string name, std::string arguments = "{}") {
-    auto answer = std::make_shared<std::promise<CommandAnswer>>();
-    table.call(std::move(name), std::move(arguments),
-               [answer](CommandAnswer given) { answer->set_value(std::move(given)); });
-    return answer->get_future();
+    return start_command(table, std::move(name), std::move(arguments));
   }
-  // The result, or "refused: " and the error.
   std::string call(std::string name, std::string arguments = "{}") {
-    const CommandAnswer answer = start(std::move(name), std::move(arguments)).get();
-    return answer.ok ? answer.json : "refused: " + answer.json;
+    return run_command(table, std::move(name), std::move(arguments));
   }
 
   SentEvents events;
@@ -218,6 +214,7 @@ TEST_F(CommandTableTest, AWronglyToldCommandIsFoundAtTheStart) {
   table.quick("get_rule", {}, [] {});
   EXPECT_THROW(table.quick("get_rule", {}, [] {}), std::logic_error);
   EXPECT_THROW(table.quick("get_rules", {"db"}, [] {}), std::logic_error);
+  EXPECT_THROW(table.quick("get_rules", {"limit?"}, [](uint32_t) {}), std::logic_error);
 }
 
 TEST_F(CommandTableTest, TaskCommandsAreThoseThatPagesCountOn) {

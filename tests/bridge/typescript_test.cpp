@@ -80,7 +80,7 @@ TEST(Typescript, TellsWhatPagesSendAndReceive) {
   const std::string printed = table.typescript();
   EXPECT_EQ(printed.substr(printed.find("export interface Commands")), R"(export interface Commands {
   drive: { args: { vehicle: Vehicle }; result: null };
-  plan_trip: { args: { trip: SentTrip; taskId?: string | null; guests?: SentPlace[] | null }; result: Trip };
+  plan_trip: { args: { trip: SentTrip; taskId?: string | null; guests?: Place[] | null }; result: Trip };
   "plugin:window|hide": { args: None; result: number | null };
 }
 
@@ -90,10 +90,6 @@ export interface Events {
 }
 
 export interface Place {
-  name: string;
-}
-
-export interface SentPlace {
   name: string;
 }
 
@@ -115,13 +111,13 @@ export interface SentTrip {
   season?: "winter" | "summer" | "sun";
   note?: string | null;
   "photo-path"?: string | null;
-  places: SentPlace[];
+  places: Place[];
   costs?: { [key: string]: (number | null)[] } | null;
 }
 
 export type Vehicle =
   | ({ kind: "plane" } & Plane)
-  | ({ kind: "place" } & SentPlace);
+  | ({ kind: "place" } & Place);
 )");
 }
 

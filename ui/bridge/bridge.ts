@@ -4,7 +4,7 @@
 //   const release = await listen("sort-progress", ({ payload }) => show(payload));
 //
 // A failed call rejects with what the core sent, nearly always a text; errorText() makes it one.
-import type { Commands, Events, None } from "../generated/commands";
+import type { Commands, Events } from "../generated/commands";
 import { connect, type Transport } from "./transport";
 
 export type CommandName = keyof Commands;
@@ -28,7 +28,7 @@ const core = () => (transport ??= connect(deliver));
 
 export async function call<Name extends CommandName>(
   name: Name,
-  ...args: ArgsOf<Name> extends None ? [] : [args: ArgsOf<Name>]
+  ...args: {} extends ArgsOf<Name> ? [args?: ArgsOf<Name>] : [args: ArgsOf<Name>]
 ): Promise<ResultOf<Name>> {
   const answer = await core().call(name, args[0] ?? {});
   if ("error" in answer) throw answer.error;
