@@ -231,8 +231,7 @@ void SetUp::set_up_links() {
 void SetUp::answer_calls() {
   app_.commands_.open();
   app_.in_background("launch-tasks", [&app = app_](const Run&) {
-    look_after_search_index(*app.database_, app.analytics_);
-    app.search_index_.open();
+    app.search_index_.open_after([&] { look_after_search_index(*app.database_, app.analytics_); });
     fill_missing_facts(*app.database_);
   });
 }

@@ -45,7 +45,15 @@ SearchIndexHealth check_search_index(const Connection& db);
 // before it takes a connection: until then it might miss files.
 class SearchIndexGate {
  public:
-  void open() { opened_.set_value(); }
+  // Opens when the work ends, also when it fails: a search then meets the fault itself and waits for nothing.
+  template <class Work>
+  void open_after(Work work) {
+    struct Opening {
+      std::promise<void>& opened;
+      ~Opening() { opened.set_value(); }
+    } at_end{opened_};
+    work();
+  }
   void wait() const { is_open_.wait(); }
 
  private:

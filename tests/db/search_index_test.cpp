@@ -97,6 +97,12 @@ TEST_F(SearchIndex, IsBuiltAnewFromTheFileIndex) {
   EXPECT_THAT(rows(), UnorderedElementsAre("a.txt: ", "sub: "));
 }
 
+TEST(SearchIndexGate, OpensAlsoWhenTheIndexCouldNotBeLookedAfter) {
+  SearchIndexGate gate;
+  EXPECT_THROW(gate.open_after([] { throw DatabaseError(1, "no"); }), DatabaseError);
+  gate.wait();
+}
+
 TEST_F(SearchIndex, StaysAsItWasWhenItCannotBeBuiltAnew) {
   add("/t/a.txt", "hello");
   damage(
