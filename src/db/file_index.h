@@ -50,8 +50,8 @@ struct IndexMetadata {
   std::optional<std::string> mime;
   std::optional<ContentCreated> content_created;
 };
-void set_file_metadata(const Connection& db, std::string_view path,
-                       const IndexMetadata& metadata);  // Absent: kept.
+// What is absent stays as it was.
+void set_file_metadata(const Connection& db, std::string_view path, const IndexMetadata& metadata);
 
 // These three throw when the question fails: a file that isn't indexed is another matter.
 struct IndexedVersion {
@@ -107,8 +107,8 @@ int64_t backfill_image_dimensions(Database& database, int64_t limit, const ReadI
 
 struct MetadataReaders {
   std::function<IndexMetadata(const std::string& path)> whole_file;
-  std::function<IndexMetadata(const std::string& path)>
-      without_opening;  // For files whose bytes lie in a cloud.
+  // For files whose bytes lie in a cloud.
+  std::function<IndexMetadata(const std::string& path)> without_opening;
 };
 int64_t backfill_file_metadata(Database& database, int64_t limit, const MetadataReaders& readers);
 

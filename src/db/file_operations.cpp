@@ -99,8 +99,7 @@ int64_t insert_file_operations(const Connection& db, std::string_view session_id
           insert_file_operation(db, session_id, kind, operation);
           ++stored;
         } catch (const DatabaseError& error) {
-          // Anything else, such as a full disk, may have ended the
-          // transaction: then no row counts as stored.
+          // Anything else, such as a full disk, may have ended the transaction: then no row counts as stored.
           if (!is_refused_row(error)) throw;
           log_warn("file_operations insert failed for {}: {}", operation.source_path, error.what());
         }

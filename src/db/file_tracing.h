@@ -16,8 +16,7 @@ namespace quorva {
 std::optional<std::string> trace_file_current_location(const Connection& db, std::string_view path,
                                                        std::string_view since);
 
-// The folder of the run that set the file aside as a
-// duplicate, if it was its own later moves that led there.
+// The folder of the run that set the file aside as a duplicate, if it was its own later moves that led there.
 std::optional<std::string> later_moves_of_path(const Connection& db, std::string_view path,
                                                std::string_view since);
 

@@ -1,6 +1,5 @@
-// What History, the undo and the usage notices ask about the runs of
-// sort_sessions.h: a page of the list, what can still be put back, which
-// undos were cut off, and how much was sorted lately. Nothing here writes.
+// What History, the undo and the usage notices ask about the runs of sort_sessions.h: a page of the list,
+// what can still be put back, which undos were cut off, and how much was sorted lately. Nothing here writes.
 #pragma once
 
 #include <cstdint>

@@ -1,7 +1,6 @@
-// The runs that changed people's files, one row for each: sorts, automations,
-// moves, undos, restores, reverts. A run's row stands before its first file moves,
-// and a run that changed nothing leaves none. What the run did to each file is
-// told by file_operations.h, the lists over all runs by session_history.h.
+// The runs that changed people's files, one row for each: sorts, automations, moves, undos, restores,
+// reverts. A run's row stands before its first file moves, and a run that changed nothing leaves none. What
+// the run did to each file is told by file_operations.h, the lists over all runs by session_history.h.
 //
 //   create_in_progress_session(db, id, folder, "Sort by year");   // "in_progress"
 //   ... files move, each with a row of its own ...

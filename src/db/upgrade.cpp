@@ -115,8 +115,7 @@ void run_once_cache_cleanup(const Connection& db, const OpenRepairs& repairs) {
   if (blanks + attempts == 0) return;
   log_info(
       "Re-armed files poisoned by ungated OCR: {} bogus blank ocr_cache rows and {} .htm/.conf attempt "
-      "records "
-      "removed",
+      "records removed",
       blanks, attempts);
 }
 
