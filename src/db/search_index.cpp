@@ -1,12 +1,10 @@
 #include "db/search_index.h"
 
-#include <fmt/ranges.h>
-
+#include <algorithm>
 #include <unordered_map>
 
 #include "base/log.h"
 #include "base/paths.h"
-#include "base/text.h"
 #include "db/schema.h"
 
 namespace quorva {
@@ -68,14 +66,12 @@ void upsert_file_excerpt(const Connection& db, std::string_view path, std::strin
 }
 
 bool filename_index_has_match(const Connection& db, const std::vector<std::string>& terms) {
-  for (const std::string& term : terms) {
-    // As one phrase in quotes, without any sign that the engine could take for an operator.
-    const std::vector<std::string_view> phrase = words(term);
-    if (phrase.empty()) continue;
-    if (db.exists("SELECT 1 FROM file_fts WHERE file_fts MATCH ? LIMIT 1",
-                  fmt::format("\"{}\"", fmt::join(phrase, " ")))) {
-      return true;
-    }
+  for (std::string phrase : terms) {
+    // Between quotes the engine takes nothing for an operator and finds the words as it found those of the
+    // names. Only these two could end the phrase.
+    std::ranges::replace_if(
+        phrase, [](char c) { return c == '"' || c == '\0'; }, ' ');
+    if (db.exists("SELECT 1 FROM file_fts WHERE file_fts MATCH ? LIMIT 1", '"' + phrase + '"')) return true;
   }
   return false;
 }

@@ -32,18 +32,27 @@ TEST_F(SearchIndex, FindsWordsAsAPhraseAndNoOperators) {
   add("/t/Tax return 2023.pdf", "Dear Mr O'Brien, the total is 300 €");
   add("/t/été/Übersicht.txt", "");
   struct {
-    const char* term;
+    std::string_view term;
     bool found;
   } const cases[] = {
-      {"tax return", true},    {"return tax", false},
-      {"TAX", true},           {"\"tax\" - (return)", true},
-      {"o'brien", true},       {"tax OR nothing", false},
-      {"tax*", true},          {"ta*", false},
-      {"übersicht", true},     {"name:tax", false},
-      {"\"", false},           {"", false},
-      {"tax NOT dear", false}, {"2023", true},
+      {"tax return", true},
+      {"return tax", false},
+      {"TAX", true},
+      {"\"tax\" - (return)", true},
+      {"o'brien", true},
+      {"tax OR nothing", false},
+      {"tax*", true},
+      {"ta*", false},
+      {"übersicht", true},
+      {"name:tax", false},
+      {"\"", false},
+      {"", false},
+      {"tax NOT dear", false},
+      {"2023", true},
+      {"e\u0301te\u0301", true},  // With its accents apart.
+      {std::string_view("tax\0return", 10), true},
   };
-  for (const auto& [term, found] : cases) EXPECT_EQ(finds(term), found) << term;
+  for (const auto& [term, found] : cases) EXPECT_EQ(finds(std::string(term)), found) << term;
   EXPECT_TRUE(filename_index_has_match(db, {"nothing", "--", "tax"}));
   EXPECT_FALSE(filename_index_has_match(db, {}));
 
