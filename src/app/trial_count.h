@@ -1,5 +1,5 @@
-// Long work for the first page to try: counts the files below the home folder. It goes when the real pages
-// come.
+// Long work for the first page to try: counts the files below the
+// home folder. It goes when the real pages come.
 #pragma once
 
 #include "bridge/command_table.h"

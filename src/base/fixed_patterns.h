@@ -1,5 +1,5 @@
-// The patterns that the program brings along. More than one room looks for the same things in names and
-// texts.
+// The patterns that the program brings along. More than one room
+// looks for the same things in names and texts.
 #pragma once
 
 #include "base/patterns.h"

@@ -26,8 +26,8 @@ void write_panic_log(std::source_location place = std::source_location::current(
 // The record of the last run, at most 4,000 characters of it. It is gone then.
 std::optional<std::string> take_last_panic();
 
-// While it lives, a panic of its thread leaves no record: for parsers that are known to break on broken
-// files.
+// While it lives, a panic of its thread leaves no record: for
+// parsers that are known to break on broken files.
 class GuardedParse {
  public:
   GuardedParse();

@@ -14,8 +14,8 @@
 
 namespace quorva {
 
-// Some expressions need ages for some texts. They are given up, and the caller has to say what that means for
-// him.
+// Some expressions need ages for some texts. They are given up,
+// and the caller has to say what that means for him.
 class PatternLimit : public Error {
  public:
   PatternLimit();
@@ -55,8 +55,8 @@ class FixedPattern {
  private:
   const char* expression_;
   mutable std::once_flag once_;
-  mutable const Pattern* pattern_ =
-      nullptr;  // Never destroyed: threads may search until the process is gone.
+  // Never destroyed: threads may search until the process is gone.
+  mutable const Pattern* pattern_ = nullptr;
 };
 
 }  // namespace quorva

@@ -2,7 +2,7 @@
 // uses, and lets go of what it holds when the work ends. It is passed on by hand, also to worker threads;
 // every wait and every long loop asks it.
 //
-//   for (const Path& file : files) {
+//   for (const std::filesystem::path& file : files) {
 //     if (run.stopped()) return kept;
 //     ...
 //     report(run, kSortProgress, progress);   // bridge/events.h
@@ -41,10 +41,10 @@ class Run {
   // Waits that long, or until the run is stopped. True when the whole time has passed.
   bool wait_for(Milliseconds time) const;
 
-  // Calls `wake` once, from the stopping thread, when the run is stopped; at once when it already is.
-  // Forgotten when the returned handle goes, which waits for a call that is under way: let neither the handle
-  // nor this run go under a lock that `wake` takes. For waits on things that are no Run: sockets, children,
-  // queues.
+  // Calls `wake` once, from the stopping thread, when the run is stopped; at once when
+  // it already is. Forgotten when the returned handle goes, which waits for a call that
+  // is under way: let neither the handle nor this run go under a lock that `wake` takes.
+  // For waits on things that are no Run: sockets, children, queues.
   [[nodiscard]] std::shared_ptr<void> on_stop(std::function<void()> wake) const;
 
   // Work inside this work: stopped with it, but able to stop alone and to have a time limit of its own
@@ -86,8 +86,8 @@ class TaskList {
   // A stop that came before the start counts. The name is forgotten when the returned run has ended.
   // An empty name names no task.
   Run start(std::string task_id, Run::Sink sink);
-  // The work is over, even if a handle is still somewhere: the last reports are sent, what was held is let
-  // go.
+  // The work is over, even if a handle is still somewhere: the last
+  // reports are sent, what was held is let go.
   void end(const Run& run);
   void stop(std::string_view task_id, std::string reason);  // The last reason counts.
 

@@ -1,6 +1,6 @@
-// The tables, indexes and triggers of the database file. Everything is created only where it is missing, so
-// all of it runs at every start. Columns that came later stand apart: each is added by a statement of its
-// own.
+// The tables, indexes and triggers of the database file. Everything is created
+// only where it is missing, so all of it runs at every start. Columns that came
+// later stand apart: each is added by a statement of its own.
 #pragma once
 
 #include <vector>

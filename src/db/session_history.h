@@ -50,7 +50,7 @@ int64_t count_finished_sessions(const Connection& db);  // Whatever is searched 
 
 // The newest run of which something can still be undone. Undos and reverts are none.
 std::optional<SortSession> list_undoable_sessions(const Connection& db);
-bool latest_undoable_session_id(const Connection& db, std::string_view id);
+bool latest_undoable_session_id(const Connection& db, std::string_view id);  // Whether it is this one.
 
 struct RestorableSession {
   std::string id;

@@ -24,8 +24,8 @@ class LineCalls {
 
   LineCalls(CommandTable& table, Dialogs& dialogs) : table_(table), dialogs_(dialogs) {}
 
-  // Every line is answered once, perhaps later and from another thread; an odd one with what is wrong with
-  // it.
+  // Every line is answered once, perhaps later and from another
+  // thread; an odd one with what is wrong with it.
   void take(std::string_view line, const Write& write);
 
   void wait_until_answered();

@@ -1,5 +1,5 @@
-// Shows the pages in a browser on this computer, over the same commands and events as in the program's
-// windows.
+// Shows the pages in a browser on this computer, over the same
+// commands and events as in the program's windows.
 //
 //   GET /...                         the page at that route
 //   GET /events?token=...&page=ID    everything that the core tells the page ID, as a stream

@@ -17,8 +17,8 @@ namespace quorva::json {
 
 class Members {
  public:
-  explicit Members(
-      std::string_view text);  // Any JSON but an object has no members. Throws ReadError for no JSON.
+  // Any JSON but an object has no members. Throws ReadError for what is no JSON.
+  explicit Members(std::string_view text);
 
   bool has(std::string_view key) const { return !text_of(key).empty(); }
   bool has_value(std::string_view key) const;  // Neither absent nor null.

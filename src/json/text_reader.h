@@ -30,13 +30,12 @@ class TextReader {
   void read_null();
   bool read_boolean();
   Number read_number();
-  std::string_view read_text(
-      std::string& room);  // Lies in `room` when it had escapes, otherwise in the text.
+  std::string_view read_text(std::string& room);  // Lies in `room` when it had escapes, else in the text.
   Value read_value();
   void skip();  // However deep it nests.
 
-  // The members or elements of the value that comes next. Each must be read or skipped before the next is
-  // asked for.
+  // The members or elements of the value that comes next. Each must
+  // be read or skipped before the next is asked for.
   class Object {
    public:
     explicit Object(TextReader& in) : in_(in) { in_.open(); }

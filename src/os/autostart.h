@@ -1,5 +1,5 @@
-// Whether the program starts by itself when the person logs in. Its window then stays hidden until it is
-// called.
+// Whether the program starts by itself when the person logs in.
+// Its window then stays hidden until it is called.
 #pragma once
 
 #include <filesystem>

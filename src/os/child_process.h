@@ -1,5 +1,5 @@
-// Other programs that this one starts. No shell reads their arguments, and no open file of ours leaks to
-// them.
+// Other programs that this one starts. No shell reads their
+// arguments, and no open file of ours leaks to them.
 #pragma once
 
 #include <chrono>

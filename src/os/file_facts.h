@@ -7,8 +7,8 @@
 
 namespace quorva {
 
-// A file that has a size but nothing on this disk: its content lies with a cloud service, and reading it
-// would fetch it.
+// A file that has a size but nothing on this disk: its content
+// lies with a cloud service, and reading it would fetch it.
 bool is_cloud_placeholder(const std::filesystem::path& file);
 
 // When the file was created, in whole seconds since 1970. Not every file system keeps it.

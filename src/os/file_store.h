@@ -1,6 +1,6 @@
-// The small files of the program itself: sign-in, queues, records. Each is there whole or not at all,
-// whatever happens while it is written, and only its owner may read it. All of these throw Error with the
-// system's reason.
+// The small files of the program itself: sign-in, queues, records. Each is
+// there whole or not at all, whatever happens while it is written, and only its
+// owner may read it. All of these throw Error with the system's reason.
 #pragma once
 
 #include <filesystem>
@@ -13,8 +13,8 @@ namespace quorva {
 // Puts the file in place of an older one once all of it is safe on disk. Makes missing folders.
 void write_file(const std::filesystem::path& file, std::string_view content);
 
-std::optional<std::string> read_file(
-    const std::filesystem::path& file);  // Nothing when there is no such file.
+// Nothing when there is no such file.
+std::optional<std::string> read_file(const std::filesystem::path& file);
 
 // For a file that cannot be understood: renames it, so that a new one can be written and nothing is lost.
 // Answers its new place.

@@ -6,8 +6,8 @@
 
 namespace quorva {
 
-inline constexpr const char* kMenuName =
-    "com.quorva.direct";  // Windows bear it, too, and so join their entry.
+// Windows bear it, too, and so join their entry.
+inline constexpr const char* kMenuName = "com.quorva.direct";
 
 std::filesystem::path save_icon();  // Throws Error.
 void save_menu_entry();             // Throws Error.
