@@ -7,12 +7,17 @@
 #include <cstdio>
 #include <string>
 
+// Leaks what it is given, as the library does too: this program lives for seconds. The leak checker shall
+// look for faults of the other one.
+extern "C" const char* __lsan_default_suppressions() {
+  return "leak:libglib";
+}
+
 namespace {
 
 constexpr int kTries = 300;
 constexpr int kPause = 200'000;  // Microseconds.
 
-// Leaks what it is given: this program lives for seconds.
 std::string text_of(AtspiAccessible* item) {
   g_autofree char* name = atspi_accessible_get_name(item, nullptr);
   if (name && *name) return name;
