@@ -28,13 +28,14 @@ test("files are counted, and the page tells about this computer", async () => {
   expect(parseInt(await page.getByText(/^[\d,]+ files$/).innerText())).toBeGreaterThanOrEqual(3);
 });
 
-test("Stop ends the work at once", async () => {
+test("Stop ends the work at once, also with the keyboard alone", async () => {
   const quorva = await startWithMuchToCount();
   const page = await (await newProfile()).newPage();
   await page.goto(quorva.url);
 
-  await page.getByRole("button", { name: "Count files" }).click();
-  await page.getByRole("button", { name: "Stop" }).click();
+  await page.getByRole("button", { name: "Count files" }).press("Enter");
+  await page.getByRole("button", { name: "Stop" }).waitFor();
+  await page.keyboard.press("Enter");
   await page.getByText("Stopped. This is how far it got.").waitFor({ timeout: 5_000 });
   await page.getByRole("button", { name: "Count again" }).waitFor();
 });
