@@ -12,3 +12,16 @@ add_custom_command(
   COMMENT "Building the pages"
   VERBATIM)
 target_sources(quorva_pages PRIVATE ${embedded_files})
+
+# A wrong name, of a command or of a text, fails the build. Only the build of everything: the program alone can
+# still be built, to print the types of new commands.
+file(GLOB_RECURSE page_tests CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/ui/* ${PROJECT_SOURCE_DIR}/tests/program/*)
+add_custom_command(
+  OUTPUT ${CMAKE_BINARY_DIR}/pages_checked.stamp
+  COMMAND ${CMAKE_COMMAND} -E env "PATH=${PROJECT_SOURCE_DIR}/.cache/node/bin:$ENV{PATH}" npm run --silent check
+  COMMAND ${CMAKE_COMMAND} -E touch ${CMAKE_BINARY_DIR}/pages_checked.stamp
+  DEPENDS ${page_sources} ${page_tests} ${PROJECT_SOURCE_DIR}/package-lock.json
+  WORKING_DIRECTORY ${PROJECT_SOURCE_DIR}
+  COMMENT "Checking the pages"
+  VERBATIM)
+add_custom_target(pages_checked ALL DEPENDS ${CMAKE_BINARY_DIR}/pages_checked.stamp)
