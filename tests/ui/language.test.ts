@@ -56,3 +56,11 @@ test("languages can be chosen while nothing can be saved", async () => {
   expect(language.t("confirm.defaultCancel")).toBe("取消");
   expect(language.contentLanguageName()).toBe("Japanese");
 });
+
+test("all windows follow the choice made in one", async () => {
+  const language = await startWith({});
+  const change = { key: "quorva_ui_locale", newValue: "de" };
+  window.dispatchEvent(new StorageEvent("storage", change));
+  expect(language.t("confirm.defaultCancel")).toBe("Abbrechen");
+  expect(document.documentElement.lang).toBe("de");
+});

@@ -16,6 +16,12 @@ let current = $state<Locale>(isLocale(stored) ? stored : resolveLocale(navigator
 let content = $state(localStorage.getItem(kContentLanguage) ?? "");
 tellDocument();
 
+// Another window of the program changed it.
+addEventListener("storage", ({ key, newValue }) => {
+  if (key === kLocale && isLocale(newValue)) use(newValue);
+  if (key === kContentLanguage && newValue !== null) useContent(newValue);
+});
+
 export const locale = {
   get current(): Locale {
     return current;
