@@ -93,7 +93,12 @@ void PageWindow::show() {
 
 void PageWindow::hide() {
   wanted_ = false;
+  if (!gtk_widget_get_visible(GTK_WIDGET(window_))) return;
+  int x = 0, y = 0;
+  gtk_window_get_position(window_, &x, &y);
   gtk_widget_hide(GTK_WIDGET(window_));
+  // It comes back where it was, not where the window manager likes it.
+  if (plan_.kind == WindowPlan::Kind::kFrame) gtk_window_move(window_, x, y);
 }
 
 void PageWindow::toggle() {
