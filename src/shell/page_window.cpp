@@ -56,6 +56,7 @@ PageWindow::PageWindow(const WindowPlan& plan, WebKitWebContext* context, PageCa
     gtk_window_set_keep_above(window_, TRUE);
     gtk_window_set_skip_taskbar_hint(window_, TRUE);
     gtk_window_set_skip_pager_hint(window_, TRUE);
+    gtk_widget_set_app_paintable(widget, TRUE);
     g_signal_connect(window_, "focus-out-event",
                      G_CALLBACK(+[](GtkWidget*, GdkEvent*, PageWindow* self) -> gboolean {
                        self->lose_focus();
@@ -66,8 +67,7 @@ PageWindow::PageWindow(const WindowPlan& plan, WebKitWebContext* context, PageCa
       gtk_widget_set_visual(widget, see_through);
   }
 
-  gtk_widget_set_app_paintable(widget, TRUE);
-  g_signal_connect(window_, "draw",
+  g_signal_connect(page_.widget(), "draw",
                    G_CALLBACK(+[](GtkWidget*, cairo_t* canvas, PageWindow* self) -> gboolean {
                      const GdkRGBA color = self->background();
                      gdk_cairo_set_source_rgba(canvas, &color);

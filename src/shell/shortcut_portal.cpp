@@ -35,10 +35,15 @@ class PortalShortcut {
     const char* session = nullptr;
     if (!g_variant_lookup(results, "session_handle", "&s", &session))
       return failed_("the desktop gave no session");
+    session_ = session;
     g_dbus_connection_signal_subscribe(
-        bus_, kPortal, kShortcuts, "Activated", kPath, session, G_DBUS_SIGNAL_FLAGS_NONE,
-        [](GDBusConnection*, const char*, const char*, const char*, const char*, GVariant*, gpointer self) {
-          static_cast<PortalShortcut*>(self)->pressed_();
+        bus_, kPortal, kShortcuts, "Activated", kPath, nullptr, G_DBUS_SIGNAL_FLAGS_NONE,
+        [](GDBusConnection*, const char*, const char*, const char*, const char*, GVariant* signal,
+           gpointer data) {
+          auto* self = static_cast<PortalShortcut*>(data);
+          const char* session = nullptr;
+          g_variant_get_child(signal, 0, "&o", &session);
+          if (session == self->session_) self->pressed_();
         },
         this, nullptr);
     request("BindShortcuts", "quorva_keys",
@@ -84,6 +89,7 @@ class PortalShortcut {
   std::function<void()> pressed_;
   std::function<void(std::string)> failed_;
   GDBusConnection* bus_ = nullptr;
+  std::string session_;
 };
 
 }  // namespace
