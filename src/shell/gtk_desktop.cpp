@@ -30,6 +30,7 @@ GtkDesktop::GtkDesktop(const std::filesystem::path& storage, FindFile find_file)
   g_set_prgname(kMenuName);
   g_set_application_name("Quorva");
   if (!gtk_init_check(nullptr, nullptr)) throw Error("Quorva needs a desktop to show its windows on.");
+  tray_ = std::make_unique<Tray>();
   set_window_icon(find_page_file("/icon.svg").bytes);
   WebKitWebContext* context = make_page_context(storage, std::move(find_file));
   PageCall call = [this](std::string command, std::string arguments, CommandTable::Reply reply) {
@@ -89,7 +90,7 @@ void GtkDesktop::tell(std::string title, std::string text, std::function<void()>
 void GtkDesktop::set_up_tray(const TrayTexts& texts) {
   try {
     on_drawing_thread([this, texts, icon = save_icon()] {
-      show_in_tray(
+      tray_->show(
           texts, icon, [this] { show_window("main"); }, [this] { quit(0); });
     });
   } catch (const Error& error) {

@@ -25,6 +25,7 @@
 namespace quorva {
 
 class PageWindow;
+class Tray;
 
 class GtkDesktop : public Desktop {
  public:
@@ -52,6 +53,7 @@ class GtkDesktop : public Desktop {
   void with_window(std::string_view name, std::function<void(PageWindow&)> action);
 
   // Touched by the drawing thread only.
+  std::unique_ptr<Tray> tray_;
   std::map<std::string, std::unique_ptr<PageWindow>, std::less<>> windows_;
   CommandTable* commands_ = nullptr;  // None before run().
   int exit_code_ = 0;

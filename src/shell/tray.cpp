@@ -1,7 +1,5 @@
 #include "shell/tray.h"
 
-#include <libayatana-appindicator/app-indicator.h>
-
 namespace quorva {
 namespace {
 
@@ -18,17 +16,21 @@ void add_item(GtkWidget* menu, const std::string& text, std::function<void()> ch
 
 }  // namespace
 
-void show_in_tray(const TrayTexts& texts, const std::filesystem::path& icon, std::function<void()> show,
-                  std::function<void()> quit) {
+Tray::Tray()
+    : bus_(g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr)),
+      indicator_(app_indicator_new("quorva", "", APP_INDICATOR_CATEGORY_APPLICATION_STATUS)) {
+  app_indicator_set_title(indicator_, "Quorva");
+}
+
+void Tray::show(const TrayTexts& texts, const std::filesystem::path& icon, std::function<void()> show,
+                std::function<void()> quit) {
   GtkWidget* menu = gtk_menu_new();
   add_item(menu, texts.show, std::move(show));
   add_item(menu, texts.quit, std::move(quit));
 
-  AppIndicator* indicator =
-      app_indicator_new("quorva", icon.c_str(), APP_INDICATOR_CATEGORY_APPLICATION_STATUS);
-  app_indicator_set_title(indicator, "Quorva");
-  app_indicator_set_menu(indicator, GTK_MENU(menu));
-  app_indicator_set_status(indicator, APP_INDICATOR_STATUS_ACTIVE);
+  app_indicator_set_icon_full(indicator_, icon.c_str(), "Quorva");
+  app_indicator_set_menu(indicator_, GTK_MENU(menu));
+  app_indicator_set_status(indicator_, APP_INDICATOR_STATUS_ACTIVE);
 }
 
 }  // namespace quorva
