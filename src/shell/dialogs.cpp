@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "shell/signal.h"
+
 namespace quorva {
 namespace {
 
@@ -26,16 +28,15 @@ void open_file_dialog(GtkWindow* beside, const DialogRequest& request, PathsAnsw
   if (!request.start_folder.empty())
     gtk_file_chooser_set_current_folder(GTK_FILE_CHOOSER(dialog), request.start_folder.c_str());
 
-  g_signal_connect_data(
-      dialog, "response", G_CALLBACK(+[](GtkNativeDialog* dialog, int response, PathsAnswer* answer) {
-        std::vector<std::string> paths;
-        if (response == GTK_RESPONSE_ACCEPT) paths = chosen_paths(GTK_FILE_CHOOSER(dialog));
-        (*answer)(std::move(paths));
-        gtk_native_dialog_destroy(dialog);
-        g_object_unref(dialog);
-      }),
-      new PathsAnswer(std::move(answer)),
-      [](gpointer answer, GClosure*) { delete static_cast<PathsAnswer*>(answer); }, GConnectFlags{});
+  connect_with(dialog, "response",
+               G_CALLBACK(+[](GtkNativeDialog* dialog, int response, PathsAnswer* answer) {
+                 std::vector<std::string> paths;
+                 if (response == GTK_RESPONSE_ACCEPT) paths = chosen_paths(GTK_FILE_CHOOSER(dialog));
+                 (*answer)(std::move(paths));
+                 gtk_native_dialog_destroy(dialog);
+                 g_object_unref(dialog);
+               }),
+               std::move(answer));
   gtk_native_dialog_show(GTK_NATIVE_DIALOG(dialog));
 }
 
@@ -43,13 +44,11 @@ void open_message(const std::string& title, const std::string& text, std::functi
   GtkWidget* dialog = gtk_message_dialog_new(nullptr, GtkDialogFlags{}, GTK_MESSAGE_ERROR, GTK_BUTTONS_CLOSE,
                                              "%s", text.c_str());
   gtk_window_set_title(GTK_WINDOW(dialog), title.c_str());
-  g_signal_connect_data(
-      dialog, "response", G_CALLBACK(+[](GtkWidget* dialog, int, std::function<void()>* read) {
-        (*read)();
-        gtk_widget_destroy(dialog);
-      }),
-      new std::function(std::move(read)),
-      [](gpointer read, GClosure*) { delete static_cast<std::function<void()>*>(read); }, GConnectFlags{});
+  connect_with(dialog, "response", G_CALLBACK(+[](GtkWidget* dialog, int, std::function<void()>* read) {
+                 (*read)();
+                 gtk_widget_destroy(dialog);
+               }),
+               std::move(read));
   gtk_window_present(GTK_WINDOW(dialog));
 }
 

@@ -77,7 +77,8 @@ void GtkDesktop::open_page(std::string_view window, std::string_view route) {
 
 void GtkDesktop::ask_for_paths(DialogRequest request, std::function<void(std::vector<std::string>)> answer) {
   with_window("main", [request = std::move(request), answer = std::move(answer)](PageWindow& main) {
-    open_file_dialog(main.window(), request, answer);
+    const bool is_seen = gtk_widget_get_visible(GTK_WIDGET(main.window()));
+    open_file_dialog(is_seen ? main.window() : nullptr, request, answer);
   });
 }
 

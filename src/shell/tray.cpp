@@ -1,15 +1,14 @@
 #include "shell/tray.h"
 
+#include "shell/signal.h"
+
 namespace quorva {
 namespace {
 
 void add_item(GtkWidget* menu, const std::string& text, std::function<void()> chosen) {
   GtkWidget* item = gtk_menu_item_new_with_label(text.c_str());
-  g_signal_connect_data(
-      item, "activate", G_CALLBACK(+[](GtkWidget*, std::function<void()>* chosen) { (*chosen)(); }),
-      new std::function(std::move(chosen)),
-      [](gpointer chosen, GClosure*) { delete static_cast<std::function<void()>*>(chosen); },
-      GConnectFlags{});
+  connect_with(item, "activate", G_CALLBACK(+[](GtkWidget*, std::function<void()>* chosen) { (*chosen)(); }),
+               std::move(chosen));
   gtk_widget_show(item);
   gtk_menu_shell_append(GTK_MENU_SHELL(menu), item);
 }
