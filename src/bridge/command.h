@@ -63,6 +63,13 @@ struct Command {
   const json::Type* result;                       // nullptr when it answers nothing.
   std::function<std::string(CommandInput&)> run;  // Answers the result as JSON.
   std::source_location place;
+  const json::Type* error = nullptr;  // nullptr when pages get a text.
+
+  // For a command that throws RecordError. Other records that it throws reach the pages as their text.
+  template <class Record>
+  void refuses_with() {
+    error = &json::type_of<Record>;
+  }
 };
 
 // What all commands share.

@@ -32,7 +32,7 @@ CommandTable::~CommandTable() {
   for (const Call& call : waiting_) call.reply(refusal("Quorva is closing."));
 }
 
-void CommandTable::add(Command command) {
+Command& CommandTable::add(Command command) {
   if (open_) throw std::logic_error(command.name + " comes after the table was opened");
   std::string name = command.name;
   for (const Parameter& parameter : command.parameters) {
@@ -40,7 +40,9 @@ void CommandTable::add(Command command) {
     throw std::logic_error(
         fmt::format("{}: only a Run is named with \"?\", others are optional by type", name));
   }
-  if (!commands_.emplace(name, std::move(command)).second) throw std::logic_error(name + " is there twice");
+  const auto [added, is_new] = commands_.emplace(name, std::move(command));
+  if (!is_new) throw std::logic_error(name + " is there twice");
+  return added->second;
 }
 
 void CommandTable::open() {
@@ -114,7 +116,7 @@ CommandAnswer CommandTable::answer(const Command& command, std::string_view argu
     CommandInput input(command, room_, arguments);
     return {true, command.run(input)};
   } catch (const RecordError& error) {
-    return {false, error.json};
+    return error.type == command.error ? CommandAnswer{false, error.json} : refusal(error.what());
   } catch (const Error& error) {
     return refusal(error.what());
   } catch (...) {

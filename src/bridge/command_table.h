@@ -49,12 +49,18 @@ struct CommandAnswer {
   std::string json;  // The result, or the error as JSON: a quoted text, rarely an object.
 };
 
-// An error that pages read as a record. `text` is for callers in the core.
+// An error that pages read as a record, where the command is told so:
+//
+//   table.task("apply_sort", {...}, [...] { throw RecordError("The folder is gone.", ApplyError{...}); })
+//       .refuses_with<ApplyError>();
+//
+// `text` is for everybody else.
 class RecordError : public Error {
  public:
   template <class Record>
   RecordError(const std::string& text, const Record& record)
-      : Error(text), json(json::to_json_string(record)) {}
+      : Error(text), type(&json::type_of<Record>), json(json::to_json_string(record)) {}
+  const json::Type* const type;
   const std::string json;
 };
 
@@ -71,20 +77,20 @@ class CommandTable {
   // other: Stop must get through when everything else is stuck. Tasks each run at once, however many wait;
   // disk tasks share a few threads.
   template <class Body>
-  void quick(const char* name, Names parameters, Body body, Place place = Place::current()) {
-    add(CommandKind::kQuick, name, parameters, std::function(std::move(body)), place);
+  Command& quick(const char* name, Names parameters, Body body, Place place = Place::current()) {
+    return add(CommandKind::kQuick, name, parameters, std::function(std::move(body)), place);
   }
   template <class Body>
-  void urgent(const char* name, Names parameters, Body body, Place place = Place::current()) {
-    add(CommandKind::kUrgent, name, parameters, std::function(std::move(body)), place);
+  Command& urgent(const char* name, Names parameters, Body body, Place place = Place::current()) {
+    return add(CommandKind::kUrgent, name, parameters, std::function(std::move(body)), place);
   }
   template <class Body>
-  void task(const char* name, Names parameters, Body body, Place place = Place::current()) {
-    add(CommandKind::kTask, name, parameters, std::function(std::move(body)), place);
+  Command& task(const char* name, Names parameters, Body body, Place place = Place::current()) {
+    return add(CommandKind::kTask, name, parameters, std::function(std::move(body)), place);
   }
   template <class Body>
-  void disk_task(const char* name, Names parameters, Body body, Place place = Place::current()) {
-    add(CommandKind::kDiskTask, name, parameters, std::function(std::move(body)), place);
+  Command& disk_task(const char* name, Names parameters, Body body, Place place = Place::current()) {
+    return add(CommandKind::kDiskTask, name, parameters, std::function(std::move(body)), place);
   }
 
   // Pages can listen to it, because it stands among the printed types.
@@ -92,6 +98,7 @@ class CommandTable {
   void event(Event<Payload> event) {
     events_.emplace(event.name, &json::type_of<Payload>);
   }
+  void event(Event<void> event) { events_.emplace(event.name, nullptr); }
 
   // Commands that take a State& find this one.
   template <class State>
@@ -111,11 +118,11 @@ class CommandTable {
 
  private:
   template <class Result, class... Types>
-  void add(CommandKind kind, const char* name, Names names, std::function<Result(Types...)> body,
-           Place place) {
-    add(make_command(kind, name, {names.begin(), names.end()}, std::move(body), place));
+  Command& add(CommandKind kind, const char* name, Names names, std::function<Result(Types...)> body,
+               Place place) {
+    return add(make_command(kind, name, {names.begin(), names.end()}, std::move(body), place));
   }
-  void add(Command command);
+  Command& add(Command command);
 
   struct Call {
     std::string name;

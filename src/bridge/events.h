@@ -1,7 +1,10 @@
 // Events: what the core tells the pages without being asked.
 //
 //   inline constexpr Event<SortProgress> kSortProgress{"sort-progress"};
+//   inline constexpr Event<void> kAuthExpired{"auth-expired"};   // Its name says it all.
+//
 //   events.send(kSortProgress, progress);            // to every window
+//   events.send(kAuthExpired);
 //   report(run, kSortProgress, progress, 100ms);     // as progress of a run
 #pragma once
 
@@ -29,6 +32,7 @@ class Events {
   void send(Event<Payload> event, const Payload& payload) {
     send_text(event.name, json::to_json_string(payload));
   }
+  void send(Event<void> event) { send_text(event.name, "null"); }
 };
 
 template <class Payload>

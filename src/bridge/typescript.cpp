@@ -15,7 +15,7 @@ namespace {
 constexpr std::string_view kHead =
     R"(// What pages may ask of the core, and what it tells them. Printed by `build/bin/quorva-host --types`; not
 // edited by hand. A record has two types where pages may send it otherwise than they receive it: what may be
-// left out of `SentRule` is surely there in `Rule`.
+// left out of `SentRule` is surely there in `Rule`. A command without an `error` is refused with a text.
 
 export type Json = null | boolean | number | string | Json[] | { [key: string]: Json };
 export type None = Record<string, never>;
@@ -174,6 +174,10 @@ std::string print_arguments(const Command& command, const Printer& printer) {
   return out;
 }
 
+std::string print_received(const json::Type* type, const Printer& printer) {
+  return type ? printer.print(*type, Way::kReceived) : "null";
+}
+
 }  // namespace
 
 std::string print_arguments(const Command& command) {
@@ -187,22 +191,27 @@ std::string print_typescript(const std::map<std::string, Command, std::less<>>& 
     for (const Parameter& parameter : command.parameters) {
       if (parameter.type) printer.add(*parameter.type, Way::kSent);
     }
-    if (command.result) printer.add(*command.result, Way::kReceived);
+    for (const json::Type* answer : {command.result, command.error}) {
+      if (answer) printer.add(*answer, Way::kReceived);
+    }
   }
-  for (const auto& [name, payload] : events) printer.add(*payload, Way::kReceived);
+  for (const auto& [name, payload] : events) {
+    if (payload) printer.add(*payload, Way::kReceived);
+  }
   printer.tell_apart();
 
   std::string out(kHead);
   out += "\nexport interface Commands {\n";
   for (const auto& [name, command] : commands) {
     const std::string arguments = print_arguments(command, printer);
-    out += fmt::format("  {}: {{ args: {}; result: {} }};\n", print_key(name),
+    out += fmt::format("  {}: {{ args: {}; result: {}{} }};\n", print_key(name),
                        arguments.empty() ? "None" : "{ " + arguments + " }",
-                       command.result ? printer.print(*command.result, Way::kReceived) : "null");
+                       print_received(command.result, printer),
+                       command.error ? "; error: " + print_received(command.error, printer) : "");
   }
   out += "}\n\nexport interface Events {\n";
   for (const auto& [name, payload] : events) {
-    out += fmt::format("  {}: {};\n", print_key(name), printer.print(*payload, Way::kReceived));
+    out += fmt::format("  {}: {};\n", print_key(name), print_received(payload, printer));
   }
   return out + "}\n" + printer.print_named_types();
 }

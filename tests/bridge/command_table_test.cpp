@@ -103,13 +103,16 @@ const json::Record NoRoom::record{"NoRoom", json::field("kind", &NoRoom::kind)};
 
 TEST_F(CommandTableTest, AnswersWhateverWayTheBodyEnds) {
   table.task("refuse", {}, [] { throw Error("The folder \"a\" is gone."); });
-  table.task("refuse_with_record", {}, [] { throw RecordError("no room", NoRoom{"io"}); });
+  const auto refuse_with_record = [] { throw RecordError("no room", NoRoom{"io"}); };
+  table.task("refuse_with_record", {}, refuse_with_record).refuses_with<NoRoom>();
+  table.task("refuse_with_its_text", {}, refuse_with_record);
   table.task("fail", {}, [] { throw std::out_of_range("secret"); });
   table.task("fail_oddly", {}, [] { throw 7; });
   table.open();
 
   EXPECT_EQ(call("refuse"), R"(refused: "The folder \"a\" is gone.")");
   EXPECT_EQ(call("refuse_with_record"), R"(refused: {"kind":"io"})");
+  EXPECT_EQ(call("refuse_with_its_text"), R"(refused: "no room")");
   EXPECT_EQ(call("fail"), R"(refused: "fail failed unexpectedly.")");
   EXPECT_EQ(call("fail_oddly"), R"(refused: "fail_oddly failed unexpectedly.")");
   EXPECT_EQ(call("refuse"), R"(refused: "The folder \"a\" is gone.")");

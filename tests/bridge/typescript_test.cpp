@@ -29,6 +29,12 @@ struct Trip {
   static const json::Record record;
 };
 
+struct Breakdown {
+  Place where;
+  static const json::Record record;
+};
+const json::Record Breakdown::record{"Breakdown", json::field("where", &Breakdown::where)};
+
 struct Plane {
   int32_t wings = 2;
   static const json::Record record;
@@ -72,21 +78,27 @@ TEST(Typescript, TellsWhatPagesSendAndReceive) {
   CommandTable table(events);
   table.task("plan_trip", {"events", "trip", "taskId?", "guests"},
              [](Events&, Trip trip, quorva::Run, std::optional<std::vector<Place>>) { return trip; });
-  table.quick("drive", {"vehicle"}, [](Vehicle) {});
+  table.quick("drive", {"vehicle"}, [](Vehicle) {}).refuses_with<Breakdown>();
   table.quick("plugin:window|hide", {}, [] { return std::optional<uint64_t>(); });
   table.event(Event<Trip>{"trip-planned"});
   table.event(Event<std::vector<Season>>{"seasons"});
+  table.event(Event<void>{"home-again"});
 
   const std::string printed = table.typescript();
   EXPECT_EQ(printed.substr(printed.find("export interface Commands")), R"(export interface Commands {
-  drive: { args: { vehicle: Vehicle }; result: null };
+  drive: { args: { vehicle: Vehicle }; result: null; error: Breakdown };
   plan_trip: { args: { trip: SentTrip; taskId?: string | null; guests?: Place[] | null }; result: Trip };
   "plugin:window|hide": { args: None; result: number | null };
 }
 
 export interface Events {
+  "home-again": null;
   seasons: ("winter" | "summer")[];
   "trip-planned": Trip;
+}
+
+export interface Breakdown {
+  where: Place;
 }
 
 export interface Place {

@@ -106,6 +106,8 @@ TEST_F(LineCallsTest, EventsAreLinesToo) {
   desktop.add_listener([&](const std::string& line) { heard = line; });
   desktop.send(Event<std::vector<int>>{"sort-progress"}, {1, 2});
   EXPECT_EQ(heard, R"({"event":"sort-progress","payload":[1,2]})");
+  desktop.send(Event<void>{"auth-expired"});
+  EXPECT_EQ(heard, R"({"event":"auth-expired","payload":null})");
 }
 
 }  // namespace

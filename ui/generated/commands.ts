@@ -1,6 +1,6 @@
 // What pages may ask of the core, and what it tells them. Printed by `build/bin/quorva-host --types`; not
 // edited by hand. A record has two types where pages may send it otherwise than they receive it: what may be
-// left out of `SentRule` is surely there in `Rule`.
+// left out of `SentRule` is surely there in `Rule`. A command without an `error` is refused with a text.
 
 export type Json = null | boolean | number | string | Json[] | { [key: string]: Json };
 export type None = Record<string, never>;
