@@ -11,6 +11,7 @@
 #include "base/panic.h"
 #include "base/thread.h"
 #include "os/folders.h"
+#include "os/standard_files.h"
 #include "pages/page_files.h"
 #include "shell/gtk_desktop.h"
 
@@ -47,6 +48,7 @@ int run_pdf_raster_helper(int argc) {
 
 int main(int argc, char** argv) {
   using namespace quorva;
+  open_standard_files();
   if (argc > 1 && argv[1] == std::string_view("--pdf-raster")) return run_pdf_raster_helper(argc);
 
   try {

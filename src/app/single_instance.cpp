@@ -77,6 +77,10 @@ std::string receive_all(const FileDescriptor& socket) {
   return got == 0 ? message : "";
 }
 
+Error unusable(const fs::path& data_folder, const Error& reason) {
+  return Error(fmt::format("Quorva cannot use its data folder {}: {}", data_folder.string(), reason.what()));
+}
+
 FileDescriptor open_folder(const fs::path& data_folder) {
   try {
     make_private_dir(data_folder);
@@ -84,7 +88,7 @@ FileDescriptor open_folder(const fs::path& data_folder) {
     if (!folder) throw system_error();
     return folder;
   } catch (const Error& error) {
-    throw Error(fmt::format("Quorva cannot use its data folder {}: {}", data_folder.string(), error.what()));
+    throw unusable(data_folder, error);
   }
 }
 
@@ -120,11 +124,11 @@ std::unique_ptr<SingleInstance> SingleInstance::claim(const fs::path& data_folde
   do {
     FileDescriptor lock(
         openat(folder.get(), "instance.lock", O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR));
-    if (!lock) throw system_error();
+    if (!lock) throw unusable(data_folder, system_error());
     if (flock(lock.get(), LOCK_EX | LOCK_NB) == 0) {
       return std::unique_ptr<SingleInstance>(new SingleInstance(std::move(lock), open_door(folder)));
     }
-    if (errno != EWOULDBLOCK) throw system_error();
+    if (errno != EWOULDBLOCK) throw unusable(data_folder, system_error());
     if (hand_over(folder, launch)) return nullptr;
     std::this_thread::sleep_for(50ms);  // It is just starting or ending.
   } while (std::chrono::steady_clock::now() < end);

@@ -35,7 +35,7 @@ void LineCalls::take(std::string_view line, const Write& write) {
   std::string id = "null";
   try {
     const json::Members members(line);
-    if (members.has("id")) id = members.text_of("id");
+    if (members.has("id")) id = json::to_json_string(members.read<json::Value>("id"));
     if (members.has("dialog")) {
       dialogs_.answer(read_paths(members));
       write(print_answer(id, {true, "null"}));

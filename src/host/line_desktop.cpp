@@ -22,7 +22,7 @@ void LineDesktop::tell(std::string title, std::string text, std::function<void()
 }
 
 void LineDesktop::quit(int code) {
-  std::_Exit(code);
+  std::call_once(has_quit_, [&] { quit_.set_value(code); });
 }
 
 }  // namespace quorva

@@ -21,6 +21,7 @@
 #include "host/line_output.h"
 #include "host/page_server.h"
 #include "os/folders.h"
+#include "os/standard_files.h"
 
 namespace quorva {
 namespace {
@@ -89,6 +90,7 @@ int run_host(Launch launch) {
 }  // namespace quorva
 
 int main(int argc, char** argv) {
+  quorva::open_standard_files();
   try {
     return quorva::run_host(quorva::Launch::from(argc, argv));
   } catch (const quorva::Error& error) {

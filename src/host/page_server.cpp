@@ -147,7 +147,7 @@ struct PageServer::Server : std::enable_shared_from_this<Server> {
   void take_call(SoupServerMessage* message, const std::string& page) {
     if (!streams.contains(page)) return refuse(message, SOUP_STATUS_CONFLICT);
     const SoupMessageBody* body = soup_server_message_get_request_body(message);
-    soup_server_message_set_status(message, SOUP_STATUS_NO_CONTENT, nullptr);
+    soup_server_message_set_status(message, SOUP_STATUS_OK, nullptr);  // After "No Content" it would hang up.
     calls.take({body->data, static_cast<size_t>(body->length)},
                [server = weak_from_this(), page](std::string line) {
                  const auto self = server.lock();

@@ -4,6 +4,7 @@
 
 #include <future>
 
+#include "base/error.h"
 #include "tests/sandbox.h"
 
 namespace quorva {
@@ -28,6 +29,18 @@ TEST(SingleInstance, ASecondStartReachesTheFirstHoweverLongThePath) {
   EXPECT_TRUE(SingleInstance::claim(home / "another folder", {}));
   first.reset();  // What it leaves behind is in nobody's way.
   EXPECT_TRUE(SingleInstance::claim(folder, {}));
+}
+
+TEST(SingleInstance, AFolderThatCannotBeUsedIsNamed) {
+  Sandbox home;
+  home.write("instance.lock/in its place", "");
+  try {
+    SingleInstance::claim(home.path(), {});
+    FAIL();
+  } catch (const Error& error) {
+    EXPECT_EQ(std::string(error.what()),
+              "Quorva cannot use its data folder " + home.path().string() + ": Is a directory");
+  }
 }
 
 TEST(SingleInstance, AStartWhileTheFirstOneEndsTakesItsPlace) {

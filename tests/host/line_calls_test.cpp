@@ -76,6 +76,11 @@ TEST_F(LineCallsTest, OddLinesAreToldWhatIsWrongWithThem) {
   EXPECT_EQ(answers.back(), R"({"id":7,"result":"still here"})");
 }
 
+TEST_F(LineCallsTest, AnAnswerIsOneLineOfValidTextWhateverTheIdHolds) {
+  take("{\"id\":{\n\"a\" : \"\xff\"},\"command\":\"nothing\"}");
+  EXPECT_THAT(answers, ElementsAre("{\"id\":{\"a\":\"\uFFFD\"},\"error\":\"Command nothing not found\"}"));
+}
+
 TEST_F(LineCallsTest, DialogsAreAnsweredBeforeAndAfterTheyOpen) {
   take(R"({"id":1,"dialog":"/home/t/in"})");
   take(R"({"id":2,"command":"choose_folder"})");
@@ -99,6 +104,12 @@ TEST_F(LineCallsTest, NobodyWaitsForADialogWhenNoMoreLinesCome) {
   take(R"({"id":2,"command":"choose_folder"})");
   calls.wait_until_answered();
   EXPECT_THAT(answers, UnorderedElementsAre(R"({"id":1,"result":[]})", R"({"id":2,"result":[]})"));
+}
+
+TEST_F(LineCallsTest, WhoeverQuitsFirstSaysHowTheProgramEnds) {
+  desktop.quit(3);
+  desktop.quit(0);
+  EXPECT_EQ(desktop.run(), 3);
 }
 
 TEST_F(LineCallsTest, EventsAreLinesToo) {

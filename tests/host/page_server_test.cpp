@@ -17,7 +17,7 @@ using testing::HasSubstr;
 using testing::Not;
 using testing::StartsWith;
 
-// One request to the server, and what comes back as it comes.
+// One connection to the server, and what comes back as it comes.
 class Connection {
  public:
   Connection(uint16_t port, const std::string& request) : socket_(socket(AF_INET, SOCK_STREAM, 0)) {
@@ -26,9 +26,13 @@ class Connection {
     address.sin_port = htons(port);
     address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
     EXPECT_EQ(connect(socket_, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
-    EXPECT_EQ(write(socket_, request.data(), request.size()), static_cast<ssize_t>(request.size()));
+    send(request);
   }
   ~Connection() { close(socket_); }
+
+  void send(const std::string& request) {
+    EXPECT_EQ(write(socket_, request.data(), request.size()), static_cast<ssize_t>(request.size()));
+  }
 
   // Everything up to and with `end`.
   std::string read_until(std::string_view end) {
@@ -76,9 +80,20 @@ TEST_F(PageServerTest, APageGetsAnswersAndEventsThroughItsStream) {
   EXPECT_THAT(stream.read_until("\n\n"), HasSubstr(R"(data: {"event":"counted","payload":7})"));
 
   const std::string call = R"({"id":1,"command":"echo","args":{"text":"hello"}})";
-  EXPECT_EQ(status("POST /call?page=a&token=" + token, own_host, call), "204");
+  EXPECT_EQ(status("POST /call?page=a&token=" + token, own_host, call), "200");
   EXPECT_THAT(stream.read_until("\n\n"), HasSubstr(R"(data: {"id":1,"result":"hello"})"));
   EXPECT_EQ(status("POST /call?page=b&token=" + token, own_host, call), "409");  // No stream, so no answer.
+}
+
+TEST_F(PageServerTest, APageSendsManyCallsOverOneConnection) {
+  Connection stream(port, "GET /events?page=a&token=" + token + " HTTP/1.1\r\n" + own_host + "\r\n");
+  stream.read_until("\r\n\r\n");
+  const std::string call =
+      "POST /call?page=a&token=" + token + " HTTP/1.1\r\n" + own_host + "Content-Length: 2\r\n\r\n{}";
+  Connection connection(port, call);
+  EXPECT_THAT(connection.read_until("\r\n\r\n"), HasSubstr("200"));
+  connection.send(call);
+  EXPECT_THAT(connection.read_until("\r\n\r\n"), HasSubstr("200"));
 }
 
 TEST_F(PageServerTest, OnlyItsOwnPagesReachTheCore) {

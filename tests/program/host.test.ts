@@ -1,4 +1,5 @@
-import { writeFileSync } from "node:fs";
+import { spawnSync } from "node:child_process";
+import { readFileSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { makeHome, startQuorva } from "./quorva";
 
@@ -10,6 +11,18 @@ test("what runs at the end of input is finished and answered", async () => {
   const count = quorva.call("trial_count_files", { taskId: "a" });
   expect(await quorva.quit()).toBe(0);
   expect(await count).toBeGreaterThanOrEqual(50);
+});
+
+test("without standard output and errors, the log goes into no other file", () => {
+  const home = makeHome();
+  const data = `${home}/data`;
+  const { status } = spawnSync("sh", ["-c", "exec build/bin/quorva-host >&- 2>&-"], {
+    env: { ...process.env, HOME: home, XDG_DATA_HOME: data },
+    input: '{"command":"cancel_sort_task","args":{"taskId":"a"}}\n',
+  });
+  expect(status).toBe(0);
+  expect(readFileSync(`${data}/com.quorva.direct/logs/Quorva.log`, "utf8")).toContain("cancel_sort_task");
+  expect(readFileSync(`${data}/com.quorva.direct/instance.lock`, "utf8")).toBe("");
 });
 
 test("one program for each data folder: the second one says so and goes", async () => {

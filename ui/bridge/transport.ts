@@ -8,7 +8,7 @@
 // In a browser (quorva-host --http, opened as /?token=…, /spotlight?token=… or /info?token=…):
 //   The page opens the event stream GET /events?token=…&page=ID, where ID is a random text of its own. The host
 //   knows the page from the moment when it sends the stream's headers.
-//   A call is POST /call?token=…&page=ID with the line {"id":1,"command":"…","args":{…}}; the host answers 204 at
+//   A call is POST /call?token=…&page=ID with the line {"id":1,"command":"…","args":{…}}; the host takes it at
 //   once. The answer comes as a message of the stream, like everything else: {"id":1,"result":…},
 //   {"id":1,"error":…} or {"event":"…","payload":…}. So a call that takes long holds up no other: a browser opens
 //   only six connections to one host.
