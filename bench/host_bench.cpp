@@ -1,4 +1,4 @@
-// The whole program without windows. `ratio` is its time against a rival's of the same run.
+// The whole program without windows.
 #include <benchmark/benchmark.h>
 #include <fcntl.h>
 #include <fmt/format.h>
@@ -11,6 +11,7 @@
 #include <stdexcept>
 #include <string>
 
+#include "bench/ratio.h"
 #include "db/database.h"
 #include "db/file_index.h"
 #include "os/folders.h"
@@ -78,8 +79,7 @@ void live_in(const Sandbox& home) {
   unsetenv("XDG_DATA_HOME");
 }
 
-// Each command is sent when the one before is answered. The rival is a bare pipe echo of the same lines; at
-// most 5 times its time.
+// Each command is sent when the one before is answered.
 void quick_commands_in_a_row(benchmark::State& state) {
   const std::string line = R"({"id":1,"command":"get_setting","args":{"key":"ui_locale"}})"
                            "\n";
@@ -94,7 +94,7 @@ void quick_commands_in_a_row(benchmark::State& state) {
     ours += host.exchange(line, 10'000);
     theirs += echo.exchange(line, 10'000);
   }
-  state.counters["ratio"] = std::chrono::duration<double>(ours) / theirs;
+  tell_ratio(state, ours, "a bare pipe echo of the same lines", theirs, 5);
 }
 BENCHMARK(quick_commands_in_a_row)->Unit(benchmark::kMillisecond);
 
@@ -106,7 +106,7 @@ Clock::duration start_in(const Sandbox& home) {
   return Clock::now() - start;
 }
 
-// Until "ready", with 200,000 known files. The rival is an empty profile; at most 1.5 times its time.
+// Until "ready", with 200,000 known files.
 void start_with_many_files(benchmark::State& state) {
   const Sandbox empty, full;
   start_in(empty);
@@ -128,7 +128,7 @@ void start_with_many_files(benchmark::State& state) {
     ours += start_in(full);
     theirs += start_in(empty);
   }
-  state.counters["ratio"] = std::chrono::duration<double>(ours) / theirs;
+  tell_ratio(state, ours, "with no files", theirs, 1.5);
 }
 BENCHMARK(start_with_many_files)->Unit(benchmark::kMillisecond);
 

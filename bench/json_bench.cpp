@@ -1,10 +1,11 @@
 // Reads and writes a sort result of 10,000 rows through the record engine and, in the same run, through a
-// general JSON library. `ratio` is the engine's time against the library's; it must be at most 1.
+// general JSON library.
 #include <benchmark/benchmark.h>
 
 #include <chrono>
 #include <nlohmann/json.hpp>
 
+#include "bench/ratio.h"
 #include "json/record.h"
 
 namespace quorva {
@@ -70,7 +71,7 @@ void read_and_write_sort_result(benchmark::State& state) {
     if (written != text || rival.size() != text.size())
       state.SkipWithError("The text did not come back whole.");
   }
-  state.counters["ratio"] = std::chrono::duration<double>(ours) / theirs;
+  tell_ratio(state, ours, "a general JSON library", theirs, 1);
   state.SetBytesProcessed(state.iterations() * text.size());
 }
 BENCHMARK(read_and_write_sort_result)->Unit(benchmark::kMillisecond);

@@ -1,0 +1,22 @@
+// How long something takes beside a rival in the same run. Other than a time, such a ratio says the same on
+// every computer.
+#pragma once
+
+#include <benchmark/benchmark.h>
+#include <fmt/format.h>
+
+#include <chrono>
+#include <string_view>
+
+namespace quorva {
+
+// "takes 1.95 times as long as a bare pipe echo (limit: 5)". Above that the benchmark fails.
+inline void tell_ratio(benchmark::State& state, std::chrono::steady_clock::duration ours,
+                       std::string_view rival, std::chrono::steady_clock::duration theirs, double limit) {
+  const double ratio = std::chrono::duration<double>(ours) / theirs;
+  const std::string text = fmt::format("takes {:.2f} times as long as {} (limit: {})", ratio, rival, limit);
+  if (ratio > limit) return state.SkipWithError(text.c_str());
+  state.SetLabel(text);
+}
+
+}  // namespace quorva
