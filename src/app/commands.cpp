@@ -48,7 +48,8 @@ void add_system_commands(CommandTable& table) {
   table.quick("open_disk_access_settings", {}, [] {
     throw Error("Failed to open settings: Linux has no settings page for access to the disk");
   });
-  table.quick("open_url", {"url"}, [](std::string url) { open_url(url); });
+  // A browser may take a moment to start, and no other command waits for that.
+  table.urgent("open_url", {"url"}, [](std::string url) { open_url(url); });
   table.quick("get_watcher_status", {"watcher"}, [](WatcherState& watcher) { return watcher.counters(); });
 }
 

@@ -1,7 +1,7 @@
 import { spawnSync } from "node:child_process";
 import { readFileSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { makeHome, startQuorva } from "./quorva";
+import { environmentOf, makeHome, startQuorva } from "./quorva";
 
 test("what runs at the end of input is finished and answered", async () => {
   const home = makeHome();
@@ -15,20 +15,24 @@ test("what runs at the end of input is finished and answered", async () => {
 
 test("without standard output and errors, the log goes into no other file", () => {
   const home = makeHome();
-  const data = `${home}/data`;
+  const data = `${home}/.local/share/com.quorva.direct`;
   const { status } = spawnSync("sh", ["-c", "exec build/bin/quorva-host >&- 2>&-"], {
-    env: { ...process.env, HOME: home, XDG_DATA_HOME: data },
+    env: environmentOf(home),
     input: '{"command":"cancel_sort_task","args":{"taskId":"a"}}\n',
   });
   expect(status).toBe(0);
-  expect(readFileSync(`${data}/com.quorva.direct/logs/Quorva.log`, "utf8")).toContain("cancel_sort_task");
-  expect(readFileSync(`${data}/com.quorva.direct/instance.lock`, "utf8")).toBe("");
+  expect(readFileSync(`${data}/logs/Quorva.log`, "utf8")).toContain("cancel_sort_task");
+  expect(readFileSync(`${data}/instance.lock`, "utf8")).toBe("");
 });
 
-test("one program for each data folder: the second one says so and goes", async () => {
+test("one program for each data folder: a second one says so and goes", async () => {
   const home = makeHome();
   const first = await startQuorva(home);
-  await expect(startQuorva(home)).rejects.toThrow("code 1");
+  const second = spawnSync("build/bin/quorva-host", { env: environmentOf(home), encoding: "utf8" });
+  expect(second.stderr).toMatch(/already runs/);
+  expect(second.stdout).toBe("");
+  expect(second.status).toBe(1);
+
   expect(await first.call("get_setting", { key: "a" })).toBe(null);
   await startQuorva(makeHome());
 });

@@ -20,11 +20,15 @@ export function makeHome(): string {
   return home;
 }
 
-export async function startQuorva(home: string, { slowDisk = false } = {}) {
+export function environmentOf(home: string) {
   const { XDG_DATA_HOME: _, ...environment } = process.env;
+  return { ...environment, HOME: home };
+}
+
+export async function startQuorva(home: string, { slowDisk = false } = {}) {
   const preload = slowDisk ? { LD_PRELOAD: buildSlowDisk(home) } : {};
   const program = spawn("build/bin/quorva-host", ["--http", "0"], {
-    env: { ...environment, ...preload, HOME: home },
+    env: { ...environmentOf(home), ...preload },
     stdio: ["pipe", "pipe", "ignore"],
   });
   const ended = new Promise<number | null>((resolve) => program.on("exit", resolve));

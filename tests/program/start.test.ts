@@ -1,7 +1,7 @@
-import { spawnSync } from "node:child_process";
+import { spawn } from "node:child_process";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
-import { makeHome, startQuorva } from "./quorva";
+import { environmentOf, makeHome, startQuorva } from "./quorva";
 
 test("what was saved is there after the program was killed, also while it encrypted its database", async () => {
   const home = makeHome();
@@ -29,16 +29,14 @@ test("what was saved is there after the program was killed, also while it encryp
   for (const key of saved) expect(await quorva.call("get_setting", { key })).toBe(key);
 });
 
-test("a second program for the same data says so and ends", async () => {
-  const home = makeHome();
-  const quorva = await startQuorva(home);
-  const { XDG_DATA_HOME: _, ...environment } = process.env;
-  const second = spawnSync("build/bin/quorva-host", {
-    env: { ...environment, HOME: home },
-    encoding: "utf8",
-  });
-  expect(second.status).toBe(1);
-  expect(second.stderr).toMatch(/already runs/);
-  expect(second.stdout).toBe("");
-  expect(await quorva.quit()).toBe(0);
+test("the program starts after it was killed in the middle of its first start", async () => {
+  for (let delay = 4; delay <= 40; delay += 4) {
+    const home = makeHome();
+    const first = spawn("build/bin/quorva-host", { env: environmentOf(home), stdio: "ignore" });
+    await sleep(delay);
+    first.kill("SIGKILL");
+
+    const quorva = await startQuorva(home);
+    expect(await quorva.call("save_setting", { key: "a", value: "b" })).toBe(null);
+  }
 });
