@@ -3,7 +3,8 @@
 //   const name = await call("get_setting", { key: "user_name" });
 //   const release = await listen("sort-progress", ({ payload }) => show(payload));
 //
-// A failed call rejects with what the core sent, nearly always a text; errorText() makes it one.
+// A failed call rejects with what the core sent, nearly always a text; errorText() makes it one. Where it is a
+// record, Commands["apply_sort"]["error"] is its type.
 import type { Commands, Events } from "../generated/commands";
 import { connect, type Transport } from "./transport";
 
