@@ -1,5 +1,6 @@
 #include "app/app.h"
 
+#include <fmt/format.h>
 #include <signal.h>
 #include <unistd.h>
 
@@ -18,6 +19,8 @@
 
 namespace quorva {
 namespace {
+
+constexpr int kFatalEnd = 101;
 
 // What a new start in place of this one gets: whether its window hides and which link it opens was about the
 // old start.
@@ -102,7 +105,11 @@ void App::restart() {
   sigemptyset(&none);
   pthread_sigmask(SIG_SETMASK, &none, nullptr);
   execv(program_.c_str(), raw_words.data());
-  throw system_error();
+  give_up(fmt::format("Quorva cannot start again: {}", system_error().what()));
+}
+
+void App::give_up(const std::string& reason) {
+  desktop_.tell("Quorva", reason, [&desktop = desktop_] { desktop.quit(kFatalEnd); });
 }
 
 }  // namespace quorva

@@ -43,7 +43,8 @@ class App {
   // Something that a clean end must do. It has to be quick: the person has already said goodbye.
   void before_end(std::function<void()> last);
   [[noreturn]] void end(int code);  // Whatever still runs is cut off.
-  void restart();                   // Ends cleanly and begins anew. Throws Error when it cannot.
+  void restart();                   // Ends cleanly and begins anew. Throws Error when its file is gone.
+  void give_up(const std::string& reason);  // Tells the person why the program ends, and then ends it.
 
   const std::filesystem::path& program() const { return program_; }
 

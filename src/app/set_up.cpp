@@ -24,8 +24,6 @@ namespace {
 constexpr int kOpenAttempts = 6;
 constexpr std::chrono::milliseconds kOpenPause{750};
 
-constexpr int kFatalEnd = 101;
-
 TrayTexts tray_texts(const std::string& language) {
   static const std::map<std::string, TrayTexts> texts = {
       {"fr", {"Afficher Quorva", "Quitter Quorva"}}, {"es", {"Mostrar Quorva", "Salir de Quorva"}},
@@ -64,8 +62,6 @@ class SetUp {
   void set_up_shortcut();
   void set_up_links();
   void answer_calls();
-
-  void give_up(const std::string& reason);
 
   App& app_;
   int closed_items_ = 0;
@@ -111,14 +107,9 @@ void SetUp::run() {
     } catch (const std::exception& fault) {
       log_error("The program cannot start: its step \"{}\" failed", step.name);
       write_panic_log();  // The next start tells about it.
-      return give_up(fault.what());
+      return app_.give_up(fault.what());
     }
   }
-}
-
-void SetUp::give_up(const std::string& reason) {
-  Desktop& desktop = app_.desktop_;
-  desktop.tell("Quorva", reason, [&desktop] { desktop.quit(kFatalEnd); });
 }
 
 void SetUp::start_log() {

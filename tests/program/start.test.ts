@@ -1,4 +1,7 @@
 import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { copyFileSync, rmSync, writeFileSync } from "node:fs";
+import { text } from "node:stream/consumers";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { environmentOf, makeHome, startQuorva } from "./quorva";
@@ -27,6 +30,21 @@ test("what was saved is there after the program was killed, also while it encryp
   const quorva = await startQuorva(home);
   expect(saved.length).toBeGreaterThan(0);
   for (const key of saved) expect(await quorva.call("get_setting", { key })).toBe(key);
+});
+
+test("a program that cannot start again, because its file was damaged meanwhile, says so and ends", async () => {
+  const home = makeHome();
+  const file = `${home}/quorva-host`;
+  copyFileSync("build/bin/quorva-host", file);
+  const program = spawn(file, { env: environmentOf(home) });
+  const output = text(program.stderr);
+  await once(program.stdout, "data"); // It is ready.
+
+  rmSync(file);
+  writeFileSync(file, "half an update", { mode: 0o755 });
+  program.stdin.write('{"command":"relaunch_for_update"}\n');
+  expect(await once(program, "exit")).toEqual([101, null]);
+  expect(await output).toContain("Quorva cannot start again: Exec format error");
 });
 
 test("the program starts after it was killed in the middle of its first start", async () => {
