@@ -264,8 +264,9 @@ std::optional<IndexedFileFacts> file_metadata_row(const Connection& db, std::str
 }
 
 int64_t backfill_birth_times(Database& database, int64_t limit) {
-  const std::vector<std::string> paths =
-      paths_to_fill(database, "SELECT file_path FROM file_index WHERE btime_epoch IS NULL LIMIT ?", limit);
+  const std::vector<std::string> paths = paths_to_fill(
+      database, "SELECT file_path FROM file_index WHERE btime_epoch IS NULL ORDER BY random() LIMIT ?",
+      limit);
   const int64_t filled =
       fill(database, paths, birth_epoch, [](const Connection& db, std::string_view path, int64_t birth) {
         return db.try_run("UPDATE file_index SET btime_epoch = ?2 WHERE file_path = ?1", path, birth);
@@ -281,7 +282,7 @@ int64_t backfill_image_dimensions(Database& database, int64_t limit, const ReadI
     SELECT file_path FROM file_index
     WHERE img_width IS NULL
       AND (LOWER(file_path) LIKE '%.png' OR LOWER(file_path) LIKE '%.jpg' OR LOWER(file_path) LIKE '%.jpeg')
-    LIMIT ?)sql";
+    ORDER BY random() LIMIT ?)sql";
   const std::vector<std::string> paths = paths_to_fill(database, sql, limit);
   const int64_t filled =
       fill(database, paths, read_size, [](const Connection& db, std::string_view path, ImageSize size) {
@@ -295,9 +296,11 @@ int64_t backfill_image_dimensions(Database& database, int64_t limit, const ReadI
 }
 
 int64_t backfill_file_metadata(Database& database, int64_t limit, const MetadataReaders& readers) {
-  const std::vector<std::string> paths = paths_to_fill(
-      database, "SELECT file_path FROM file_index WHERE meta_version IS NULL OR meta_version < ?2 LIMIT ?1",
-      limit, kMetadataVersion);
+  const std::vector<std::string> paths =
+      paths_to_fill(database,
+                    "SELECT file_path FROM file_index WHERE meta_version IS NULL OR meta_version < ?2 "
+                    "ORDER BY random() LIMIT ?1",
+                    limit, kMetadataVersion);
   int64_t in_full = 0;
   int64_t path_only = 0;
   for (const std::string& path : paths) {

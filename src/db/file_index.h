@@ -93,9 +93,9 @@ struct IndexedFileFacts {
 };
 std::optional<IndexedFileFacts> file_metadata_row(const Connection& db, std::string_view path);
 
-// The back-fills complete up to `limit` rows that lack something, and answer
-// how many they filled. A file that can't be read is tried again next time.
-// They hold the lock only to ask and to store, never while they read a file.
+// The back-fills complete up to `limit` rows that lack something, and answer how many they filled. A file
+// that can't be read is tried again another time; rows are drawn by lot, so that such files never block the
+// others. The lock is held only to ask and to store, never while a file is read.
 int64_t backfill_birth_times(Database& database, int64_t limit);
 
 struct ImageSize {

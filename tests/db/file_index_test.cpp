@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "db/file_mentions.h"
 #include "db/file_query.h"
 #include "db/settings.h"
@@ -173,9 +175,10 @@ TEST_F(FileIndex, KnowsWhatAFileMentions) {
 
 class Backfill : public FileIndex {
  protected:
-  // Other threads go on with the database while a file is read.
-  // (Asked by this thread, a held lock ends the test.)
-  void use_database() { write_setting(db, "used", "meanwhile"); }
+  // Other threads go on with the database while a file is read. Were the lock held, this would never end.
+  void use_database() {
+    std::thread([&] { write_setting(db, "used", "meanwhile"); }).join();
+  }
 };
 
 TEST_F(Backfill, CompletesBirthTimes) {
@@ -186,6 +189,17 @@ TEST_F(Backfill, CompletesBirthTimes) {
   EXPECT_EQ(backfill_birth_times(*db, 10), birth ? 1 : 0);
   EXPECT_EQ(file_metadata_row(db, file)->btime_epoch, birth);
   EXPECT_EQ(backfill_birth_times(*db, 10), 0);
+}
+
+TEST_F(Backfill, FilesThatAreGoneDoNotBlockTheOthers) {
+  for (int i = 0; i < 20; ++i) add("/gone/" + std::to_string(i) + ".png");
+  add("/t/here.png");
+  const ReadImageSize read = [](const std::string& path) -> std::optional<ImageSize> {
+    return path == "/t/here.png" ? std::optional(ImageSize{3, 2}) : std::nullopt;
+  };
+  int64_t filled = 0;
+  for (int start = 0; start < 100 && filled == 0; ++start) filled = backfill_image_dimensions(*db, 5, read);
+  EXPECT_EQ(filled, 1);
 }
 
 TEST_F(Backfill, CompletesImageSizes) {
