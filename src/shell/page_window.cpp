@@ -2,6 +2,8 @@
 
 #include <gdk/gdkx.h>
 
+#include <utility>
+
 namespace quorva {
 namespace {
 
@@ -83,6 +85,7 @@ PageWindow::PageWindow(const WindowPlan& plan, WebKitWebContext* context, PageCa
 
 void PageWindow::show() {
   wanted_ = true;
+  if (farewell_) g_source_remove(std::exchange(farewell_, 0));  // The focus may need longer to come.
   if (!has_page_) return;
   GtkWidget* widget = GTK_WIDGET(window_);
   page_.set_canvas(background());
@@ -108,17 +111,22 @@ void PageWindow::toggle() {
 void PageWindow::lose_focus() {
   auto settle = [](gpointer data) -> gboolean {
     auto* self = static_cast<PageWindow*>(data);
-    if (!self->wanted_ || gtk_window_is_active(self->window_)) return G_SOURCE_REMOVE;
-    if (gets_keyboard_back(self->window_)) return G_SOURCE_CONTINUE;
-    self->hide();
+    const bool leaves = self->wanted_ && !gtk_window_is_active(self->window_);
+    if (leaves && gets_keyboard_back(self->window_)) return G_SOURCE_CONTINUE;
+    self->farewell_ = 0;
+    if (leaves) self->hide();
     return G_SOURCE_REMOVE;
   };
-  g_timeout_add(kFocusPause, settle, this);
+  if (!farewell_) farewell_ = g_timeout_add(kFocusPause, settle, this);
 }
 
 void PageWindow::drag() {
   GdkDevice* pointer =
       gdk_seat_get_pointer(gdk_display_get_default_seat(gtk_widget_get_display(GTK_WIDGET(window_))));
+  GdkModifierType held{};
+  gdk_window_get_device_position(gtk_widget_get_window(GTK_WIDGET(window_)), pointer, nullptr, nullptr,
+                                 &held);
+  if (!(held & GDK_BUTTON1_MASK)) return;  // Let go by now: the window would stick to the pointer.
   int x = 0, y = 0;
   gdk_device_get_position(pointer, nullptr, &x, &y);
   gtk_window_begin_move_drag(window_, GDK_BUTTON_PRIMARY, x, y, GDK_CURRENT_TIME);

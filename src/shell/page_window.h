@@ -31,6 +31,7 @@ class PageWindow {
   PageView page_;
   bool has_page_ = false;
   bool wanted_ = false;  // Shown, or to be shown as soon as the page is there.
+  guint farewell_ = 0;   // The timer that hides it when the focus doesn't come back.
 };
 
 }  // namespace quorva
