@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "bridge/message.h"
 #include "json/members.h"
 
 namespace quorva {
@@ -25,10 +26,6 @@ std::vector<std::string> read_paths(const json::Members& line) {
   return {read<std::string>(line, "dialog")};
 }
 
-std::string print_answer(std::string_view id, const CommandAnswer& answer) {
-  return fmt::format(R"({{"id":{},"{}":{}}})", id, answer.ok ? "result" : "error", answer.json);
-}
-
 }  // namespace
 
 void LineCalls::take(std::string_view line, const Write& write) {
@@ -38,7 +35,7 @@ void LineCalls::take(std::string_view line, const Write& write) {
     if (members.has("id")) id = json::to_json_string(members.read<json::Value>("id"));
     if (members.has("dialog")) {
       dialogs_.answer(read_paths(members));
-      write(print_answer(id, {true, "null"}));
+      write(answer_message(id, {true, "null"}));
     } else if (members.has("command")) {
       const std::string_view args = members.text_of("args");
       call(id, read<std::string>(members, "command"), std::string(args.empty() ? "{}" : args), write);
@@ -46,7 +43,7 @@ void LineCalls::take(std::string_view line, const Write& write) {
       throw Error(R"(A line is an object with "command" or "dialog".)");
     }
   } catch (const Error& error) {
-    write(print_answer(id, {false, json::json_quote_text(error.what())}));
+    write(answer_message(id, {false, json::json_quote_text(error.what())}));
   }
 }
 
@@ -56,7 +53,7 @@ void LineCalls::call(const std::string& id, std::string command, std::string arg
     ++running_;
   }
   table_.call(std::move(command), std::move(args), [this, id, write](const CommandAnswer& answer) {
-    write(print_answer(id, answer));
+    write(answer_message(id, answer));
     std::lock_guard lock(mutex_);
     --running_;
     answered_.notify_all();

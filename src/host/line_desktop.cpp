@@ -2,13 +2,12 @@
 
 #include <fmt/format.h>
 
-#include "json/value.h"
+#include "bridge/message.h"
 
 namespace quorva {
 
 void LineDesktop::send_text(std::string_view event, std::string payload_json) {
-  const std::string line =
-      fmt::format(R"({{"event":{},"payload":{}}})", json::json_quote_text(event), payload_json);
+  const std::string line = event_message(event, payload_json);
   for (const Write& write : listeners_) write(line);
 }
 

@@ -5,6 +5,7 @@
 
 #include "base/error.h"
 #include "base/log.h"
+#include "bridge/message.h"
 #include "shell/dialogs.h"
 #include "shell/drawing_thread.h"
 #include "shell/menu_entry.h"
@@ -56,8 +57,8 @@ void GtkDesktop::with_window(std::string_view name, std::function<void(PageWindo
 }
 
 void GtkDesktop::send_text(std::string_view event, std::string payload_json) {
-  on_drawing_thread([this, event = std::string(event), payload = std::move(payload_json)] {
-    for (auto& [name, window] : windows_) window->page().send(event, payload);
+  on_drawing_thread([this, message = event_message(event, payload_json)] {
+    for (auto& [name, window] : windows_) window->page().send(message);
   });
 }
 

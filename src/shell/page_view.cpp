@@ -1,6 +1,7 @@
 #include "shell/page_view.h"
 
 #include "base/log.h"
+#include "bridge/message.h"
 #include "json/value.h"
 #include "os/private_dir.h"
 #include "shell/drawing_thread.h"
@@ -15,8 +16,9 @@ constexpr std::string_view kHome = "quorva://localhost";
 // doesn't keep the whole computer busy.
 constexpr unsigned kPauseBeforeReload = 500;  // ms
 
-// Events reach the page as arguments of this one function, never as script text.
-constexpr const char* kReceive = "window.quorvaReceive?.(event, payload)";
+// Messages reach the page as the argument of this one function, never as script text.
+constexpr const char* kReceive = "window.quorvaReceive?.(messages)";
+constexpr size_t kBatchSize = 1 << 20;  // Bytes; a single message may be longer.
 constexpr const char* kBackground =
     "return getComputedStyle(document.documentElement).getPropertyValue('--bg-content').trim()";
 
@@ -66,16 +68,15 @@ WebKitWebContext* make_page_context(const std::filesystem::path& storage, GtkDes
 }
 
 PageView::PageView(WebKitWebContext* context, PageCall call, std::function<void()> loaded)
-    : call_(std::move(call)), loaded_(std::move(loaded)), values_(jsc_context_new()) {
+    : call_(std::move(call)), loaded_(std::move(loaded)) {
   g_autoptr(WebKitUserContentManager) content = webkit_user_content_manager_new();
-  g_signal_connect(content, "script-message-with-reply-received::quorva",
-                   G_CALLBACK(+[](WebKitUserContentManager*, JSCValue* message,
-                                  WebKitScriptMessageReply* reply, PageView* self) -> gboolean {
-                     self->take_call(message, reply);
-                     return TRUE;
-                   }),
-                   this);
-  webkit_user_content_manager_register_script_message_handler_with_reply(content, "quorva", nullptr);
+  g_signal_connect(
+      content, "script-message-received::quorva",
+      G_CALLBACK(+[](WebKitUserContentManager*, WebKitJavascriptResult* message, PageView* self) {
+        self->take_call(webkit_javascript_result_get_js_value(message));
+      }),
+      this);
+  webkit_user_content_manager_register_script_message_handler(content, "quorva");
 
   view_ = WEBKIT_WEB_VIEW(
       g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "user-content-manager", content, nullptr));
@@ -118,11 +119,31 @@ void PageView::open(std::string_view route) {
   webkit_web_view_load_uri(view_, (std::string(kHome) + std::string(route)).c_str());
 }
 
-void PageView::send(std::string_view event, const std::string& payload_json) {
-  GVariant* arguments = g_variant_new_parsed("{'event': <%s>, 'payload': <%s>}", std::string(event).c_str(),
-                                             payload_json.c_str());
+void PageView::send(std::string message) {
+  waiting_.push_back(std::move(message));
+  if (!is_sending_) send_batch();
+}
+
+// The next batch goes when the page has taken this one. However fast messages come, the drawing thread stays
+// free.
+void PageView::send_batch() {
+  is_sending_ = !waiting_.empty();
+  if (!is_sending_) return;
+  std::string batch;
+  for (; !waiting_.empty() && batch.size() < kBatchSize; waiting_.pop_front()) {
+    batch += (batch.empty() ? '[' : ',') + waiting_.front();
+  }
+  batch += ']';
+
+  auto taken = [](GObject* view, GAsyncResult* result, gpointer self) {
+    g_autoptr(JSCValue) nothing =
+        webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(view), result, nullptr);
+    static_cast<PageView*>(self)->send_batch();
+  };
+  g_autoptr(GVariant) arguments =
+      g_variant_ref_sink(g_variant_new_parsed("{'messages': <%s>}", batch.c_str()));
   webkit_web_view_call_async_javascript_function(view_, kReceive, -1, arguments, nullptr, nullptr, nullptr,
-                                                 nullptr, nullptr);
+                                                 taken, this);
 }
 
 void PageView::look_at_theme() {
@@ -138,21 +159,13 @@ void PageView::look_at_theme() {
                                                  take, this);
 }
 
-void PageView::take_call(JSCValue* message, WebKitScriptMessageReply* reply) {
-  int call = ++last_call_;
-  waiting_.emplace(call, webkit_script_message_reply_ref(reply));
-  call_(text_of(message, "command"), text_of(message, "args"), [this, call](CommandAnswer answer) {
-    on_drawing_thread([this, call, answer = std::move(answer)] { this->answer(call, answer); });
+// The answer is a message like any other. The web view's own replies would need script values in this
+// process, and it frees those too early.
+void PageView::take_call(JSCValue* call) {
+  std::string id = json::json_quote_text(text_of(call, "id"));
+  call_(text_of(call, "command"), text_of(call, "args"), [this, id](const CommandAnswer& answer) {
+    on_drawing_thread([this, message = answer_message(id, answer)] { send(message); });
   });
-}
-
-void PageView::answer(int call, const CommandAnswer& answer) {
-  auto waiting = waiting_.extract(call);
-  if (!waiting) return;
-  std::string text = (answer.ok ? R"({"result":)" : R"({"error":)") + answer.json + "}";
-  g_autoptr(JSCValue) value = jsc_value_new_string(values_, text.c_str());
-  webkit_script_message_reply_return_value(waiting.mapped(), value);
-  webkit_script_message_reply_unref(waiting.mapped());
 }
 
 void PageView::open_outside(const char* address) {

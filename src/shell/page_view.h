@@ -4,8 +4,8 @@
 
 #include <webkit2/webkit2.h>
 
+#include <deque>
 #include <functional>
-#include <map>
 #include <string>
 #include <string_view>
 
@@ -27,23 +27,22 @@ class PageView {
 
   GtkWidget* widget() const { return GTK_WIDGET(view_); }
   void open(std::string_view route);
-  void send(std::string_view event, const std::string& payload_json);
+  void send(std::string message);                            // JSON. The page gets messages in this order.
   const GdkRGBA& background() const { return background_; }  // As the theme had it at the last look.
   void look_at_theme();                                      // Ends with `loaded`.
   void set_canvas(const GdkRGBA& color) { webkit_web_view_set_background_color(view_, &color); }
 
  private:
-  void take_call(JSCValue* message, WebKitScriptMessageReply* reply);
-  void answer(int call, const CommandAnswer& answer);
+  void take_call(JSCValue* call);
+  void send_batch();
   void open_outside(const char* address);  // In the person's browser.
   void load_again();
 
   WebKitWebView* view_;
   PageCall call_;
   std::function<void()> loaded_;
-  JSCContext* values_;
-  std::map<int, WebKitScriptMessageReply*> waiting_;  // The page's unanswered calls.
-  int last_call_ = 0;
+  std::deque<std::string> waiting_;  // Messages that the page has not been sent yet.
+  bool is_sending_ = false;
   GdkRGBA background_{0, 0, 0, 1};
 };
 

@@ -26,8 +26,16 @@ using testing::HasSubstr;
 
 // What every page of these tests begins with.
 constexpr const char* kBridge = R"(<!doctype html><meta charset="utf-8"><script>
-  const call = async (command, args) => JSON.parse(
-    await webkit.messageHandlers.quorva.postMessage({ command, args: JSON.stringify(args ?? {}) }));
+  const waiting = {};
+  let hear = () => {};
+  window.quorvaReceive = (messages) => {
+    for (const message of JSON.parse(messages)) message.event ? hear(message) : waiting[message.id]?.(message);
+  };
+  const call = (command, args) => new Promise((answer) => {
+    const id = crypto.randomUUID();
+    waiting[id] = answer;
+    webkit.messageHandlers.quorva.postMessage({ id, command, args: JSON.stringify(args ?? {}) });
+  });
   const tell = (text) => call("tell", { text: String(text) });
 </script>)";
 
@@ -79,6 +87,10 @@ class Screen {
       table.urgent("send", {"event", "text"}, [this](std::string event, std::string text) {
         desktop_->send_text(event, json::json_quote_text(text));
       });
+      table.task("count", {"to"}, [this](uint32_t to) {
+        for (uint32_t i = 1; i <= to; ++i) desktop_->send_text("counted", std::to_string(i));
+        return to;
+      });
       table.task("wait", {"ms"}, [](uint32_t ms) {
         std::this_thread::sleep_for(std::chrono::milliseconds(ms));
         return ms;
@@ -122,7 +134,7 @@ void press(const std::string& keys) {
 TEST(GtkDesktopTest, PagesCallTheCoreAndHearItsEvents) {
   Screen& screen = Screen::get();
   screen.open("main", "/calls", R"(<script>
-    window.quorvaReceive = (event, payload) => tell(event + " says " + JSON.parse(payload));
+    hear = ({ event, payload }) => tell(event + " says " + payload);
     (async () => {
       const odd = "'\"); tell('no') </script\u003e \u2028 \ud83d\ude00";
       await tell((await call("echo", { text: odd })).result === odd);
@@ -134,6 +146,30 @@ TEST(GtkDesktopTest, PagesCallTheCoreAndHearItsEvents) {
   EXPECT_EQ(screen.next(), "Command nothing not found");
   EXPECT_EQ(screen.next(), "it's says ');tell('no')//");
   EXPECT_EQ(fs::status(screen.storage()).permissions(), fs::perms::owner_all);
+}
+
+TEST(GtkDesktopTest, NoEventOfAFloodIsLostAndTheAnswerComesLast) {
+  Screen& screen = Screen::get();
+  screen.open("main", "/flood", R"(<script>
+    let last = 0;
+    hear = ({ payload }) => { if (payload === last + 1) last = payload; };
+    call("count", { to: 20000 }).then(({ result }) => tell(last + " of " + result));
+  </script>)");
+  EXPECT_EQ(screen.next(), "20000 of 20000");
+}
+
+// The web view frees script values in this process now and then; answers must not lie in them.
+TEST(GtkDesktopTest, ThousandsOfLongAnswersComeWhole) {
+  Screen& screen = Screen::get();
+  screen.open("main", "/long", R"(<script>
+    (async () => {
+      const text = "x".repeat(10000);
+      let whole = 0;
+      for (let i = 0; i < 1500; ++i) whole += (await call("echo", { text })).result === text;
+      tell(whole);
+    })();
+  </script>)");
+  EXPECT_EQ(screen.next(), "1500");
 }
 
 TEST(GtkDesktopTest, OtherAddressesAreNeverShownAndNeverReachTheCore) {
@@ -168,7 +204,7 @@ TEST(GtkDesktopTest, APageWhoseProcessDiesIsLoadedAgain) {
 TEST(GtkDesktopTest, TheShortcutShowsAndHidesThePanelThatAlsoGoesWithTheFocus) {
   Screen& screen = Screen::get();
   screen.open("search", "/panel", R"(<script>
-    window.quorvaReceive = tell;
+    hear = ({ event }) => tell(event);
     document.addEventListener("visibilitychange", () => tell(document.visibilityState));
     tell("loaded");
   </script>)");

@@ -3,19 +3,20 @@
 type Command = (args: never) => unknown;
 
 export function startCore(commands: Record<string, Command> = {}) {
+  const send = (message: object) => window.quorvaReceive!(JSON.stringify([message]));
   const calls: { command: string; args: unknown }[] = [];
   window.webkit = {
     messageHandlers: {
       quorva: {
-        async postMessage({ command, args: text }) {
+        async postMessage({ id, command, args: text }) {
           const args = JSON.parse(text) as never;
           calls.push({ command, args });
           const body = commands[command];
-          if (!body) return JSON.stringify({ error: `Command ${command} not found` });
+          if (!body) return send({ id, error: `Command ${command} not found` });
           try {
-            return JSON.stringify({ result: (await body(args)) ?? null });
+            send({ id, result: (await body(args)) ?? null });
           } catch (error) {
-            return JSON.stringify({ error });
+            send({ id, error });
           }
         },
       },
@@ -23,6 +24,6 @@ export function startCore(commands: Record<string, Command> = {}) {
   };
   return {
     calls,
-    send: (event: string, payload: unknown) => window.quorvaReceive!(event, JSON.stringify(payload)),
+    send: (event: string, payload: unknown) => send({ event, payload }),
   };
 }

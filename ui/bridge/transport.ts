@@ -1,18 +1,19 @@
 // How the bridge reaches the core. Both ways carry JSON text, and the core's side is told here:
 //
 // In the program's window (src/shell/):
-//   The page posts {command, args} to the script message handler "quorva"; args is JSON text. The reply is the
-//   text {"result":…} or {"error":…}.
-//   For each event the shell calls window.quorvaReceive(event, payload) with two texts; payload is JSON.
+//   The page posts {id, command, args} to the script message handler "quorva"; args is JSON text.
+//   The shell calls window.quorvaReceive(messages) with the text of a list of messages.
 //
 // In a browser (quorva-host --http, opened as /?token=…, /spotlight?token=… or /info?token=…):
 //   The page opens the event stream GET /events?token=…&page=ID, where ID is a random text of its own. The host
 //   knows the page from the moment when it sends the stream's headers.
-//   A call is POST /call?token=…&page=ID with the line {"id":1,"command":"…","args":{…}}; the host takes it at
-//   once. The answer comes as a message of the stream, like everything else: {"id":1,"result":…},
-//   {"id":1,"error":…} or {"event":"…","payload":…}. So a call that takes long holds up no other: a browser opens
-//   only six connections to one host.
+//   A call is POST /call?token=…&page=ID with the line {"id":"…","command":"…","args":{…}}; the host takes it at
+//   once. The answer comes as a message of the stream, like everything else. So a call that takes long holds up
+//   no other: a browser opens only six connections to one host.
 //   The token guards these two addresses; the page's own files need none.
+//
+// A message is {"id":"…","result":…}, {"id":"…","error":…} or {"event":"…","payload":…}. No two calls ever have
+// the same id, so that a page that was loaded again never takes an answer to the one before it.
 
 export type Answer = { result: unknown } | { error: unknown };
 export type Receive = (event: string, payload: unknown) => void;
@@ -23,13 +24,13 @@ export interface Transport {
 }
 
 interface MessageHandler {
-  postMessage(message: { command: string; args: string }): Promise<string>;
+  postMessage(message: { id: string; command: string; args: string }): void;
 }
 
 declare global {
   interface Window {
     webkit?: { messageHandlers?: { quorva?: MessageHandler } };
-    quorvaReceive?: (event: string, payload: string) => void;
+    quorvaReceive?: (messages: string) => void;
   }
 }
 
@@ -38,11 +39,41 @@ export function connect(receive: Receive): Transport {
   return handler ? throughWebView(handler, receive) : throughHttp(receive);
 }
 
+type Message = { event: string; payload: unknown } | ({ id: string } & Answer);
+
+// Brings each answer to its call, and all else to `receive`.
+class Inbox {
+  private readonly waiting = new Map<string, (answer: Answer) => void>();
+  constructor(private readonly receive: Receive) {}
+
+  answerTo(id: string): Promise<Answer> {
+    return new Promise((resolve) => this.waiting.set(id, resolve));
+  }
+
+  take(message: Message) {
+    if ("event" in message) return this.receive(message.event, message.payload);
+    this.waiting.get(message.id)?.(message);
+    this.waiting.delete(message.id);
+  }
+
+  answerAll(answer: Answer) {
+    for (const resolve of this.waiting.values()) resolve(answer);
+    this.waiting.clear();
+  }
+}
+
 function throughWebView(handler: MessageHandler, receive: Receive): Transport {
-  window.quorvaReceive = (event, payload) => receive(event, JSON.parse(payload));
+  const inbox = new Inbox(receive);
+  window.quorvaReceive = (messages) => {
+    for (const message of JSON.parse(messages) as Message[]) inbox.take(message);
+  };
   return {
-    call: async (command, args) =>
-      JSON.parse(await handler.postMessage({ command, args: JSON.stringify(args) })) as Answer,
+    call(command, args) {
+      const id = crypto.randomUUID();
+      const answer = inbox.answerTo(id);
+      handler.postMessage({ id, command, args: JSON.stringify(args) });
+      return answer;
+    },
     ready: () => Promise.resolve(),
   };
 }
@@ -50,19 +81,10 @@ function throughWebView(handler: MessageHandler, receive: Receive): Transport {
 function throughHttp(receive: Receive): Transport {
   const query = new URLSearchParams({ token: pageToken(), page: crypto.randomUUID() });
   const stream = new EventSource(`/events?${query}`);
-  const waiting = new Map<number, (answer: Answer) => void>();
-  let lastId = 0;
+  const inbox = new Inbox(receive);
 
-  stream.onmessage = ({ data }: MessageEvent<string>) => {
-    const message = JSON.parse(data) as { event: string; payload: unknown } | ({ id: number } & Answer);
-    if ("event" in message) return receive(message.event, message.payload);
-    waiting.get(message.id)?.(message);
-    waiting.delete(message.id);
-  };
-  stream.addEventListener("error", () => {
-    for (const answer of waiting.values()) answer({ error: "The connection to Quorva was lost." });
-    waiting.clear();
-  });
+  stream.onmessage = ({ data }: MessageEvent<string>) => inbox.take(JSON.parse(data) as Message);
+  stream.addEventListener("error", () => inbox.answerAll({ error: "The connection to Quorva was lost." }));
 
   const ready = () =>
     new Promise<void>((resolve, reject) => {
@@ -77,8 +99,8 @@ function throughHttp(receive: Receive): Transport {
     ready,
     async call(command, args) {
       await ready();
-      const id = ++lastId;
-      const answer = new Promise<Answer>((resolve) => waiting.set(id, resolve));
+      const id = crypto.randomUUID();
+      const answer = inbox.answerTo(id);
       const sent = await fetch(`/call?${query}`, {
         method: "POST",
         body: JSON.stringify({ id, command, args }),
