@@ -1,5 +1,5 @@
-// The built pages, kept inside the program as they are. The
-// windows and the host's small server show the same.
+// The built pages, kept inside the program as they are. The windows and the host's small server show the
+// same.
 #pragma once
 
 #include <string_view>

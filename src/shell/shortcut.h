@@ -1,5 +1,5 @@
-// Super+Shift+S, heard whatever window has the focus. Both are
-// called on the drawing thread and call back on it.
+// Super+Shift+S, heard whatever window has the focus. Both are called on the drawing thread and call back on
+// it.
 #pragma once
 
 #include <functional>

@@ -172,6 +172,22 @@ TEST(GtkDesktopTest, ThousandsOfLongAnswersComeWhole) {
   EXPECT_EQ(screen.next(), "1500");
 }
 
+TEST(GtkDesktopTest, APageThatIsLoadedAgainInTheMiddleOfItsCallsIsAnswered) {
+  Screen& screen = Screen::get();
+  screen.open("main", "/again", R"(<script>
+    const loads = Number(sessionStorage.loads ?? 0) + 1;
+    sessionStorage.loads = loads;
+    if (loads < 10) {
+      call("count", { to: 3000 });
+      call("wait", { ms: 50 });
+      setTimeout(() => location.reload(), 5 * loads);
+    } else {
+      call("echo", { text: "answered" }).then(({ result }) => tell(result));
+    }
+  </script>)");
+  EXPECT_EQ(screen.next(), "answered");
+}
+
 TEST(GtkDesktopTest, OtherAddressesAreNeverShownAndNeverReachTheCore) {
   Screen& screen = Screen::get();
   screen.open("main", "/talks", R"(<script>tell("heard from " + location)</script>)");
