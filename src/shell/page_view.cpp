@@ -51,6 +51,24 @@ const char* address_of(WebKitNavigationAction* action) {
   return webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
 }
 
+// A page is no place to go back from or to load again: that would throw away what it is doing. What helps
+// with texts stays in the menu.
+void leave_out_browsing(WebKitContextMenu* menu) {
+  for (int i = static_cast<int>(webkit_context_menu_get_n_items(menu)) - 1; i >= 0; --i) {
+    WebKitContextMenuItem* item = webkit_context_menu_get_item_at_position(menu, i);
+    switch (webkit_context_menu_item_get_stock_action(item)) {
+      case WEBKIT_CONTEXT_MENU_ACTION_GO_BACK:
+      case WEBKIT_CONTEXT_MENU_ACTION_GO_FORWARD:
+      case WEBKIT_CONTEXT_MENU_ACTION_STOP:
+      case WEBKIT_CONTEXT_MENU_ACTION_RELOAD:
+        webkit_context_menu_remove(menu, item);
+        break;
+      default:
+        break;
+    }
+  }
+}
+
 }  // namespace
 
 WebKitWebContext* make_page_context(const std::filesystem::path& storage, GtkDesktop::FindFile find_file) {
@@ -103,6 +121,13 @@ PageView::PageView(WebKitWebContext* context, PageCall call, std::function<void(
         return nullptr;
       }),
       this);
+  g_signal_connect(view_, "context-menu",
+                   G_CALLBACK(+[](WebKitWebView*, WebKitContextMenu* menu, GdkEvent*, WebKitHitTestResult*,
+                                  PageView*) -> gboolean {
+                     leave_out_browsing(menu);
+                     return webkit_context_menu_get_n_items(menu) == 0;
+                   }),
+                   this);
   g_signal_connect(view_, "load-changed",
                    G_CALLBACK(+[](WebKitWebView*, WebKitLoadEvent event, PageView* self) {
                      if (event == WEBKIT_LOAD_FINISHED) self->look_at_theme();
