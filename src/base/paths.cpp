@@ -95,8 +95,8 @@ std::vector<PathPart> path_parts(std::string_view path) {
   const std::string_view separators = path.starts_with(kVerbatim) ? R"(\)" : R"(\/)";
   const size_t prefix = prefix_length(path, separators);
   if (prefix) parts.push_back({Kind::kPrefix, path.substr(0, prefix)});
-  const bool drive_alone =
-      prefix <= 2;  // "C:a" lies in whatever folder that drive is at; a share has a root.
+  // "C:a" lies in whatever folder that drive is at; a share has a root.
+  const bool drive_alone = prefix <= 2;
   if (!drive_alone || path.find_first_of(separators, prefix) == prefix)
     parts.push_back({Kind::kRoot, R"(\)"});
   add_names(parts, path, prefix, separators);

@@ -14,9 +14,8 @@ namespace {
 // which looks at the clock now and then. It is this thread's own clock, so a busy computer makes no
 // difference.
 constexpr uint32_t kMostStepsFromOnePlace = 1'000'000;
-constexpr int64_t kLongestSearch =
-    1'000'000'000;  // Nanoseconds; a long text may take this much more for each byte:
-constexpr int64_t kMoreForEachByte = 100;
+constexpr int64_t kLongestSearch = 1'000'000'000;  // Nanoseconds.
+constexpr int64_t kMoreForEachByte = 100;          // Also nanoseconds: a long text may take longer.
 constexpr int kPlacesBetweenLooks = 64;
 constexpr std::string_view kCallBack = "(?C1)";
 

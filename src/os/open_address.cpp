@@ -1,9 +1,8 @@
 #include "os/open_address.h"
 
-#include <algorithm>
-
 #include "base/error.h"
 #include "base/log.h"
+#include "base/text.h"
 #include "os/child_process.h"
 
 namespace quorva {
@@ -11,10 +10,7 @@ namespace {
 
 std::string scheme_of(std::string_view address) {
   const size_t colon = address.find(':');
-  std::string scheme(address.substr(0, colon == std::string_view::npos ? 0 : colon));
-  std::transform(scheme.begin(), scheme.end(), scheme.begin(),
-                 [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; });
-  return scheme;
+  return colon == std::string_view::npos ? "" : to_lower(address.substr(0, colon));
 }
 
 }  // namespace
