@@ -1,0 +1,25 @@
+// Whether the files of a folder lie on this computer or with a cloud service.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "json/record.h"
+
+namespace quorva {
+
+struct CloudStorageCheck {
+  bool is_cloud_storage = false;
+  bool is_external_drive = false;
+  std::optional<std::string> provider;  // "iCloud", "OneDrive", "Dropbox" or "Google Drive".
+  uint64_t total_files = 0;             // Directly in the folder.
+  uint64_t available_locally = 0;
+  std::vector<std::string> cloud_only_files;
+  bool can_proceed = true;
+  std::optional<std::string> message;
+  static const json::Record record;
+};
+
+}  // namespace quorva

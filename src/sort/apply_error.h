@@ -1,0 +1,58 @@
+// Why moving files was refused or broken off. Pages get it as a record, everybody else as a line of text.
+//
+//   throw apply_error(ApplyInternalError{"An undo is running. Nothing was changed."});
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <variant>
+
+#include "bridge/command_table.h"
+#include "json/record.h"
+
+namespace quorva {
+
+struct ApplyPermissionDenied {
+  std::string message;
+  std::string operation;  // The step that failed: "stat", "create_dir", "rename".
+  std::optional<int32_t> os_error;
+  std::string path;
+  std::string platform = "linux";
+  static const json::Record record;
+};
+
+struct ApplyNotFound {
+  std::string message;
+  std::string path;
+  static const json::Record record;
+};
+
+struct ApplyIoError {
+  std::string message;
+  std::string operation;
+  std::optional<int32_t> os_error;
+  std::string path;
+  static const json::Record record;
+};
+
+struct ApplyInternalError {
+  std::string message;
+  static const json::Record record;
+};
+
+struct ApplyBackupFailed {  // Nothing was moved.
+  std::string message;
+  static const json::Record record;
+};
+
+using ApplyError =
+    std::variant<ApplyPermissionDenied, ApplyNotFound, ApplyIoError, ApplyInternalError, ApplyBackupFailed>;
+template <>
+inline constexpr auto json::choices_of<ApplyError> = json::choices<ApplyError>(
+    "ApplyError", "kind", {"permission_denied", "not_found", "io", "internal", "backup_failed"});
+
+std::string apply_error_text(const ApplyError& error);
+RecordError apply_error(const ApplyError& error);  // To be thrown.
+
+}  // namespace quorva

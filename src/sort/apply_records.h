@@ -1,0 +1,79 @@
+// What pages send to have files moved or renamed, and what they are told afterwards.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "json/record.h"
+
+namespace quorva {
+
+// --- Applying a plan: apply_sort, preflight_sort_backup ---
+
+struct SortApplyResult {
+  std::vector<std::string> new_folders;
+  uint32_t moved_files = 0;
+  uint32_t skipped_files = 0;  // Gone, without a usable name or without a free place.
+  uint32_t failed_files = 0;
+  std::string status_message;
+  bool cancelled = false;
+  bool restore_incomplete = false;  // After a stop, some files could not be put back.
+  bool backup_created = false;
+  std::optional<std::string> backup_skip_cause;  // "skipped_by_user", "too_large" or "nothing_to_back_up".
+  std::optional<uint64_t> backup_total_bytes;
+  std::optional<uint64_t> backup_limit_bytes;
+  std::optional<std::string> session_id;  // Its entry in History.
+  static const json::Record record;
+};
+
+struct BackupPreflight {
+  uint64_t total_bytes = 0;  // Of the plan's files that are there.
+  uint64_t file_count = 0;
+  std::optional<uint64_t> limit_bytes;  // None when the user set no limit.
+  bool will_back_up = false;
+  std::optional<std::string> skip_cause;  // "too_large" or "nothing_to_back_up".
+  std::optional<uint64_t> free_bytes;     // Only looked at when the files are above the limit.
+  bool can_override = false;
+  std::optional<std::string> override_blocked;  // "too_slow", "unknown_space" or "no_space".
+  static const json::Record record;
+};
+
+// --- Moving chosen files and folders: apply_moves ---
+
+struct MoveRequest {
+  std::string source_path;
+  std::string target_folder;
+  static const json::Record record;
+};
+
+struct MoveResult {
+  std::optional<std::string> session_id;
+  uint32_t moved_items = 0;
+  uint32_t skipped_items = 0;
+  uint32_t failed_items = 0;
+  std::vector<std::string> errors;  // One for each item that was refused or failed.
+  bool cancelled = false;
+  static const json::Record record;
+};
+
+// --- Giving files new names where they lie: apply_renames ---
+
+struct RenameRequest {
+  std::string source_path;
+  std::string new_name;
+  static const json::Record record;
+};
+
+struct RenameResult {
+  std::optional<std::string> session_id;
+  uint32_t renamed_files = 0;
+  uint32_t skipped_files = 0;
+  uint32_t failed_files = 0;
+  std::vector<std::string> errors;
+  bool cancelled = false;
+  static const json::Record record;
+};
+
+}  // namespace quorva

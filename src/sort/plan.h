@@ -1,0 +1,50 @@
+// A plan: which file goes into which folder, and under which name. A model writes it or the program does,
+// pages show it and send it back, and applying it moves the files.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "json/record.h"
+
+namespace quorva {
+
+// One file that moves.
+struct SortingPlan {
+  std::string file;           // A path below the sorted folder or a bare name, as the plan's writer put it.
+  std::string target_folder;  // Below the sorted folder, its names separated by "/".
+  std::optional<std::string> rename;
+  std::optional<std::string> reason;
+  std::optional<bool> fallback_routed;     // It goes to the folder for all that fits no other.
+  std::optional<std::string> source_path;  // The whole path, once `file` is known to mean exactly one file.
+  bool operator==(const SortingPlan&) const = default;
+  static const json::Record record;
+};
+
+struct LeftInPlaceItem {
+  std::string file;
+  std::optional<std::string> reason;
+  std::optional<std::string> source_path;
+  bool operator==(const LeftInPlaceItem&) const = default;
+  static const json::Record record;
+};
+
+struct SortingResult {
+  std::vector<std::string> new_folders;
+  std::vector<SortingPlan> sorting_plan;
+  std::vector<LeftInPlaceItem> left_in_place;
+  std::optional<std::string> error;
+  std::optional<std::string> message;
+  bool operator==(const SortingResult&) const = default;
+  static const json::Record record;
+};
+
+// The plan on a page, when the user asks for another one like it.
+struct ExistingPlan {
+  std::vector<std::string> new_folders;
+  std::vector<SortingPlan> sorting_plan;
+  static const json::Record record;
+};
+
+}  // namespace quorva
