@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <filesystem>
 #include <future>
 #include <map>
 #include <memory>
@@ -10,12 +11,14 @@
 #include <vector>
 
 #include "base/error.h"
+#include "os/folders.h"
 #include "os/user_folders.h"
 
 namespace quorva {
 namespace {
 
 std::string resolve_directory(std::string name) {
+  if (name == "home") return home_folder().string();
   static const std::map<std::string, UserFolder, std::less<>> kFolders = {
       {"desktop", UserFolder::kDesktop},
       {"downloads", UserFolder::kDownloads},
@@ -31,6 +34,15 @@ std::vector<std::string> ask_for_paths(Desktop& desktop, DialogRequest request) 
   desktop.ask_for_paths(std::move(request),
                         [answer](std::vector<std::string> paths) { answer->set_value(std::move(paths)); });
   return answer->get_future().get();
+}
+
+std::string select_directory(Desktop& desktop, const std::string& start_folder, std::string title) {
+  std::error_code unknown;
+  const bool exists = std::filesystem::is_directory(start_folder, unknown);
+  const std::vector<std::string> chosen = ask_for_paths(
+      desktop, {DialogRequest::Kind::kOpenFolder, std::move(title), exists ? start_folder : "", false});
+  if (chosen.empty()) throw Error("No folder selected");
+  return chosen.front();
 }
 
 }  // namespace
@@ -50,6 +62,11 @@ void add_window_commands(CommandTable& table, Desktop& desktop, const Launch& la
                return ask_for_paths(desktop,
                                     {directory.value_or(false) ? Kind::kOpenFolder : Kind::kOpenFile,
                                      std::move(title), start_folder.value_or(""), multiple.value_or(false)});
+             });
+
+  table.task("select_directory", {"defaultPath", "title"},
+             [&](std::optional<std::string> start_folder, std::optional<std::string> title) {
+               return select_directory(desktop, start_folder.value_or(""), title.value_or("Choose a folder"));
              });
 
   table.quick("plugin:path|resolve_directory", {"directory"}, resolve_directory);

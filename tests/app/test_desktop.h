@@ -17,8 +17,9 @@ class TestDesktop : public Desktop {
   void hide_window(std::string_view window) override { note("hide " + std::string(window)); }
   void drag_window(std::string_view) override {}
   void open_page(std::string_view, std::string_view) override {}
-  void ask_for_paths(DialogRequest, std::function<void(std::vector<std::string>)> answer) override {
-    answer({});
+  void ask_for_paths(DialogRequest request, std::function<void(std::vector<std::string>)> answer) override {
+    note("ask \"" + request.title + "\" from \"" + request.start_folder + "\"");
+    answer(chosen);
   }
   void tell(std::string, std::string text, std::function<void()> read) override {
     note("tell " + text);
@@ -46,6 +47,8 @@ class TestDesktop : public Desktop {
     std::lock_guard lock(mutex_);
     return notes_;
   }
+
+  std::vector<std::string> chosen;  // What a dialog answers.
 
  private:
   void note(std::string text) {

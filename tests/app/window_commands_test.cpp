@@ -60,5 +60,18 @@ TEST_F(WindowCommandsTest, AClosedDialogIsAnsweredWithNoPaths) {
   EXPECT_EQ(call("plugin:dialog|open", R"({"title":"Choose a folder","directory":true})"), "[]");
 }
 
+TEST_F(WindowCommandsTest, AFolderIsChosenFromWhereThePersonWas) {
+  EXPECT_EQ(call("select_directory", "{}"), R"(refused: "No folder selected")");
+  EXPECT_EQ(desktop_.notes().back(), R"(ask "Choose a folder" from "")");
+
+  desktop_.chosen = {"/home/t/in"};
+  const std::string home = home_.path().string();
+  EXPECT_EQ(call("select_directory", R"({"defaultPath":")" + home + R"(","title":"Sort"})"),
+            R"("/home/t/in")");
+  EXPECT_EQ(desktop_.notes().back(), "ask \"Sort\" from \"" + home + "\"");
+  call("select_directory", R"({"defaultPath":")" + home + R"(/gone"})");
+  EXPECT_EQ(desktop_.notes().back(), R"(ask "Choose a folder" from "")");
+}
+
 }  // namespace
 }  // namespace quorva

@@ -27,6 +27,7 @@ export interface Commands {
   "plugin:window|start_dragging": { args: { window: string }; result: null };
   relaunch_for_update: { args: None; result: null };
   save_setting: { args: { key: string; value: string }; result: null };
+  select_directory: { args: { defaultPath?: string | null; title?: string | null }; result: string };
   set_autostart: { args: { enabled: boolean }; result: boolean };
   trial_count_files: { args: { taskId: string }; result: number };
 }
