@@ -25,10 +25,12 @@ export function environmentOf(home: string) {
   return { ...environment, HOME: home };
 }
 
-export async function startQuorva(home: string, { slowDisk = false } = {}) {
+// `endpoints`: "ollama=http://127.0.0.1:9001;...", in place of the addresses that the program calls else.
+export async function startQuorva(home: string, { slowDisk = false, endpoints = "" } = {}) {
   const preload = slowDisk ? { LD_PRELOAD: buildSlowDisk(home) } : {};
+  const outside = endpoints ? { QUORVA_ENDPOINTS: endpoints } : {};
   const program = spawn("build/bin/quorva-host", ["--http", "0"], {
-    env: { ...environmentOf(home), ...preload },
+    env: { ...environmentOf(home), ...preload, ...outside },
     stdio: ["pipe", "pipe", "ignore"],
   });
   const ended = new Promise<number | null>((resolve) => program.on("exit", resolve));
