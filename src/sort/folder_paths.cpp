@@ -1,0 +1,154 @@
+#include "sort/folder_paths.h"
+
+#include <algorithm>
+#include <span>
+#include <system_error>
+#include <utility>
+
+#include "base/log.h"
+#include "base/paths.h"
+#include "base/text.h"
+
+namespace quorva {
+namespace {
+
+namespace fs = std::filesystem;
+
+bool same_folder_name(std::string_view one, std::string_view other) {
+  return one == other || to_lower(one) == to_lower(other);
+}
+
+std::vector<std::string> names_of_path(std::string_view path) {
+  std::vector<std::string> names;
+  for (const PathPart& part : path_parts(path)) {
+    if (part.kind == PathPart::Kind::kName) names.emplace_back(part.text);
+  }
+  return names;
+}
+
+// Both slashes separate in a folder that somebody wrote.
+std::vector<std::string> names_of_target(std::string_view target) {
+  std::string text(target);
+  std::erase(text, '\0');  // The system would cut a name there, and "..\0x" would lead up.
+  if (text.starts_with('/')) {
+    std::ranges::replace(text, '\\', '/');
+  } else {
+    std::ranges::replace(text, '/', '\\');
+  }
+  return names_of_path(text);
+}
+
+bool has(std::string_view text, char c) {
+  return text.find(c) != std::string_view::npos;
+}
+
+std::string without_drive_and_backslashes(std::string_view file) {
+  const std::vector<PathPart> parts = path_parts(file);
+  if (!parts.empty() && parts.front().kind == PathPart::Kind::kPrefix) {
+    file.remove_prefix(parts.front().text.size());
+  }
+  std::string plain(file);
+  std::ranges::replace(plain, '\\', '/');
+  return plain;
+}
+
+fs::path join(std::span<const std::string> names) {
+  fs::path path;
+  for (const std::string& name : names) path /= name;
+  return path;
+}
+
+// How many names in front of the target say again where the sorted folder lies.
+size_t repeated_names(const std::vector<std::string>& root, const std::vector<std::string>& target) {
+  for (size_t count = std::min(root.size(), target.size()); count > 0; --count) {
+    if (std::equal(root.end() - count, root.end(), target.begin(), same_folder_name)) return count;
+  }
+  return 0;
+}
+
+}  // namespace
+
+std::string to_forward_slashes(std::string_view folder) {
+  std::string text(folder);
+  std::ranges::replace(text, '\\', '/');
+  std::string_view inner = trim(text);
+  while (inner.starts_with('/')) inner.remove_prefix(1);
+  while (inner.ends_with('/')) inner.remove_suffix(1);
+  return std::string(inner);
+}
+
+bool same_name_ignoring_slashes(std::string_view one, std::string_view other) {
+  const std::string name = to_forward_slashes(one);
+  return !name.empty() && name == to_forward_slashes(other);
+}
+
+bool is_path_under(std::string_view parent, std::string_view child) {
+  const std::string above = to_forward_slashes(parent);
+  return !above.empty() && to_forward_slashes(child).starts_with(above + "/");
+}
+
+fs::path sanitize_target_folder(const fs::path& root, std::string_view target) {
+  const std::vector<std::string> names = names_of_target(target);
+  return join(std::span(names).subspan(repeated_names(names_of_path(root.native()), names)));
+}
+
+fs::path plain_target_folder(std::string_view target) {
+  return join(names_of_target(target));
+}
+
+FileNameIndex::FileNameIndex(fs::path root) : root_(std::move(root)) {
+  std::error_code missing;
+  real_root_ = fs::canonical(root_, missing);
+}
+
+const std::vector<fs::path>& FileNameIndex::files_named(const std::string& name) {
+  static const std::vector<fs::path> none;
+  if (!files_) {
+    files_.emplace();
+    std::vector<fs::path> folders{root_};
+    while (!folders.empty()) {
+      const fs::path folder = std::move(folders.back());
+      folders.pop_back();
+      std::error_code unreadable;
+      for (fs::directory_iterator entry(folder, unreadable), end; !unreadable && entry != end;
+           entry.increment(unreadable)) {
+        std::error_code gone;
+        const fs::file_type type = entry->symlink_status(gone).type();
+        if (type == fs::file_type::directory) folders.push_back(entry->path());
+        if (type == fs::file_type::regular) (*files_)[entry->path().filename()].push_back(entry->path());
+      }
+    }
+  }
+  const auto found = files_->find(name);
+  return found == files_->end() ? none : found->second;
+}
+
+std::optional<fs::path> FileNameIndex::find_inside(const fs::path& file) const {
+  std::error_code error;
+  if (has(file.native(), '\0') || !fs::is_regular_file(fs::symlink_status(file, error))) return std::nullopt;
+  const fs::path folder = fs::canonical(file.parent_path(), error);
+  if (error || real_root_.empty() || !is_within(folder.native(), real_root_.native())) {
+    log_warn("Ignoring a source file outside the sorted folder");
+    return std::nullopt;
+  }
+  if (folder == real_root_) return root_ / file.filename();
+  return root_ / folder.lexically_relative(real_root_) / file.filename();
+}
+
+SourceLookup resolve_source_path(const std::string& file, const std::optional<std::string>& source_path,
+                                 FileNameIndex& files) {
+  if (source_path) {
+    if (auto found = files.find_inside(*source_path)) return {std::move(found), {}};
+  }
+  if (auto found = files.find_inside(files.root() / file)) return {std::move(found), {}};
+  if (!has(file, '/')) {
+    const std::vector<fs::path>& same_name = files.files_named(file);
+    if (same_name.size() == 1) return {same_name.front(), {}};
+    if (!same_name.empty()) return {std::nullopt, same_name};
+  }
+  // Nothing fits what was written, so it may be meant as on Windows.
+  const std::string plain = without_drive_and_backslashes(file);
+  return plain == file ? SourceLookup{} : resolve_source_path(plain, std::nullopt, files);
+}
+
+}  // namespace quorva

@@ -1,0 +1,54 @@
+// The paths in a plan: where a planned folder lies, and which file a row means.
+//
+// People and models write folders with "/" or "\", with a drive in front, or with the path of the sorted
+// folder repeated. What comes out of here always lies in the sorted folder.
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace quorva {
+
+// "\Work\Letters/" gives "Work/Letters".
+std::string to_forward_slashes(std::string_view folder);
+bool same_name_ignoring_slashes(std::string_view one, std::string_view other);  // Never for an empty one.
+bool is_path_under(std::string_view parent, std::string_view child);            // Not for the parent itself.
+
+// The planned folder as a path below the sorted one; empty when that folder itself is meant. Names in front
+// that only repeat the end of the sorted folder's path are left out: "Downloads/Invoices" is "Invoices" in
+// "/home/t/Downloads".
+std::filesystem::path sanitize_target_folder(const std::filesystem::path& root, std::string_view target);
+// The same with such names kept.
+std::filesystem::path plain_target_folder(std::string_view target);
+
+// Where files of a name lie in the sorted folder. Looks when it is first asked, and only then.
+class FileNameIndex {
+ public:
+  explicit FileNameIndex(std::filesystem::path root);
+
+  const std::filesystem::path& root() const { return root_; }
+  const std::vector<std::filesystem::path>& files_named(const std::string& name);
+  // The file under the sorted folder's path as it was given, or nothing when it is no regular file inside
+  // that folder. Links on the way are followed, the file itself is none.
+  std::optional<std::filesystem::path> find_inside(const std::filesystem::path& file) const;
+
+ private:
+  std::filesystem::path root_;
+  std::filesystem::path real_root_;
+  std::optional<std::map<std::string, std::vector<std::filesystem::path>>> files_;
+};
+
+struct SourceLookup {
+  std::optional<std::filesystem::path> found;
+  std::vector<std::filesystem::path> ambiguous;  // Or else all files that could be meant.
+};
+
+// The file that a row of a plan means. A bare name that fits two files is never guessed.
+SourceLookup resolve_source_path(const std::string& file, const std::optional<std::string>& source_path,
+                                 FileNameIndex& files);
+
+}  // namespace quorva
