@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <mutex>
 
+#include "base/timer.h"
+
 namespace quorva {
 namespace {
 
@@ -146,9 +148,12 @@ FixedClock::~FixedClock() {
 }
 
 void FixedClock::advance(nanoseconds time) {
-  std::lock_guard hold(lock);
-  fixed->wall += time;
-  fixed->steady += std::chrono::duration_cast<SteadyTime::duration>(time);
+  {
+    std::lock_guard hold(lock);
+    fixed->wall += time;
+    fixed->steady += std::chrono::duration_cast<SteadyTime::duration>(time);
+  }
+  look_at_clock();
 }
 
 void FixedClock::set_wall(WallTime now) {

@@ -27,7 +27,8 @@ void continue_stored_times(WallTime last);
 // Reads RFC 3339 text with any offset; a space may stand for the "T". Nothing when it is no such time.
 std::optional<WallTime> parse_time(std::string_view text);
 
-// For tests: while it lives, time stands still and moves only by `advance`.
+// For tests: while it lives, time stands still and moves only by `advance`. All waits and time limits of the
+// program go by it.
 class FixedClock {
  public:
   explicit FixedClock(WallTime now);

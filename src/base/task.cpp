@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/clock.h"
 #include "base/log.h"
 #include "base/timer.h"
 
@@ -54,7 +55,7 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
     if (!sink_) return;
     Line& line = lines_.try_emplace(std::string(event)).first->second;
     const auto next = line.last_sent + at_most_every;
-    const auto now = std::chrono::steady_clock::now();
+    const auto now = steady_now();
     if (at_most_every.count() <= 0 || now >= next) {
       line.held_back = nullptr;
       send(event, line, write);
@@ -87,7 +88,7 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
 
  private:
   struct Line {
-    std::chrono::steady_clock::time_point last_sent = std::chrono::steady_clock::time_point::min();
+    SteadyTime last_sent = SteadyTime::min();
     Write held_back;
     const void* from = nullptr;
     std::shared_ptr<void> timer;
@@ -107,7 +108,7 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
   void send(std::string_view event, Line& line, const Write& write) {
     if (!sink_) return;
     line.timer = nullptr;
-    line.last_sent = std::chrono::steady_clock::now();
+    line.last_sent = steady_now();
     try {
       sink_(event, write());
     } catch (const std::exception& fault) {  // Work never fails because nobody can watch it.
@@ -179,10 +180,19 @@ void Run::stop(std::string reason) const {
 }
 
 bool Run::wait_for(Milliseconds time) const {
-  std::mutex lock;
-  std::condition_variable_any wake;
-  std::unique_lock hold(lock);
-  wake.wait_for(hold, state_->stop->token(), std::min(time, kLongestWait), [] { return false; });
+  struct Wait {  // Shared with the timer, which may still be calling when this function has returned.
+    std::mutex lock;
+    std::condition_variable_any wake;
+    bool over = false;
+  };
+  const auto wait = std::make_shared<Wait>();
+  const auto alarm = call_later(std::min(time, kLongestWait), [wait] {
+    std::lock_guard hold(wait->lock);
+    wait->over = true;
+    wait->wake.notify_all();
+  });
+  std::unique_lock hold(wait->lock);
+  wait->wake.wait(hold, state_->stop->token(), [&] { return wait->over; });
   return !stopped();
 }
 

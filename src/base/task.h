@@ -13,6 +13,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <exception>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -20,6 +21,13 @@
 #include <string_view>
 
 namespace quorva {
+
+// Thrown by work that has nothing to answer when its run is stopped. It is no Error, so that nobody who mends
+// failures, by asking again or in another way, takes a stop for one.
+class Stopped : public std::exception {
+ public:
+  const char* what() const noexcept override { return "Stopped"; }
+};
 
 struct TokenUse {
   uint64_t input = 0;

@@ -4,13 +4,14 @@
 #include <map>
 #include <mutex>
 
+#include "base/clock.h"
 #include "base/thread.h"
 
 namespace quorva {
 namespace {
 
-using Time = std::chrono::steady_clock::time_point;
-using Key = std::pair<Time, uint64_t>;  // The number keeps calls for the same moment apart, and in order.
+using Key =
+    std::pair<SteadyTime, uint64_t>;  // The number keeps calls for the same moment apart, and in order.
 
 class Timer {
  public:
@@ -18,12 +19,17 @@ class Timer {
     start_thread("timer", [this] { run(); }).detach();
   }
 
-  Key add(Time when, std::function<void()> what) {
+  Key add(SteadyTime when, std::function<void()> what) {
     std::lock_guard hold(lock_);
     const Key key{when, next_number_++};
     calls_.emplace(key, std::move(what));
     if (calls_.begin()->first == key) earlier_.notify_one();
     return key;
+  }
+
+  void look_at_clock() {
+    std::lock_guard hold(lock_);
+    earlier_.notify_one();
   }
 
   void remove(const Key& key) {
@@ -41,8 +47,8 @@ class Timer {
     while (true) {
       if (calls_.empty()) {
         earlier_.wait(hold);
-      } else if (const Time next = calls_.begin()->first.first; next > std::chrono::steady_clock::now()) {
-        earlier_.wait_until(hold, next);
+      } else if (const auto left = calls_.begin()->first.first - steady_now(); left.count() > 0) {
+        earlier_.wait_for(hold, left);
       } else {
         auto what = std::move(calls_.begin()->second);
         calls_.erase(calls_.begin());
@@ -69,8 +75,12 @@ Timer& the_timer() {
 }  // namespace
 
 std::shared_ptr<void> call_later(std::chrono::nanoseconds time, std::function<void()> what) {
-  const Key key = the_timer().add(std::chrono::steady_clock::now() + time, std::move(what));
+  const Key key = the_timer().add(steady_now() + time, std::move(what));
   return std::shared_ptr<void>(nullptr, [key](void*) { the_timer().remove(key); });
+}
+
+void look_at_clock() {
+  the_timer().look_at_clock();
 }
 
 }  // namespace quorva

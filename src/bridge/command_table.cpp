@@ -119,6 +119,8 @@ CommandAnswer CommandTable::answer(const Command& command, std::string_view argu
     return error.type == command.error ? CommandAnswer{false, error.json} : refusal(error.what());
   } catch (const Error& error) {
     return refusal(error.what());
+  } catch (const Stopped& stopped) {
+    return refusal(stopped.what());
   } catch (...) {
     write_panic_log(command.place);
     return refusal(fmt::format("{} failed unexpectedly.", command.name));

@@ -8,6 +8,8 @@
 #include <thread>
 #include <vector>
 
+#include "base/clock.h"
+
 namespace quorva {
 namespace {
 
@@ -63,6 +65,17 @@ TEST(RunTest, AWaitThatNobodyStopsTakesItsWholeTime) {
   const auto begin = std::chrono::steady_clock::now();
   EXPECT_TRUE(quorva::Run().wait_for(20ms));
   EXPECT_GE(std::chrono::steady_clock::now() - begin, 20ms);
+}
+
+TEST(RunTest, WaitsAndTimeLimitsGoByTheClockThatATestSets) {
+  FixedClock clock(wall_now());
+  const auto child = quorva::Run().child(kAnHour);
+  std::thread hour([&] {
+    while (!child.stopped()) clock.advance(10min);
+  });
+  EXPECT_FALSE(child.wait_for(2 * kAnHour));
+  hour.join();
+  EXPECT_EQ(child.stop_reason(), quorva::Run::kTimeLimit);
 }
 
 TEST(RunTest, TheFirstReasonToStopStays) {

@@ -1,0 +1,93 @@
+#include "net/endpoints.h"
+
+#include <array>
+#include <cstdlib>
+#include <mutex>
+#include <string_view>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "net/http.h"
+
+namespace quorva {
+namespace {
+
+struct Entry {
+  std::string_view name;
+  std::string url;
+};
+
+using Addresses = std::array<Entry, 7>;  // In the order of the enumeration.
+
+std::string without_end_slashes(std::string_view url) {
+  while (url.ends_with('/')) url.remove_suffix(1);
+  return std::string(url);
+}
+
+void replace_one(Addresses& addresses, std::string_view word) {
+  const size_t sign = word.find('=');
+  if (sign == std::string_view::npos) return;
+  const std::string_view name = trim(word.substr(0, sign));
+  const std::string_view url = trim(word.substr(sign + 1));
+  if (!is_on_this_computer(url)) {
+    return log_warn("QUORVA_ENDPOINTS: the address of {} is not on this computer and was ignored", name);
+  }
+  for (Entry& entry : addresses) {
+    if (entry.name == name) entry.url = without_end_slashes(url);
+  }
+}
+
+Addresses read_addresses() {
+  Addresses addresses{{
+      {"service", ""},
+      {"identity", ""},
+      {"ollama", "http://localhost:11434"},
+      {"lmstudio", "http://localhost:1234"},
+      {"openai", "https://api.openai.com"},
+      {"anthropic", "https://api.anthropic.com"},
+      {"openrouter", "https://openrouter.ai"},
+  }};
+  const char* given = getenv("QUORVA_ENDPOINTS");
+  std::string_view words = given ? given : "";
+  while (!words.empty()) {
+    const size_t end = words.find(';');
+    replace_one(addresses, words.substr(0, end));
+    words.remove_prefix(end == std::string_view::npos ? words.size() : end + 1);
+  }
+  return addresses;
+}
+
+const Addresses& known_addresses() {
+  static const Addresses& addresses = *new Addresses(read_addresses());
+  return addresses;
+}
+
+const std::string& known(Endpoint endpoint) {
+  return known_addresses()[static_cast<size_t>(endpoint)].url;
+}
+
+std::mutex lock;
+std::string& own_service() {  // Never destroyed: threads may still ask when the program ends.
+  static std::string& url = *new std::string;
+  return url;
+}
+
+}  // namespace
+
+std::string address_of(Endpoint endpoint) {
+  if (const std::string& url = known(endpoint); !url.empty()) return url;
+  if (endpoint == Endpoint::kIdentity) return address_of(Endpoint::kService);
+  std::lock_guard hold(lock);
+  return own_service();
+}
+
+bool is_service_elsewhere() {
+  return !known(Endpoint::kService).empty();
+}
+
+void set_service_address(std::string url) {
+  std::lock_guard hold(lock);
+  own_service() = without_end_slashes(url);
+}
+
+}  // namespace quorva

@@ -1,0 +1,22 @@
+// Where the servers are that Quorva talks to. Nobody else has an address in the code.
+//
+// QUORVA_ENDPOINTS="service=http://127.0.0.1:9000;ollama=http://127.0.0.1:9001/ollama" replaces them for
+// tests; only addresses of this computer are taken.
+#pragma once
+
+#include <string>
+
+namespace quorva {
+
+enum class Endpoint { kService, kIdentity, kOllama, kLmStudio, kOpenAi, kAnthropic, kOpenRouter };
+
+// Without a slash at the end; every request appends its path. The identity pages are part of the service
+// unless they have an address of their own.
+std::string address_of(Endpoint endpoint);
+
+// The service has no fixed address: the program starts it on this computer, unless
+// QUORVA_ENDPOINTS names another, and tells where it is. Until then it is empty.
+bool is_service_elsewhere();
+void set_service_address(std::string url);
+
+}  // namespace quorva

@@ -1,0 +1,417 @@
+#include "net/http.h"
+
+#include <arpa/inet.h>
+#include <curl/curl.h>
+#include <fmt/format.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+
+#include <algorithm>
+#include <array>
+#include <limits>
+#include <utility>
+
+#include "base/clock.h"
+#include "base/text.h"
+#include "base/thread.h"
+#include "base/timer.h"
+
+namespace quorva {
+namespace {
+
+struct Phrase {
+  int status;
+  std::string_view text;
+};
+
+// HTTP/2 sends only the number.
+constexpr auto kPhrases = std::to_array<Phrase>({
+    {100, "Continue"},
+    {101, "Switching Protocols"},
+    {102, "Processing"},
+    {103, "Early Hints"},
+    {200, "OK"},
+    {201, "Created"},
+    {202, "Accepted"},
+    {203, "Non-Authoritative Information"},
+    {204, "No Content"},
+    {205, "Reset Content"},
+    {206, "Partial Content"},
+    {207, "Multi-Status"},
+    {208, "Already Reported"},
+    {226, "IM Used"},
+    {300, "Multiple Choices"},
+    {301, "Moved Permanently"},
+    {302, "Found"},
+    {303, "See Other"},
+    {304, "Not Modified"},
+    {305, "Use Proxy"},
+    {307, "Temporary Redirect"},
+    {308, "Permanent Redirect"},
+    {400, "Bad Request"},
+    {401, "Unauthorized"},
+    {402, "Payment Required"},
+    {403, "Forbidden"},
+    {404, "Not Found"},
+    {405, "Method Not Allowed"},
+    {406, "Not Acceptable"},
+    {407, "Proxy Authentication Required"},
+    {408, "Request Timeout"},
+    {409, "Conflict"},
+    {410, "Gone"},
+    {411, "Length Required"},
+    {412, "Precondition Failed"},
+    {413, "Payload Too Large"},
+    {414, "URI Too Long"},
+    {415, "Unsupported Media Type"},
+    {416, "Range Not Satisfiable"},
+    {417, "Expectation Failed"},
+    {418, "I'm a teapot"},
+    {421, "Misdirected Request"},
+    {422, "Unprocessable Entity"},
+    {423, "Locked"},
+    {424, "Failed Dependency"},
+    {425, "Too Early"},
+    {426, "Upgrade Required"},
+    {428, "Precondition Required"},
+    {429, "Too Many Requests"},
+    {431, "Request Header Fields Too Large"},
+    {451, "Unavailable For Legal Reasons"},
+    {500, "Internal Server Error"},
+    {501, "Not Implemented"},
+    {502, "Bad Gateway"},
+    {503, "Service Unavailable"},
+    {504, "Gateway Timeout"},
+    {505, "HTTP Version Not Supported"},
+    {506, "Variant Also Negotiates"},
+    {507, "Insufficient Storage"},
+    {508, "Loop Detected"},
+    {510, "Not Extended"},
+    {511, "Network Authentication Required"},
+});
+
+std::string host_of(std::string_view url) {
+  const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parts(curl_url(), curl_url_cleanup);
+  char* host = nullptr;
+  if (curl_url_set(parts.get(), CURLUPART_URL, std::string(url).c_str(), CURLU_GUESS_SCHEME) != CURLUE_OK)
+    return {};
+  if (curl_url_get(parts.get(), CURLUPART_HOST, &host, 0) != CURLUE_OK) return {};
+  const std::unique_ptr<char, decltype(&curl_free)> owned(host, curl_free);
+  return to_lower(host);
+}
+
+template <class Target>
+Target& as(void* target) {
+  return *static_cast<Target*>(target);
+}
+
+// What curl works with. The multi handle is there for its `poll`, which other threads can end.
+struct Transfer {
+  std::shared_ptr<CURLM> multi{curl_multi_init(), curl_multi_cleanup};
+  CURL* easy = curl_easy_init();
+  curl_slist* headers = nullptr;
+  std::string request_body;
+  std::array<char, CURL_ERROR_SIZE> error{};
+
+  bool name_is_known = false;
+  bool connected = false;
+  bool has_head = false;
+  std::string received;  // Of the body.
+
+  Transfer() = default;
+  Transfer(const Transfer&) = delete;
+  Transfer& operator=(const Transfer&) = delete;
+  ~Transfer() {
+    curl_multi_remove_handle(multi.get(), easy);
+    curl_easy_cleanup(easy);
+    curl_slist_free_all(headers);
+  }
+};
+
+curl_socket_t open_socket(void* transfer, curlsocktype, curl_sockaddr* address) {
+  as<Transfer>(transfer).name_is_known = true;
+  // Or a child process would keep the connection open when we have closed it.
+  return socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol);
+}
+
+int connection_is_there(void* transfer, char*, char*, int, int) {
+  as<Transfer>(transfer).connected = true;
+  return CURL_PREREQFUNC_OK;
+}
+
+size_t take_header(char* line, size_t, size_t length, void* transfer) {
+  if (std::string_view(line, length) != "\r\n" && std::string_view(line, length) != "\n") return length;
+  long status = 0;
+  curl_easy_getinfo(as<Transfer>(transfer).easy, CURLINFO_RESPONSE_CODE, &status);
+  as<Transfer>(transfer).has_head = status >= 200;  // Before that the server only says that it listens.
+  return length;
+}
+
+size_t take_body(char* text, size_t, size_t length, void* transfer) {
+  as<Transfer>(transfer).received.append(text, length);
+  return length;
+}
+
+std::unique_ptr<Transfer> prepare(const HttpRequest& request) {
+  auto transfer = std::make_unique<Transfer>();
+  CURL* easy = transfer->easy;
+  transfer->request_body = request.body;
+  const auto add_header = [&](const char* header) {
+    transfer->headers = curl_slist_append(transfer->headers, header);
+  };
+  for (const std::string& header : request.headers) add_header(header.c_str());
+  add_header("Expect:");  // Or a large body waits a second for a server that doesn't know the question.
+
+  curl_easy_setopt(easy, CURLOPT_URL, request.url.c_str());
+  curl_easy_setopt(easy, CURLOPT_PROTOCOLS_STR, "http,https");
+  if (!request.body.empty() || request.method == "POST") {
+    curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(transfer->request_body.size()));
+    curl_easy_setopt(easy, CURLOPT_POSTFIELDS, transfer->request_body.data());
+  }
+  curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
+  curl_easy_setopt(easy, CURLOPT_HTTPHEADER, transfer->headers);
+  curl_easy_setopt(easy, CURLOPT_USERAGENT, "Quorva/" QUORVA_VERSION);
+  if (is_on_this_computer(request.url)) curl_easy_setopt(easy, CURLOPT_PROXY, "");
+  curl_easy_setopt(easy, CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
+
+  curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
+  curl_easy_setopt(easy, CURLOPT_FORBID_REUSE, 1L);
+  curl_easy_setopt(easy, CURLOPT_TCP_KEEPALIVE, 1L);
+  curl_easy_setopt(easy, CURLOPT_TCP_KEEPIDLE, 60L);
+  curl_easy_setopt(easy, CURLOPT_TCP_KEEPINTVL, 60L);
+  // Its own limit would make it wait for the name server; ours don't.
+  curl_easy_setopt(easy, CURLOPT_CONNECTTIMEOUT_MS, long(std::numeric_limits<int>::max()));
+
+  curl_easy_setopt(easy, CURLOPT_ERRORBUFFER, transfer->error.data());
+  curl_easy_setopt(easy, CURLOPT_OPENSOCKETFUNCTION, open_socket);
+  curl_easy_setopt(easy, CURLOPT_OPENSOCKETDATA, transfer.get());
+  curl_easy_setopt(easy, CURLOPT_PREREQFUNCTION, connection_is_there);
+  curl_easy_setopt(easy, CURLOPT_PREREQDATA, transfer.get());
+  curl_easy_setopt(easy, CURLOPT_HEADERFUNCTION, take_header);
+  curl_easy_setopt(easy, CURLOPT_HEADERDATA, transfer.get());
+  curl_easy_setopt(easy, CURLOPT_WRITEFUNCTION, take_body);
+  curl_easy_setopt(easy, CURLOPT_WRITEDATA, transfer.get());
+  curl_multi_add_handle(transfer->multi.get(), easy);
+  return transfer;
+}
+
+// curl can't give up a name that it is looking up: it waits for the answer, which takes long when the name
+// server is dead. That is left to a thread that nobody waits for.
+void drop(std::unique_ptr<Transfer> transfer) {
+  if (transfer->name_is_known) return;
+  try {
+    start_thread("name-lookup", [left = std::shared_ptr(std::move(transfer))] {}).detach();
+  } catch (const Error&) {
+    // No thread to be had: it went here, after a wait.
+  }
+}
+
+}  // namespace
+
+// One request and its answer, driven by the thread that waits for it.
+class HttpResponse::Exchange {
+ public:
+  Exchange(const HttpRequest& request, const Run& run)
+      : run_(run), limits_(request.limits), transfer_(prepare(request)) {
+    stop_ = run.on_stop([multi = transfer_->multi] { curl_multi_wakeup(multi.get()); });
+  }
+  ~Exchange() {
+    stop_ = nullptr;
+    drop(std::move(transfer_));
+  }
+
+  void wait_for_head() {
+    while (!transfer_->has_head && !over_) go_on();
+    if (!transfer_->has_head) fail();
+  }
+
+  int status() const {
+    long status = 0;
+    curl_easy_getinfo(transfer_->easy, CURLINFO_RESPONSE_CODE, &status);
+    return int(status);
+  }
+
+  std::string rest() {
+    while (!over_) go_on();
+    if (failure_) fail();
+    transfer_->received.erase(0, std::exchange(read_, 0));
+    return std::exchange(transfer_->received, {});
+  }
+
+  std::optional<std::string_view> next_line() {
+    while (const auto bytes = next_raw_line()) {
+      line_ = to_valid_utf8(*bytes);
+      if (const std::string_view line = trim(line_); !line.empty()) return line;
+    }
+    return std::nullopt;
+  }
+
+ private:
+  std::optional<std::string_view> next_raw_line() {
+    std::string& received = transfer_->received;
+    size_t searched = read_;
+    while (true) {
+      const size_t end = received.find('\n', searched);
+      if (end != std::string::npos) {
+        const size_t begin = std::exchange(read_, end + 1);
+        return std::string_view(received).substr(begin, read_ - begin);
+      }
+      received.erase(0, std::exchange(read_, 0));
+      searched = received.size();
+      if (over_) break;
+      go_on();
+    }
+    if (failure_) fail();
+    return std::nullopt;
+  }
+
+  // Sends and takes what can be sent and taken; if that is nothing, waits until there is something.
+  void go_on() {
+    if (run_.stopped()) throw Stopped();
+    const size_t had = transfer_->received.size();
+    const bool had_head = transfer_->has_head;
+    int running = 0;
+    curl_multi_perform(transfer_->multi.get(), &running);
+    if (running == 0) return finish();
+
+    const SteadyTime now = steady_now();
+    const bool has_more = transfer_->received.size() != had || transfer_->has_head != had_head;
+    if (has_more || has_sent_more() || !transfer_->connected) last_moved_ = now;
+    const SteadyTime limit = next_limit();
+    if (now >= limit) return time_out();
+    if (!has_more) wait_until(limit, now);
+  }
+
+  void finish() {
+    over_ = true;
+    int left = 0;
+    const CURLMsg* message = curl_multi_info_read(transfer_->multi.get(), &left);
+    const CURLcode result = message ? message->data.result : CURLE_FAILED_INIT;
+    if (result == CURLE_OK) return;
+    const char* text = transfer_->error[0] ? transfer_->error.data() : curl_easy_strerror(result);
+    failure_.emplace(transfer_->connected ? HttpError::Kind::kOther : HttpError::Kind::kCannotConnect, text);
+  }
+
+  void time_out() {
+    over_ = true;
+    const bool total_is_over = limits_.total && steady_now() >= begin_ + *limits_.total;
+    const HttpLimits::Time limit = total_is_over          ? *limits_.total
+                                   : transfer_->connected ? *limits_.idle
+                                                          : limits_.connect;
+    failure_.emplace(transfer_->connected ? HttpError::Kind::kTimedOut : HttpError::Kind::kCannotConnect,
+                     fmt::format("timed out after {:g} s", std::chrono::duration<double>(limit).count()));
+  }
+
+  [[noreturn]] void fail() const {
+    if (failure_) throw *failure_;
+    throw HttpError(HttpError::Kind::kOther, "The server closed the connection without an answer");
+  }
+
+  bool has_sent_more() {
+    curl_off_t sent = 0;
+    curl_easy_getinfo(transfer_->easy, CURLINFO_SIZE_UPLOAD_T, &sent);
+    return std::exchange(sent_, sent) != sent;
+  }
+
+  SteadyTime next_limit() const {
+    SteadyTime limit = SteadyTime::max();
+    if (limits_.total) limit = begin_ + *limits_.total;
+    if (!transfer_->connected) return std::min(limit, begin_ + limits_.connect);
+    return limits_.idle ? std::min(limit, last_moved_ + *limits_.idle) : limit;
+  }
+
+  void wait_until(SteadyTime limit, SteadyTime now) {
+    // Each byte moves the limit away. An alarm that is early only makes us look again.
+    if (limit < alarm_time_ || now >= alarm_time_) {
+      alarm_time_ = limit;
+      alarm_ = call_later(limit - now, [multi = transfer_->multi] { curl_multi_wakeup(multi.get()); });
+    }
+    constexpr int kUntilSomethingHappens = std::numeric_limits<int>::max();
+    curl_multi_poll(transfer_->multi.get(), nullptr, 0, kUntilSomethingHappens, nullptr);
+  }
+
+  const Run run_;
+  const HttpLimits limits_;
+  const SteadyTime begin_ = steady_now();
+  std::unique_ptr<Transfer> transfer_;
+  std::shared_ptr<void> stop_;
+
+  std::string line_;
+  size_t read_ = 0;  // So much of what was received has been handed on.
+  bool over_ = false;
+  std::optional<HttpError> failure_;
+
+  SteadyTime last_moved_;
+  curl_off_t sent_ = 0;
+  SteadyTime alarm_time_ = SteadyTime::max();
+  std::shared_ptr<void> alarm_;
+};
+
+HttpResponse::HttpResponse(std::unique_ptr<Exchange> exchange) : exchange_(std::move(exchange)) {}
+HttpResponse::HttpResponse(HttpResponse&&) noexcept = default;
+HttpResponse& HttpResponse::operator=(HttpResponse&&) noexcept = default;
+HttpResponse::~HttpResponse() = default;
+
+int HttpResponse::status() const {
+  return exchange_->status();
+}
+
+std::string HttpResponse::status_text() const {
+  return http_status_text(status());
+}
+
+std::string HttpResponse::text() {
+  return exchange_->rest();
+}
+
+std::string HttpResponse::text_if_readable() {
+  try {
+    return text();
+  } catch (const HttpError&) {
+    return {};
+  }
+}
+
+std::optional<std::string_view> HttpResponse::next_line() {
+  return exchange_->next_line();
+}
+
+std::optional<std::string_view> HttpResponse::next_event() {
+  constexpr std::string_view kBegin = "data: ";
+  while (const auto line = next_line()) {
+    if (line->starts_with(kBegin)) return line->substr(kBegin.size());
+  }
+  return std::nullopt;
+}
+
+HttpResponse send(const HttpRequest& request, const Run& run) {
+  auto exchange = std::make_unique<HttpResponse::Exchange>(request, run);
+  exchange->wait_for_head();
+  return HttpResponse(std::move(exchange));
+}
+
+HttpRequest json_post(std::string url, std::string body) {
+  return {.url = std::move(url),
+          .method = "POST",
+          .headers = {"Content-Type: application/json"},
+          .body = std::move(body),
+          .limits = {}};
+}
+
+std::string bearer(std::string_view token) {
+  return fmt::format("Authorization: Bearer {}", token);
+}
+
+std::string http_status_text(int status) {
+  const auto phrase = std::ranges::find(kPhrases, status, &Phrase::status);
+  return phrase == kPhrases.end() ? std::to_string(status) : fmt::format("{} {}", status, phrase->text);
+}
+
+bool is_on_this_computer(std::string_view url) {
+  const std::string host = host_of(url);
+  if (host == "localhost" || host.ends_with(".localhost") || host == "[::1]") return true;
+  in_addr address{};
+  return inet_pton(AF_INET, host.c_str(), &address) == 1 && ntohl(address.s_addr) >> 24 == 127;
+}
+
+}  // namespace quorva

@@ -1,0 +1,239 @@
+#include "net/http.h"
+
+#include <dlfcn.h>
+#include <gmock/gmock.h>
+#include <netdb.h>
+
+#include <future>
+#include <latch>
+#include <string>
+#include <vector>
+
+#include "base/clock.h"
+#include "tests/net/raw_server.h"
+
+namespace {
+std::shared_future<void> name_server_answers;
+}
+
+// The library finds this one before the system's.
+extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints, addrinfo** found) {
+  if (std::string_view(name) == "slow.test") {
+    name_server_answers.wait();
+    return EAI_NONAME;
+  }
+  static const auto system = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+  return system(name, service, hints, found);
+}
+
+namespace quorva {
+namespace {
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::StartsWith;
+using Caller = RawServer::Caller;
+
+constexpr std::string_view kHead = "HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n";
+
+std::vector<std::string> lines_of(HttpResponse& response) {
+  std::vector<std::string> lines;
+  while (const auto line = response.next_line()) lines.emplace_back(*line);
+  return lines;
+}
+
+// What a call ended with: its answer, or the kind and text of its failure.
+std::string outcome(const HttpRequest& request, const Run& run = {}) {
+  try {
+    return send(request, run).text();
+  } catch (const HttpError& error) {
+    const char* const kinds[] = {"cannot connect: ", "timed out: ", "other: "};
+    return kinds[int(error.kind)] + std::string(error.what());
+  } catch (const Stopped&) {
+    return "stopped";
+  }
+}
+
+TEST(HttpTest, ARequestArrivesWholeAndItsAnswerComesBack) {
+  std::string seen;
+  RawServer server([&](Caller& caller) {
+    seen = caller.read_request();
+    caller.send("HTTP/1.1 100 Continue\r\n\r\nHTTP/1.1 404\r\nContent-Length: 4\r\n\r\nnone");
+  });
+  HttpRequest request = json_post(server.url() + "/under/path", R"({"a":1})");
+  request.headers.push_back(bearer("secret"));
+  HttpResponse response = send(request, quorva::Run());
+  EXPECT_FALSE(response.ok());
+  EXPECT_EQ(response.status_text(), "404 Not Found");
+  EXPECT_EQ(response.text(), "none");
+  EXPECT_THAT(seen, StartsWith("POST /under/path HTTP/1.1\r\n"));
+  EXPECT_THAT(seen, HasSubstr("\r\nAuthorization: Bearer secret\r\n"));
+  EXPECT_THAT(seen, HasSubstr("\r\nContent-Type: application/json\r\n"));
+  EXPECT_THAT(seen, testing::EndsWith("\r\n\r\n{\"a\":1}"));
+}
+
+TEST(HttpTest, LinesAreWholeHoweverTheNetworkCutsThem) {
+  const std::string body = "first\r\n\n  Grüße \xff\n\ndata: 1\n:ping\ndata:2\ndata: [DONE]\ncut sho";
+  RawServer server([&](Caller& caller) {
+    caller.read_request();
+    caller.send(kHead);
+    for (const char byte : body) caller.send({&byte, 1});
+  });
+  HttpResponse response = send({.url = server.url()}, quorva::Run());
+  EXPECT_THAT(lines_of(response),
+              ElementsAre("first", "Grüße \uFFFD", "data: 1", ":ping", "data:2", "data: [DONE]"));
+
+  HttpResponse events = send({.url = server.url()}, quorva::Run());
+  EXPECT_EQ(events.next_event(), "1");
+  EXPECT_EQ(events.next_event(), "[DONE]");
+  EXPECT_EQ(events.next_event(), std::nullopt);
+}
+
+TEST(HttpTest, ALineIsHandedOnWhileTheServerStillTalks) {
+  std::latch heard(1);
+  RawServer server([&](Caller& caller) {
+    caller.read_request();
+    caller.send(std::string(kHead) + "one\n");
+    heard.wait();
+    caller.send("two\n");
+  });
+  HttpResponse response = send({.url = server.url()}, quorva::Run());
+  EXPECT_EQ(response.next_line(), "one");
+  heard.count_down();
+  EXPECT_EQ(response.next_line(), "two");
+}
+
+TEST(HttpTest, AnAnswerThatBreaksOffIsAFailureAfterWhatArrived) {
+  RawServer server([](Caller& caller) {
+    caller.read_request();
+    caller.send("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\none\ntw");
+  });
+  HttpResponse response = send({.url = server.url()}, quorva::Run());
+  EXPECT_EQ(response.next_line(), "one");
+  EXPECT_THROW(response.next_line(), HttpError);
+  EXPECT_THROW(response.text(), HttpError);
+  EXPECT_EQ(response.text_if_readable(), "");
+}
+
+TEST(HttpTest, FailuresTellWhatFailed) {
+  uint16_t closed_port = 0;
+  {
+    const RawServer gone([](Caller&) {});
+    closed_port = gone.port();
+  }
+  EXPECT_THAT(outcome({.url = "http://127.0.0.1:" + std::to_string(closed_port)}),
+              StartsWith("cannot connect: "));
+  EXPECT_THAT(outcome({.url = "nonsense://x"}), StartsWith("cannot connect: "));
+  const RawServer rude([](Caller& caller) { caller.read_request(); });
+  EXPECT_THAT(outcome({.url = rude.url()}), StartsWith("other: "));
+}
+
+TEST(HttpTest, AProxyIsNotAskedForThisComputer) {
+  const RawServer proxy([](Caller& caller) {
+    caller.read_request();
+    caller.send(std::string(kHead) + "from the proxy");
+  });
+  const RawServer server([](Caller& caller) {
+    caller.read_request();
+    caller.send(std::string(kHead) + "from the server");
+  });
+  setenv("http_proxy", proxy.url().c_str(), 1);
+  EXPECT_EQ(outcome({.url = server.url()}), "from the server");
+  EXPECT_EQ(outcome({.url = "http://localhost:" + std::to_string(server.port())}), "from the server");
+  EXPECT_EQ(outcome({.url = "http://elsewhere.test"}), "from the proxy");
+  unsetenv("http_proxy");
+}
+
+// A port where nobody accepts and the queue is full: the system lets everybody wait.
+class FullPort {
+ public:
+  FullPort() : socket_(::socket(AF_INET, SOCK_STREAM, 0)) {
+    sockaddr_in address{
+        .sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+    socklen_t length = sizeof address;
+    bind(socket_.get(), reinterpret_cast<sockaddr*>(&address), length);
+    listen(socket_.get(), 0);
+    getsockname(socket_.get(), reinterpret_cast<sockaddr*>(&address), &length);
+    port_ = ntohs(address.sin_port);
+    for (FileDescriptor& caller : queue_) {
+      caller = FileDescriptor(::socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0));
+      connect(caller.get(), reinterpret_cast<sockaddr*>(&address), length);
+    }
+  }
+  std::string url() const { return "http://127.0.0.1:" + std::to_string(port_); }
+
+ private:
+  FileDescriptor socket_;
+  FileDescriptor queue_[3];
+  uint16_t port_ = 0;
+};
+
+class HangingCallTest : public testing::Test {
+ protected:
+  HangingCallTest() { name_server_answers = name_server.get_future().share(); }
+  ~HangingCallTest() override { name_server.set_value(); }
+
+  std::promise<void> name_server;
+  FullPort full;
+  RawServer silent{[](Caller& caller) {
+    caller.read_request();
+    caller.wait_until_gone();
+  }};
+  RawServer falls_silent{[](Caller& caller) {
+    caller.read_request();
+    caller.send(std::string(kHead) + "one\ntw");
+    caller.wait_until_gone();
+  }};
+  RawServer talks_on{[](Caller& caller) {
+    caller.read_request();
+    caller.send(kHead);
+    for (int i = 0; i < 1'000'000'000 && caller.send("and so on\n"); ++i) {
+    }
+  }};
+};
+
+// Were a stop not heard, or had it to wait for the other side, this would hang.
+TEST_F(HangingCallTest, AStopEndsACallInEveryPhase) {
+  for (const std::string& url :
+       {std::string("http://slow.test"), full.url(), silent.url(), falls_silent.url(), talks_on.url()}) {
+    const quorva::Run early, late;
+    early.stop("user");
+    EXPECT_EQ(outcome({.url = url}, early), "stopped") << url;
+    auto call = std::async([&] { return outcome({.url = url}, late); });
+    EXPECT_EQ(call.wait_for(30ms), std::future_status::timeout) << url;
+    late.stop("user");
+    EXPECT_EQ(call.get(), "stopped") << url;
+  }
+}
+
+TEST_F(HangingCallTest, EveryPhaseHasItsTimeLimit) {
+  const HttpLimits limits{.total = 600s, .idle = 180s};
+  const std::pair<std::string, std::string> rows[] = {
+      {"http://slow.test", "cannot connect: timed out after 15 s"},
+      {full.url(), "cannot connect: timed out after 15 s"},
+      {silent.url(), "timed out: timed out after 180 s"},
+      {falls_silent.url(), "timed out: timed out after 180 s"},
+      {talks_on.url(), "timed out: timed out after 600 s"},
+  };
+  for (const auto& [url, failure] : rows) {
+    FixedClock clock(wall_now());
+    auto call = std::async([&] { return outcome({.url = url, .limits = limits}); });
+    while (call.wait_for(1ms) != std::future_status::ready) clock.advance(10s);
+    EXPECT_EQ(call.get(), failure) << url;
+  }
+}
+
+TEST(HttpTest, AddressesOfThisComputer) {
+  for (const char* url : {"http://localhost:1", "http://LOCALHOST", "https://127.0.0.1/x", "http://127.1",
+                          "http://[::1]:8", "http://a.localhost", "localhost:1234"}) {
+    EXPECT_TRUE(is_on_this_computer(url)) << url;
+  }
+  for (const char* url : {"http://localhost.evil.test", "http://127.0.0.1@evil.test", "http://128.0.0.1",
+                          "http://127.0.0.1.evil.test", "http://evil.test/#localhost", ""}) {
+    EXPECT_FALSE(is_on_this_computer(url)) << url;
+  }
+}
+
+}  // namespace
+}  // namespace quorva
