@@ -1,5 +1,6 @@
 #include "json/value.h"
 
+#include <charconv>
 #include <cmath>
 
 #include "json/text_reader.h"
@@ -23,6 +24,23 @@ const Value* Value::find(std::string_view key) const {
   if (!members) return nullptr;
   auto member = members->find(key);
   return member == members->end() ? nullptr : &member->second;
+}
+
+const Value* Value::at(std::string_view path) const {
+  const Value* here = this;
+  while (here && !path.empty()) {
+    path.remove_prefix(1);
+    const std::string_view step = path.substr(0, path.find('/'));
+    path.remove_prefix(step.size());
+    if (auto* list = here->get<Array>()) {
+      size_t place = list->size();
+      std::from_chars(step.data(), step.data() + step.size(), place);
+      here = place < list->size() ? &(*list)[place] : nullptr;
+    } else {
+      here = here->find(step);
+    }
+  }
+  return here;
 }
 
 Value parse(std::string_view text) {

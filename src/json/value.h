@@ -58,6 +58,8 @@ class Value {
   }
   std::optional<double> number() const;           // Any number, whole or not.
   const Value* find(std::string_view key) const;  // nullptr when this is no object or has no such key.
+  // What lies deeper: at("/choices/0/text"). nullptr when there is no such place.
+  const Value* at(std::string_view path) const;
 
   bool operator==(const Value&) const = default;
 

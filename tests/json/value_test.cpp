@@ -104,6 +104,16 @@ TEST(Value, HoldsOneFormOfEachNumber) {
   EXPECT_EQ(Value(0.7f).number(), 0.699999988079071);
 }
 
+TEST(Value, FindsWhatLiesDeeper) {
+  const Value reply = parse(R"({"choices":[{"text":"a"},{"text":"b","":{"0":3}}]})");
+  EXPECT_EQ(*reply.at("/choices/1/text"), Value("b"));
+  EXPECT_EQ(*reply.at("/choices/1//0"), Value(3));
+  EXPECT_EQ(reply.at(""), &reply);
+  for (const char* nowhere : {"/choices/2", "/choices/x", "/choices/-1", "/choices/0/text/0", "/Choices"}) {
+    EXPECT_EQ(reply.at(nowhere), nullptr) << nowhere;
+  }
+}
+
 TEST(Value, ReadsEscapes) {
   const struct {
     std::string_view text;
