@@ -106,6 +106,21 @@ std::string_view trim(std::string_view text) {
   return text;
 }
 
+std::vector<std::string_view> split(std::string_view text, char separator) {
+  std::vector<std::string_view> parts;
+  for (size_t end; (end = text.find(separator)) != std::string_view::npos; text.remove_prefix(end + 1)) {
+    parts.push_back(text.substr(0, end));
+  }
+  parts.push_back(text);
+  return parts;
+}
+
+std::string replace_each(std::string_view text, char old, char by) {
+  std::string changed(text);
+  std::ranges::replace(changed, old, by);
+  return changed;
+}
+
 std::string_view first_characters(std::string_view text, size_t count) {
   std::string_view rest = text;
   while (count-- > 0 && !rest.empty()) take_character(rest);

@@ -16,7 +16,9 @@ bool equal_but_ascii_case(std::string_view one, std::string_view other);  // As 
 // Without accents and other marks, compatible forms made plain: "Café" gives "Cafe", "ﬁ" gives "fi".
 std::string without_accents(std::string_view text);
 
-std::string_view trim(std::string_view text);  // White space of any script.
+std::string_view trim(std::string_view text);                                // White space of any script.
+std::vector<std::string_view> split(std::string_view text, char separator);  // "a//" gives "a", "" and "".
+std::string replace_each(std::string_view text, char old, char by);
 std::string_view first_characters(std::string_view text, size_t count);
 std::vector<std::string_view> words(std::string_view text);  // Runs of letters and digits of any script.
 

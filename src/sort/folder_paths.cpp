@@ -30,12 +30,7 @@ std::vector<std::string> names_of_path(std::string_view path) {
 std::vector<std::string> names_of_target(std::string_view target) {
   std::string text(target);
   std::erase(text, '\0');  // The system would cut a name there, and "..\0x" would lead up.
-  if (text.starts_with('/')) {
-    std::ranges::replace(text, '\\', '/');
-  } else {
-    std::ranges::replace(text, '/', '\\');
-  }
-  return names_of_path(text);
+  return names_of_path(text.starts_with('/') ? replace_each(text, '\\', '/') : replace_each(text, '/', '\\'));
 }
 
 bool has(std::string_view text, char c) {
@@ -47,9 +42,7 @@ std::string without_drive_and_backslashes(std::string_view file) {
   if (!parts.empty() && parts.front().kind == PathPart::Kind::kPrefix) {
     file.remove_prefix(parts.front().text.size());
   }
-  std::string plain(file);
-  std::ranges::replace(plain, '\\', '/');
-  return plain;
+  return replace_each(file, '\\', '/');
 }
 
 fs::path join(std::span<const std::string> names) {
@@ -69,8 +62,7 @@ size_t repeated_names(const std::vector<std::string>& root, const std::vector<st
 }  // namespace
 
 std::string to_forward_slashes(std::string_view folder) {
-  std::string text(folder);
-  std::ranges::replace(text, '\\', '/');
+  const std::string text = replace_each(folder, '\\', '/');
   std::string_view inner = trim(text);
   while (inner.starts_with('/')) inner.remove_prefix(1);
   while (inner.ends_with('/')) inner.remove_suffix(1);
