@@ -1,0 +1,44 @@
+// How a call to a model fails. A call that was stopped is no failure: it ends with Stopped, see base/task.h.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "base/error.h"
+#include "net/http.h"
+
+namespace quorva {
+
+// Its text is what people read: "Network error: the line went dead".
+class LLMError : public Error {
+ public:
+  enum Kind {
+    kProviderUnavailable,  // It can't be used at all: no key, no sign-in, no server.
+    kRequestFailed,        // The server refused.
+    kInvalidResponse,      // The answer can't be read.
+    kResponseTruncated,    // The answer was cut short.
+    kRateLimited,          // The server wants to be asked later.
+    kNetwork,
+  };
+  LLMError(Kind kind, std::string detail);
+  static LLMError rate_limited(uint32_t retry_after_seconds);
+
+  const Kind kind;
+  const std::string detail;        // The text without the words that all errors of its kind begin with.
+  const uint32_t retry_after = 0;  // Seconds, when it is kRateLimited.
+
+ private:
+  explicit LLMError(uint32_t retry_after_seconds);
+};
+
+// The answer ended at its longest length, so what should be JSON isn't.
+LLMError truncated_error(std::string_view provider, uint32_t max_tokens);
+
+// A streamed answer broke off.
+LLMError stream_network_error(const HttpError& error);
+
+// The server answered with an error: "500 Internal Server Error: out of memory"
+LLMError request_failed_error(HttpResponse& response);
+
+}  // namespace quorva
