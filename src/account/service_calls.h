@@ -1,0 +1,52 @@
+// Calls to the service whose failures the person reads.
+//
+//   const CallTexts kLogin{"Login failed: {}", "Login failed: {}", "Failed to parse login response: {}"};
+//   return call_service<TokenResponse>(json_post(url, body), kLogin);
+#pragma once
+
+#include <string>
+
+#include "base/error.h"
+#include "base/task.h"
+#include "json/record.h"
+#include "net/http.h"
+
+namespace quorva {
+
+// Each has a place "{}" for what went wrong, and a refusal can have one for the status: "({})".
+struct CallTexts {
+  const char* no_answer;
+  const char* refused;
+  const char* unreadable;
+};
+
+// The answer was an error.
+class ServiceRefusal : public Error {
+ public:
+  ServiceRefusal(const std::string& text, int status, std::string reply)
+      : Error(text), status(status), reply(std::move(reply)) {}
+  const int status;
+  const std::string reply;  // As it came.
+
+  bool ends_sign_in() const { return status == 401 || status == 403; }
+};
+
+// The address of a call of the service: service_url("/api/v2/users/me").
+std::string service_url(const std::string& path);
+
+// Throws ServiceRefusal, another Error when there is no whole answer, or Stopped.
+std::string call_service(HttpRequest request, const CallTexts& texts, const Run& run = Run());
+
+std::string fill_in(const std::string& text, const std::string& what);  // At "{}".
+
+template <class Answer>
+Answer call_service(HttpRequest request, const CallTexts& texts, const Run& run = Run()) {
+  const std::string reply = call_service(std::move(request), texts, run);
+  try {
+    return json::from_json<Answer>(reply);
+  } catch (const json::ReadError& error) {
+    throw Error(fill_in(texts.unreadable, error.what()));
+  }
+}
+
+}  // namespace quorva
