@@ -5,11 +5,34 @@
 #include <filesystem>
 #include <optional>
 
+#include "base/clock.h"
+
 namespace quorva {
+
+enum class FileKind { kFile, kFolder, kLink, kOther };  // Pipes and devices are others.
+
+struct FileFacts {
+  FileKind kind = FileKind::kOther;
+  uint64_t size = 0;
+  WallTime modified;
+  WallTime changed;  // Its content, name or rights. Nobody can set this time.
+  // Both together tell a file from all others: names of one file have the same.
+  uint64_t volume = 0;
+  uint64_t number = 0;
+  uint64_t names = 1;  // Hard links.
+
+  bool is_same_file(const FileFacts& other) const { return volume == other.volume && number == other.number; }
+  bool operator==(const FileFacts&) const = default;
+};
+// Of a link itself, not of what it leads to. Nothing when there is no such file or the system won't tell.
+std::optional<FileFacts> file_facts(const std::filesystem::path& file);
+std::optional<FileFacts> file_facts_behind_links(const std::filesystem::path& file);
+std::optional<FileFacts> file_facts(int open_file);
 
 // A file that has a size but nothing on this disk: its content
 // lies with a cloud service, and reading it would fetch it.
 bool is_cloud_placeholder(const std::filesystem::path& file);
+bool is_cloud_placeholder(int open_file);
 
 // When the file was created, in whole seconds since 1970. Not every file system keeps it.
 std::optional<int64_t> birth_epoch(const std::filesystem::path& file);

@@ -12,4 +12,9 @@ inline Error system_error(int code = errno) {
   return Error(std::generic_category().message(code));
 }
 
+// The same as a value, for callers that go on: compare it with std::errc, read it with message().
+inline std::error_code last_error() {
+  return {errno, std::generic_category()};
+}
+
 }  // namespace quorva

@@ -1,0 +1,26 @@
+// The names of files, taken apart and made anew. A name is one part of a path, never a path itself.
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+namespace quorva {
+
+// "gz" of "a.tar.gz"; empty for "notes", "notes." and ".notes".
+std::string_view name_extension(std::string_view name);
+// "a.tar" of "a.tar.gz", and the whole of ".notes".
+std::string_view name_stem(std::string_view name);
+
+// As many bytes as fit, but no half character at the end.
+std::string_view first_bytes(std::string_view text, size_t count);
+
+// Makes a text fit for the name of a file or folder on every system: "Q1: Report?" gives "Q1- Report-". May
+// answer an empty text. Separators stay.
+std::string tidy_file_stem(std::string_view text);
+
+// The name that a file gets when a person, a rule or a model calls it `text`. It keeps its kind: "Summary"
+// gives "Summary.pdf" for "x.pdf".
+std::string build_renamed_file_name(std::string_view text, std::string_view current_name);
+
+}  // namespace quorva

@@ -1,0 +1,61 @@
+// Which folders and files the program leaves alone when it looks for something to sort, to move or to read:
+// told by their names. "Any case" means that the case of ASCII letters doesn't count.
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace quorva {
+
+// --- Names ---
+
+// Where exact copies are set aside: "_Duplicates", any case. Only the duplicate finder and the undo move
+// files into it or out of it.
+bool is_duplicates_folder_name(std::string_view name);
+// A folder that a desktop shows as one item: "Photos.photoslibrary". Never with an "@" in it, because
+// "ann@example.app" is a person.
+bool is_package_extension(std::string_view name);
+// What systems and tools keep for themselves: "node_modules", "$RECYCLE.BIN".
+bool is_protected_system_folder(std::string_view name);
+// Where programs and games are installed, or the parts of one: "steamapps", "venv".
+bool is_program_folder_name(std::string_view name);
+// Where files were put by a clean-up: "_Old files".
+bool is_set_aside_folder_name(std::string_view name);
+
+// "Thumbs.db", "~$budget.xlsx"
+bool is_system_junk_file(std::string_view name);
+// A download that isn't finished: "film.mp4.part"
+bool is_hidden_or_junk_name(std::string_view name);
+// Where there is one, a program lives: "engine.so"
+bool is_program_library_file(std::string_view name);
+// The heart of a photo collection: "Holidays.lrcat"
+bool is_catalog_database_file(std::string_view name);
+
+// --- Paths, by their text alone ---
+
+// Any part of the path counts, also the last.
+bool path_is_inside_duplicates_folder(std::string_view path);
+// Whether the folder or one above it is a package, or a library that an app keeps as one item.
+bool is_app_library_folder(const std::filesystem::path& path);
+bool has_program_folder_component(const std::filesystem::path& path);
+
+// --- Folders on the disk ---
+
+// The same, also for the place to which links lead.
+bool path_has_program_folder(const std::filesystem::path& path);
+
+// Why a folder can't be searched for files to move: "not_found", "protected:your home folder" or
+// "inside_duplicates". Nothing when it can. Pages know these texts behind the name of what they asked for.
+std::optional<std::string> check_scan_root(const std::filesystem::path& folder);
+
+// What such a search does with a folder that it meets.
+enum class WalkFolder {
+  kEnter,
+  kSkip,
+  kSkipPackage,  // Skipped, and the person hears how many there were.
+};
+WalkFolder classify_walk_folder(const std::filesystem::path& folder);
+
+}  // namespace quorva

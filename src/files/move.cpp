@@ -1,0 +1,225 @@
+#include "files/move.h"
+
+#include <fcntl.h>
+#include <fmt/format.h>
+#include <signal.h>
+#include <stdio.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+#include "base/error.h"
+#include "files/file_names.h"
+#include "files/fingerprint.h"
+#include "files/new_file.h"
+#include "files/placed_paths.h"
+#include "files/walk.h"
+#include "os/file_descriptor.h"
+#include "os/file_facts.h"
+#include "os/rename.h"
+#include "os/system_error.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr int kNamesTried = 10'000;
+constexpr size_t kLongestName = 255;
+constexpr int kRetries = 3;
+constexpr std::chrono::milliseconds kPause{150};
+
+enum class Existing { kStays, kIsReplaced };
+
+fs::path folder_of(const fs::path& file) {
+  return file.has_parent_path() ? file.parent_path() : fs::path(".");
+}
+
+bool is_busy(std::error_code error) {
+  return error == std::errc::device_or_resource_busy || error == std::errc::text_file_busy;
+}
+
+template <class Step>
+std::error_code with_retries(const Run& run, Step step) {
+  for (int retry = 1;; ++retry) {
+    const std::error_code error = step();
+    if (!is_busy(error) || retry > kRetries || !run.wait_for(retry * kPause)) return error;
+  }
+}
+
+// "a (1).pdf" for "a.pdf". What would be too long loses the end of its stem.
+std::string numbered_name(const std::string& name, int number) {
+  std::string_view stem = name_stem(name);
+  std::string end = fmt::format(" ({})", number);
+  if (const std::string_view extension = name_extension(name); extension.size() < kLongestName / 2) {
+    if (!extension.empty()) end += fmt::format(".{}", extension);
+  } else {
+    stem = name;
+  }
+  return std::string(first_bytes(stem, kLongestName - end.size())) + end;
+}
+
+// A file on its way to another volume. No other program writes to it meanwhile: one that wants to waits until
+// the system tells us, and then gets it.
+class QuietFile {
+ public:
+  std::error_code open(const fs::path& path) {
+    path_ = path;
+    file_ = FileDescriptor(::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW));
+    if (!file_) return last_error();
+    facts_ = file_facts(file_.get());
+    if (!facts_) return last_error();
+    // What isn't on this disk can't be taken along, and to delete it here may delete it everywhere.
+    if (is_cloud_placeholder(file_.get())) return std::make_error_code(std::errc::no_message_available);
+    fcntl(file_.get(), F_SETSIG, SIGURG);  // Tells us by a signal that does nothing; we ask instead.
+    has_lease_ = fcntl(file_.get(), F_SETLEASE, F_RDLCK) == 0;
+    // Another error means that this file system has no leases, or that the file is somebody else's.
+    if (!has_lease_ && errno == EAGAIN) return std::make_error_code(std::errc::text_file_busy);
+    return {};
+  }
+
+  int descriptor() const { return file_.get(); }
+
+  // Busy when somebody wants to write to it, or has.
+  std::error_code check() const {
+    const bool is_wanted = has_lease_ && fcntl(file_.get(), F_GETLEASE) != F_RDLCK;
+    return is_wanted || file_facts(file_.get()) != facts_ ? std::make_error_code(std::errc::text_file_busy)
+                                                          : std::error_code();
+  }
+
+  std::error_code remove() const {
+    if (const auto error = check()) return error;
+    // Many programs save a file by putting a new one in its place.
+    if (file_facts(path_) != facts_) return std::make_error_code(std::errc::text_file_busy);
+    return unlink(path_.c_str()) == 0 ? std::error_code() : last_error();
+  }
+
+ private:
+  fs::path path_;
+  FileDescriptor file_;
+  std::optional<FileFacts> facts_;
+  bool has_lease_ = false;
+};
+
+// Only with this does the new name survive a loss of power, after which the old one may be gone.
+std::error_code flush_folder(const fs::path& folder) {
+  const FileDescriptor open_folder(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  if (!open_folder) return last_error();
+  return fsync(open_folder.get()) == 0 || errno == EINVAL ? std::error_code() : last_error();
+}
+
+std::error_code move_to_other_volume(const fs::path& source, const fs::path& destination, Existing existing,
+                                     const Run& run) {
+  // A copy is of no use when the old file has to stay.
+  if (access(folder_of(source).c_str(), W_OK) != 0) return last_error();
+  QuietFile file;
+  if (const auto error = file.open(source)) return error;
+  const GoOn go_on = [&] {
+    return run.stopped() ? std::make_error_code(std::errc::operation_canceled) : file.check();
+  };
+
+  NewFile copy;
+  std::error_code error = copy.create_for(destination);
+  if (!error) error = copy_file_into(copy, file.descriptor(), go_on);
+  if (!error) error = copy.flush();
+  if (!error) error = go_on();
+  if (!error) {
+    error = existing == Existing::kStays ? copy.give_name(destination) : copy.replace(destination);
+  }
+  if (error) return error;
+
+  const auto as_placed = file_facts(copy.descriptor());
+  error = flush_folder(folder_of(destination));
+  if (!error) error = file.remove();
+  // The old file stays, so the new one goes, unless it took the place of another or was changed already.
+  if (error && existing == Existing::kStays && file_facts(destination) == as_placed) {
+    unlink(destination.c_str());
+  }
+  return error;
+}
+
+std::error_code replace_within_volume(const fs::path& source, const fs::path& destination) {
+  const auto from = file_facts(source);
+  const auto to = file_facts(destination);
+  // The system's rename does nothing for two hard links of one file, and calls it a success.
+  if (from && to && from->is_same_file(*to))
+    return unlink(source.c_str()) == 0 ? std::error_code() : last_error();
+  return rename(source.c_str(), destination.c_str()) == 0 ? std::error_code() : last_error();
+}
+
+std::error_code move(const fs::path& source, const fs::path& destination, Existing existing, const Run& run) {
+  const std::error_code error = with_retries(run, [&] {
+    return existing == Existing::kStays ? rename_to_free_name(source, destination)
+                                        : replace_within_volume(source, destination);
+  });
+  if (error != std::errc::cross_device_link) return error;
+  const auto facts = file_facts(source);
+  if (!facts || facts->kind != FileKind::kFile) return error;
+  return with_retries(run, [&] { return move_to_other_volume(source, destination, existing, run); });
+}
+
+std::error_code move_and_tell(const fs::path& source, const fs::path& destination, Existing existing,
+                              const Run& run) {
+  record_placed_path(destination);
+  const std::error_code error = move(source, destination, existing, run);
+  error ? forget_placed_path(destination) : note_placed_path(destination);
+  return error;
+}
+
+// Whether a folder lists the name in just this letter case.
+bool is_listed(const fs::path& path) {
+  bool is_there = false;
+  walk(folder_of(path), {.max_depth = 1}, [&](const WalkEntry& entry) {
+    is_there = entry.name() == path.filename().native();
+    return is_there ? WalkStep::kStop : WalkStep::kOn;
+  });
+  return is_there;
+}
+
+}  // namespace
+
+bool same_file_path(const fs::path& one, const fs::path& other) {
+  if (one == other) return true;
+  const auto facts = file_facts_behind_links(one);
+  const auto other_facts = file_facts_behind_links(other);
+  if (!facts || !other_facts || !facts->is_same_file(*other_facts)) return false;
+  if (facts->kind == FileKind::kFolder || facts->names == 1) return true;
+
+  std::error_code unknown;
+  const fs::path resolved = fs::canonical(one, unknown);
+  const fs::path other_resolved = fs::canonical(other, unknown);
+  if (resolved == other_resolved) return true;
+  return resolved.parent_path() == other_resolved.parent_path() &&
+         !(is_listed(resolved) && is_listed(other_resolved));
+}
+
+std::optional<fs::path> claim_destination_name(const fs::path& source, const fs::path& destination,
+                                               const std::function<bool(const fs::path&)>& is_promised) {
+  if (same_file_path(source, destination)) return std::nullopt;
+  fs::path candidate = destination;
+  for (int number = 1; number <= kNamesTried; ++number) {
+    // What can't be looked at is left to the move, which tells the reason.
+    if (!file_facts(candidate) && !(is_promised && is_promised(candidate))) return candidate;
+    candidate = destination.parent_path() / numbered_name(destination.filename(), number);
+  }
+  throw Error(
+      fmt::format("could not find a free name for {} after {} attempts", destination.native(), kNamesTried));
+}
+
+std::error_code move_file_with_retry(const fs::path& source, const fs::path& destination, const Run& run) {
+  return move_and_tell(source, destination, Existing::kStays, run);
+}
+
+std::error_code replace_file_with_retry(const fs::path& source, const fs::path& destination, const Run& run) {
+  if (same_file_path(source, destination)) return {};
+  return move_and_tell(source, destination, Existing::kIsReplaced, run);
+}
+
+void clean_up_unfinished_move(const fs::path& source, const fs::path& destination) {
+  const auto from = file_facts(source);
+  const auto to = file_facts(destination);
+  if (!from || !to || from->kind != to->kind || same_file_path(source, destination)) return;
+  remove_placeholder(destination);
+  if (have_equal_content(source, destination)) unlink(destination.c_str());
+}
+
+}  // namespace quorva

@@ -1,0 +1,201 @@
+#include "files/new_file.h"
+
+#include <fcntl.h>
+#include <fmt/format.h>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <mutex>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "base/uuid.h"
+#include "files/walk.h"
+#include "os/file_facts.h"
+#include "os/rename.h"
+#include "os/system_error.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr std::string_view kPartialPrefix = ".quorva-partial-";
+constexpr std::chrono::seconds kStaleAfter{60};
+constexpr size_t kPiece = 8 * 1024 * 1024;
+
+fs::path folder_of(const fs::path& file) {
+  return file.has_parent_path() ? file.parent_path() : fs::path(".");
+}
+
+fs::path new_partial_name(const fs::path& folder) {
+  return folder / (std::string(kPartialPrefix) + new_uuid());
+}
+
+void remove_partial_files(const fs::path& folder, std::chrono::seconds untouched_for) {
+  walk(folder, {.max_depth = 1}, [&](const WalkEntry& entry) {
+    if (entry.kind != FileKind::kFile || !entry.name().starts_with(kPartialPrefix)) return WalkStep::kOn;
+    // Not the time of modification: a copy has that of its source.
+    const auto facts = file_facts(entry.path);
+    if (facts && wall_now() - facts->changed >= untouched_for) unlink(entry.path.c_str());
+    return WalkStep::kOn;
+  });
+}
+
+// Once for each folder while the program runs.
+void sweep_partial_files(const fs::path& folder) {
+  static std::mutex mutex;
+  static std::set<fs::path> swept;
+  {
+    const std::lock_guard lock(mutex);
+    if (!swept.insert(folder).second) return;
+  }
+  remove_partial_files(folder, kStaleAfter);
+}
+
+std::error_code write_all(int file, const char* bytes, size_t count) {
+  while (count > 0) {
+    const ssize_t written = ::write(file, bytes, count);
+    if (written < 0 && errno == EINTR) continue;
+    if (written < 0) return last_error();
+    bytes += written;
+    count -= static_cast<size_t>(written);
+  }
+  return {};
+}
+
+// Leaves holes where the source has nothing but zeros. It reads all of it: what looks like a hole can be
+// content that a cloud service brings when it is read.
+std::error_code copy_with_holes(int source, int copy, const GoOn& go_on) {
+  constexpr size_t kBlock = 64 * 1024;
+  std::vector<char> bytes(kBlock);
+  off_t size = 0;
+  for (size_t since_asked = 0;; since_asked += kBlock) {
+    if (since_asked % kPiece == 0) {
+      if (const auto stop = go_on()) return stop;
+    }
+    const ssize_t got = ::read(source, bytes.data(), bytes.size());
+    if (got < 0 && errno == EINTR) continue;
+    if (got < 0) return last_error();
+    if (got == 0) return ftruncate(copy, size) == 0 ? std::error_code() : last_error();
+    size += got;
+    if (std::all_of(bytes.begin(), bytes.begin() + got, [](char c) { return c == 0; })) {
+      if (lseek(copy, got, SEEK_CUR) < 0) return last_error();
+    } else if (const auto error = write_all(copy, bytes.data(), static_cast<size_t>(got))) {
+      return error;
+    }
+  }
+}
+
+// The system copies by itself, where it can without reading at all.
+std::error_code copy_content(int source, int copy, const GoOn& go_on) {
+  for (bool is_first = true;; is_first = false) {
+    if (const auto stop = go_on()) return stop;
+    const ssize_t copied = copy_file_range(source, nullptr, copy, nullptr, kPiece, 0);
+    if (copied < 0 && errno == EINTR) continue;
+    // Also nothing at all: some file systems say so though there is something to read.
+    if (copied <= 0 && is_first) return copy_with_holes(source, copy, go_on);
+    if (copied < 0) return last_error();
+    if (copied == 0) return {};
+  }
+}
+
+// Not every file system keeps all of these, and some may only be set by an administrator.
+bool is_unknown_there(int error) {
+  return error == ENOTSUP || error == EPERM || error == EACCES || error == EINVAL || error == ENODATA;
+}
+
+std::error_code copy_attributes(int source, int copy) {
+  constexpr size_t kMost = 64 * 1024;  // The system's own limit, for the names as for each value.
+  std::vector<char> names(kMost);
+  std::vector<char> value(kMost);
+  const ssize_t length = flistxattr(source, names.data(), names.size());
+  for (const char* name = names.data(); name < names.data() + length; name += strlen(name) + 1) {
+    const ssize_t size = fgetxattr(source, name, value.data(), value.size());
+    const bool is_copied =
+        size >= 0 && fsetxattr(copy, name, value.data(), static_cast<size_t>(size), 0) == 0;
+    if (!is_copied && !is_unknown_there(errno)) return last_error();
+  }
+  return {};
+}
+
+std::error_code copy_rights_and_times(int source, int copy) {
+  struct stat facts {};
+  if (fstat(source, &facts) != 0) return last_error();
+  mode_t rights = facts.st_mode & 07777;
+  if (fchown(copy, facts.st_uid, facts.st_gid) != 0) {
+    if (!is_unknown_there(errno)) return last_error();
+    rights &= ~(S_ISUID | S_ISGID);  // They would lend the rights of somebody else.
+  }
+  if (fchmod(copy, rights) != 0 && !is_unknown_there(errno)) return last_error();
+  const timespec times[] = {facts.st_atim, facts.st_mtim};
+  if (futimens(copy, times) != 0 && !is_unknown_there(errno)) return last_error();
+  return {};
+}
+
+}  // namespace
+
+NewFile::~NewFile() {
+  if (!partial_.empty()) unlink(partial_.c_str());
+}
+
+std::error_code NewFile::create_for(const fs::path& destination) {
+  const fs::path folder = folder_of(destination);
+  file_ = FileDescriptor(::open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, S_IRUSR | S_IWUSR));
+  if (file_) return {};
+  sweep_partial_files(folder);
+  partial_ = new_partial_name(folder);
+  file_ = FileDescriptor(::open(partial_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR));
+  if (file_) return {};
+  const std::error_code error = last_error();
+  partial_.clear();
+  return error;
+}
+
+std::error_code NewFile::flush() {
+  return fsync(file_.get()) == 0 ? std::error_code() : last_error();
+}
+
+std::error_code NewFile::give_name(const fs::path& destination) {
+  if (partial_.empty()) {
+    const std::string unnamed = fmt::format("/proc/self/fd/{}", file_.get());
+    return linkat(AT_FDCWD, unnamed.c_str(), AT_FDCWD, destination.c_str(), AT_SYMLINK_FOLLOW) == 0
+               ? std::error_code()
+               : last_error();
+  }
+  const std::error_code error = rename_to_free_name(partial_, destination);
+  if (!error) partial_.clear();
+  return error;
+}
+
+std::error_code NewFile::replace(const fs::path& destination) {
+  if (partial_.empty()) {
+    const fs::path partial = new_partial_name(folder_of(destination));
+    if (const auto error = give_name(partial)) return error;
+    partial_ = partial;
+  }
+  if (rename(partial_.c_str(), destination.c_str()) != 0) return last_error();
+  partial_.clear();
+  return {};
+}
+
+std::error_code copy_file_into(NewFile& copy, int source, const GoOn& go_on) {
+  struct stat facts {};
+  if (fstat(source, &facts) != 0) return last_error();
+  const bool has_holes = facts.st_blocks * 512 < facts.st_size;
+  std::error_code error = has_holes ? copy_with_holes(source, copy.descriptor(), go_on)
+                                    : copy_content(source, copy.descriptor(), go_on);
+  if (!error) error = copy_attributes(source, copy.descriptor());
+  if (!error) error = copy_rights_and_times(source, copy.descriptor());
+  return error;
+}
+
+void remove_partial_files(const fs::path& folder) {
+  remove_partial_files(folder, std::chrono::seconds{0});
+}
+
+}  // namespace quorva

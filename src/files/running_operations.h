@@ -1,0 +1,81 @@
+// Who is moving files now. An undo never starts while files are being moved, and nothing moves files while an
+// undo runs. Moves may run side by side.
+//
+//   run.hold(begin_file_operation(database, FileOperationKind::kRename));
+//
+// What a function here returns stands for the run: it is over when the last copy of that is gone. A refusal
+// is an Error whose text ends with "Nothing was changed."
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/clock.h"
+#include "base/task.h"
+#include "db/database.h"
+
+namespace quorva {
+
+enum class FileOperationKind {
+  kSort,
+  kAutomation,
+  kRename,
+  kMove,
+  kDuplicates,
+  kFolderCleanup,
+  kBackupRestore
+};
+
+// For what a person starts: refused while an undo runs.
+[[nodiscard]] std::shared_ptr<void> begin_file_operation(const Database& database, FileOperationKind kind);
+
+struct WaitedOperation {
+  std::shared_ptr<void> operation;  // Empty when the run was stopped before the undo had ended.
+  std::chrono::nanoseconds waited{0};
+};
+// For what starts by itself: waits until no undo runs.
+[[nodiscard]] WaitedOperation wait_for_undo_then_begin(const Database& database, FileOperationKind kind,
+                                                       const Run& run);
+
+enum class UndoKind { kSession, kRestoreEverything, kFileRevert };
+
+// How far a running undo is. The undo reports, others read.
+class RunningUndoState {
+ public:
+  RunningUndoState(UndoKind kind, std::string task_id, std::optional<std::string> session_id);
+
+  const UndoKind kind;
+  const std::string task_id;
+  const std::optional<std::string> session_id;
+  const WallTime started_at;
+  const SteadyTime started;
+
+  struct Progress {
+    uint64_t processed = 0;
+    uint64_t total = 0;
+    std::string_view stage = "starting";  // Then "searching", "restoring", "cleaning_up", "finishing".
+    SteadyTime last_change;
+  };
+  Progress progress() const;
+
+  void report_progress(std::string_view phase, uint64_t processed, uint64_t total);
+  void set_stage(std::string_view stage);  // A text that lives for ever.
+
+ private:
+  mutable std::mutex mutex_;
+  Progress progress_;
+};
+
+// Refused while another undo runs or files are being moved.
+[[nodiscard]] std::shared_ptr<RunningUndoState> begin_undo_run(const Database& database, UndoKind kind,
+                                                               std::string task_id,
+                                                               std::optional<std::string> session_id);
+// To look at: it doesn't keep the undo running. Empty when there is none.
+std::shared_ptr<const RunningUndoState> current_running_undo(const Database& database);
+
+}  // namespace quorva

@@ -1,0 +1,17 @@
+// Renames that never replace what has the name already.
+#pragma once
+
+#include <filesystem>
+#include <system_error>
+
+namespace quorva {
+
+// Gives a file or folder a name that is free; `file_exists` when it isn't. Both lie on one volume, else the
+// error is `cross_device_link`. Whatever fails, everything is as it was.
+std::error_code rename_to_free_name(const std::filesystem::path& from, const std::filesystem::path& to);
+
+// Takes away the empty file or folder that keeps a name where a file system can't do the above in one step.
+// Anything else stays.
+void remove_placeholder(const std::filesystem::path& path);
+
+}  // namespace quorva
