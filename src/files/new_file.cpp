@@ -14,7 +14,7 @@
 #include <string>
 #include <vector>
 
-#include "base/uuid.h"
+#include "base/bytes.h"
 #include "files/walk.h"
 #include "os/file_facts.h"
 #include "os/rename.h"
