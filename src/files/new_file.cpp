@@ -33,7 +33,7 @@ fs::path folder_of(const fs::path& file) {
 }
 
 fs::path new_partial_name(const fs::path& folder) {
-  return folder / (std::string(kPartialPrefix) + new_uuid());
+  return folder / (std::string(kPartialPrefix) + random_uuid());
 }
 
 void remove_partial_files(const fs::path& folder, std::chrono::seconds untouched_for) {
