@@ -21,9 +21,19 @@ std::string_view type_of(std::string_view path) {
   return "application/octet-stream";
 }
 
+std::string& environment() {
+  static std::string& script = *new std::string;
+  return script;
+}
+
 }  // namespace
 
+void tell_pages_service(const std::string& address) {
+  environment() = "globalThis.quorvaService = \"" + address + "\";\n";
+}
+
 PageFile find_page_file(std::string_view path) {
+  if (path == "/_app/env.js") return {"text/javascript", environment()};
   std::span<const EmbeddedFile> files = embedded_files();
   auto file = std::ranges::find(files, path, &EmbeddedFile::path);
   if (file == files.end() && !path.starts_with("/assets/")) {
