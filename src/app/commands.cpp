@@ -14,7 +14,6 @@
 #include "os/folders.h"
 #include "os/open_address.h"
 #include "os/system_facts.h"
-#include "sort/commands.h"
 
 namespace quorva {
 
@@ -79,7 +78,6 @@ void add_app_commands(App& app) {
   add_system_commands(table);
   add_installation_commands(app);
   add_trial_commands(table);
-  add_sort_commands(table);
 }
 
 }  // namespace quorva

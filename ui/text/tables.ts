@@ -5,17 +5,35 @@
 // English is a must. A language that is missing is shown in English, and the build lists it.
 // A text that depends on a number has two keys, ".one" and ".other"; translate("history.sortCount", { count })
 // picks the right one.
+import account from "./tables/account.ts";
+import aiSettings from "./tables/aiSettings.ts";
+import aiSwitcher from "./tables/aiSwitcher.ts";
 import appearance from "./tables/appearance.ts";
+import auth from "./tables/auth.ts";
 import common from "./tables/common.ts";
 import confirm from "./tables/confirm.ts";
 import first from "./tables/first.ts";
 import language from "./tables/language.ts";
+import layout from "./tables/layout.ts";
 import misc from "./tables/misc.ts";
 import toast from "./tables/toast.ts";
 import { locales, type Locale } from "./locales.ts";
 import type { Text, Texts } from "./texts.ts";
 
-const tables = { appearance, common, confirm, first, language, misc, toast };
+const tables = {
+  account,
+  aiSettings,
+  aiSwitcher,
+  appearance,
+  auth,
+  common,
+  confirm,
+  first,
+  language,
+  layout,
+  misc,
+  toast,
+};
 
 type Tables = typeof tables;
 type FullKey = { [Name in keyof Tables]: `${Name}.${keyof Tables[Name] & string}` }[keyof Tables];

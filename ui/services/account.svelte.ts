@@ -1,0 +1,52 @@
+// Who is signed in, as all pages of this window see it. session.ts changes it.
+//
+//   auth.email
+//   headers: { Authorization: `Bearer ${auth.token}` }
+
+export interface Account {
+  token: string;
+  refreshToken: string;
+  email: string;
+}
+
+// Why the sign-in wall stands before the pages.
+export interface SignInRequest {
+  source: "launch_unauthenticated" | "auth_required_401";
+  message?: string | undefined;
+}
+
+let account = $state.raw<Account | null>(null);
+let request = $state.raw<SignInRequest | null>(null);
+
+export const auth = {
+  get authenticated(): boolean {
+    return account !== null;
+  },
+  get token(): string | null {
+    return account?.token ?? null;
+  },
+  get refreshToken(): string | null {
+    return account?.refreshToken || null;
+  },
+  get email(): string | null {
+    return account?.email || null;
+  },
+  get signInRequest(): SignInRequest | null {
+    return request;
+  },
+};
+
+export function setSignedIn(signedIn: Account) {
+  account = signedIn;
+  request = null;
+}
+
+export function setSignedOut() {
+  account = null;
+  request = { source: "auth_required_401" };
+}
+
+// Whoever was signed in keeps the pages that are open, behind the wall.
+export function requireSignIn(source: SignInRequest["source"], message?: string) {
+  request = { source, message };
+}

@@ -1,0 +1,37 @@
+// What the person has agreed to. A choice is stored as "true" or "false", "|" and its time; until there is one,
+// the law of the place decides.
+import { callSoon as call } from "../bridge/soon";
+
+export function hasConsented(
+  stored: string | null | undefined,
+  timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone,
+): boolean {
+  return stored ? stored.split("|")[0] !== "false" : !isEuropean(timeZone);
+}
+
+export function consentToStore(isGiven: boolean): string {
+  return `${isGiven}|${new Date().toISOString()}`;
+}
+
+// The service keeps a hash of the very text that the person has read.
+export async function recordConsent(
+  token: string,
+  consentType: string,
+  consentVersion: string,
+  text: string,
+) {
+  const hash = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(text));
+  const digits = [...new Uint8Array(hash)].map((byte) => byte.toString(16).padStart(2, "0"));
+  await call("record_consent", {
+    token,
+    consentType,
+    consentVersion,
+    consentTextHash: digits.join(""),
+    appVersion: await call("plugin:app|version").catch(() => "0.0.0"),
+    platform: navigator.platform || "unknown",
+  });
+}
+
+function isEuropean(timeZone: string): boolean {
+  return /^(Europe\/|Atlantic\/(Azores|Canary|Madeira|Faroe|Reykjavik))/.test(timeZone);
+}

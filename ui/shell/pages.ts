@@ -1,0 +1,39 @@
+// The pages of the main window, in the order in which the sidebar lists them. A new page adds its line here,
+// and is loaded when somebody opens it. The first one is where Quorva starts.
+import type { Component } from "svelte";
+import type { IconName } from "../components/icons";
+import type { TextKey } from "../text/tables";
+
+export interface Page {
+  path: string;
+  title: TextKey;
+  icon: IconName;
+  place: "top" | "bottom";
+  load: () => Promise<{ default: Component }>;
+}
+
+export const pages: Page[] = [
+  {
+    path: "/sort",
+    title: "layout.navSort",
+    icon: "wand",
+    place: "top",
+    load: () => import("../pages/first/FirstPage.svelte"),
+  },
+  {
+    path: "/settings",
+    title: "layout.pageSettings",
+    icon: "sliders",
+    place: "bottom",
+    load: () => import("../pages/settings/SettingsPage.svelte"),
+  },
+];
+
+export function findPage(path: string): Page | undefined {
+  return pages.find((page) => page.path === path);
+}
+
+// Also below a page, such as "/automations/create", its entry stands out.
+export function isCurrent(page: Page, path: string): boolean {
+  return path === page.path || path.startsWith(`${page.path}/`);
+}

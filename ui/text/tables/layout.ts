@@ -1,0 +1,16 @@
+// The frame around every page.
+import type { Texts } from "../texts";
+
+export default {
+  navSort: { en: "Sort" },
+  pageSettings: { en: "Settings" },
+  mainNavigation: { en: "Main" },
+  collapseSidebar: { en: "Collapse sidebar" },
+  expandSidebar: { en: "Expand sidebar" },
+  account: { en: "Account" },
+  loading: { en: "Quorva is starting" },
+  aiLabel: { en: "AI: {label}" },
+  tokensPerSec: { en: "{rate} tok/s" },
+  sessionExpired: { en: "Your session expired. Please sign in again to continue." },
+  notFound: { en: "There is no such page." },
+} satisfies Texts;
