@@ -2,9 +2,14 @@
 # nobody lists files by hand.
 #
 #   quorva_room(files USES base json os LINKS ICU::uc)
+#
+# IN names the folder of a room that stands elsewhere.
 function(quorva_room name)
-  cmake_parse_arguments(ROOM "" "" "USES;LINKS" ${ARGN})
-  file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/src/${name}/*.cpp)
+  cmake_parse_arguments(ROOM "" "IN" "USES;LINKS" ${ARGN})
+  if(NOT ROOM_IN)
+    set(ROOM_IN src/${name})
+  endif()
+  file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${ROOM_IN}/*.cpp)
   list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
   if(NOT sources)
     return()

@@ -6,10 +6,12 @@
 #include <thread>
 
 #include "app/app.h"
+#include "app/own_service.h"
 #include "app/single_instance.h"
 #include "base/error.h"
 #include "base/panic.h"
 #include "base/thread.h"
+#include "net/endpoints.h"
 #include "os/folders.h"
 #include "os/standard_files.h"
 #include "pages/page_files.h"
@@ -21,6 +23,9 @@ namespace {
 int run_program(const Launch& launch) {
   const auto instance = SingleInstance::claim(data_folder(), launch);
   if (!instance) return 0;  // The one that already runs comes forward.
+
+  const auto service = start_own_service();
+  tell_pages_service(address_of(Endpoint::kService));
 
   GtkDesktop& desktop = *new GtkDesktop(data_folder() / "pages", find_page_file);
   App app(desktop, launch);

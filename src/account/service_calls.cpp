@@ -12,22 +12,10 @@ constexpr std::chrono::seconds kTimeLimit{30};
 
 // What the service says to the person, or what came instead.
 std::string sentence_of(const std::string& reply, int status) {
-  try {
-    const json::Value value = json::parse(reply);
-    for (const char* key : {"detail", "message", "error"}) {
-      const json::Value* sentence = value.find(key);
-      if (sentence && sentence->get<std::string>()) return *sentence->get<std::string>();
-    }
-  } catch (const json::ReadError&) {
-    // It is no JSON.
+  for (const char* key : {"detail", "message", "error"}) {
+    if (const auto sentence = text_in(reply, key)) return *sentence;
   }
   return reply.empty() ? http_status_text(status) : reply;
-}
-
-std::string refusal_text(std::string text, int status, const std::string& sentence) {
-  const size_t place = text.find("({})");
-  if (place != std::string::npos) text.replace(place + 1, 2, std::to_string(status));
-  return fill_in(text, sentence);
 }
 
 }  // namespace
@@ -36,8 +24,19 @@ std::string service_url(const std::string& path) {
   return address_of(Endpoint::kService) + path;
 }
 
-std::string fill_in(const std::string& text, const std::string& what) {
-  return fmt::format(fmt::runtime(text), what);
+std::string fill_in(const char* text, const std::string& why, int status) {
+  return fmt::format(fmt::runtime(text), fmt::arg("why", why), fmt::arg("status", status));
+}
+
+std::optional<std::string> text_in(const std::string& reply, std::string_view key) {
+  try {
+    const json::Value value = json::parse(reply);
+    const json::Value* text = value.find(key);
+    if (text && text->get<std::string>()) return *text->get<std::string>();
+  } catch (const json::ReadError&) {
+    // It is no JSON.
+  }
+  return std::nullopt;
 }
 
 std::string call_service(HttpRequest request, const CallTexts& texts, const Run& run) {
@@ -52,7 +51,7 @@ std::string call_service(HttpRequest request, const CallTexts& texts, const Run&
   } catch (const HttpError& error) {
     throw Error(fill_in(texts.no_answer, error.what()));
   }
-  throw ServiceRefusal(refusal_text(texts.refused, status, sentence_of(reply, status)), status, reply);
+  throw ServiceRefusal(fill_in(texts.refused, sentence_of(reply, status), status), status, reply);
 }
 
 }  // namespace quorva

@@ -1,10 +1,12 @@
 // Calls to the service whose failures the person reads.
 //
-//   const CallTexts kLogin{"Login failed: {}", "Login failed: {}", "Failed to parse login response: {}"};
+//   const CallTexts kLogin{"Login failed: {why}", "Login failed ({status}): {why}", "Unreadable: {why}"};
 //   return call_service<TokenResponse>(json_post(url, body), kLogin);
 #pragma once
 
+#include <optional>
 #include <string>
+#include <string_view>
 
 #include "base/error.h"
 #include "base/task.h"
@@ -13,7 +15,7 @@
 
 namespace quorva {
 
-// Each has a place "{}" for what went wrong, and a refusal can have one for the status: "({})".
+// Each can have a place for what went wrong, or what the service says; a refusal also for its status.
 struct CallTexts {
   const char* no_answer;
   const char* refused;
@@ -37,7 +39,9 @@ std::string service_url(const std::string& path);
 // Throws ServiceRefusal, another Error when there is no whole answer, or Stopped.
 std::string call_service(HttpRequest request, const CallTexts& texts, const Run& run = Run());
 
-std::string fill_in(const std::string& text, const std::string& what);  // At "{}".
+std::string fill_in(const char* text, const std::string& why, int status = 0);
+// The text under this key of a JSON object; nothing when there is none.
+std::optional<std::string> text_in(const std::string& reply, std::string_view key);
 
 template <class Answer>
 Answer call_service(HttpRequest request, const CallTexts& texts, const Run& run = Run()) {

@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "account/analytics.h"
+#include "account/tokens.h"
 #include "app/desktop.h"
 #include "app/launch.h"
 #include "base/task.h"
@@ -60,6 +61,7 @@ class App {
   // What commands work with.
   std::shared_ptr<Database> database_;
   SearchIndexGate search_index_;
+  std::unique_ptr<Tokens> tokens_;
   AnalyticsService analytics_;
 
   Run life_;  // Stopped when this object goes, and with it all that runs in the background.

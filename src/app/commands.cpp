@@ -14,6 +14,7 @@
 #include "os/folders.h"
 #include "os/open_address.h"
 #include "os/system_facts.h"
+#include "sort/commands.h"
 
 namespace quorva {
 
@@ -78,6 +79,7 @@ void add_app_commands(App& app) {
   add_system_commands(table);
   add_installation_commands(app);
   add_trial_commands(table);
+  add_sort_commands(table);
 }
 
 }  // namespace quorva

@@ -8,6 +8,8 @@
 #include <optional>
 #include <string>
 
+#include "account/device.h"
+#include "account/sign_in.h"
 #include "app/launch_tasks.h"
 #include "base/log.h"
 #include "base/panic.h"
@@ -54,6 +56,7 @@ class SetUp {
   void close_interrupted_sorts();
   void offer_database();
   void close_private_folder();
+  void take_up_sign_in();
   void track_repairs();
   void offer_analytics();
   void stay_hidden_after_login();
@@ -81,7 +84,9 @@ const SetUp::Step SetUp::kSteps[] = {
     {"relay", kWhenItsRoomIsBuilt},
     {"stored rules", kWhenItsRoomIsBuilt},
     {"database for commands", &SetUp::offer_database},
-    {"identity and models", &SetUp::close_private_folder},
+    {"private folder", &SetUp::close_private_folder},
+    {"sign-in", &SetUp::take_up_sign_in},
+    {"models", kWhenItsRoomIsBuilt},
     {"usage events", kWhenItsRoomIsBuilt},
     {"events of this start", &SetUp::track_repairs},
     {"usage events for commands", &SetUp::offer_analytics},
@@ -174,6 +179,26 @@ void SetUp::offer_database() {
 void SetUp::close_private_folder() {
   closed_items_ = harden_private_dir(private_folder());
   if (closed_items_ > 0) log_warn("Tightened permissions on {} item(s) under ~/.quorva", closed_items_);
+}
+
+void SetUp::take_up_sign_in() {
+  std::string device_id = "unknown";
+  try {
+    device_id = get_or_create_device_id();
+  } catch (const Error& error) {
+    log_warn("This device has no id: {}", error.what());
+  }
+  app_.tokens_ = std::make_unique<Tokens>(
+      private_folder() / "auth.json", create_device_jwt(device_id),
+      [device_id](const std::string& refresh_token, const std::string& auth_url, const Run& run) {
+        return spend_refresh_token(refresh_token, auth_url, device_id, run);
+      });
+  app_.commands_.manage(*app_.tokens_);
+  try {
+    app_.tokens_->load();
+  } catch (const Error&) {
+    // Nobody is signed in. The pages ask, too, and tell what that means.
+  }
 }
 
 void SetUp::track_repairs() {

@@ -75,6 +75,10 @@ SteadyTime steady_now() {
   return fixed ? fixed->steady : std::chrono::steady_clock::now();
 }
 
+int64_t unix_seconds() {
+  return std::chrono::floor<std::chrono::seconds>(wall_now()).time_since_epoch().count();
+}
+
 std::string time_text(WallTime time) {
   const auto day = std::chrono::floor<std::chrono::days>(time);
   const std::chrono::year_month_day date(day);

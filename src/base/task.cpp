@@ -135,8 +135,7 @@ struct Run::State {
   std::shared_ptr<void> parent_stop;
   std::shared_ptr<void> time_limit;
   std::function<void()> forget_name;
-  std::atomic<uint64_t> input{0};
-  std::atomic<uint64_t> output{0};
+  std::atomic<uint64_t> usage{0};
 
   std::mutex lock;  // For the two below.
   std::vector<std::shared_ptr<void>> held;
@@ -225,15 +224,12 @@ void Run::report(std::string_view event, std::function<std::string()> write,
   if (!quiet_) state_->reporter->report(state_.get(), event, std::move(write), at_most_every);
 }
 
-void Run::add_usage(TokenUse use) const {
-  for (State* state = state_.get(); state; state = state->parent.get()) {
-    state->input += use.input;
-    state->output += use.output;
-  }
+void Run::add_usage(uint64_t quarter_tokens) const {
+  for (State* state = state_.get(); state; state = state->parent.get()) state->usage += quarter_tokens;
 }
 
-TokenUse Run::usage() const {
-  return {state_->input, state_->output};
+uint64_t Run::usage() const {
+  return state_->usage;
 }
 
 void Run::hold(std::shared_ptr<void> held) const {

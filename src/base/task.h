@@ -29,11 +29,6 @@ class Stopped : public std::exception {
   const char* what() const noexcept override { return "Stopped"; }
 };
 
-struct TokenUse {
-  uint64_t input = 0;
-  uint64_t output = 0;
-};
-
 class Run {
  public:
   using Milliseconds = std::chrono::milliseconds;
@@ -66,8 +61,9 @@ class Run {
   void report(std::string_view event, std::function<std::string()> write,
               Milliseconds at_most_every = Milliseconds{0}) const;
 
-  void add_usage(TokenUse use) const;
-  TokenUse usage() const;
+  // What models did for this work, in quarters of a token: where nobody counts tokens, a letter is one.
+  void add_usage(uint64_t quarter_tokens) const;
+  uint64_t usage() const;
 
   // Kept until the work ends, whatever way it ends; the last one held is let go first.
   void hold(std::shared_ptr<void> held) const;

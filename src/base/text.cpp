@@ -143,4 +143,13 @@ std::vector<std::string_view> words(std::string_view text) {
   return found;
 }
 
+std::vector<std::string> distinct_lowercase_words(std::string_view text) {
+  const std::string lower = to_lower(text);
+  const std::vector<std::string_view> all = words(lower);
+  std::vector<std::string> distinct(all.begin(), all.end());
+  std::ranges::sort(distinct);
+  distinct.erase(std::ranges::unique(distinct).begin(), distinct.end());
+  return distinct;
+}
+
 }  // namespace quorva

@@ -93,10 +93,14 @@ Database::Database(std::shared_ptr<Handle> handle) : handle_(std::move(handle)) 
 
 std::shared_ptr<Database> Database::open(const std::filesystem::path& path, std::optional<std::string> key,
                                          const OpenRepairs& repairs) {
-  auto handle = std::make_shared<Handle>(real_path(path), std::move(key));
-  std::shared_ptr<Database> database(new Database(handle));
-  upgrade(Connection(*database), repairs);
+  std::shared_ptr<Database> database = open_bare(path, std::move(key));
+  upgrade(*database, repairs);
   return database;
+}
+
+std::shared_ptr<Database> Database::open_bare(const std::filesystem::path& path,
+                                              std::optional<std::string> key) {
+  return std::shared_ptr<Database>(new Database(std::make_shared<Handle>(real_path(path), std::move(key))));
 }
 
 void replace_database_file(const std::filesystem::path& path, const std::string& new_key,

@@ -59,6 +59,10 @@ class Database {
   static std::shared_ptr<Database> open(const std::filesystem::path& path, std::optional<std::string> key,
                                         const OpenRepairs& repairs = {});
 
+  // The same for a file with tables of its own, which the caller brings up to date.
+  static std::shared_ptr<Database> open_bare(const std::filesystem::path& path,
+                                             std::optional<std::string> key = std::nullopt);
+
   struct Handle;
 
  private:

@@ -112,6 +112,25 @@ int64_t insert_file_operations(const Connection& db, std::string_view session_id
   }
 }
 
+void take_back_file_operations(const Connection& db, const std::vector<std::string>& ids) {
+  db.transaction([&] {
+    for (const std::string& id : ids) db.run("DELETE FROM file_operations WHERE id = ?", id);
+  });
+}
+
+void redirect_file_operation(const Connection& db, std::string_view id, std::string_view target_path,
+                             const std::optional<std::string>& rename_to) {
+  db.run("UPDATE file_operations SET target_path = ?2, rename_to = ?3 WHERE id = ?1", id,
+         ledger_path(target_path), rename_to);
+}
+
+void mark_file_operations(const Connection& db, const std::vector<std::string>& ids, bool undone) {
+  db.transaction([&] {
+    for (const std::string& id : ids)
+      db.run("UPDATE file_operations SET undone = ?2 WHERE id = ?1", id, undone);
+  });
+}
+
 std::vector<FileOperation> list_session_operations(const Connection& db, std::string_view session_id) {
   static const std::string sql = fmt::format(
       "SELECT {} FROM file_operations o WHERE session_id = ? ORDER BY created_at, rowid", kOperationColumns);

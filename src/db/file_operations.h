@@ -1,6 +1,7 @@
 // The ledger: one row for every file or folder that the program moved or renamed, each in a session of
-// sort_sessions.h. Whatever is put back is found through it, so a row never changes, but for being marked
-// undone. Where a file went after a row, and what happened to it before, is told by file_tracing.h.
+// sort_sessions.h. Whatever is put back is found through it, so the row of a move that happened never goes
+// and never changes, but for being marked undone. Where a file went after a row, and what happened to it
+// before, is told by file_tracing.h.
 //
 // The kinds of operation are "move", "folder_move" (with all that lies in the folder), "consolidate",
 // "duplicate_move" (set aside by the duplicate finder), "undo_move" and "revert_move" (put back).
@@ -34,6 +35,15 @@ void insert_file_operation(const Connection& db, std::string_view session_id, st
 // Answers how many rows are stored: one that the ledger refuses is left out, the others are stored together.
 int64_t insert_file_operations(const Connection& db, std::string_view session_id, std::string_view kind,
                                const std::vector<PendingFileOperation>& operations);
+
+// Rows are written before their files move. These two are for moves that have not happened: one that won't,
+// and one that leads to another place than planned.
+void take_back_file_operations(const Connection& db, const std::vector<std::string>& ids);
+void redirect_file_operation(const Connection& db, std::string_view id, std::string_view target_path,
+                             const std::optional<std::string>& rename_to);
+
+// What came back, or what was found in its sorted place again after it had come back.
+void mark_file_operations(const Connection& db, const std::vector<std::string>& ids, bool undone);
 
 struct FileOperation {
   std::string id;

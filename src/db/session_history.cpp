@@ -145,14 +145,14 @@ std::vector<RestorableSession> list_restorable_sessions(const Connection& db,
   return sessions;
 }
 
-std::vector<InterruptedUndo> list_interrupted_undos_by_parent(const Connection& db, std::string_view since) {
+std::vector<UnfinishedUndo> list_interrupted_undos_by_parent(const Connection& db, std::string_view since) {
   const auto read = [](const Row& row) {
-    return InterruptedUndo{.parent_id = row.text(0),
-                           .last_started = row.text(1),
-                           .folder_path = row.text(2),
-                           .prompt = row.maybe_text(3),
-                           .put_back = row.integer(4),
-                           .still_to_put_back = row.integer(5)};
+    return UnfinishedUndo{.parent_id = row.text(0),
+                          .last_started = row.text(1),
+                          .folder_path = row.text(2),
+                          .prompt = row.maybe_text(3),
+                          .put_back = row.integer(4),
+                          .still_to_put_back = row.integer(5)};
   };
   return db.all(
       R"sql(
@@ -168,10 +168,10 @@ std::vector<InterruptedUndo> list_interrupted_undos_by_parent(const Connection& 
       read, since);
 }
 
-std::optional<InterruptedRestore> list_interrupted_restore_sessions(const Connection& db,
-                                                                    std::string_view since,
-                                                                    std::string_view id_prefix) {
-  const auto read = [](const Row& row) { return InterruptedRestore{row.text(0), row.integer(1)}; };
+std::optional<UnfinishedRestore> list_interrupted_restore_sessions(const Connection& db,
+                                                                   std::string_view since,
+                                                                   std::string_view id_prefix) {
+  const auto read = [](const Row& row) { return UnfinishedRestore{row.text(0), row.integer(1)}; };
   return db.first(
       R"sql(
         SELECT created_at, (SELECT COUNT(*) FROM file_operations WHERE session_id = s.id)

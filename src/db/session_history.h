@@ -67,7 +67,7 @@ std::vector<RestorableSession> list_restorable_sessions(const Connection& db,
                                                         bool automations_only);
 
 // The undos of one run that never finished.
-struct InterruptedUndo {
+struct UnfinishedUndo {
   std::string parent_id;
   std::string last_started;
   std::string folder_path;  // Of the run, like its prompt.
@@ -75,15 +75,15 @@ struct InterruptedUndo {
   int64_t put_back = 0;
   int64_t still_to_put_back = 0;
 };
-std::vector<InterruptedUndo> list_interrupted_undos_by_parent(const Connection& db, std::string_view since);
+std::vector<UnfinishedUndo> list_interrupted_undos_by_parent(const Connection& db, std::string_view since);
 
-struct InterruptedRestore {
+struct UnfinishedRestore {
   std::string started_at;
   int64_t put_back = 0;
 };
-std::optional<InterruptedRestore> list_interrupted_restore_sessions(const Connection& db,
-                                                                    std::string_view since,
-                                                                    std::string_view id_prefix);
+std::optional<UnfinishedRestore> list_interrupted_restore_sessions(const Connection& db,
+                                                                   std::string_view since,
+                                                                   std::string_view id_prefix);
 
 struct UsageDigest {
   int64_t moves = 0;  // Those of automations too.

@@ -61,6 +61,11 @@ void reopen_completed_session(const Connection& db, std::string_view id) {
   db.run("UPDATE sort_sessions SET status = 'in_progress' WHERE id = ? AND status = 'completed'", id);
 }
 
+void reopen_undone_session(const Connection& db, std::string_view id) {
+  db.run("UPDATE sort_sessions SET status = 'completed', undone_at = NULL WHERE id = ? AND status = 'undone'",
+         id);
+}
+
 bool delete_empty_in_progress_session(const Connection& db, std::string_view id) {
   return db.run(
              R"sql(
@@ -85,6 +90,19 @@ void create_undo_session(const Connection& db, std::string_view id, std::string_
         VALUES (?, ?, ?, ?, 'completed', ?, ?, 'undo', ?))sql",
       id, folder.value_or("unknown"), fmt::format("Undo of session {}", parent_id), files, stored_now(),
       duration_ms, parent_id);
+}
+
+void create_revert_session(const Connection& db, std::string_view id, std::string_view current_path) {
+  db.run(
+      R"sql(
+        INSERT INTO sort_sessions (id, folder_path, prompt, status, created_at, session_type,
+          parent_session_id)
+        VALUES (?, ?, 'Undo of session ', 'in_progress', ?, 'revert', ''))sql",
+      id, strip_verbatim_prefix(current_path), stored_now());
+}
+
+void complete_revert_session(const Connection& db, std::string_view id) {
+  db.run("UPDATE sort_sessions SET status = 'completed', file_count = 1 WHERE id = ?", id);
 }
 
 void create_restore_session(const Connection& db, std::string_view id, std::string_view folder,
@@ -142,6 +160,17 @@ void record_created_folders(const Connection& db, std::string_view id,
     for (const std::string& folder : folders) {
       if (known.insert(folder).second) recorded.push_back(folder);
     }
+    db.run("UPDATE sort_sessions SET created_folders = ?2 WHERE id = ?1", id, json::to_json_string(recorded));
+  });
+}
+
+void forget_created_folders(const Connection& db, std::string_view id,
+                            const std::vector<std::string>& folders) {
+  if (folders.empty()) return;
+  db.transaction([&] {
+    const std::unordered_set<std::string> gone(folders.begin(), folders.end());
+    std::vector<std::string> recorded = get_created_folders(db, id);
+    std::erase_if(recorded, [&](const std::string& folder) { return gone.contains(folder); });
     db.run("UPDATE sort_sessions SET created_folders = ?2 WHERE id = ?1", id, json::to_json_string(recorded));
   });
 }

@@ -29,11 +29,15 @@ void create_completed_session(const Connection& db, std::string_view id, std::st
 void add_session_counts(const Connection& db, std::string_view id, int64_t files, int64_t folders,
                         std::optional<int64_t> duration_ms);
 void reopen_completed_session(const Connection& db, std::string_view id);
+void reopen_undone_session(const Connection& db, std::string_view id);  // "completed" again.
 bool delete_empty_in_progress_session(const Connection& db, std::string_view id);
 
 // Undos. One without a duration has not finished.
 void create_undo_session(const Connection& db, std::string_view id, std::string_view parent_id, int64_t files,
                          std::optional<int64_t> duration_ms);
+// The move of one file back to an earlier place. It is "in_progress" until the file has moved.
+void create_revert_session(const Connection& db, std::string_view id, std::string_view current_path);
+void complete_revert_session(const Connection& db, std::string_view id);
 void create_restore_session(const Connection& db, std::string_view id, std::string_view folder,
                             int64_t changes);
 void set_session_count_and_duration(const Connection& db, std::string_view id, int64_t files,
@@ -48,6 +52,8 @@ int64_t close_restore_sweeps(const Connection& db, std::string_view id_prefix);
 // The folders that a run made, each once, in the order in which they were recorded.
 void record_created_folders(const Connection& db, std::string_view id,
                             const std::vector<std::string>& folders);
+void forget_created_folders(const Connection& db, std::string_view id,
+                            const std::vector<std::string>& folders);  // They are gone again.
 std::vector<std::string> get_created_folders(const Connection& db, std::string_view id);
 
 // Nothing when there is no such session.

@@ -104,9 +104,9 @@ std::error_code copy_content(int source, int copy, const GoOn& go_on) {
   }
 }
 
-// Not every file system keeps all of these, and some may only be set by an administrator.
+// Not every file system keeps all of these, and a new owner takes an administrator.
 bool is_unknown_there(int error) {
-  return error == ENOTSUP || error == EPERM || error == EACCES || error == EINVAL || error == ENODATA;
+  return error == ENOTSUP || error == EPERM || error == EINVAL;
 }
 
 std::error_code copy_attributes(int source, int copy) {
@@ -115,6 +115,9 @@ std::error_code copy_attributes(int source, int copy) {
   std::vector<char> value(kMost);
   const ssize_t length = flistxattr(source, names.data(), names.size());
   for (const char* name = names.data(); name < names.data() + length; name += strlen(name) + 1) {
+    // The others are the system's own. It gives them to the copy by itself.
+    if (!std::string_view(name).starts_with("user.") && !std::string_view(name).starts_with("system."))
+      continue;
     const ssize_t size = fgetxattr(source, name, value.data(), value.size());
     const bool is_copied =
         size >= 0 && fsetxattr(copy, name, value.data(), static_cast<size_t>(size), 0) == 0;

@@ -5,11 +5,11 @@
 #include <optional>
 #include <string>
 
+#include "files/running_operations.h"
 #include "json/record.h"
 
 namespace quorva {
 
-enum class UndoKind { kSession, kRestoreEverything, kFileRevert };
 template <>
 inline constexpr auto json::names_of<UndoKind> =
     json::names<UndoKind>({{UndoKind::kSession, "session"},

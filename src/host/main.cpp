@@ -13,6 +13,7 @@
 #include <string_view>
 
 #include "app/app.h"
+#include "app/own_service.h"
 #include "app/single_instance.h"
 #include "base/panic.h"
 #include "base/thread.h"
@@ -20,8 +21,10 @@
 #include "host/line_desktop.h"
 #include "host/line_output.h"
 #include "host/page_server.h"
+#include "net/endpoints.h"
 #include "os/folders.h"
 #include "os/standard_files.h"
+#include "pages/page_files.h"
 
 namespace quorva {
 namespace {
@@ -64,6 +67,9 @@ int run_host(Launch launch) {
   const auto instance = SingleInstance::claim(data_folder(), launch);
   if (!instance) throw Error("Quorva already runs with this data folder; it was told about this start.");
 
+  const auto service = start_own_service();
+  tell_pages_service(address_of(Endpoint::kService));
+
   App app(desktop, launch);
   instance->on_launch([&](const Launch& second) { app.launched_again(second); });
   app.before_end([&] { output.close(); });
@@ -71,6 +77,7 @@ int run_host(Launch launch) {
   LineCalls calls(app.commands(), desktop.dialogs());
   std::optional<PageServer> pages;
   if (options.http_port) pages.emplace(calls, *options.http_port);
+  if (pages && service) service->allow_pages(pages->address());
   desktop.add_listener(write);
   if (pages) desktop.add_listener([&](const std::string& line) { pages->send_to_all(line); });
 

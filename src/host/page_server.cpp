@@ -177,8 +177,12 @@ PageServer::~PageServer() {
   server_->thread.join();
 }
 
+std::string PageServer::address() const {
+  return fmt::format("http://127.0.0.1:{}", server_->port);
+}
+
 std::string PageServer::url() const {
-  return fmt::format("http://127.0.0.1:{}/?token={}", server_->port, server_->token);
+  return fmt::format("{}/?token={}", address(), server_->token);
 }
 
 void PageServer::send_to_all(const std::string& line) {

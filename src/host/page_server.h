@@ -21,7 +21,8 @@ class PageServer {
   PageServer(LineCalls& calls, uint16_t port);  // Port 0 takes a free one. Throws Error.
   ~PageServer();
 
-  std::string url() const;  // With the token.
+  std::string address() const;  // "http://127.0.0.1:8000"
+  std::string url() const;      // With the token.
   void send_to_all(const std::string& line);
 
  private:

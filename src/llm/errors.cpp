@@ -4,8 +4,13 @@
 
 #include <utility>
 
+#include "base/patterns.h"
+#include "base/text.h"
+
 namespace quorva {
 namespace {
+
+constinit const FixedPattern kStatusAtBegin("^(?:Server error )?([1-5][0-9][0-9])(?![0-9])");
 
 std::string_view beginning(LLMError::Kind kind) {
   switch (kind) {
@@ -22,6 +27,26 @@ std::string_view beginning(LLMError::Kind kind) {
   }
 }
 
+LlmFailureClass class_of_unavailable(const std::string& detail) {
+  const std::string text = to_lower(detail);
+  const auto says = [&](std::string_view words) { return text.find(words) != std::string::npos; };
+  if (says("api key") || says("auth token") || says("token expired")) return LlmFailureClass::kAuth;
+  return says("cannot connect") ? LlmFailureClass::kNetwork : LlmFailureClass::kOther;
+}
+
+LlmFailureClass class_of_refusal(std::string_view detail) {
+  const auto found = kStatusAtBegin->find(detail);
+  if (!found) {
+    const bool timed_out = detail.find("timed out") != std::string_view::npos;
+    return timed_out ? LlmFailureClass::kNetwork : LlmFailureClass::kOther;
+  }
+  const std::string_view status = found->groups[1];
+  if (status == "401" || status == "403") return LlmFailureClass::kAuth;
+  if (status == "408") return LlmFailureClass::kNetwork;
+  if (status == "429") return LlmFailureClass::kRateLimit;
+  return status[0] == '5' ? LlmFailureClass::kProvider5xx : LlmFailureClass::kOther;
+}
+
 }  // namespace
 
 LLMError::LLMError(Kind kind, std::string detail)
@@ -34,6 +59,21 @@ LLMError::LLMError(uint32_t retry_after_seconds)
 
 LLMError LLMError::rate_limited(uint32_t retry_after_seconds) {
   return LLMError(retry_after_seconds);
+}
+
+LlmFailureClass classify_llm_error(const LLMError& error) {
+  switch (error.kind) {
+    case LLMError::kProviderUnavailable:
+      return class_of_unavailable(error.detail);
+    case LLMError::kRequestFailed:
+      return class_of_refusal(error.detail);
+    case LLMError::kRateLimited:
+      return LlmFailureClass::kRateLimit;
+    case LLMError::kNetwork:
+      return LlmFailureClass::kNetwork;
+    default:
+      return LlmFailureClass::kParse;
+  }
 }
 
 LLMError truncated_error(std::string_view provider, uint32_t max_tokens) {

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "base/error.h"
+#include "json/type.h"
 #include "net/http.h"
 
 namespace quorva {
@@ -31,6 +32,18 @@ class LLMError : public Error {
  private:
   explicit LLMError(uint32_t retry_after_seconds);
 };
+
+// What kind of trouble it is, for those who count failures.
+enum class LlmFailureClass { kAuth, kRateLimit, kNetwork, kProvider5xx, kParse, kOther };
+template <>
+inline constexpr auto json::names_of<LlmFailureClass> =
+    json::names<LlmFailureClass>({{LlmFailureClass::kAuth, "auth"},
+                                  {LlmFailureClass::kRateLimit, "rate_limit"},
+                                  {LlmFailureClass::kNetwork, "network"},
+                                  {LlmFailureClass::kProvider5xx, "provider_5xx"},
+                                  {LlmFailureClass::kParse, "parse"},
+                                  {LlmFailureClass::kOther, "other"}});
+LlmFailureClass classify_llm_error(const LLMError& error);
 
 // The answer ended at its longest length, so what should be JSON isn't.
 LLMError truncated_error(std::string_view provider, uint32_t max_tokens);

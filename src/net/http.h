@@ -26,9 +26,9 @@ namespace quorva {
 
 struct HttpLimits {
   using Time = std::chrono::milliseconds;
-  Time connect = std::chrono::seconds(15);  // Until the request can be sent, looking up the name included.
-  std::optional<Time> total;                // For all of it, reading the answer included.
-  std::optional<Time> idle;                 // In which not one byte moves.
+  Time connect = std::chrono::seconds(15);   // Until the request can be sent, looking up the name included.
+  std::optional<Time> total = std::nullopt;  // For all of it, reading the answer included.
+  std::optional<Time> idle = std::nullopt;   // In which not one byte moves.
 };
 
 struct HttpRequest {

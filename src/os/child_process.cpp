@@ -41,11 +41,12 @@ struct Streams {
   int input;
   int output;
   int errors;
+  std::vector<int> more = {};  // They get the numbers from 3 on.
 };
 
 // The new process: from here to the new program only calls that are safe whatever lock another thread of ours
 // held at the fork. Answers what went wrong.
-int become_program(char* const* words, const char* folder, Streams streams, bool dies_with_us) {
+int become_program(char* const* words, const char* folder, Streams& streams, bool dies_with_us) {
   setsid();  // A process group of its own, so that all of it can be ended together.
   if (dies_with_us) prctl(PR_SET_PDEATHSIG, SIGKILL);
   sigset_t none;
@@ -57,7 +58,14 @@ int become_program(char* const* words, const char* folder, Streams streams, bool
       dup2(streams.errors, STDERR_FILENO) < 0) {
     return errno;
   }
+  const int more = static_cast<int>(streams.more.size());
+  for (int& file : streams.more) {
+    if ((file = fcntl(file, F_DUPFD, 3 + more)) < 0) return errno;  // One may stand where another has to go.
+  }
   close_range(3, ~0u, CLOSE_RANGE_CLOEXEC);
+  for (int i = 0; i < more; ++i) {
+    if (dup2(streams.more[static_cast<size_t>(i)], 3 + i) < 0) return errno;
+  }
   if (*folder && chdir(folder) != 0) return errno;
   execvp(words[0], words);
   return errno;
@@ -74,8 +82,9 @@ pid_t start(const std::vector<std::string>& words, const std::string& folder, St
   const pid_t child = fork();
   if (child < 0) throw system_error();
   if (child == 0) {
+    const int report = fcntl(failure.write.get(), F_DUPFD, 3 + static_cast<int>(streams.more.size()));
     const int reason = become_program(raw_words.data(), folder.c_str(), streams, dies_with_us);
-    [[maybe_unused]] const ssize_t told = write(failure.write.get(), &reason, sizeof reason);
+    [[maybe_unused]] const ssize_t told = write(report, &reason, sizeof reason);
     _exit(127);
   }
 
@@ -217,9 +226,9 @@ ChildResult run_child(const ChildCommand& command, const Run& run) {
   return result;
 }
 
-void start_program(const std::vector<std::string>& words) {
+void start_program(const std::vector<std::string>& words, const std::vector<int>& files) {
   const FileDescriptor nothing(open("/dev/null", O_RDWR | O_CLOEXEC));
-  const pid_t program = start(words, "", {nothing.get(), nothing.get(), nothing.get()}, false);
+  const pid_t program = start(words, "", {nothing.get(), nothing.get(), nothing.get(), files}, false);
 
   // Somebody has to wait for its end, or the system would keep its remains as long as we run.
   auto ended = std::make_shared<std::promise<int>>();

@@ -34,8 +34,8 @@ struct ChildResult {
 // too. Throws Error when it cannot be started.
 ChildResult run_child(const ChildCommand& command, const Run& run);
 
-// Starts a program that lives on by itself, also after ours has ended. Throws Error when it cannot be started
-// or fails within half a second.
-void start_program(const std::vector<std::string>& words);
+// Starts a program that lives on by itself, also after ours has ended. Of our open files it gets only
+// `files`, as its files 3, 4 and so on. Throws Error when it cannot be started or fails within half a second.
+void start_program(const std::vector<std::string>& words, const std::vector<int>& files = {});
 
 }  // namespace quorva

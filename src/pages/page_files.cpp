@@ -1,16 +1,9 @@
 #include "pages/page_files.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
-#include <mutex>
-#include <set>
 #include <span>
-#include <string>
 #include <utility>
 
-#include "json/value.h"
-#include "net/endpoints.h"
 #include "pages/embedded_files.h"
 
 namespace quorva {
@@ -28,19 +21,19 @@ std::string_view type_of(std::string_view path) {
   return "application/octet-stream";
 }
 
-// What pages cannot know when they are built. A text is kept for good, because whoever asked may still read it.
-std::string_view environment() {
-  static std::mutex lock;
-  static std::set<std::string>& texts = *new std::set<std::string>;
-  std::lock_guard hold(lock);
-  const std::string service = json::json_quote_text(address_of(Endpoint::kService));
-  return *texts.insert(fmt::format("export const service = {};\n", service)).first;
+std::string& environment() {
+  static std::string& script = *new std::string;
+  return script;
 }
 
 }  // namespace
 
+void tell_pages_service(const std::string& address) {
+  environment() = "globalThis.quorvaService = \"" + address + "\";\n";
+}
+
 PageFile find_page_file(std::string_view path) {
-  if (path == "/_app/env.js") return {type_of(path), environment()};
+  if (path == "/_app/env.js") return {"text/javascript", environment()};
   std::span<const EmbeddedFile> files = embedded_files();
   auto file = std::ranges::find(files, path, &EmbeddedFile::path);
   if (file == files.end() && !path.starts_with("/assets/")) {

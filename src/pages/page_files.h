@@ -2,6 +2,7 @@
 // same.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 namespace quorva {
@@ -14,5 +15,8 @@ struct PageFile {
 // The file at the path of an address, such as "/assets/main.js"; no bytes when there is none. Every route of
 // the pages ("/", "/search", "/invite/abc") is answered with the one document, which then shows that route.
 PageFile find_page_file(std::string_view path);
+
+// Where the web service is. Pages learn it from /_app/env.js. Told once, before any page is asked for.
+void tell_pages_service(const std::string& address);
 
 }  // namespace quorva

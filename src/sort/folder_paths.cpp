@@ -8,6 +8,7 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "files/walk.h"
 
 namespace quorva {
 namespace {
@@ -59,24 +60,27 @@ size_t repeated_names(const std::vector<std::string>& root, const std::vector<st
   return 0;
 }
 
+std::string folder_key(std::string_view folder) {
+  const std::string text = replace_each(folder, '\\', '/');
+  return to_lower(without_outer_slashes(trim(text)));
+}
+
 }  // namespace
 
-std::string to_forward_slashes(std::string_view folder) {
-  const std::string text = replace_each(folder, '\\', '/');
-  std::string_view inner = trim(text);
-  while (inner.starts_with('/')) inner.remove_prefix(1);
-  while (inner.ends_with('/')) inner.remove_suffix(1);
-  return std::string(inner);
+std::string_view without_outer_slashes(std::string_view folder) {
+  while (folder.starts_with('/')) folder.remove_prefix(1);
+  while (folder.ends_with('/')) folder.remove_suffix(1);
+  return folder;
 }
 
 bool same_name_ignoring_slashes(std::string_view one, std::string_view other) {
-  const std::string name = to_forward_slashes(one);
-  return !name.empty() && name == to_forward_slashes(other);
+  const std::string key = folder_key(one);
+  return !key.empty() && key == folder_key(other);
 }
 
 bool is_path_under(std::string_view parent, std::string_view child) {
-  const std::string above = to_forward_slashes(parent);
-  return !above.empty() && to_forward_slashes(child).starts_with(above + "/");
+  const std::string above = folder_key(parent);
+  return !above.empty() && folder_key(child).starts_with(above + "/");
 }
 
 fs::path sanitize_target_folder(const fs::path& root, std::string_view target) {
@@ -97,19 +101,10 @@ const std::vector<fs::path>& FileNameIndex::files_named(const std::string& name)
   static const std::vector<fs::path> none;
   if (!files_) {
     files_.emplace();
-    std::vector<fs::path> folders{root_};
-    while (!folders.empty()) {
-      const fs::path folder = std::move(folders.back());
-      folders.pop_back();
-      std::error_code unreadable;
-      for (fs::directory_iterator entry(folder, unreadable), end; !unreadable && entry != end;
-           entry.increment(unreadable)) {
-        std::error_code gone;
-        const fs::file_type type = entry->symlink_status(gone).type();
-        if (type == fs::file_type::directory) folders.push_back(entry->path());
-        if (type == fs::file_type::regular) (*files_)[entry->path().filename()].push_back(entry->path());
-      }
-    }
+    walk(root_, {}, [&](const WalkEntry& entry) {
+      if (entry.kind == FileKind::kFile) (*files_)[std::string(entry.name())].push_back(entry.path);
+      return WalkStep::kOn;
+    });
   }
   const auto found = files_->find(name);
   return found == files_->end() ? none : found->second;

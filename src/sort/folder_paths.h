@@ -13,10 +13,12 @@
 
 namespace quorva {
 
-// "\Work\Letters/" gives "Work/Letters".
-std::string to_forward_slashes(std::string_view folder);
-bool same_name_ignoring_slashes(std::string_view one, std::string_view other);  // Never for an empty one.
-bool is_path_under(std::string_view parent, std::string_view child);            // Not for the parent itself.
+std::string_view without_outer_slashes(std::string_view folder);
+
+// Whether it is the same folder, or one below it, whatever the slashes and the letter case. The sorted folder
+// itself, which has no name, is neither.
+bool same_name_ignoring_slashes(std::string_view one, std::string_view other);
+bool is_path_under(std::string_view parent, std::string_view child);
 
 // The planned folder as a path below the sorted one; empty when that folder itself is meant. Names in front
 // that only repeat the end of the sorted folder's path are left out: "Downloads/Invoices" is "Invoices" in

@@ -192,12 +192,12 @@ TEST(RunTest, AQuietHandleReportsNothingButIsTheSameRun) {
   const auto quiet = run.quiet();
   quiet.report("progress", text("1"));
   quiet.child().report("progress", text("2"));
-  quiet.add_usage({5, 6});
+  quiet.add_usage(6);
   tasks.stop("scan", "user");
 
   EXPECT_TRUE(page.heard().empty());
   EXPECT_TRUE(quiet.stopped());
-  EXPECT_EQ(run.usage().output, 6u);
+  EXPECT_EQ(run.usage(), 6u);
 }
 
 TEST(RunTest, AFaultWhileReportingDoesNotEndTheWork) {
@@ -226,12 +226,11 @@ TEST(RunTest, UsageOfAllChildrenAddsUpInTheParent) {
   std::vector<std::thread> workers;
   for (int i = 0; i < 4; ++i) {
     workers.emplace_back([child = run.child()] {
-      for (int call = 0; call < 1000; ++call) child.add_usage({1, 2});
+      for (int call = 0; call < 1000; ++call) child.add_usage(2);
     });
   }
   for (auto& worker : workers) worker.join();
-  EXPECT_EQ(run.usage().input, 4000u);
-  EXPECT_EQ(run.usage().output, 8000u);
+  EXPECT_EQ(run.usage(), 8000u);
 }
 
 struct Lamp {

@@ -68,6 +68,7 @@ TEST(TextTest, WordsAreRunsOfLettersAndDigits) {
                     "b"),
               ElementsAre("a", "b"));
   EXPECT_THAT(words(" -- "), ElementsAre());
+  EXPECT_THAT(distinct_lowercase_words("Invoice 2024-03, invoice"), ElementsAre("03", "2024", "invoice"));
 }
 
 }  // namespace

@@ -141,7 +141,7 @@ TEST_F(SessionHistory, RemembersUndosThatNeverFinished) {
   create_undo_session(db, "revert", "", 1, {});
   create_restore_session(db, "restore-all-new", "/t", 5);
   record("restore-all-new", "/t/x/9", "/t/9", "undo_move");
-  const std::vector<InterruptedUndo> undos = list_interrupted_undos_by_parent(db, since);
+  const std::vector<UnfinishedUndo> undos = list_interrupted_undos_by_parent(db, since);
   ASSERT_EQ(undos.size(), 1u);
   EXPECT_EQ(undos[0].parent_id, "half");
   EXPECT_EQ(undos[0].last_started, get_session_created_at(db, "again"));

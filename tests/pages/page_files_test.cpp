@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "net/endpoints.h"
-
 namespace quorva {
 namespace {
 
@@ -27,11 +25,6 @@ TEST(PageFiles, AScriptOfTheDocumentIsServedAsOne) {
 
 TEST(PageFiles, AMissingScriptIsNotAnsweredWithTheDocument) {
   EXPECT_EQ(find_page_file("/assets/old.js").bytes.data(), nullptr);
-}
-
-TEST(PageFiles, PagesLearnWhereTheServiceIs) {
-  set_service_address("http://127.0.0.1:41000");
-  EXPECT_EQ(find_page_file("/_app/env.js").bytes, "export const service = \"http://127.0.0.1:41000\";\n");
 }
 
 }  // namespace

@@ -16,7 +16,7 @@ export type Quorva = Awaited<ReturnType<typeof startQuorva>>;
 
 export function makeHome(): string {
   const home = mkdtempSync("/tmp/quorva-program-");
-  onTestFinished(() => rmSync(home, { recursive: true, force: true }));
+  onTestFinished(() => rmSync(home, { recursive: true, force: true, maxRetries: 9 }));
   return home;
 }
 

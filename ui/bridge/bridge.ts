@@ -6,6 +6,7 @@
 // A failed call rejects with what the core sent, nearly always a text; errorText() makes it one. Where it is a
 // record, Commands["apply_sort"]["error"] is its type.
 import type { Commands, Events } from "../generated/commands";
+import { joinFeeds } from "./sortFeed";
 import { connect, type Transport } from "./transport";
 
 export type CommandName = keyof Commands;
@@ -20,6 +21,11 @@ export interface CoreEvent<Name extends EventName = EventName> {
 }
 
 type Handler = (event: CoreEvent<never>) => void | Promise<void>;
+
+// Events that the core sends in parts; each listener gets a joiner of its own.
+const joiners: { [Name in EventName]?: () => (payload: Events[Name]) => Events[Name] } = {
+  "sort-progress": joinFeeds,
+};
 
 const listeners = new Map<string, Map<number, Handler>>();
 let lastListener = 0;
@@ -45,7 +51,11 @@ export async function listen<Name extends EventName>(
   await core().ready();
   const id = ++lastListener;
   const handlers = listeners.get(name) ?? new Map<number, Handler>();
-  listeners.set(name, handlers.set(id, handler as Handler));
+  const join = joiners[name]?.();
+  const hear: typeof handler = join
+    ? (event) => handler({ ...event, payload: join(event.payload) })
+    : handler;
+  listeners.set(name, handlers.set(id, hear as Handler));
   return () => void handlers.delete(id);
 }
 

@@ -33,6 +33,7 @@ export interface Commands {
 }
 
 export interface Events {
+  "sort-progress": SortProgress;
   "trial-count-progress": TrialCountProgress;
 }
 
@@ -49,10 +50,33 @@ export interface OsInfo {
   arch: string;
 }
 
+export interface PlannedFile {
+  file: string;
+  target: string;
+}
+
 export interface SelfUpdateCheck {
   viable: boolean;
   reason: string | null;
   appPath: string;
+}
+
+export interface SortProgress {
+  filesProcessed: number;
+  totalFiles: number;
+  status: string;
+  currentFile?: string;
+  currentTarget?: string;
+  feed?: PlannedFile[];
+  feedAt?: number;
+  feedCut?: number;
+  currentBatch?: number;
+  totalBatches?: number;
+  skipped?: number;
+  phase?: string;
+  bytesProcessed?: number;
+  totalBytes?: number;
+  taskId?: string;
 }
 
 export interface TrialCountProgress {

@@ -6,7 +6,7 @@ import { errorText } from "../bridge/failure";
 import { t } from "../text/language.svelte";
 import { auth, requireSignIn, setSignedIn, setSignedOut, type Account } from "./account.svelte";
 import { analytics } from "./analytics";
-import { serviceAddress } from "./service";
+import { service } from "./service";
 import { emailOf } from "./tokenClaims";
 
 export type SessionState = "verified" | "unknown" | "expired";
@@ -71,8 +71,7 @@ async function renew() {
   const { refreshToken, email } = auth;
   if (!refreshToken) return "refused";
   try {
-    const authUrl = await serviceAddress();
-    const answer = await call("team_refresh_token", { refreshToken, authUrl });
+    const answer = await call("team_refresh_token", { refreshToken, authUrl: service });
     if (auth.refreshToken !== refreshToken) return "unknown"; // Signed out meanwhile, or in again.
     const account = {
       token: answer.access_token,

@@ -5,7 +5,7 @@ import { auth, type Account, type SignInRequest } from "../services/account.svel
 import { analytics } from "../services/analytics";
 import { recordConsent } from "../services/consent";
 import { latest } from "../services/latest";
-import { askService, serviceAddress } from "../services/service";
+import { askService, service } from "../services/service";
 import { rememberTerms } from "../services/session";
 import { emailOf } from "../services/tokenClaims";
 import { t } from "../text/language.svelte";
@@ -71,7 +71,7 @@ export class SignIn {
     return this.begin("registration", "auth.error.openSignupFailed", async () => {
       const state: string = await call("begin_web_auth");
       const query = `tos_acked=1&state=${encodeURIComponent(state)}`;
-      await call("open_url", { url: `${await serviceAddress()}/auth/register?${query}` });
+      await call("open_url", { url: `${service}/auth/register?${query}` });
       this.view = { kind: "registration" };
       this.track("auth_handoff_opened");
     });
@@ -87,7 +87,7 @@ export class SignIn {
         this.track("auth_browser_fallback", { reason: errorText(failure) });
         return this.byCode(isNewest);
       }
-      const address = await handOffPage(start.state, start.authorize_url);
+      const address = handOffPage(start.state, start.authorize_url);
       this.view = { kind: "browser", address };
       this.track("auth_handoff_opened");
       await this.open(address);
@@ -115,7 +115,7 @@ export class SignIn {
   }
 
   async openServicePage(path: string) {
-    await this.open((await serviceAddress()) + path);
+    await this.open(service + path);
   }
 
   cancel() {
@@ -139,7 +139,7 @@ export class SignIn {
       throw errorText(failure) || t("auth.error.auth0StartFailed");
     });
     const page = flow.verification_uri_complete ?? flow.verification_uri;
-    const address = await handOffPage(flow.device_code, page);
+    const address = handOffPage(flow.device_code, page);
     this.view = { kind: "code", userCode: flow.user_code, address };
     await this.open(address);
     while (isNewest()) {
@@ -196,9 +196,9 @@ export class SignIn {
 }
 
 // A page of the service that sends the person on to sign in, and later tells them that they can go back.
-async function handOffPage(deviceCode: string, signInPage: string): Promise<string> {
+function handOffPage(deviceCode: string, signInPage: string): string {
   const query = `device_code=${encodeURIComponent(deviceCode)}&verification_uri=${encodeURIComponent(signInPage)}`;
-  return `${await serviceAddress()}/auth/auth0-start?${query}`;
+  return `${service}/auth/auth0-start?${query}`;
 }
 
 // Nothing while the person has not entered the code.

@@ -1,0 +1,104 @@
+// Accounts and sign-in by e-mail and password.
+#include "service/calls.h"
+
+namespace quorva::service {
+namespace {
+
+struct NewAccount {
+  std::string email;
+  std::string password;
+  std::string first_name;
+  std::string last_name;
+  static const json::Record record;
+};
+
+struct Credentials {
+  std::string email;
+  std::string password;
+  static const json::Record record;
+};
+
+struct RefreshToken {
+  std::string refresh_token;
+  static const json::Record record;
+};
+
+struct Profile {
+  std::string id;
+  std::string email;
+  std::string first_name;
+  std::string last_name;
+  static const json::Record record;
+};
+
+struct NewNames {
+  std::optional<std::string> first_name;
+  std::optional<std::string> last_name;
+  static const json::Record record;
+};
+
+const json::Record NewAccount::record{
+    "NewAccount",
+    json::field("email", &NewAccount::email),
+    json::field("password", &NewAccount::password),
+    json::field("first_name", &NewAccount::first_name).defaulted(),
+    json::field("last_name", &NewAccount::last_name).defaulted(),
+};
+const json::Record Credentials::record{
+    "Credentials",
+    json::field("email", &Credentials::email),
+    json::field("password", &Credentials::password),
+};
+const json::Record RefreshToken::record{
+    "RefreshToken",
+    json::field("refresh_token", &RefreshToken::refresh_token),
+};
+const json::Record Profile::record{
+    "Profile",
+    json::field("id", &Profile::id),
+    json::field("email", &Profile::email),
+    json::field("first_name", &Profile::first_name),
+    json::field("last_name", &Profile::last_name),
+};
+const json::Record NewNames::record{
+    "NewNames",
+    json::field("first_name", &NewNames::first_name),
+    json::field("last_name", &NewNames::last_name),
+};
+
+Reply profile_reply(const Account& account) {
+  return json_reply(Profile{account.id, account.email, account.first_name, account.last_name});
+}
+
+}  // namespace
+
+void add_account_calls(Server& server, Office& office) {
+  server.post_slow("/api/v2/auth/register/", [&](const Request& request) {
+    const auto wanted = request.read<NewAccount>();
+    return json_reply(office.sign_ins.start(
+        office.accounts.create(wanted.email, wanted.password, wanted.first_name, wanted.last_name)));
+  });
+  server.post_slow("/api/v2/auth/login/", [&](const Request& request) {
+    const auto given = request.read<Credentials>();
+    return json_reply(office.sign_ins.start(office.accounts.check_password(given.email, given.password)));
+  });
+  server.post("/api/v2/auth/refresh/", [&](const Request& request) {
+    return json_reply(
+        office.sign_ins.renew(request.read<RefreshToken>().refresh_token, request.header("x-device-id")));
+  });
+  server.post("/api/v2/auth/logout/", [&](const Request& request) {
+    office.sign_ins.end(request.read<RefreshToken>().refresh_token);
+    return Reply{.body = R"({"status":"signed_out"})"};
+  });
+
+  server.get("/api/v2/users/me",
+             [&](const Request& request) { return profile_reply(office.caller(request)); });
+  server.patch("/api/v2/users/me", [&](const Request& request) {
+    const std::string id = office.caller(request).id;
+    const auto names = request.read<NewNames>();
+    office.accounts.rename(id, names.first_name, names.last_name);
+    return profile_reply(office.accounts.find(id).value());
+  });
+}
+
+}  // namespace quorva::service

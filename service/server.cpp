@@ -1,0 +1,283 @@
+#include "service/server.h"
+
+#include <fmt/format.h>
+#include <libsoup/soup.h>
+
+#include <algorithm>
+
+#include "base/log.h"
+#include "base/panic.h"
+#include "base/text.h"
+#include "bridge/workers.h"
+#include "os/file_store.h"
+
+namespace quorva::service {
+namespace {
+
+constexpr size_t kSlowCallsAtOnce = 2;
+constexpr unsigned kSecondsBetweenLooks = 2;
+
+std::vector<std::string_view> parts_of(std::string_view path) {
+  std::vector<std::string_view> parts;
+  while (!path.empty()) {
+    const size_t end = std::min(path.find('/'), path.size());
+    if (end > 0) parts.push_back(path.substr(0, end));
+    path.remove_prefix(std::min(end + 1, path.size()));
+  }
+  return parts;
+}
+
+Reply refusal_reply(unsigned status, const std::string& sentence, const std::string& code) {
+  json::Value::Object body{{"detail", sentence}, {"message", sentence}};
+  if (!code.empty()) {
+    body["code"] = code;
+    body["error"] = sentence;
+  }
+  return {.status = status, .body = json::to_json_string(json::Value(std::move(body)))};
+}
+
+void add_fields(GHashTable* table, Fields& fields) {
+  GHashTableIter entries;
+  gpointer name, value;
+  g_hash_table_iter_init(&entries, table);
+  while (g_hash_table_iter_next(&entries, &name, &value)) {
+    fields[static_cast<const char*>(name)] = value ? static_cast<const char*>(value) : "";
+  }
+}
+
+}  // namespace
+
+std::string Request::header(std::string_view name) const {
+  const auto found = headers.find(name);
+  return found == headers.end() ? "" : found->second;
+}
+
+std::string Request::bearer() const {
+  const std::string value = header("authorization");
+  constexpr std::string_view kScheme = "Bearer ";
+  const bool has_token = equal_but_ascii_case(value.substr(0, kScheme.size()), kScheme);
+  return has_token ? value.substr(kScheme.size()) : "";
+}
+
+void Request::refuse_body(const json::ReadError& error) {
+  throw Refusal(400, fmt::format("This request cannot be understood: {}", error.what()));
+}
+
+Fields Request::form() const {
+  Fields fields;
+  if (header("content-type").starts_with("application/json")) {
+    for (const auto& [name, value] : read<json::Value::Object>()) {
+      if (const auto* text = value.get<std::string>()) fields[name] = *text;
+    }
+  } else if (GHashTable* table = soup_form_decode(body.c_str())) {
+    add_fields(table, fields);
+    g_hash_table_unref(table);
+  }
+  return fields;
+}
+
+struct Server::Door {
+  struct Route {
+    std::string method;
+    std::string path;
+    Handler handler;
+    bool slow;
+  };
+
+  // A request on its way through a worker. Its caller may hang up meanwhile.
+  struct Waiting {
+    SoupServerMessage* message;
+    bool has_left = false;
+  };
+
+  SoupServer* soup = soup_server_new(nullptr, nullptr);
+  GMainLoop* loop = g_main_loop_new(nullptr, false);
+  std::filesystem::path folder;
+  std::string host;  // As callers must name it: "127.0.0.1:41234".
+  std::vector<Route> routes;
+  SteadyTime last_call = steady_now();
+  std::function<bool(SteadyTime)> is_needed;
+  Workers workers{"slow-calls", kSlowCallsAtOnce};
+
+  ~Door() {
+    g_object_unref(soup);
+    g_main_loop_unref(loop);
+  }
+
+  void take(SoupServerMessage* message, const char* path, GHashTable* query) {
+    last_call = steady_now();
+    const std::string method = soup_server_message_get_method(message);
+    Request request;
+    request.path = path;
+    if (query) add_fields(query, request.query);
+    soup_message_headers_foreach(
+        soup_server_message_get_request_headers(message),
+        [](const char* name, const char* value, gpointer headers) {
+          (*static_cast<Fields*>(headers))[to_lower(name)] = value;
+        },
+        &request.headers);
+    const SoupMessageBody* body = soup_server_message_get_request_body(message);
+    if (body->data) request.body.assign(body->data, static_cast<size_t>(body->length));
+
+    if (request.header("host") != host) {
+      return write(message, refusal_reply(403, "This service answers only on this computer.", ""));
+    }
+    if (const std::string origin = request.header("origin"); !origin.empty() && origin != "http://" + host) {
+      if (!may_call(origin)) {
+        return write(message, refusal_reply(403, "This service answers only Quorva.", ""));
+      }
+      let_read(message, origin);
+      if (method == "OPTIONS") return write(message, {.status = 204});
+    }
+    answer(message, method, std::move(request));
+  }
+
+  // The pages of the program: in its windows, and in a browser while somebody uses them there.
+  bool may_call(const std::string& origin) const {
+    if (origin == "quorva://localhost") return true;
+    try {
+      return read_file(folder / "pages_address") == origin;
+    } catch (const Error&) {
+      return false;
+    }
+  }
+
+  static void let_read(SoupServerMessage* message, const std::string& origin) {
+    SoupMessageHeaders* headers = soup_server_message_get_response_headers(message);
+    soup_message_headers_append(headers, "Access-Control-Allow-Origin", origin.c_str());
+    soup_message_headers_append(headers, "Vary", "Origin");
+    soup_message_headers_append(headers, "Access-Control-Allow-Methods", "GET, POST, PATCH, DELETE");
+    soup_message_headers_append(headers, "Access-Control-Allow-Headers",
+                                "Authorization, Content-Type, X-Device-Id");
+    soup_message_headers_append(headers, "Access-Control-Max-Age", "600");
+  }
+
+  void answer(SoupServerMessage* message, const std::string& method, Request request) {
+    bool is_known_path = false;
+    for (const Route& route : routes) {
+      if (!matches(route.path, request)) continue;
+      is_known_path = true;
+      if (route.method != method) continue;
+      if (!route.slow) return write(message, run(route.handler, request));
+      return answer_beside(message, route.handler, std::move(request));
+    }
+    write(message, is_known_path ? refusal_reply(405, "This address takes other requests.", "")
+                                 : refusal_reply(404, "There is nothing at this address.", ""));
+  }
+
+  static bool matches(std::string_view route, Request& request) {
+    request.parts.clear();
+    if (route == request.path) return true;
+    const std::vector<std::string_view> wanted = parts_of(route);
+    const std::vector<std::string_view> given = parts_of(request.path);
+    if (wanted.size() != given.size()) return false;
+    for (size_t i = 0; i < wanted.size(); ++i) {
+      if (wanted[i].starts_with('<')) {
+        request.parts.emplace_back(given[i]);
+      } else if (wanted[i] != given[i]) {
+        return false;
+      }
+    }
+    return true;
+  }
+
+  static Reply run(const Handler& handler, const Request& request) {
+    try {
+      return handler(request);
+    } catch (const Refusal& refusal) {
+      return refusal_reply(refusal.status, refusal.what(), refusal.code);
+    } catch (const std::exception&) {
+      write_panic_log();
+      return refusal_reply(500, "Quorva's service could not do this. Please try again.", "");
+    }
+  }
+
+  void answer_beside(SoupServerMessage* message, const Handler& handler, Request request) {
+    soup_server_message_pause(message);
+    auto* waiting = new Waiting{SOUP_SERVER_MESSAGE(g_object_ref(message))};
+    g_signal_connect(message, "disconnected",
+                     G_CALLBACK(+[](SoupServerMessage*, Waiting* waiting) { waiting->has_left = true; }),
+                     waiting);
+    workers.add([waiting, &handler, request = std::move(request)] {
+      struct Done {
+        Waiting* waiting;
+        Reply reply;
+      };
+      g_idle_add_full(
+          G_PRIORITY_DEFAULT,
+          [](gpointer data) -> gboolean {
+            const std::unique_ptr<Done> done(static_cast<Done*>(data));
+            const std::unique_ptr<Waiting> waiting(done->waiting);
+            if (!waiting->has_left) {
+              write(waiting->message, done->reply);
+              soup_server_message_unpause(waiting->message);
+            }
+            g_signal_handlers_disconnect_by_data(waiting->message, waiting.get());
+            g_object_unref(waiting->message);
+            return G_SOURCE_REMOVE;
+          },
+          new Done{waiting, run(handler, request)}, nullptr);
+    });
+  }
+
+  static void write(SoupServerMessage* message, const Reply& reply) {
+    SoupMessageHeaders* headers = soup_server_message_get_response_headers(message);
+    soup_message_headers_append(headers, "Cache-Control", "no-store");
+    for (const auto& [name, value] : reply.headers) {
+      soup_message_headers_append(headers, name.c_str(), value.c_str());
+    }
+    if (reply.status != 204) {
+      soup_server_message_set_response(message, reply.type.c_str(), SOUP_MEMORY_COPY, reply.body.data(),
+                                       reply.body.size());
+    }
+    soup_server_message_set_status(message, reply.status, nullptr);
+  }
+};
+
+Server::Server(int listening_socket, std::filesystem::path folder) : door_(std::make_unique<Door>()) {
+  door_->folder = std::move(folder);
+  GError* error = nullptr;
+  GSocket* socket = g_socket_new_from_fd(listening_socket, &error);
+  if (socket) soup_server_listen_socket(door_->soup, socket, SoupServerListenOptions(0), &error);
+  if (error) {
+    const Error failure(fmt::format("The service cannot listen: {}", error->message));
+    g_error_free(error);
+    throw failure;
+  }
+  GSocketAddress* address = g_socket_get_local_address(socket, nullptr);
+  door_->host = fmt::format("127.0.0.1:{}", g_inet_socket_address_get_port(G_INET_SOCKET_ADDRESS(address)));
+  g_object_unref(address);
+  g_object_unref(socket);
+  soup_server_add_handler(
+      door_->soup, nullptr,
+      [](SoupServer*, SoupServerMessage* message, const char* path, GHashTable* query, gpointer door) {
+        static_cast<Door*>(door)->take(message, path, query);
+      },
+      door_.get(), nullptr);
+}
+
+Server::~Server() = default;
+
+std::string Server::address() const {
+  return "http://" + door_->host;
+}
+
+void Server::add(std::string method, std::string route, Handler handler, bool slow) {
+  door_->routes.push_back({std::move(method), std::move(route), std::move(handler), slow});
+}
+
+void Server::run(std::function<bool(SteadyTime last_call)> is_needed) {
+  door_->is_needed = std::move(is_needed);
+  const guint look = g_timeout_add_seconds(
+      kSecondsBetweenLooks,
+      [](gpointer data) -> gboolean {
+        Door& door = *static_cast<Door*>(data);
+        if (!door.is_needed(door.last_call)) g_main_loop_quit(door.loop);
+        return G_SOURCE_CONTINUE;
+      },
+      door_.get());
+  g_main_loop_run(door_->loop);
+  g_source_remove(look);
+}
+
+}  // namespace quorva::service

@@ -1,0 +1,106 @@
+// The door of the service: takes requests, finds who answers them, and writes the answer.
+//
+//   server.get("/api/v2/teams/<id>/policy/", [&](const Request& request) {
+//     return json_reply(policy_of(request.parts[0]));
+//   });
+//
+// Only this computer reaches it, and only who asks for it by its own address. A page of another site cannot
+// use it; the program's own pages can.
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "base/clock.h"
+#include "base/error.h"
+#include "json/record.h"
+
+namespace quorva::service {
+
+using Fields = std::map<std::string, std::string, std::less<>>;
+
+struct Request {
+  std::string path;
+  std::vector<std::string> parts;  // What stands in the path where the route has "<...>".
+  Fields query;
+  Fields headers;  // By their names in lower case.
+  std::string body;
+
+  std::string header(std::string_view name) const;
+  std::string bearer() const;  // The token that the caller shows, or an empty text.
+
+  // The body as the record that the call takes. Throws Refusal.
+  template <class Record>
+  Record read() const {
+    try {
+      return json::from_json<Record>(std::string_view(body));
+    } catch (const json::ReadError& error) {
+      refuse_body(error);
+    }
+  }
+  Fields form() const;  // The fields of a page's form, or the texts of a JSON object.
+
+ private:
+  [[noreturn]] static void refuse_body(const json::ReadError& error);
+};
+
+struct Reply {
+  unsigned status = 200;
+  std::string type = "application/json";
+  std::string body = {};
+  std::vector<std::pair<std::string, std::string>> headers = {};
+};
+
+template <class Record>
+Reply json_reply(const Record& record) {
+  return {.body = json::to_json_string(record)};
+}
+
+// What a handler throws to refuse. The caller gets the sentence as `detail` and `message`, and with a `code`
+// also as `error`: then nothing but a new sign-in helps.
+class Refusal : public Error {
+ public:
+  Refusal(unsigned status, const std::string& sentence, std::string code = "")
+      : Error(sentence), status(status), code(std::move(code)) {}
+  unsigned status;
+  std::string code;
+};
+
+class Server {
+ public:
+  using Handler = std::function<Reply(const Request&)>;
+
+  // Takes what comes in at this socket. The folder tells which pages may call, see allowed_origin().
+  Server(int listening_socket, std::filesystem::path folder);
+  ~Server();
+
+  std::string address() const;  // "http://127.0.0.1:41234"
+
+  // A slash at the end of a path makes no difference. Handlers run one after another.
+  void get(std::string route, Handler handler) { add("GET", std::move(route), std::move(handler)); }
+  void post(std::string route, Handler handler) { add("POST", std::move(route), std::move(handler)); }
+  void patch(std::string route, Handler handler) { add("PATCH", std::move(route), std::move(handler)); }
+  void remove(std::string route, Handler handler) { add("DELETE", std::move(route), std::move(handler)); }
+  // For what takes long, as checking a password does: runs beside the others.
+  void post_slow(std::string route, Handler handler) {
+    add("POST", std::move(route), std::move(handler), true);
+  }
+
+  // Answers until `is_needed` says no. It is asked every two seconds and told when the last call came.
+  void run(std::function<bool(SteadyTime last_call)> is_needed);
+
+ private:
+  void add(std::string method, std::string route, Handler handler, bool slow = false);
+
+  struct Door;
+  std::unique_ptr<Door> door_;
+};
+
+}  // namespace quorva::service

@@ -1,0 +1,181 @@
+#include "app/own_service.h"
+
+#include <arpa/inet.h>
+#include <fcntl.h>
+#include <fmt/format.h>
+#include <sys/file.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <charconv>
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+
+#include "base/log.h"
+#include "base/thread.h"
+#include "net/endpoints.h"
+#include "os/child_process.h"
+#include "os/file_descriptor.h"
+#include "os/file_store.h"
+#include "os/folders.h"
+#include "os/private_dir.h"
+#include "os/system_error.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr const char* kPagesAddress = "pages_address";
+
+// A service that dies soon after its start is started again in growing pauses.
+constexpr std::chrono::seconds kLongLife{10};
+constexpr std::chrono::milliseconds kShortestPause{100};
+constexpr std::chrono::milliseconds kLongestPause{60'000};
+
+FileDescriptor open_lock(const fs::path& file) {
+  FileDescriptor lock(open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR));
+  if (!lock) throw system_error();
+  return lock;
+}
+
+void take_lock(const FileDescriptor& lock, int kind) {
+  while (flock(lock.get(), kind) != 0) {
+    if (errno != EINTR) throw system_error();
+  }
+}
+
+uint16_t read_port(const FileDescriptor& lock) {
+  char text[8];
+  const ssize_t length = pread(lock.get(), text, sizeof text, 0);
+  uint16_t port = 0;
+  if (length > 0) std::from_chars(text, text + length, port);
+  return port;
+}
+
+void write_port(const FileDescriptor& lock, uint16_t port) {
+  const std::string text = fmt::format("{}\n", port);
+  if (ftruncate(lock.get(), 0) != 0 || pwrite(lock.get(), text.data(), text.size(), 0) < 0)
+    throw system_error();
+}
+
+FileDescriptor listen_on(uint16_t port) {
+  FileDescriptor socket(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
+  const int yes = 1;  // Else the port would be taken for a minute by connections that are long over.
+  setsockopt(socket.get(), SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_port = htons(port);
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  if (bind(socket.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0 ||
+      listen(socket.get(), SOMAXCONN) != 0) {
+    return {};
+  }
+  return socket;
+}
+
+uint16_t port_of(const FileDescriptor& socket) {
+  sockaddr_in address{};
+  socklen_t size = sizeof address;
+  getsockname(socket.get(), reinterpret_cast<sockaddr*>(&address), &size);
+  return ntohs(address.sin_port);
+}
+
+}  // namespace
+
+struct OwnService::Keeper {
+  Keeper(fs::path folder, fs::path program) : folder(std::move(folder)), program(std::move(program)) {}
+
+  const fs::path folder;
+  const fs::path program;
+  uint16_t port = 0;
+  FileDescriptor service_lock;  // Ours while no service lives.
+
+  std::mutex mutex;
+  std::condition_variable changed;
+  bool ended = false;
+  FileDescriptor quorva_lock;
+  FileDescriptor socket;  // Kept open, so that callers wait while the service starts again.
+
+  void find_or_open_address() {
+    make_private_dir(folder);
+    quorva_lock = open_lock(folder / "quorva.lock");
+    take_lock(quorva_lock, LOCK_SH);  // A service that is just ending holds it until it is gone.
+    service_lock = open_lock(folder / "service.lock");
+    port = read_port(service_lock);
+    if (flock(service_lock.get(), LOCK_EX | LOCK_NB) == 0) open_address();
+  }
+
+  void open_address() {
+    if (!socket) socket = listen_on(port);
+    if (!socket) socket = listen_on(0);
+    if (!socket) throw system_error();
+    port = port_of(socket);
+    write_port(service_lock, port);
+  }
+
+  // Whoever gets the lock of the service knows that none lives, however the last one ended.
+  void keep_alive() {
+    auto last_start = std::chrono::steady_clock::now() - kLongLife;
+    std::chrono::milliseconds pause{0};
+    while (true) {
+      take_lock(service_lock, LOCK_EX);
+      const bool has_lived = std::chrono::steady_clock::now() - last_start >= kLongLife;
+      pause = has_lived ? 0ms : std::clamp(pause * 2, kShortestPause, kLongestPause);
+
+      std::unique_lock hold(mutex);
+      if (changed.wait_for(hold, pause, [&] { return ended; })) return;
+      last_start = std::chrono::steady_clock::now();
+      try {
+        open_address();
+        start_program({program.string(), folder.string()}, {socket.get(), service_lock.get()});
+      } catch (const Error& error) {
+        log_warn("Quorva's service did not start: {}", error.what());
+      }
+      service_lock = open_lock(folder / "service.lock");  // The service has the one that we had.
+    }
+  }
+};
+
+OwnService::OwnService(const fs::path& data_folder, fs::path program)
+    : keeper_(std::make_shared<Keeper>(data_folder / "service", std::move(program))) {
+  keeper_->find_or_open_address();
+  std::error_code ignored;
+  fs::remove(keeper_->folder / kPagesAddress, ignored);
+  start_thread("service-keeper", [keeper = keeper_] {
+    try {
+      keeper->keep_alive();
+    } catch (const Error& error) {
+      log_warn("Quorva's service is no longer looked after: {}", error.what());
+    }
+  }).detach();
+}
+
+OwnService::~OwnService() {
+  std::lock_guard hold(keeper_->mutex);
+  keeper_->ended = true;
+  keeper_->quorva_lock.close();
+  keeper_->socket.close();
+  keeper_->changed.notify_all();
+}
+
+std::string OwnService::address() const {
+  return fmt::format("http://127.0.0.1:{}", keeper_->port);
+}
+
+void OwnService::allow_pages(const std::string& address) {
+  write_file(keeper_->folder / kPagesAddress, address);
+}
+
+std::unique_ptr<OwnService> start_own_service() {
+  if (is_service_elsewhere()) return nullptr;
+  auto service =
+      std::make_unique<OwnService>(data_folder(), program_file().replace_filename("quorva-service"));
+  set_service_address(service->address());
+  return service;
+}
+
+}  // namespace quorva

@@ -1,0 +1,35 @@
+// The web service of this computer, one for each data folder. Quorva starts it, starts it again when it dies,
+// and leaves it running a while at its own end.
+//
+// Its folder is "service" in the data folder. There the service holds "service.lock" as long as it lives,
+// which also names its port; every Quorva that uses it shares "quorva.lock".
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <string>
+
+namespace quorva {
+
+class OwnService {
+ public:
+  // The address is known when this returns, and whoever calls it is answered as soon as the service stands.
+  // Throws Error.
+  OwnService(const std::filesystem::path& data_folder, std::filesystem::path program);
+  ~OwnService();
+
+  std::string address() const;  // "http://127.0.0.1:41234"
+
+  // From now on pages of this address ("http://127.0.0.1:8000") may call the service, until Quorva starts
+  // anew.
+  void allow_pages(const std::string& address);
+
+ private:
+  struct Keeper;
+  std::shared_ptr<Keeper> keeper_;  // Shared with the thread that waits for the service to die.
+};
+
+// Starts it and tells the rest of the program where it is; nothing when another service is to be used.
+std::unique_ptr<OwnService> start_own_service();
+
+}  // namespace quorva

@@ -1,0 +1,31 @@
+// Folders with a blank in them: "Clients/{Client}/{YYYY}" stands for one folder for each client and year.
+// What a year or a month can fill is a date placeholder, with any brackets or none; all other names in braces
+// are named ones.
+#pragma once
+
+#include <cstddef>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace quorva {
+
+bool is_template_segment(std::string_view segment);   // A date placeholder: "{YYYY}", "[Month]", "year".
+bool is_named_placeholder(std::string_view segment);  // "{Client}"
+
+bool path_has_template_segment(std::string_view folder);
+bool path_has_brace_segment(std::string_view folder);
+bool path_has_placeholder(std::string_view folder);  // Of either sort.
+// The most that one of the folders has.
+size_t max_named_placeholders(std::span<const std::string> folders);
+
+// The names between the slashes. Those at the ends of the path separate nothing.
+std::vector<std::string_view> folder_segments(std::string_view folder);
+std::string join_segments(std::span<const std::string_view> segments);
+
+// Whether the folder is what the pattern stands for, or lies below it. It may also end above the last names
+// of the pattern, when it reaches one beyond the last placeholder.
+bool folder_matches_pattern(std::string_view folder, std::string_view pattern);
+
+}  // namespace quorva
