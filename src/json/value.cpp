@@ -19,6 +19,12 @@ std::optional<double> Value::number() const {
   return std::nullopt;
 }
 
+std::optional<uint64_t> Value::count() const {
+  if (auto* whole = get<uint64_t>()) return *whole;
+  auto* whole = get<int64_t>();
+  return whole && *whole >= 0 ? std::optional<uint64_t>(*whole) : std::nullopt;
+}
+
 const Value* Value::find(std::string_view key) const {
   auto* members = get<Object>();
   if (!members) return nullptr;
@@ -43,11 +49,24 @@ const Value* Value::at(std::string_view path) const {
   return here;
 }
 
+const std::string* Value::text_at(std::string_view path) const {
+  const Value* found = at(path);
+  return found ? found->get<std::string>() : nullptr;
+}
+
 Value parse(std::string_view text) {
   TextReader in(text);
   Value value = in.read_value();
   in.end();
   return value;
+}
+
+std::optional<Value> parse_if_json(std::string_view text) {
+  try {
+    return parse(text);
+  } catch (const ReadError&) {
+    return std::nullopt;
+  }
 }
 
 std::string to_json_string(const Value& value) {

@@ -57,9 +57,11 @@ class Value {
     return std::get_if<T>(&data_);
   }
   std::optional<double> number() const;           // Any number, whole or not.
+  std::optional<uint64_t> count() const;          // A whole number that is not below 0.
   const Value* find(std::string_view key) const;  // nullptr when this is no object or has no such key.
   // What lies deeper: at("/choices/0/text"). nullptr when there is no such place.
   const Value* at(std::string_view path) const;
+  const std::string* text_at(std::string_view path) const;  // nullptr when no text is there.
 
   bool operator==(const Value&) const = default;
 
@@ -69,6 +71,7 @@ class Value {
 
 // Throws ReadError. Bytes in a text are kept as they are, also when they are no UTF-8.
 Value parse(std::string_view text);
+std::optional<Value> parse_if_json(std::string_view text);  // For lines that may be anything.
 
 // Writing never fails: bytes that are no UTF-8 become U+FFFD.
 std::string to_json_string(const Value& value);

@@ -1,4 +1,4 @@
-// What a server answers that speaks the chat completions of OpenAI, such as LM Studio.
+// What a server is sent and answers that speaks the chat completions of OpenAI, such as LM Studio.
 #pragma once
 
 #include <cstdint>
@@ -9,6 +9,26 @@
 #include "json/record.h"
 
 namespace quorva {
+
+struct ChatMessage {
+  std::string role;  // "system", "user" or "assistant".
+  std::string content;
+  static const json::Record record;
+};
+
+struct OpenAIResponseFormat {
+  std::string type = "json_object";
+  static const json::Record record;
+};
+
+struct OpenAIChatRequest {
+  std::string model;
+  std::vector<ChatMessage> messages;
+  uint32_t max_tokens = 0;
+  std::optional<float> temperature;
+  std::optional<OpenAIResponseFormat> response_format = {};
+  static const json::Record record;
+};
 
 struct OpenAIChoiceMessage {
   std::string content;  // Servers send null when the model said nothing.

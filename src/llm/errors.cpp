@@ -4,7 +4,9 @@
 
 #include <utility>
 
+#include "base/log.h"
 #include "base/patterns.h"
+#include "base/scrubber.h"
 #include "base/text.h"
 
 namespace quorva {
@@ -87,6 +89,11 @@ LLMError truncated_error(std::string_view provider, uint32_t max_tokens) {
 LLMError stream_network_error(const HttpError& error) {
   const bool is_idle = error.kind == HttpError::Kind::kTimedOut;
   return {LLMError::kNetwork, (is_idle ? "stream_idle_timeout: " : "") + std::string(error.what())};
+}
+
+void take_stream_failure(std::string_view provider, const std::string& failure, bool has_answer) {
+  if (!has_answer) throw LLMError(LLMError::kRequestFailed, failure);
+  log_warn("{} broke off its answer: {}", provider, scrub_pii(failure).text);
 }
 
 LLMError request_failed_error(HttpResponse& response) {

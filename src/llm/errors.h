@@ -51,6 +51,10 @@ LLMError truncated_error(std::string_view provider, uint32_t max_tokens);
 // A streamed answer broke off.
 LLMError stream_network_error(const HttpError& error);
 
+// The server reported a failure within its stream. What it had said until then is the answer, and the failure
+// is only logged; when it had said nothing, this throws.
+void take_stream_failure(std::string_view provider, const std::string& failure, bool has_answer);
+
 // The server answered with an error: "500 Internal Server Error: out of memory"
 LLMError request_failed_error(HttpResponse& response);
 

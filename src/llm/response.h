@@ -5,6 +5,7 @@
 #include <string>
 
 #include "json/record.h"
+#include "llm/errors.h"
 
 namespace quorva {
 
@@ -20,5 +21,15 @@ struct LLMResponse {
   std::string provider;  // Who answered: "ollama".
   static const json::Record record;
 };
+
+// What a server answers, whole. Throws LLMError when the line breaks or something else comes.
+template <class Reply>
+Reply read_reply(HttpResponse& response) {
+  try {
+    return json::from_json<Reply>(response.text());
+  } catch (const Error& error) {
+    throw LLMError(LLMError::kInvalidResponse, error.what());
+  }
+}
 
 }  // namespace quorva

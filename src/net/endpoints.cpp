@@ -90,4 +90,9 @@ void set_service_address(std::string url) {
   own_service() = without_end_slashes(url);
 }
 
+std::string product_address() {
+  constexpr std::string_view kBuiltIn = QUORVA_WEB_ADDRESS;
+  return kBuiltIn.empty() ? address_of(Endpoint::kService) : std::string(kBuiltIn);
+}
+
 }  // namespace quorva

@@ -19,4 +19,7 @@ std::string address_of(Endpoint endpoint);
 bool is_service_elsewhere();
 void set_service_address(std::string url);
 
+// Quorva's site on the web: a setting of the build. Without one it is the service, which has the same pages.
+std::string product_address();
+
 }  // namespace quorva

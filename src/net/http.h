@@ -34,9 +34,9 @@ struct HttpLimits {
 struct HttpRequest {
   std::string url;
   std::string method = "GET";
-  std::vector<std::string> headers;  // "Authorization: Bearer abc"
-  std::string body;
-  HttpLimits limits;
+  std::vector<std::string> headers = {};  // "Authorization: Bearer abc"
+  std::string body = {};
+  HttpLimits limits = {};
 };
 
 HttpRequest json_post(std::string url, std::string body);

@@ -106,8 +106,9 @@ TEST(Value, HoldsOneFormOfEachNumber) {
 
 TEST(Value, FindsWhatLiesDeeper) {
   const Value reply = parse(R"({"choices":[{"text":"a"},{"text":"b","":{"0":3}}]})");
-  EXPECT_EQ(*reply.at("/choices/1/text"), Value("b"));
+  EXPECT_EQ(*reply.text_at("/choices/1/text"), "b");
   EXPECT_EQ(*reply.at("/choices/1//0"), Value(3));
+  EXPECT_EQ(reply.text_at("/choices/1//0"), nullptr);
   EXPECT_EQ(reply.at(""), &reply);
   for (const char* nowhere : {"/choices/2", "/choices/x", "/choices/-1", "/choices/0/text/0", "/Choices"}) {
     EXPECT_EQ(reply.at(nowhere), nullptr) << nowhere;
