@@ -24,7 +24,29 @@ std::string without_end_slashes(std::string_view url) {
   return std::string(url);
 }
 
-void replace_one(Addresses& addresses, std::string_view word) {
+// Never destroyed: threads may still ask when the program ends.
+struct Table {
+  std::mutex lock;
+  Addresses addresses{{
+      {"service", ""},
+      {"identity", ""},
+      {"ollama", "http://localhost:11434"},
+      {"lmstudio", "http://localhost:1234"},
+      {"openai", "https://api.openai.com"},
+      {"anthropic", "https://api.anthropic.com"},
+      {"openrouter", "https://openrouter.ai"},
+  }};
+  std::string own_service;
+
+  void replace_one(std::string_view word);
+  void replace(std::string_view words);
+  std::string find(Endpoint endpoint) {
+    std::lock_guard hold(lock);
+    return addresses[static_cast<size_t>(endpoint)].url;
+  }
+};
+
+void Table::replace_one(std::string_view word) {
   const size_t sign = word.find('=');
   if (sign == std::string_view::npos) return;
   const std::string_view name = trim(word.substr(0, sign));
@@ -37,57 +59,44 @@ void replace_one(Addresses& addresses, std::string_view word) {
   }
 }
 
-Addresses read_addresses() {
-  Addresses addresses{{
-      {"service", ""},
-      {"identity", ""},
-      {"ollama", "http://localhost:11434"},
-      {"lmstudio", "http://localhost:1234"},
-      {"openai", "https://api.openai.com"},
-      {"anthropic", "https://api.anthropic.com"},
-      {"openrouter", "https://openrouter.ai"},
-  }};
-  const char* given = getenv("QUORVA_ENDPOINTS");
-  std::string_view words = given ? given : "";
+void Table::replace(std::string_view words) {
+  std::lock_guard hold(lock);
   while (!words.empty()) {
     const size_t end = words.find(';');
-    replace_one(addresses, words.substr(0, end));
+    replace_one(words.substr(0, end));
     words.remove_prefix(end == std::string_view::npos ? words.size() : end + 1);
   }
-  return addresses;
 }
 
-const Addresses& known_addresses() {
-  static const Addresses& addresses = *new Addresses(read_addresses());
-  return addresses;
-}
-
-const std::string& known(Endpoint endpoint) {
-  return known_addresses()[static_cast<size_t>(endpoint)].url;
-}
-
-std::mutex lock;
-std::string& own_service() {  // Never destroyed: threads may still ask when the program ends.
-  static std::string& url = *new std::string;
-  return url;
+Table& table() {
+  static Table& table = []() -> Table& {
+    auto& made = *new Table;
+    if (const char* given = getenv("QUORVA_ENDPOINTS")) made.replace(given);
+    return made;
+  }();
+  return table;
 }
 
 }  // namespace
 
 std::string address_of(Endpoint endpoint) {
-  if (const std::string& url = known(endpoint); !url.empty()) return url;
+  if (std::string url = table().find(endpoint); !url.empty()) return url;
   if (endpoint == Endpoint::kIdentity) return address_of(Endpoint::kService);
-  std::lock_guard hold(lock);
-  return own_service();
+  std::lock_guard hold(table().lock);
+  return table().own_service;
+}
+
+void replace_endpoints(std::string_view words) {
+  table().replace(words);
 }
 
 bool is_service_elsewhere() {
-  return !known(Endpoint::kService).empty();
+  return !table().find(Endpoint::kService).empty();
 }
 
 void set_service_address(std::string url) {
-  std::lock_guard hold(lock);
-  own_service() = without_end_slashes(url);
+  std::lock_guard hold(table().lock);
+  table().own_service = without_end_slashes(url);
 }
 
 std::string product_address() {

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 namespace quorva {
 
@@ -13,6 +14,9 @@ enum class Endpoint { kService, kIdentity, kOllama, kLmStudio, kOpenAi, kAnthrop
 // Without a slash at the end; every request appends its path. The identity pages are part of the service
 // unless they have an address of their own.
 std::string address_of(Endpoint endpoint);
+
+// What QUORVA_ENDPOINTS does at the start, for tests in which the program already runs.
+void replace_endpoints(std::string_view words);
 
 // The service has no fixed address: the program starts it on this computer, unless
 // QUORVA_ENDPOINTS names another, and tells where it is. Until then it is empty.
