@@ -17,6 +17,7 @@
 #include "db/machine_key.h"
 #include "db/settings.h"
 #include "db/sort_sessions.h"
+#include "history/recovery.h"
 #include "os/folders.h"
 #include "os/private_dir.h"
 
@@ -53,6 +54,7 @@ class SetUp {
   void start_log();
   void make_data_folder();
   void open_database();
+  void recover_moves();
   void close_interrupted_sorts();
   void offer_database();
   void close_private_folder();
@@ -80,6 +82,7 @@ const SetUp::Step SetUp::kSteps[] = {
     {"data folder", &SetUp::make_data_folder},
     {"database", &SetUp::open_database},
     {"PDF quarantine", kWhenItsRoomIsBuilt},
+    {"interrupted moves", &SetUp::recover_moves},
     {"interrupted sorts", &SetUp::close_interrupted_sorts},
     {"relay", kWhenItsRoomIsBuilt},
     {"stored rules", kWhenItsRoomIsBuilt},
@@ -156,6 +159,14 @@ void SetUp::open_database() {
       "failed to open database at {} after {} attempts: {}. Another Quorva process is most likely "
       "still holding it.",
       file.string(), kOpenAttempts, reason));
+}
+
+void SetUp::recover_moves() {
+  try {
+    recover_interrupted_runs(*app_.database_);
+  } catch (const DatabaseError& error) {
+    log_warn("Could not look for runs that were cut off: {}", error.what());
+  }
 }
 
 void SetUp::close_interrupted_sorts() {

@@ -182,6 +182,17 @@ std::optional<UnfinishedRestore> list_interrupted_restore_sessions(const Connect
       read, since, id_prefix);
 }
 
+std::vector<std::string> list_cut_off_sessions(const Connection& db) {
+  return db.all(
+      R"sql(
+        SELECT id FROM sort_sessions s
+        WHERE status = 'in_progress'
+          OR (session_type = 'undo' AND duration_ms IS NULL
+              AND file_count <> (SELECT COUNT(*) FROM file_operations WHERE session_id = s.id))
+        ORDER BY created_at)sql",
+      [](const Row& row) { return row.text(0); });
+}
+
 UsageDigest usage_digest_counts(const Connection& db, int days) {
   const std::string since = time_text(wall_now() - std::chrono::days(days));
   const auto count = [](const Row& row) { return row.integer(0); };

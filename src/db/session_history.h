@@ -85,6 +85,10 @@ std::optional<UnfinishedRestore> list_interrupted_restore_sessions(const Connect
                                                                    std::string_view since,
                                                                    std::string_view id_prefix);
 
+// The runs of every kind that were cut off with the program, oldest first. Of an undo, which stays unfinished
+// until somebody finishes it, only when its files were not counted since.
+std::vector<std::string> list_cut_off_sessions(const Connection& db);
+
 struct UsageDigest {
   int64_t moves = 0;  // Those of automations too.
   int64_t sorts = 0;  // Without automations.

@@ -197,6 +197,15 @@ std::optional<std::string> get_session_folder_path(const Connection& db, std::st
   return first_text(db, "SELECT folder_path FROM sort_sessions WHERE id = ?", id);
 }
 
+void count_session_operations(const Connection& db, std::string_view id) {
+  db.run(
+      R"sql(
+        UPDATE sort_sessions
+        SET file_count = (SELECT COUNT(*) FROM file_operations WHERE session_id = sort_sessions.id)
+        WHERE id = ?)sql",
+      id);
+}
+
 ReconciledSessions reconcile_interrupted_sessions(const Connection& db) {
   return db.transaction([&] {
     ReconciledSessions sessions;

@@ -69,5 +69,6 @@ struct ReconciledSessions {
   int64_t discarded = 0;
 };
 ReconciledSessions reconcile_interrupted_sessions(const Connection& db);
+void count_session_operations(const Connection& db, std::string_view id);  // What one run has done so far.
 
 }  // namespace quorva

@@ -1,0 +1,108 @@
+#include "history/recovery.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+#include <string>
+#include <unordered_set>
+#include <vector>
+
+#include "base/log.h"
+#include "db/file_operations.h"
+#include "db/session_history.h"
+#include "db/sort_sessions.h"
+#include "files/fingerprint.h"
+#include "files/move.h"
+#include "files/new_file.h"
+#include "history/moved_items.h"
+#include "os/file_facts.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+enum class Moved { kNo, kYes, kUnknown };
+
+Moved has_moved(const FileOperation& row) {
+  const auto source = file_facts(row.source_path);
+  const auto target = file_facts(row.target_path);
+  if (!source) return target ? Moved::kYes : Moved::kUnknown;
+  if (!target) return Moved::kNo;
+  // Something lies at both ends: either the move was under way, or there is a new file where the moved one
+  // was.
+  if (!row.file_hash) return Moved::kYes;
+  const auto fingerprint = file_content_fingerprint(row.source_path);
+  const bool is_the_same = fingerprint && fingerprint->hash == row.file_hash &&
+                           static_cast<int64_t>(fingerprint->size) == row.file_size;
+  return is_the_same ? Moved::kNo : Moved::kYes;
+}
+
+// Takes the rows of moves that never happened off the end, and answers them.
+std::vector<std::string> drop_planned_moves(std::vector<FileOperation>& rows) {
+  size_t first = rows.size();
+  for (size_t i = rows.size(); i-- > 0;) {
+    const Moved moved = has_moved(rows[i]);
+    if (moved == Moved::kYes) break;
+    if (moved == Moved::kNo) first = i;
+  }
+  if (first == rows.size()) return {};
+
+  // Files move one after another, so no other can have been on its way.
+  clean_up_unfinished_move(rows[first].source_path, rows[first].target_path);
+  remove_partial_files(fs::path(rows[first].target_path).parent_path());
+
+  std::vector<std::string> dropped;
+  for (size_t i = first; i < rows.size(); ++i) dropped.push_back(rows[i].id);
+  rows.erase(rows.begin() + first, rows.end());
+  return dropped;
+}
+
+std::vector<std::string> remove_empty_folders(const std::vector<std::string>& folders) {
+  std::vector<std::string> gone;
+  for (auto folder = folders.rbegin(); folder != folders.rend(); ++folder) {
+    if (rmdir(folder->c_str()) == 0 || errno == ENOENT) gone.push_back(*folder);
+  }
+  return gone;
+}
+
+// The run tells the index about its moves only at its end.
+std::vector<MovedItem> moved_items(const std::vector<FileOperation>& rows) {
+  std::unordered_set<std::string_view> targets;
+  for (const FileOperation& row : rows) targets.insert(row.target_path);
+  std::vector<MovedItem> items;
+  for (const FileOperation& row : rows) {
+    const bool is_new_file = !targets.contains(row.source_path) && file_facts(row.source_path);
+    if (row.undone || is_new_file) continue;
+    const auto target = file_facts(row.target_path);
+    items.push_back({row.source_path, row.target_path, target && target->kind == FileKind::kFolder});
+  }
+  return items;
+}
+
+void recover(Database& db, const std::string& session) {
+  std::vector<FileOperation> rows = list_session_operations(db, session);
+  const std::vector<std::string> dropped = drop_planned_moves(rows);
+  const std::vector<std::string> gone = remove_empty_folders(get_created_folders(db, session));
+  Connection open(db);
+  open.transaction([&] {
+    take_back_file_operations(open, dropped);
+    forget_created_folders(open, session, gone);
+    count_session_operations(open, session);
+  });
+  follow_moved_items(db, moved_items(rows));
+  log_warn("A run was cut off: {} file(s) had moved, {} had not", rows.size(), dropped.size());
+}
+
+}  // namespace
+
+void recover_interrupted_runs(Database& db) {
+  for (const std::string& session : list_cut_off_sessions(db)) {
+    try {
+      recover(db, session);
+    } catch (const Error& error) {
+      log_warn("Could not find out how far a run had come that was cut off: {}", error.what());
+    }
+  }
+}
+
+}  // namespace quorva

@@ -1,0 +1,127 @@
+#include "history/recovery.h"
+
+#include <gmock/gmock.h>
+
+#include "base/bytes.h"
+#include "db/file_index.h"
+#include "db/session_history.h"
+#include "db/sort_sessions.h"
+#include "files/fingerprint.h"
+#include "history/ledger_run.h"
+#include "tests/files/disk_calls.h"
+#include "tests/history/folder_test_base.h"
+
+namespace quorva {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+
+class RecoveryTest : public FolderTestBase {
+ protected:
+  void start_again() {
+    db = Database::open(sandbox_ / "quorva.db", {});
+    recover_interrupted_runs(*db);
+    reconcile_interrupted_sessions(db);
+  }
+
+  // What had been written ahead when the program was killed.
+  void plan(std::string_view session, const fs::path& from, const fs::path& to, const char* kind = "move") {
+    const auto mark = file_content_fingerprint(folder / from).value();
+    insert_file_operation(db, session, kind,
+                          {.id = random_uuid(),
+                           .file_name = from.filename(),
+                           .source_path = folder / from,
+                           .target_path = folder / to,
+                           .rename_to = {},
+                           .file_size = mark.size,
+                           .file_hash = mark.hash});
+  }
+  void move_by_hand(const fs::path& from, const fs::path& to) {
+    fs::create_directories((folder / to).parent_path());
+    fs::rename(folder / from, folder / to);
+  }
+};
+
+TEST_F(RecoveryTest, WhateverStepTheProgramDiesAtHistoryTellsWhatMoved) {
+  for (const DiskKind& disk : {DiskKind{}, DiskKind{.has_two_volumes = true}}) {
+    for (int step = 1;; ++step) {
+      fs::remove_all(folder);
+      for (const char* file : {"a", "b", "c"}) put(file, file);
+      put("x/b", "older");
+      const bool died = dies_at(step, disk, [&] {
+        auto own = Database::open(sandbox_ / "quorva.db", {});
+        LedgerRun run(*own, {.id = "run", .folder = folder, .prompt = {}});
+        const auto move = [&](const char* from, const char* to) {
+          return LedgerMove{.from = folder / from, .to = folder / to};
+        };
+        run.move_all({move("a", "y/z/a"), move("b", "x/b"), move("c", "b")}, {}, [](size_t, const auto&) {});
+      });
+      start_again();
+
+      std::vector<std::string> expected = {"x/b: older"};
+      const std::vector<std::string> rows = this->rows("run");
+      const auto has = [&](const char* row) { return std::ranges::count(rows, row) == 1; };
+      expected.push_back(has("a -> y/z/a") ? "y/z/a: a" : "a: a");
+      expected.push_back(has("b -> x/b (1)") ? "x/b (1): b" : "b: b");
+      expected.push_back(has("c -> b") ? "b: c" : "c: c");
+      std::ranges::sort(expected);
+      EXPECT_EQ(tree(), expected) << "step " << step;
+      EXPECT_EQ(get_session_status(db, "run"), rows.empty() ? std::nullopt : std::optional("completed"));
+      EXPECT_EQ(get_created_folders(db, "run").size(), has("a -> y/z/a") ? 2 : 0);
+      Connection(db).batch("DELETE FROM sort_sessions");
+      if (died) continue;
+      EXPECT_EQ(rows.size(), 3u);
+      EXPECT_GT(step, 10);
+      break;
+    }
+  }
+}
+
+TEST_F(RecoveryTest, WhatThePersonDidMeanwhileIsRespected) {
+  const char* files[] = {"moved", "new in its place", "gone", "planned", "next", "edited"};
+  create_in_progress_session(db, "s", folder.native(), {});
+  for (const char* file : files) {
+    put(file, file);
+    upsert_indexed_file(db, (folder / file).native(), "", 7, 1, 1);
+    plan("s", file, fs::path("x") / file);
+  }
+  move_by_hand("moved", "x/moved");
+  move_by_hand("new in its place", "x/new in its place");
+
+  put("new in its place", "another one");
+  fs::remove(folder / "gone");
+  put("x/planned", "somebody's own");
+  put("x/next", "");  // No move had come to it.
+  put("edited", "edited since");
+  const std::vector<std::string> before = tree();
+  start_again();
+
+  EXPECT_EQ(tree(), before);
+  EXPECT_THAT(rows("s"),
+              ElementsAre("moved -> x/moved", "new in its place -> x/new in its place", "gone -> x/gone"));
+  EXPECT_TRUE(indexed_file_version(db, (folder / "x/moved").native()));
+  EXPECT_TRUE(indexed_file_version(db, (folder / "planned").native()));
+  EXPECT_TRUE(indexed_file_version(db, (folder / "new in its place").native()));
+}
+
+TEST_F(RecoveryTest, AnUndoIsLookedAtOnceAndCanStillBeFinished) {
+  put("x/a", "a");
+  put("x/b", "b");
+  create_completed_session(db, "sort", folder.native(), {}, 2, 1, 5);
+  create_undo_session(db, "undo", "sort", 0, {});
+  plan("undo", "x/a", "a", "undo_move");
+  plan("undo", "x/b", "b", "undo_move");
+  move_by_hand("x/a", "a");
+  start_again();
+  EXPECT_THAT(rows("undo"), ElementsAre("x/a -> a"));
+
+  put("x/a", "a");  // A copy of their own.
+  start_again();
+  EXPECT_THAT(tree(), ElementsAre("a: a", "x/a: a", "x/b: b"));
+  EXPECT_THAT(rows("undo"), ElementsAre("x/a -> a"));
+  EXPECT_EQ(close_undo_children(db, "sort"), 1);
+}
+
+}  // namespace
+}  // namespace quorva
