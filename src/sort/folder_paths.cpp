@@ -38,14 +38,6 @@ bool has(std::string_view text, char c) {
   return text.find(c) != std::string_view::npos;
 }
 
-std::string without_drive_and_backslashes(std::string_view file) {
-  const std::vector<PathPart> parts = path_parts(file);
-  if (!parts.empty() && parts.front().kind == PathPart::Kind::kPrefix) {
-    file.remove_prefix(parts.front().text.size());
-  }
-  return replace_each(file, '\\', '/');
-}
-
 fs::path join(std::span<const std::string> names) {
   fs::path path;
   for (const std::string& name : names) path /= name;
@@ -92,6 +84,14 @@ fs::path plain_target_folder(std::string_view target) {
   return join(names_of_target(target));
 }
 
+std::string with_plain_slashes(std::string_view file) {
+  const std::vector<PathPart> parts = path_parts(file);
+  if (!parts.empty() && parts.front().kind == PathPart::Kind::kPrefix) {
+    file.remove_prefix(parts.front().text.size());
+  }
+  return replace_each(file, '\\', '/');
+}
+
 FileNameIndex::FileNameIndex(fs::path root) : root_(std::move(root)) {
   std::error_code missing;
   real_root_ = fs::canonical(root_, missing);
@@ -133,8 +133,7 @@ SourceLookup resolve_source_path(const std::string& file, const std::optional<st
     if (same_name.size() == 1) return {same_name.front(), {}};
     if (!same_name.empty()) return {std::nullopt, same_name};
   }
-  // Nothing fits what was written, so it may be meant as on Windows.
-  const std::string plain = without_drive_and_backslashes(file);
+  const std::string plain = with_plain_slashes(file);
   return plain == file ? SourceLookup{} : resolve_source_path(plain, std::nullopt, files);
 }
 

@@ -27,6 +27,10 @@ std::filesystem::path sanitize_target_folder(const std::filesystem::path& root, 
 // The same with such names kept.
 std::filesystem::path plain_target_folder(std::string_view target);
 
+// A file's path as other systems write it: "C:\in\a.txt" gives "/in/a.txt". For references to a file that fit
+// nothing as they stand, because here "\" may belong to a name.
+std::string with_plain_slashes(std::string_view file);
+
 // Where files of a name lie in the sorted folder. Looks when it is first asked, and only then.
 class FileNameIndex {
  public:

@@ -1,0 +1,24 @@
+// What the index knows about the files of a sort.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace quorva {
+
+struct PromptEntityRef {
+  std::string name;
+  std::string kind;  // "person", "organization"...
+};
+
+struct FilePromptContext {
+  std::vector<PromptEntityRef> entities;
+  std::optional<std::string> summary;
+};
+
+// By path. Files of which nothing is known are missing.
+using FileContexts = std::map<std::string, FilePromptContext, std::less<>>;
+
+}  // namespace quorva
