@@ -24,6 +24,7 @@
 #include "bridge/command_table.h"
 #include "db/database.h"
 #include "db/search_index.h"
+#include "llm/service.h"
 
 namespace quorva {
 
@@ -62,6 +63,7 @@ class App {
   std::shared_ptr<Database> database_;
   SearchIndexGate search_index_;
   std::unique_ptr<Tokens> tokens_;
+  std::unique_ptr<LLMService> models_;
   AnalyticsService analytics_;
 
   Run life_;  // Stopped when this object goes, and with it all that runs in the background.

@@ -10,6 +10,7 @@
 #include "db/encryption.h"
 #include "db/machine_key.h"
 #include "db/settings.h"
+#include "llm/commands.h"
 #include "os/autostart.h"
 #include "os/folders.h"
 #include "os/open_address.h"
@@ -79,6 +80,7 @@ void add_app_commands(App& app) {
   add_system_commands(table);
   add_installation_commands(app);
   add_trial_commands(table);
+  add_model_commands(table);
   add_sort_commands(table);
 }
 

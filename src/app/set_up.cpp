@@ -18,6 +18,8 @@
 #include "db/settings.h"
 #include "db/sort_sessions.h"
 #include "history/recovery.h"
+#include "llm/catalog.h"
+#include "llm/settings.h"
 #include "os/folders.h"
 #include "os/private_dir.h"
 
@@ -59,6 +61,7 @@ class SetUp {
   void offer_database();
   void close_private_folder();
   void take_up_sign_in();
+  void prepare_models();
   void track_repairs();
   void offer_analytics();
   void stay_hidden_after_login();
@@ -89,7 +92,7 @@ const SetUp::Step SetUp::kSteps[] = {
     {"database for commands", &SetUp::offer_database},
     {"private folder", &SetUp::close_private_folder},
     {"sign-in", &SetUp::take_up_sign_in},
-    {"models", kWhenItsRoomIsBuilt},
+    {"models", &SetUp::prepare_models},
     {"usage events", kWhenItsRoomIsBuilt},
     {"events of this start", &SetUp::track_repairs},
     {"usage events for commands", &SetUp::offer_analytics},
@@ -210,6 +213,14 @@ void SetUp::take_up_sign_in() {
   } catch (const Error&) {
     // Nobody is signed in. The pages ask, too, and tell what that means.
   }
+}
+
+void SetUp::prepare_models() {
+  app_.models_ = std::make_unique<LLMService>(*app_.tokens_);
+  use_stored_settings(*app_.models_, app_.database_);
+  app_.commands_.manage(*app_.models_);
+  app_.in_background("model-catalog",
+                     [&app = app_](const Run& run) { refresh_model_catalog(*app.database_, run); });
 }
 
 void SetUp::track_repairs() {

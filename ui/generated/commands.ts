@@ -11,6 +11,7 @@ export interface Commands {
   encrypt_database_cmd: { args: None; result: null };
   get_autostart: { args: None; result: boolean };
   get_install_location: { args: None; result: InstallLocation };
+  get_ollama_tokens_per_sec: { args: None; result: number | null };
   get_os_info: { args: None; result: OsInfo };
   get_setting: { args: { key: string }; result: string | null };
   get_watcher_status: { args: None; result: WatcherStatus };
@@ -29,6 +30,7 @@ export interface Commands {
   save_setting: { args: { key: string; value: string }; result: null };
   select_directory: { args: { defaultPath?: string | null; title?: string | null }; result: string };
   set_autostart: { args: { enabled: boolean }; result: boolean };
+  set_cloud_provider_token: { args: { token: string; refreshToken?: string | null }; result: null };
   trial_count_files: { args: { taskId: string }; result: number };
 }
 

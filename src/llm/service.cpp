@@ -1,0 +1,78 @@
+#include "llm/service.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "base/log.h"
+#include "llm/usage.h"
+#include "net/endpoints.h"
+
+namespace quorva {
+namespace {
+
+constexpr uint32_t kMostRetries = 3;
+constexpr uint32_t kLongestWait = 30;  // Seconds, times the number of the try.
+
+LLMResponse ask_patiently(LLMProvider& provider, const LLMRequest& request, const Run& run) {
+  for (uint32_t attempt = 1;; ++attempt) {
+    uint32_t wait = 0;
+    try {
+      LLMResponse response = provider.generate(request, run);
+      meter_add_reply(run, request, response);
+      return response;
+    } catch (const LLMError& error) {
+      if (error.kind != LLMError::kRateLimited || attempt > kMostRetries) throw;
+      wait = std::min(error.retry_after, kLongestWait) * attempt;
+    }
+    log_warn("Rate limited, retrying in {}s (attempt {}/{})", wait, attempt, kMostRetries);
+    if (!run.wait_for(std::chrono::seconds(wait))) throw Stopped();
+  }
+}
+
+}  // namespace
+
+LLMStrategy parse_llm_strategy(std::string_view setting) {
+  const json::Name* const name = json::type_of<LLMStrategy>.find(setting);
+  return name ? static_cast<LLMStrategy>(name->value) : LLMStrategy::kCloud;
+}
+
+LLMService::LLMService(Tokens& tokens)
+    : cloud(tokens), ollama(address_of(Endpoint::kOllama), ""), lm_studio({}), byok({}) {}
+
+LLMResponse LLMService::llm_generate(const LLMRequest& request, const Run& run) {
+  return ask_patiently(provider_for_strategy(strategy_), request, run);
+}
+
+std::string LLMService::stream_llm_generate(const LLMRequest& request, const OnToken& on_token,
+                                            const Run& run) {
+  LLMProvider& provider = provider_for_strategy(strategy_);
+  auto* const streaming = dynamic_cast<StreamingProvider*>(&provider);
+  if (!streaming) return ask_patiently(provider, request, run).content;
+
+  meter_add_prompts(run, request);
+  const auto hand_on = [&](std::string_view piece) {
+    meter_add_text(run, piece);
+    on_token(piece);
+  };
+  return streaming->stream(request, hand_on, run);
+}
+
+LLMResponse LLMService::generate_with_strategy(const LLMRequest& request, LLMStrategy strategy,
+                                               const Run& run) {
+  return provider_for_strategy(strategy).generate(request, run);
+}
+
+LLMProvider& LLMService::provider_for_strategy(LLMStrategy strategy) {
+  switch (strategy) {
+    case LLMStrategy::kLocalOllama:
+      return ollama;
+    case LLMStrategy::kLmStudio:
+      return lm_studio;
+    case LLMStrategy::kByok:
+      return byok;
+    default:
+      return cloud;
+  }
+}
+
+}  // namespace quorva

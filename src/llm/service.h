@@ -1,0 +1,65 @@
+// The one door to language models. Whoever needs an answer asks here; which model gives it is the person's
+// choice, and may change at any moment: calls under way keep the model they began with.
+//
+//   LLMResponse answer = service.llm_generate(request, run);
+//   std::string text = service.stream_llm_generate(request, [&](std::string_view piece) { ... }, run);
+//
+// These throw LLMError, or Stopped as soon as the run is stopped.
+#pragma once
+
+#include <atomic>
+#include <string>
+#include <string_view>
+
+#include "account/tokens.h"
+#include "json/type.h"
+#include "llm/byok_provider.h"
+#include "llm/cloud_provider.h"
+#include "llm/ollama_provider.h"
+#include "llm/org_hosted_provider.h"
+#include "llm/provider.h"
+
+namespace quorva {
+
+enum class LLMStrategy { kCloud, kLocalOllama, kLmStudio, kByok };
+template <>
+inline constexpr auto json::names_of<LLMStrategy> =
+    json::names<LLMStrategy>({{LLMStrategy::kCloud, "cloud"},
+                              {LLMStrategy::kLocalOllama, "ollama"},
+                              {LLMStrategy::kLocalOllama, "local"},
+                              {LLMStrategy::kLmStudio, "lmstudio"},
+                              {LLMStrategy::kLmStudio, "org_hosted"},
+                              {LLMStrategy::kByok, "byok"}});
+
+LLMStrategy parse_llm_strategy(std::string_view setting);  // What is none of these is the cloud.
+
+class LLMService {
+ public:
+  explicit LLMService(Tokens& tokens);  // It knows no choice yet, see llm/settings.h.
+
+  LLMStrategy current_llm_strategy() const { return strategy_; }
+  void set_llm_strategy(LLMStrategy strategy) { strategy_ = strategy; }
+
+  // The whole answer. When the model wants to be asked later, waits and asks again, up to three times.
+  LLMResponse llm_generate(const LLMRequest& request, const Run& run);
+
+  // The same, handing on each piece as it arrives. Never asks twice. LM Studio answers in one
+  // piece, which is only returned.
+  std::string stream_llm_generate(const LLMRequest& request, const OnToken& on_token, const Run& run);
+
+  // One try with a strategy that the caller has read before. It isn't metered.
+  LLMResponse generate_with_strategy(const LLMRequest& request, LLMStrategy strategy, const Run& run);
+
+  // For their settings. Questions go through the functions above.
+  CloudProvider cloud;
+  OllamaProvider ollama;
+  OrgHostedProvider lm_studio;
+  ByokProvider byok;
+
+ private:
+  LLMProvider& provider_for_strategy(LLMStrategy strategy);
+
+  std::atomic<LLMStrategy> strategy_ = LLMStrategy::kCloud;
+};
+
+}  // namespace quorva
