@@ -4,6 +4,7 @@
 
 #include <future>
 #include <memory>
+#include <semaphore>
 #include <string>
 #include <vector>
 
@@ -97,7 +98,12 @@ class ProvidersTest : public testing::TestWithParam<Case> {
     heard.clear();
     try {
       return streaming()->stream(
-          request, [this](std::string_view piece) { heard.emplace_back(piece); }, run);
+          request,
+          [this](std::string_view piece) {
+            heard.emplace_back(piece);
+            pieces.release();
+          },
+          run);
     } catch (const LLMError& error) {
       return error.what();
     } catch (const Stopped&) {
@@ -109,6 +115,7 @@ class ProvidersTest : public testing::TestWithParam<Case> {
   std::unique_ptr<LLMProvider> provider;
   LLMRequest request{.system_prompt = "Be kind.", .user_prompt = "Hello?", .max_tokens = 100};
   std::vector<std::string> heard;
+  std::counting_semaphore<> pieces{0};  // So many came.
 };
 
 TEST_P(ProvidersTest, AnswersWhole) {
@@ -188,6 +195,26 @@ TEST_P(ProvidersTest, AnAnswerCutOffAtItsLongestLengthIsNoJson) {
   EXPECT_EQ(generate(), truncated);
   EXPECT_EQ(stream(), truncated);
   EXPECT_THAT(heard, ElementsAre("[1,", "2"));
+}
+
+TEST_P(ProvidersTest, ALineThatGoesDeadIsGivenUp) {
+  FixedClock clock(wall_now());
+  const auto wait_in_vain = [&](std::future<std::string> call) {
+    while (call.wait_for(std::chrono::milliseconds{10}) != std::future_status::ready) {
+      clock.advance(std::chrono::minutes{31});
+    }
+    return call.get();
+  };
+  const bool is_ollama = GetParam().role == std::string("ollama");
+  server.play(R"([{"wait": "for ever"}, {"text": ["Hel"], "end": "silence"}])");
+  EXPECT_THAT(
+      wait_in_vain(std::async(std::launch::async, [this] { return generate(); })),
+      StartsWith(is_ollama ? "Request failed: Ollama request timed out: " : "Network error: timed out"));
+  if (!streaming()) return;
+  auto call = std::async(std::launch::async, [this] { return stream(); });
+  pieces.acquire();
+  EXPECT_THAT(wait_in_vain(std::move(call)),
+              StartsWith(is_ollama ? "Network error: timed out" : "Network error: stream_idle_timeout: "));
 }
 
 TEST_P(ProvidersTest, AStopEndsACallWhateverItWaitsFor) {
