@@ -28,19 +28,12 @@ std::string read_stream(HttpResponse& response, const OnToken& on_token) {
       on_token(kStreamEnd);
       break;
     }
-    json::Value value;
-    try {
-      value = json::parse(*event);
-    } catch (const json::ReadError&) {
-      continue;
-    }
-    const json::Value* const error = value.find("error");
-    if (const auto* text = error ? error->get<std::string>() : nullptr)
-      throw LLMError(LLMError::kResponseTruncated, *text);
-    const json::Value* const token = value.find("token");
-    if (const auto* text = token ? token->get<std::string>() : nullptr) {
-      answer += *text;
-      on_token(*text);
+    const auto value = json::parse_if_json(*event);
+    if (!value) continue;
+    if (const auto* error = value->text_at("/error")) throw LLMError(LLMError::kResponseTruncated, *error);
+    if (const auto* token = value->text_at("/token")) {
+      answer += *token;
+      on_token(*token);
     }
   }
   return answer;
@@ -54,11 +47,7 @@ bool CloudProvider::is_available(const Run&) {
 
 LLMResponse CloudProvider::generate(const LLMRequest& request, const Run& run) {
   HttpResponse response = ask("/api/v2/llm/complete/", request, {.total = 90s}, run);
-  try {
-    return json::from_json<LLMResponse>(response.text());
-  } catch (const Error& error) {  // It broke off, or it is something else.
-    throw LLMError(LLMError::kInvalidResponse, error.what());
-  }
+  return read_reply<LLMResponse>(response);
 }
 
 std::string CloudProvider::stream(const LLMRequest& request, const OnToken& on_token, const Run& run) {
