@@ -12,11 +12,17 @@ import appearance from "./tables/appearance.ts";
 import auth from "./tables/auth.ts";
 import common from "./tables/common.ts";
 import confirm from "./tables/confirm.ts";
+import diskAccess from "./tables/diskAccess.ts";
 import first from "./tables/first.ts";
+import history from "./tables/history.ts";
+import interruptedUndo from "./tables/interruptedUndo.ts";
 import language from "./tables/language.ts";
 import layout from "./tables/layout.ts";
 import misc from "./tables/misc.ts";
+import spaces from "./tables/spaces.ts";
 import toast from "./tables/toast.ts";
+import uiux from "./tables/uiux.ts";
+import undoRun from "./tables/undoRun.ts";
 import { locales, type Locale } from "./locales.ts";
 import type { Text, Texts } from "./texts.ts";
 
@@ -28,11 +34,17 @@ const tables = {
   auth,
   common,
   confirm,
+  diskAccess,
   first,
+  history,
+  interruptedUndo,
   language,
   layout,
   misc,
+  spaces,
   toast,
+  uiux,
+  undoRun,
 };
 
 type Tables = typeof tables;

@@ -1,0 +1,22 @@
+// An undo that was begun outside any page, with a notice about how it ended.
+import { errorText } from "../bridge/failure";
+import { toast } from "../components/toast.svelte";
+import { runUndo } from "../services/undo.svelte";
+import { t } from "../text/language.svelte";
+import { navigate } from "./router.svelte";
+
+export async function undoAndTell(source: string, sessionIds: string[]) {
+  try {
+    const { filesRestored: count, filesFailed, cancelled } = await runUndo(source, sessionIds);
+    if (cancelled) {
+      toast.info(t("undoRun.stoppedToast", { count }));
+    } else if (filesFailed > 0) {
+      const openActivity = { label: t("interruptedUndo.openActivity"), run: () => navigate("/history") };
+      toast.withAction(t("uiux.sort.undoPartial"), openActivity, "warning");
+    } else {
+      toast.success(t("spaces.autoRunUndone", { count }));
+    }
+  } catch (failure) {
+    toast.error(t("spaces.autoRunUndoFailed", { error: errorText(failure) }));
+  }
+}

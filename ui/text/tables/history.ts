@@ -1,0 +1,5 @@
+import type { Texts } from "../texts";
+
+export default {
+  restoreAll: { en: "Put everything back" },
+} satisfies Texts;
