@@ -2,26 +2,28 @@
 
 type Command = (args: never) => unknown;
 
-export function startCore(commands: Record<string, Command> = {}) {
-  const send = (message: object) => window.quorvaReceive!(JSON.stringify([message]));
-  const calls: { command: string; args: unknown }[] = [];
-  window.webkit = {
-    messageHandlers: {
-      quorva: {
-        async postMessage({ id, command, args: text }) {
-          const args = JSON.parse(text) as never;
-          calls.push({ command, args });
-          const body = commands[command];
-          if (!body) return send({ id, error: `Command ${command} not found` });
-          try {
-            send({ id, result: (await body(args)) ?? null });
-          } catch (error) {
-            send({ id, error });
-          }
-        },
-      },
-    },
-  };
+// Pages that were loaded before a new one started go on with that.
+let commands: Record<string, Command> = {};
+let calls: { command: string; args: unknown }[] = [];
+
+const send = (message: object) => window.quorvaReceive!(JSON.stringify([message]));
+
+async function answer({ id, command, args: text }: { id: string; command: string; args: string }) {
+  const args = JSON.parse(text) as never;
+  calls.push({ command, args });
+  const body = commands[command];
+  if (!body) return send({ id, error: `Command ${command} not found` });
+  try {
+    send({ id, result: (await body(args)) ?? null });
+  } catch (error) {
+    send({ id, error });
+  }
+}
+
+export function startCore(known: Record<string, Command> = {}) {
+  commands = known;
+  calls = [];
+  window.webkit = { messageHandlers: { quorva: { postMessage: (message) => void answer(message) } } };
   return {
     calls,
     send: (event: string, payload: unknown) => send({ event, payload }),

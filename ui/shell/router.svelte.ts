@@ -56,7 +56,7 @@ document.addEventListener("click", (event) => {
   const isPlain = event.button === 0 && !event.ctrlKey && !event.metaKey && !event.shiftKey && !event.altKey;
   const link = event.target instanceof Element ? event.target.closest<HTMLAnchorElement>("a[href]") : null;
   if (!link || !isPlain || event.defaultPrevented || link.target || link.hasAttribute("download")) return;
-  if (link.protocol !== location.protocol || link.host !== location.host) return;
+  if (link.protocol !== address.protocol || link.host !== address.host) return;
   event.preventDefault();
   navigate(link.href);
 });
