@@ -6,6 +6,7 @@
 
 #include <future>
 #include <latch>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -13,13 +14,13 @@
 #include "tests/net/raw_server.h"
 
 namespace {
-std::shared_future<void> name_server_answers;
+std::mutex name_server;  // While a test holds it, the name server is silent.
 }
 
 // The library finds this one before the system's.
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints, addrinfo** found) {
   if (std::string_view(name) == "slow.test") {
-    name_server_answers.wait();
+    const std::lock_guard its_turn(name_server);
     return EAI_NONAME;
   }
   static const auto system = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
@@ -171,10 +172,7 @@ class FullPort {
 
 class HangingCallTest : public testing::Test {
  protected:
-  HangingCallTest() { name_server_answers = name_server.get_future().share(); }
-  ~HangingCallTest() override { name_server.set_value(); }
-
-  std::promise<void> name_server;
+  std::unique_lock<std::mutex> no_names{name_server};
   FullPort full;
   RawServer silent{[](Caller& caller) {
     caller.read_request();
