@@ -239,6 +239,7 @@ class HttpResponse::Exchange {
   }
 
   std::optional<std::string_view> next_line() {
+    if (run_.stopped()) throw Stopped();  // Also when more lines are here already.
     while (const auto bytes = next_raw_line()) {
       line_ = to_valid_utf8(*bytes);
       if (const std::string_view line = trim(line_); !line.empty()) return line;
