@@ -1,12 +1,9 @@
 #include "sort/continuation.h"
 
-#include <filesystem>
 #include <map>
-#include <optional>
 #include <utility>
 
 #include "base/log.h"
-#include "base/paths.h"
 #include "db/file_operations.h"
 
 namespace quorva {
@@ -26,11 +23,6 @@ std::map<std::string, std::string> places_now(const std::vector<FileOperation>& 
   return now;
 }
 
-bool is_gone(const std::string& path) {
-  std::error_code unknown;
-  return std::filesystem::symlink_status(path, unknown).type() == std::filesystem::file_type::not_found;
-}
-
 }  // namespace
 
 size_t remap_plan_for_continuation(std::vector<SortingPlan>& plan, Database& db,
@@ -42,19 +34,12 @@ size_t remap_plan_for_continuation(std::vector<SortingPlan>& plan, Database& db,
     log_warn("Could not load prior operations for session {}: {}", session_id, error.what());
     return 0;
   }
-  std::multimap<std::string_view, const std::string*> by_name;
-  for (const auto& [first, place] : now) by_name.emplace(search_name(first), &place);
-
   size_t changed = 0;
   for (SortingPlan& row : plan) {
     const auto moved = row.source_path ? now.find(*row.source_path) : now.end();
-    if (moved != now.end()) {
-      row.source_path = moved->second;
-      ++changed;
-    } else if (by_name.count(row.file) == 1 && (!row.source_path || is_gone(*row.source_path))) {
-      row.source_path = *by_name.find(row.file)->second;
-      ++changed;
-    }
+    if (moved == now.end()) continue;
+    row.source_path = moved->second;
+    ++changed;
   }
   return changed;
 }

@@ -11,7 +11,8 @@
 
 namespace quorva {
 
-// Tells the rows where the run's earlier moves have left their files. Answers how many rows changed.
+// Tells the rows where the run's earlier moves have left their files. Answers how many rows changed. Rows
+// that name no path are looked up on the disk, as in every plan (sort/folder_paths.h).
 size_t remap_plan_for_continuation(std::vector<SortingPlan>& plan, Database& db,
                                    const std::string& session_id);
 

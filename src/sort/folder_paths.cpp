@@ -125,12 +125,14 @@ std::optional<fs::path> FileNameIndex::find_inside(const fs::path& file) const {
 SourceLookup resolve_source_path(const std::string& file, const std::optional<std::string>& source_path,
                                  FileNameIndex& files) {
   if (source_path) {
-    if (auto found = files.find_inside(*source_path)) return {std::move(found), {}};
+    auto found = files.find_inside(*source_path);
+    // One that is gone is gone: a namesake in another folder is another file.
+    if (found || is_within(*source_path, files.root().native())) return {std::move(found), {}};
   }
   if (auto found = files.find_inside(files.root() / file)) return {std::move(found), {}};
   if (!has(file, '/')) {
     const std::vector<fs::path>& same_name = files.files_named(file);
-    if (same_name.size() == 1) return {same_name.front(), {}};
+    if (same_name.size() == 1) return {files.find_inside(same_name.front()), {}};  // It may have moved since.
     if (!same_name.empty()) return {std::nullopt, same_name};
   }
   const std::string plain = with_plain_slashes(file);

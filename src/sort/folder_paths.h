@@ -53,7 +53,8 @@ struct SourceLookup {
   std::vector<std::filesystem::path> ambiguous;  // Or else all files that could be meant.
 };
 
-// The file that a row of a plan means. A bare name that fits two files is never guessed.
+// The file that a row of a plan means: the one at its source path, or else the one that `file` names. A bare
+// name that fits two files is never guessed.
 SourceLookup resolve_source_path(const std::string& file, const std::optional<std::string>& source_path,
                                  FileNameIndex& files);
 

@@ -10,7 +10,6 @@ namespace {
 class ContinuationTest : public LedgerTestBase {};
 
 TEST_F(ContinuationTest, RowsFollowTheirFilesThroughTheRun) {
-  const std::string still_there = sandbox_.write("here.txt", "");
   record("run", "/in/Invoice/a.txt", "/in/Invoices/a.txt");
   record("run", "/in/b.txt", "/in/c.txt");  // Its place is taken by another, which
   record("run", "/in/x.txt", "/in/b.txt");  // moves on.
@@ -19,7 +18,6 @@ TEST_F(ContinuationTest, RowsFollowTheirFilesThroughTheRun) {
   record("run", "/in/copy.txt", "/in/_Duplicates/copy.txt", "duplicate_move");
   record("run", "/in/one/same.txt", "/in/all/same.txt");
   record("run", "/in/two/same.txt", "/in/all/same (1).txt");
-  record("run", "/in/sub/here.txt", "/in/all/here.txt");
   record("another run", "/in/e.txt", "/in/f.txt");
 
   using Path = std::optional<std::string>;
@@ -34,11 +32,9 @@ TEST_F(ContinuationTest, RowsFollowTheirFilesThroughTheRun) {
       {"back.txt", "/in/back.txt", "/in/back.txt"},
       {"copy.txt", "/in/copy.txt", "/in/copy.txt"},
       {"e.txt", "/in/e.txt", "/in/e.txt"},
-      // By its name alone, when that is clear.
-      {"a.txt", {}, "/in/Invoices/a.txt"},
-      {"a.txt", "/in/Gone/a.txt", "/in/Invoices/a.txt"},
-      {"here.txt", still_there, still_there},
-      {"same.txt", {}, {}},
+      // A namesake that moved is another file.
+      {"a.txt", "/in/Gone/a.txt", "/in/Gone/a.txt"},
+      {"a.txt", {}, {}},
       {"same.txt", "/in/two/same.txt", "/in/all/same (1).txt"},
   };
   for (const auto& row : rows) {

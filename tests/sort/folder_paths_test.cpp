@@ -71,7 +71,8 @@ TEST_F(SourceLookupTest, ARowMeansOneFileOfTheSortedFolderOrNone) {
       {"two/same.txt", std::nullopt, "two/same.txt"},
       {"same.txt", in_home("in/one/same.txt"), "one/same.txt"},
       {"same.txt", in_home("disk/two/same.txt"), "two/same.txt"},
-      {"only.txt", in_home("in/gone.txt"), "one/only.txt"},
+      {"only.txt", in_home("elsewhere/only.txt"), "one/only.txt"},
+      {"only.txt", in_home("in/two/only.txt"), "not found"},
       {in_home("in/top.txt"), std::nullopt, "top.txt"},
       {"alias/only.txt", std::nullopt, "one/only.txt"},
       // Another letter case is another file.
@@ -89,6 +90,7 @@ TEST_F(SourceLookupTest, ARowMeansOneFileOfTheSortedFolderOrNone) {
       {"secret.txt", std::nullopt, "not found"},
       {"link.txt", std::nullopt, "not found"},
       {"one", std::nullopt, "not found"},
+      {"bytes.txt", std::nullopt, "\xff/bytes.txt"},
       {"", "", "not found"},
       {std::string("top.txt\0x", 9), std::string("/\0", 2), "not found"},
   };
@@ -98,6 +100,12 @@ TEST_F(SourceLookupTest, ARowMeansOneFileOfTheSortedFolderOrNone) {
 TEST_F(SourceLookupTest, AllFilesAreNamedThatCouldBeMeant) {
   const SourceLookup lookup = resolve_source_path("same.txt", std::nullopt, *files);
   EXPECT_THAT(lookup.ambiguous, UnorderedElementsAre(home / "in/one/same.txt", home / "in/two/same.txt"));
+}
+
+TEST_F(SourceLookupTest, AFileThatMovedAwayIsNotFoundAgain) {
+  EXPECT_EQ(find("only.txt"), "one/only.txt");
+  fs::rename(home / "in/one/only.txt", home / "in/two/only.txt");
+  EXPECT_EQ(find("only.txt"), "not found");
 }
 
 }  // namespace
