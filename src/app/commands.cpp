@@ -10,6 +10,7 @@
 #include "db/encryption.h"
 #include "db/machine_key.h"
 #include "db/settings.h"
+#include "files/commands.h"
 #include "llm/commands.h"
 #include "os/autostart.h"
 #include "os/folders.h"
@@ -81,6 +82,7 @@ void add_app_commands(App& app) {
   add_installation_commands(app);
   add_trial_commands(table);
   add_model_commands(table);
+  add_file_commands(table);
   add_sort_commands(table);
 }
 

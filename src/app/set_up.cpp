@@ -17,6 +17,7 @@
 #include "db/machine_key.h"
 #include "db/settings.h"
 #include "db/sort_sessions.h"
+#include "files/backups.h"
 #include "history/recovery.h"
 #include "llm/catalog.h"
 #include "llm/settings.h"
@@ -165,6 +166,7 @@ void SetUp::open_database() {
 }
 
 void SetUp::recover_moves() {
+  remove_unfinished_backups();
   try {
     recover_interrupted_runs(*app_.database_);
   } catch (const DatabaseError& error) {
@@ -191,7 +193,8 @@ void SetUp::offer_database() {
 }
 
 void SetUp::close_private_folder() {
-  closed_items_ = harden_private_dir(private_folder());
+  // The copies in backups come back with the rights that they have there.
+  closed_items_ = harden_private_dir(private_folder(), backups_root_dir());
   if (closed_items_ > 0) log_warn("Tightened permissions on {} item(s) under ~/.quorva", closed_items_);
 }
 

@@ -1,5 +1,6 @@
 #include "base/text.h"
 
+#include <fmt/format.h>
 #include <unicode/bytestream.h>
 #include <unicode/casemap.h>
 #include <unicode/normalizer2.h>
@@ -150,6 +151,16 @@ std::vector<std::string> distinct_lowercase_words(std::string_view text) {
   std::ranges::sort(distinct);
   distinct.erase(std::ranges::unique(distinct).begin(), distinct.end());
   return distinct;
+}
+
+std::string human_size(uint64_t bytes) {
+  constexpr uint64_t kKilo = 1024;
+  constexpr uint64_t kGiga = kKilo * kKilo * kKilo;
+  if (bytes < kKilo) return fmt::format("{} bytes", bytes);
+  if (bytes < kKilo * kKilo) return fmt::format("{} KB", bytes / kKilo);
+  if (bytes < kGiga) return fmt::format("{} MB", bytes / (kKilo * kKilo));
+  const double giga = static_cast<double>(bytes) / static_cast<double>(kGiga);
+  return giga < kKilo ? fmt::format("{:.1f} GB", giga) : fmt::format("{:.1f} TB", giga / kKilo);
 }
 
 }  // namespace quorva

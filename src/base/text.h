@@ -2,6 +2,7 @@
 // harm nothing: each such place counts as one character and, in a new text, becomes U+FFFD.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -22,5 +23,7 @@ std::string replace_each(std::string_view text, char old, char by);
 std::string_view first_characters(std::string_view text, size_t count);
 std::vector<std::string_view> words(std::string_view text);  // Runs of letters and digits of any script.
 std::vector<std::string> distinct_lowercase_words(std::string_view text);  // Sorted by their bytes.
+
+std::string human_size(uint64_t bytes);  // "1023 KB", "1.0 GB"
 
 }  // namespace quorva

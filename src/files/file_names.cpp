@@ -1,5 +1,7 @@
 #include "files/file_names.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <array>
 
@@ -87,6 +89,21 @@ std::string_view first_bytes(std::string_view text, size_t count) {
   if (text.size() <= count) return text;
   while (count > 0 && (static_cast<unsigned char>(text[count]) & 0xc0) == 0x80) --count;
   return text.substr(0, count);
+}
+
+std::string numbered_name(std::string_view name, int number) {
+  return marked_name(name, std::to_string(number));
+}
+
+std::string marked_name(std::string_view name, std::string_view mark) {
+  std::string end = fmt::format(" ({})", mark);
+  std::string_view stem = name;
+  // What is longer is no extension, and would leave no room for the stem.
+  if (const std::string_view extension = name_extension(name); extension.size() < kLongestName / 2) {
+    stem = name_stem(name);
+    if (!extension.empty()) end += fmt::format(".{}", extension);
+  }
+  return std::string(first_bytes(stem, kLongestName - end.size())) + end;
 }
 
 std::string tidy_file_stem(std::string_view text) {

@@ -15,6 +15,11 @@ std::string_view name_stem(std::string_view name);
 // As many bytes as fit, but no half character at the end.
 std::string_view first_bytes(std::string_view text, size_t count);
 
+// "a (1).pdf" for "a.pdf", for when a name is taken. What would be too long loses the end of its stem.
+std::string numbered_name(std::string_view name, int number);
+// The same with any mark: "a (from backup).pdf"
+std::string marked_name(std::string_view name, std::string_view mark);
+
 // Makes a text fit for the name of a file or folder on every system: "Q1: Report?" gives "Q1- Report-". May
 // answer an empty text. Separators stay.
 std::string tidy_file_stem(std::string_view text);

@@ -16,6 +16,7 @@
 #include "files/walk.h"
 #include "os/file_descriptor.h"
 #include "os/file_facts.h"
+#include "os/file_store.h"
 #include "os/rename.h"
 #include "os/system_error.h"
 
@@ -24,7 +25,6 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr int kNamesTried = 10'000;
-constexpr size_t kLongestName = 255;
 constexpr int kRetries = 3;
 constexpr std::chrono::milliseconds kPause{150};
 
@@ -44,18 +44,6 @@ std::error_code with_retries(const Run& run, Step step) {
     const std::error_code error = step();
     if (!is_busy(error) || retry > kRetries || !run.wait_for(retry * kPause)) return error;
   }
-}
-
-// "a (1).pdf" for "a.pdf". What would be too long loses the end of its stem.
-std::string numbered_name(const std::string& name, int number) {
-  std::string_view stem = name_stem(name);
-  std::string end = fmt::format(" ({})", number);
-  if (const std::string_view extension = name_extension(name); extension.size() < kLongestName / 2) {
-    if (!extension.empty()) end += fmt::format(".{}", extension);
-  } else {
-    stem = name;
-  }
-  return std::string(first_bytes(stem, kLongestName - end.size())) + end;
 }
 
 // A file on its way to another volume. No other program writes to it meanwhile: one that wants to waits until
@@ -100,13 +88,6 @@ class QuietFile {
   bool has_lease_ = false;
 };
 
-// Only with this does the new name survive a loss of power, after which the old one may be gone.
-std::error_code flush_folder(const fs::path& folder) {
-  const FileDescriptor open_folder(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-  if (!open_folder) return last_error();
-  return fsync(open_folder.get()) == 0 || errno == EINVAL ? std::error_code() : last_error();
-}
-
 std::error_code move_to_other_volume(const fs::path& source, const fs::path& destination, Existing existing,
                                      const Run& run) {
   // A copy is of no use when the old file has to stay.
@@ -128,7 +109,7 @@ std::error_code move_to_other_volume(const fs::path& source, const fs::path& des
   if (error) return error;
 
   const auto as_placed = file_facts(copy.descriptor());
-  error = flush_folder(folder_of(destination));
+  error = flush_folder(folder_of(destination));  // Before the old name is gone.
   if (!error) error = file.remove();
   // The old file stays, so the new one goes, unless it took the place of another or was changed already.
   if (error && existing == Existing::kStays && file_facts(destination) == as_placed) {
@@ -199,7 +180,7 @@ std::optional<fs::path> claim_destination_name(const fs::path& source, const fs:
   for (int number = 1; number <= kNamesTried; ++number) {
     // What can't be looked at is left to the move, which tells the reason.
     if (!file_facts(candidate) && !(is_promised && is_promised(candidate))) return candidate;
-    candidate = destination.parent_path() / numbered_name(destination.filename(), number);
+    candidate = destination.parent_path() / numbered_name(destination.filename().native(), number);
   }
   throw Error(
       fmt::format("could not find a free name for {} after {} attempts", destination.native(), kNamesTried));

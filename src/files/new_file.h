@@ -10,6 +10,7 @@
 
 #include <filesystem>
 #include <functional>
+#include <string_view>
 #include <system_error>
 
 #include "os/file_descriptor.h"
@@ -25,6 +26,7 @@ class NewFile {
   // Readies it on the volume of the folder in which it shall lie.
   std::error_code create_for(const std::filesystem::path& destination);
   int descriptor() const { return file_.get(); }
+  std::error_code write(std::string_view bytes);  // Behind what it has already.
 
   std::error_code flush();  // Until all of it is safe on the disk.
 

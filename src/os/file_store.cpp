@@ -24,14 +24,6 @@ void write_all(int file, std::string_view content) {
   }
 }
 
-// Without this a rename may be forgotten when the power fails.
-void flush_folder(const fs::path& folder) {
-  const FileDescriptor open_folder(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-  if (!open_folder) throw system_error();
-  // Some file systems have nothing to flush for a folder and say so.
-  if (fsync(open_folder.get()) != 0 && errno != EINVAL) throw system_error();
-}
-
 fs::path folder_of(const fs::path& file) {
   return file.has_parent_path() ? file.parent_path() : fs::path(".");
 }
@@ -53,7 +45,7 @@ void write_file(const fs::path& file, std::string_view content) {
     unlink(beside.c_str());
     throw;
   }
-  flush_folder(folder);
+  if (const auto error = flush_folder(folder)) throw system_error(error.value());
 }
 
 std::optional<std::string> read_file(const fs::path& file) {
@@ -86,9 +78,16 @@ fs::path keep_aside(const fs::path& file) {
       unlink(aside.c_str());
       throw reason;
     }
-    flush_folder(folder_of(file));
+    if (const auto error = flush_folder(folder_of(file))) throw system_error(error.value());
     return aside;
   }
+}
+
+std::error_code flush_folder(const fs::path& folder) {
+  const FileDescriptor open_folder(::open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  if (!open_folder) return last_error();
+  // Some file systems have nothing to flush for a folder and say so.
+  return fsync(open_folder.get()) == 0 || errno == EINVAL ? std::error_code() : last_error();
 }
 
 }  // namespace quorva

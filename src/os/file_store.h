@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <system_error>
 
 namespace quorva {
 
@@ -19,5 +20,9 @@ std::optional<std::string> read_file(const std::filesystem::path& file);
 // For a file that cannot be understood: renames it, so that a new one can be written and nothing is lost.
 // Answers its new place.
 std::filesystem::path keep_aside(const std::filesystem::path& file);
+
+// Until new names in the folder are safe on the disk. Without this
+// they may be forgotten when the power fails.
+std::error_code flush_folder(const std::filesystem::path& folder);
 
 }  // namespace quorva

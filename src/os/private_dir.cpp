@@ -31,12 +31,13 @@ void make_private_dir(const fs::path& folder) {
   if (!fs::is_directory(folder, ignored)) throw system_error(reason);
 }
 
-int harden_private_dir(const fs::path& folder) {
+int harden_private_dir(const fs::path& folder, const fs::path& kept) {
   int changed = close_to_others(folder) ? 1 : 0;
   std::error_code error;
   fs::recursive_directory_iterator item(folder, fs::directory_options::skip_permission_denied, error);
   while (!error && item != fs::recursive_directory_iterator()) {
     if (close_to_others(item->path())) ++changed;
+    if (item->path() == kept) item.disable_recursion_pending();
     item.increment(error);
   }
   return changed;

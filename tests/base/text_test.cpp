@@ -71,5 +71,13 @@ TEST(TextTest, WordsAreRunsOfLettersAndDigits) {
   EXPECT_THAT(distinct_lowercase_words("Invoice 2024-03, invoice"), ElementsAre("03", "2024", "invoice"));
 }
 
+TEST(TextTest, SizesAsPeopleReadThem) {
+  const std::pair<uint64_t, const char*> sizes[] = {
+      {1023, "1023 bytes"},   {1024, "1 KB"},         {(1 << 20) - 1, "1023 KB"}, {1 << 20, "1 MB"},
+      {1ull << 30, "1.0 GB"}, {5ull << 29, "2.5 GB"}, {1ull << 40, "1.0 TB"},
+  };
+  for (const auto& [bytes, text] : sizes) EXPECT_EQ(human_size(bytes), text);
+}
+
 }  // namespace
 }  // namespace quorva

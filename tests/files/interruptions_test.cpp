@@ -9,8 +9,11 @@
 #include <string>
 #include <vector>
 
+#include "files/backup_restore.h"
+#include "files/backups.h"
 #include "files/move.h"
 #include "files/new_file.h"
+#include "files/presort_backup.h"
 #include "files/walk.h"
 #include "os/file_facts.h"
 #include "tests/files/disk_calls.h"
@@ -145,6 +148,87 @@ TEST(InterruptionsTest, OnlyWholeFilesGoToAnotherVolume) {
   const std::string content = sandbox.read("there/image");
   EXPECT_EQ(content.size(), 50'000'003u);
   EXPECT_TRUE(content.starts_with("begin") && content.ends_with("end"));
+}
+
+// --- Backups ---
+
+// A backup of "a" to which "b" and "c" are added.
+struct GrowingCase {
+  Sandbox sandbox;
+  fs::path docs = sandbox / "docs";
+
+  GrowingCase() {
+    setenv("HOME", sandbox.path().c_str(), 1);
+    for (const char* name : {"docs/a", "docs/b", "docs/c"}) sandbox.write(name, name);
+    add({"a"});
+  }
+
+  void add(const std::vector<std::string>& names) const {
+    std::vector<BackupSource> sources;
+    for (const std::string& name : names) sources.push_back({docs / name, docs / name});
+    create_presort_backup("one", docs, sources, std::nullopt);
+  }
+
+  std::vector<std::string> left() const {
+    std::vector<std::string> files;
+    walk(sandbox / ".quorva/backups", {}, [&](const WalkEntry& entry) {
+      if (entry.kind == FileKind::kFile) files.push_back(entry.path.filename());
+      return WalkStep::kOn;
+    });
+    return files;
+  }
+};
+
+TEST(InterruptionsTest, ABackupIsWholeOrAsBefore) {
+  const auto before = ElementsAre("a", "manifest.json");
+  const auto after = ElementsAre("a", "b", "c", "manifest.json");
+  for (int step = 1;; ++step) {
+    GrowingCase backup;
+    const bool died = dies_at(step, {}, [&] { backup.add({"b", "c"}); });
+    remove_unfinished_backups();
+    EXPECT_THAT(backup.left(), AnyOf(before, after)) << "died at step " << step;
+    EXPECT_EQ(restore_from_backup("one").files_identical, backup.left().size() - 1);
+    if (!died) break;
+  }
+  for (int step = 1;; ++step) {
+    GrowingCase backup;
+    bool is_made = true;
+    DiskTrouble trouble({}, step, ENOSPC);
+    try {
+      backup.add({"b", "c"});
+    } catch (const BackupError&) {
+      is_made = false;
+    }
+    if (!trouble.came()) break;
+    EXPECT_THAT(backup.left(), AnyOf(before, after)) << "failed at step " << step;
+    EXPECT_EQ(backup.left().size() == 4, is_made) << "failed at step " << step;
+    EXPECT_EQ(restore_from_backup("one").files_identical, backup.left().size() - 1);
+  }
+}
+
+TEST(InterruptionsTest, ANewBackupThatWasNotFinishedGoes) {
+  for (int step = 1;; ++step) {
+    GrowingCase backup;
+    fs::remove_all(backup.sandbox / ".quorva");
+    const bool died = dies_at(step, {}, [&] { backup.add({"b"}); });
+    remove_unfinished_backups();
+    EXPECT_THAT(backup.left(), AnyOf(ElementsAre(), ElementsAre("b", "manifest.json"))) << "step " << step;
+    if (!died) break;
+  }
+}
+
+TEST(InterruptionsTest, ARestoredFileIsWholeOrNotThere) {
+  for (int step = 1;; ++step) {
+    GrowingCase backup;
+    fs::remove_all(backup.docs);
+    const bool died = dies_at(step, {}, [] { restore_from_backup("one"); });
+    if (fs::exists(backup.docs / "a")) {
+      EXPECT_EQ(backup.sandbox.read("docs/a"), "docs/a") << "step " << step;
+    }
+    EXPECT_TRUE(restore_from_backup("one").errors.empty());
+    EXPECT_EQ(backup.sandbox.read("docs/a"), "docs/a");
+    if (!died) break;
+  }
 }
 
 }  // namespace

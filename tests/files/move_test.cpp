@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include "base/error.h"
+#include "files/file_paths.h"
 #include "files/fingerprint.h"
 #include "files/placed_paths.h"
 #include "os/file_descriptor.h"
@@ -53,6 +54,22 @@ TEST_F(MoveTest, OneFileUnderTwoPaths) {
   EXPECT_FALSE(same_file_path(file, sandbox_ / "folder/b")) << "two hard links are two files";
   EXPECT_FALSE(same_file_path(file, sandbox_ / "folder/A"));
   EXPECT_FALSE(claim_destination_name(file, sandbox_ / "linked/a"));
+}
+
+TEST_F(MoveTest, WhereAPathLies) {
+  fs::create_directories(sandbox_ / "_Duplicates/photos/_duplicates");
+  const fs::path photos = sandbox_ / "_Duplicates/photos";
+  fs::create_directory_symlink(photos, sandbox_ / "link");
+  EXPECT_EQ(relative_path_under(photos / "a/b", sandbox_ / "_Duplicates/"), "photos/a/b");
+  EXPECT_EQ(relative_path_under(photos, photos), "");
+  EXPECT_EQ(relative_path_under(sandbox_ / "link/a", photos), "a");
+  EXPECT_EQ(relative_path_under(photos.native() + "2/a", photos), std::nullopt);
+  EXPECT_EQ(relative_path_under(photos / "../a", photos), std::nullopt);
+
+  EXPECT_FALSE(path_inside_duplicates(photos / "a", photos)) << "the sorted folder itself doesn't count";
+  EXPECT_TRUE(path_inside_duplicates(photos / "_duplicates/a", photos));
+  EXPECT_TRUE(path_inside_duplicates(photos / "a", sandbox_ / "elsewhere"));
+  EXPECT_FALSE(path_inside_duplicates(sandbox_ / "_Duplicates", sandbox_.path())) << "a file of that name";
 }
 
 TEST_F(MoveTest, NothingIsReplaced) {

@@ -63,17 +63,22 @@ TEST(PrivateDir, ClosesWhatWasOpenToOthersAndCountsIt) {
   const fs::path outside = home.write("outside.txt", "not ours");
   const fs::path token = home.write(".quorva/deep/token", "secret");
   const fs::path closed = home.write(".quorva/closed", "secret");
+  const fs::path copy = home.write(".quorva/copies/photo", "of the person");
   fs::create_symlink(outside, home / ".quorva/link");
-  for (const fs::path& open : {outside, token}) chmod(open.c_str(), 0644);
-  for (const char* folder : {".quorva", ".quorva/deep"}) chmod((home / folder).c_str(), 0755);
+  for (const fs::path& open : {outside, token, copy}) chmod(open.c_str(), 0644);
+  for (const char* folder : {".quorva", ".quorva/deep", ".quorva/copies"}) {
+    chmod((home / folder).c_str(), 0755);
+  }
   chmod(closed.c_str(), 0600);
 
-  EXPECT_EQ(harden_private_dir(home / ".quorva"), 3);
+  EXPECT_EQ(harden_private_dir(home / ".quorva", home / ".quorva/copies"), 4);
 
   EXPECT_EQ(rights(home / ".quorva"), 0700);
+  EXPECT_EQ(rights(home / ".quorva/copies"), 0700);
+  EXPECT_EQ(rights(copy), 0644);
   EXPECT_EQ(rights(token), 0600);
   EXPECT_EQ(rights(outside), 0644);
-  EXPECT_EQ(harden_private_dir(home / ".quorva"), 0);
+  EXPECT_EQ(harden_private_dir(home / ".quorva", home / ".quorva/copies"), 0);
   EXPECT_EQ(harden_private_dir(home / "missing"), 0);
 }
 

@@ -17,6 +17,7 @@ export interface Commands {
   get_watcher_status: { args: None; result: WatcherStatus };
   is_app_store_build: { args: None; result: boolean };
   is_database_encrypted: { args: None; result: boolean };
+  list_backups: { args: None; result: BackupList };
   move_to_applications: { args: None; result: null };
   open_disk_access_settings: { args: None; result: null };
   open_url: { args: { url: string }; result: null };
@@ -27,6 +28,7 @@ export interface Commands {
   "plugin:window|hide": { args: { window: string }; result: null };
   "plugin:window|start_dragging": { args: { window: string }; result: null };
   relaunch_for_update: { args: None; result: null };
+  restore_from_backup: { args: { sessionId: string }; result: BackupRestoreReport };
   save_setting: { args: { key: string; value: string }; result: null };
   select_directory: { args: { defaultPath?: string | null; title?: string | null }; result: string };
   set_autostart: { args: { enabled: boolean }; result: boolean };
@@ -37,6 +39,28 @@ export interface Commands {
 export interface Events {
   "sort-progress": SortProgress;
   "trial-count-progress": TrialCountProgress;
+}
+
+export interface BackupList {
+  backups: BackupListEntry[];
+}
+
+export interface BackupListEntry {
+  file_count: number;
+  folder_path: string;
+  kind: string;
+  session_id: string;
+  timestamp: string;
+  zip_size_bytes: number;
+}
+
+export interface BackupRestoreReport {
+  errors: string[];
+  files_identical: number;
+  files_kept_alongside: number;
+  files_restored: number;
+  session_id: string;
+  status_message: string;
 }
 
 export interface InstallLocation {

@@ -1,0 +1,27 @@
+// Puts the files of a backup back where they were. Nothing is replaced: where a file has changed since, the
+// backup's copy is put beside it as "report (from backup).pdf".
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "json/record.h"
+
+namespace quorva {
+
+struct BackupRestoreReport {
+  std::vector<std::string> errors;  // One for each file that isn't back.
+  uint64_t files_identical = 0;     // They were as in the backup.
+  uint64_t files_kept_alongside = 0;
+  uint64_t files_restored = 0;  // With those alongside.
+  std::string session_id;
+  std::string status_message;
+  static const json::Record record;
+};
+
+// Throws Error when there is no such backup or it can't be understood. A file that can't be put back doesn't
+// keep the others from it.
+BackupRestoreReport restore_from_backup(const std::string& session_id);
+
+}  // namespace quorva

@@ -1,0 +1,17 @@
+// How a path lies to a folder, also when one of them leads over links.
+#pragma once
+
+#include <filesystem>
+#include <optional>
+
+namespace quorva {
+
+// The way from the folder to the path, empty for the folder itself; nothing when the path lies elsewhere.
+std::optional<std::filesystem::path> relative_path_under(const std::filesystem::path& path,
+                                                         const std::filesystem::path& folder);
+
+// Whether a folder above the file is a "_Duplicates". Of a file in `folder` only what lies between them
+// counts: who sorts such a folder itself means the files in it.
+bool path_inside_duplicates(const std::filesystem::path& path, const std::filesystem::path& folder);
+
+}  // namespace quorva

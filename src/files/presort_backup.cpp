@@ -1,0 +1,325 @@
+#include "files/presort_backup.h"
+
+#include <fcntl.h>
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <limits>
+#include <map>
+#include <set>
+#include <span>
+#include <utility>
+
+#include "base/bytes.h"
+#include "base/clock.h"
+#include "base/log.h"
+#include "base/text.h"
+#include "db/file_operations.h"
+#include "files/backup_manifest.h"
+#include "files/backups.h"
+#include "files/file_names.h"
+#include "files/file_paths.h"
+#include "files/move.h"
+#include "files/new_file.h"
+#include "json/value.h"
+#include "os/file_descriptor.h"
+#include "os/file_facts.h"
+#include "os/file_store.h"
+#include "os/private_dir.h"
+#include "os/system_error.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr int kNamesTried = 9999;
+constexpr size_t kErrorsTold = 3;
+
+// One file that this run copies.
+struct PlannedCopy {
+  fs::path source;
+  fs::path relative;  // To the sorted folder, where it lay first.
+  std::string original;
+  uint64_t size = 0;
+};
+
+// A path that JSON can't hold belongs to a file that never moves by itself.
+bool is_text(const fs::path& path) {
+  return to_valid_utf8(path.native()) == path.native();
+}
+
+fs::path folder_of_backup(const std::string& session_id) {
+  const fs::path name = plain_relative_path(session_id);
+  if (name != session_id || name.has_parent_path()) throw BackupError("Invalid backup session id");
+  return backups_root_dir() / name;
+}
+
+bool is_gone(const fs::path& file) {
+  return !file_facts(file) && errno == ENOENT;
+}
+
+// The manifest of the backup that shall grow; null when there is none.
+json::Value earlier_manifest(const fs::path& backup, const fs::path& folder) {
+  std::optional<std::string> text;
+  try {
+    text = read_file(backup / kBackupManifest);
+  } catch (const Error& error) {
+    throw BackupError(fmt::format("Cannot read existing backup manifest: {}", error.what()));
+  }
+  if (!text) return {};
+  json::Value manifest;
+  try {
+    manifest = json::parse(*text);
+  } catch (const json::ReadError& error) {
+    throw BackupError(fmt::format("Cannot extend unreadable backup manifest: {}", error.what()));
+  }
+  const auto earlier_folder = text_member(manifest, "folder_path");
+  if (!earlier_folder) throw BackupError("Cannot extend backup with no original folder");
+  if (!same_file_path(*earlier_folder, folder)) {
+    throw BackupError("Cannot extend a backup for a different folder");
+  }
+  const json::Value* const files = manifest.find("files");
+  if (!files || !files->get<json::Value::Array>()) {
+    throw BackupError("Cannot extend backup with an unreadable file list");
+  }
+  return manifest;
+}
+
+std::set<std::string> collect_original_paths(const json::Value::Array& files, const fs::path& folder) {
+  std::set<std::string> originals;
+  for (const json::Value& file : files) {
+    if (auto original = text_member(file, "original_path")) {
+      originals.insert(std::move(*original));
+    } else if (const auto path = text_member(file, "path")) {
+      originals.insert(folder / *path);
+    }
+  }
+  return originals;
+}
+
+// What this run has to copy. A file that is gone, or has nothing on this disk, is left out.
+std::vector<PlannedCopy> plan_copies(const std::vector<BackupSource>& sources, const fs::path& folder,
+                                     std::set<std::string> originals) {
+  std::vector<PlannedCopy> plan;
+  for (const auto& [current, original] : sources) {
+    const fs::path relative =
+        plain_relative_path(relative_path_under(original, folder).value_or(original.filename()));
+    if (relative.empty() || !is_text(original) || originals.contains(original)) continue;
+    const auto facts = file_facts(current);
+    if (!facts || facts->kind != FileKind::kFile || is_cloud_placeholder(current)) continue;
+    originals.insert(original);
+    plan.push_back({current, relative, original, facts->size});
+  }
+  return plan;
+}
+
+// A backup to which files are being added. Unless it is committed, all that was added goes again.
+class GrowingBackup {
+ public:
+  GrowingBackup(fs::path folder, bool is_new) : folder_(std::move(folder)), is_new_(is_new) {
+    std::error_code ignored;
+    if (is_new_) fs::remove_all(folder_, ignored);  // Without a manifest it is what a dead program left.
+    make_private_dir(files());
+    if (is_new_) return;
+    const FileDescriptor sign(
+        ::open((folder_ / kBackupGrows).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR));
+    if (!sign) throw system_error();
+  }
+  GrowingBackup(const GrowingBackup&) = delete;
+  ~GrowingBackup() {
+    std::error_code ignored;
+    if (is_new_ && !is_committed_) {
+      fs::remove_all(folder_, ignored);
+      return;
+    }
+    if (!is_committed_) {
+      for (const fs::path& copy : copies_) fs::remove(copy, ignored);
+    }
+    fs::remove(folder_ / kBackupGrows, ignored);
+  }
+
+  // Copies a file and tells its place below "files".
+  std::error_code add(const PlannedCopy& planned, const GoOn& go_on, fs::path& place) {
+    const FileDescriptor in(::open(planned.source.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW));
+    if (!in) return last_error();
+
+    place = planned.relative;
+    std::error_code error;
+    fs::create_directories((files() / place).parent_path(), error);
+    if (error == std::errc::not_a_directory || error == std::errc::file_exists) {
+      // The copy of another file has the name of its folder.
+      place = fs::path(random_uuid()) / place.filename();
+      fs::create_directories((files() / place).parent_path(), error);
+    }
+    if (error) return error;
+
+    NewFile copy;
+    if ((error = copy.create_for(files() / place))) return error;
+    if ((error = copy_file_into(copy, in.get(), go_on))) return error;
+    return name(copy, place);
+  }
+
+  void commit(const json::Value& manifest) {
+    // The copies first, because the manifest says that they are there.
+    const FileDescriptor open_folder(::open(folder_.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    std::error_code error = open_folder && syncfs(open_folder.get()) == 0 ? std::error_code() : last_error();
+    NewFile file;
+    const fs::path place = folder_ / kBackupManifest;
+    if (!error) error = file.create_for(place);
+    if (!error) error = file.write(json::to_json_string_indented(manifest));
+    if (!error) error = file.flush();
+    if (error) throw BackupError(fmt::format("Failed to write backup manifest: {}", error.message()), error);
+    if ((error = file.replace(place))) {
+      throw BackupError(fmt::format("Failed to commit backup manifest: {}", error.message()), error);
+    }
+    is_committed_ = true;
+    flush_folder(folder_);
+  }
+
+ private:
+  fs::path files() const { return folder_ / kBackupFiles; }
+
+  // Two originals can have one place: files from outside the folder lie here without theirs.
+  std::error_code name(NewFile& copy, fs::path& place) {
+    const fs::path wanted = place;
+    for (int number = 2;; ++number) {
+      const std::error_code error = copy.give_name(files() / place);
+      if (!error) copies_.push_back(files() / place);
+      if (error != std::errc::file_exists || number > kNamesTried) return error;
+      place = wanted.parent_path() / numbered_name(wanted.filename().native(), number);
+    }
+  }
+
+  const fs::path folder_;
+  const bool is_new_;
+  bool is_committed_ = false;
+  std::vector<fs::path> copies_;
+};
+
+json::Value describe(const std::string& session_id, const fs::path& folder, json::Value::Array files) {
+  uint64_t total = 0;
+  for (const json::Value& file : files) {
+    const uint64_t size = count_member(file, "size").value_or(0);
+    total = size > std::numeric_limits<uint64_t>::max() - total ? std::numeric_limits<uint64_t>::max()
+                                                                : total + size;
+  }
+  return json::Value::Object{
+      {"file_count", files.size()}, {"files", std::move(files)}, {"folder_path", folder.native()},
+      {"format", "directory"},      {"session_id", session_id},  {"timestamp", time_text(wall_now())},
+      {"total_size_bytes", total},
+  };
+}
+
+// "2 of 9 files could not be copied (a.txt: Permission denied; b.txt: Permission denied)"
+BackupError copy_error(const std::vector<std::string>& errors, size_t planned, std::error_code first) {
+  const auto told = std::span(errors).first(std::min(errors.size(), kErrorsTold));
+  return BackupError(fmt::format("{} of {} files could not be copied ({}{})", errors.size(), planned,
+                                 fmt::join(told, "; "), errors.size() > kErrorsTold ? ", …" : ""),
+                     first);
+}
+
+}  // namespace
+
+PresortBackup create_presort_backup(const std::string& session_id, const fs::path& folder,
+                                    const std::vector<BackupSource>& sources, std::optional<uint64_t> limit,
+                                    const Run& run, const BackupProgressSink& tell) {
+  using State = PresortBackup::State;
+  const fs::path place = folder_of_backup(session_id);
+  const json::Value earlier = earlier_manifest(place, folder);
+  json::Value::Array files = manifest_files(earlier);
+  const bool is_new = earlier.is_null();
+  const PresortBackup as_before =
+      is_new ? PresortBackup{} : PresortBackup{.state = State::kCreated, .folder = place};
+
+  const std::vector<PlannedCopy> plan = plan_copies(sources, folder, collect_original_paths(files, folder));
+  if (plan.empty()) {
+    log_info("No valid source files for backup, skipping");
+    return as_before;
+  }
+  BackupProgress progress{.total_files = plan.size()};
+  for (const PlannedCopy& planned : plan) progress.total_bytes += planned.size;
+  if (limit && progress.total_bytes > *limit) {
+    log_warn("Sort backup skipped: total size {}MB exceeds {}MB limit ({} files)", progress.total_bytes >> 20,
+             *limit >> 20, plan.size());
+    return {.state = State::kSkippedTooLarge, .total_bytes = progress.total_bytes};
+  }
+
+  std::optional<GrowingBackup> backup;
+  try {
+    backup.emplace(place, is_new);
+  } catch (const Error& error) {
+    throw BackupError(fmt::format("Failed to create backup directory: {}", error.what()));
+  }
+  if (tell) tell(progress);
+
+  const GoOn go_on = [&] {
+    return run.stopped() ? std::make_error_code(std::errc::operation_canceled) : std::error_code();
+  };
+  std::vector<std::string> errors;
+  std::error_code first_error;
+  for (const PlannedCopy& planned : plan) {
+    fs::path stored;
+    const std::error_code error = run.stopped() ? go_on() : backup->add(planned, go_on, stored);
+    if (run.stopped()) {
+      log_info("Sort backup cancelled after {} of {} files", progress.files_processed, plan.size());
+      return as_before;
+    }
+    ++progress.files_processed;
+    if (error && is_gone(planned.source)) {
+      log_info("A file is left out of the backup: it is no longer there");
+      continue;
+    }
+    if (error) {
+      if (errors.empty()) first_error = error;
+      errors.push_back(fmt::format("{}: {}", planned.relative.native(), error.message()));
+      continue;
+    }
+    files.push_back(json::Value::Object{{"original_path", planned.original},
+                                        {"path", planned.relative.native()},
+                                        {"size", planned.size},
+                                        {"stored", stored.native()}});
+    progress.bytes_processed += planned.size;
+    if (tell) tell(progress);
+  }
+  if (!errors.empty()) throw copy_error(errors, plan.size(), first_error);
+
+  const size_t count = files.size();
+  backup->commit(describe(session_id, folder, std::move(files)));
+  backup.reset();
+  log_info("Created sort backup: {} files, {}", count, human_size(progress.total_bytes));
+  prune_backup_root(backups_root_dir(), place);
+  return {.state = State::kCreated, .folder = place, .is_new = is_new};
+}
+
+PresortBackup backup_with_history(Database& db, const std::string& session_id, const fs::path& folder,
+                                  const std::vector<fs::path>& files, std::optional<uint64_t> limit,
+                                  const Run& run, const BackupProgressSink& tell) {
+  std::vector<FileOperation> earlier;
+  try {
+    earlier = list_session_operations(db, session_id);
+  } catch (const DatabaseError& error) {
+    throw BackupError(fmt::format("Could not read earlier moves for this backup: {}", error.what()));
+  }
+  std::map<fs::path, fs::path> originals;  // By where the files are now.
+  for (const FileOperation& operation : earlier) {
+    if (operation.undone) continue;
+    const auto moved_before = originals.extract(operation.source_path);
+    originals.insert_or_assign(operation.target_path,
+                               moved_before ? moved_before.mapped() : fs::path(operation.source_path));
+  }
+  for (const fs::path& file : files) originals.try_emplace(file, file);
+
+  std::vector<BackupSource> sources;
+  for (const auto& [current, original] : originals) sources.push_back({current, original});
+  return create_presort_backup(session_id, folder, sources, limit, run, tell);
+}
+
+void drop_new_backup(const PresortBackup& backup) {
+  std::error_code ignored;
+  if (backup.is_new) fs::remove_all(backup.folder, ignored);
+}
+
+}  // namespace quorva

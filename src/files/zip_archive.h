@@ -1,0 +1,48 @@
+// Reads zip archives, each file in pieces.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/clock.h"
+#include "base/error.h"
+
+struct zip;
+
+namespace quorva {
+
+// The archive can't be opened, is none or is damaged.
+class ZipError : public Error {
+ public:
+  using Error::Error;
+};
+
+class ZipArchive {
+ public:
+  explicit ZipArchive(const std::filesystem::path& file);  // All of these throw ZipError.
+
+  struct Entry {
+    uint64_t index = 0;
+    std::string name;
+    uint64_t size = 0;
+    std::optional<WallTime> modified;
+    std::optional<uint32_t> rights;  // Only of archives that were made on a system like this one.
+  };
+  uint64_t count() const;
+  Entry entry(uint64_t index) const;
+  std::optional<Entry> find(const std::string& name) const;
+
+  // Damaged content is an error, but pieces of it have been handed over by then.
+  void read(const Entry& entry, const std::function<void(std::string_view piece)>& take) const;
+  std::string read(const Entry& entry) const;  // For small ones.
+
+ private:
+  std::shared_ptr<zip> archive_;
+};
+
+}  // namespace quorva
