@@ -1,4 +1,4 @@
-// Accounts and sign-in by e-mail and password.
+// Accounts and sign-in by email and password.
 #include "service/calls.h"
 
 namespace quorva::service {
@@ -28,6 +28,17 @@ struct Profile {
   std::string email;
   std::string first_name;
   std::string last_name;
+  static const json::Record record;
+};
+
+struct Preferences {
+  std::optional<bool> marketing_email;
+  std::optional<bool> product_announcements;
+  static const json::Record record;
+};
+
+struct DeletionRequest {
+  std::string confirm;
   static const json::Record record;
 };
 
@@ -66,6 +77,42 @@ const json::Record NewNames::record{
     json::field("last_name", &NewNames::last_name),
 };
 
+const json::Record Preferences::record{
+    "Preferences",
+    json::field("marketing_email", &Preferences::marketing_email),
+    json::field("product_announcements", &Preferences::product_announcements),
+};
+const json::Record DeletionRequest::record{
+    "DeletionRequest",
+    json::field("confirm", &DeletionRequest::confirm),
+};
+
+constexpr const char* kTables = R"(
+  CREATE TABLE IF NOT EXISTS preferences (
+    account TEXT PRIMARY KEY REFERENCES accounts (id) ON DELETE CASCADE,
+    marketing_email INTEGER,
+    product_announcements INTEGER
+  );
+)";
+
+// What is not given stays as it is.
+Preferences change_preferences(const Connection& db, const std::string& account, const Preferences& given) {
+  return *db.first(
+      "INSERT INTO preferences (account, marketing_email, product_announcements) VALUES (?, ?, ?) "
+      "ON CONFLICT (account) DO UPDATE SET "
+      "marketing_email = coalesce(excluded.marketing_email, marketing_email), "
+      "product_announcements = coalesce(excluded.product_announcements, product_announcements) "
+      "RETURNING marketing_email, product_announcements",
+      [](const Row& row) {
+        const auto choice = [&](int column) {
+          const auto stored = row.maybe_integer(column);
+          return stored ? std::optional(*stored != 0) : std::nullopt;
+        };
+        return Preferences{choice(0), choice(1)};
+      },
+      account, given.marketing_email, given.product_announcements);
+}
+
 Reply profile_reply(const Account& account) {
   return json_reply(Profile{account.id, account.email, account.first_name, account.last_name});
 }
@@ -73,6 +120,9 @@ Reply profile_reply(const Account& account) {
 }  // namespace
 
 void add_account_calls(Server& server, Office& office) {
+  Connection(office.database).batch(kTables);
+  server.post("/api/v2/auth/resolve/",
+              [](const Request&) { return Reply{.body = R"({"auth_method":"password"})"}; });
   server.post_slow("/api/v2/auth/register/", [&](const Request& request) {
     const auto wanted = request.read<NewAccount>();
     return json_reply(office.sign_ins.start(
@@ -91,6 +141,15 @@ void add_account_calls(Server& server, Office& office) {
     return Reply{.body = R"({"status":"signed_out"})"};
   });
 
+  server.remove("/api/v2/auth/account/", [&](const Request& request) {
+    const std::string id = office.caller(request).id;
+    if (request.read<DeletionRequest>().confirm != "DELETE") {
+      throw Refusal(400, "An account is deleted only when that is confirmed.");
+    }
+    office.accounts.remove(id);
+    return Reply{.body = R"({"status":"deleted"})"};
+  });
+
   server.get("/api/v2/users/me",
              [&](const Request& request) { return profile_reply(office.caller(request)); });
   server.patch("/api/v2/users/me", [&](const Request& request) {
@@ -98,6 +157,10 @@ void add_account_calls(Server& server, Office& office) {
     const auto names = request.read<NewNames>();
     office.accounts.rename(id, names.first_name, names.last_name);
     return profile_reply(office.accounts.find(id).value());
+  });
+  server.post("/api/v2/users/me/preferences", [&](const Request& request) {
+    const std::string id = office.caller(request).id;
+    return json_reply(change_preferences(office.database, id, request.read<Preferences>()));
   });
 }
 

@@ -32,7 +32,7 @@ constexpr const char* kTables = R"(
 )";
 
 constexpr size_t kShortestPassword = 8;
-constexpr size_t kLongestText = 254;  // Of an e-mail address, and more than enough for a name.
+constexpr size_t kLongestText = 254;  // Of an email address, and more than enough for a name.
 constexpr int64_t kFreeAttempts = 5;
 constexpr int64_t kFirstPause = 60;
 constexpr int64_t kLongestPause = 60 * 60;
@@ -82,7 +82,7 @@ Account Accounts::create(const std::string& email, const std::string& password, 
                          const std::string& last_name) {
   const Account account{random_uuid(), plain_email(email), std::string(trim(first_name)),
                         std::string(trim(last_name))};
-  if (!is_email(account.email)) throw Refusal(400, "Please enter a whole e-mail address.");
+  if (!is_email(account.email)) throw Refusal(400, "Please enter a whole email address.");
   if (std::max(first_name.size(), last_name.size()) > kLongestText) {
     throw Refusal(400, "Please enter a shorter name.");
   }
@@ -94,7 +94,7 @@ Account Accounts::create(const std::string& email, const std::string& password, 
       "?) "
       "ON CONFLICT (email) DO NOTHING",
       account.id, account.email, hash, account.first_name, account.last_name, stored_now());
-  if (!is_new) throw Refusal(409, "This e-mail address already has an account. Please sign in.");
+  if (!is_new) throw Refusal(409, "This email address already has an account. Please sign in.");
   return account;
 }
 
@@ -106,9 +106,8 @@ Account Accounts::check_password(const std::string& given_email, const std::stri
   const bool is_right = is_password(password, hash.value_or(nobodys_password()));
 
   const Connection db(database_);
-  const auto account =
-      db.first(std::string("SELECT ") + kColumns + " FROM accounts WHERE email = ?", read_account, email);
-  if (!is_right || !account) throw Refusal(401, "The e-mail address or the password is wrong.");
+  const auto account = find_email(email);
+  if (!is_right || !account) throw Refusal(401, "The email address or the password is wrong.");
   db.run("DELETE FROM password_attempts WHERE email = ?", email);
   return *account;
 }
@@ -152,6 +151,11 @@ void Accounts::set_password(const std::string& id, const std::string& password) 
 std::optional<Account> Accounts::find(const std::string& id) const {
   return Connection(database_).first(std::string("SELECT ") + kColumns + " FROM accounts WHERE id = ?",
                                      read_account, id);
+}
+
+std::optional<Account> Accounts::find_email(const std::string& email) const {
+  return Connection(database_).first(std::string("SELECT ") + kColumns + " FROM accounts WHERE email = ?",
+                                     read_account, plain_email(email));
 }
 
 void Accounts::rename(const std::string& id, const std::optional<std::string>& first_name,

@@ -1,10 +1,13 @@
-// All that the service answers. Each file ending in "_calls.cpp" holds one of these, with its tables.
+// All that the service answers. Each file whose name ends in "_calls.cpp" brings some of it, with its tables.
 #pragma once
 
+#include <filesystem>
 #include <memory>
+#include <optional>
 
 #include "db/database.h"
 #include "service/accounts.h"
+#include "service/identity.h"
 #include "service/server.h"
 #include "service/sign_ins.h"
 
@@ -12,21 +15,34 @@ namespace quorva::service {
 
 // What the calls work with. Lives as long as the server answers.
 struct Office {
-  explicit Office(std::shared_ptr<Database> database)
-      : database(std::move(database)), accounts(this->database), sign_ins(this->database, accounts) {}
+  explicit Office(const std::filesystem::path& folder);
 
-  std::shared_ptr<Database> database;
+  const std::filesystem::path folder;
+  const std::shared_ptr<Database> database;
   Accounts accounts;
   SignIns sign_ins;
+  Identity identity;
 
   Account caller(const Request& request) const { return sign_ins.account_of(request.bearer()); }
+
+  // Models and usage events serve people who are not signed in, too. Their device shows a token with its own
+  // key, which proves no more than that it is the same device as before.
+  struct Caller {
+    std::optional<std::string> account;
+    std::optional<std::string> device;
+  };
+  Caller account_or_device(const Request& request) const;
 };
 
-void add_account_calls(Server& server, Office& office);
+void add_calls(Server& server, Office& office);
 
-inline void add_calls(Server& server, Office& office) {
-  server.get("/health", [](const Request&) { return Reply{.body = R"({"status":"ok"})"}; });
-  add_account_calls(server, office);
-}
+void add_account_calls(Server& server, Office& office);
+void add_browser_calls(Server& server, Office& office);
+void add_consent_calls(Server& server, Office& office);
+void add_event_calls(Server& server, Office& office);
+void add_identity_calls(Server& server, Office& office);
+void add_model_calls(Server& server, Office& office);
+void add_sort_calls(Server& server, Office& office);
+void add_team_calls(Server& server, Office& office);
 
 }  // namespace quorva::service

@@ -28,7 +28,7 @@ int run_service(const std::filesystem::path& folder) {
   std::filesystem::current_path("/");  // Or the folder where Quorva was started could not be unmounted.
   start_log_file(folder / "service.log");
   Life life(folder);
-  Office office(Database::open_bare(folder / "service.db"));
+  Office office(folder);
   Server server(kSocket, folder);
   add_calls(server, office);
   log_info("The service answers");

@@ -7,6 +7,7 @@
 
 #include "base/log.h"
 #include "base/panic.h"
+#include "base/query.h"
 #include "base/text.h"
 #include "bridge/workers.h"
 #include "os/file_store.h"
@@ -36,20 +37,17 @@ Reply refusal_reply(unsigned status, const std::string& sentence, const std::str
   return {.status = status, .body = json::to_json_string(json::Value(std::move(body)))};
 }
 
-void add_fields(GHashTable* table, Fields& fields) {
-  GHashTableIter entries;
-  gpointer name, value;
-  g_hash_table_iter_init(&entries, table);
-  while (g_hash_table_iter_next(&entries, &name, &value)) {
-    fields[static_cast<const char*>(name)] = value ? static_cast<const char*>(value) : "";
-  }
+Fields read_fields(std::string_view text) {
+  Fields fields;
+  for (auto& [name, value] : read_query(text)) fields[std::move(name)] = to_valid_utf8(value);
+  return fields;
 }
 
 }  // namespace
 
-std::string Request::header(std::string_view name) const {
-  const auto found = headers.find(name);
-  return found == headers.end() ? "" : found->second;
+std::string value_of(const Fields& fields, std::string_view name) {
+  const auto found = fields.find(name);
+  return found == fields.end() ? "" : found->second;
 }
 
 std::string Request::bearer() const {
@@ -64,16 +62,7 @@ void Request::refuse_body(const json::ReadError& error) {
 }
 
 Fields Request::form() const {
-  Fields fields;
-  if (header("content-type").starts_with("application/json")) {
-    for (const auto& [name, value] : read<json::Value::Object>()) {
-      if (const auto* text = value.get<std::string>()) fields[name] = *text;
-    }
-  } else if (GHashTable* table = soup_form_decode(body.c_str())) {
-    add_fields(table, fields);
-    g_hash_table_unref(table);
-  }
-  return fields;
+  return read_fields(body);
 }
 
 struct Server::Door {
@@ -104,12 +93,14 @@ struct Server::Door {
     g_main_loop_unref(loop);
   }
 
-  void take(SoupServerMessage* message, const char* path, GHashTable* query) {
+  void take(SoupServerMessage* message, const char* path) {
     last_call = steady_now();
     const std::string method = soup_server_message_get_method(message);
     Request request;
     request.path = path;
-    if (query) add_fields(query, request.query);
+    const char* query = g_uri_get_query(soup_server_message_get_uri(message));
+    request.query_text = query ? query : "";
+    request.query = read_fields(request.query_text);
     soup_message_headers_foreach(
         soup_server_message_get_request_headers(message),
         [](const char* name, const char* value, gpointer headers) {
@@ -250,8 +241,8 @@ Server::Server(int listening_socket, std::filesystem::path folder) : door_(std::
   g_object_unref(socket);
   soup_server_add_handler(
       door_->soup, nullptr,
-      [](SoupServer*, SoupServerMessage* message, const char* path, GHashTable* query, gpointer door) {
-        static_cast<Door*>(door)->take(message, path, query);
+      [](SoupServer*, SoupServerMessage* message, const char* path, GHashTable*, gpointer door) {
+        static_cast<Door*>(door)->take(message, path);
       },
       door_.get(), nullptr);
 }

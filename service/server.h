@@ -25,15 +25,17 @@
 namespace quorva::service {
 
 using Fields = std::map<std::string, std::string, std::less<>>;
+std::string value_of(const Fields& fields, std::string_view name);  // Empty when there is none.
 
 struct Request {
   std::string path;
+  std::string query_text;          // As it stands behind the "?".
   std::vector<std::string> parts;  // What stands in the path where the route has "<...>".
   Fields query;
   Fields headers;  // By their names in lower case.
   std::string body;
 
-  std::string header(std::string_view name) const;
+  std::string header(std::string_view name) const { return value_of(headers, name); }
   std::string bearer() const;  // The token that the caller shows, or an empty text.
 
   // The body as the record that the call takes. Throws Refusal.
@@ -45,7 +47,7 @@ struct Request {
       refuse_body(error);
     }
   }
-  Fields form() const;  // The fields of a page's form, or the texts of a JSON object.
+  Fields form() const;  // The fields of a page's form.
 
  private:
   [[noreturn]] static void refuse_body(const json::ReadError& error);

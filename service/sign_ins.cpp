@@ -60,7 +60,6 @@ const json::Record TokenReply::record{
     json::field("refresh_token", &TokenReply::refresh_token),
     json::field("token_type", &TokenReply::token_type),
     json::field("expires_in", &TokenReply::expires_in),
-    json::field("id_token", &TokenReply::id_token).omit_empty(),
 };
 
 SignIns::SignIns(std::shared_ptr<Database> database, const Accounts& accounts)

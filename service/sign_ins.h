@@ -20,7 +20,6 @@ struct TokenReply {
   std::string refresh_token;
   std::string token_type = "Bearer";
   uint64_t expires_in = 0;
-  std::optional<std::string> id_token = {};
   static const json::Record record;
 };
 

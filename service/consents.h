@@ -1,0 +1,22 @@
+// What people have agreed to, kept so that it can be shown later.
+#pragma once
+
+#include <string>
+
+#include "db/database.h"
+#include "json/record.h"
+
+namespace quorva::service {
+
+struct Consent {
+  std::string consent_type;  // "terms_of_service"
+  std::string consent_version;
+  std::string consent_text_hash;  // SHA-256 of what the person has read.
+  std::string app_version;
+  std::string platform;
+  static const json::Record record;
+};
+
+void record_consent(const Connection& db, const std::string& account, const Consent& consent);
+
+}  // namespace quorva::service
