@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "app/installation.h"
+#include "app/own_service.h"
 #include "app/trial_count.h"
 #include "app/watcher_status.h"
 #include "base/error.h"
@@ -53,6 +54,7 @@ void add_system_commands(CommandTable& table) {
   });
   // A browser may take a moment to start, and no other command waits for that.
   table.urgent("open_url", {"url"}, [](std::string url) { open_url(url); });
+  table.quick("get_password_reset_url", {}, [] { return password_reset_url(); });
   table.quick("get_watcher_status", {"watcher"}, [](WatcherState& watcher) { return watcher.counters(); });
 }
 

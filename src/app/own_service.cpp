@@ -13,6 +13,7 @@
 #include <condition_variable>
 #include <mutex>
 
+#include "base/bytes.h"
 #include "base/log.h"
 #include "base/thread.h"
 #include "net/endpoints.h"
@@ -29,6 +30,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
+constexpr const char* kFolder = "service";
 constexpr const char* kPagesAddress = "pages_address";
 
 // A service that dies soon after its start is started again in growing pauses.
@@ -141,7 +143,7 @@ struct OwnService::Keeper {
 };
 
 OwnService::OwnService(const fs::path& data_folder, fs::path program)
-    : keeper_(std::make_shared<Keeper>(data_folder / "service", std::move(program))) {
+    : keeper_(std::make_shared<Keeper>(data_folder / kFolder, std::move(program))) {
   keeper_->find_or_open_address();
   std::error_code ignored;
   fs::remove(keeper_->folder / kPagesAddress, ignored);
@@ -176,6 +178,14 @@ std::unique_ptr<OwnService> start_own_service() {
       std::make_unique<OwnService>(data_folder(), program_file().replace_filename("quorva-service"));
   set_service_address(service->address());
   return service;
+}
+
+std::string password_reset_url() {
+  const std::string page = address_of(Endpoint::kService) + "/auth/reset";
+  if (is_service_elsewhere()) return page;
+  const std::string code = base64url(random_bytes(32));
+  write_file(data_folder() / kFolder / "reset_code", code);
+  return page + "?code=" + code;
 }
 
 }  // namespace quorva

@@ -32,4 +32,9 @@ class OwnService {
 // Starts it and tells the rest of the program where it is; nothing when another service is to be used.
 std::unique_ptr<OwnService> start_own_service();
 
+// The page on which the person chooses a new password. There is no email that could prove who they are;
+// instead the address holds a code for one use, which only this user's Quorva can leave in the service's
+// folder.
+std::string password_reset_url();
+
 }  // namespace quorva

@@ -4,8 +4,9 @@
 //   await quorva.call("save_setting", { key: "a", value: "b" });
 //   expect(await quorva.quit()).toBe(0);
 import { execFileSync, spawn } from "node:child_process";
-import { mkdtempSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, rmSync } from "node:fs";
 import { createInterface } from "node:readline";
+import { setTimeout as sleep } from "node:timers/promises";
 import { onTestFinished } from "vitest";
 import type { Commands } from "../../ui/generated/commands";
 
@@ -16,8 +17,19 @@ export type Quorva = Awaited<ReturnType<typeof startQuorva>>;
 
 export function makeHome(): string {
   const home = mkdtempSync("/tmp/quorva-program-");
-  onTestFinished(() => rmSync(home, { recursive: true, force: true, maxRetries: 9 }));
+  onTestFinished(() => removeHome(home));
   return home;
+}
+
+// The service that Quorva has started ends with its folder, but may still write until then.
+export async function removeHome(home: string) {
+  while (existsSync(home)) {
+    try {
+      rmSync(home, { recursive: true });
+    } catch {
+      await sleep(50);
+    }
+  }
 }
 
 export function environmentOf(home: string) {

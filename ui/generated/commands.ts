@@ -13,6 +13,7 @@ export interface Commands {
   get_install_location: { args: None; result: InstallLocation };
   get_ollama_tokens_per_sec: { args: None; result: number | null };
   get_os_info: { args: None; result: OsInfo };
+  get_password_reset_url: { args: None; result: string };
   get_setting: { args: { key: string }; result: string | null };
   get_watcher_status: { args: None; result: WatcherStatus };
   is_app_store_build: { args: None; result: boolean };

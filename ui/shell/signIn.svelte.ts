@@ -118,6 +118,13 @@ export class SignIn {
     await this.open(service + path);
   }
 
+  async resetPassword() {
+    this.error = "";
+    await call("get_password_reset_url")
+      .then((url) => call("open_url", { url }))
+      .catch((failure) => (this.error = errorText(failure)));
+  }
+
   cancel() {
     this.track("auth_handoff_cancelled");
     this.stop();
