@@ -68,7 +68,6 @@ class SetUp {
   void stay_hidden_after_login();
   void set_up_tray();
   void show_main_window();
-  void set_up_shortcut();
   void set_up_links();
   void answer_calls();
 
@@ -105,7 +104,7 @@ const SetUp::Step SetUp::kSteps[] = {
     {"dialog hook", kWhenItsRoomIsBuilt},
     {"tray", &SetUp::set_up_tray},
     {"main window", &SetUp::show_main_window},
-    {"shortcut", &SetUp::set_up_shortcut},
+    {"shortcut of the quick search", kWhenItsRoomIsBuilt},
     {"links", &SetUp::set_up_links},
     {"ready", &SetUp::answer_calls},
 };
@@ -259,10 +258,6 @@ void SetUp::set_up_tray() {
 
 void SetUp::show_main_window() {
   if (!app_.launch_.at_login()) app_.desktop_.show_window("main");
-}
-
-void SetUp::set_up_shortcut() {
-  app_.desktop_.set_up_shortcut();
 }
 
 void SetUp::set_up_links() {

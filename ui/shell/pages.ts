@@ -10,6 +10,7 @@ export interface Page {
   icon: IconName;
   place: "top" | "bottom";
   load: () => Promise<{ default: Component }>;
+  help?: { title: TextKey; body: TextKey }; // What it is good for, in the help.
 }
 
 export const pages: Page[] = [
@@ -19,6 +20,7 @@ export const pages: Page[] = [
     icon: "wand",
     place: "top",
     load: () => import("../pages/first/FirstPage.svelte"),
+    help: { title: "uiux.help.sortTitle", body: "uiux.help.sortBody" },
   },
   {
     path: "/settings",
@@ -28,6 +30,9 @@ export const pages: Page[] = [
     load: () => import("../pages/settings/SettingsPage.svelte"),
   },
 ];
+
+// One of them alone would be no help: its page says it too.
+export const helpfulPages = pages.filter(({ help }) => help);
 
 export function findPage(path: string): Page | undefined {
   return pages.find((page) => page.path === path);
