@@ -20,23 +20,23 @@ enum class Moved { kAnything, kWholeFolder };
 
 // Where the next operation from exactly this path led.
 std::optional<Place> next_move(const Connection& db, std::string_view path, std::string_view since,
-                               Moved moved) {
+                               Moved moved, UndoneMoves undone = UndoneMoves::kPassedOver) {
   static const std::string sql = fmt::format(
       R"sql(
         SELECT target_path, created_at
         FROM file_operations
-        WHERE {} AND undone = 0 AND created_at > ?2 AND (?3 OR operation_type = 'folder_move')
+        WHERE {} AND (undone = 0 OR ?4) AND created_at > ?2 AND (?3 OR operation_type = 'folder_move')
         ORDER BY +created_at LIMIT 1)sql",
       holds_path("source_path"));
   const auto read = [](const Row& row) { return Place{row.text(0), row.text(1)}; };
-  return db.first(sql, read, path, since, moved == Moved::kAnything);
+  return db.first(sql, read, path, since, moved == Moved::kAnything, undone == UndoneMoves::kFollowed);
 }
 
 // Where a file went next, by its own move or with a folder above it.
-std::optional<Place> next_place(const Connection& db, const Place& place) {
-  std::optional<Place> next = next_move(db, place.path, place.since, Moved::kAnything);
+std::optional<Place> next_place(const Connection& db, const Place& place, UndoneMoves undone) {
+  std::optional<Place> next = next_move(db, place.path, place.since, Moved::kAnything, undone);
   for (std::string_view folder : folder_ancestors(place.path)) {
-    std::optional<Place> carried = next_move(db, folder, place.since, Moved::kWholeFolder);
+    std::optional<Place> carried = next_move(db, folder, place.since, Moved::kWholeFolder, undone);
     if (!carried || (next && next->since <= carried->since)) continue;
     carried->path += place.path.substr(folder.size());
     next = std::move(carried);
@@ -107,11 +107,11 @@ const json::Record HistoryStep::record{
 };
 
 std::optional<std::string> trace_file_current_location(const Connection& db, std::string_view path,
-                                                       std::string_view since) {
+                                                       std::string_view since, UndoneMoves undone) {
   const std::string start = ledger_path(path);
   Place place{start, std::string(since)};
   int moves = 0;
-  while (std::optional<Place> next = next_place(db, place)) {
+  while (std::optional<Place> next = next_place(db, place, undone)) {
     place = std::move(*next);
     if (++moves > kMostMoves) {
       log_warn("trace_file_current_location: hop cap hit tracing {}, stopping at {}", start, place.path);

@@ -4,7 +4,9 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <vector>
 
+#include "bridge/events.h"
 #include "files/running_operations.h"
 #include "json/record.h"
 
@@ -35,6 +37,7 @@ struct InterruptedUndo {
   static const json::Record record;
 };
 
+// How far the undo is that runs now.
 struct RunningUndo {
   UndoKind kind = UndoKind::kSession;
   std::string task_id;
@@ -43,8 +46,48 @@ struct RunningUndo {
   uint64_t elapsed_ms = 0;
   uint64_t processed = 0;
   uint64_t total = 0;
-  std::string stage;  // "starting", "searching" or "restoring".
+  std::string stage;  // "starting", "searching", "restoring", "cleaning_up" or "finishing".
   uint64_t since_progress_ms = 0;
+  static const json::Record record;
+};
+
+struct UndoProgress {
+  std::string task_id;
+  std::string phase;  // "checking", "searching" or "restoring".
+  uint64_t processed = 0;
+  uint64_t total = 0;
+  static const json::Record record;
+};
+inline constexpr Event<UndoProgress> kUndoProgress{"undo-progress"};
+
+// An undo has begun, or the one that ran has ended and others may begin. Then only `running` is told.
+struct UndoRunChange {
+  bool running = false;
+  std::optional<UndoKind> kind;
+  std::optional<std::string> task_id;
+  std::optional<std::optional<std::string>> session_id;
+  std::optional<std::string> started_at;
+  std::optional<uint64_t> elapsed_ms;
+  std::optional<uint64_t> processed;
+  std::optional<uint64_t> total;
+  std::optional<std::string> stage;
+  std::optional<uint64_t> since_progress_ms;
+  static const json::Record record;
+};
+inline constexpr Event<UndoRunChange> kUndoRunChanged{"undo-run-changed"};
+
+struct UndoResult {
+  std::string undo_session_id;
+  bool cancelled = false;
+  uint32_t files_restored = 0;
+  uint32_t files_skipped = 0;
+  uint32_t files_already_deleted = 0;  // From _Duplicates. They count as skipped, too.
+  uint32_t files_failed = 0;
+  uint32_t files_traced = 0;  // Found somewhere else than where the run had put them.
+  uint32_t directories_removed = 0;
+  std::vector<std::string> errors;
+  uint64_t duration_ms = 0;
+  std::string status_message;
   static const json::Record record;
 };
 

@@ -7,9 +7,8 @@
 #include "db/session_history.h"
 #include "db/sort_sessions.h"
 #include "files/fingerprint.h"
-#include "history/ledger_run.h"
 #include "tests/files/disk_calls.h"
-#include "tests/history/folder_test_base.h"
+#include "tests/history/undo_test_base.h"
 
 namespace quorva {
 namespace {
@@ -17,14 +16,8 @@ namespace {
 namespace fs = std::filesystem;
 using testing::ElementsAre;
 
-class RecoveryTest : public FolderTestBase {
+class RecoveryTest : public UndoTestBase {
  protected:
-  void start_again() {
-    db = Database::open(sandbox_ / "quorva.db", {});
-    recover_interrupted_runs(*db);
-    reconcile_interrupted_sessions(db);
-  }
-
   // What had been written ahead when the program was killed.
   void plan(std::string_view session, const fs::path& from, const fs::path& to, const char* kind = "move") {
     const auto mark = file_content_fingerprint(folder / from).value();
@@ -37,41 +30,65 @@ class RecoveryTest : public FolderTestBase {
                            .file_size = mark.size,
                            .file_hash = mark.hash});
   }
-  void move_by_hand(const fs::path& from, const fs::path& to) {
-    fs::create_directories((folder / to).parent_path());
-    fs::rename(folder / from, folder / to);
+
+  void put_files() {
+    fs::remove_all(folder);
+    for (const char* file : {"a", "b", "c", "docs/d"}) put(file, file);
+    put("x/b", "older");
   }
+  const Moves moves = {{"a", "y/z/a"}, {"b", "x/b"}, {"c", "b"}, {"docs", "papers"}};
 };
 
-TEST_F(RecoveryTest, WhateverStepTheProgramDiesAtHistoryTellsWhatMoved) {
-  for (const DiskKind& disk : {DiskKind{}, DiskKind{.has_two_volumes = true}}) {
+constexpr DiskKind kDisks[] = {{}, {.has_two_volumes = true}};
+
+TEST_F(RecoveryTest, WhateverStepASortDiesAtHistoryTellsWhatMoved) {
+  for (const DiskKind& disk : kDisks) {
     for (int step = 1;; ++step) {
-      fs::remove_all(folder);
-      for (const char* file : {"a", "b", "c"}) put(file, file);
-      put("x/b", "older");
-      const bool died = dies_at(step, disk, [&] {
-        auto own = Database::open(sandbox_ / "quorva.db", {});
-        LedgerRun run(*own, {.id = "run", .folder = folder, .prompt = {}});
-        const auto move = [&](const char* from, const char* to) {
-          return LedgerMove{.from = folder / from, .to = folder / to};
-        };
-        run.move_all({move("a", "y/z/a"), move("b", "x/b"), move("c", "b")}, {}, [](size_t, const auto&) {});
-      });
+      SCOPED_TRACE(step);
+      put_files();
+      const std::vector<std::string> before = tree();
+      const bool died =
+          dies_at(step, disk, [&] { sort(*Database::open(sandbox_ / "quorva.db", {}), moves); });
       start_again();
 
       std::vector<std::string> expected = {"x/b: older"};
-      const std::vector<std::string> rows = this->rows("run");
-      const auto has = [&](const char* row) { return std::ranges::count(rows, row) == 1; };
-      expected.push_back(has("a -> y/z/a") ? "y/z/a: a" : "a: a");
-      expected.push_back(has("b -> x/b (1)") ? "x/b (1): b" : "b: b");
-      expected.push_back(has("c -> b") ? "b: c" : "c: c");
+      const auto session = list_undoable_sessions(db);
+      const std::vector<std::string> rows = session ? this->rows(session->id) : std::vector<std::string>();
+      const auto add = [&](const char* row, const char* if_moved, const char* if_not) {
+        expected.push_back(std::ranges::count(rows, row) == 1 ? if_moved : if_not);
+      };
+      add("a -> y/z/a", "y/z/a: a", "a: a");
+      add("b -> x/b (1)", "x/b (1): b", "b: b");
+      add("c -> b", "b: c", "c: c");
+      add("docs -> papers", "papers/d: docs/d", "docs/d: docs/d");
       std::ranges::sort(expected);
-      EXPECT_EQ(tree(), expected) << "step " << step;
-      EXPECT_EQ(get_session_status(db, "run"), rows.empty() ? std::nullopt : std::optional("completed"));
-      EXPECT_EQ(get_created_folders(db, "run").size(), has("a -> y/z/a") ? 2 : 0);
+      EXPECT_EQ(tree(), expected);
+      if (session) EXPECT_EQ(undo(session->id).files_restored, rows.size());
+      EXPECT_EQ(tree(), before);
       Connection(db).batch("DELETE FROM sort_sessions");
       if (died) continue;
-      EXPECT_EQ(rows.size(), 3u);
+      EXPECT_GT(step, 10);
+      break;
+    }
+  }
+}
+
+TEST_F(RecoveryTest, WhateverStepAnUndoDiesAtTheNextOneFinishesIt) {
+  for (const DiskKind& disk : kDisks) {
+    for (int step = 1;; ++step) {
+      SCOPED_TRACE(step);
+      put_files();
+      const std::vector<std::string> before = tree();
+      const std::string session = sort(moves);
+      const bool died = dies_at(step, disk, [&] {
+        const auto own = Database::open(sandbox_ / "quorva.db", {});
+        rollback_session_via_undo(*own, session);
+      });
+      start_again();
+      if (get_session_status(db, session) != "undone") EXPECT_EQ(undo(session).files_restored, moves.size());
+      EXPECT_EQ(tree(), before);
+      EXPECT_EQ(get_session_status(db, session), "undone");
+      if (died) continue;
       EXPECT_GT(step, 10);
       break;
     }

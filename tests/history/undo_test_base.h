@@ -1,0 +1,59 @@
+// A person's folder that is sorted and put back.
+#pragma once
+
+#include <stdlib.h>
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "base/bytes.h"
+#include "db/sort_sessions.h"
+#include "history/ledger_run.h"
+#include "history/recovery.h"
+#include "history/undo_session.h"
+#include "tests/history/folder_test_base.h"
+
+namespace quorva {
+
+class UndoTestBase : public FolderTestBase {
+ protected:
+  UndoTestBase() { setenv("HOME", sandbox_.path().c_str(), 1); }
+
+  using Moves = std::vector<std::pair<std::string, std::string>>;
+  // Answers the entry of History.
+  std::string sort(const Moves& moves, std::string operation = "move") {
+    return sort(*db, moves, std::move(operation));
+  }
+  std::string sort(Database& own, const Moves& moves, std::string operation = "move") {
+    LedgerRun run(own,
+                  {.id = random_uuid(), .folder = folder, .prompt = {}, .operation = std::move(operation)});
+    std::vector<LedgerMove> planned;
+    for (const auto& [from, to] : moves) planned.push_back({.from = folder / from, .to = folder / to});
+    run.move_all(planned, {}, [](size_t, const LedgerMoveResult& result) { EXPECT_EQ(result.reason, ""); });
+    return run.close().session_id;
+  }
+
+  // With the same answer for every file.
+  UndoResult undo(const std::string& session, std::optional<std::string> action = {},
+                  const quorva::Run& run = {}) {
+    std::vector<ConflictResolution> resolutions;
+    for (const FileOperation& operation : list_session_operations(db, session)) {
+      if (action) resolutions.push_back({operation.id, *action});
+    }
+    UndoContext context = undo_search_roots(run, {});
+    return undo_session(*db, session, resolutions, context);
+  }
+
+  void move_by_hand(const std::filesystem::path& from, const std::filesystem::path& to) {
+    std::filesystem::create_directories((folder / to).parent_path());
+    std::filesystem::rename(folder / from, folder / to);
+  }
+  void start_again() {
+    db = Database::open(sandbox_ / "quorva.db", {});
+    recover_interrupted_runs(*db);
+    reconcile_interrupted_sessions(db);
+  }
+};
+
+}  // namespace quorva
