@@ -1,4 +1,7 @@
-# Writes the C++ file OUTPUT that holds every file below FOLDER. Run by cmake/pages.cmake.
+# Writes the C++ file OUTPUT that holds every file below FOLDER; the function NAME answers them.
+if(NOT NAME)
+  set(NAME embedded_files)
+endif()
 file(GLOB_RECURSE files RELATIVE ${FOLDER} ${FOLDER}/*)
 set(number 0)
 foreach(file ${files})
@@ -8,8 +11,9 @@ foreach(file ${files})
   math(EXPR number "${number} + 1")
 endforeach()
 
-file(WRITE ${OUTPUT} "#include \"pages/embedded_files.h\"
+file(WRITE ${OUTPUT} "#include \"base/embedded_file.h\"
 
+#include <span>
 #include <vector>
 
 asm(R\"(.pushsection .rodata
@@ -18,7 +22,7 @@ ${bytes}.popsection)\");
 ${names}
 namespace quorva {
 
-std::span<const EmbeddedFile> embedded_files() {
+std::span<const EmbeddedFile> ${NAME}() {
   static const std::vector<EmbeddedFile> files{
 ${rows}  };
   return files;

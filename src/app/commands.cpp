@@ -6,6 +6,7 @@
 #include "app/own_service.h"
 #include "app/trial_count.h"
 #include "app/watcher_status.h"
+#include "assistant/commands.h"
 #include "base/error.h"
 #include "bridge/commands.h"
 #include "db/encryption.h"
@@ -85,6 +86,7 @@ void add_app_commands(App& app) {
   add_trial_commands(table);
   add_model_commands(table);
   add_file_commands(table);
+  add_assistant_commands(table);
   add_sort_commands(table);
 }
 

@@ -11,6 +11,7 @@
 #include <chrono>
 #include <string>
 #include <string_view>
+#include <type_traits>
 
 #include "base/task.h"
 #include "json/record.h"
@@ -36,7 +37,7 @@ class Events {
 };
 
 template <class Payload>
-void report(const Run& run, Event<Payload> event, Payload payload,
+void report(const Run& run, Event<Payload> event, std::type_identity_t<Payload> payload,
             std::chrono::milliseconds at_most_every = std::chrono::milliseconds{0}) {
   run.report(
       event.name, [payload = std::move(payload)] { return json::to_json_string(payload); }, at_most_every);

@@ -8,8 +8,13 @@ export type None = Record<string, never>;
 export interface Commands {
   can_self_update: { args: None; result: SelfUpdateCheck };
   cancel_sort_task: { args: { taskId: string; reason?: string | null }; result: null };
+  chat_send_message: { args: { token: string; messages: ChatMessage[]; currentPage: string; pageContext?: string | null }; result: string };
+  chat_send_message_stream: { args: { token: string; messages: ChatMessage[]; currentPage: string; pageContext?: string | null }; result: null };
+  delete_chat_session: { args: { conversationId: string }; result: null };
   encrypt_database_cmd: { args: None; result: null };
   get_autostart: { args: None; result: boolean };
+  get_chat_conversation: { args: { conversationId: string }; result: StoredChatMessage[] };
+  get_chat_history: { args: { limit?: number | null; offset?: number | null }; result: ChatConversationSummary[] };
   get_install_location: { args: None; result: InstallLocation };
   get_ollama_tokens_per_sec: { args: None; result: number | null };
   get_os_info: { args: None; result: OsInfo };
@@ -30,6 +35,7 @@ export interface Commands {
   "plugin:window|start_dragging": { args: { window: string }; result: null };
   relaunch_for_update: { args: None; result: null };
   restore_from_backup: { args: { sessionId: string }; result: BackupRestoreReport };
+  save_chat_session: { args: { conversationId: string; title: string; pagePath?: string | null; messages: ChatMessage[] }; result: null };
   save_setting: { args: { key: string; value: string }; result: null };
   select_directory: { args: { defaultPath?: string | null; title?: string | null }; result: string };
   set_autostart: { args: { enabled: boolean }; result: boolean };
@@ -38,6 +44,9 @@ export interface Commands {
 }
 
 export interface Events {
+  "chat-done": string | null;
+  "chat-error": string;
+  "chat-token": string;
   "sort-progress": SortProgress;
   "trial-count-progress": TrialCountProgress;
 }
@@ -62,6 +71,20 @@ export interface BackupRestoreReport {
   files_restored: number;
   session_id: string;
   status_message: string;
+}
+
+export interface ChatConversationSummary {
+  id: string;
+  title: string;
+  pagePath: string | null;
+  messageCount: number;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export interface ChatMessage {
+  role: string;
+  content: string;
 }
 
 export interface InstallLocation {
@@ -104,6 +127,13 @@ export interface SortProgress {
   bytesProcessed?: number;
   totalBytes?: number;
   taskId?: string;
+}
+
+export interface StoredChatMessage {
+  id: string;
+  role: string;
+  content: string;
+  createdAt: string;
 }
 
 export interface TrialCountProgress {

@@ -1,0 +1,164 @@
+#include "assistant/chat_turns.h"
+
+#include <fmt/format.h>
+
+#include <chrono>
+
+#include "assistant/prompt.h"
+#include "base/log.h"
+#include "base/scrubber.h"
+#include "json/value.h"
+#include "net/endpoints.h"
+
+namespace quorva {
+namespace {
+
+using namespace std::chrono_literals;
+
+struct ChatRequest {
+  std::vector<ChatMessage> messages;
+  std::string current_page;
+  std::optional<std::string> page_context;
+  std::string system_context;
+  static const json::Record record;
+};
+const json::Record ChatRequest::record{
+    "ChatRequest",
+    json::field("messages", &ChatRequest::messages),
+    json::field("current_page", &ChatRequest::current_page),
+    json::field("page_context", &ChatRequest::page_context),
+    json::field("system_context", &ChatRequest::system_context),
+};
+
+struct ChatResponse {
+  std::string content;
+  static const json::Record record;
+};
+const json::Record ChatResponse::record{"ChatResponse", json::field("content", &ChatResponse::content)};
+
+void scrub(ChatTurn& turn) {
+  if (turn.page_context) turn.page_context = scrub_pii(*turn.page_context).text;
+}
+
+bool is_answered_by_own_model(const LLMService& models) {
+  const LLMStrategy strategy = models.current_llm_strategy();
+  return strategy == LLMStrategy::kLocalOllama || strategy == LLMStrategy::kByok;
+}
+
+LLMRequest own_model_request(const ChatTurn& turn) {
+  const AssistantPrompt prompt = assistant_system_prompt(turn.messages, turn.current_page, turn.page_context);
+  return {.task_type = TaskType::kPromptRecommend,
+          .system_prompt = prompt.system,
+          .user_prompt = prompt.user,
+          .max_tokens = 1024,
+          .temperature = 0.7f,
+          .response_format = ResponseFormat::kText,
+          .task_metadata = {}};
+}
+
+// `no_answer` is the text for when the service can't be reached.
+HttpResponse ask_service(const char* path, const ChatTurn& turn, const char* no_answer, const Run& run) {
+  const ChatRequest body{turn.messages, turn.current_page, turn.page_context, assistant_text()};
+  HttpRequest request = json_post(address_of(Endpoint::kService) + path, json::to_json_string(body));
+  request.headers.push_back(bearer(turn.token));
+  request.limits.idle = 180s;
+  try {
+    HttpResponse response = send(request, run);
+    if (response.status() == 429) throw Error("Rate limited — please wait a moment and try again.");
+    return response;
+  } catch (const HttpError& error) {
+    throw Error(fmt::format("{}: {}", no_answer, error.what()));
+  }
+}
+
+// Hands on what a line of the stream says. True when it was the last one.
+bool take_event(std::string_view line, const Run& run) {
+  json::Value event;
+  try {
+    event = json::parse(line);
+  } catch (const json::ReadError&) {
+    return false;
+  }
+  const auto text = [&](const char* key) {
+    const json::Value* const value = event.find(key);
+    return value ? value->get<std::string>() : nullptr;
+  };
+  if (const std::string* token = text("token")) report(run, kChatToken, *token);
+  if (const json::Value* done = event.find("done"); done && *done == json::Value(true)) {
+    const std::string* const id = text("message_id");
+    report(run, kChatDone, id ? std::optional(*id) : std::nullopt);
+    return true;
+  }
+  if (const std::string* error = text("error")) {
+    report(run, kChatError, *error);
+    throw Error(*error);
+  }
+  return false;
+}
+
+void stream_from_service(const ChatTurn& turn, const Run& run) {
+  HttpResponse response = ask_service("/api/v2/chat/stream/", turn, "Chat stream request failed", run);
+  if (!response.ok()) {
+    const std::string body = response.text_if_readable();
+    log_warn("Chat stream API error {}: {}", response.status_text(), scrub_pii(body).text);
+    throw Error(fmt::format("Chat stream failed ({}): {}", response.status_text(), body));
+  }
+  try {
+    while (const auto event = response.next_event()) {
+      if (take_event(*event, run)) return;
+    }
+  } catch (const HttpError& error) {
+    throw Error(fmt::format("Stream error: {}", error.what()));
+  }
+  report(run, kChatDone, std::nullopt);
+}
+
+void stream_from_own_model(LLMService& models, const ChatTurn& turn, const Run& run) {
+  const auto hand_on = [&](std::string_view piece) {
+    if (piece != kStreamEnd) report(run, kChatToken, std::string(piece));
+  };
+  try {
+    models.stream_llm_generate(own_model_request(turn), hand_on, run);
+  } catch (const LLMError& error) {
+    report(run, kChatError, error.what());
+    throw;
+  }
+  report(run, kChatDone, std::nullopt);
+}
+
+}  // namespace
+
+std::string chat_send_message(LLMService& models, ChatTurn turn, const Run& run) {
+  log_info("Chat: sending {} messages, current_page={}", turn.messages.size(), turn.current_page);
+  scrub(turn);
+  if (is_answered_by_own_model(models)) {
+    try {
+      return models.llm_generate(own_model_request(turn), run).content;
+    } catch (const LLMError& error) {
+      throw Error(fmt::format("Chat LLM error: {}", error.what()));
+    }
+  }
+
+  HttpResponse response = ask_service("/api/v2/chat/", turn, "Chat request failed", run);
+  if (!response.ok()) {
+    log_warn("Chat API error {}: {}", response.status_text(), scrub_pii(response.text_if_readable()).text);
+    throw Error(fmt::format("Chat request failed ({})", response.status_text()));
+  }
+  try {
+    return json::from_json<ChatResponse>(response.text()).content;
+  } catch (const Error& error) {
+    throw Error(fmt::format("Failed to parse chat response: {}", error.what()));
+  }
+}
+
+void chat_send_message_stream(LLMService& models, ChatTurn turn, const Run& run) {
+  log_info("Chat stream: sending {} messages, current_page={}", turn.messages.size(), turn.current_page);
+  scrub(turn);
+  if (is_answered_by_own_model(models)) {
+    stream_from_own_model(models, turn, run);
+  } else {
+    stream_from_service(turn, run);
+  }
+}
+
+}  // namespace quorva

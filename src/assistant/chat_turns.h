@@ -1,0 +1,33 @@
+// One turn of the assistant's chat: the person has written something, the assistant answers. The own model
+// answers through Ollama and the user's own key; otherwise Quorva's chat service does.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "bridge/events.h"
+#include "llm/chat_completion.h"
+#include "llm/service.h"
+
+namespace quorva {
+
+inline constexpr Event<std::string> kChatToken{"chat-token"};  // A piece of the answer.
+inline constexpr Event<std::optional<std::string>> kChatDone{
+    "chat-done"};                                              // The service's name for the answer.
+inline constexpr Event<std::string> kChatError{"chat-error"};  // It failed after it had begun.
+
+struct ChatTurn {
+  std::string token;  // The person's sign-in, for the service.
+  std::vector<ChatMessage> messages;
+  std::string current_page;
+  std::optional<std::string> page_context;  // What the page shows.
+};
+
+// Answers the whole text.
+std::string chat_send_message(LLMService& models, ChatTurn turn, const Run& run);
+
+// Reports the answer piece by piece.
+void chat_send_message_stream(LLMService& models, ChatTurn turn, const Run& run);
+
+}  // namespace quorva

@@ -1,0 +1,85 @@
+#include "assistant/commands.h"
+
+#include <fmt/format.h>
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "assistant/chat_turns.h"
+#include "db/chat_store.h"
+
+namespace quorva {
+namespace {
+
+constexpr uint32_t kShownConversations = 50;
+
+// When the database fails, the page also hears what it was about.
+template <class Body>
+auto or_tell(const char* failure, Body body) {
+  try {
+    return body();
+  } catch (const DatabaseError& error) {
+    throw Error(fmt::format("{}: {}", failure, error.what()));
+  }
+}
+
+// Messages that are stored already stay as they are.
+void save_conversation(Database& db, const std::string& id, const std::string& title,
+                       const std::optional<std::string>& page_path,
+                       const std::vector<ChatMessage>& messages) {
+  or_tell("Failed to save conversation",
+          [&] { upsert_chat_conversation(db, id, title, page_path, static_cast<int64_t>(messages.size())); });
+  or_tell("Failed to save message", [&] {
+    for (size_t i = 0; i < messages.size(); ++i) {
+      add_chat_message(db, fmt::format("{}_{}", id, i), id, messages[i].role, messages[i].content);
+    }
+  });
+}
+
+void add_conversation_commands(CommandTable& table) {
+  table.quick("get_chat_history", {"db", "limit", "offset"},
+              [](Database& db, std::optional<uint32_t> limit, std::optional<uint32_t> offset) {
+                return or_tell("Failed to get chat history", [&] {
+                  return select_chat_conversations(db, limit.value_or(kShownConversations),
+                                                   offset.value_or(0));
+                });
+              });
+  table.quick("get_chat_conversation", {"db", "conversationId"}, [](Database& db, std::string id) {
+    return or_tell("Failed to get conversation", [&] { return chat_messages_of(db, id); });
+  });
+  table.quick(
+      "save_chat_session", {"db", "conversationId", "title", "pagePath", "messages"},
+      [](Database& db, std::string id, std::string title, std::optional<std::string> page_path,
+         std::vector<ChatMessage> messages) { save_conversation(db, id, title, page_path, messages); });
+  table.quick("delete_chat_session", {"db", "conversationId"}, [](Database& db, std::string id) {
+    or_tell("Failed to delete conversation", [&] { delete_chat_conversation_rows(db, id); });
+  });
+}
+
+void add_turn_commands(CommandTable& table) {
+  table.event(kChatToken);
+  table.event(kChatDone);
+  table.event(kChatError);
+  const CommandTable::Names names = {"llmService", "token", "messages", "currentPage", "pageContext", ""};
+  table.task("chat_send_message", names,
+             [](LLMService& models, std::string token, std::vector<ChatMessage> messages, std::string page,
+                std::optional<std::string> context, Run run) {
+               return chat_send_message(models, {token, messages, page, context}, run);
+             });
+  table.task("chat_send_message_stream", names,
+             [](LLMService& models, std::string token, std::vector<ChatMessage> messages, std::string page,
+                std::optional<std::string> context, Run run) {
+               chat_send_message_stream(models, {token, messages, page, context}, run);
+             });
+}
+
+}  // namespace
+
+void add_assistant_commands(CommandTable& table) {
+  add_conversation_commands(table);
+  add_turn_commands(table);
+}
+
+}  // namespace quorva
