@@ -1,0 +1,103 @@
+// The web service.
+#include <arpa/inet.h>
+#include <benchmark/benchmark.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <chrono>
+#include <stdexcept>
+#include <string>
+#include <thread>
+
+#include "bench/ratio.h"
+#include "os/file_descriptor.h"
+#include "service/calls.h"
+#include "tests/sandbox.h"
+
+namespace quorva::service {
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+sockaddr_in loopback(uint16_t port = 0) {
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_port = port;
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  return address;
+}
+
+int listen_somewhere() {
+  const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+  const sockaddr_in address = loopback();
+  if (bind(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) || listen(socket, 8)) {
+    throw std::runtime_error("no port");
+  }
+  return socket;
+}
+
+// A client that keeps its connection and does nothing but wait.
+class Client {
+ public:
+  explicit Client(const std::string& address) : host_(address.substr(address.rfind('/') + 1)) {
+    const auto port = static_cast<uint16_t>(std::stoi(host_.substr(host_.find(':') + 1)));
+    const sockaddr_in service = loopback(htons(port));
+    if (connect(socket_.get(), reinterpret_cast<const sockaddr*>(&service), sizeof service)) {
+      throw std::runtime_error("no service");
+    }
+  }
+
+  Clock::duration ask(const std::string& path, const std::string& token, int times) {
+    const std::string request =
+        "GET " + path + " HTTP/1.1\r\nHost: " + host_ + "\r\nAuthorization: Bearer " + token + "\r\n\r\n";
+    const auto start = Clock::now();
+    for (int i = 0; i < times; ++i) {
+      if (send(socket_.get(), request.data(), request.size(), 0) < 0) throw std::runtime_error("hung up");
+      read_answer();
+    }
+    return Clock::now() - start;
+  }
+
+ private:
+  // All answers here are one JSON object without another in it.
+  void read_answer() {
+    std::string answer;
+    char part[4096];
+    while (!answer.ends_with('}')) {
+      const ssize_t got = recv(socket_.get(), part, sizeof part, 0);
+      if (got <= 0) throw std::runtime_error("hung up");
+      answer.append(part, static_cast<size_t>(got));
+    }
+    if (!answer.starts_with("HTTP/1.1 200")) throw std::runtime_error(answer);
+  }
+
+  const std::string host_;
+  const FileDescriptor socket_{::socket(AF_INET, SOCK_STREAM, 0)};
+};
+
+void checks_of_a_sign_in(benchmark::State& state) {
+  const Sandbox folder;
+  Office office(folder.path());
+  const std::string token =
+      office.sign_ins.start(office.accounts.create("anna@example.org", "correct horse", "Anna", "B"))
+          .access_token;
+  Server server(listen_somewhere(), folder.path());
+  add_calls(server, office);
+  std::atomic<bool> is_needed = true;
+  std::thread service([&] { server.run([&](SteadyTime) { return is_needed.load(); }); });
+
+  Client client(server.address());
+  Clock::duration ours{}, theirs{};
+  for (auto _ : state) {
+    ours += client.ask("/api/v2/users/me", token, 1'000);
+    theirs += client.ask("/health", token, 1'000);
+  }
+  tell_ratio(state, ours, "asking for /health", theirs, 3);
+  is_needed = false;
+  service.join();
+}
+BENCHMARK(checks_of_a_sign_in)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace quorva::service
