@@ -19,12 +19,6 @@ std::optional<double> Value::number() const {
   return std::nullopt;
 }
 
-std::optional<uint64_t> Value::count() const {
-  if (auto* whole = get<uint64_t>()) return *whole;
-  auto* whole = get<int64_t>();
-  return whole && *whole >= 0 ? std::optional<uint64_t>(*whole) : std::nullopt;
-}
-
 const Value* Value::find(std::string_view key) const {
   auto* members = get<Object>();
   if (!members) return nullptr;
@@ -52,6 +46,14 @@ const Value* Value::at(std::string_view path) const {
 const std::string* Value::text_at(std::string_view path) const {
   const Value* found = at(path);
   return found ? found->get<std::string>() : nullptr;
+}
+
+std::optional<uint64_t> Value::count_at(std::string_view path) const {
+  const Value* found = at(path);
+  if (!found) return std::nullopt;
+  if (auto* large = found->get<uint64_t>()) return *large;
+  auto* whole = found->get<int64_t>();
+  return whole && *whole >= 0 ? std::optional<uint64_t>(*whole) : std::nullopt;
 }
 
 Value parse(std::string_view text) {

@@ -57,11 +57,11 @@ class Value {
     return std::get_if<T>(&data_);
   }
   std::optional<double> number() const;           // Any number, whole or not.
-  std::optional<uint64_t> count() const;          // A whole number that is not below 0.
   const Value* find(std::string_view key) const;  // nullptr when this is no object or has no such key.
   // What lies deeper: at("/choices/0/text"). nullptr when there is no such place.
   const Value* at(std::string_view path) const;
-  const std::string* text_at(std::string_view path) const;  // nullptr when no text is there.
+  const std::string* text_at(std::string_view path) const;        // nullptr when no text is there.
+  std::optional<uint64_t> count_at(std::string_view path) const;  // Nothing but whole numbers from 0 up.
 
   bool operator==(const Value&) const = default;
 

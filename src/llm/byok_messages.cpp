@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <charconv>
 #include <initializer_list>
-#include <limits>
+#include <utility>
 
 #include "llm/byok_config.h"
 
@@ -49,10 +49,18 @@ bool stop_reason_is_max_tokens(const Value& reply) {
          "max_tokens";
 }
 
-uint32_t count_at(const Value& reply, std::string_view path) {
-  const Value* found = reply.at(path);
-  const uint64_t count = found ? found->count().value_or(0) : 0;
+uint32_t tokens_at(const Value& reply, std::string_view path) {
+  const uint64_t count = reply.count_at(path).value_or(0);
   return std::in_range<uint32_t>(count) ? static_cast<uint32_t>(count) : 0;
+}
+
+// Of Anthropic's content: a list of blocks, also of thoughts and other things.
+const std::string* first_text(const Value& content) {
+  const auto* blocks = content.get<Value::Array>();
+  if (!blocks) return nullptr;
+  const auto block =
+      std::ranges::find_if(*blocks, [](const Value& one) { return text_or_empty(one, "/type") == "text"; });
+  return block == blocks->end() ? nullptr : block->text_at("/text");
 }
 
 }  // namespace
@@ -90,7 +98,7 @@ LLMResponse parse_openai_reply(const Value& reply, const LLMRequest& request, co
   const std::string* content = reply.text_at("/choices/0/message/content");
   if (!content) throw LLMError(LLMError::kInvalidResponse, "Missing choices[0].message.content");
   return {*content,
-          {count_at(reply, "/usage/prompt_tokens"), count_at(reply, "/usage/completion_tokens")},
+          {tokens_at(reply, "/usage/prompt_tokens"), tokens_at(reply, "/usage/completion_tokens")},
           label};
 }
 
@@ -98,15 +106,10 @@ LLMResponse parse_anthropic_reply(const Value& reply, const LLMRequest& request,
   if (request.wants_json() && stop_reason_is_max_tokens(reply)) {
     throw truncated_error(label, request.max_tokens);
   }
-  static const Value::Array kNone;
   const Value* content = reply.find("content");
-  const Value::Array* blocks = content ? content->get<Value::Array>() : nullptr;
-  if (!blocks) blocks = &kNone;
-  const auto block =
-      std::ranges::find_if(*blocks, [](const Value& one) { return text_or_empty(one, "/type") == "text"; });
-  const std::string* text = block == blocks->end() ? nullptr : block->text_at("/text");
+  const std::string* text = content ? first_text(*content) : nullptr;
   if (!text) throw LLMError(LLMError::kInvalidResponse, "No text block in response content");
-  return {*text, {count_at(reply, "/usage/input_tokens"), count_at(reply, "/usage/output_tokens")}, label};
+  return {*text, {tokens_at(reply, "/usage/input_tokens"), tokens_at(reply, "/usage/output_tokens")}, label};
 }
 
 ByokPiece parse_openai_event(std::string_view event) {

@@ -24,8 +24,8 @@ std::string label_of(const ByokConfig& config, const LLMRequest& request) {
   return fmt::format("byok_{}/{}", name_of(config.provider), byok_model_for_task(config, request.task_type));
 }
 
-HttpResponse post(std::string url, std::vector<std::string> headers, const json::Value& body, bool stream,
-                  const Run& run) {
+HttpResponse post_json(std::string url, std::vector<std::string> headers, const json::Value& body,
+                       bool stream, const Run& run) {
   HttpRequest request = json_post(std::move(url), json::to_json_string(body));
   std::ranges::move(headers, std::back_inserter(request.headers));
   request.limits = stream ? kStreamed : kWhole;
@@ -36,12 +36,12 @@ HttpResponse post(std::string url, std::vector<std::string> headers, const json:
 // long it may be. Then it is asked once more, for a little less than that.
 HttpResponse post_openrouter_adaptive(const LLMRequest& request, const std::string& key,
                                       const std::string& model, bool stream, const Run& run) {
-  const auto ask = [&](uint32_t max_tokens) {
-    return post(address_of(Endpoint::kOpenRouter) + "/api/v1/chat/completions",
-                {bearer(key), "HTTP-Referer: " + product_address(), "X-Title: Quorva"},
-                openrouter_chat_body(request, model, max_tokens, stream), stream, run);
+  const auto post = [&](uint32_t max_tokens) {
+    return post_json(address_of(Endpoint::kOpenRouter) + "/api/v1/chat/completions",
+                     {bearer(key), "HTTP-Referer: " + product_address(), "X-Title: Quorva"},
+                     openrouter_chat_body(request, model, max_tokens, stream), stream, run);
   };
-  HttpResponse response = ask(request.max_tokens);
+  HttpResponse response = post(request.max_tokens);
   if (response.status() != 402) return response;
 
   const std::string refusal = response.text_if_readable();
@@ -51,7 +51,7 @@ HttpResponse post_openrouter_adaptive(const LLMRequest& request, const std::stri
   if (max_tokens <= kTooShort || max_tokens >= request.max_tokens) throw byok_http_error(402, refusal);
   log_warn("OpenRouter 402 (afford {}); retrying max_tokens {} -> {}", affordable, request.max_tokens,
            max_tokens);
-  return ask(max_tokens);
+  return post(max_tokens);
 }
 
 HttpResponse post(const LLMRequest& request, const ByokConfig& config, bool stream, const Run& run) {
@@ -67,16 +67,16 @@ HttpResponse post(const LLMRequest& request, const ByokConfig& config, bool stre
   switch (config.provider) {
     case ByokVendor::kAnthropic:
       log("Anthropic");
-      return post(address_of(Endpoint::kAnthropic) + "/v1/messages",
-                  {"x-api-key: " + key, "anthropic-version: 2023-06-01"},
-                  anthropic_messages_body(request, model, stream), stream, run);
+      return post_json(address_of(Endpoint::kAnthropic) + "/v1/messages",
+                       {"x-api-key: " + key, "anthropic-version: 2023-06-01"},
+                       anthropic_messages_body(request, model, stream), stream, run);
     case ByokVendor::kOpenRouter:
       log("OpenRouter");
       return post_openrouter_adaptive(request, key, model, stream, run);
     default:
       log("OpenAI");
-      return post(address_of(Endpoint::kOpenAi) + "/v1/chat/completions", {bearer(key)},
-                  openai_chat_body(request, model, stream), stream, run);
+      return post_json(address_of(Endpoint::kOpenAi) + "/v1/chat/completions", {bearer(key)},
+                       openai_chat_body(request, model, stream), stream, run);
   }
 }
 

@@ -2,7 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <array>
 #include <chrono>
 #include <utility>
 
@@ -45,11 +44,6 @@ Streamed read_stream(HttpResponse& response, const OnToken& on_token) try {
   return said;
 } catch (const HttpError& error) {
   throw LLMError(LLMError::kNetwork, error.what());
-}
-
-std::optional<uint64_t> count_in(const json::Value& line, std::string_view key) {
-  const json::Value* count = line.find(key);
-  return count ? count->count() : std::nullopt;
 }
 
 }  // namespace
@@ -95,7 +89,7 @@ std::string OllamaProvider::stream(const LLMRequest& request, const OnToken& on_
   HttpResponse response = ask(request, true, run);
   Streamed said = read_stream(response, on_token);
   if (said.end) {
-    record_ollama_speed(count_in(*said.end, "eval_count"), count_in(*said.end, "eval_duration"));
+    record_ollama_speed(said.end->count_at("/eval_count"), said.end->count_at("/eval_duration"));
     const std::string* reason = said.end->text_at("/done_reason");
     if (request.wants_json() && reason && *reason == "length") {
       throw truncated_error(name(), request.max_tokens);
@@ -141,13 +135,12 @@ std::optional<double> OllamaProvider::ollama_tokens_per_sec() const {
 }
 
 HttpResponse OllamaProvider::ask(const LLMRequest& request, bool stream, const Run& run) const {
-  const std::string prompt = request.system_prompt + "\n\n" + request.user_prompt;
   OllamaGenerateRequest body;
   body.model = model();
-  body.prompt = prompt;
+  body.prompt = request.system_prompt + "\n\n" + request.user_prompt;
   body.stream = stream;
   if (request.wants_json()) body.format = "json";
-  body.options = {request.max_tokens, ollama_context_size(request.max_tokens, prompt.size())};
+  body.options = {request.max_tokens, ollama_context_size(request.max_tokens, body.prompt.size())};
 
   log_info("Ollama {}: model={} host={}", stream ? "stream" : "request", body.model, host_);
   HttpRequest post = json_post(host_ + "/api/generate", json::to_json_string(body));

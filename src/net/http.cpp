@@ -159,7 +159,13 @@ std::unique_ptr<Transfer> prepare(const HttpRequest& request) {
   const auto add_header = [&](const char* header) {
     transfer->headers = curl_slist_append(transfer->headers, header);
   };
-  for (const std::string& header : request.headers) add_header(header.c_str());
+  for (const std::string& header : request.headers) {
+    // A key that was pasted with a line break would end its header and begin another.
+    if (header.find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos) {
+      throw HttpError(HttpError::Kind::kOther, "A key or another header holds a line break");
+    }
+    add_header(header.c_str());
+  }
   add_header("Expect:");  // Or a large body waits a second for a server that doesn't know the question.
 
   curl_easy_setopt(easy, CURLOPT_URL, request.url.c_str());

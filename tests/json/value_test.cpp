@@ -109,6 +109,10 @@ TEST(Value, FindsWhatLiesDeeper) {
   EXPECT_EQ(*reply.text_at("/choices/1/text"), "b");
   EXPECT_EQ(*reply.at("/choices/1//0"), Value(3));
   EXPECT_EQ(reply.text_at("/choices/1//0"), nullptr);
+  EXPECT_EQ(reply.count_at("/choices/1//0"), 3u);
+  EXPECT_EQ(reply.count_at("/choices/1/text"), std::nullopt);
+  EXPECT_EQ(parse("[18446744073709551615]").count_at("/0"), 18'446'744'073'709'551'615u);
+  EXPECT_EQ(parse("[-1]").count_at("/0"), std::nullopt);
   EXPECT_EQ(reply.at(""), &reply);
   for (const char* nowhere : {"/choices/2", "/choices/x", "/choices/-1", "/choices/0/text/0", "/Choices"}) {
     EXPECT_EQ(reply.at(nowhere), nullptr) << nowhere;

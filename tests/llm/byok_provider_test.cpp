@@ -124,6 +124,23 @@ TEST_F(ByokProviderTest, WithoutAKeyForTheChosenServiceNothingIsSent) {
   EXPECT_TRUE(server.requests().empty());
 }
 
+TEST_F(ByokProviderTest, AKeyThatWasPastedWithALineBreakBringsNoHeaders) {
+  config.openai_api_key = "key-1\r\nX-Other: 1";
+  EXPECT_THAT(generate(), StartsWith("Network error: "));
+  EXPECT_TRUE(server.requests().empty());
+}
+
+TEST_F(ByokProviderTest, ANewChoiceIsForTheNextAnswer) {
+  provider.set_byok_config(config);
+  const auto choose_other = [&](std::string_view) {
+    provider.set_byok_config({.provider = ByokVendor::kAnthropic, .anthropic_api_key = "key-2"});
+  };
+  EXPECT_EQ(provider.stream(request, choose_other, Run()), "Hello from the stand-in.");
+  EXPECT_EQ(provider.stream(request, choose_other, Run()), "Hello from the stand-in.");
+  EXPECT_EQ(server.requests().at(0).role, "openai");
+  EXPECT_EQ(server.requests().at(1).role, "anthropic");
+}
+
 TEST_F(ByokProviderTest, OpenRouterIsAskedForAsMuchAsTheCreditPays) {
   config.provider = ByokVendor::kOpenRouter;
   config.openrouter_api_key = "key-3";

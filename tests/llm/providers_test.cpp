@@ -33,13 +33,10 @@ struct Case {
   const char* broken;   // Status 500.
 };
 
-const Case kCases[] = {
+const Case kStreaming[] = {
     {"ollama", "/api/generate", "ollama", "length",
      "Provider unavailable: Cannot connect to Ollama at http://",
      "Request failed: 401 Unauthorized: Who are you?",
-     "Request failed: 500 Internal Server Error: Who are you?"},
-    {"lmstudio", "/v1/chat/completions", "org_hosted", nullptr,
-     "Network error: ", "Request failed: 401 Unauthorized: Who are you?",
      "Request failed: 500 Internal Server Error: Who are you?"},
     {"openai", "/v1/chat/completions", "byok_openai/large", "length", "Network error: ",
      "Provider unavailable: Invalid API key", "Request failed: Server error 500: Who are you?"},
@@ -48,6 +45,14 @@ const Case kCases[] = {
     {"openrouter", "/api/v1/chat/completions", "byok_openrouter/large", "length", "Network error: ",
      "Provider unavailable: Invalid API key", "Request failed: Server error 500: Who are you?"},
 };
+
+const Case kLmStudio = {"lmstudio",
+                        "/v1/chat/completions",
+                        "org_hosted",
+                        nullptr,
+                        "Network error: ",
+                        "Request failed: 401 Unauthorized: Who are you?",
+                        "Request failed: 500 Internal Server Error: Who are you?"};
 
 ByokConfig own_key(std::string_view vendor) {
   return {.provider = byok_vendor_of(vendor),
@@ -118,6 +123,8 @@ class ProvidersTest : public testing::TestWithParam<Case> {
   std::counting_semaphore<> pieces{0};  // So many came.
 };
 
+class StreamingProvidersTest : public ProvidersTest {};
+
 TEST_P(ProvidersTest, AnswersWhole) {
   server.play(R"([{"text": "Grüße 🙂", "cut": 1}])");
   const LLMResponse response = provider->generate(request, Run());
@@ -129,8 +136,7 @@ TEST_P(ProvidersTest, AnswersWhole) {
   EXPECT_TRUE(provider->is_available(Run()));
 }
 
-TEST_P(ProvidersTest, AnswersPieceByPieceInWholeLetters) {
-  if (!streaming()) GTEST_SKIP() << "It only answers whole.";
+TEST_P(StreamingProvidersTest, AnswersPieceByPieceInWholeLetters) {
   server.play(
       R"([{"text": ["Grü", "", "ße 🙂"], "cut": 1}, {"text": ["Hel", "lo"], "end": "cut short"}])");
   EXPECT_EQ(stream(), "Grüße 🙂");
@@ -169,8 +175,7 @@ TEST_P(ProvidersTest, EachFailureHasItsText) {
   if (streaming()) EXPECT_THAT(stream(), StartsWith(expected.no_server));
 }
 
-TEST_P(ProvidersTest, AStreamThatFailsIsNoAnswer) {
-  if (!streaming()) GTEST_SKIP() << "It only answers whole.";
+TEST_P(StreamingProvidersTest, AStreamThatFailsIsNoAnswer) {
   server.play(R"([{"text": ["Hel", "lo"], "end": "reset"}, {"text": [], "error": "out of memory"},
                   {"text": ["Hel"], "error": "out of memory"}])");
   EXPECT_THAT(stream(), StartsWith("Network error: "));
@@ -181,8 +186,7 @@ TEST_P(ProvidersTest, AStreamThatFailsIsNoAnswer) {
   EXPECT_THAT(heard, ElementsAre("Hel"));
 }
 
-TEST_P(ProvidersTest, AnAnswerCutOffAtItsLongestLengthIsNoJson) {
-  if (!GetParam().cut_off) GTEST_SKIP() << "It does not tell.";
+TEST_P(StreamingProvidersTest, AnAnswerCutOffAtItsLongestLengthIsNoJson) {
   const std::string script =
       std::string(R"([{"always": true, "text": ["[1,", "2"], "stop": ")") + GetParam().cut_off + R"("}])";
   const std::string truncated =
@@ -235,8 +239,10 @@ TEST_P(ProvidersTest, AStopEndsACallWhateverItWaitsFor) {
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(, ProvidersTest, testing::ValuesIn(kCases),
-                         [](const auto& info) { return std::string(info.param.role); });
+const auto role_of = [](const auto& info) { return std::string(info.param.role); };
+INSTANTIATE_TEST_SUITE_P(Whole, ProvidersTest, testing::Values(kLmStudio), role_of);
+INSTANTIATE_TEST_SUITE_P(Streamed, ProvidersTest, testing::ValuesIn(kStreaming), role_of);
+INSTANTIATE_TEST_SUITE_P(Streamed, StreamingProvidersTest, testing::ValuesIn(kStreaming), role_of);
 
 }  // namespace
 }  // namespace quorva

@@ -255,7 +255,7 @@ async function send(response, { whole, pieces, end }, how) {
   if (wait === "for ever") return;
   if (wait) await sleep(wait);
 
-  const type = pieces && end.startsWith("data") ? "text/event-stream" : "application/json";
+  const type = /^(data|event): /.test(end) ? "text/event-stream" : "application/json";
   response.writeHead(status, { "Content-Type": type, "Access-Control-Allow-Origin": "*", ...headers });
   if (whole !== undefined) {
     const bytes = whole.base64 === undefined ? Buffer.from(whole) : Buffer.from(whole.base64, "base64");
