@@ -1,4 +1,6 @@
-// Questions for a language model. The service has none of its own and says so.
+// Language models: which ones other services have, and questions for one. The service has none of its own and
+// says so.
+#include "llm/catalog.h"
 #include "service/calls.h"
 
 namespace quorva::service {
@@ -20,6 +22,7 @@ Reply say_no_model(Office& office, const Request& request) {
 }  // namespace
 
 void add_model_calls(Server& server, Office& office) {
+  server.get("/api/v2/config/models", [](const Request&) { return json_reply(compiled_model_catalog()); });
   for (const char* route : {"/api/v2/llm/complete/", "/api/v2/llm/stream/"}) {
     server.post(route, [&](const Request& request) { return say_no_model(office, request); });
   }
