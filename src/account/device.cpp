@@ -70,9 +70,8 @@ std::string get_or_create_device_id() {
 
 std::string create_device_jwt(const std::string& device_id) {
   try {
-    const int64_t now =
-        std::chrono::duration_cast<std::chrono::seconds>(wall_now().time_since_epoch()).count();
-    return json::write_self_signed_token(device_key(), {{"sub", "quorva|device|" + device_id}, {"iat", now}});
+    return json::write_self_signed_token(device_key(),
+                                         {{"sub", "quorva|device|" + device_id}, {"iat", unix_seconds()}});
   } catch (const Error& error) {
     log_warn("This device has no token: {}", error.what());
     return "";

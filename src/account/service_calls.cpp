@@ -39,6 +39,14 @@ std::optional<std::string> text_in(const std::string& reply, std::string_view ke
   return std::nullopt;
 }
 
+HttpRequest request_as(const std::string& access_token, std::string method, const std::string& path,
+                       std::string body) {
+  HttpRequest request = json_post(service_url(path), std::move(body));
+  request.method = std::move(method);
+  request.headers.push_back(bearer(access_token));
+  return request;
+}
+
 std::string call_service(HttpRequest request, const CallTexts& texts, const Run& run) {
   request.limits.total = kTimeLimit;
   std::string reply;

@@ -1,7 +1,8 @@
 // Calls to the service whose failures the person reads.
 //
-//   const CallTexts kLogin{"Login failed: {why}", "Login failed ({status}): {why}", "Unreadable: {why}"};
-//   return call_service<TokenResponse>(json_post(url, body), kLogin);
+//   return call_service<json::Value>(
+//       request_as(access_token, "GET", "/api/v2/users/me"),
+//       {"No answer: {why}", "Refused ({status}): {why}", "Unreadable: {why}"});
 #pragma once
 
 #include <optional>
@@ -35,6 +36,10 @@ class ServiceRefusal : public Error {
 
 // The address of a call of the service: service_url("/api/v2/users/me").
 std::string service_url(const std::string& path);
+
+// A call on behalf of the person who has this token. A body is JSON.
+HttpRequest request_as(const std::string& access_token, std::string method, const std::string& path,
+                       std::string body = "");
 
 // Throws ServiceRefusal, another Error when there is no whole answer, or Stopped.
 std::string call_service(HttpRequest request, const CallTexts& texts, const Run& run = Run());

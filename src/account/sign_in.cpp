@@ -120,9 +120,7 @@ void check_session(const std::string& access_token) {
   static constexpr CallTexts kTexts{"Could not check the sign-in: {why}",
                                     "Could not check the sign-in: {why}", ""};
   try {
-    call_service(
-        {.url = service_url("/api/v2/users/me"), .headers = {bearer(access_token)}, .body = "", .limits = {}},
-        kTexts);
+    call_service(request_as(access_token, "GET", "/api/v2/users/me"), kTexts);
   } catch (const ServiceRefusal& refusal) {
     if (refusal.status != 401) throw;
     throw Error(refusal.reply.empty() ? "AUTH_EXPIRED_401" : "AUTH_EXPIRED_401: " + refusal.reply);

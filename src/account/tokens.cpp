@@ -11,13 +11,13 @@
 #include "base/log.h"
 #include "base/thread.h"
 #include "net/http.h"
+#include "os/file_store.h"
 
 namespace quorva {
 namespace {
 
 using namespace std::chrono_literals;
 
-constexpr std::string_view kNobody = "NOAK";  // What pages call a token before there is an account.
 constexpr std::chrono::minutes kRenewalPause{10};
 
 // Tokens whose service does not tell how long they are good.
@@ -154,7 +154,7 @@ TokenResponse Tokens::exchange(const std::string& refresh_token, const std::stri
 
 void Tokens::use(const std::string& access_token, const std::optional<std::string>& refresh_token) {
   std::lock_guard lock(mutex_);
-  if (access_token.empty() || access_token == kNobody) {
+  if (is_nobody(access_token)) {
     current_.reset();
   } else if (refresh_token.value_or("").empty() && current_ && !find(access_token)) {
     current_->replace(current_->access_token, access_token);
@@ -194,9 +194,7 @@ void Tokens::forget() {
     current_.reset();
     stored_.reset();
   }
-  std::error_code failure;
-  std::filesystem::remove(file_, failure);
-  if (failure) throw Error(failure.message());
+  remove_file(file_);
 }
 
 std::shared_ptr<Tokens::SignIn> Tokens::find(std::string_view token) const {

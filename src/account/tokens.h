@@ -28,6 +28,11 @@
 
 namespace quorva {
 
+inline constexpr std::string_view kNoAccount = "NOAK";  // The token of pages before there is an account.
+inline bool is_nobody(std::string_view access_token) {
+  return access_token.empty() || access_token == kNoAccount;
+}
+
 class Tokens {
  public:
   // Spends a refresh token at this address, or at the service when there is none. Throws ServiceRefusal when
@@ -55,7 +60,7 @@ class Tokens {
 
   // Equal requests share one call. Throws what the exchange throws.
   TokenResponse exchange(const std::string& refresh_token, const std::string& auth_url);
-  // From now on calls carry this one. An empty token and "NOAK" stand for nobody.
+  // From now on calls carry this one. Nobody's gives way to the device's.
   void use(const std::string& access_token, const std::optional<std::string>& refresh_token);
 
   // --- For the next start ---

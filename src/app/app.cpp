@@ -37,13 +37,20 @@ std::vector<std::string> words_for_restart(const std::filesystem::path& program,
 }  // namespace
 
 App::App(Desktop& desktop, Launch launch)
-    : desktop_(desktop), launch_(std::move(launch)), program_(program_file()), commands_(desktop) {
+    : desktop_(desktop),
+      launch_(std::move(launch)),
+      program_(program_file()),
+      links_(desktop, analytics_, pending_sign_ins_.web),
+      commands_(desktop) {
   add_app_commands(*this);
-  add_window_commands(commands_, desktop_, launch_);
+  add_window_commands(commands_, desktop_);
+  add_link_commands(commands_, links_, launch_);
+  add_account_commands(commands_, pending_sign_ins_);
 }
 
 App::~App() {
   life_.stop("end");
+  pending_sign_ins_.browser.cancel();
   while (true) {
     std::vector<std::thread> running;
     {
@@ -64,7 +71,8 @@ void App::in_background(std::string name, std::function<void(const Run&)> body) 
   background_.push_back(start_thread(std::move(name), [this, body = std::move(body)] { body(life_); }));
 }
 
-void App::launched_again(const Launch&) {
+void App::launched_again(const Launch& second) {
+  commands_.when_open([this, links = second.links()] { links_.open(links); });
   desktop_.show_window("main");
 }
 

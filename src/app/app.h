@@ -17,7 +17,9 @@
 #include <vector>
 
 #include "account/analytics.h"
+#include "account/commands.h"
 #include "account/tokens.h"
+#include "app/deep_links.h"
 #include "app/desktop.h"
 #include "app/launch.h"
 #include "base/task.h"
@@ -65,6 +67,8 @@ class App {
   std::unique_ptr<Tokens> tokens_;
   std::unique_ptr<LLMService> models_;
   AnalyticsService analytics_;
+  PendingSignIns pending_sign_ins_;
+  DeepLinks links_;
 
   Run life_;  // Stopped when this object goes, and with it all that runs in the background.
 

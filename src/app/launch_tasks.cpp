@@ -1,6 +1,7 @@
 #include "app/launch_tasks.h"
 
 #include "base/log.h"
+#include "base/panic.h"
 #include "db/file_index.h"
 #include "db/search_index.h"
 #include "db/upgrade.h"
@@ -29,6 +30,22 @@ void look_after_search_index(Database& database, AnalyticsService& analytics) {
 void fill_missing_facts(Database& database) {
   const int64_t birth_times = backfill_birth_times(database, kMostFilled);
   if (birth_times > 0) log_info("[startup] filled {} missing file birth times", birth_times);
+}
+
+void report_last_panic(AnalyticsService& analytics) {
+  const auto panic = take_last_panic();
+  if (!panic) return;
+  analytics_track(analytics, "panic", json::Value::Object{{"error", *panic}, {"source", "core"}});
+}
+
+void keep_waiting_events(AnalyticsService& analytics) {
+  const std::filesystem::path file = event_queue_file();
+  try {
+    analytics.load_queue(file);
+  } catch (const Error& error) {
+    log_warn("The usage events of an earlier run are lost: {}", error.what());
+  }
+  analytics.save_queue(file);
 }
 
 }  // namespace quorva

@@ -8,8 +8,11 @@
 #include <optional>
 #include <string>
 
+#include "account/commands.h"
 #include "account/device.h"
+#include "account/event_upload.h"
 #include "account/sign_in.h"
+#include "account/telemetry_choice.h"
 #include "app/launch_tasks.h"
 #include "base/log.h"
 #include "base/panic.h"
@@ -54,6 +57,8 @@ class SetUp {
   };
   static const Step kSteps[];
 
+  std::optional<std::string> setting(const char* key) const;
+
   void start_log();
   void make_data_folder();
   void open_database();
@@ -63,6 +68,7 @@ class SetUp {
   void close_private_folder();
   void take_up_sign_in();
   void prepare_models();
+  void start_analytics();
   void track_repairs();
   void offer_analytics();
   void stay_hidden_after_login();
@@ -74,6 +80,7 @@ class SetUp {
   App& app_;
   int closed_items_ = 0;
   std::optional<ReconciledSessions> interrupted_;
+  std::string device_id_ = "unknown";
 };
 
 constexpr auto kWhenItsRoomIsBuilt = nullptr;
@@ -93,7 +100,7 @@ const SetUp::Step SetUp::kSteps[] = {
     {"private folder", &SetUp::close_private_folder},
     {"sign-in", &SetUp::take_up_sign_in},
     {"models", &SetUp::prepare_models},
-    {"usage events", kWhenItsRoomIsBuilt},
+    {"usage events", &SetUp::start_analytics},
     {"events of this start", &SetUp::track_repairs},
     {"usage events for commands", &SetUp::offer_analytics},
     {"Clio uploads", kWhenItsRoomIsBuilt},
@@ -120,6 +127,15 @@ void SetUp::run() {
       write_panic_log();  // The next start tells about it.
       return app_.give_up(fault.what());
     }
+  }
+}
+
+// One that cannot be read counts as never made: the program starts all the same.
+std::optional<std::string> SetUp::setting(const char* key) const {
+  try {
+    return read_setting(app_.database_, key);
+  } catch (const DatabaseError&) {
+    return std::nullopt;
   }
 }
 
@@ -198,17 +214,17 @@ void SetUp::close_private_folder() {
 }
 
 void SetUp::take_up_sign_in() {
-  std::string device_id = "unknown";
   try {
-    device_id = get_or_create_device_id();
+    device_id_ = get_or_create_device_id();
   } catch (const Error& error) {
     log_warn("This device has no id: {}", error.what());
   }
-  app_.tokens_ = std::make_unique<Tokens>(
-      private_folder() / "auth.json", create_device_jwt(device_id),
-      [device_id](const std::string& refresh_token, const std::string& auth_url, const Run& run) {
-        return spend_refresh_token(refresh_token, auth_url, device_id, run);
-      });
+  app_.tokens_ =
+      std::make_unique<Tokens>(private_folder() / "auth.json", create_device_jwt(device_id_),
+                               [device_id = device_id_](const std::string& refresh_token,
+                                                        const std::string& auth_url, const Run& run) {
+                                 return spend_refresh_token(refresh_token, auth_url, device_id, run);
+                               });
   app_.commands_.manage(*app_.tokens_);
   try {
     app_.tokens_->load();
@@ -223,6 +239,18 @@ void SetUp::prepare_models() {
   app_.commands_.manage(*app_.models_);
   app_.in_background("model-catalog",
                      [&app = app_](const Run& run) { refresh_model_catalog(*app.database_, run); });
+}
+
+void SetUp::start_analytics() {
+  AnalyticsService& analytics = app_.analytics_;
+  analytics.start(
+      device_id_, QUORVA_VERSION,
+      [&tokens = *app_.tokens_](const std::vector<AnalyticsEvent>& events, const std::string& token,
+                                const Run& run) { upload_events(tokens, events, token, run); });
+  analytics.set_token(app_.tokens_->access_token());
+  analytics.set_processing_mode(processing_mode_label(setting("llm_strategy").value_or("cloud"),
+                                                      setting("byok_provider").value_or("openai")));
+  analytics.set_opt_in(is_telemetry_wanted(setting("privacy_telemetry_opt_in")));
 }
 
 void SetUp::track_repairs() {
@@ -247,13 +275,7 @@ void SetUp::stay_hidden_after_login() {
 }
 
 void SetUp::set_up_tray() {
-  std::string language;
-  try {
-    language = read_setting(app_.database_, "ui_locale").value_or("");
-  } catch (const DatabaseError&) {
-    // The menu is then in English.
-  }
-  app_.desktop_.set_up_tray(tray_texts(language));
+  app_.desktop_.set_up_tray(tray_texts(setting("ui_locale").value_or("")));
 }
 
 void SetUp::show_main_window() {
@@ -266,6 +288,14 @@ void SetUp::set_up_links() {
 
 void SetUp::answer_calls() {
   app_.commands_.open();
+  app_.in_background("sign-in", [&app = app_](const Run& run) {
+    app.tokens_->keep_fresh(run, [&] { app.desktop_.send(kAuthExpired); });
+  });
+  app_.in_background("usage-events", [&app = app_](const Run& run) {
+    report_last_panic(app.analytics_);
+    app.analytics_.keep_sending(run);
+  });
+  app_.before_end([&app = app_] { keep_waiting_events(app.analytics_); });
   app_.in_background("launch-tasks", [&app = app_](const Run&) {
     app.search_index_.open_after([&] { look_after_search_index(*app.database_, app.analytics_); });
     fill_missing_facts(*app.database_);

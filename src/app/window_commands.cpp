@@ -47,7 +47,7 @@ std::string select_directory(Desktop& desktop, const std::string& start_folder, 
 
 }  // namespace
 
-void add_window_commands(CommandTable& table, Desktop& desktop, const Launch& launch) {
+void add_window_commands(CommandTable& table, Desktop& desktop) {
   table.urgent("plugin:app|version", {}, [] { return std::string(QUORVA_VERSION); });
 
   // `window` is the one that the page stands in: "main", "search" or "info".
@@ -70,9 +70,6 @@ void add_window_commands(CommandTable& table, Desktop& desktop, const Launch& la
              });
 
   table.quick("plugin:path|resolve_directory", {"directory"}, resolve_directory);
-
-  // The links that the program was started with.
-  table.urgent("plugin:deep-link|get_current", {}, [links = launch.links()] { return links; });
 }
 
 }  // namespace quorva

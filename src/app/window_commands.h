@@ -2,11 +2,10 @@
 #pragma once
 
 #include "app/desktop.h"
-#include "app/launch.h"
 #include "bridge/command_table.h"
 
 namespace quorva {
 
-void add_window_commands(CommandTable& table, Desktop& desktop, const Launch& launch);
+void add_window_commands(CommandTable& table, Desktop& desktop);
 
 }  // namespace quorva

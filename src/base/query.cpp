@@ -2,8 +2,12 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <charconv>
 #include <iterator>
+#include <optional>
+
+#include "base/text.h"
 
 namespace quorva {
 namespace {
@@ -13,17 +17,6 @@ std::optional<char> read_escape(std::string_view digits) {
   const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), byte, 16);
   if (digits.size() != 2 || error != std::errc() || end != digits.data() + 2) return std::nullopt;
   return static_cast<char>(byte);
-}
-
-// A "%" that begins no escape stands for itself.
-std::string decode(std::string_view text) {
-  std::string decoded;
-  for (size_t i = 0; i < text.size(); ++i) {
-    const auto escaped = text[i] == '%' ? read_escape(text.substr(i + 1, 2)) : std::nullopt;
-    decoded += escaped ? *escaped : text[i] == '+' ? ' ' : text[i];
-    if (escaped) i += 2;
-  }
-  return decoded;
 }
 
 }  // namespace
@@ -50,6 +43,16 @@ std::string write_query(const std::vector<QueryPair>& pairs) {
   return query;
 }
 
+std::string decode_query_value(std::string_view value) {
+  std::string decoded;
+  for (size_t i = 0; i < value.size(); ++i) {
+    const auto escaped = value[i] == '%' ? read_escape(value.substr(i + 1, 2)) : std::nullopt;
+    decoded += escaped ? *escaped : value[i] == '+' ? ' ' : value[i];  // A lone "%" stands for itself.
+    if (escaped) i += 2;
+  }
+  return to_valid_utf8(decoded) == decoded ? decoded : "";
+}
+
 std::vector<QueryPair> read_query(std::string_view query) {
   std::vector<QueryPair> pairs;
   while (!query.empty()) {
@@ -57,10 +60,18 @@ std::vector<QueryPair> read_query(std::string_view query) {
     query.remove_prefix(std::min(pair.size() + 1, query.size()));
     if (pair.empty()) continue;
     const size_t sign = pair.find('=');
-    pairs.emplace_back(decode(pair.substr(0, sign)),
-                       sign == std::string_view::npos ? "" : decode(pair.substr(sign + 1)));
+    pairs.emplace_back(decode_query_value(pair.substr(0, sign)),
+                       sign == std::string_view::npos ? "" : decode_query_value(pair.substr(sign + 1)));
   }
   return pairs;
+}
+
+std::optional<std::string> find_value(const std::vector<QueryPair>& pairs, std::string_view name) {
+  std::optional<std::string> found;
+  for (const auto& [key, value] : pairs) {
+    if (key == name) found = value;
+  }
+  return found;
 }
 
 }  // namespace quorva

@@ -39,8 +39,6 @@ struct Parameter {
   template <class Type>
   static Parameter of(std::string name) {
     if constexpr (std::is_reference_v<Type>) {
-      static_assert(!std::is_const_v<std::remove_reference_t<Type>>,
-                    "A command takes its arguments and its Run by value, and a managed state as State&.");
       return {std::move(name), Source::kState, false, nullptr};
     } else if constexpr (std::is_same_v<Type, Run>) {
       const bool optional = name.ends_with('?');
@@ -123,16 +121,22 @@ class CommandInput {
 // The program ends at its start when a command is told wrongly.
 void check_names(const std::string& command, size_t names, size_t parameters);
 
+// What a function takes as `const Type&` is read as if it took a Type.
+template <class Type>
+using Taken =
+    std::conditional_t<std::is_const_v<std::remove_reference_t<Type>>, std::remove_cvref_t<Type>, Type>;
+
 template <class Result, class... Types>
 Command make_command(CommandKind kind, std::string name, std::vector<std::string> names,
                      std::function<Result(Types...)> body, std::source_location place) {
   check_names(name, names.size(), sizeof...(Types));
   size_t next = 0;
-  Command command{std::move(name), kind, {Parameter::of<Types>(names[next++])...}, nullptr, nullptr, place};
+  Command command{std::move(name), kind,    {Parameter::of<Taken<Types>>(names[next++])...},
+                  nullptr,         nullptr, place};
   if constexpr (!std::is_void_v<Result>) command.result = &json::type_of<Result>;
   command.run = [body = std::move(body)](CommandInput& input) -> std::string {
     // Braces, because they take the values from left to right.
-    std::tuple<Types...> values{input.take<Types>()...};
+    std::tuple<Taken<Types>...> values{input.take<Taken<Types>>()...};
     if constexpr (std::is_void_v<Result>) {
       std::apply(body, std::move(values));
       return "null";

@@ -1,13 +1,9 @@
 #include "os/autostart.h"
 
 #include <fmt/format.h>
-#include <unistd.h>
-
-#include <cerrno>
 
 #include "os/file_store.h"
 #include "os/folders.h"
-#include "os/system_error.h"
 
 namespace quorva {
 namespace {
@@ -25,10 +21,7 @@ bool starts_at_login() {
 }
 
 void set_start_at_login(bool enabled, const std::filesystem::path& program) {
-  if (!enabled) {
-    if (unlink(entry().c_str()) != 0 && errno != ENOENT) throw system_error();
-    return;
-  }
+  if (!enabled) return remove_file(entry());
   write_file(entry(), fmt::format("[Desktop Entry]\nType=Application\nName=Quorva\n{}\nTerminal=false\n",
                                   exec_line({program.string(), "--hidden"})));
 }

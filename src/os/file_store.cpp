@@ -65,6 +65,10 @@ std::optional<std::string> read_file(const fs::path& file) {
   }
 }
 
+void remove_file(const fs::path& file) {
+  if (unlink(file.c_str()) != 0 && errno != ENOENT) throw system_error();
+}
+
 fs::path keep_aside(const fs::path& file) {
   for (int number = 1;; ++number) {
     const fs::path aside = file.string() + ".unreadable-" + std::to_string(number);

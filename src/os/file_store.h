@@ -17,6 +17,8 @@ void write_file(const std::filesystem::path& file, std::string_view content);
 // Nothing when there is no such file.
 std::optional<std::string> read_file(const std::filesystem::path& file);
 
+void remove_file(const std::filesystem::path& file);  // Fine when there is none.
+
 // For a file that cannot be understood: renames it, so that a new one can be written and nothing is lost.
 // Answers its new place.
 std::filesystem::path keep_aside(const std::filesystem::path& file);

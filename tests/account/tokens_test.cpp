@@ -181,14 +181,14 @@ TEST_F(TokensTest, WhoSignsOutStaysSignedOut) {
 }
 
 TEST_F(TokensTest, TheNextStartIsSignedInUnlessTheFileIsDamaged) {
-  start().save({"a1", "r1", "ann@example.com"});
+  start().save({"access-one", "refresh-one", "ann@example.com"});
   const std::string file = home_.read("auth.json");
-  EXPECT_THAT(file,
-              AllOf(Not(HasSubstr("a1")), Not(HasSubstr("r1")), HasSubstr(R"("email": "ann@example.com")")));
+  EXPECT_THAT(file, AllOf(Not(HasSubstr("access-one")), Not(HasSubstr("refresh-one")),
+                          HasSubstr(R"("email": "ann@example.com")")));
   {
     Tokens tokens = start();
-    EXPECT_EQ(tokens.load().refresh_token, "r1");
-    EXPECT_EQ(tokens.access_token(), "a1");
+    EXPECT_EQ(tokens.load().refresh_token, "refresh-one");
+    EXPECT_EQ(tokens.access_token(), "access-one");
   }
 
   const auto refusal = [&] {

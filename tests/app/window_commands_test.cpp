@@ -15,8 +15,7 @@ class WindowCommandsTest : public testing::Test {
   WindowCommandsTest() {
     setenv("HOME", home_.path().c_str(), 1);
     unsetenv("XDG_CONFIG_HOME");
-    add_window_commands(table_, desktop_,
-                        {{"--hidden", "com.quorva.quorva://invite/abc", "https://a.b"}, "/"});
+    add_window_commands(table_, desktop_);
     table_.open();
   }
 
@@ -50,10 +49,6 @@ TEST_F(WindowCommandsTest, TheUsersFoldersBearTheNamesThatTheirDesktopGaveThem) 
             "\"" + home_.path().string() + R"(/Mes \"vrais\" $documents")");
   EXPECT_EQ(call("plugin:path|resolve_directory", R"({"directory":"desktop"})"),
             "\"" + (home_ / "Desktop").string() + "\"");
-}
-
-TEST_F(WindowCommandsTest, OnlyTheProgramsOwnLinksCountAsLinks) {
-  EXPECT_EQ(call("plugin:deep-link|get_current", "{}"), R"(["com.quorva.quorva://invite/abc"])");
 }
 
 TEST_F(WindowCommandsTest, AClosedDialogIsAnsweredWithNoPaths) {

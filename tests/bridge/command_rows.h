@@ -48,6 +48,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"check_lmstudio_status", "task", "host?: string | null"},
     {"check_ollama_status", "task", "host?: string | null"},
     {"check_sort_repeat", "task", "folderPath: string; prompt?: string | null"},
+    {"check_session", "task", "token: string"},
     {"clear_auth_tokens", "quick", ""},
     {"clio_archive_file", "quick", "filePath: string; sourceRoot: string"},
     {"clio_claim_pending_pickup", "task", ""},

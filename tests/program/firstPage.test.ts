@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
-import { makeHome, startQuorva } from "./quorva";
+import { makeHome, startQuorva, startSignedIn } from "./quorva";
 
 const newProfile = useBrowser();
 
@@ -9,7 +9,7 @@ const newProfile = useBrowser();
 function startWithMuchToCount() {
   const home = makeHome();
   for (let n = 0; n < 4_000; ++n) writeFileSync(`${home}/${n}.txt`, "");
-  return startQuorva(home, { slowDisk: true });
+  return startSignedIn(home, { slowDisk: true });
 }
 
 test("files are counted, and the page tells about this computer", async () => {
@@ -17,7 +17,7 @@ test("files are counted, and the page tells about this computer", async () => {
   mkdirSync(`${home}/Pictures/2024`, { recursive: true });
   for (const name of ["letter.txt", "Pictures/a.jpg", "Pictures/2024/b.jpg"])
     writeFileSync(`${home}/${name}`, "");
-  const quorva = await startQuorva(home);
+  const quorva = await startSignedIn(home);
   const page = await (await newProfile()).newPage();
   await page.goto(quorva.url);
 
@@ -53,7 +53,7 @@ test("a page whose core dies while it works says so", async () => {
 });
 
 test("the theme stands before the first paint: dark, until the user chooses", async () => {
-  const quorva = await startQuorva(makeHome());
+  const quorva = await startSignedIn(makeHome());
   const profile = await newProfile({ colorScheme: "light" });
   const page = await profile.newPage();
   const background = () => page.evaluate(() => getComputedStyle(document.body).backgroundColor);
@@ -80,7 +80,7 @@ test("the theme stands before the first paint: dark, until the user chooses", as
 
 test("languages are there after a restart, in a browser that knows nothing", async () => {
   const home = makeHome();
-  const before = await startQuorva(home);
+  const before = await startSignedIn(home);
   const page = await (await newProfile()).newPage();
   await page.goto(before.url);
   await page.getByLabel("Interface language").selectOption("Deutsch");

@@ -37,6 +37,23 @@ export function environmentOf(home: string) {
   return { ...environment, HOME: home };
 }
 
+// For what only people with an account see.
+export async function startSignedIn(home: string, options: { slowDisk?: boolean; endpoints?: string } = {}) {
+  const quorva = await startQuorva(home, options);
+  await signUp(quorva);
+  return quorva;
+}
+
+export const kPassword = "correct horse battery staple";
+
+export async function signUp(quorva: Quorva, email = "ann@example.com") {
+  const person = { email, password: kPassword, firstName: "Ann", lastName: "Lee" };
+  const { access_token, refresh_token } = await quorva.call("register", person);
+  const tokens = { accessToken: access_token, refreshToken: refresh_token! };
+  await quorva.call("save_auth_tokens", { ...tokens, email });
+  return tokens;
+}
+
 // `endpoints`: "ollama=http://127.0.0.1:9001;...", in place of the addresses that the program calls else.
 export async function startQuorva(home: string, { slowDisk = false, endpoints = "" } = {}) {
   const preload = slowDisk ? { LD_PRELOAD: buildSlowDisk(home) } : {};

@@ -6,24 +6,46 @@ export type Json = null | boolean | number | string | Json[] | { [key: string]: 
 export type None = Record<string, never>;
 
 export interface Commands {
+  accept_team_invite: { args: { token: string; password: string }; result: AcceptedInvite };
+  await_browser_sign_in: { args: { state: string }; result: TokenResponse };
+  begin_browser_sign_in: { args: { connection?: string | null }; result: BrowserSignInStart };
+  begin_web_auth: { args: None; result: string };
   can_self_update: { args: None; result: SelfUpdateCheck };
+  cancel_browser_sign_in: { args: None; result: null };
   cancel_sort_task: { args: { taskId: string; reason?: string | null }; result: null };
   chat_send_message: { args: { token: string; messages: ChatMessage[]; currentPage: string; pageContext?: string | null }; result: string };
   chat_send_message_stream: { args: { token: string; messages: ChatMessage[]; currentPage: string; pageContext?: string | null }; result: null };
+  chat_submit_feedback: { args: { token: string; messageId: string; rating: number; reason?: string | null }; result: Json };
+  check_session: { args: { token: string }; result: null };
+  clear_auth_tokens: { args: None; result: null };
+  create_device_jwt: { args: { deviceId: string }; result: string };
+  delete_account: { args: { token: string }; result: AccountDeletionResponse };
   delete_chat_session: { args: { conversationId: string }; result: null };
   encrypt_database_cmd: { args: None; result: null };
+  fetch_team_policy: { args: { token: string; teamId: string }; result: Json };
+  flush_analytics: { args: None; result: null };
+  get_analytics_queue_size: { args: None; result: number };
   get_autostart: { args: None; result: boolean };
+  get_cached_policy: { args: None; result: Json };
   get_chat_conversation: { args: { conversationId: string }; result: StoredChatMessage[] };
   get_chat_history: { args: { limit?: number | null; offset?: number | null }; result: ChatConversationSummary[] };
+  get_consent_status: { args: { token: string; consentType: string }; result: Json };
   get_install_location: { args: None; result: InstallLocation };
   get_ollama_tokens_per_sec: { args: None; result: number | null };
+  get_or_create_device_id: { args: None; result: string };
   get_os_info: { args: None; result: OsInfo };
   get_password_reset_url: { args: None; result: string };
   get_setting: { args: { key: string }; result: string | null };
   get_watcher_status: { args: None; result: WatcherStatus };
   is_app_store_build: { args: None; result: boolean };
   is_database_encrypted: { args: None; result: boolean };
+  is_setting_locked: { args: { settingKey: string }; result: boolean };
   list_backups: { args: None; result: BackupList };
+  load_analytics_offline: { args: None; result: number };
+  load_auth_tokens: { args: None; result: SavedAuth };
+  login: { args: { email: string; password: string }; result: TokenResponse };
+  logout: { args: None; result: null };
+  logout_account: { args: { refreshToken: string }; result: Json };
   move_to_applications: { args: None; result: null };
   open_disk_access_settings: { args: None; result: null };
   open_url: { args: { url: string }; result: null };
@@ -33,22 +55,72 @@ export interface Commands {
   "plugin:path|resolve_directory": { args: { directory: string }; result: string };
   "plugin:window|hide": { args: { window: string }; result: null };
   "plugin:window|start_dragging": { args: { window: string }; result: null };
+  poll_device_flow: { args: { deviceCode: string }; result: TokenResponse };
+  record_consent: { args: { token: string; consentType: string; consentVersion: string; consentTextHash: string; appVersion: string; platform: string }; result: Json };
+  register: { args: { email: string; password: string; firstName: string; lastName: string }; result: TokenResponse };
   relaunch_for_update: { args: None; result: null };
+  resolve_auth_method: { args: { email?: string | null }; result: AuthMethod };
   restore_from_backup: { args: { sessionId: string }; result: BackupRestoreReport };
+  save_analytics_offline: { args: None; result: null };
+  save_auth_tokens: { args: { accessToken: string; refreshToken: string; email: string }; result: null };
   save_chat_session: { args: { conversationId: string; title: string; pagePath?: string | null; messages: ChatMessage[] }; result: null };
   save_setting: { args: { key: string; value: string }; result: null };
   select_directory: { args: { defaultPath?: string | null; title?: string | null }; result: string };
+  set_analytics_opt_in: { args: { enabled: boolean }; result: null };
+  set_analytics_token: { args: { token: string }; result: null };
+  set_analytics_user: { args: { userId: string }; result: null };
   set_autostart: { args: { enabled: boolean }; result: boolean };
   set_cloud_provider_token: { args: { token: string; refreshToken?: string | null }; result: null };
+  start_device_flow: { args: None; result: DeviceFlowResponse };
+  team_login: { args: { email: string; password: string; authUrl: string }; result: TokenResponse };
+  team_refresh_token: { args: { refreshToken: string; authUrl: string }; result: TokenResponse };
+  track_event: { args: { eventType: string; properties: Json }; result: null };
   trial_count_files: { args: { taskId: string }; result: number };
+  update_profile: { args: { token: string; request: UpdateProfileRequest }; result: Json };
+  update_user_preferences: { args: { token: string; request: UserPreferencesRequest }; result: Json };
 }
 
 export interface Events {
+  "auth-complete": AuthComplete;
+  "auth-expired": null;
   "chat-done": string | null;
   "chat-error": string;
   "chat-token": string;
+  "clio-open-matter": ClioOpenMatter;
+  "integration-connected": IntegrationConnected;
+  "integration-folders-granted": FoldersGranted;
+  "integration-picker-result": PickerResult;
+  "invite-received": InviteReceived;
   "sort-progress": SortProgress;
   "trial-count-progress": TrialCountProgress;
+}
+
+export interface AcceptedInvite {
+  access_token: string;
+  id_token: string | null;
+  refresh_token: string | null;
+  token_type: string | null;
+  expires_in: number | null;
+  user?: Json;
+}
+
+export interface AccountDeleted {
+}
+
+export type AccountDeletionResponse =
+  | ({ status: "confirmation_emailed" } & DeletionConfirmationEmailed)
+  | ({ status: "deleted" } & AccountDeleted);
+
+export interface AuthComplete {
+  access_token: string | null;
+  refresh_token: string | null;
+}
+
+export interface AuthMethod {
+  auth_method: string;
+  auth_url: string | null;
+  team_id: string | null;
+  team_name: string | null;
 }
 
 export interface BackupList {
@@ -73,6 +145,11 @@ export interface BackupRestoreReport {
   status_message: string;
 }
 
+export interface BrowserSignInStart {
+  authorize_url: string;
+  state: string;
+}
+
 export interface ChatConversationSummary {
   id: string;
   title: string;
@@ -87,11 +164,46 @@ export interface ChatMessage {
   content: string;
 }
 
+export interface ClioOpenMatter {
+  ticket: string | null;
+}
+
+export interface DeletionConfirmationEmailed {
+  message: string;
+  expires_in_minutes: number;
+}
+
+export interface DeviceFlowResponse {
+  device_code: string;
+  user_code: string;
+  verification_uri: string;
+  expires_in: number;
+  interval: number;
+  verification_uri_complete?: string;
+}
+
+export interface FoldersGranted {
+  provider: string;
+  count: number;
+}
+
 export interface InstallLocation {
   shouldOfferMove: boolean;
   kind: string;
   appPath: string;
   translocated: boolean;
+}
+
+export interface IntegrationConnected {
+  provider: string | null;
+  connection_id: string | null;
+  label: string | null;
+  error: string | null;
+  ticket: string | null;
+}
+
+export interface InviteReceived {
+  token: string;
 }
 
 export interface OsInfo {
@@ -100,9 +212,21 @@ export interface OsInfo {
   arch: string;
 }
 
+export interface PickerResult {
+  provider: string;
+  folder_id: string | null;
+  folder_name: string | null;
+}
+
 export interface PlannedFile {
   file: string;
   target: string;
+}
+
+export interface SavedAuth {
+  access_token: string;
+  refresh_token: string;
+  email: string;
 }
 
 export interface SelfUpdateCheck {
@@ -136,10 +260,28 @@ export interface StoredChatMessage {
   createdAt: string;
 }
 
+export interface TokenResponse {
+  access_token: string;
+  id_token: string | null;
+  refresh_token: string | null;
+  token_type: string | null;
+  expires_in: number | null;
+}
+
 export interface TrialCountProgress {
   taskId: string;
   files: number;
   folder: string;
+}
+
+export interface UpdateProfileRequest {
+  first_name?: string | null;
+  last_name?: string | null;
+}
+
+export interface UserPreferencesRequest {
+  marketing_email?: boolean | null;
+  product_announcements?: boolean | null;
 }
 
 export interface WatcherStatus {

@@ -16,11 +16,7 @@ const kExpired = "AUTH_EXPIRED_401";
 
 // Answers whether somebody was signed in when the program last ended.
 export async function restoreSession(): Promise<boolean> {
-  const saved = await call("load_auth_tokens").catch((failure) => {
-    // Until the core can sign anybody in, nobody is kept out.
-    const isMissing = errorText(failure) === "Command load_auth_tokens not found";
-    return isMissing ? { access_token: "none", refresh_token: "", email: "" } : undefined;
-  });
+  const saved = await call("load_auth_tokens").catch(() => undefined);
   if (!saved?.access_token) return false;
   use({ token: saved.access_token, refreshToken: saved.refresh_token, email: saved.email });
   return true;

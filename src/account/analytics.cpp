@@ -1,0 +1,185 @@
+#include "account/analytics.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+#include "account/event_properties.h"
+#include "base/bytes.h"
+#include "base/clock.h"
+#include "base/error.h"
+#include "base/log.h"
+#include "os/file_store.h"
+#include "os/folders.h"
+
+namespace quorva {
+namespace {
+
+constexpr size_t kMostWaiting = 10'000;
+constexpr size_t kManyWaiting = 100;
+constexpr std::chrono::minutes kPause{1};
+
+}  // namespace
+
+const json::Record AnalyticsEvent::record{
+    "AnalyticsEvent",
+    json::field("event_type", &AnalyticsEvent::event_type),
+    json::field("timestamp", &AnalyticsEvent::timestamp),
+    json::field("user_id", &AnalyticsEvent::user_id).omit_empty(),
+    json::field("session_id", &AnalyticsEvent::session_id),
+    json::field("device_id", &AnalyticsEvent::device_id),
+    json::field("app_version", &AnalyticsEvent::app_version),
+    json::field("platform", &AnalyticsEvent::platform),
+    json::field("processing_mode", &AnalyticsEvent::processing_mode).also("llm_strategy"),
+    json::field("properties", &AnalyticsEvent::properties).defaulted(),
+};
+
+AnalyticsService::AnalyticsService() {
+  stamp_.session_id = random_uuid();
+  stamp_.platform = "linux";
+  stamp_.processing_mode = "cloud";
+}
+
+void AnalyticsService::start(std::string device_id, std::string app_version, Send send) {
+  std::lock_guard lock(mutex_);
+  stamp_.device_id = std::move(device_id);
+  stamp_.app_version = std::move(app_version);
+  send_ = std::move(send);
+}
+
+void AnalyticsService::track(std::string_view name, json::Value properties) {
+  std::unique_lock lock(mutex_);
+  if (!opted_in_) return;
+  const std::string mode = stamp_.processing_mode;
+  lock.unlock();
+  clean_event_properties(name, mode, properties);
+  lock.lock();
+  if (!opted_in_) return;
+  AnalyticsEvent& event = queue_.emplace_back(stamp_);
+  event.event_type = name;
+  event.timestamp = stored_now();
+  event.properties = std::move(properties);
+  drop_oldest();
+  // While nothing can be sent, the queue grows, and not every event shall try again.
+  if (queue_.size() % kManyWaiting == 0) pause_.stop("many wait");
+}
+
+void AnalyticsService::set_opt_in(bool opted_in) {
+  std::lock_guard lock(mutex_);
+  opted_in_ = opted_in;
+  if (!opted_in) queue_.clear();
+}
+
+void AnalyticsService::set_token(std::string token) {
+  std::lock_guard lock(mutex_);
+  token_ = std::move(token);
+}
+
+void AnalyticsService::set_user(std::string user_id) {
+  std::lock_guard lock(mutex_);
+  stamp_.user_id = std::move(user_id);
+}
+
+void AnalyticsService::set_processing_mode(std::string_view mode) {
+  std::lock_guard lock(mutex_);
+  stamp_.processing_mode = mode;
+}
+
+size_t AnalyticsService::queue_size() const {
+  std::lock_guard lock(mutex_);
+  return queue_.size();
+}
+
+void AnalyticsService::flush(const Run& run) {
+  std::lock_guard sending(sending_);
+  std::vector<AnalyticsEvent> events;
+  std::string token;
+  {
+    std::lock_guard lock(mutex_);
+    if (queue_.empty() || !send_) return;
+    events = {std::make_move_iterator(queue_.begin()), std::make_move_iterator(queue_.end())};
+    queue_.clear();
+    token = token_;
+  }
+  try {
+    send_(events, token, run);
+  } catch (const Error& error) {
+    log_warn("{} usage events wait, because they could not be sent: {}", events.size(), error.what());
+    put_back(std::move(events));
+  } catch (const Stopped&) {
+    put_back(std::move(events));
+  }
+}
+
+void AnalyticsService::keep_sending(const Run& run) {
+  while (!run.stopped()) {
+    const Run pause = run.child();
+    {
+      std::lock_guard lock(mutex_);
+      pause_ = pause;
+    }
+    pause.wait_for(kPause);
+    if (!run.stopped()) flush(run);
+  }
+}
+
+void AnalyticsService::put_back(std::vector<AnalyticsEvent> events) {
+  std::lock_guard lock(mutex_);
+  if (!opted_in_) return;
+  queue_.insert(queue_.begin(), std::make_move_iterator(events.begin()),
+                std::make_move_iterator(events.end()));
+  drop_oldest();
+}
+
+void AnalyticsService::drop_oldest() {
+  while (queue_.size() > kMostWaiting) queue_.pop_front();
+}
+
+void AnalyticsService::save_queue(const std::filesystem::path& file) const {
+  std::vector<AnalyticsEvent> events;
+  {
+    std::lock_guard lock(mutex_);
+    events = {queue_.begin(), queue_.end()};
+  }
+  if (events.empty()) {
+    remove_file(file);
+  } else {
+    write_file(file, json::to_json_string(events));
+  }
+}
+
+size_t AnalyticsService::load_queue(const std::filesystem::path& file) {
+  const auto text = read_file(file);
+  if (!text) return 0;
+  auto events = json::from_json<std::vector<AnalyticsEvent>>(*text);
+  remove_file(file);
+  std::lock_guard lock(mutex_);
+  if (!opted_in_) return 0;
+  std::ranges::move(events, std::back_inserter(queue_));
+  drop_oldest();
+  return events.size();
+}
+
+std::filesystem::path event_queue_file() {
+  try {
+    return data_folder() / "event_queue.json";
+  } catch (const Error& error) {
+    throw Error(std::string("Failed to resolve app data dir: ") + error.what());
+  }
+}
+
+void analytics_track_batch(AnalyticsService& analytics, std::vector<UsageEvent> events) {
+  for (UsageEvent& event : events) analytics.track(event.name, std::move(event.properties));
+}
+
+std::string processing_mode_label(std::string_view strategy, std::string_view byok_provider) {
+  if (strategy == "byok") {
+    const bool is_known = byok_provider == "anthropic" || byok_provider == "openrouter";
+    return "byok_" + std::string(is_known ? byok_provider : "openai");
+  }
+  if (strategy == "local" || strategy == "ollama") return "ollama";
+  if (strategy == "lmstudio" || strategy == "org_hosted") return std::string(strategy);
+  return "cloud";
+}
+
+}  // namespace quorva

@@ -1,0 +1,117 @@
+#include "account/commands.h"
+
+#include <optional>
+#include <string>
+
+#include "account/analytics.h"
+#include "account/device.h"
+#include "account/profile.h"
+#include "account/sign_in.h"
+#include "account/team_policy.h"
+#include "account/tokens.h"
+#include "base/error.h"
+#include "base/log.h"
+#include "os/folders.h"
+
+namespace quorva {
+namespace {
+
+void add_sign_in_commands(CommandTable& table, PendingSignIns& pending) {
+  table.task("login", {"email", "password"}, login);
+  table.task("register", {"email", "password", "firstName", "lastName"}, register_account);
+  table.task("team_login", {"email", "password", "authUrl"}, team_login);
+  table.task("resolve_auth_method", {"email"}, resolve_auth_method);
+  table.task("accept_team_invite", {"token", "password"}, accept_team_invite);
+
+  table.task("begin_browser_sign_in", {"connection"},
+             [&](std::optional<std::string> connection) { return pending.browser.begin(connection); });
+  table.task("await_browser_sign_in", {"state"},
+             [&](std::string state) { return pending.browser.await(state); });
+  table.urgent("cancel_browser_sign_in", {}, [&] { pending.browser.cancel(); });
+
+  table.task("start_device_flow", {}, start_device_flow);
+  table.task("poll_device_flow", {"deviceCode"}, poll_device_flow);
+  table.quick("begin_web_auth", {}, [&] { return pending.web.begin(); });
+}
+
+void sign_out(Tokens& tokens, AnalyticsService& analytics) {
+  try {
+    tokens.forget();
+  } catch (const Error& error) {
+    analytics.set_token(tokens.access_token());
+    throw Error(std::string("Failed to clear auth: ") + error.what());
+  }
+  analytics.set_token(tokens.access_token());
+  forget_team_policy();
+  log_info("Auth tokens cleared");
+}
+
+void add_token_commands(CommandTable& table) {
+  table.event(kAuthExpired);
+  table.task("team_refresh_token", {"tokens", "refreshToken", "authUrl"},
+             [](Tokens& tokens, std::string refresh_token, std::string auth_url) {
+               return tokens.exchange(refresh_token, auth_url);
+             });
+  table.task("check_session", {"token"}, check_session);
+  table.quick("save_auth_tokens", {"tokens", "accessToken", "refreshToken", "email"},
+              [](Tokens& tokens, std::string access_token, std::string refresh_token, std::string email) {
+                tokens.save({access_token, refresh_token, email});
+              });
+  table.quick("load_auth_tokens", {"tokens"}, [](Tokens& tokens) { return tokens.load(); });
+  table.quick("clear_auth_tokens", {"tokens", "analytics"}, sign_out);
+  table.task("logout", {}, logout);
+  table.task("logout_account", {"refreshToken"}, logout_account);
+}
+
+void add_profile_commands(CommandTable& table) {
+  table.task("update_profile", {"token", "request"}, update_profile);
+  table.task("update_user_preferences", {"token", "request"}, update_user_preferences);
+  table.task("delete_account", {"token"}, delete_account);
+  table.task("record_consent",
+             {"token", "consentType", "consentVersion", "consentTextHash", "appVersion", "platform"},
+             [](std::string token, std::string type, std::string version, std::string text_hash,
+                std::string app_version, std::string platform) {
+               return record_consent(token, {type, version, text_hash, app_version, platform});
+             });
+  table.task("get_consent_status", {"token", "consentType"}, get_consent_status);
+  table.task("chat_submit_feedback", {"token", "messageId", "rating", "reason"}, chat_submit_feedback);
+
+  table.task("fetch_team_policy", {"token", "teamId"}, fetch_team_policy);
+  table.quick("get_cached_policy", {}, get_cached_policy);
+  table.quick("is_setting_locked", {"settingKey"}, is_setting_locked);
+}
+
+void add_analytics_commands(CommandTable& table) {
+  table.quick("track_event", {"analytics", "eventType", "properties"},
+              [](AnalyticsService& analytics, const std::string& event, json::Value properties) {
+                analytics.track(event, std::move(properties));
+              });
+  table.task("flush_analytics", {"analytics"}, [](AnalyticsService& analytics) { analytics.flush(Run()); });
+  table.quick("set_analytics_opt_in", {"analytics", "enabled"},
+              [](AnalyticsService& analytics, bool enabled) { analytics.set_opt_in(enabled); });
+  table.quick("set_analytics_token", {"analytics", "tokens", "token"},
+              [](AnalyticsService& analytics, Tokens& tokens, const std::string& token) {
+                analytics.set_token(token == kNoAccount ? tokens.access_token() : token);
+              });
+  table.quick("set_analytics_user", {"analytics", "userId"},
+              [](AnalyticsService& analytics, const std::string& user_id) { analytics.set_user(user_id); });
+  table.quick("get_analytics_queue_size", {"analytics"},
+              [](AnalyticsService& analytics) { return analytics.queue_size(); });
+  table.quick("save_analytics_offline", {"analytics"},
+              [](AnalyticsService& analytics) { analytics.save_queue(event_queue_file()); });
+  table.quick("load_analytics_offline", {"analytics"},
+              [](AnalyticsService& analytics) { return analytics.load_queue(event_queue_file()); });
+}
+
+}  // namespace
+
+void add_account_commands(CommandTable& table, PendingSignIns& pending) {
+  add_sign_in_commands(table, pending);
+  add_token_commands(table);
+  add_profile_commands(table);
+  add_analytics_commands(table);
+  table.quick("get_or_create_device_id", {}, get_or_create_device_id);
+  table.quick("create_device_jwt", {"deviceId"}, create_device_jwt);
+}
+
+}  // namespace quorva

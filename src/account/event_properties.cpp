@@ -1,0 +1,68 @@
+#include "account/event_properties.h"
+
+#include <algorithm>
+#include <array>
+#include <string>
+
+#include "base/fixed_patterns.h"
+#include "base/scrubber.h"
+
+namespace quorva {
+namespace {
+
+using json::Value;
+
+// Their texts come from wherever something went wrong, and may quote anything.
+constexpr auto kQuotingEvents =
+    std::to_array<std::string_view>({"error", "panic", "sort_failed", "undo_failed", "unhandled_rejection",
+                                     "ai_generation_error", "undo_engine_finished", "automation_run_failed"});
+
+constexpr auto kPathMembers = std::to_array<std::string_view>({"file_path", "folder_path"});
+
+// What these hold belongs to the person's files, folders and wishes.
+constexpr auto kPrivateMembers = std::to_array<std::string_view>(
+    {"path",           "paths", "file",    "files",   "file_name", "filename", "folder", "folders",
+     "directory",      "name",  "space",   "parent",  "target",    "label",    "query",  "prompt",
+     "sorting_prompt", "text",  "content", "message", "error",     "samples"});
+
+bool is_one_of(const auto& names, std::string_view name) {
+  return std::ranges::find(names, name) != names.end();
+}
+
+bool is_text_or_object(const Value& value) {
+  return value.get<std::string>() || value.get<Value::Object>();
+}
+
+bool tells_something(const Value& value) {
+  const auto* list = value.get<Value::Array>();
+  return is_text_or_object(value) || (list && std::ranges::any_of(*list, is_text_or_object));
+}
+
+}  // namespace
+
+bool value_contains_path(const Value& value) {
+  if (const auto* text = value.get<std::string>()) return PATH_LIKE_RE->matches(*text);
+  if (const auto* list = value.get<Value::Array>()) return std::ranges::any_of(*list, value_contains_path);
+  const auto* members = value.get<Value::Object>();
+  return members &&
+         std::ranges::any_of(*members, [](const auto& member) { return value_contains_path(member.second); });
+}
+
+void clean_event_properties(std::string_view event, std::string_view processing_mode, Value& properties) {
+  auto* members = properties.get<Value::Object>();
+  if (!members) return;
+  if (is_one_of(kQuotingEvents, event)) {
+    for (auto& [name, value] : *members) {
+      if (auto* text = value.get<std::string>()) *text = scrub_pii(*text).text;
+    }
+  }
+  const bool is_local = processing_mode == "ollama" || processing_mode == "lmstudio";
+  std::erase_if(*members, [&](const auto& member) {
+    const auto& [name, value] = member;
+    if (is_one_of(kPathMembers, name)) return true;
+    if (!is_local) return false;
+    return (is_one_of(kPrivateMembers, name) && tells_something(value)) || value_contains_path(value);
+  });
+}
+
+}  // namespace quorva

@@ -1,0 +1,16 @@
+// Takes usage events to the service.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "account/analytics.h"
+#include "account/tokens.h"
+
+namespace quorva {
+
+// Throws Error when they did not arrive, or Stopped.
+void upload_events(Tokens& tokens, const std::vector<AnalyticsEvent>& events, const std::string& token,
+                   const Run& run);
+
+}  // namespace quorva

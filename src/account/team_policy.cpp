@@ -1,0 +1,79 @@
+#include "account/team_policy.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "account/service_calls.h"
+#include "base/clock.h"
+#include "base/log.h"
+#include "base/query.h"
+#include "os/file_store.h"
+#include "os/folders.h"
+
+namespace quorva {
+namespace {
+
+constexpr int64_t kGoodSeconds = 2'592'000;
+
+struct CachedPolicy {
+  json::Value policy;
+  int64_t fetched_at = 0;
+  static const json::Record record;
+};
+const json::Record CachedPolicy::record{
+    "CachedPolicy",
+    json::field("policy", &CachedPolicy::policy),
+    json::field("fetched_at", &CachedPolicy::fetched_at),
+};
+
+std::filesystem::path policy_file() {
+  return private_folder() / "team_policy.json";
+}
+
+}  // namespace
+
+json::Value fetch_team_policy(const std::string& access_token, const std::string& team_id) {
+  const auto policy = call_service<json::Value>(
+      request_as(access_token, "GET", "/api/v2/teams/" + encode_query_value(team_id) + "/policy/"),
+      {"Failed to fetch team policy: {why}", "Team policy fetch failed: {why}",
+       "Failed to parse team policy: {why}"});
+  try {
+    write_file(policy_file(), json::to_json_string(CachedPolicy{policy, unix_seconds()}));
+  } catch (const Error& error) {
+    throw Error(std::string("Failed to cache team policy: ") + error.what());
+  }
+  log_info("Team policy cached to {}", policy_file().string());
+  return policy;
+}
+
+json::Value get_cached_policy() {
+  std::optional<std::string> text;
+  try {
+    text = read_file(policy_file());
+  } catch (const Error& error) {
+    throw Error(std::string("Failed to read cached policy: ") + error.what());
+  }
+  if (!text) return nullptr;
+  try {
+    const auto cached = json::from_json<CachedPolicy>(*text);
+    const int64_t age = unix_seconds() - cached.fetched_at;
+    if (age <= kGoodSeconds) return cached.policy;
+    log_info("Cached policy is stale ({} seconds old)", age);
+    return nullptr;
+  } catch (const json::ReadError& error) {
+    throw Error(std::string("Failed to parse cached policy: ") + error.what());
+  }
+}
+
+bool is_setting_locked(const std::string& key) {
+  const json::Value policy = get_cached_policy();
+  const json::Value* locked = policy.find("locked_settings");
+  const auto* keys = locked ? locked->get<json::Value::Array>() : nullptr;
+  return keys && std::ranges::find(*keys, json::Value(key)) != keys->end();
+}
+
+void forget_team_policy() {
+  remove_file(policy_file());
+}
+
+}  // namespace quorva
