@@ -73,23 +73,15 @@ HttpResponse ask_service(const char* path, const ChatTurn& turn, const char* no_
 
 // Hands on what a line of the stream says. True when it was the last one.
 bool take_event(std::string_view line, const Run& run) {
-  json::Value event;
-  try {
-    event = json::parse(line);
-  } catch (const json::ReadError&) {
-    return false;
-  }
-  const auto text = [&](const char* key) {
-    const json::Value* const value = event.find(key);
-    return value ? value->get<std::string>() : nullptr;
-  };
-  if (const std::string* token = text("token")) report(run, kChatToken, *token);
-  if (const json::Value* done = event.find("done"); done && *done == json::Value(true)) {
-    const std::string* const id = text("message_id");
+  const auto event = json::parse_if_json(line);
+  if (!event) return false;
+  if (const auto* token = event->text_at("/token")) report(run, kChatToken, *token);
+  if (const json::Value* done = event->find("done"); done && *done == json::Value(true)) {
+    const auto* const id = event->text_at("/message_id");
     report(run, kChatDone, id ? std::optional(*id) : std::nullopt);
     return true;
   }
-  if (const std::string* error = text("error")) {
+  if (const auto* error = event->text_at("/error")) {
     report(run, kChatError, *error);
     throw Error(*error);
   }

@@ -50,7 +50,7 @@ struct PageHelp {
   std::string_view page;
   std::array<std::string_view, 2> documents;  // The second may be empty.
 };
-// The longest one that the page begins with counts.
+// The first one that the page begins with counts, so longer ones stand in front.
 constexpr auto kPageHelp = std::to_array<PageHelp>({
     {"/automations/create", {"automations", "getting-started"}},
     {"/integrations", {"integrations"}},
