@@ -128,6 +128,12 @@ std::string_view first_characters(std::string_view text, size_t count) {
   return text.substr(0, text.size() - rest.size());
 }
 
+std::string_view last_characters(std::string_view text, size_t count) {
+  std::string_view rest = text;
+  while (count-- > 0 && !rest.empty()) take_last_character(rest);
+  return text.substr(rest.size());
+}
+
 std::vector<std::string_view> words(std::string_view text) {
   std::vector<std::string_view> found;
   const char* begin = nullptr;

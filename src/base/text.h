@@ -21,6 +21,7 @@ std::string_view trim(std::string_view text);                                // 
 std::vector<std::string_view> split(std::string_view text, char separator);  // "a//" gives "a", "" and "".
 std::string replace_each(std::string_view text, char old, char by);
 std::string_view first_characters(std::string_view text, size_t count);
+std::string_view last_characters(std::string_view text, size_t count);
 std::vector<std::string_view> words(std::string_view text);  // Runs of letters and digits of any script.
 std::vector<std::string> distinct_lowercase_words(std::string_view text);  // Sorted by their bytes.
 

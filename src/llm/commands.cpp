@@ -5,10 +5,18 @@
 
 #include "account/tokens.h"
 #include "llm/service.h"
+#include "llm/settings.h"
 
 namespace quorva {
 
 void add_model_commands(CommandTable& table) {
+  table.quick("get_llm_settings", {"db", "llmService"},
+              [](Database& db, LLMService& service) { return get_llm_settings(db, service); });
+  table.quick(
+      "save_llm_settings", {"db", "llmService", "analytics", "request"},
+      [](Database& db, LLMService& service, AnalyticsService& analytics, SaveLlmSettingsRequest request) {
+        return save_llm_settings(db, service, analytics, request);
+      });
   table.quick("set_cloud_provider_token", {"tokens", "token", "refreshToken"},
               [](Tokens& tokens, std::string token, std::optional<std::string> refresh_token) {
                 tokens.use(token, refresh_token);

@@ -1,16 +1,70 @@
 #include "llm/settings.h"
 
-#include <string>
+#include <fmt/format.h>
+
 #include <string_view>
 #include <utility>
 
+#include "base/log.h"
+#include "base/text.h"
 #include "db/settings.h"
 #include "llm/catalog.h"
 #include "net/endpoints.h"
 #include "os/secrets.h"
 
 namespace quorva {
+
+const json::Record LlmSettingsView::record{
+    "LlmSettingsView",
+    json::field("strategy", &LlmSettingsView::strategy),
+    json::field("byokProvider", &LlmSettingsView::byok_provider),
+    json::field("openaiKeyPreview", &LlmSettingsView::openai_key_preview),
+    json::field("anthropicKeyPreview", &LlmSettingsView::anthropic_key_preview),
+    json::field("openrouterKeyPreview", &LlmSettingsView::openrouter_key_preview),
+    json::field("ollamaModel", &LlmSettingsView::ollama_model),
+    json::field("openaiModel", &LlmSettingsView::openai_model),
+    json::field("anthropicModel", &LlmSettingsView::anthropic_model),
+    json::field("openrouterModel", &LlmSettingsView::openrouter_model),
+    json::field("lmstudioHost", &LlmSettingsView::lmstudio_host),
+    json::field("lmstudioModel", &LlmSettingsView::lmstudio_model),
+};
+
+const json::Record SaveLlmSettingsRequest::record{
+    "SaveLlmSettingsRequest",
+    json::field("strategy", &SaveLlmSettingsRequest::strategy),
+    json::field("byokProvider", &SaveLlmSettingsRequest::byok_provider),
+    json::field("openaiApiKey", &SaveLlmSettingsRequest::openai_api_key),
+    json::field("anthropicApiKey", &SaveLlmSettingsRequest::anthropic_api_key),
+    json::field("openrouterApiKey", &SaveLlmSettingsRequest::openrouter_api_key),
+    json::field("ollamaModel", &SaveLlmSettingsRequest::ollama_model),
+    json::field("openaiModel", &SaveLlmSettingsRequest::openai_model),
+    json::field("anthropicModel", &SaveLlmSettingsRequest::anthropic_model),
+    json::field("openrouterModel", &SaveLlmSettingsRequest::openrouter_model),
+    json::field("lmstudioHost", &SaveLlmSettingsRequest::lmstudio_host),
+    json::field("lmstudioModel", &SaveLlmSettingsRequest::lmstudio_model),
+};
+
 namespace {
+
+struct Choice {
+  const char* key;
+  const char* name;  // In the message when it can't be stored.
+  std::optional<std::string> SaveLlmSettingsRequest::*given;
+  bool is_secret = false;
+};
+// In the order in which they are stored, after the strategy.
+constexpr Choice kChoices[] = {
+    {"byok_provider", "byok_provider", &SaveLlmSettingsRequest::byok_provider},
+    {"openai_api_key", "openai key", &SaveLlmSettingsRequest::openai_api_key, true},
+    {"anthropic_api_key", "anthropic key", &SaveLlmSettingsRequest::anthropic_api_key, true},
+    {"openrouter_api_key", "openrouter key", &SaveLlmSettingsRequest::openrouter_api_key, true},
+    {"ollama_model", "ollama model", &SaveLlmSettingsRequest::ollama_model},
+    {"lmstudio_host", "lmstudio host", &SaveLlmSettingsRequest::lmstudio_host},
+    {"lmstudio_model", "lmstudio model", &SaveLlmSettingsRequest::lmstudio_model},
+    {"byok_openai_model", "openai model", &SaveLlmSettingsRequest::openai_model},
+    {"byok_anthropic_model", "anthropic model", &SaveLlmSettingsRequest::anthropic_model},
+    {"byok_openrouter_model", "openrouter model", &SaveLlmSettingsRequest::openrouter_model},
+};
 
 std::string read_or(const Connection& db, std::string_view key, std::string_view otherwise) {
   try {
@@ -21,8 +75,16 @@ std::string read_or(const Connection& db, std::string_view key, std::string_view
   return std::string(otherwise);
 }
 
-std::string read_secret(const Connection& db, std::string_view key) {
-  return unprotect(read_or(db, key, "")).value_or("");
+std::string read_lm_studio_host(const Connection& db) {
+  return read_or(db, "lmstudio_host", address_of(Endpoint::kLmStudio));
+}
+
+std::string read_ollama_model(const Connection& db) {
+  return read_or(db, "ollama_model", "llama3.2");
+}
+
+std::string read_byok_service(const Connection& db) {
+  return read_or(db, "byok_provider", "openai");
 }
 
 ByokConfig read_byok_config(const Connection& db) {
@@ -33,10 +95,10 @@ ByokConfig read_byok_config(const Connection& db) {
   const ProviderModels openai = models("openai");
   const ProviderModels anthropic = models("anthropic");
   const ProviderModels openrouter = models("openrouter");
-  return {.provider = byok_vendor_of(read_or(db, "byok_provider", "")),
-          .openai_api_key = read_secret(db, "openai_api_key"),
-          .anthropic_api_key = read_secret(db, "anthropic_api_key"),
-          .openrouter_api_key = read_secret(db, "openrouter_api_key"),
+  return {.provider = byok_vendor_of(read_byok_service(db)),
+          .openai_api_key = read_api_key(db, "openai").value_or(""),
+          .anthropic_api_key = read_api_key(db, "anthropic").value_or(""),
+          .openrouter_api_key = read_api_key(db, "openrouter").value_or(""),
           .openai_model = openai.model,
           .openai_nano_model = openai.nano,
           .anthropic_model = anthropic.model,
@@ -45,12 +107,80 @@ ByokConfig read_byok_config(const Connection& db) {
           .openrouter_nano_model = openrouter.nano};
 }
 
+std::string mask_api_key(const std::string& key) {
+  if (first_characters(key, 8).size() == key.size()) return key.empty() ? "" : "***";
+  return fmt::format("{}...{}", first_characters(key, 3), last_characters(key, 4));
+}
+
+// Answers what went wrong, or nothing. All is stored at once, so that a kill leaves no half of a choice; but
+// what was written before a failure stays.
+std::string store(const Connection& db, const SaveLlmSettingsRequest& request) {
+  std::string failure;
+  const auto write = [&](const char* key, const char* name, const std::string& value, bool is_secret) {
+    try {
+      write_setting(db, key, is_secret ? protect(value) : value);
+    } catch (const Error& error) {
+      failure = fmt::format("Failed to save {}: {}", name, error.what());
+    }
+  };
+  try {
+    db.transaction([&] {
+      write("llm_strategy", "strategy", request.strategy, false);
+      for (const Choice& choice : kChoices) {
+        if (!failure.empty()) return;
+        if (const auto& given = request.*choice.given)
+          write(choice.key, choice.name, *given, choice.is_secret);
+      }
+    });
+  } catch (const DatabaseError& error) {
+    if (failure.empty()) failure = fmt::format("Failed to save strategy: {}", error.what());
+  }
+  return failure;
+}
+
 }  // namespace
 
+std::optional<std::string> read_api_key(const Connection& db, const std::string& service) {
+  try {
+    const auto stored = read_setting(db, service + "_api_key");
+    return stored ? unprotect(*stored) : std::nullopt;
+  } catch (const DatabaseError&) {
+    return std::nullopt;
+  }
+}
+
+LlmSettingsView get_llm_settings(const Connection& db, const LLMService& service) {
+  const auto preview = [&](const char* service) {
+    return mask_api_key(read_api_key(db, service).value_or(""));
+  };
+  return {.strategy = service.current_llm_strategy(),
+          .byok_provider = read_byok_service(db),
+          .openai_key_preview = preview("openai"),
+          .anthropic_key_preview = preview("anthropic"),
+          .openrouter_key_preview = preview("openrouter"),
+          .ollama_model = read_ollama_model(db),
+          .openai_model = read_or(db, "byok_openai_model", ""),
+          .anthropic_model = read_or(db, "byok_anthropic_model", ""),
+          .openrouter_model = read_or(db, "byok_openrouter_model", ""),
+          .lmstudio_host = read_lm_studio_host(db),
+          .lmstudio_model = read_or(db, "lmstudio_model", "")};
+}
+
+LlmSettingsView save_llm_settings(const Connection& db, LLMService& service, AnalyticsService& analytics,
+                                  const SaveLlmSettingsRequest& request) {
+  log_info("Saving LLM settings: strategy={}", request.strategy);
+  const std::string failure = store(db, request);
+  service.ollama.set_ollama_model(read_ollama_model(db));  // Also after a failure: pages show what is stored.
+  if (!failure.empty()) throw Error(failure);
+  use_stored_settings(service, db);
+  analytics_set_processing_mode(analytics, processing_mode_label(request.strategy, read_byok_service(db)));
+  return get_llm_settings(db, service);
+}
+
 void use_stored_settings(LLMService& service, const Connection& db) {
-  service.ollama.set_ollama_model(read_or(db, "ollama_model", "llama3.2"));
+  service.ollama.set_ollama_model(read_ollama_model(db));
   OrgHostedConfig lm_studio;
-  lm_studio.endpoint = chat_completions_url(read_or(db, "lmstudio_host", address_of(Endpoint::kLmStudio)));
+  lm_studio.endpoint = chat_completions_url(read_lm_studio_host(db));
   lm_studio.model = read_or(db, "lmstudio_model", "");
   service.lm_studio.set_org_hosted_config(std::move(lm_studio));
   service.byok.set_byok_config(read_byok_config(db));

@@ -1,17 +1,23 @@
 #include "llm/settings.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
 #include "db/settings.h"
 #include "json/members.h"
+#include "llm/commands.h"
 #include "net/endpoints.h"
 #include "os/secrets.h"
+#include "tests/bridge/run_command.h"
 #include "tests/sandbox.h"
 #include "tests/stand-ins/model_server.h"
 
 namespace quorva {
 namespace {
+
+using testing::HasSubstr;
+using testing::Not;
 
 class LLMSettingsTest : public testing::Test {
  protected:
@@ -74,6 +80,93 @@ TEST_F(LLMSettingsTest, WithoutAChoiceTheServiceAnswers) {
   EXPECT_EQ(service.current_llm_strategy(), LLMStrategy::kCloud);
   for (const char* text : {"", "Ollama", "LMSTUDIO"})
     EXPECT_EQ(parse_llm_strategy(text), LLMStrategy::kCloud) << text;
+}
+
+// As the settings page does it, while the program runs.
+class SettingsPageTest : public LLMSettingsTest {
+ protected:
+  SettingsPageTest() {
+    table.manage(*database);
+    table.manage(service);
+    table.manage(analytics);
+    add_model_commands(table);
+    table.open();
+  }
+
+  std::string save(const std::string& request) {
+    return run_command(table, "save_llm_settings", R"({"request": )" + request + "}");
+  }
+  ModelRequest ask() {
+    service.llm_generate({.task_type = TaskType::kSort}, quorva::Run());
+    return server.requests().back();
+  }
+  std::string processing_mode() {
+    analytics.track("any", {});
+    analytics.save_queue(home / "events");
+    const auto events = json::from_json<std::vector<AnalyticsEvent>>(home.read("events"));
+    return events.back().processing_mode;
+  }
+
+  struct : Events {
+    void send_text(std::string_view, std::string) override {}
+  } events;
+  LLMService service{tokens};
+  AnalyticsService analytics;
+  CommandTable table{events};
+};
+
+TEST_F(SettingsPageTest, WithNothingChosenAllDefaultsAreShown) {
+  EXPECT_EQ(run_command(table, "get_llm_settings"),
+            R"({"strategy":"cloud","byokProvider":"openai","openaiKeyPreview":"","anthropicKeyPreview":"",)"
+            R"("openrouterKeyPreview":"","ollamaModel":"llama3.2","openaiModel":"","anthropicModel":"",)"
+            R"("openrouterModel":"","lmstudioHost":")" +
+                server.url("lmstudio") + R"(","lmstudioModel":""})");
+}
+
+TEST_F(SettingsPageTest, ANewChoiceWorksAtOnceAndWhatIsNotSaidStays) {
+  struct Row {
+    const char* request;  // Each row on top of those before.
+    const char* shown;
+    const char* mode;
+    const char* role;
+    const char* model;
+  };
+  const Row rows[] = {
+      {R"({"strategy": "local", "ollamaModel": "qwen3:8b"})", R"("strategy":"ollama")", "ollama", "ollama",
+       "qwen3:8b"},
+      {R"({"strategy": "org_hosted", "lmstudioModel": "gemma"})", R"("strategy":"lmstudio")", "org_hosted",
+       "lmstudio", "gemma"},
+      {R"({"strategy": "byok", "openaiApiKey": "sk-12345", "openaiModel": " gpt-4o "})",
+       R"("openaiKeyPreview":"***")", "byok_openai", "openai", "gpt-4o"},
+      {R"({"strategy": "byok", "openaiModel": "", "openaiApiKey": null})", R"("openaiKeyPreview":"***")",
+       "byok_openai", "openai", "gpt-4o-mini"},
+      {R"({"strategy": "byok", "byokProvider": "openrouter", "openrouterApiKey": "sk-or-é89"})",
+       R"("openrouterKeyPreview":"sk-...-é89")", "byok_openrouter", "openrouter", "openai/gpt-4o"},
+      {R"({"strategy": "ollama"})", R"("ollamaModel":"qwen3:8b")", "ollama", "ollama", "qwen3:8b"},
+  };
+  for (const auto& [request, shown, mode, role, model] : rows) {
+    EXPECT_THAT(save(request), HasSubstr(shown)) << request;
+    EXPECT_EQ(processing_mode(), mode) << request;
+    const ModelRequest asked = ask();
+    EXPECT_EQ(asked.role, role) << request;
+    EXPECT_EQ(json::Members(asked.body).read<std::string>("model"), model) << request;
+  }
+  EXPECT_THAT(*read_setting(database, "openai_api_key"), Not(HasSubstr("12345")));
+}
+
+TEST_F(SettingsPageTest, WhenTheDiskFailsInTheMiddleTheOldChoiceGoesOnWorking) {
+  save(R"({"strategy": "ollama"})");
+  Connection(database).run(
+      "CREATE TRIGGER full BEFORE INSERT ON settings WHEN NEW.key = 'lmstudio_host' "
+      "BEGIN SELECT RAISE(ABORT, 'full'); END");
+  EXPECT_EQ(
+      save(
+          R"({"strategy": "lmstudio", "ollamaModel": "new", "lmstudioHost": "http://a", "lmstudioModel": "b"})"),
+      R"(refused: "Failed to save lmstudio host: full")");
+  EXPECT_EQ(read_setting(database, "lmstudio_model"), std::nullopt);
+  const ModelRequest asked = ask();
+  EXPECT_EQ(asked.role, "ollama");
+  EXPECT_EQ(json::Members(asked.body).read<std::string>("model"), "new");
 }
 
 }  // namespace

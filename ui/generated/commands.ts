@@ -31,6 +31,7 @@ export interface Commands {
   get_chat_history: { args: { limit?: number | null; offset?: number | null }; result: ChatConversationSummary[] };
   get_consent_status: { args: { token: string; consentType: string }; result: Json };
   get_install_location: { args: None; result: InstallLocation };
+  get_llm_settings: { args: None; result: LlmSettingsView };
   get_ollama_tokens_per_sec: { args: None; result: number | null };
   get_or_create_device_id: { args: None; result: string };
   get_os_info: { args: None; result: OsInfo };
@@ -64,6 +65,7 @@ export interface Commands {
   save_analytics_offline: { args: None; result: null };
   save_auth_tokens: { args: { accessToken: string; refreshToken: string; email: string }; result: null };
   save_chat_session: { args: { conversationId: string; title: string; pagePath?: string | null; messages: ChatMessage[] }; result: null };
+  save_llm_settings: { args: { request: SaveLlmSettingsRequest }; result: LlmSettingsView };
   save_setting: { args: { key: string; value: string }; result: null };
   select_directory: { args: { defaultPath?: string | null; title?: string | null }; result: string };
   set_analytics_opt_in: { args: { enabled: boolean }; result: null };
@@ -206,6 +208,20 @@ export interface InviteReceived {
   token: string;
 }
 
+export interface LlmSettingsView {
+  strategy: "cloud" | "ollama" | "lmstudio" | "byok";
+  byokProvider: string;
+  openaiKeyPreview: string;
+  anthropicKeyPreview: string;
+  openrouterKeyPreview: string;
+  ollamaModel: string;
+  openaiModel: string;
+  anthropicModel: string;
+  openrouterModel: string;
+  lmstudioHost: string;
+  lmstudioModel: string;
+}
+
 export interface OsInfo {
   os: string;
   version: string;
@@ -221,6 +237,20 @@ export interface PickerResult {
 export interface PlannedFile {
   file: string;
   target: string;
+}
+
+export interface SaveLlmSettingsRequest {
+  strategy: string;
+  byokProvider?: string | null;
+  openaiApiKey?: string | null;
+  anthropicApiKey?: string | null;
+  openrouterApiKey?: string | null;
+  ollamaModel?: string | null;
+  openaiModel?: string | null;
+  anthropicModel?: string | null;
+  openrouterModel?: string | null;
+  lmstudioHost?: string | null;
+  lmstudioModel?: string | null;
 }
 
 export interface SavedAuth {

@@ -1,5 +1,5 @@
 // Where AI runs at present, in the few words that the frame shows.
-import { callSoon as call } from "../bridge/soon";
+import { call } from "../bridge/bridge";
 
 export type AiMode = "cloud" | "local" | "byok";
 
