@@ -172,7 +172,8 @@ class Restore {
 
 // --- From a folder ---
 
-BackupCopy copy_in_folder(const fs::path& stored, const std::string& name) {
+// `size` is what the manifest tells.
+BackupCopy copy_in_folder(const fs::path& stored, const std::string& name, uint64_t size) {
   return {
       [=](const fs::path& file) { return have_equal_content(stored, file); },
       [=](NewFile& file) {
@@ -181,10 +182,10 @@ BackupCopy copy_in_folder(const fs::path& stored, const std::string& name) {
         if (!facts) {
           throw ReadFailure(fmt::format("Failed to read {} from backup: {}", name, last_error().message()));
         }
-        if (facts->kind != FileKind::kFile) {
-          throw ReadFailure(fmt::format("Failed to read {} from backup: it is no file", name));
+        if (facts->kind != FileKind::kFile || facts->size < size) {
+          throw ReadFailure(fmt::format("Failed to read {} from backup: the copy is damaged", name));
         }
-        throw_if(copy_file_into(file, in.get(), [] { return std::error_code(); }));
+        throw_if(copy_file_into(file.descriptor(), in.get(), [] { return std::error_code(); }));
       },
   };
 }
@@ -212,7 +213,7 @@ BackupRestoreReport restore_folder_backup(const fs::path& backup, const std::str
     } else if (!relative_path_under(resolved(stored), resolved(backup / kBackupFiles))) {
       restore.fail(fmt::format("Skipped backup entry with unsafe stored path: {}", *path));
     } else {
-      restore.put_back(relative, copy_in_folder(stored, *path));
+      restore.put_back(relative, copy_in_folder(stored, *path, count_member(file, "size").value_or(0)));
     }
   }
   return restore.finish();
@@ -237,7 +238,7 @@ bool equals_entry(const ZipArchive& archive, const ZipArchive::Entry& entry, con
 void extract(const ZipArchive& archive, const ZipArchive::Entry& entry, NewFile& file) {
   std::error_code error;
   archive.read(entry, [&](std::string_view piece) {
-    if (!error) error = file.write(piece);
+    if (!error) error = write_all(file.descriptor(), piece);
   });
   throw_if(error);
   constexpr mode_t kUsualRights = 0644;

@@ -100,7 +100,7 @@ std::error_code move_to_other_volume(const fs::path& source, const fs::path& des
 
   NewFile copy;
   std::error_code error = copy.create_for(destination);
-  if (!error) error = copy_file_into(copy, file.descriptor(), go_on);
+  if (!error) error = copy_file_into(copy.descriptor(), file.descriptor(), go_on);
   if (!error) error = copy.flush();
   if (!error) error = go_on();
   if (!error) {

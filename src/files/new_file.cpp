@@ -17,6 +17,7 @@
 #include "base/bytes.h"
 #include "files/walk.h"
 #include "os/file_facts.h"
+#include "os/file_store.h"
 #include "os/rename.h"
 #include "os/system_error.h"
 
@@ -59,7 +60,7 @@ void sweep_partial_files(const fs::path& folder) {
 
 // Leaves holes where the source has nothing but zeros. It reads all of it: what looks like a hole can be
 // content that a cloud service brings when it is read.
-std::error_code copy_with_holes(int source, NewFile& copy, const GoOn& go_on) {
+std::error_code copy_with_holes(int source, int copy, const GoOn& go_on) {
   constexpr size_t kBlock = 64 * 1024;
   std::vector<char> bytes(kBlock);
   off_t size = 0;
@@ -70,21 +71,21 @@ std::error_code copy_with_holes(int source, NewFile& copy, const GoOn& go_on) {
     const ssize_t got = ::read(source, bytes.data(), bytes.size());
     if (got < 0 && errno == EINTR) continue;
     if (got < 0) return last_error();
-    if (got == 0) return ftruncate(copy.descriptor(), size) == 0 ? std::error_code() : last_error();
+    if (got == 0) return ftruncate(copy, size) == 0 ? std::error_code() : last_error();
     size += got;
     if (std::all_of(bytes.begin(), bytes.begin() + got, [](char c) { return c == 0; })) {
-      if (lseek(copy.descriptor(), got, SEEK_CUR) < 0) return last_error();
-    } else if (const auto error = copy.write({bytes.data(), static_cast<size_t>(got)})) {
+      if (lseek(copy, got, SEEK_CUR) < 0) return last_error();
+    } else if (const auto error = write_all(copy, {bytes.data(), static_cast<size_t>(got)})) {
       return error;
     }
   }
 }
 
 // The system copies by itself, where it can without reading at all.
-std::error_code copy_content(int source, NewFile& copy, const GoOn& go_on) {
+std::error_code copy_content(int source, int copy, const GoOn& go_on) {
   for (bool is_first = true;; is_first = false) {
     if (const auto stop = go_on()) return stop;
-    const ssize_t copied = copy_file_range(source, nullptr, copy.descriptor(), nullptr, kPiece, 0);
+    const ssize_t copied = copy_file_range(source, nullptr, copy, nullptr, kPiece, 0);
     if (copied < 0 && errno == EINTR) continue;
     // Also nothing at all: some file systems say so though there is something to read.
     if (copied <= 0 && is_first) return copy_with_holes(source, copy, go_on);
@@ -99,6 +100,7 @@ bool is_unknown_there(int error) {
 }
 
 std::error_code copy_attributes(int source, int copy) {
+  if (flistxattr(source, nullptr, 0) <= 0) return {};  // As most files.
   constexpr size_t kMost = 64 * 1024;  // The system's own limit, for the names as for each value.
   std::vector<char> names(kMost);
   std::vector<char> value(kMost);
@@ -148,16 +150,6 @@ std::error_code NewFile::create_for(const fs::path& destination) {
   return error;
 }
 
-std::error_code NewFile::write(std::string_view bytes) {
-  while (!bytes.empty()) {
-    const ssize_t written = ::write(file_.get(), bytes.data(), bytes.size());
-    if (written < 0 && errno == EINTR) continue;
-    if (written < 0) return last_error();
-    bytes.remove_prefix(static_cast<size_t>(written));
-  }
-  return {};
-}
-
 std::error_code NewFile::flush() {
   return fsync(file_.get()) == 0 ? std::error_code() : last_error();
 }
@@ -185,14 +177,14 @@ std::error_code NewFile::replace(const fs::path& destination) {
   return {};
 }
 
-std::error_code copy_file_into(NewFile& copy, int source, const GoOn& go_on) {
+std::error_code copy_file_into(int copy, int source, const GoOn& go_on) {
   struct stat facts {};
   if (fstat(source, &facts) != 0) return last_error();
   const bool has_holes = facts.st_blocks * 512 < facts.st_size;
   std::error_code error =
       has_holes ? copy_with_holes(source, copy, go_on) : copy_content(source, copy, go_on);
-  if (!error) error = copy_attributes(source, copy.descriptor());
-  if (!error) error = copy_rights_and_times(source, copy.descriptor());
+  if (!error) error = copy_attributes(source, copy);
+  if (!error) error = copy_rights_and_times(source, copy);
   return error;
 }
 

@@ -3,14 +3,13 @@
 //
 //   NewFile copy;
 //   std::error_code error = copy.create_for(destination);
-//   if (!error) error = copy_file_into(copy, source, go_on);
+//   if (!error) error = copy_file_into(copy.descriptor(), source, go_on);
 //   if (!error) error = copy.flush();
 //   if (!error) error = copy.give_name(destination);
 #pragma once
 
 #include <filesystem>
 #include <functional>
-#include <string_view>
 #include <system_error>
 
 #include "os/file_descriptor.h"
@@ -26,7 +25,6 @@ class NewFile {
   // Readies it on the volume of the folder in which it shall lie.
   std::error_code create_for(const std::filesystem::path& destination);
   int descriptor() const { return file_.get(); }
-  std::error_code write(std::string_view bytes);  // Behind what it has already.
 
   std::error_code flush();  // Until all of it is safe on the disk.
 
@@ -41,8 +39,8 @@ class NewFile {
 // Asked between the pieces of a long copy. An error ends the copy and becomes its own.
 using GoOn = std::function<std::error_code()>;
 
-// Writes all that an open file holds and is: content, rights, times, tags. Holes stay holes.
-std::error_code copy_file_into(NewFile& copy, int source, const GoOn& go_on);
+// Gives an empty file all that another one holds and is: content, rights, times, tags. Holes stay holes.
+std::error_code copy_file_into(int copy, int source, const GoOn& go_on);
 
 // Deletes the partial files that a program which died has left in the folder.
 void remove_partial_files(const std::filesystem::path& folder);

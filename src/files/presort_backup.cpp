@@ -116,6 +116,11 @@ std::vector<PlannedCopy> plan_copies(const std::vector<BackupSource>& sources, c
   return plan;
 }
 
+struct StoredCopy {
+  fs::path place;  // Below "files".
+  uint64_t size = 0;
+};
+
 // A backup to which files are being added. Unless it is committed, all that was added goes again.
 class GrowingBackup {
  public:
@@ -141,35 +146,32 @@ class GrowingBackup {
     fs::remove(folder_ / kBackupGrows, ignored);
   }
 
-  // Copies a file and tells its place below "files".
-  std::error_code add(const PlannedCopy& planned, const GoOn& go_on, fs::path& place) {
+  // What a dead program leaves half copied is no harm: the manifest doesn't name it, and the next start
+  // deletes it.
+  std::error_code add(const PlannedCopy& planned, const GoOn& go_on, StoredCopy& stored) {
     const FileDescriptor in(::open(planned.source.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW));
     if (!in) return last_error();
-
-    place = planned.relative;
-    std::error_code error;
-    fs::create_directories((files() / place).parent_path(), error);
-    if (error == std::errc::not_a_directory || error == std::errc::file_exists) {
-      // The copy of another file has the name of its folder.
-      place = fs::path(random_uuid()) / place.filename();
-      fs::create_directories((files() / place).parent_path(), error);
+    stored.place = planned.relative;
+    if (const auto error = make_folder_for(stored.place)) return error;
+    const FileDescriptor copy = create(stored.place);
+    if (!copy) return last_error();
+    copies_.push_back(files() / stored.place);
+    const std::error_code error = copy_file_into(copy.get(), in.get(), go_on);
+    if (error) {
+      unlink((files() / stored.place).c_str());
+    } else if (const auto facts = file_facts(copy.get())) {
+      stored.size = facts->size;
     }
-    if (error) return error;
-
-    NewFile copy;
-    if ((error = copy.create_for(files() / place))) return error;
-    if ((error = copy_file_into(copy, in.get(), go_on))) return error;
-    return name(copy, place);
+    return error;
   }
 
   void commit(const json::Value& manifest) {
-    // The copies first, because the manifest says that they are there.
-    const FileDescriptor open_folder(::open(folder_.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    std::error_code error = open_folder && syncfs(open_folder.get()) == 0 ? std::error_code() : last_error();
+    // Nobody waits until the copies themselves are on the disk, which can take minutes. If the power fails
+    // before, they are too short, and the restore sees it from their sizes.
     NewFile file;
     const fs::path place = folder_ / kBackupManifest;
-    if (!error) error = file.create_for(place);
-    if (!error) error = file.write(json::to_json_string_indented(manifest));
+    std::error_code error = file.create_for(place);
+    if (!error) error = write_all(file.descriptor(), json::to_json_string_indented(manifest));
     if (!error) error = file.flush();
     if (error) throw BackupError(fmt::format("Failed to write backup manifest: {}", error.message()), error);
     if ((error = file.replace(place))) {
@@ -182,13 +184,24 @@ class GrowingBackup {
  private:
   fs::path files() const { return folder_ / kBackupFiles; }
 
+  // Where another file's copy has the name of its folder, it gets another folder.
+  std::error_code make_folder_for(fs::path& place) const {
+    const fs::path folder = (files() / place).parent_path();
+    std::error_code error;
+    fs::create_directories(folder, error);
+    if (error != std::errc::not_a_directory && error != std::errc::file_exists) return error;
+    place = fs::path(random_uuid()) / place.filename();
+    fs::create_directories((files() / place).parent_path(), error);
+    return error;
+  }
+
   // Two originals can have one place: files from outside the folder lie here without theirs.
-  std::error_code name(NewFile& copy, fs::path& place) {
+  FileDescriptor create(fs::path& place) const {
     const fs::path wanted = place;
     for (int number = 2;; ++number) {
-      const std::error_code error = copy.give_name(files() / place);
-      if (!error) copies_.push_back(files() / place);
-      if (error != std::errc::file_exists || number > kNamesTried) return error;
+      FileDescriptor copy(
+          ::open((files() / place).c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR));
+      if (copy || errno != EEXIST || number > kNamesTried) return copy;
       place = wanted.parent_path() / numbered_name(wanted.filename().native(), number);
     }
   }
@@ -261,7 +274,7 @@ PresortBackup create_presort_backup(const std::string& session_id, const fs::pat
   std::vector<std::string> errors;
   std::error_code first_error;
   for (const PlannedCopy& planned : plan) {
-    fs::path stored;
+    StoredCopy stored;
     const std::error_code error = run.stopped() ? go_on() : backup->add(planned, go_on, stored);
     if (run.stopped()) {
       log_info("Sort backup cancelled after {} of {} files", progress.files_processed, plan.size());
@@ -279,8 +292,8 @@ PresortBackup create_presort_backup(const std::string& session_id, const fs::pat
     }
     files.push_back(json::Value::Object{{"original_path", planned.original},
                                         {"path", planned.relative.native()},
-                                        {"size", planned.size},
-                                        {"stored", stored.native()}});
+                                        {"size", stored.size},
+                                        {"stored", stored.place.native()}});
     progress.bytes_processed += planned.size;
     if (tell) tell(progress);
   }

@@ -29,6 +29,11 @@ std::optional<FileFacts> facts_from(int result, const struct stat& facts) {
                    facts.st_nlink};
 }
 
+// Most files take as much room as they are long, and need no closer look.
+bool may_be_placeholder(const struct stat& facts) {
+  return S_ISREG(facts.st_mode) && facts.st_blocks * 512 < facts.st_size;
+}
+
 }  // namespace
 
 std::optional<FileFacts> file_facts(const std::filesystem::path& file) {
@@ -50,15 +55,15 @@ std::optional<FileFacts> file_facts(int open_file) {
 }
 
 bool is_cloud_placeholder(const std::filesystem::path& file) {
-  const auto facts = file_facts_behind_links(file);
-  if (!facts || facts->kind != FileKind::kFile || facts->size == 0) return false;
+  struct stat facts {};
+  if (stat(file.c_str(), &facts) != 0 || !may_be_placeholder(facts)) return false;
   const FileDescriptor open_file(::open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
   return open_file && is_cloud_placeholder(open_file.get());
 }
 
 bool is_cloud_placeholder(int open_file) {
-  const auto facts = file_facts(open_file);
-  if (!facts || facts->kind != FileKind::kFile || facts->size == 0) return false;
+  struct stat facts {};
+  if (fstat(open_file, &facts) != 0 || !may_be_placeholder(facts)) return false;
   const off_t place = lseek(open_file, 0, SEEK_CUR);
   const bool has_no_data = lseek(open_file, 0, SEEK_DATA) < 0 && errno == ENXIO;
   lseek(open_file, place, SEEK_SET);

@@ -15,15 +15,6 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
-void write_all(int file, std::string_view content) {
-  while (!content.empty()) {
-    const ssize_t written = ::write(file, content.data(), content.size());
-    if (written < 0 && errno == EINTR) continue;
-    if (written < 0) throw system_error();
-    content.remove_prefix(static_cast<size_t>(written));
-  }
-}
-
 fs::path folder_of(const fs::path& file) {
   return file.has_parent_path() ? file.parent_path() : fs::path(".");
 }
@@ -38,7 +29,7 @@ void write_file(const fs::path& file, std::string_view content) {
   FileDescriptor out(mkostemp(beside.data(), O_CLOEXEC));  // Made with mode 0600.
   if (!out) throw system_error();
   try {
-    write_all(out.get(), content);
+    if (const auto error = write_all(out.get(), content)) throw system_error(error.value());
     if (fsync(out.get()) != 0) throw system_error();
     if (rename(beside.c_str(), file.c_str()) != 0) throw system_error();
   } catch (...) {
@@ -85,6 +76,16 @@ fs::path keep_aside(const fs::path& file) {
     if (const auto error = flush_folder(folder_of(file))) throw system_error(error.value());
     return aside;
   }
+}
+
+std::error_code write_all(int file, std::string_view content) {
+  while (!content.empty()) {
+    const ssize_t written = ::write(file, content.data(), content.size());
+    if (written < 0 && errno == EINTR) continue;
+    if (written < 0) return last_error();
+    content.remove_prefix(static_cast<size_t>(written));
+  }
+  return {};
 }
 
 std::error_code flush_folder(const fs::path& folder) {

@@ -127,6 +127,16 @@ TEST_F(BackupsTest, NothingIsReplacedByARestore) {
                                          ": a folder occupies the file's original location"));
 }
 
+TEST_F(BackupsTest, ADamagedCopyIsNotTakenForTheFile) {
+  sandbox_.write("docs/a", "text");
+  back_up({"docs/a"});
+  fs::remove(sandbox_ / "docs/a");
+  fs::resize_file(root_ / "one/files/a", 0);  // As after a loss of power.
+  EXPECT_THAT(restore_from_backup("one").errors,
+              ElementsAre("Failed to read a from backup: the copy is damaged"));
+  EXPECT_FALSE(fs::exists(sandbox_ / "docs/a"));
+}
+
 TEST_F(BackupsTest, ABackupGrowsWithItsRun) {
   const auto database = Database::open(sandbox_ / "db", std::nullopt);
   create_in_progress_session(*database, "one", docs_.native(), std::nullopt);
