@@ -100,7 +100,7 @@ std::set<std::string> collect_original_paths(const json::Value::Array& files, co
   return originals;
 }
 
-// What this run has to copy. A file that is gone, or has nothing on this disk, is left out.
+// What this run has to copy.
 std::vector<PlannedCopy> plan_copies(const std::vector<BackupSource>& sources, const fs::path& folder,
                                      std::set<std::string> originals) {
   std::vector<PlannedCopy> plan;
@@ -108,10 +108,10 @@ std::vector<PlannedCopy> plan_copies(const std::vector<BackupSource>& sources, c
     const fs::path relative =
         plain_relative_path(relative_path_under(original, folder).value_or(original.filename()));
     if (relative.empty() || !is_text(original) || originals.contains(original)) continue;
-    const auto facts = file_facts(current);
-    if (!facts || facts->kind != FileKind::kFile || is_cloud_placeholder(current)) continue;
+    const auto size = size_in_backup(current);
+    if (!size) continue;
     originals.insert(original);
-    plan.push_back({current, relative, original, facts->size});
+    plan.push_back({current, relative, original, *size});
   }
   return plan;
 }
@@ -235,6 +235,12 @@ BackupError copy_error(const std::vector<std::string>& errors, size_t planned, s
 }
 
 }  // namespace
+
+std::optional<uint64_t> size_in_backup(const fs::path& file) {
+  const auto facts = file_facts(file);
+  if (!facts || facts->kind != FileKind::kFile || is_cloud_placeholder(file)) return std::nullopt;
+  return facts->size;
+}
 
 PresortBackup create_presort_backup(const std::string& session_id, const fs::path& folder,
                                     const std::vector<BackupSource>& sources, std::optional<uint64_t> limit,

@@ -49,6 +49,9 @@ struct BackupSource {
   std::filesystem::path original_path;  // Before the run moved anything.
 };
 
+// Nothing for what is left out: folders, links, and files whose content lies with a cloud service.
+std::optional<uint64_t> size_in_backup(const std::filesystem::path& file);
+
 // `folder` is the one that is sorted. Without a limit every size will do.
 PresortBackup create_presort_backup(const std::string& session_id, const std::filesystem::path& folder,
                                     const std::vector<BackupSource>& sources, std::optional<uint64_t> limit,
