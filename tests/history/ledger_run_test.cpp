@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "db/file_index.h"
 #include "db/session_history.h"
 #include "db/sort_sessions.h"
 #include "tests/history/folder_test_base.h"
@@ -177,6 +178,26 @@ TEST_F(LedgerRunTest, AFileTakesThePlaceOfAnotherOnlyWhenAsked) {
   LedgerRun run(*db, entry());
   EXPECT_EQ(run.move(move("a", "b", IfTaken::kReplace)).state, State::kMoved);
   EXPECT_THAT(tree(), ElementsAre("b: new"));
+}
+
+TEST_F(LedgerRunTest, WhatIsKnownOfFilesFollowsThemInTheOrderOfTheMoves) {
+  for (const char* file : {"b", "a", "docs/x"}) {
+    put(file, file);
+    upsert_indexed_file(db, (folder / file).native(), "", 1, 1, 1);
+    Connection(db).run(
+        "INSERT INTO entity_mentions (entity_id, source_file_path, created_at) VALUES (?, ?, '')", file,
+        folder / file);
+  }
+  LedgerRun run(*db, entry());
+  expect_all_moved(run, {move("b", "c"), move("a", "b"), move("docs", "papers"), move("papers/x", "y")});
+  run.close();
+
+  const auto known = [&](std::string_view sql) {
+    return Connection(db).all(sql, [&](const Row& row) { return short_path(row.text(0)); });
+  };
+  EXPECT_THAT(known("SELECT source_file_path FROM entity_mentions ORDER BY entity_id"),
+              ElementsAre("b", "c", "y"));
+  EXPECT_THAT(known("SELECT file_path FROM file_index ORDER BY 1"), ElementsAre("b", "c", "y"));
 }
 
 }  // namespace
