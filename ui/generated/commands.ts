@@ -57,7 +57,6 @@ export interface Commands {
   "plugin:window|hide": { args: { window: string }; result: null };
   "plugin:window|start_dragging": { args: { window: string }; result: null };
   poll_device_flow: { args: { deviceCode: string }; result: TokenResponse };
-  preflight_sort_backup: { args: { plan: SortingPlan[]; basePath: string }; result: BackupPreflight };
   record_consent: { args: { token: string; consentType: string; consentVersion: string; consentTextHash: string; appVersion: string; platform: string }; result: Json };
   register: { args: { email: string; password: string; firstName: string; lastName: string }; result: TokenResponse };
   relaunch_for_update: { args: None; result: null };
@@ -137,17 +136,6 @@ export interface BackupListEntry {
   session_id: string;
   timestamp: string;
   zip_size_bytes: number;
-}
-
-export interface BackupPreflight {
-  totalBytes: number;
-  fileCount: number;
-  limitBytes: number | null;
-  willBackUp: boolean;
-  skipCause: string | null;
-  freeBytes: number | null;
-  canOverride: boolean;
-  overrideBlocked: string | null;
 }
 
 export interface BackupRestoreReport {
@@ -293,15 +281,6 @@ export interface SortProgress {
   bytesProcessed?: number;
   totalBytes?: number;
   taskId?: string;
-}
-
-export interface SortingPlan {
-  file: string;
-  targetFolder: string;
-  rename?: string | null;
-  reason?: string | null;
-  fallback_routed?: boolean | null;
-  sourcePath?: string | null;
 }
 
 export interface StoredChatMessage {
