@@ -1,6 +1,11 @@
 #include "sort/apply_error.h"
 
 #include <fmt/format.h>
+#include <unistd.h>
+
+#include <utility>
+
+#include "base/text.h"
 
 namespace quorva {
 namespace {
@@ -58,6 +63,32 @@ std::string apply_error_text(const ApplyError& error) {
 
 RecordError apply_error(const ApplyError& error) {
   return RecordError(apply_error_text(error), error);
+}
+
+ApplyError apply_error_from_io(std::error_code error, const std::filesystem::path& path,
+                               std::string operation) {
+  const std::string place = to_valid_utf8(path.native());
+  if (error == std::errc::no_such_file_or_directory) return ApplyNotFound{error.message(), place};
+  if (is_access_denied(error)) {
+    return ApplyPermissionDenied{error.message(), std::move(operation), error.value(), place};
+  }
+  return ApplyIoError{error.message(), std::move(operation), error.value(), place};
+}
+
+ApplyError apply_error_from_move(const LedgerMove& move, const LedgerMoveResult& result) {
+  const std::filesystem::path folder = move.to.parent_path();
+  if (!result.error) return ApplyInternalError{result.reason};
+  if (result.step == LedgerMoveResult::Step::kMakeFolder) {
+    return apply_error_from_io(result.error, folder, "create_dir");
+  }
+  // The system doesn't tell which of the two folders it minds.
+  const bool is_about_target = is_access_denied(result.error) && access(folder.c_str(), W_OK) != 0;
+  return is_about_target ? apply_error_from_io(result.error, folder, "create")
+                         : apply_error_from_io(result.error, move.from, "rename");
+}
+
+bool is_access_denied(std::error_code error) {
+  return error == std::errc::permission_denied || error == std::errc::operation_not_permitted;
 }
 
 }  // namespace quorva

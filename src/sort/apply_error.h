@@ -4,11 +4,14 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 #include <optional>
 #include <string>
+#include <system_error>
 #include <variant>
 
 #include "bridge/command_table.h"
+#include "history/ledger_run.h"
 #include "json/record.h"
 
 namespace quorva {
@@ -54,5 +57,12 @@ inline constexpr auto json::choices_of<ApplyError> = json::choices<ApplyError>(
 
 std::string apply_error_text(const ApplyError& error);
 RecordError apply_error(const ApplyError& error);  // To be thrown.
+
+// What the system said about a step, and where.
+ApplyError apply_error_from_io(std::error_code error, const std::filesystem::path& path,
+                               std::string operation);
+// The same for a move that failed, with the step that failed.
+ApplyError apply_error_from_move(const LedgerMove& move, const LedgerMoveResult& result);
+bool is_access_denied(std::error_code error);
 
 }  // namespace quorva

@@ -50,6 +50,13 @@ void emit_sort_progress(const Run& run, SortProgress progress) {
   report(run, kSortProgress, std::move(progress));
 }
 
+void emit_moves_begin(const Run& run, size_t count) {
+  SortProgress progress;
+  progress.status = "applying";
+  progress.total_files = count;
+  emit_sort_progress(run, std::move(progress));
+}
+
 void emit_sort_progress(const Run& run, SortProgress progress, PlanFeed& feed) {
   const bool is_whole = feed.rows_.size() <= kMostRowsRepeated || progress.status == "done";
   const size_t first = is_whole ? 0 : feed.unchanged_;

@@ -66,6 +66,7 @@ class PlanFeed {
 
 // Nothing is sent from a quiet run.
 void emit_sort_progress(const Run& run, SortProgress progress);
+void emit_moves_begin(const Run& run, size_t count);
 void emit_sort_progress(const Run& run, SortProgress progress, PlanFeed& feed);  // Fills the feed's fields.
 
 }  // namespace quorva

@@ -21,6 +21,7 @@
 #include <filesystem>
 #include <functional>
 #include <string_view>
+#include <utility>
 
 namespace quorva {
 
@@ -36,6 +37,10 @@ class DiskTrouble {
       : kind_(kind), fails_at_(fails_at), error_(error) {
     now = this;
   }
+  // Nothing fails, but something else happens just then: a person stops the run, or moves a file by hand.
+  DiskTrouble(int step, std::function<void()> happens) : DiskTrouble({}, step) {
+    happens_ = std::move(happens);
+  }
   DiskTrouble(const DiskTrouble&) = delete;
   ~DiskTrouble() { now = nullptr; }
 
@@ -44,6 +49,10 @@ class DiskTrouble {
   // Each call that changes the disk asks this; an error is what it fails with.
   static int next() {
     if (!now || ++now->steps_ != now->fails_at_) return 0;
+    if (now->happens_) {
+      now->happens_();
+      return 0;
+    }
     if (now->error_ == 0) _exit(kDied);
     return now->error_;
   }
@@ -56,6 +65,7 @@ class DiskTrouble {
   const DiskKind kind_;
   const int fails_at_;
   const int error_;
+  std::function<void()> happens_;
   int steps_ = 0;
 };
 

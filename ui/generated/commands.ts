@@ -7,6 +7,7 @@ export type None = Record<string, never>;
 
 export interface Commands {
   accept_team_invite: { args: { token: string; password: string }; result: AcceptedInvite };
+  apply_sort: { args: { plan: SortingPlan[]; basePath: string; prompt?: string | null; sessionId?: string | null; taskId?: string | null; backupMode?: string | null }; result: SortApplyResult; error: ApplyError };
   await_browser_sign_in: { args: { state: string }; result: TokenResponse };
   begin_browser_sign_in: { args: { connection?: string | null }; result: BrowserSignInStart };
   begin_web_auth: { args: None; result: string };
@@ -57,6 +58,7 @@ export interface Commands {
   "plugin:window|hide": { args: { window: string }; result: null };
   "plugin:window|start_dragging": { args: { window: string }; result: null };
   poll_device_flow: { args: { deviceCode: string }; result: TokenResponse };
+  preflight_sort_backup: { args: { plan: SortingPlan[]; basePath: string }; result: BackupPreflight };
   record_consent: { args: { token: string; consentType: string; consentVersion: string; consentTextHash: string; appVersion: string; platform: string }; result: Json };
   register: { args: { email: string; password: string; firstName: string; lastName: string }; result: TokenResponse };
   relaunch_for_update: { args: None; result: null };
@@ -113,6 +115,41 @@ export type AccountDeletionResponse =
   | ({ status: "confirmation_emailed" } & DeletionConfirmationEmailed)
   | ({ status: "deleted" } & AccountDeleted);
 
+export interface ApplyBackupFailed {
+  message: string;
+}
+
+export type ApplyError =
+  | ({ kind: "permission_denied" } & ApplyPermissionDenied)
+  | ({ kind: "not_found" } & ApplyNotFound)
+  | ({ kind: "io" } & ApplyIoError)
+  | ({ kind: "internal" } & ApplyInternalError)
+  | ({ kind: "backup_failed" } & ApplyBackupFailed);
+
+export interface ApplyInternalError {
+  message: string;
+}
+
+export interface ApplyIoError {
+  message: string;
+  operation: string;
+  os_error: number | null;
+  path: string;
+}
+
+export interface ApplyNotFound {
+  message: string;
+  path: string;
+}
+
+export interface ApplyPermissionDenied {
+  message: string;
+  operation: string;
+  os_error: number | null;
+  path: string;
+  platform: string;
+}
+
 export interface AuthComplete {
   access_token: string | null;
   refresh_token: string | null;
@@ -136,6 +173,17 @@ export interface BackupListEntry {
   session_id: string;
   timestamp: string;
   zip_size_bytes: number;
+}
+
+export interface BackupPreflight {
+  totalBytes: number;
+  fileCount: number;
+  limitBytes: number | null;
+  willBackUp: boolean;
+  skipCause: string | null;
+  freeBytes: number | null;
+  canOverride: boolean;
+  overrideBlocked: string | null;
 }
 
 export interface BackupRestoreReport {
@@ -265,6 +313,21 @@ export interface SelfUpdateCheck {
   appPath: string;
 }
 
+export interface SortApplyResult {
+  newFolders: string[];
+  movedFiles: number;
+  skippedFiles: number;
+  failedFiles: number;
+  statusMessage: string;
+  cancelled: boolean;
+  restoreIncomplete: boolean;
+  backupCreated: boolean;
+  backupSkipCause: string | null;
+  backupTotalBytes: number | null;
+  backupLimitBytes: number | null;
+  sessionId: string | null;
+}
+
 export interface SortProgress {
   filesProcessed: number;
   totalFiles: number;
@@ -281,6 +344,15 @@ export interface SortProgress {
   bytesProcessed?: number;
   totalBytes?: number;
   taskId?: string;
+}
+
+export interface SortingPlan {
+  file: string;
+  targetFolder: string;
+  rename?: string | null;
+  reason?: string | null;
+  fallback_routed?: boolean | null;
+  sourcePath?: string | null;
 }
 
 export interface StoredChatMessage {
