@@ -1,6 +1,7 @@
 #include "files/backups.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <charconv>
 #include <limits>
 #include <set>
@@ -96,6 +97,7 @@ void add_list_entries(const fs::path& folder, const std::string& kind,
 // Takes away what was being added to a finished backup. What it had stays.
 void remove_added_files(const fs::path& backup) {
   const json::Value manifest = json::parse(read_file(backup / kBackupManifest).value_or(""));
+  if (manifest_files(manifest).empty()) return;  // Every finished one names some.
   std::set<fs::path> kept = {backup / kBackupManifest, backup / kBackupGrows};
   for (const json::Value& file : manifest_files(manifest)) {
     kept.insert(backup / kBackupFiles / place_in_backup(file));
@@ -185,7 +187,7 @@ void remove_unfinished_backups() {
     if (entry.kind != FileKind::kFolder || entry.depth != 1 || entry.name() == kAutomations) {
       return WalkStep::kOn;
     }
-    if (!file_facts(entry.path / kBackupManifest)) {
+    if (!file_facts(entry.path / kBackupManifest) && errno == ENOENT) {
       std::error_code ignored;
       fs::remove_all(entry.path, ignored);
     } else if (file_facts(entry.path / kBackupGrows)) {

@@ -121,6 +121,7 @@ std::error_code move_to_other_volume(const fs::path& source, const fs::path& des
 std::error_code replace_within_volume(const fs::path& source, const fs::path& destination) {
   const auto from = file_facts(source);
   const auto to = file_facts(destination);
+  if (to && to->kind == FileKind::kFolder) return std::make_error_code(std::errc::is_a_directory);
   // The system's rename does nothing for two hard links of one file, and calls it a success.
   if (from && to && from->is_same_file(*to))
     return unlink(source.c_str()) == 0 ? std::error_code() : last_error();
