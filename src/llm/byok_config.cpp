@@ -1,11 +1,18 @@
 #include "llm/byok_config.h"
 
+#include <algorithm>
 #include <array>
 
 namespace quorva {
 namespace {
 
-constexpr std::array<std::string_view, 3> kVendorNames = {"openai", "anthropic", "openrouter"};
+struct Vendor {
+  std::string_view name;
+  std::string_view title;
+};
+// In the order of the enumeration.
+constexpr std::array<Vendor, 3> kVendors{
+    {{"openai", "OpenAI"}, {"anthropic", "Anthropic"}, {"openrouter", "OpenRouter"}}};
 
 struct Access {
   const std::string& api_key;
@@ -40,14 +47,22 @@ bool needs_main_model(TaskType task) {
 
 }  // namespace
 
-ByokVendor byok_vendor_of(std::string_view name) {
-  if (name == "anthropic") return ByokVendor::kAnthropic;
-  if (name == "openrouter") return ByokVendor::kOpenRouter;
-  return ByokVendor::kOpenAi;
+std::optional<ByokVendor> find_byok_vendor(std::string_view name) {
+  const auto found = std::ranges::find(kVendors, name, &Vendor::name);
+  if (found == kVendors.end()) return std::nullopt;
+  return static_cast<ByokVendor>(found - kVendors.begin());
+}
+
+ByokVendor byok_vendor_of(std::string_view setting) {
+  return find_byok_vendor(setting).value_or(ByokVendor::kOpenAi);
 }
 
 std::string_view name_of(ByokVendor vendor) {
-  return kVendorNames[static_cast<size_t>(vendor)];
+  return kVendors[static_cast<size_t>(vendor)].name;
+}
+
+std::string_view title_of(ByokVendor vendor) {
+  return kVendors[static_cast<size_t>(vendor)].title;
 }
 
 const std::string& byok_api_key(const ByokConfig& config) {

@@ -1,7 +1,9 @@
 // The user's own access to OpenAI, Anthropic or OpenRouter: which of them, with which key and which models.
 #pragma once
 
+#include <optional>
 #include <string>
+#include <string_view>
 
 #include "llm/request.h"
 
@@ -9,9 +11,11 @@ namespace quorva {
 
 enum class ByokVendor { kOpenAi, kAnthropic, kOpenRouter };
 
-// "openai", "anthropic" or "openrouter", as settings and the catalog name them. Any other text is OpenAI.
-ByokVendor byok_vendor_of(std::string_view name);
+// By "openai", "anthropic" or "openrouter", as pages, settings and the catalog name them.
+std::optional<ByokVendor> find_byok_vendor(std::string_view name);
+ByokVendor byok_vendor_of(std::string_view setting);  // What is none of them is OpenAI.
 std::string_view name_of(ByokVendor vendor);
+std::string_view title_of(ByokVendor vendor);  // For people: "OpenAI".
 
 struct ByokConfig {
   ByokVendor provider = ByokVendor::kOpenAi;

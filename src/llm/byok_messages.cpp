@@ -5,9 +5,10 @@
 #include <algorithm>
 #include <charconv>
 #include <initializer_list>
+#include <iterator>
 #include <utility>
 
-#include "llm/byok_config.h"
+#include "net/endpoints.h"
 
 namespace quorva {
 namespace {
@@ -64,6 +65,30 @@ const std::string* first_text(const Value& content) {
 }
 
 }  // namespace
+
+std::vector<std::string> byok_key_headers(ByokVendor vendor, const std::string& key) {
+  if (vendor == ByokVendor::kAnthropic) return {"x-api-key: " + key, "anthropic-version: 2023-06-01"};
+  return {bearer(key)};
+}
+
+HttpRequest byok_chat_request(ByokVendor vendor, const std::string& key, const Value& body) {
+  std::string url;
+  std::vector<std::string> headers = byok_key_headers(vendor, key);
+  switch (vendor) {
+    case ByokVendor::kAnthropic:
+      url = address_of(Endpoint::kAnthropic) + "/v1/messages";
+      break;
+    case ByokVendor::kOpenRouter:
+      url = address_of(Endpoint::kOpenRouter) + "/api/v1/chat/completions";
+      headers.insert(headers.end(), {"HTTP-Referer: " + product_address(), "X-Title: Quorva"});
+      break;
+    default:
+      url = address_of(Endpoint::kOpenAi) + "/v1/chat/completions";
+  }
+  HttpRequest request = json_post(std::move(url), json::to_json_string(body));
+  std::ranges::move(headers, std::back_inserter(request.headers));
+  return request;
+}
 
 Value openai_chat_body(const LLMRequest& request, const std::string& model, bool stream) {
   Value::Object body = chat_body(request, model, stream);

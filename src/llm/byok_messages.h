@@ -5,13 +5,21 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "json/value.h"
+#include "llm/byok_config.h"
 #include "llm/errors.h"
 #include "llm/request.h"
 #include "llm/response.h"
 
 namespace quorva {
+
+// What proves the user's key to the service: headers for every request.
+std::vector<std::string> byok_key_headers(ByokVendor vendor, const std::string& key);
+
+// A question with this body. How long it may take is up to the caller.
+HttpRequest byok_chat_request(ByokVendor vendor, const std::string& key, const json::Value& body);
 
 json::Value openai_chat_body(const LLMRequest& request, const std::string& model, bool stream);
 json::Value anthropic_messages_body(const LLMRequest& request, const std::string& model, bool stream);

@@ -2,15 +2,11 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
 #include <chrono>
-#include <iterator>
 #include <utility>
-#include <vector>
 
 #include "base/log.h"
 #include "llm/byok_messages.h"
-#include "net/endpoints.h"
 
 namespace quorva {
 namespace {
@@ -24,24 +20,20 @@ std::string label_of(const ByokConfig& config, const LLMRequest& request) {
   return fmt::format("byok_{}/{}", name_of(config.provider), byok_model_for_task(config, request.task_type));
 }
 
-HttpResponse post_json(std::string url, std::vector<std::string> headers, const json::Value& body,
-                       bool stream, const Run& run) {
-  HttpRequest request = json_post(std::move(url), json::to_json_string(body));
-  std::ranges::move(headers, std::back_inserter(request.headers));
+HttpResponse post(const ByokConfig& config, const json::Value& body, bool stream, const Run& run) {
+  HttpRequest request = byok_chat_request(config.provider, byok_api_key(config), body);
   request.limits = stream ? kStreamed : kWhole;
   return send(request, run);
 }
 
 // OpenRouter refuses a request whose longest answer would cost more than the user's credit, and tells how
 // long it may be. Then it is asked once more, for a little less than that.
-HttpResponse post_openrouter_adaptive(const LLMRequest& request, const std::string& key,
+HttpResponse post_openrouter_adaptive(const ByokConfig& config, const LLMRequest& request,
                                       const std::string& model, bool stream, const Run& run) {
-  const auto post = [&](uint32_t max_tokens) {
-    return post_json(address_of(Endpoint::kOpenRouter) + "/api/v1/chat/completions",
-                     {bearer(key), "HTTP-Referer: " + product_address(), "X-Title: Quorva"},
-                     openrouter_chat_body(request, model, max_tokens, stream), stream, run);
+  const auto ask_for = [&](uint32_t max_tokens) {
+    return post(config, openrouter_chat_body(request, model, max_tokens, stream), stream, run);
   };
-  HttpResponse response = post(request.max_tokens);
+  HttpResponse response = ask_for(request.max_tokens);
   if (response.status() != 402) return response;
 
   const std::string refusal = response.text_if_readable();
@@ -51,38 +43,29 @@ HttpResponse post_openrouter_adaptive(const LLMRequest& request, const std::stri
   if (max_tokens <= kTooShort || max_tokens >= request.max_tokens) throw byok_http_error(402, refusal);
   log_warn("OpenRouter 402 (afford {}); retrying max_tokens {} -> {}", affordable, request.max_tokens,
            max_tokens);
-  return post(max_tokens);
+  return ask_for(max_tokens);
 }
 
-HttpResponse post(const LLMRequest& request, const ByokConfig& config, bool stream, const Run& run) {
-  const std::string& key = byok_api_key(config);
+HttpResponse post(const ByokConfig& config, const LLMRequest& request, bool stream, const Run& run) {
   const std::string& model = byok_model_for_task(config, request.task_type);
-  if (key.empty()) {
+  if (byok_api_key(config).empty()) {
     throw LLMError(LLMError::kProviderUnavailable, "No API key configured for BYOK provider");
   }
-  const auto log = [&](const char* service) {
-    log_info("BYOK {} {}: model={} max_tokens={}", service, stream ? "stream" : "request", model,
-             request.max_tokens);
-  };
+  log_info("BYOK {} {}: model={} max_tokens={}", title_of(config.provider), stream ? "stream" : "request",
+           model, request.max_tokens);
   switch (config.provider) {
     case ByokVendor::kAnthropic:
-      log("Anthropic");
-      return post_json(address_of(Endpoint::kAnthropic) + "/v1/messages",
-                       {"x-api-key: " + key, "anthropic-version: 2023-06-01"},
-                       anthropic_messages_body(request, model, stream), stream, run);
+      return post(config, anthropic_messages_body(request, model, stream), stream, run);
     case ByokVendor::kOpenRouter:
-      log("OpenRouter");
-      return post_openrouter_adaptive(request, key, model, stream, run);
+      return post_openrouter_adaptive(config, request, model, stream, run);
     default:
-      log("OpenAI");
-      return post_json(address_of(Endpoint::kOpenAi) + "/v1/chat/completions", {bearer(key)},
-                       openai_chat_body(request, model, stream), stream, run);
+      return post(config, openai_chat_body(request, model, stream), stream, run);
   }
 }
 
 // Answers the response of a service that has accepted the request.
 HttpResponse ask(const LLMRequest& request, const ByokConfig& config, bool stream, const Run& run) try {
-  HttpResponse response = post(request, config, stream, run);
+  HttpResponse response = post(config, request, stream, run);
   if (!response.ok()) throw byok_http_error(response.status(), response.text_if_readable());
   return response;
 } catch (const HttpError& error) {

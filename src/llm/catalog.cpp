@@ -1,5 +1,6 @@
 #include "llm/catalog.h"
 
+#include <algorithm>
 #include <chrono>
 #include <optional>
 #include <set>
@@ -157,6 +158,24 @@ ProviderModels effective_byok_model(const ModelCatalog& catalog, const std::stri
              defaults.model, defaults.nano);
   }
   return defaults;
+}
+
+std::vector<std::string> provider_model_list(const ModelCatalog& catalog, const std::string& service) {
+  static const std::map<std::string, std::vector<std::string>> known = {
+      {"openai", {"gpt-4o", "gpt-4o-mini"}},
+      {"anthropic", {"claude-opus-5", "claude-sonnet-5", "claude-haiku-4-5-20251001"}},
+      {"openrouter", {"openai/gpt-4o", "openai/gpt-4o-mini"}},
+  };
+  const ProviderModels defaults = resolve_retired_model(catalog, service);
+  std::vector<std::string> models;
+  const auto add = [&](const std::string& model) {
+    if (!catalog.retired.contains(model) && std::ranges::find(models, model) == models.end())
+      models.push_back(model);
+  };
+  add(defaults.model);
+  add(defaults.nano);
+  std::ranges::for_each(known.at(service), add);
+  return models;
 }
 
 void refresh_model_catalog(Database& database, const Run& run) {

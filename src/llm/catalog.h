@@ -6,6 +6,7 @@
 #include <map>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/task.h"
 #include "db/database.h"
@@ -35,6 +36,9 @@ ProviderModels resolve_retired_model(const ModelCatalog& catalog, const std::str
 // The models to use after the person chose this one; an empty choice is none.
 ProviderModels effective_byok_model(const ModelCatalog& catalog, const std::string& service,
                                     std::string_view choice);
+
+// The models to offer when the service itself doesn't tell which ones it has.
+std::vector<std::string> provider_model_list(const ModelCatalog& catalog, const std::string& service);
 
 // Asks the service for the newest catalog and forgets choices that have retired meanwhile. Never fails:
 // without an answer all stays as it is.

@@ -25,12 +25,20 @@ HttpResponse post(const OrgHostedConfig& config, const OpenAIChatRequest& body, 
   throw LLMError(LLMError::kNetwork, error.what());
 }
 
+std::string server_address(std::string_view host) {
+  while (host.ends_with('/')) host.remove_suffix(1);
+  while (host.ends_with("/v1")) host.remove_suffix(3);
+  return std::string(host);
+}
+
 }  // namespace
 
 std::string chat_completions_url(std::string_view host) {
-  while (host.ends_with('/')) host.remove_suffix(1);
-  while (host.ends_with("/v1")) host.remove_suffix(3);
-  return std::string(host) + "/v1/chat/completions";
+  return server_address(host) + "/v1/chat/completions";
+}
+
+std::string lm_studio_models_url(std::string_view host) {
+  return server_address(host) + "/v1/models";
 }
 
 OrgHostedProvider::OrgHostedProvider(OrgHostedConfig config) : config_(std::move(config)) {}

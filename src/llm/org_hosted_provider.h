@@ -19,8 +19,9 @@ struct OrgHostedConfig {
   uint32_t max_tokens = 16384;            // The longest answer that is asked for.
 };
 
-// The same whether people wrote "http://localhost:1234", with "/v1" or with a slash at the end.
+// These are the same whether people wrote "http://localhost:1234", with "/v1" or with a slash at the end.
 std::string chat_completions_url(std::string_view host);
+std::string lm_studio_models_url(std::string_view host);
 
 class OrgHostedProvider : public LLMProvider {
  public:

@@ -11,18 +11,25 @@ export interface Commands {
   await_browser_sign_in: { args: { state: string }; result: TokenResponse };
   begin_browser_sign_in: { args: { connection?: string | null }; result: BrowserSignInStart };
   begin_web_auth: { args: None; result: string };
+  benchmark_ollama_model: { args: { modelName: string; host?: string | null }; result: OllamaBenchmark };
   can_self_update: { args: None; result: SelfUpdateCheck };
   cancel_browser_sign_in: { args: None; result: null };
   cancel_sort_task: { args: { taskId: string; reason?: string | null }; result: null };
   chat_send_message: { args: { token: string; messages: ChatMessage[]; currentPage: string; pageContext?: string | null }; result: string };
   chat_send_message_stream: { args: { token: string; messages: ChatMessage[]; currentPage: string; pageContext?: string | null }; result: null };
   chat_submit_feedback: { args: { token: string; messageId: string; rating: number; reason?: string | null }; result: Json };
+  check_cloud_status: { args: None; result: ServerStatus };
+  check_lmstudio_status: { args: { host?: string | null }; result: ServerStatus };
+  check_ollama_status: { args: { host?: string | null }; result: ServerStatus };
   check_session: { args: { token: string }; result: null };
   clear_auth_tokens: { args: None; result: null };
   create_device_jwt: { args: { deviceId: string }; result: string };
   delete_account: { args: { token: string }; result: AccountDeletionResponse };
   delete_chat_session: { args: { conversationId: string }; result: null };
   encrypt_database_cmd: { args: None; result: null };
+  fetch_byok_models: { args: { provider: string; apiKey?: string | null }; result: string[] };
+  fetch_lmstudio_models: { args: { host?: string | null }; result: LmStudioModel[] };
+  fetch_ollama_models: { args: { host?: string | null }; result: OllamaModel[] };
   fetch_team_policy: { args: { token: string; teamId: string }; result: Json };
   flush_analytics: { args: None; result: null };
   get_analytics_queue_size: { args: None; result: number };
@@ -78,6 +85,7 @@ export interface Commands {
   start_device_flow: { args: None; result: DeviceFlowResponse };
   team_login: { args: { email: string; password: string; authUrl: string }; result: TokenResponse };
   team_refresh_token: { args: { refreshToken: string; authUrl: string }; result: TokenResponse };
+  test_byok_key: { args: { provider: string; apiKey?: string | null }; result: string };
   track_event: { args: { eventType: string; properties: Json }; result: null };
   trial_count_files: { args: { taskId: string }; result: number };
   update_profile: { args: { token: string; request: UpdateProfileRequest }; result: Json };
@@ -195,6 +203,15 @@ export interface BackupRestoreReport {
   status_message: string;
 }
 
+export interface BenchmarkTest {
+  durationMs: number;
+  error?: string;
+  name: string;
+  passed: boolean;
+  tokens?: number;
+  tokensPerSec?: number;
+}
+
 export interface BrowserSignInStart {
   authorize_url: string;
   state: string;
@@ -270,6 +287,28 @@ export interface LlmSettingsView {
   lmstudioModel: string;
 }
 
+export interface LmStudioModel {
+  name: string;
+}
+
+export interface OllamaBenchmark {
+  avgTokensPerSec: number;
+  canRunLocally: boolean;
+  model: string;
+  rating: string;
+  recommendation: string;
+  tests: BenchmarkTest[];
+  testsPassed: number;
+  testsTotal: number;
+}
+
+export interface OllamaModel {
+  family: string;
+  name: string;
+  parameterSize: string;
+  size: number;
+}
+
 export interface OsInfo {
   os: string;
   version: string;
@@ -311,6 +350,12 @@ export interface SelfUpdateCheck {
   viable: boolean;
   reason: string | null;
   appPath: string;
+}
+
+export interface ServerStatus {
+  error?: string;
+  host?: string;
+  running: boolean;
 }
 
 export interface SortApplyResult {
