@@ -25,6 +25,7 @@ std::string_view last_characters(std::string_view text, size_t count);
 std::vector<std::string_view> words(std::string_view text);  // Runs of letters and digits of any script.
 std::vector<std::string> distinct_lowercase_words(std::string_view text);  // Sorted by their bytes.
 
-std::string human_size(uint64_t bytes);  // "1023 KB", "1.0 GB"
+std::string format_count(uint64_t count);  // "1,234,567"
+std::string human_size(uint64_t bytes);    // "1023 KB", "1.0 GB"
 
 }  // namespace quorva

@@ -38,6 +38,14 @@ HistoryEntry read_history_entry(const Row& row) {
           .duplicates_set_aside = row.integer(16)};
 }
 
+template <class... Values>
+int64_t count(const Connection& db, std::string_view sql, const Values&... values) {
+  return db
+      .first(
+          sql, [](const Row& row) { return row.integer(0); }, values...)
+      .value_or(0);
+}
+
 }  // namespace
 
 const json::Record SortSession::record{
@@ -96,8 +104,21 @@ std::vector<HistoryEntry> list_sort_history(const Connection& db, const HistoryP
 }
 
 int64_t count_finished_sessions(const Connection& db) {
-  const auto count = [](const Row& row) { return row.integer(0); };
-  return db.first("SELECT COUNT(*) FROM sort_sessions WHERE status <> 'in_progress'", count).value_or(0);
+  return count(db, "SELECT COUNT(*) FROM sort_sessions WHERE status <> 'in_progress'");
+}
+
+int64_t count_sorts_of_folder(const Connection& db, std::string_view folder) {
+  return count(db,
+               "SELECT COUNT(*) FROM sort_sessions "
+               "WHERE session_type = 'sort' AND status <> 'undone' AND folder_path = ?",
+               folder);
+}
+
+int64_t count_sorts_with_prompt(const Connection& db, std::string_view prompt) {
+  return count(db,
+               "SELECT COUNT(*) FROM sort_sessions "
+               "WHERE session_type = 'sort' AND status <> 'undone' AND prompt = ? COLLATE NOCASE",
+               prompt);
 }
 
 std::optional<SortSession> list_undoable_sessions(const Connection& db) {
@@ -115,6 +136,19 @@ std::optional<SortSession> list_undoable_sessions(const Connection& db) {
 bool latest_undoable_session_id(const Connection& db, std::string_view id) {
   const std::optional<SortSession> latest = list_undoable_sessions(db);
   return latest && latest->id == id;
+}
+
+std::optional<UndoneSession> undone_session(const Connection& db, std::string_view id) {
+  return db.first(
+      R"sql(
+        SELECT undone_at,
+          (SELECT file_count FROM sort_sessions WHERE parent_session_id = s.id AND session_type = 'undo'
+           ORDER BY created_at DESC LIMIT 1)
+        FROM sort_sessions s WHERE id = ? AND status = 'undone')sql",
+      [](const Row& row) {
+        return UndoneSession{row.maybe_text(0), row.maybe_integer(1)};
+      },
+      id);
 }
 
 std::vector<RestorableSession> list_restorable_sessions(const Connection& db,
@@ -195,7 +229,6 @@ std::vector<std::string> list_cut_off_sessions(const Connection& db) {
 
 UsageDigest usage_digest_counts(const Connection& db, int days) {
   const std::string since = time_text(wall_now() - std::chrono::days(days));
-  const auto count = [](const Row& row) { return row.integer(0); };
   UsageDigest digest;
   db.each(
       R"sql(
@@ -207,13 +240,12 @@ UsageDigest usage_digest_counts(const Connection& db, int days) {
         digest.automation_moves = row.integer(1);
       },
       since);
-  digest.sorts = db.first(
+  digest.sorts = count(db,
                        R"sql(
                          SELECT COUNT(*) FROM sort_sessions
                          WHERE session_type = 'sort' AND status <> 'undone' AND file_count > 0
                            AND (prompt IS NULL OR prompt NOT LIKE 'Rule: %') AND created_at >= ?)sql",
-                       count, since)
-                     .value_or(0);
+                       since);
   return digest;
 }
 

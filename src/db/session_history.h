@@ -52,6 +52,13 @@ int64_t count_finished_sessions(const Connection& db);  // Whatever is searched 
 std::optional<SortSession> list_undoable_sessions(const Connection& db);
 bool latest_undoable_session_id(const Connection& db, std::string_view id);  // Whether it is this one.
 
+// What is known of a run that is undone as a whole; nothing when it is not.
+struct UndoneSession {
+  std::optional<std::string> undone_at;
+  std::optional<int64_t> files_restored;  // By its newest undo.
+};
+std::optional<UndoneSession> undone_session(const Connection& db, std::string_view id);
+
 struct RestorableSession {
   std::string id;
   std::string folder_path;
@@ -88,6 +95,10 @@ std::optional<UnfinishedRestore> list_interrupted_restore_sessions(const Connect
 // The runs of every kind that were cut off with the program, oldest first. Of an undo, which stays unfinished
 // until somebody finishes it, only when its files were not counted since.
 std::vector<std::string> list_cut_off_sessions(const Connection& db);
+
+// Of those that stand. The folder is compared as it is written, the prompt without the case of ASCII letters.
+int64_t count_sorts_of_folder(const Connection& db, std::string_view folder);
+int64_t count_sorts_with_prompt(const Connection& db, std::string_view prompt);
 
 struct UsageDigest {
   int64_t moves = 0;  // Those of automations too.

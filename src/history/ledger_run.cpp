@@ -110,7 +110,7 @@ LedgerRun LedgerRun::undo(Database& db, const std::string& session_id) {
 }
 
 LedgerRun LedgerRun::restore(Database& db, const fs::path& folder, int64_t changes) {
-  const std::string id = "restore-all-" + random_uuid();
+  const std::string id = std::string(kRestoreSessionPrefix) + random_uuid();
   create_restore_session(db, id, folder.native(), changes);
   return LedgerRun(db, Kind::kUndo, id, "undo_move");
 }

@@ -28,6 +28,8 @@
 
 namespace quorva {
 
+inline constexpr std::string_view kRestoreSessionPrefix = "restore-all-";  // Of the id of each such entry.
+
 struct LedgerMove {
   std::filesystem::path from;  // A file, a link or a whole folder.
   std::filesystem::path to;

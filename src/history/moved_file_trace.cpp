@@ -81,6 +81,16 @@ bool lies_among_duplicates(const fs::path& file) {
   return path_is_inside_duplicates_folder(file.parent_path().native());
 }
 
+// When it can't be told, it counts as set aside.
+bool was_set_aside(Database& db, const FileOperation& operation) {
+  try {
+    return later_moves_of_path(db, operation.target_path, operation.created_at).has_value();
+  } catch (const DatabaseError& error) {
+    log_warn("Could not check the ledger for a duplicates run: {}", error.what());
+    return true;
+  }
+}
+
 // True when the file at the path must not be taken for the operation's own.
 bool other_file_after_set_aside(Database& db, UndoContext& context, const FileOperation& operation,
                                 const fs::path& path) {
@@ -89,7 +99,7 @@ bool other_file_after_set_aside(Database& db, UndoContext& context, const FileOp
     const auto& index = set_aside_index(db, context);
     if (index && !index->sizes.contains(*operation.file_size)) return false;
   }
-  if (!later_moves_of_path(db, operation.target_path, operation.created_at)) return false;
+  if (!was_set_aside(db, operation)) return false;
   if (lies_among_duplicates(path) || last_operation_type_into_path(db, path.native())) return false;
   log_info("{} was set aside as a duplicate; the file now at {} is not it, leaving it alone",
            operation.file_name, path.native());
@@ -180,6 +190,10 @@ bool op_path_exists(const FileOperation& operation, const fs::path& path) {
   return facts && facts->kind == FileKind::kFolder;
 }
 
+bool is_deleted_from_duplicates(const FileOperation& operation, const std::optional<std::string>& folder) {
+  return operation.operation_type == "duplicate_move" && folder && is_folder(*folder);
+}
+
 fs::path restored_name(const fs::path& place, int number) {
   const std::string name = place.filename();
   const std::string_view extension = name_extension(name);
@@ -228,8 +242,7 @@ TraceOutcome trace_moved_file(Database& db, UndoContext& context, const FileOper
   if (is_folder_move(operation)) {
     return op_path_exists(operation, source) ? TraceOutcome{Kind::kAlreadyHome, source} : TraceOutcome{};
   }
-  if (operation.operation_type == "duplicate_move" ||
-      later_moves_of_path(db, operation.target_path, operation.created_at)) {
+  if (operation.operation_type == "duplicate_move" || was_set_aside(db, operation)) {
     log_info("{} was set aside as a duplicate; not searching for it by content", operation.file_name);
     return {};
   }

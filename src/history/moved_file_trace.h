@@ -42,6 +42,9 @@ void add_extra_search_roots(UndoContext& context, const std::vector<FileOperatio
 // Whether a file, or the folder that was moved, lies there.
 bool op_path_exists(const FileOperation& operation, const std::filesystem::path& path);
 bool is_folder_move(const FileOperation& operation);
+// Of a file that is found nowhere: whether it was a copy that was set aside. Such copies are there to be
+// deleted, so nothing is missing.
+bool is_deleted_from_duplicates(const FileOperation& operation, const std::optional<std::string>& folder);
 
 // The folder just below the root of its volume, or that root for what lies directly in it.
 std::optional<std::filesystem::path> volume_top_folder(const std::filesystem::path& path);

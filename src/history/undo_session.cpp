@@ -13,6 +13,7 @@
 #include "files/move.h"
 #include "history/empty_folders.h"
 #include "history/moved_file_trace.h"
+#include "history/or_throw.h"
 #include "os/file_facts.h"
 
 namespace quorva {
@@ -20,11 +21,6 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr size_t kMovedTogether = 250;
-
-bool is_existing_folder(const std::optional<std::string>& folder) {
-  const auto facts = folder ? file_facts_behind_links(*folder) : std::nullopt;
-  return facts && facts->kind == FileKind::kFolder;
-}
 
 // The moves back of one session, under way.
 class SessionUndo {
@@ -112,8 +108,7 @@ class SessionUndo {
   }
 
   void missing(const FileOperation& operation, const fs::path& last_known) {
-    if (operation.operation_type == "duplicate_move" && is_existing_folder(folder_)) {
-      // The copy was deleted, as such copies are made to be.
+    if (is_deleted_from_duplicates(operation, folder_)) {
       ++result_.files_already_deleted;
       settled_.push_back(operation.id);
       return skip();
@@ -249,11 +244,7 @@ class SessionUndo {
       log_warn("Undo of {} restored no files ({} skipped, {} failed) — leaving session undoable", session_,
                result_.files_skipped, result_.files_failed);
     } else if (is_whole) {
-      try {
-        mark_session_undone(db_, session_);
-      } catch (const DatabaseError& error) {
-        throw Error(fmt::format("Failed to mark session as undone: {}", error.what()));
-      }
+      or_throw("Failed to mark session as undone", [&] { mark_session_undone(db_, session_); });
     } else {
       try {
         mark_file_operations(db_, settled_, true);
@@ -298,24 +289,18 @@ std::string status_message(const UndoResult& result) {
                      result.files_skipped, deleted, result.files_failed, result.directories_removed);
 }
 
-std::vector<FileOperation> read_operations(Database& db, const std::string& session_id) {
-  try {
-    return list_session_operations(db, session_id);
-  } catch (const DatabaseError& error) {
-    throw Error(fmt::format("Failed to get session operations: {}", error.what()));
-  }
-}
-
 // What there is to put back. Throws when there is nothing.
 std::vector<FileOperation> operations_to_undo(Database& db, const std::string& session_id) {
-  try {
-    if (!get_session_created_at(db, session_id)) throw Error("History has no such entry.");
-  } catch (const DatabaseError& error) {
-    throw Error(fmt::format("Session lookup failed: {}", error.what()));
-  }
-  std::vector<FileOperation> operations = read_operations(db, session_id);
+  const auto created =
+      or_throw("Session lookup failed", [&] { return get_session_created_at(db, session_id); });
+  if (!created) throw Error("History has no such entry.");
+  const auto read = [&] {
+    return or_throw("Failed to get session operations",
+                    [&] { return list_session_operations(db, session_id); });
+  };
+  std::vector<FileOperation> operations = read();
   if (operations.empty()) throw Error("No operations found for this session.");
-  if (reenable_undone_ops(db, session_id, operations)) operations = read_operations(db, session_id);
+  if (reenable_undone_ops(db, session_id, operations)) operations = read();
   if (std::ranges::all_of(operations, &FileOperation::undone)) {
     throw Error("This session has already been undone.");
   }
@@ -352,13 +337,8 @@ UndoResult undo_session(Database& db, const std::string& session_id,
                         const std::vector<ConflictResolution>& resolutions, UndoContext& context) {
   const std::vector<FileOperation> operations = operations_to_undo(db, session_id);
   close_earlier_undos(db, session_id);
-  LedgerRun ledger = [&] {
-    try {
-      return LedgerRun::undo(db, session_id);
-    } catch (const DatabaseError& error) {
-      throw Error(fmt::format("Failed to create undo session: {}", error.what()));
-    }
-  }();
+  LedgerRun ledger =
+      or_throw("Failed to create undo session", [&] { return LedgerRun::undo(db, session_id); });
   const UndoResult result = run_undo(db, session_id, context, ledger, operations, resolutions);
   ledger.close(result.files_restored);
   return result;

@@ -1,0 +1,155 @@
+#include "history/commands.h"
+
+#include <fmt/format.h>
+
+#include "base/bytes.h"
+#include "base/panic.h"
+#include "base/text.h"
+#include "files/watched_folders.h"
+#include "history/file_revert.h"
+#include "history/history_lists.h"
+#include "history/interrupted_undos.h"
+#include "history/restore_everything.h"
+#include "history/undo_preflight.h"
+#include "history/undo_run.h"
+#include "history/undo_session.h"
+
+namespace quorva {
+namespace {
+
+// Every window shows the running undo and may stop it, so it needs a name, also when the page gave it none.
+Run named_undo(const Run& run, TaskList& tasks) {
+  if (!trim(run.task_id()).empty()) return run;
+  return tasks.start("undo-" + random_uuid(), [run](std::string_view event, std::string payload) {
+    run.report(event, [payload = std::move(payload)] { return payload; });
+  });
+}
+
+// A fault in the program is told as such; what can go wrong is an Error.
+template <class Work>
+auto as_task(std::string_view name, Work work) {
+  try {
+    return work();
+  } catch (const Error&) {
+    throw;
+  } catch (const std::exception& fault) {
+    write_panic_log();
+    throw Error(fmt::format("{} task failed: {}", name, fault.what()));
+  }
+}
+
+UndoResult execute_undo(Database& db, AnalyticsService& analytics, const WatchedFolders& spaces,
+                        const std::string& session_id, const std::vector<ConflictResolution>& resolutions,
+                        const Run& run) {
+  UndoContext context = undo_search_roots(run, spaces);
+  context.running = begin_undo_run(db, UndoKind::kSession, run.task_id(), session_id);
+  refuse_running_sort(db, session_id);
+  refuse_undo_of_undo(db, session_id);
+  return run_undo_engine(context, analytics,
+                         [&] { return undo_session(db, session_id, resolutions, context); });
+}
+
+RestoreResult restore_everything(Database& db, AnalyticsService& analytics, const WatchedFolders& spaces,
+                                 const RestoreScope& scope, const Run& run) {
+  UndoContext context = undo_search_roots(run, spaces);
+  context.running = begin_undo_run(db, UndoKind::kRestoreEverything, run.task_id(), std::nullopt);
+  return run_undo_engine(context, analytics, [&] { return restore_everything_sweep(db, scope, context); });
+}
+
+std::optional<RunningUndo> get_running_undo(Database& db) {
+  const auto running = current_running_undo(db);
+  return running ? std::optional(running_undo_snapshot(*running)) : std::nullopt;
+}
+
+void add_undo_commands(CommandTable& table) {
+  table.event(kUndoProgress);
+  table.event(kUndoRunChanged);
+  table.disk_task(
+      "execute_undo", {"db", "analytics", "spaces", "tasks", "sessionId", "resolutions", "taskId?"},
+      [](Database& db, AnalyticsService& analytics, WatchedFolders& spaces, TaskList& tasks,
+         std::string session_id, std::optional<std::vector<ConflictResolution>> resolutions, Run run) {
+        return as_task("Undo", [&] {
+          return execute_undo(db, analytics, spaces, session_id,
+                              resolutions.value_or(std::vector<ConflictResolution>()),
+                              named_undo(run, tasks));
+        });
+      });
+  table.disk_task("restore_everything",
+                  {"db", "analytics", "spaces", "tasks", "folder", "automationsOnly", "taskId?"},
+                  [](Database& db, AnalyticsService& analytics, WatchedFolders& spaces, TaskList& tasks,
+                     std::optional<std::string> folder, std::optional<bool> automations_only, Run run) {
+                    return as_task("Restore", [&] {
+                      return restore_everything(db, analytics, spaces,
+                                                {std::move(folder), automations_only.value_or(false)},
+                                                named_undo(run, tasks));
+                    });
+                  });
+  // Answers however long the undo holds up everything else.
+  table.urgent("get_running_undo", {"db"}, [](Database& db) { return get_running_undo(db); });
+  table.quick("get_interrupted_undos", {"db"}, [](Database& db) { return get_interrupted_undos(db); });
+  table.quick(
+      "dismiss_interrupted_undo", {"db", "sessionId"},
+      [](Database& db, std::optional<std::string> session_id) { dismiss_interrupted_undo(db, session_id); });
+}
+
+void add_check_commands(CommandTable& table) {
+  table.disk_task("preflight_undo", {"db", "spaces", "sessionId", "taskId?"},
+                  [](Database& db, WatchedFolders& spaces, std::string session_id, Run run) {
+                    return as_task("Preflight", [&] {
+                      UndoContext context = undo_search_roots(run, spaces);
+                      return preflight_undo_session(db, session_id, context);
+                    });
+                  });
+  table.disk_task(
+      "preview_restore_everything", {"db", "folder", "automationsOnly"},
+      [](Database& db, std::optional<std::string> folder, std::optional<bool> automations_only) {
+        return as_task("Preview", [&] {
+          return preview_restore_everything_scan(db, {std::move(folder), automations_only.value_or(false)});
+        });
+      });
+  table.task("preflight_file_revert", {"db", "currentPath", "targetPath", "requireUnchanged"},
+             [](Database& db, std::string current_path, std::string target_path,
+                std::optional<bool> require_unchanged) {
+               return preflight_file_revert(db, current_path, target_path, require_unchanged.value_or(false));
+             });
+  table.task("execute_file_revert", {"db", "currentPath", "targetPath", "resolution", "requireUnchanged"},
+             [](Database& db, std::string current_path, std::string target_path,
+                std::optional<std::string> resolution, std::optional<bool> require_unchanged) {
+               return execute_file_revert(db, current_path, target_path, resolution,
+                                          require_unchanged.value_or(false));
+             });
+}
+
+void add_list_commands(CommandTable& table) {
+  table.task("get_sort_history", {"db", "limit", "offset", "search", "order"},
+             [](Database& db, std::optional<uint32_t> limit, std::optional<uint32_t> offset,
+                std::optional<std::string> search, std::optional<std::string> order) {
+               return get_sort_history(db, limit, offset, std::move(search), order);
+             });
+  table.task("get_session_details", {"db", "sessionId"},
+             [](Database& db, std::string session_id) { return get_session_details(db, session_id); });
+  table.task("get_file_history", {"db", "fileName"},
+             [](Database& db, std::string file_name) { return get_file_history(db, file_name); });
+  table.task("get_file_history_by_path", {"db", "filePath"},
+             [](Database& db, std::string file_path) { return get_file_history_by_path(db, file_path); });
+  table.disk_task("find_file_moves", {"db", "query", "limit"},
+                  [](Database& db, std::string query, std::optional<uint32_t> limit) {
+                    return as_task("File search", [&] { return find_file_moves(db, query, limit); });
+                  });
+  table.task("get_undoable_session", {"db"}, [](Database& db) { return get_undoable_session(db); });
+  table.task("check_sort_repeat", {"db", "folderPath", "prompt"},
+             [](Database& db, std::string folder_path, std::optional<std::string> prompt) {
+               return check_sort_repeat(db, folder_path, prompt);
+             });
+  table.task("get_usage_digest", {"db"}, [](Database& db) { return get_usage_digest(db); });
+}
+
+}  // namespace
+
+void add_history_commands(CommandTable& table) {
+  add_undo_commands(table);
+  add_check_commands(table);
+  add_list_commands(table);
+}
+
+}  // namespace quorva

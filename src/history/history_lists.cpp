@@ -1,0 +1,160 @@
+#include "history/history_lists.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "history/or_throw.h"
+#include "os/file_facts.h"
+
+namespace quorva {
+
+const json::Record SortHistory::record{
+    "SortHistory",
+    json::field("sessions", &SortHistory::sessions),
+    json::field("total", &SortHistory::total),
+    json::field("limit", &SortHistory::limit),
+    json::field("offset", &SortHistory::offset),
+};
+
+const json::Record SessionDetails::record{
+    "SessionDetails",
+    json::field("sessionId", &SessionDetails::session_id),
+    json::field("operations", &SessionDetails::operations),
+    json::field("operationCount", &SessionDetails::operation_count),
+};
+
+const json::Record FileHistory::record{
+    "FileHistory",
+    json::field("fileName", &FileHistory::file_name),
+    json::field("operations", &FileHistory::operations),
+    json::field("operationCount", &FileHistory::operation_count),
+};
+
+const json::Record PathHistory::record{
+    "PathHistory",
+    json::field("filePath", &PathHistory::file_path),
+    json::field("history", &PathHistory::history),
+    json::field("historyCount", &PathHistory::history_count),
+};
+
+const json::Record FileMoveMatch::record{
+    "FileMoveMatch",
+    json::flat(&FileMoveMatch::found),
+    json::field("currentPath", &FileMoveMatch::current_path),
+    json::field("currentPathExists", &FileMoveMatch::current_path_exists),
+};
+
+const json::Record FileMoves::record{
+    "FileMoves",
+    json::field("query", &FileMoves::query),
+    json::field("matches", &FileMoves::matches),
+};
+
+const json::Record SortRepeat::record{
+    "SortRepeat",
+    json::field("folderMatchCount", &SortRepeat::folder_match_count),
+    json::field("promptMatchCount", &SortRepeat::prompt_match_count),
+    json::field("shouldSuggestAutomation", &SortRepeat::should_suggest_automation),
+};
+
+const json::Record LastMonth::record{
+    "LastMonth",
+    json::field("filesLast30d", &LastMonth::files_last30d),
+    json::field("sortsLast30d", &LastMonth::sorts_last30d),
+    json::field("automatedFilesLast30d", &LastMonth::automated_files_last30d),
+};
+
+namespace {
+
+constexpr uint32_t kSessionsOnAPage = 50;
+constexpr uint32_t kUsualMatches = 100;
+constexpr uint32_t kMostMatches = 500;
+
+std::string current_path(Database& db, const FileOperation& operation) {
+  if (operation.undone) return operation.source_path;
+  try {
+    return trace_file_current_location(db, operation.target_path, operation.created_at)
+        .value_or(operation.target_path);
+  } catch (const DatabaseError&) {
+    return operation.target_path;
+  }
+}
+
+}  // namespace
+
+SortHistory get_sort_history(Database& db, std::optional<uint32_t> limit, std::optional<uint32_t> offset,
+                             std::optional<std::string> search, const std::optional<std::string>& order) {
+  const HistoryPage page{.limit = limit.value_or(kSessionsOnAPage),
+                         .offset = offset.value_or(0),
+                         .search = std::move(search),
+                         .oldest_first = order == "asc"};
+  return {.sessions = or_throw("Failed to get sort history", [&] { return list_sort_history(db, page); }),
+          .total = or_throw("Failed to get session count", [&] { return count_finished_sessions(db); }),
+          .limit = page.limit,
+          .offset = page.offset};
+}
+
+SessionDetails get_session_details(Database& db, const std::string& session_id) {
+  auto operations =
+      or_throw("Failed to get session details", [&] { return list_session_operations(db, session_id); });
+  const size_t count = operations.size();
+  return {session_id, std::move(operations), count};
+}
+
+FileHistory get_file_history(Database& db, const std::string& file_name) {
+  auto operations =
+      or_throw("Failed to get file history", [&] { return find_operations_by_file_name(db, file_name); });
+  const size_t count = operations.size();
+  return {file_name, std::move(operations), count};
+}
+
+PathHistory get_file_history_by_path(Database& db, const std::string& file_path) {
+  auto history =
+      or_throw("Failed to trace file history", [&] { return file_history_by_path(db, file_path); });
+  const size_t count = history.size();
+  return {file_path, std::move(history), count};
+}
+
+FileMoves find_file_moves(Database& db, const std::string& query, std::optional<uint32_t> limit) {
+  FileMoves moves{.query = std::string(trim(query)), .matches = {}};
+  if (moves.query.empty()) return moves;
+  const uint32_t most = std::min(limit.value_or(kUsualMatches), kMostMatches);
+  auto found =
+      or_throw("Failed to search file moves", [&] { return find_file_moves_rows(db, moves.query, most); });
+  for (FoundOperation& each : found) {
+    std::string path = current_path(db, each.operation);
+    const bool exists = !path.empty() && file_facts_behind_links(path);
+    moves.matches.push_back({std::move(each), std::move(path), exists});
+  }
+  return moves;
+}
+
+std::optional<SortSession> get_undoable_session(Database& db) {
+  return or_throw("Failed to get undoable session", [&] { return list_undoable_sessions(db); });
+}
+
+SortRepeat check_sort_repeat(Database& db, const std::string& folder_path,
+                             const std::optional<std::string>& prompt) {
+  const auto earlier = [](auto count) -> int64_t {
+    try {
+      return std::max<int64_t>(count() - 1, 0);
+    } catch (const DatabaseError&) {
+      return 0;  // Then nothing is suggested.
+    }
+  };
+  SortRepeat repeat;
+  repeat.folder_match_count = earlier([&] { return count_sorts_of_folder(db, folder_path); });
+  if (prompt) repeat.prompt_match_count = earlier([&] { return count_sorts_with_prompt(db, *prompt); });
+  repeat.should_suggest_automation = repeat.folder_match_count > 0 || repeat.prompt_match_count > 0;
+  return repeat;
+}
+
+LastMonth get_usage_digest(Database& db) {
+  const UsageDigest digest =
+      or_throw("Failed to compute usage digest", [&] { return usage_digest_counts(db, 30); });
+  return {.files_last30d = digest.moves,
+          .sorts_last30d = digest.sorts,
+          .automated_files_last30d = digest.automation_moves};
+}
+
+}  // namespace quorva
