@@ -26,6 +26,7 @@
 #include "bridge/command_table.h"
 #include "db/database.h"
 #include "db/search_index.h"
+#include "files/watched_folders.h"
 #include "llm/service.h"
 
 namespace quorva {
@@ -69,6 +70,7 @@ class App {
   AnalyticsService analytics_;
   PendingSignIns pending_sign_ins_;
   DeepLinks links_;
+  WatchedFolders watched_folders_;
 
   Run life_;  // Stopped when this object goes, and with it all that runs in the background.
 

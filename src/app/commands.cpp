@@ -13,6 +13,7 @@
 #include "db/machine_key.h"
 #include "db/settings.h"
 #include "files/commands.h"
+#include "history/commands.h"
 #include "llm/commands.h"
 #include "os/autostart.h"
 #include "os/folders.h"
@@ -86,6 +87,7 @@ void add_app_commands(App& app) {
   add_trial_commands(table);
   add_model_commands(table);
   add_file_commands(table);
+  add_history_commands(table);
   add_assistant_commands(table);
   add_sort_commands(table);
 }

@@ -181,10 +181,10 @@ void SetUp::open_database() {
 }
 
 void SetUp::recover_moves() {
-  remove_unfinished_backups();
   try {
     recover_interrupted_runs(*app_.database_);
-  } catch (const DatabaseError& error) {
+    remove_unfinished_backups();
+  } catch (const Error& error) {
     log_warn("Could not look for runs that were cut off: {}", error.what());
   }
 }
@@ -204,6 +204,7 @@ void SetUp::close_interrupted_sorts() {
 
 void SetUp::offer_database() {
   app_.commands_.manage(*app_.database_);
+  app_.commands_.manage(app_.watched_folders_);
   app_.commands_.manage(app_.search_index_);
 }
 

@@ -22,15 +22,20 @@ export interface Commands {
   check_lmstudio_status: { args: { host?: string | null }; result: ServerStatus };
   check_ollama_status: { args: { host?: string | null }; result: ServerStatus };
   check_session: { args: { token: string }; result: null };
+  check_sort_repeat: { args: { folderPath: string; prompt?: string | null }; result: SortRepeat };
   clear_auth_tokens: { args: None; result: null };
   create_device_jwt: { args: { deviceId: string }; result: string };
   delete_account: { args: { token: string }; result: AccountDeletionResponse };
   delete_chat_session: { args: { conversationId: string }; result: null };
+  dismiss_interrupted_undo: { args: { sessionId?: string | null }; result: null };
   encrypt_database_cmd: { args: None; result: null };
+  execute_file_revert: { args: { currentPath: string; targetPath: string; resolution?: string | null; requireUnchanged?: boolean | null }; result: FileRevertResult };
+  execute_undo: { args: { sessionId: string; resolutions?: ConflictResolution[] | null; taskId?: string | null }; result: UndoResult };
   fetch_byok_models: { args: { provider: string; apiKey?: string | null }; result: string[] };
   fetch_lmstudio_models: { args: { host?: string | null }; result: LmStudioModel[] };
   fetch_ollama_models: { args: { host?: string | null }; result: OllamaModel[] };
   fetch_team_policy: { args: { token: string; teamId: string }; result: Json };
+  find_file_moves: { args: { query: string; limit?: number | null }; result: FileMoves };
   flush_analytics: { args: None; result: null };
   get_analytics_queue_size: { args: None; result: number };
   get_autostart: { args: None; result: boolean };
@@ -38,13 +43,21 @@ export interface Commands {
   get_chat_conversation: { args: { conversationId: string }; result: StoredChatMessage[] };
   get_chat_history: { args: { limit?: number | null; offset?: number | null }; result: ChatConversationSummary[] };
   get_consent_status: { args: { token: string; consentType: string }; result: Json };
+  get_file_history: { args: { fileName: string }; result: FileHistory };
+  get_file_history_by_path: { args: { filePath: string }; result: PathHistory };
   get_install_location: { args: None; result: InstallLocation };
+  get_interrupted_undos: { args: None; result: InterruptedUndo[] };
   get_llm_settings: { args: None; result: LlmSettingsView };
   get_ollama_tokens_per_sec: { args: None; result: number | null };
   get_or_create_device_id: { args: None; result: string };
   get_os_info: { args: None; result: OsInfo };
   get_password_reset_url: { args: None; result: string };
+  get_running_undo: { args: None; result: RunningUndo | null };
+  get_session_details: { args: { sessionId: string }; result: SessionDetails };
   get_setting: { args: { key: string }; result: string | null };
+  get_sort_history: { args: { limit?: number | null; offset?: number | null; search?: string | null; order?: string | null }; result: SortHistory };
+  get_undoable_session: { args: None; result: SortSession | null };
+  get_usage_digest: { args: None; result: LastMonth };
   get_watcher_status: { args: None; result: WatcherStatus };
   is_app_store_build: { args: None; result: boolean };
   is_database_encrypted: { args: None; result: boolean };
@@ -65,11 +78,15 @@ export interface Commands {
   "plugin:window|hide": { args: { window: string }; result: null };
   "plugin:window|start_dragging": { args: { window: string }; result: null };
   poll_device_flow: { args: { deviceCode: string }; result: TokenResponse };
+  preflight_file_revert: { args: { currentPath: string; targetPath: string; requireUnchanged?: boolean | null }; result: FileRevertPreflight };
   preflight_sort_backup: { args: { plan: SortingPlan[]; basePath: string }; result: BackupPreflight };
+  preflight_undo: { args: { sessionId: string; taskId?: string | null }; result: PreflightResult };
+  preview_restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null }; result: RestorePreview };
   record_consent: { args: { token: string; consentType: string; consentVersion: string; consentTextHash: string; appVersion: string; platform: string }; result: Json };
   register: { args: { email: string; password: string; firstName: string; lastName: string }; result: TokenResponse };
   relaunch_for_update: { args: None; result: null };
   resolve_auth_method: { args: { email?: string | null }; result: AuthMethod };
+  restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null; taskId?: string | null }; result: RestoreResult };
   restore_from_backup: { args: { sessionId: string }; result: BackupRestoreReport };
   save_analytics_offline: { args: None; result: null };
   save_auth_tokens: { args: { accessToken: string; refreshToken: string; email: string }; result: null };
@@ -105,6 +122,8 @@ export interface Events {
   "invite-received": InviteReceived;
   "sort-progress": SortProgress;
   "trial-count-progress": TrialCountProgress;
+  "undo-progress": UndoProgress;
+  "undo-run-changed": UndoRunChange;
 }
 
 export interface AcceptedInvite {
@@ -235,6 +254,11 @@ export interface ClioOpenMatter {
   ticket: string | null;
 }
 
+export interface ConflictResolution {
+  operationId: string;
+  action: string;
+}
+
 export interface DeletionConfirmationEmailed {
   message: string;
   expires_in_minutes: number;
@@ -249,9 +273,129 @@ export interface DeviceFlowResponse {
   verification_uri_complete?: string;
 }
 
+export interface FileChange {
+  contentChanged: boolean;
+  currentSize: number;
+  recordedSize: number | null;
+}
+
+export interface FileHistory {
+  fileName: string;
+  operations: FoundOperation[];
+  operationCount: number;
+}
+
+export interface FileMoveMatch {
+  id: string;
+  sessionId: string;
+  fileName: string;
+  sourcePath: string;
+  targetPath: string;
+  renameTo: string | null;
+  operationType: string;
+  createdAt: string;
+  undone: boolean;
+  folderPath: string;
+  prompt: string | null;
+  currentPath: string;
+  currentPathExists: boolean;
+}
+
+export interface FileMoves {
+  query: string;
+  matches: FileMoveMatch[];
+}
+
+export interface FileOperation {
+  id: string;
+  sessionId: string;
+  fileName: string;
+  sourcePath: string;
+  targetPath: string;
+  renameTo: string | null;
+  operationType: string;
+  createdAt: string;
+  undone: boolean;
+}
+
+export interface FileRevertPreflight {
+  canProceed: boolean;
+  changeDetail: FileChange | null;
+  conflictDetail: PathConflict | null;
+  destinationConflict: boolean;
+  fileChanged: boolean;
+  fileExists: boolean;
+  warnings: string[];
+}
+
+export interface FileRevertResult {
+  error: string | null;
+  restoredTo: string | null;
+  skipped?: boolean;
+  success: boolean;
+}
+
 export interface FoldersGranted {
   provider: string;
   count: number;
+}
+
+export interface FoundOperation {
+  id: string;
+  sessionId: string;
+  fileName: string;
+  sourcePath: string;
+  targetPath: string;
+  renameTo: string | null;
+  operationType: string;
+  createdAt: string;
+  undone: boolean;
+  folderPath: string;
+  prompt: string | null;
+}
+
+export interface HistoryEntry {
+  id: string;
+  folderPath: string;
+  prompt: string | null;
+  fileCount: number;
+  foldersCreated: number;
+  status: string;
+  createdAt: string;
+  undoneAt: string | null;
+  durationMs: number | null;
+  sessionType: string;
+  parentSessionId: string | null;
+  lastPreflightAt: string | null;
+  lastPreflightRestorable: number | null;
+  opsTotal: number;
+  opsRestored: number;
+  reappliedAfterUndo: boolean;
+  duplicatesSetAside: number;
+}
+
+export interface HistoryStep {
+  id: string;
+  sessionId: string;
+  fileName: string;
+  sourcePath: string;
+  targetPath: string;
+  renameTo: string | null;
+  operationType: string;
+  createdAt: string;
+  undone: boolean;
+  fileSize: number | null;
+  fileHash: string | null;
+  session: HistoryStepSession;
+  folderSourcePath?: string;
+  folderTargetPath?: string;
+}
+
+export interface HistoryStepSession {
+  folderPath: string;
+  prompt: string | null;
+  createdAt: string;
+  sessionType: string;
 }
 
 export interface InstallLocation {
@@ -269,8 +413,24 @@ export interface IntegrationConnected {
   ticket: string | null;
 }
 
+export interface InterruptedUndo {
+  kind: string;
+  sessionId: string | null;
+  startedAt: string;
+  label: string;
+  folderPath: string;
+  restoredSoFar: number;
+  total: number | null;
+}
+
 export interface InviteReceived {
   token: string;
+}
+
+export interface LastMonth {
+  filesLast30d: number;
+  sortsLast30d: number;
+  automatedFilesLast30d: number;
 }
 
 export interface LlmSettingsView {
@@ -315,6 +475,17 @@ export interface OsInfo {
   arch: string;
 }
 
+export interface PathConflict {
+  existingFilePath: string;
+  existingFileSize: number | null;
+}
+
+export interface PathHistory {
+  filePath: string;
+  history: HistoryStep[];
+  historyCount: number;
+}
+
 export interface PickerResult {
   provider: string;
   folder_id: string | null;
@@ -324,6 +495,67 @@ export interface PickerResult {
 export interface PlannedFile {
   file: string;
   target: string;
+}
+
+export interface PreflightEntry {
+  operationId: string;
+  fileName: string;
+  recordedTarget: string;
+  actualLocation: string | null;
+  undoDestination: string;
+  status: string;
+  conflictDetail: PathConflict | null;
+  missingReason?: string;
+}
+
+export interface PreflightResult {
+  sessionId: string;
+  cancelled?: boolean;
+  canProceed: boolean;
+  isTopOfStack: boolean;
+  totalOperations: number;
+  operations: PreflightEntry[];
+  blockers: string[];
+  warnings: string[];
+}
+
+export interface RestorePreview {
+  sessions: number;
+  automationSessions: number;
+  duplicatesSessions: number;
+  sortSessions: number;
+  files: number;
+  filesReady: number;
+  filesNeedingSearch: number;
+  filesWhoseSpotIsTaken: number;
+  filesAlreadyDeleted: number;
+  oldestChange: string | null;
+  newestChange: string | null;
+}
+
+export interface RestoreResult {
+  undoSessionId?: string;
+  sessionsConsidered?: number;
+  sessionsRestored: number;
+  filesRestored: number;
+  filesSkipped: number;
+  filesAlreadyDeleted: number;
+  filesFailed: number;
+  cancelled: boolean;
+  durationMs?: number;
+  statusMessage: string;
+}
+
+export interface RunningUndo {
+  kind: "session" | "restore_everything" | "file_revert";
+  taskId: string;
+  sessionId: string | null;
+  startedAt: string;
+  elapsedMs: number;
+  processed: number;
+  total: number;
+  stage: string;
+  sinceProgressMs: number;
 }
 
 export interface SaveLlmSettingsRequest {
@@ -358,6 +590,12 @@ export interface ServerStatus {
   running: boolean;
 }
 
+export interface SessionDetails {
+  sessionId: string;
+  operations: FileOperation[];
+  operationCount: number;
+}
+
 export interface SortApplyResult {
   newFolders: string[];
   movedFiles: number;
@@ -371,6 +609,13 @@ export interface SortApplyResult {
   backupTotalBytes: number | null;
   backupLimitBytes: number | null;
   sessionId: string | null;
+}
+
+export interface SortHistory {
+  sessions: HistoryEntry[];
+  total: number;
+  limit: number;
+  offset: number;
 }
 
 export interface SortProgress {
@@ -389,6 +634,26 @@ export interface SortProgress {
   bytesProcessed?: number;
   totalBytes?: number;
   taskId?: string;
+}
+
+export interface SortRepeat {
+  folderMatchCount: number;
+  promptMatchCount: number;
+  shouldSuggestAutomation: boolean;
+}
+
+export interface SortSession {
+  id: string;
+  folderPath: string;
+  prompt: string | null;
+  fileCount: number;
+  foldersCreated: number;
+  status: string;
+  createdAt: string;
+  undoneAt: string | null;
+  durationMs: number | null;
+  sessionType: string;
+  parentSessionId: string | null;
 }
 
 export interface SortingPlan {
@@ -419,6 +684,40 @@ export interface TrialCountProgress {
   taskId: string;
   files: number;
   folder: string;
+}
+
+export interface UndoProgress {
+  taskId: string;
+  phase: string;
+  processed: number;
+  total: number;
+}
+
+export interface UndoResult {
+  undoSessionId: string;
+  cancelled: boolean;
+  filesRestored: number;
+  filesSkipped: number;
+  filesAlreadyDeleted: number;
+  filesFailed: number;
+  filesTraced: number;
+  directoriesRemoved: number;
+  errors: string[];
+  durationMs: number;
+  statusMessage: string;
+}
+
+export interface UndoRunChange {
+  running: boolean;
+  kind?: "session" | "restore_everything" | "file_revert";
+  taskId?: string;
+  sessionId?: string | null;
+  startedAt?: string;
+  elapsedMs?: number;
+  processed?: number;
+  total?: number;
+  stage?: string;
+  sinceProgressMs?: number;
 }
 
 export interface UpdateProfileRequest {

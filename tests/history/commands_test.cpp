@@ -1,0 +1,137 @@
+#include "history/commands.h"
+
+#include <gmock/gmock.h>
+
+#include <mutex>
+
+#include "account/analytics.h"
+#include "bridge/commands.h"
+#include "files/watched_folders.h"
+#include "json/members.h"
+#include "tests/bridge/run_command.h"
+#include "tests/history/undo_test_base.h"
+
+namespace quorva {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+class HistoryCommandsTest : public UndoTestBase, public Events {
+ protected:
+  HistoryCommandsTest() {
+    table.manage(*db);
+    table.manage(analytics);
+    table.manage(spaces);
+    add_task_commands(table);
+    add_history_commands(table);
+    table.open();
+  }
+
+  void send_text(std::string_view event, std::string payload) override {
+    std::lock_guard lock(mutex);
+    heard.push_back(std::string(event) + " " + payload);
+    if (on_event) on_event(heard.back());
+  }
+  std::string call(const char* command, const json::Value::Object& arguments = {}) {
+    return run_command(table, command, json::to_json_string(arguments));
+  }
+
+  std::mutex mutex;
+  std::vector<std::string> heard;
+  std::function<void(const std::string&)> on_event;
+  AnalyticsService analytics;
+  WatchedFolders spaces;
+  CommandTable table{*this};
+};
+
+TEST_F(HistoryCommandsTest, PagesHearOfAnUndoFromItsBeginToItsEnd) {
+  put("a", "a");
+  const std::string session = sort({{"a", "x/a"}});
+  std::vector<std::string> running;
+  on_event = [&](const std::string&) { running.push_back(current_running_undo(*db) ? "runs" : "free"); };
+
+  const json::Members result(call("execute_undo", {{"sessionId", session}, {"taskId", "t"}}));
+  EXPECT_EQ(result.read<int>("filesRestored"), 1);
+  ASSERT_THAT(
+      heard,
+      ElementsAre(
+          StartsWith(R"(undo-run-changed {"running":true,"kind":"session","taskId":"t","sessionId":")"),
+          R"(undo-progress {"taskId":"t","phase":"restoring","processed":0,"total":1})",
+          R"(undo-progress {"taskId":"t","phase":"restoring","processed":0,"total":1})",
+          R"(undo-progress {"taskId":"t","phase":"restoring","processed":1,"total":1})",
+          R"(undo-run-changed {"running":false})"));
+  EXPECT_THAT(running, ElementsAre("runs", "runs", "runs", "runs", "free"));
+  EXPECT_EQ(call("get_running_undo"), "null");
+}
+
+TEST_F(HistoryCommandsTest, AnUndoWithoutANameCanBeStoppedByTheOneThatIsTold) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}});
+  std::future<CommandAnswer> stopped;
+  on_event = [&](const std::string& event) {
+    if (stopped.valid()) return;
+    const json::Members undo(event.substr(event.find('{')));
+    EXPECT_THAT(undo.read<std::string>("taskId"), StartsWith("undo-"));
+    stopped = start_command(
+        table, "cancel_sort_task",
+        json::to_json_string(json::Value::Object{{"taskId", undo.read<std::string>("taskId")}}));
+    stopped.wait();
+  };
+  EXPECT_THAT(call("execute_undo", {{"sessionId", session}, {"taskId", " "}}),
+              HasSubstr(R"("cancelled":true)"));
+  EXPECT_THAT(tree(), ElementsAre("x/a: a", "x/b: b"));
+}
+
+TEST_F(HistoryCommandsTest, WhatCannotBeUndoneIsRefusedAndLeavesOthersFree) {
+  put("a", "a");
+  put("b", "b");
+  const std::string undone = sort({{"a", "x/a"}});
+  const std::string undo_id = undo(undone).undo_session_id;
+  LedgerRun still_running(*db, {.id = "running", .folder = folder, .prompt = {}});
+  create_completed_session(db, "empty", folder.native(), {}, 0, 0, {});
+  const std::pair<std::string, const char*> cases[] = {
+      {undone, "This session has already been undone."},
+      {undo_id, "This entry is the undo itself"},
+      {"running", "This sort is still running. Wait for it to finish, then undo it."},
+      {"empty", "No operations found for this session."},
+      {"unknown", "History has no such entry."},
+  };
+  for (const auto& [session, reason] : cases) {
+    EXPECT_THAT(call("execute_undo", {{"sessionId", session}}), HasSubstr(reason));
+    EXPECT_EQ(current_running_undo(*db), nullptr) << reason;
+  }
+  const auto moving = begin_file_operation(*db, FileOperationKind::kMove);
+  EXPECT_EQ(call("restore_everything"),
+            R"(refused: "A move is still running. Wait for it to finish, then undo. Nothing was changed.")");
+}
+
+TEST_F(HistoryCommandsTest, HistoryIsRead) {
+  put("50%.pdf", "a");
+  put("b", "b");
+  const std::string first = sort({{"50%.pdf", "x/50%.pdf"}, {"b", "x/b"}});
+  sort({{"x", "y"}});
+
+  const json::Value page = json::parse(call("get_sort_history", {{"limit", 1}, {"order", "asc"}}));
+  EXPECT_EQ(*page.text_at("/sessions/0/id"), first);
+  EXPECT_EQ(page.count_at("/total"), 2u);
+  EXPECT_EQ(json::parse(call("get_session_details", {{"sessionId", first}})).count_at("/operationCount"), 2u);
+
+  const json::Value moves = json::parse(call("find_file_moves", {{"query", " 0%. "}}));
+  EXPECT_EQ(moves.find("matches")->get<json::Value::Array>()->size(), 1u);
+  EXPECT_EQ(*moves.text_at("/matches/0/currentPath"), (folder / "y/50%.pdf").native());
+  EXPECT_EQ(*moves.at("/matches/0/currentPathExists"), json::Value(true));
+
+  const json::Value past =
+      json::parse(call("get_file_history_by_path", {{"filePath", (folder / "y/b").native()}}));
+  EXPECT_EQ(past.count_at("/historyCount"), 2u);
+  EXPECT_EQ(*past.text_at("/history/1/folderSourcePath"), (folder / "x").native());
+
+  EXPECT_EQ(call("check_sort_repeat", {{"folderPath", folder.native()}, {"prompt", "By year"}}),
+            R"({"folderMatchCount":1,"promptMatchCount":0,"shouldSuggestAutomation":true})");
+  EXPECT_EQ(call("get_usage_digest"), R"({"filesLast30d":2,"sortsLast30d":2,"automatedFilesLast30d":0})");
+}
+
+}  // namespace
+}  // namespace quorva
