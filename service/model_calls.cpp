@@ -8,10 +8,11 @@ namespace {
 
 constexpr const char* kNoModel =
     "Quorva Cloud has no language model on this computer. Please choose another one under Settings → AI.";
+// The link in the form that the chat panel draws.
 constexpr const char* kNoModelInChat =
     "Quorva Cloud has no language model on this computer, so I cannot answer. Please choose another one "
     "under "
-    "[Settings → AI](/settings#ai).";
+    "[[navigate:/settings#ai|Settings → AI]].";
 
 // The whole body is the sentence, because Quorva shows it as it comes.
 Reply say_no_model(Office& office, const Request& request) {
