@@ -34,44 +34,52 @@ namespace {
 using namespace std::chrono_literals;
 using json::Value;
 
-std::string or_usual(const Host& host, Endpoint endpoint) {
-  return host ? *host : address_of(endpoint);
+struct Server {
+  Endpoint usual_address;
+  const char* name;
+  const char* list_key;  // Where its models stand in its answer.
+  const char* not_running;
+};
+constexpr Server kLmStudio{Endpoint::kLmStudio, "LM Studio", "data",
+                           "LM Studio is not running. Start its local server from the Developer tab."};
+constexpr Server kOllama{Endpoint::kOllama, "Ollama", "models",
+                         "Ollama is not running. Install it from https://ollama.com/download"};
+
+std::string address_or_usual(const std::optional<std::string>& host, const Server& server) {
+  return host ? *host : address_of(server.usual_address);
 }
 
 HttpResponse get(std::string url, HttpLimits::Time limit, const Run& run) {
   return send({.url = std::move(url), .limits = {.connect = limit, .total = limit}}, run);
 }
 
-// The list that the server's answer has under `key`; empty when there is none.
-Value::Array fetch_list(std::string url, const char* key, const char* server, const char* not_running,
-                        const Run& run) {
-  const auto ask = [&] {
-    try {
-      return get(std::move(url), 10s, run);
-    } catch (const HttpError& error) {
-      if (error.kind == HttpError::Kind::kCannotConnect) throw Error(not_running);
-      throw Error(fmt::format("Failed to connect to {}: {}", server, error.what()));
-    }
-  };
-  HttpResponse response = ask();
-  if (!response.ok()) throw Error(fmt::format("{} returned status {}", server, response.status_text()));
+HttpResponse ask_for_models(const std::string& url, const Server& server, const Run& run) try {
+  return get(url, 10s, run);
+} catch (const HttpError& error) {
+  if (error.kind == HttpError::Kind::kCannotConnect) throw Error(server.not_running);
+  throw Error(fmt::format("Failed to connect to {}: {}", server.name, error.what()));
+}
+
+// As the server tells them; none when its answer has no list.
+Value::Array fetch_models(const std::string& url, const Server& server, const Run& run) {
+  HttpResponse response = ask_for_models(url, server, run);
+  if (!response.ok()) throw Error(fmt::format("{} returned status {}", server.name, response.status_text()));
   try {
-    Value reply = json::parse(response.text());
-    auto* const members = reply.get<Value::Object>();
-    auto* const list = members ? (*members)[key].get<Value::Array>() : nullptr;
-    return list ? std::move(*list) : Value::Array{};
+    const Value reply = json::parse(response.text());
+    const Value* const models = reply.find(server.list_key);
+    const auto* const list = models ? models->get<Value::Array>() : nullptr;
+    return list ? *list : Value::Array{};
   } catch (const Error& error) {
     throw Error(fmt::format("Failed to parse response: {}", error.what()));
   }
 }
 
-ServerStatus check(const std::string& url, const char* server, Host host, const Run& run) {
+ServerStatus check(const std::string& url, const char* name, const Run& run) {
   ServerStatus status;
-  status.host = std::move(host);
   try {
     const HttpResponse response = get(url, 5s, run);
     status.running = response.ok();
-    if (!status.running) status.error = fmt::format("{} returned status {}", server, response.status_text());
+    if (!status.running) status.error = fmt::format("{} returned status {}", name, response.status_text());
   } catch (const HttpError& error) {
     status.error = fmt::format("Cannot connect: {}", error.what());
   }
@@ -80,21 +88,18 @@ ServerStatus check(const std::string& url, const char* server, Host host, const 
 
 }  // namespace
 
-std::vector<LmStudioModel> fetch_lmstudio_models(const Host& host, const Run& run) {
+std::vector<LmStudioModel> fetch_lmstudio_models(const std::optional<std::string>& host, const Run& run) {
+  const std::string url = lm_studio_models_url(address_or_usual(host, kLmStudio));
   std::vector<LmStudioModel> models;
-  for (const Value& model :
-       fetch_list(lm_studio_models_url(or_usual(host, Endpoint::kLmStudio)), "data", "LM Studio",
-                  "LM Studio is not running. Start its local server from the Developer tab.", run)) {
+  for (const Value& model : fetch_models(url, kLmStudio, run)) {
     if (const std::string* id = model.text_at("/id")) models.push_back({*id});
   }
   return models;
 }
 
-std::vector<OllamaModel> fetch_ollama_models(const Host& host, const Run& run) {
+std::vector<OllamaModel> fetch_ollama_models(const std::optional<std::string>& host, const Run& run) {
   std::vector<OllamaModel> models;
-  for (const Value& model :
-       fetch_list(or_usual(host, Endpoint::kOllama) + "/api/tags", "models", "Ollama",
-                  "Ollama is not running. Install it from https://ollama.com/download", run)) {
+  for (const Value& model : fetch_models(address_or_usual(host, kOllama) + "/api/tags", kOllama, run)) {
     const auto text = [&](const char* path, const char* otherwise) {
       const std::string* const found = model.text_at(path);
       return found ? *found : otherwise;
@@ -107,18 +112,22 @@ std::vector<OllamaModel> fetch_ollama_models(const Host& host, const Run& run) {
   return models;
 }
 
-ServerStatus check_lmstudio_status(const Host& host, const Run& run) {
-  const std::string address = or_usual(host, Endpoint::kLmStudio);
-  return check(lm_studio_models_url(address), "LM Studio", address, run);
+ServerStatus check_lmstudio_status(const std::optional<std::string>& host, const Run& run) {
+  const std::string address = address_or_usual(host, kLmStudio);
+  ServerStatus status = check(lm_studio_models_url(address), kLmStudio.name, run);
+  status.host = address;
+  return status;
 }
 
-ServerStatus check_ollama_status(const Host& host, const Run& run) {
-  const std::string address = or_usual(host, Endpoint::kOllama);
-  return check(address, "Ollama", address, run);
+ServerStatus check_ollama_status(const std::optional<std::string>& host, const Run& run) {
+  const std::string address = address_or_usual(host, kOllama);
+  ServerStatus status = check(address, kOllama.name, run);
+  status.host = address;
+  return status;
 }
 
 ServerStatus check_cloud_status(const Run& run) {
-  return check(address_of(Endpoint::kService) + "/health", "API", std::nullopt, run);
+  return check(address_of(Endpoint::kService) + "/health", "API", run);
 }
 
 }  // namespace quorva

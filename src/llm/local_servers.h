@@ -33,15 +33,13 @@ struct ServerStatus {
   static const json::Record record;
 };
 
-using Host = std::optional<std::string>;
-
 // These throw Error with the text for the page.
-std::vector<LmStudioModel> fetch_lmstudio_models(const Host& host, const Run& run);
-std::vector<OllamaModel> fetch_ollama_models(const Host& host, const Run& run);
+std::vector<LmStudioModel> fetch_lmstudio_models(const std::optional<std::string>& host, const Run& run);
+std::vector<OllamaModel> fetch_ollama_models(const std::optional<std::string>& host, const Run& run);
 
 // These don't.
-ServerStatus check_lmstudio_status(const Host& host, const Run& run);
-ServerStatus check_ollama_status(const Host& host, const Run& run);
+ServerStatus check_lmstudio_status(const std::optional<std::string>& host, const Run& run);
+ServerStatus check_ollama_status(const std::optional<std::string>& host, const Run& run);
 ServerStatus check_cloud_status(const Run& run);
 
 }  // namespace quorva

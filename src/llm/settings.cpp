@@ -115,27 +115,29 @@ std::string mask_api_key(const std::string& key) {
 // Answers what went wrong, or nothing. All is stored at once, so that a kill leaves no half of a choice; but
 // what was written before a failure stays.
 std::string store(const Connection& db, const SaveLlmSettingsRequest& request) {
-  std::string failure;
-  const auto write = [&](const char* key, const char* name, const std::string& value, bool is_secret) {
-    try {
-      write_setting(db, key, is_secret ? protect(value) : value);
-    } catch (const Error& error) {
-      failure = fmt::format("Failed to save {}: {}", name, error.what());
+  const char* name = "strategy";  // Of what is being written.
+  const auto write = [&] {
+    write_setting(db, "llm_strategy", request.strategy);
+    for (const Choice& choice : kChoices) {
+      const std::optional<std::string>& given = request.*choice.given;
+      if (!given) continue;
+      name = choice.name;
+      write_setting(db, choice.key, choice.is_secret ? protect(*given) : *given);
     }
   };
+  std::string failure;
   try {
     db.transaction([&] {
-      write("llm_strategy", "strategy", request.strategy, false);
-      for (const Choice& choice : kChoices) {
-        if (!failure.empty()) return;
-        if (const auto& given = request.*choice.given)
-          write(choice.key, choice.name, *given, choice.is_secret);
+      try {
+        write();
+      } catch (const Error& error) {
+        failure = error.what();
       }
     });
   } catch (const DatabaseError& error) {
-    if (failure.empty()) failure = fmt::format("Failed to save strategy: {}", error.what());
+    if (failure.empty()) failure = error.what();
   }
-  return failure;
+  return failure.empty() ? "" : fmt::format("Failed to save {}: {}", name, failure);
 }
 
 }  // namespace

@@ -33,10 +33,10 @@ class LocalServersTest : public testing::Test {
       return error.what();
     }
   }
-  std::string lm_studio_models(const Host& host = std::nullopt) {
+  std::string lm_studio_models(const std::optional<std::string>& host = std::nullopt) {
     return told([&] { return fetch_lmstudio_models(host, Run()); });
   }
-  std::string ollama_models(const Host& host = std::nullopt) {
+  std::string ollama_models(const std::optional<std::string>& host = std::nullopt) {
     return told([&] { return fetch_ollama_models(host, Run()); });
   }
 
