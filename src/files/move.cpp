@@ -74,6 +74,11 @@ class QuietFile {
                                                           : std::error_code();
   }
 
+  bool is_whole(const NewFile& copy) const {
+    const auto copied = file_facts(copy.descriptor());
+    return copied && copied->size == facts_->size;
+  }
+
   std::error_code remove() const {
     if (const auto error = check()) return error;
     // Many programs save a file by putting a new one in its place.
@@ -103,6 +108,7 @@ std::error_code move_to_other_volume(const fs::path& source, const fs::path& des
   if (!error) error = copy_file_into(copy.descriptor(), file.descriptor(), go_on);
   if (!error) error = copy.flush();
   if (!error) error = go_on();
+  if (!error && !file.is_whole(copy)) error = std::make_error_code(std::errc::io_error);
   if (!error) {
     error = existing == Existing::kStays ? copy.give_name(destination) : copy.replace(destination);
   }
@@ -111,10 +117,12 @@ std::error_code move_to_other_volume(const fs::path& source, const fs::path& des
   const auto as_placed = file_facts(copy.descriptor());
   error = flush_folder(folder_of(destination));  // Before the old name is gone.
   if (!error) error = file.remove();
-  // The old file stays, so the new one goes, unless it took the place of another or was changed already.
-  if (error && existing == Existing::kStays && file_facts(destination) == as_placed) {
-    unlink(destination.c_str());
-  }
+  if (!error) return {};
+  // If the old file is gone all the same, the new one may be the last: a server can delete a file and fail to
+  // say so.
+  if (!file_facts(source)) return errno == ENOENT ? std::error_code() : error;
+  // Else the new one goes again, unless it took the place of another or was changed already.
+  if (existing == Existing::kStays && file_facts(destination) == as_placed) unlink(destination.c_str());
   return error;
 }
 
@@ -196,10 +204,12 @@ std::error_code replace_file_with_retry(const fs::path& source, const fs::path& 
   return move_and_tell(source, destination, Existing::kIsReplaced, run);
 }
 
-void clean_up_unfinished_move(const fs::path& source, const fs::path& destination) {
+void clean_up_unfinished_move(const fs::path& source, const fs::path& destination, WallTime planned) {
+  constexpr std::chrono::seconds kCoarse{1};  // File systems keep their times less exactly.
   const auto from = file_facts(source);
   const auto to = file_facts(destination);
-  if (!from || !to || from->kind != to->kind || same_file_path(source, destination)) return;
+  if (!from || !to || from->kind != to->kind || to->changed < planned - kCoarse) return;
+  if (same_file_path(source, destination)) return;
   remove_placeholder(destination);
   if (have_equal_content(source, destination)) unlink(destination.c_str());
 }

@@ -18,6 +18,7 @@
 #include <string>
 #include <system_error>
 
+#include "base/clock.h"
 #include "base/task.h"
 
 namespace quorva {
@@ -43,7 +44,9 @@ std::error_code replace_file_with_retry(const std::filesystem::path& source,
                                         const std::filesystem::path& destination, const Run& run = {});
 
 // For the first start after the program died, when the file still lies at its source: takes away what the
-// move had made at its destination. What isn't the same, byte for byte, belongs to the person and stays.
-void clean_up_unfinished_move(const std::filesystem::path& source, const std::filesystem::path& destination);
+// move had made at its destination. What isn't the same, byte for byte, or was there before the move was
+// planned, belongs to the person and stays.
+void clean_up_unfinished_move(const std::filesystem::path& source, const std::filesystem::path& destination,
+                              WallTime planned);
 
 }  // namespace quorva

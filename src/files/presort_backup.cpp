@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <limits>
 #include <map>
 #include <set>
 #include <span>
@@ -214,11 +213,7 @@ class GrowingBackup {
 
 json::Value describe(const std::string& session_id, const fs::path& folder, json::Value::Array files) {
   uint64_t total = 0;
-  for (const json::Value& file : files) {
-    const uint64_t size = count_member(file, "size").value_or(0);
-    total = size > std::numeric_limits<uint64_t>::max() - total ? std::numeric_limits<uint64_t>::max()
-                                                                : total + size;
-  }
+  for (const json::Value& file : files) total += count_member(file, "size").value_or(0);
   return json::Value::Object{
       {"file_count", files.size()}, {"files", std::move(files)}, {"folder_path", folder.native()},
       {"format", "directory"},      {"session_id", session_id},  {"timestamp", time_text(wall_now())},

@@ -9,7 +9,9 @@
 namespace quorva {
 
 struct WatchedFolders {
-  std::function<std::vector<std::filesystem::path>()> list = [] { return std::vector<std::filesystem::path>(); };
+  std::function<std::vector<std::filesystem::path>()> list = [] {
+    return std::vector<std::filesystem::path>();
+  };
 };
 
 }  // namespace quorva

@@ -48,7 +48,8 @@ std::vector<std::string> drop_planned_moves(std::vector<FileOperation>& rows) {
   if (first == rows.size()) return {};
 
   // Files move one after another, so no other can have been on its way.
-  clean_up_unfinished_move(rows[first].source_path, rows[first].target_path);
+  clean_up_unfinished_move(rows[first].source_path, rows[first].target_path,
+                           parse_time(rows[first].created_at).value_or(WallTime()));
   remove_partial_files(fs::path(rows[first].target_path).parent_path());
 
   std::vector<std::string> dropped;

@@ -77,10 +77,11 @@ TEST(InterruptionsTest, AFileIsNeverLostDoubledOrCutWhenTheProgramDies) {
   for (const DiskKind& disk : kDisks) {
     for (int step = 1;; ++step) {
       Journey journey;
+      const WallTime planned = wall_now();
       const bool died =
           dies_at(step, disk, [&] { (void)move_file_with_retry(journey.source, journey.destination); });
       // As the next start does it for a file that still lies at its old place.
-      if (fs::exists(journey.source)) clean_up_unfinished_move(journey.source, journey.destination);
+      if (fs::exists(journey.source)) clean_up_unfinished_move(journey.source, journey.destination, planned);
       remove_partial_files(journey.sandbox / "there");
       EXPECT_THAT(journey.files(), AnyOf(ElementsAre("here/a: mine"), ElementsAre("there/a: mine")))
           << "step " << step;
@@ -89,6 +90,13 @@ TEST(InterruptionsTest, AFileIsNeverLostDoubledOrCutWhenTheProgramDies) {
       break;
     }
   }
+}
+
+TEST(InterruptionsTest, WhatWasThereBeforeTheMoveStays) {
+  Journey journey;
+  fs::copy(journey.source, journey.destination);
+  clean_up_unfinished_move(journey.source, journey.destination, wall_now() + std::chrono::seconds(5));
+  EXPECT_TRUE(fs::exists(journey.destination));
 }
 
 TEST(InterruptionsTest, AFileStaysWhereItIsWhenTheDiskFails) {
