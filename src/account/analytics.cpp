@@ -112,15 +112,18 @@ void AnalyticsService::flush(const Run& run) {
 }
 
 void AnalyticsService::keep_sending(const Run& run) {
-  while (!run.stopped()) {
-    const Run pause = run.child();
-    {
-      std::lock_guard lock(mutex_);
-      pause_ = pause;
-    }
+  Run pause = begin_pause(run);
+  while (true) {
     pause.wait_for(kPause);
-    if (!run.stopped()) flush(run);
+    if (run.stopped()) return;
+    pause = begin_pause(run);  // Many events may come while others are sent.
+    flush(run);
   }
+}
+
+Run AnalyticsService::begin_pause(const Run& run) {
+  std::lock_guard lock(mutex_);
+  return pause_ = run.child();
 }
 
 void AnalyticsService::put_back(std::vector<AnalyticsEvent> events) {

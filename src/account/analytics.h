@@ -64,6 +64,7 @@ class AnalyticsService {
       const std::filesystem::path& file);  // Answers how many there were. The file is gone then.
 
  private:
+  Run begin_pause(const Run& run);
   void put_back(std::vector<AnalyticsEvent> events);
   void drop_oldest();
 

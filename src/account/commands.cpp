@@ -83,8 +83,8 @@ void add_profile_commands(CommandTable& table) {
 
 void add_analytics_commands(CommandTable& table) {
   table.quick("track_event", {"analytics", "eventType", "properties"},
-              [](AnalyticsService& analytics, const std::string& event, json::Value properties) {
-                analytics.track(event, std::move(properties));
+              [](AnalyticsService& analytics, const std::string& event, const json::Value& properties) {
+                analytics.track(event, properties);
               });
   table.task("flush_analytics", {"analytics"}, [](AnalyticsService& analytics) { analytics.flush(Run()); });
   table.quick("set_analytics_opt_in", {"analytics", "enabled"},

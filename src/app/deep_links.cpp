@@ -125,10 +125,10 @@ void DeepLinks::open(const std::vector<std::string>& links) {
     if (!url) return;
     parsed.push_back(*url);
   }
-  for (const Url& url : parsed) open(url);
+  for (const Url& url : parsed) follow(url);
 }
 
-void DeepLinks::open(const Url& link) {
+void DeepLinks::follow(const Url& link) {
   log_info("[deep-link] received: {}://{}", link.scheme, link.host);
   if (link.host == "info" || link.host == "preview") {
     analytics_track(analytics_, "finder_extension_used", json::Value::Object{{"action", link.host}});

@@ -29,7 +29,7 @@ class DeepLinks {
   void open(const std::vector<std::string>& links);
 
  private:
-  void open(const Url& link);
+  void follow(const Url& link);
   void show_info(const Url& link);
   void finish_sign_up(const Url& link, const std::string& path);
   void tell_integration(const Url& link, const std::string& path);

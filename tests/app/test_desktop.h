@@ -12,11 +12,15 @@ namespace quorva {
 
 class TestDesktop : public Desktop {
  public:
-  void send_text(std::string_view event, std::string) override { note("event " + std::string(event)); }
+  void send_text(std::string_view event, std::string payload) override {
+    note("event " + std::string(event) + " " + payload);
+  }
   void show_window(std::string_view window) override { note("show " + std::string(window)); }
   void hide_window(std::string_view window) override { note("hide " + std::string(window)); }
   void drag_window(std::string_view) override {}
-  void open_page(std::string_view, std::string_view) override {}
+  void open_page(std::string_view window, std::string_view route) override {
+    note("open " + std::string(window) + " " + std::string(route));
+  }
   void ask_for_paths(DialogRequest request, std::function<void(std::vector<std::string>)> answer) override {
     note("ask \"" + request.title + "\" from \"" + request.start_folder + "\"");
     answer(chosen);
