@@ -4,14 +4,16 @@
 //   await quorva.call("save_setting", { key: "a", value: "b" });
 //   expect(await quorva.quit()).toBe(0);
 import { execFileSync, spawn } from "node:child_process";
-import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync } from "node:fs";
 import { createInterface } from "node:readline";
 import { setTimeout as sleep } from "node:timers/promises";
 import { onTestFinished } from "vitest";
 import type { Commands } from "../../ui/generated/commands";
 
 type Line =
-  { ready: true; url: string } | { id: number; result?: unknown; error?: unknown } | { event: string };
+  | { ready: true; url: string }
+  | { id: number; result?: unknown; error?: unknown }
+  | { event: string; payload: unknown };
 
 export type Quorva = Awaited<ReturnType<typeof startQuorva>>;
 
@@ -93,7 +95,10 @@ export async function startQuorva(home: string, { slowDisk = false, endpoints = 
       return result as Commands[Name]["result"];
     },
 
-    kill: () => program.kill("SIGKILL"),
+    kill() {
+      program.kill("SIGKILL");
+      return ended;
+    },
 
     // Answers the program's exit code.
     quit() {
@@ -107,4 +112,24 @@ function buildSlowDisk(home: string): string {
   const library = `${home}/slow_disk.so`;
   execFileSync("cc", ["-shared", "-fPIC", "-o", library, "tests/program/slow_disk.c", "-ldl"]);
   return library;
+}
+
+// The service has its folder as its argument.
+export function findService(home: string): number | undefined {
+  for (const name of readdirSync("/proc").filter((name) => /^\d+$/.test(name))) {
+    try {
+      const words = readFileSync(`/proc/${name}/cmdline`, "utf8").split("\0");
+      if (words[0]!.endsWith("quorva-service") && words[1]!.startsWith(home)) return Number(name);
+    } catch {
+      // It has ended meanwhile.
+    }
+  }
+  return undefined;
+}
+
+export async function killService(home: string) {
+  const service = findService(home)!;
+  process.kill(service, "SIGKILL");
+  while (existsSync(`/proc/${service}`)) await sleep(10);
+  return service;
 }

@@ -1,11 +1,11 @@
 // The web service that Quorva starts by itself, as its callers and the person's browser meet it.
 import { createHash } from "node:crypto";
 import { request } from "node:http";
-import { existsSync, readFileSync, readdirSync, readlinkSync } from "node:fs";
+import { existsSync, readdirSync, readlinkSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
-import { makeHome, removeHome, startQuorva, type Quorva } from "./quorva";
+import { findService, killService, makeHome, removeHome, startQuorva, type Quorva } from "./quorva";
 
 const newProfile = useBrowser();
 
@@ -54,26 +54,6 @@ const me = (service: string, token: string) =>
   ask(`${service}/api/v2/users/me`, "GET", undefined, bearer(token));
 const refresh = (service: string, refresh_token: string, headers = {}) =>
   ask<Tokens & Refusal>(`${service}/api/v2/auth/refresh/`, "POST", { refresh_token }, headers);
-
-// The service has its folder as its argument.
-function findService(home: string): number | undefined {
-  for (const name of readdirSync("/proc").filter((name) => /^\d+$/.test(name))) {
-    try {
-      const words = readFileSync(`/proc/${name}/cmdline`, "utf8").split("\0");
-      if (words[0]!.endsWith("quorva-service") && words[1]!.startsWith(home)) return Number(name);
-    } catch {
-      // It has ended meanwhile.
-    }
-  }
-  return undefined;
-}
-
-async function killService(home: string) {
-  const service = findService(home)!;
-  process.kill(service, "SIGKILL");
-  while (existsSync(`/proc/${service}`)) await sleep(10);
-  return service;
-}
 
 test("a spent refresh token ends the whole sign-in, and no other", async () => {
   const { service } = await startService();
