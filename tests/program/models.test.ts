@@ -8,7 +8,6 @@ import { makeHome, startQuorva, startSignedIn } from "./quorva";
 const question = { messages: [{ role: "user", content: "Where is Sort?" }], currentPage: "/" };
 const asked = { ...question, token: "" };
 
-// As texts, because a database holds more than text.
 function filesBelow(folder: string): string[] {
   const entries = readdirSync(folder, { recursive: true, withFileTypes: true });
   return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
