@@ -37,43 +37,40 @@ int listen_somewhere() {
   return socket;
 }
 
-// A client that keeps its connection and does nothing but wait.
+// A client that does nothing but wait.
 class Client {
  public:
-  explicit Client(const std::string& address) : host_(address.substr(address.rfind('/') + 1)) {
-    const auto port = static_cast<uint16_t>(std::stoi(host_.substr(host_.find(':') + 1)));
-    const sockaddr_in service = loopback(htons(port));
-    if (connect(socket_.get(), reinterpret_cast<const sockaddr*>(&service), sizeof service)) {
-      throw std::runtime_error("no service");
-    }
-  }
+  explicit Client(const std::string& address)
+      : host_(address.substr(address.rfind('/') + 1)),
+        service_(loopback(htons(static_cast<uint16_t>(std::stoi(host_.substr(host_.find(':') + 1)))))) {}
 
   Clock::duration ask(const std::string& path, const std::string& token, int times) {
     const std::string request =
         "GET " + path + " HTTP/1.1\r\nHost: " + host_ + "\r\nAuthorization: Bearer " + token + "\r\n\r\n";
     const auto start = Clock::now();
     for (int i = 0; i < times; ++i) {
-      if (send(socket_.get(), request.data(), request.size(), 0) < 0) throw std::runtime_error("hung up");
-      read_answer();
+      const FileDescriptor socket(::socket(AF_INET, SOCK_STREAM, 0));
+      if (connect(socket.get(), reinterpret_cast<const sockaddr*>(&service_), sizeof service_) ||
+          send(socket.get(), request.data(), request.size(), 0) < 0) {
+        throw std::runtime_error("no service");
+      }
+      read_answer(socket);
     }
     return Clock::now() - start;
   }
 
  private:
-  // All answers here are one JSON object without another in it.
-  void read_answer() {
+  static void read_answer(const FileDescriptor& socket) {
     std::string answer;
     char part[4096];
-    while (!answer.ends_with('}')) {
-      const ssize_t got = recv(socket_.get(), part, sizeof part, 0);
-      if (got <= 0) throw std::runtime_error("hung up");
+    ssize_t got;
+    while ((got = recv(socket.get(), part, sizeof part, 0)) > 0)
       answer.append(part, static_cast<size_t>(got));
-    }
     if (!answer.starts_with("HTTP/1.1 200")) throw std::runtime_error(answer);
   }
 
   const std::string host_;
-  const FileDescriptor socket_{::socket(AF_INET, SOCK_STREAM, 0)};
+  const sockaddr_in service_;
 };
 
 void checks_of_a_sign_in(benchmark::State& state) {

@@ -73,12 +73,6 @@ struct Server::Door {
     bool slow;
   };
 
-  // A request on its way through a worker. Its caller may hang up meanwhile.
-  struct Waiting {
-    SoupServerMessage* message;
-    bool has_left = false;
-  };
-
   SoupServer* soup = soup_server_new(nullptr, nullptr);
   GMainLoop* loop = g_main_loop_new(nullptr, false);
   std::filesystem::path folder;
@@ -183,37 +177,33 @@ struct Server::Door {
     }
   }
 
+  // The message waits, whether its caller does or not; whoever has hung up is noticed when it is written.
   void answer_beside(SoupServerMessage* message, const Handler& handler, Request request) {
+    struct Done {
+      SoupServerMessage* message;
+      Reply reply;
+    };
     soup_server_message_pause(message);
-    auto* waiting = new Waiting{SOUP_SERVER_MESSAGE(g_object_ref(message))};
-    g_signal_connect(message, "disconnected",
-                     G_CALLBACK(+[](SoupServerMessage*, Waiting* waiting) { waiting->has_left = true; }),
-                     waiting);
-    workers.add([waiting, &handler, request = std::move(request)] {
-      struct Done {
-        Waiting* waiting;
-        Reply reply;
-      };
+    g_object_ref(message);
+    workers.add([message, &handler, request = std::move(request)] {
       g_idle_add_full(
           G_PRIORITY_DEFAULT,
           [](gpointer data) -> gboolean {
             const std::unique_ptr<Done> done(static_cast<Done*>(data));
-            const std::unique_ptr<Waiting> waiting(done->waiting);
-            if (!waiting->has_left) {
-              write(waiting->message, done->reply);
-              soup_server_message_unpause(waiting->message);
-            }
-            g_signal_handlers_disconnect_by_data(waiting->message, waiting.get());
-            g_object_unref(waiting->message);
+            write(done->message, done->reply);
+            soup_server_message_unpause(done->message);
+            g_object_unref(done->message);
             return G_SOURCE_REMOVE;
           },
-          new Done{waiting, run(handler, request)}, nullptr);
+          new Done{message, run(handler, request)}, nullptr);
     });
   }
 
   static void write(SoupServerMessage* message, const Reply& reply) {
     SoupMessageHeaders* headers = soup_server_message_get_response_headers(message);
     soup_message_headers_append(headers, "Cache-Control", "no-store");
+    // The library keeps a connection for ever when its caller closes it first, and we would run out of files.
+    soup_message_headers_append(headers, "Connection", "close");
     for (const auto& [name, value] : reply.headers) {
       soup_message_headers_append(headers, name.c_str(), value.c_str());
     }

@@ -1,7 +1,9 @@
 // The web service that Quorva starts by itself, as its callers and the person's browser meet it.
 import { createHash } from "node:crypto";
-import { request } from "node:http";
+import { once } from "node:events";
 import { existsSync, readdirSync, readlinkSync } from "node:fs";
+import { request } from "node:http";
+import { connect } from "node:net";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
@@ -156,6 +158,15 @@ test("the service holds no file of the program, and ends with its folder", async
   while (existsSync(`/proc/${service}`)) await sleep(100);
 });
 
+test("a connection that its caller gives up is given up by the service, too", async () => {
+  const { service } = await startService();
+  const { host, port } = new URL(service);
+  const caller = connect(Number(port), "127.0.0.1");
+  caller.write(`GET /health HTTP/1.1\r\nHost: ${host}\r\n\r\n`);
+  caller.once("data", () => caller.end());
+  await once(caller, "close"); // Otherwise each call would cost the service an open file.
+});
+
 test("only Quorva's own pages can call it from a browser", async () => {
   const { quorva, service } = await startService();
   const page = await (await newProfile()).newPage();
@@ -197,7 +208,7 @@ test("who signs up in the browser comes back into Quorva by a link", async () =>
   expect(body).toMatchObject({ email: "anna@example.org", first_name: "<b>Anna</b>" });
   expect((await refresh(service, link.searchParams.get("refresh_token")!)).status).toBe(200);
 
-  await page.goBack();
+  await page.goto(`${service}/auth/register?tos_acked=1`);
   await page.getByLabel("Email").fill("anna@example.org");
   await page.getByLabel("Password").fill("correct horse");
   await page.getByRole("button").click();
