@@ -23,7 +23,7 @@ TokenResponse ask_for_tokens(const std::vector<QueryPair>& fields, const char* n
     return call_service<TokenResponse>(form_post(identity_url("/oauth/token"), fields),
                                        {no_answer, unknown, "Failed to parse token response: {why}"});
   } catch (const ServiceRefusal& refusal) {
-    throw Error(text_in(refusal.reply, "error").value_or(unknown));
+    throw Error(text_in(refusal.reply, "/error").value_or(unknown));
   }
 }
 

@@ -12,8 +12,8 @@ constexpr std::chrono::seconds kTimeLimit{30};
 
 // What the service says to the person, or what came instead.
 std::string sentence_of(const std::string& reply, int status) {
-  for (const char* key : {"detail", "message", "error"}) {
-    if (const auto sentence = text_in(reply, key)) return *sentence;
+  for (const char* path : {"/detail", "/message", "/error"}) {
+    if (const auto sentence = text_in(reply, path)) return *sentence;
   }
   return reply.empty() ? http_status_text(status) : reply;
 }
@@ -28,11 +28,10 @@ std::string fill_in(const char* text, const std::string& why, int status) {
   return fmt::format(fmt::runtime(text), fmt::arg("why", why), fmt::arg("status", status));
 }
 
-std::optional<std::string> text_in(const std::string& reply, std::string_view key) {
+std::optional<std::string> text_in(const std::string& reply, std::string_view path) {
   try {
     const json::Value value = json::parse(reply);
-    const json::Value* text = value.find(key);
-    if (text && text->get<std::string>()) return *text->get<std::string>();
+    if (const std::string* text = value.text_at(path)) return *text;
   } catch (const json::ReadError&) {
     // It is no JSON.
   }

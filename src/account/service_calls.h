@@ -45,8 +45,8 @@ HttpRequest request_as(const std::string& access_token, std::string method, cons
 std::string call_service(HttpRequest request, const CallTexts& texts, const Run& run = Run());
 
 std::string fill_in(const char* text, const std::string& why, int status = 0);
-// The text under this key of a JSON object; nothing when there is none.
-std::optional<std::string> text_in(const std::string& reply, std::string_view key);
+// The text at this place ("/error") of a reply, if it is JSON and has one.
+std::optional<std::string> text_in(const std::string& reply, std::string_view path);
 
 template <class Answer>
 Answer call_service(HttpRequest request, const CallTexts& texts, const Run& run = Run()) {

@@ -33,7 +33,7 @@ std::optional<WebToken> read_web_token(std::string_view token) {
   const auto claims = read_part(token.substr(first + 1, last - first - 1));
   const auto signature = from_base64url(token.substr(last + 1));
   if (!header || !claims || !signature) return std::nullopt;
-  return WebToken{*header, *claims, token.substr(0, last), *signature};
+  return WebToken{*header, *claims, std::string(token.substr(0, last)), *signature};
 }
 
 std::string write_self_signed_token(const SigningKey& key, const Value::Object& claims) {

@@ -21,7 +21,7 @@ std::string write_web_token(const Value::Object& header, const Value::Object& cl
 struct WebToken {
   Value header;
   Value claims;
-  std::string_view signed_text;
+  std::string signed_text;
   std::string signature;
 };
 std::optional<WebToken> read_web_token(std::string_view token);  // Nothing for any other text.

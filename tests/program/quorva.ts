@@ -70,6 +70,7 @@ export async function startQuorva(home: string, { slowDisk = false, endpoints = 
     await ended;
   });
 
+  const events: { event: string; payload: unknown }[] = [];
   const answers = new Map<number, (line: { result?: unknown; error?: unknown }) => void>();
   let calls = 0;
   const url = await new Promise<string>((resolve, reject) => {
@@ -78,6 +79,7 @@ export async function startQuorva(home: string, { slowDisk = false, endpoints = 
       const line = JSON.parse(text) as Line;
       if ("ready" in line) resolve(line.url);
       if ("id" in line) answers.get(line.id)?.(line);
+      if ("event" in line) events.push(line);
     });
   });
 
@@ -94,6 +96,8 @@ export async function startQuorva(home: string, { slowDisk = false, endpoints = 
       if (error !== undefined) throw error;
       return result as Commands[Name]["result"];
     },
+
+    events, // All that the core has sent so far.
 
     kill() {
       program.kill("SIGKILL");

@@ -1,7 +1,13 @@
 // A person's account, from the first sign-up on, with the service that the program starts by itself.
+import { execFileSync, spawn } from "node:child_process";
+import { once } from "node:events";
 import { readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
-import { expect, test } from "vitest";
-import { killService, kPassword, makeHome, signUp, startQuorva, type Quorva } from "./quorva";
+import type { Page } from "playwright-core";
+import { expect, onTestFinished, test } from "vitest";
+import { useBrowser } from "./browser";
+import { environmentOf, killService, kPassword, makeHome, signUp, startQuorva, type Quorva } from "./quorva";
+
+const newProfile = useBrowser();
 
 const renew = (quorva: Quorva, refreshToken: string) =>
   quorva.call("team_refresh_token", { refreshToken, authUrl: "" });
@@ -87,4 +93,94 @@ test("a sign-in that the service has ended is refused, and a damaged file is tol
   await expect(next.call("load_auth_tokens", {})).rejects.toMatch(/^Invalid auth file: /);
   await signUp(next, "ben@example.com");
   expect((await next.call("load_auth_tokens", {})).email).toBe("ben@example.com");
+});
+
+async function fillIn(page: Page, fields: Record<string, string>) {
+  for (const [label, text] of Object.entries(fields)) await page.getByLabel(label).fill(text);
+  await page.getByRole("button").click();
+}
+
+// Tests that use the port, also those of others on this computer, wait for each other.
+async function takePort3000() {
+  const turn = spawn("flock", ["/tmp/quorva-test-port-3000.lock", "sh", "-c", "echo mine; cat"]);
+  onTestFinished(() => void turn.stdin.end());
+  await once(turn.stdout, "data");
+}
+
+test("who signs in on the pages in the browser is signed in here, and the port is free again", async () => {
+  await takePort3000();
+  const quorva = await startQuorva(makeHome());
+  await signUp(quorva);
+  const page = await (await newProfile()).newPage();
+  for (let round = 0; round < 2; ++round) {
+    const { authorize_url, state } = await quorva.call("begin_browser_sign_in", { connection: null });
+    const signedIn = quorva.call("await_browser_sign_in", { state });
+    await page.goto(authorize_url);
+    await fillIn(page, { Email: "ann@example.com", Password: kPassword });
+    await page.getByText("You can close this page and go back to Quorva.").waitFor();
+    await quorva.call("check_session", { token: (await signedIn).access_token });
+  }
+});
+
+test("a device code is bought once the person has agreed", async () => {
+  const quorva = await startQuorva(makeHome());
+  await signUp(quorva);
+  const flow = await quorva.call("start_device_flow", {});
+  const poll = () => quorva.call("poll_device_flow", { deviceCode: flow.device_code });
+  await expect(poll()).rejects.toBe("authorization_pending");
+
+  const page = await (await newProfile()).newPage();
+  await page.goto(flow.verification_uri_complete!);
+  await fillIn(page, { Email: "ann@example.com", Password: kPassword });
+  await page.getByText("All done").waitFor();
+  await quorva.call("check_session", { token: (await poll()).access_token });
+});
+
+test("who signs up in the browser comes back by a link, which works once", async () => {
+  const home = makeHome();
+  const quorva = await startQuorva(home);
+  const state = await quorva.call("begin_web_auth", {});
+  const service = new URL((await quorva.call("begin_browser_sign_in", {})).authorize_url).origin;
+  const page = await (await newProfile()).newPage();
+  await page.goto(`${service}/auth/register?tos_acked=1&state=${state}`);
+  await fillIn(page, { "First name": "Ann", Email: "ann@example.com", Password: kPassword });
+  const link = await page.getByRole("link", { name: "Open Quorva" }).getAttribute("href");
+
+  const open = (link: string) =>
+    expect(() =>
+      execFileSync("build/bin/quorva-host", [link], { env: environmentOf(home), stdio: "ignore" }),
+    ).toThrow(); // It hands the link over and goes.
+  open(link!.replace(state, "forged"));
+  open(link!);
+  open(link!);
+  open("com.quorva.quorva://invite/last");
+  await expect.poll(() => quorva.events.at(-1)?.event).toBe("invite-received");
+  const signIns = quorva.events.filter(({ event }) => event === "auth-complete");
+  expect(signIns).toHaveLength(1);
+  const { access_token } = signIns[0]!.payload as { access_token: string };
+  await quorva.call("check_session", { token: access_token });
+});
+
+test("usage events reach the service, before anybody signs in and after", async () => {
+  const home = makeHome();
+  const quorva = await startQuorva(home);
+  await quorva.call("set_analytics_opt_in", { enabled: true });
+  const flush = async () => {
+    await quorva.call("track_event", { eventType: "page_view", properties: { page: "/" } });
+    await quorva.call("flush_analytics", {});
+    return quorva.call("get_analytics_queue_size", {});
+  };
+  expect(await flush()).toBe(0);
+  const { accessToken, refreshToken } = await signUp(quorva);
+  await quorva.call("set_analytics_token", { token: accessToken });
+  await renew(quorva, refreshToken);
+  expect(await flush()).toBe(0);
+  await quorva.call("clear_auth_tokens", {});
+  expect(await flush()).toBe(0);
+
+  await killService(home);
+  await quorva.call("track_event", { eventType: "page_view", properties: { page: "/" } });
+  expect(await quorva.quit()).toBe(0);
+  const next = await startQuorva(home);
+  expect(await next.call("load_analytics_offline", {})).toBeGreaterThan(0);
 });
