@@ -4,14 +4,18 @@
 
 #include <filesystem>
 #include <functional>
+#include <string>
 #include <vector>
 
 namespace quorva {
 
+struct WatchedFolder {
+  std::filesystem::path path;
+  std::string name;  // That the person gave it.
+};
+
 struct WatchedFolders {
-  std::function<std::vector<std::filesystem::path>()> list = [] {
-    return std::vector<std::filesystem::path>();
-  };
+  std::function<std::vector<WatchedFolder>()> list = [] { return std::vector<WatchedFolder>(); };
 };
 
 }  // namespace quorva

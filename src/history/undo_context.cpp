@@ -18,7 +18,7 @@ UndoContext undo_search_roots(const Run& run, const WatchedFolders& spaces) {
   } catch (const Error&) {
     // Then files are looked for in the other folders alone.
   }
-  for (const fs::path& space : spaces.list()) {
+  for (const auto& [space, name] : spaces.list()) {
     const bool is_searched = std::ranges::any_of(context.standing_roots, [&](const fs::path& root) {
       return is_within(space.native(), root.native());
     });

@@ -5,6 +5,8 @@
 #include "account/analytics.h"
 #include "base/panic.h"
 #include "sort/apply_error.h"
+#include "sort/apply_moves.h"
+#include "sort/apply_renames.h"
 #include "sort/apply_sort.h"
 #include "sort/progress.h"
 
@@ -42,6 +44,22 @@ void add_apply_commands(CommandTable& table) {
                                             .backup_mode = backup_mode.value_or("auto")},
                                            run);
                    });
+                 })
+      .refuses_with<ApplyError>();
+  table
+      .disk_task("apply_moves", {"db", "spaces", "basePath", "moves", "prompt", "taskId?"},
+                 [](Database& db, WatchedFolders& spaces, std::string base_path,
+                    std::vector<MoveRequest> moves, std::optional<std::string> prompt, Run run) {
+                   return with_apply_errors(
+                       "Move", [&] { return run_apply_moves(db, spaces, base_path, moves, prompt, run); });
+                 })
+      .refuses_with<ApplyError>();
+  table
+      .disk_task("apply_renames", {"db", "basePath", "renames", "prompt", "taskId?"},
+                 [](Database& db, std::string base_path, std::vector<RenameRequest> renames,
+                    std::optional<std::string> prompt, Run run) {
+                   return with_apply_errors(
+                       "Rename", [&] { return run_apply_renames(db, base_path, renames, prompt, run); });
                  })
       .refuses_with<ApplyError>();
   table.disk_task("preflight_sort_backup", {"db", "plan", "basePath"},

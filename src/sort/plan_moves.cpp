@@ -88,8 +88,8 @@ State PlanMoves::look_at_target(const fs::path& folder) {
   const bool is_inside = is_within(real.native(), real_folder_.native());
   if (!is_inside) {
     known->second = State::kOutside;
-  } else if (path_is_inside_duplicates_folder(folder.native()) ||
-             path_is_inside_duplicates_folder(real.lexically_relative(real_folder_).native())) {
+  } else if (path_is_inside_duplicates_folder(("/" / folder).native()) ||
+             path_is_inside_duplicates_folder(("/" / real.lexically_relative(real_folder_)).native())) {
     known->second = State::kIntoDuplicates;
   }
   return known->second;

@@ -1,5 +1,5 @@
 // A disk that fails, or a program that dies, at each single step: the calls of this test program that change
-// the disk come by here first. Include it in one file of a test program.
+// the disk come by here first.
 //
 //   at_every_step([&](int step) {
 //     DiskTrouble trouble{.fails_at = step, .error = ENOSPC};
@@ -11,6 +11,7 @@
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <stdio.h>
+#include <strings.h>
 #include <sys/stat.h>
 #include <sys/types.h>
 #include <sys/wait.h>
@@ -29,6 +30,7 @@ struct DiskKind {
   bool has_two_volumes = false;        // Each folder is one of its own.
   bool lacks_careful_renames = false;  // None that never replace.
   bool lacks_unnamed_files = false;
+  bool ignores_letter_case = false;
 };
 
 class DiskTrouble {
@@ -92,8 +94,9 @@ inline bool dies_at(int step, DiskKind kind, const std::function<void()>& what) 
     return real(__VA_ARGS__);                                                            \
   } while (false)
 
+// Weak, because several files of one program may include this.
 extern "C" {
-int open(const char* path, int flags, ...) {
+[[gnu::weak]] int open(const char* path, int flags, ...) {
   va_list more;
   va_start(more, flags);
   const mode_t mode = flags & (O_CREAT | O_TMPFILE) ? va_arg(more, mode_t) : 0;
@@ -110,41 +113,60 @@ static bool lie_apart(const char* from, const char* to) {
          std::filesystem::path(from).parent_path() != std::filesystem::path(to).parent_path();
 }
 
-int renameat2(int from_folder, const char* from, int to_folder, const char* to, unsigned flags) noexcept {
+// What the name leads to on such a disk: the path itself, or the file that has it in another letter case.
+static std::filesystem::path as_listed(const std::filesystem::path& path) {
+  if (!quorva::DiskTrouble::kind().ignores_letter_case) return path;
+  std::error_code missing;
+  for (const auto& entry : std::filesystem::directory_iterator(path.parent_path(), missing)) {
+    if (strcasecmp(entry.path().filename().c_str(), path.filename().c_str()) == 0) return entry.path();
+  }
+  return path;
+}
+[[gnu::weak]] int stat(const char* path, struct stat* facts) noexcept {
+  return fstatat(AT_FDCWD, as_listed(path).c_str(), facts, 0);
+}
+[[gnu::weak]] int lstat(const char* path, struct stat* facts) noexcept {
+  return fstatat(AT_FDCWD, as_listed(path).c_str(), facts, AT_SYMLINK_NOFOLLOW);
+}
+
+[[gnu::weak]] int renameat2(int from_folder, const char* from, int to_folder, const char* to,
+                            unsigned flags) noexcept {
   if (quorva::DiskTrouble::kind().lacks_careful_renames) return errno = EINVAL, -1;
   if (lie_apart(from, to)) return errno = EXDEV, -1;
+  if (flags & RENAME_NOREPLACE && as_listed(to) != to) return errno = EEXIST, -1;
   PASS_ON(renameat2, from_folder, from, to_folder, to, flags);
 }
-int rename(const char* from, const char* to) noexcept {
+[[gnu::weak]] int rename(const char* from, const char* to) noexcept {
   if (lie_apart(from, to)) return errno = EXDEV, -1;
   PASS_ON(rename, from, to);
 }
-int linkat(int from_folder, const char* from, int to_folder, const char* to, int flags) noexcept {
+[[gnu::weak]] int linkat(int from_folder, const char* from, int to_folder, const char* to,
+                         int flags) noexcept {
   PASS_ON(linkat, from_folder, from, to_folder, to, flags);
 }
-int unlink(const char* path) noexcept {
+[[gnu::weak]] int unlink(const char* path) noexcept {
   PASS_ON(unlink, path);
 }
-int mkdir(const char* path, mode_t mode) noexcept {
+[[gnu::weak]] int mkdir(const char* path, mode_t mode) noexcept {
   PASS_ON(mkdir, path, mode);
 }
-ssize_t write(int file, const void* bytes, size_t count) {
+[[gnu::weak]] ssize_t write(int file, const void* bytes, size_t count) {
   PASS_ON(write, file, bytes, count);
 }
-ssize_t copy_file_range(int from, off64_t* from_place, int to, off64_t* to_place, size_t count,
-                        unsigned flags) {
+[[gnu::weak]] ssize_t copy_file_range(int from, off64_t* from_place, int to, off64_t* to_place, size_t count,
+                                      unsigned flags) {
   PASS_ON(copy_file_range, from, from_place, to, to_place, count, flags);
 }
-int ftruncate(int file, off_t size) noexcept {
+[[gnu::weak]] int ftruncate(int file, off_t size) noexcept {
   PASS_ON(ftruncate, file, size);
 }
-int fchmod(int file, mode_t mode) noexcept {
+[[gnu::weak]] int fchmod(int file, mode_t mode) noexcept {
   PASS_ON(fchmod, file, mode);
 }
-int futimens(int file, const timespec* times) noexcept {
+[[gnu::weak]] int futimens(int file, const timespec* times) noexcept {
   PASS_ON(futimens, file, times);
 }
-int fsync(int file) {
+[[gnu::weak]] int fsync(int file) {
   PASS_ON(fsync, file);
 }
 }

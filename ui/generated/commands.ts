@@ -7,6 +7,8 @@ export type None = Record<string, never>;
 
 export interface Commands {
   accept_team_invite: { args: { token: string; password: string }; result: AcceptedInvite };
+  apply_moves: { args: { basePath: string; moves: MoveRequest[]; prompt?: string | null; taskId?: string | null }; result: MoveResult; error: ApplyError };
+  apply_renames: { args: { basePath: string; renames: RenameRequest[]; prompt?: string | null; taskId?: string | null }; result: RenameResult; error: ApplyError };
   apply_sort: { args: { plan: SortingPlan[]; basePath: string; prompt?: string | null; sessionId?: string | null; taskId?: string | null; backupMode?: string | null }; result: SortApplyResult; error: ApplyError };
   await_browser_sign_in: { args: { state: string }; result: TokenResponse };
   begin_browser_sign_in: { args: { connection?: string | null }; result: BrowserSignInStart };
@@ -451,6 +453,20 @@ export interface LmStudioModel {
   name: string;
 }
 
+export interface MoveRequest {
+  sourcePath: string;
+  targetFolder: string;
+}
+
+export interface MoveResult {
+  sessionId: string | null;
+  movedItems: number;
+  skippedItems: number;
+  failedItems: number;
+  errors: string[];
+  cancelled: boolean;
+}
+
 export interface OllamaBenchmark {
   avgTokensPerSec: number;
   canRunLocally: boolean;
@@ -517,6 +533,20 @@ export interface PreflightResult {
   operations: PreflightEntry[];
   blockers: string[];
   warnings: string[];
+}
+
+export interface RenameRequest {
+  sourcePath: string;
+  newName: string;
+}
+
+export interface RenameResult {
+  sessionId: string | null;
+  renamedFiles: number;
+  skippedFiles: number;
+  failedFiles: number;
+  errors: string[];
+  cancelled: boolean;
 }
 
 export interface RestorePreview {
