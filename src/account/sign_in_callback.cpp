@@ -17,6 +17,7 @@
 #include <string_view>
 #include <utility>
 
+#include "account/service_calls.h"
 #include "base/error.h"
 #include "base/query.h"
 #include "base/signatures.h"
@@ -72,16 +73,17 @@ Hearing hear(const FileDescriptor& socket, std::string& request) {
   return request.find("\r\n\r\n") == std::string::npos ? Hearing::kMoreToCome : Hearing::kComplete;
 }
 
-void answer(const FileDescriptor& socket, std::string_view status, std::string_view sentence) {
+void answer(const FileDescriptor& socket, std::string_view status, std::string_view sentence,
+            const std::string& next_page = "") {
   const std::string page = fmt::format(
       "<!doctype html><html lang=\"en\"><meta charset=\"utf-8\"><title>Quorva</title>"
       "<style>:root{{color-scheme:light dark;font:1.1rem system-ui}}p{{margin:20vh auto;text-align:center}}"
       "</style><p>{}</p></html>",
       sentence);
   const std::string reply = fmt::format(
-      "HTTP/1.1 {}\r\nContent-Type: text/html; charset=utf-8\r\nContent-Length: {}\r\n"
+      "HTTP/1.1 {}\r\n{}Content-Type: text/html; charset=utf-8\r\nContent-Length: {}\r\n"
       "Cache-Control: no-store\r\nReferrer-Policy: no-referrer\r\nConnection: close\r\n\r\n{}",
-      status, page.size(), page);
+      status, next_page.empty() ? "" : "Location: " + next_page + "\r\n", page.size(), page);
   send(socket.get(), reply.data(), reply.size(), MSG_NOSIGNAL);  // It fits into the line.
 }
 
@@ -162,7 +164,9 @@ std::optional<std::string> SignInCallback::serve(const Visitor& visitor) const {
   }
   const auto code = find_value(*values, "code");
   if (code) {
-    answer(visitor.socket, "200 OK", "You can close this page and go back to Quorva.");
+    // That page also tells when Quorva is signed in.
+    answer(visitor.socket, "303 See Other", "You can close this page and go back to Quorva.",
+           service_url("/api/success"));
     return code;
   }
   answer(visitor.socket, "200 OK", "You are not signed in. You can close this page and try again in Quorva.");

@@ -70,7 +70,7 @@ TEST_F(BrowserSignInTest, OnlyTheRightVisitorEndsTheWait) {
 
   EXPECT_EQ(come_back("favicon.ico"), 404);
   EXPECT_EQ(come_back("callback?code=c&state=forged"), 400);
-  EXPECT_EQ(come_back("callback?code=c%2Fd&state=" + start.state, "localhost"), 200);
+  EXPECT_EQ(come_back("callback?code=c%2Fd&state=" + start.state, "localhost"), 303);
   EXPECT_EQ(signed_in.get().access_token, "a");
 
   // The code is worth something only with the text whose hash stood in the address.
