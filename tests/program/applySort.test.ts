@@ -1,0 +1,77 @@
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
+import { dirname, join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { expect, test } from "vitest";
+import { makeHome, startQuorva } from "./quorva";
+
+// Every file with what it holds, its rights and its time, and every folder.
+function look(folder: string) {
+  const paths = readdirSync(folder, { recursive: true, encoding: "utf8" }).sort();
+  return paths.map((path) => {
+    const facts = statSync(join(folder, path));
+    if (facts.isDirectory()) return { path };
+    return { path, holds: readFileSync(join(folder, path), "utf8"), mode: facts.mode, time: facts.mtimeMs };
+  });
+}
+
+test("a plan is applied and continued, another one stopped, and everything undone", async () => {
+  const home = makeHome();
+  const folder = `${home}/Papers`;
+  const files = Array.from({ length: 100 }, (_, n) => `scans/${n}.txt`);
+  for (const file of ["bill.pdf", "letter\\home.txt", "old/naïve.txt", ...files]) {
+    mkdirSync(dirname(join(folder, file)), { recursive: true });
+    writeFileSync(join(folder, file), `This is ${file}`);
+    chmodSync(join(folder, file), 0o640);
+    utimesSync(join(folder, file), 1_600_000_000, 1_500_000_000.5);
+  }
+  const before = look(folder);
+  const quorva = await startQuorva(home, { slowDisk: true });
+  const basePath = folder;
+
+  const plan = [{ file: "bill.pdf", targetFolder: "Money/2024", rename: "Bill of May.pdf" }];
+  const first = await quorva.call("apply_sort", { plan, basePath, prompt: "By topic" });
+  expect(first).toMatchObject({ movedFiles: 1, backupCreated: true, newFolders: ["Money/2024"] });
+  const sessionId = first.sessionId!;
+  const more = [
+    { file: "letter\\home.txt", targetFolder: "Letters" },
+    { file: "naïve.txt", targetFolder: "Letters" },
+  ];
+  expect(await quorva.call("apply_sort", { plan: more, basePath, sessionId })).toMatchObject({ sessionId });
+  const history = await quorva.call("get_sort_history", {});
+  expect(history.sessions).toMatchObject([{ id: sessionId, fileCount: 3, prompt: "By topic" }]);
+  const { backups } = await quorva.call("list_backups", {});
+  expect(backups).toMatchObject([{ session_id: sessionId, file_count: 3 }]);
+  const sorted = look(folder);
+
+  const scans = files.map((file) => ({ file, targetFolder: "Scans" }));
+  const stopped = quorva.call("apply_sort", { plan: scans, basePath, taskId: "scans" });
+  while (!existsSync(`${folder}/Scans/0.txt`)) await sleep(1);
+  await quorva.call("cancel_sort_task", { taskId: "scans" });
+  expect(await stopped).toMatchObject({
+    cancelled: true,
+    movedFiles: 0,
+    statusMessage: "Sort stopped. All moved files were put back; the folder is unchanged.",
+  });
+  expect(look(folder)).toEqual(sorted);
+
+  expect(await quorva.call("execute_undo", { sessionId })).toMatchObject({
+    filesRestored: 3,
+    filesFailed: 0,
+  });
+  expect(look(folder)).toEqual(before);
+});
+
+test("a refused sort tells pages why, as a record", async () => {
+  const quorva = await startQuorva(makeHome());
+  const sort = quorva.call("apply_sort", { plan: [], basePath: "/no/such/folder" });
+  await expect(sort).rejects.toMatchObject({ kind: "not_found", path: "/no/such/folder" });
+});
