@@ -14,6 +14,10 @@ namespace {
 
 constexpr std::string_view kBase64Url = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_";
 
+void check(bool hashed) {
+  if (!hashed) throw Error("The hash of some bytes could not be made.");
+}
+
 }  // namespace
 
 std::string random_bytes(size_t count) {
@@ -34,11 +38,24 @@ std::string random_uuid() {
 }
 
 std::string sha256(std::string_view bytes) {
+  Sha256 hash;
+  hash.add(bytes);
+  return hash.finish();
+}
+
+Sha256::Sha256() : context_(EVP_MD_CTX_new(), EVP_MD_CTX_free) {
+  // Looked up once: that takes longer than the hash of a small file.
+  static const EVP_MD* const kind = EVP_MD_fetch(nullptr, "SHA256", nullptr);
+  check(context_ && EVP_DigestInit_ex(context_.get(), kind, nullptr));
+}
+
+void Sha256::add(std::string_view bytes) {
+  check(EVP_DigestUpdate(context_.get(), bytes.data(), bytes.size()));
+}
+
+std::string Sha256::finish() {
   std::string hash(32, '\0');
-  if (!EVP_Digest(bytes.data(), bytes.size(), reinterpret_cast<unsigned char*>(hash.data()), nullptr,
-                  EVP_sha256(), nullptr)) {
-    throw Error("The hash of some bytes could not be made.");
-  }
+  check(EVP_DigestFinal_ex(context_.get(), reinterpret_cast<unsigned char*>(hash.data()), nullptr));
   return hash;
 }
 

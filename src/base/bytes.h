@@ -2,9 +2,12 @@
 #pragma once
 
 #include <cstddef>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
+
+struct evp_md_ctx_st;
 
 namespace quorva {
 
@@ -12,6 +15,16 @@ std::string random_bytes(size_t count);  // Good enough for keys and tokens. Thr
 std::string random_uuid();               // "0b6f3b1e-6c0a-4f7e-9a51-3c9d2f1b7a60"
 
 std::string sha256(std::string_view bytes);  // 32 bytes; as text with `hex` or `base64url`.
+// The same for what comes in pieces.
+class Sha256 {
+ public:
+  Sha256();
+  void add(std::string_view bytes);
+  std::string finish();  // Once, at the end.
+
+ private:
+  std::unique_ptr<evp_md_ctx_st, void (*)(evp_md_ctx_st*)> context_;
+};
 
 std::string hex(std::string_view bytes);  // In lower case.
 

@@ -2,9 +2,12 @@
 
 #include <pthread.h>
 
+#include <algorithm>
+#include <atomic>
 #include <stdexcept>
 #include <system_error>
 #include <utility>
+#include <vector>
 
 #include "base/error.h"
 #include "base/panic.h"
@@ -31,6 +34,21 @@ std::thread start_thread(std::string name, std::function<void()> body, std::sour
   } catch (const std::system_error& fault) {
     throw Error(std::string("The system gives no more threads: ") + fault.what());
   }
+}
+
+void share_work(const std::string& name, size_t count, const std::function<void(size_t)>& work) {
+  std::atomic<size_t> next = 0;
+  const auto take_turns = [&] {
+    for (size_t i = next++; i < count; i = next++) work(i);
+  };
+  std::vector<std::thread> threads;
+  const size_t wanted = std::min<size_t>(count, std::max(std::thread::hardware_concurrency(), 1u));
+  try {
+    while (threads.size() < wanted) threads.push_back(start_thread(name, take_turns));
+  } catch (const Error&) {
+    if (threads.empty()) throw;  // Else the others do it.
+  }
+  for (std::thread& thread : threads) thread.join();
 }
 
 }  // namespace quorva

@@ -62,12 +62,15 @@ struct Command {
   std::function<std::string(CommandInput&)> run;  // Answers the result as JSON.
   std::source_location place;
   const json::Type* error = nullptr;  // nullptr when pages get a text.
+  const char* breakdown = nullptr;
 
   // For a command that throws RecordError. Other records that it throws reach the pages as their text.
   template <class Record>
   void refuses_with() {
     error = &json::type_of<Record>;
   }
+  // What pages hear when a fault of the program ends it: "Duplicate scan failed: {}"
+  void breaks_with(const char* text) { breakdown = text; }
 };
 
 // What all commands share.

@@ -121,6 +121,10 @@ CommandAnswer CommandTable::answer(const Command& command, std::string_view argu
     return refusal(error.what());
   } catch (const Stopped& stopped) {
     return refusal(stopped.what());
+  } catch (const std::exception& fault) {
+    write_panic_log(command.place);
+    if (command.breakdown) return refusal(fmt::format(fmt::runtime(command.breakdown), fault.what()));
+    return refusal(fmt::format("{} failed unexpectedly.", command.name));
   } catch (...) {
     write_panic_log(command.place);
     return refusal(fmt::format("{} failed unexpectedly.", command.name));

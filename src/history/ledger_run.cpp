@@ -240,6 +240,7 @@ LedgerMoveResult LedgerRun::carry_out(Row& row, const Group& group, const Run& r
     stale_rows_.push_back(row.operation.id);
     return result;
   };
+  if (move.may_move && !move.may_move()) return failed({State::kNotAllowed, move.from});
   try {
     remove_stale_rows();
     if (const auto error = make_folder(row.target.parent_path())) {

@@ -36,6 +36,7 @@ struct LedgerMove {
   enum class IfTaken { kFreeName, kFail, kReplace };
   IfTaken if_taken = IfTaken::kFreeName;  // "report (1).pdf"
   std::string name = {};                  // For History; without one it is the name that the file had.
+  std::function<bool()> may_move = {};    // Asked right before it moves.
 };
 
 struct LedgerMoveResult {
@@ -43,6 +44,7 @@ struct LedgerMoveResult {
     kMoved,
     kAlreadyThere,  // Both paths name the same file. Nothing was done.
     kFailed,        // The file is where it was.
+    kNotAllowed,    // So it is here: `may_move` said no.
   };
   State state = State::kMoved;
   std::filesystem::path place;  // Where it is now.

@@ -70,11 +70,18 @@ bool is_cloud_placeholder(int open_file) {
   return has_no_data;
 }
 
-std::optional<int64_t> birth_epoch(const std::filesystem::path& file) {
+std::optional<WallTime> birth_time(const std::filesystem::path& file) {
   struct statx facts {};
-  if (statx(AT_FDCWD, file.c_str(), 0, STATX_BTIME, &facts) != 0) return std::nullopt;
-  if (!(facts.stx_mask & STATX_BTIME) || facts.stx_btime.tv_sec < 0) return std::nullopt;
-  return facts.stx_btime.tv_sec;
+  const bool is_known =
+      statx(AT_FDCWD, file.c_str(), 0, STATX_BTIME, &facts) == 0 && (facts.stx_mask & STATX_BTIME);
+  if (!is_known) return std::nullopt;
+  return time_of({facts.stx_btime.tv_sec, facts.stx_btime.tv_nsec});
+}
+
+std::optional<int64_t> birth_epoch(const std::filesystem::path& file) {
+  const auto time = birth_time(file);
+  if (!time || time->time_since_epoch().count() < 0) return std::nullopt;
+  return std::chrono::floor<std::chrono::seconds>(*time).time_since_epoch().count();
 }
 
 }  // namespace quorva

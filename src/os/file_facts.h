@@ -34,7 +34,9 @@ std::optional<FileFacts> file_facts(int open_file);
 bool is_cloud_placeholder(const std::filesystem::path& file);
 bool is_cloud_placeholder(int open_file);
 
-// When the file was created, in whole seconds since 1970. Not every file system keeps it.
+// When the file was created. Not every file system keeps it.
+std::optional<WallTime> birth_time(const std::filesystem::path& file);
+// The same in whole seconds since 1970; nothing for earlier times.
 std::optional<int64_t> birth_epoch(const std::filesystem::path& file);
 
 }  // namespace quorva

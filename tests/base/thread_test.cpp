@@ -3,7 +3,10 @@
 #include <gtest/gtest.h>
 #include <pthread.h>
 
+#include <algorithm>
+#include <atomic>
 #include <stdexcept>
+#include <vector>
 
 namespace quorva {
 namespace {
@@ -19,6 +22,13 @@ TEST(ThreadTest, CarriesItsNameAndOutlivesNoFault) {
 
 TEST(ThreadTest, RefusesANameThatTheSystemWouldCut) {
   EXPECT_THROW(start_thread("sixteen-letters!", [] {}).join(), std::invalid_argument);
+}
+
+TEST(ThreadTest, SharesWork) {
+  std::vector<std::atomic<int>> done(1000);
+  share_work("many", done.size(), [&](size_t i) { ++done[i]; });
+  EXPECT_TRUE(std::ranges::all_of(done, [](int times) { return times == 1; }));
+  share_work("none", 0, [](size_t) { FAIL(); });
 }
 
 }  // namespace

@@ -108,6 +108,7 @@ TEST_F(CommandTableTest, AnswersWhateverWayTheBodyEnds) {
   table.task("refuse_with_its_text", {}, refuse_with_record);
   table.task("fail", {}, [] { throw std::out_of_range("secret"); });
   table.task("fail_oddly", {}, [] { throw 7; });
+  table.task("break", {}, [] { throw std::out_of_range("no place"); }).breaks_with("The scan failed: {}");
   table.open();
 
   EXPECT_EQ(call("refuse"), R"(refused: "The folder \"a\" is gone.")");
@@ -115,6 +116,7 @@ TEST_F(CommandTableTest, AnswersWhateverWayTheBodyEnds) {
   EXPECT_EQ(call("refuse_with_its_text"), R"(refused: "no room")");
   EXPECT_EQ(call("fail"), R"(refused: "fail failed unexpectedly.")");
   EXPECT_EQ(call("fail_oddly"), R"(refused: "fail_oddly failed unexpectedly.")");
+  EXPECT_EQ(call("break"), R"(refused: "The scan failed: no place")");
   EXPECT_EQ(call("refuse"), R"(refused: "The folder \"a\" is gone.")");
 }
 

@@ -70,6 +70,7 @@ export interface Commands {
   login: { args: { email: string; password: string }; result: TokenResponse };
   logout: { args: None; result: null };
   logout_account: { args: { refreshToken: string }; result: Json };
+  move_duplicates: { args: { scanId: string; selections: DuplicateSelection[]; taskId: string; prompt?: string | null }; result: DuplicateMoveResult };
   move_to_applications: { args: None; result: null };
   open_disk_access_settings: { args: None; result: null };
   open_url: { args: { url: string }; result: null };
@@ -95,6 +96,7 @@ export interface Commands {
   save_chat_session: { args: { conversationId: string; title: string; pagePath?: string | null; messages: ChatMessage[] }; result: null };
   save_llm_settings: { args: { request: SaveLlmSettingsRequest }; result: LlmSettingsView };
   save_setting: { args: { key: string; value: string }; result: null };
+  scan_duplicates: { args: { basePath: string; taskId: string; maxDepth?: number | null }; result: DuplicateScanResult };
   select_directory: { args: { defaultPath?: string | null; title?: string | null }; result: string };
   set_analytics_opt_in: { args: { enabled: boolean }; result: null };
   set_analytics_token: { args: { token: string }; result: null };
@@ -118,6 +120,7 @@ export interface Events {
   "chat-error": string;
   "chat-token": string;
   "clio-open-matter": ClioOpenMatter;
+  "duplicates-progress": DuplicatesProgress;
   "integration-connected": IntegrationConnected;
   "integration-folders-granted": FoldersGranted;
   "integration-picker-result": PickerResult;
@@ -273,6 +276,69 @@ export interface DeviceFlowResponse {
   expires_in: number;
   interval: number;
   verification_uri_complete?: string;
+}
+
+export interface DuplicateFile {
+  path: string;
+  relPath: string;
+  name: string;
+  modifiedMs: number | null;
+  createdMs: number | null;
+}
+
+export interface DuplicateGroup {
+  id: number;
+  size: number;
+  files: DuplicateFile[];
+  keeperIndex: number;
+  keeperReason: "copy_name" | "location" | "oldest" | "path";
+}
+
+export interface DuplicateMoveError {
+  path: string;
+  message: string;
+}
+
+export interface DuplicateMoveResult {
+  sessionId: string | null;
+  moved: number;
+  bytesMoved: number;
+  skippedChanged: number;
+  failed: number;
+  cancelled: boolean;
+  duplicatesFolder: string;
+  durationMs: number;
+  errors: DuplicateMoveError[];
+}
+
+export interface DuplicateScanResult {
+  scanId: string;
+  rootPath: string;
+  filesScanned: number;
+  groups: DuplicateGroup[];
+  duplicateFiles: number;
+  bytesReclaimable: number;
+  skippedCloudOnly: number;
+  skippedUnreadable: number;
+  skippedPackages: number;
+  hardLinksIgnored: number;
+  cancelled: boolean;
+  durationMs: number;
+}
+
+export interface DuplicateSelection {
+  groupId: number;
+  keeperIndex: number;
+  skipIndexes?: number[] | null;
+}
+
+export interface DuplicatesProgress {
+  taskId: string;
+  phase: "walking" | "comparing" | "moving";
+  processed: number;
+  total: number;
+  bytesProcessed: number;
+  bytesTotal: number;
 }
 
 export interface FileChange {

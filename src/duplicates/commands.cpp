@@ -1,0 +1,89 @@
+#include "duplicates/commands.h"
+
+#include <memory>
+#include <mutex>
+#include <utility>
+
+#include "account/analytics.h"
+#include "duplicates/move.h"
+#include "duplicates/scan.h"
+#include "files/running_operations.h"
+
+namespace quorva {
+namespace {
+
+constexpr uint32_t kUsualDepth = 10;
+
+// What the last search has found: pages choose from it by numbers.
+class LastScan {
+ public:
+  void keep(std::shared_ptr<const DuplicateScanResult> scan) {
+    const std::lock_guard lock(mutex_);
+    scan_ = std::move(scan);
+  }
+  std::shared_ptr<const DuplicateScanResult> get(std::string_view id) {
+    const std::lock_guard lock(mutex_);
+    if (!scan_ || scan_->scan_id != id) throw duplicates_error("scan_expired");
+    return scan_;
+  }
+
+ private:
+  std::mutex mutex_;
+  std::shared_ptr<const DuplicateScanResult> scan_;
+};
+
+void track_scan(AnalyticsService& analytics, const DuplicateScanResult& scan) {
+  analytics_track(analytics, "duplicates_scanned",
+                  json::Value::Object{{"files_scanned", scan.files_scanned},
+                                      {"groups", scan.groups.size()},
+                                      {"duplicate_files", scan.duplicate_files},
+                                      {"bytes_reclaimable", scan.bytes_reclaimable},
+                                      {"skipped_cloud_only", scan.skipped_cloud_only},
+                                      {"skipped_unreadable", scan.skipped_unreadable},
+                                      {"skipped_packages", scan.skipped_packages},
+                                      {"hard_links_ignored", scan.hard_links_ignored},
+                                      {"duration_ms", scan.duration_ms},
+                                      {"cancelled", scan.cancelled}});
+}
+
+void track_move(AnalyticsService& analytics, const DuplicateMoveResult& move) {
+  analytics_track(analytics, "duplicates_moved",
+                  json::Value::Object{{"moved", move.moved},
+                                      {"bytes_moved", move.bytes_moved},
+                                      {"skipped_changed", move.skipped_changed},
+                                      {"failed", move.failed},
+                                      {"duration_ms", move.duration_ms},
+                                      {"cancelled", move.cancelled}});
+}
+
+}  // namespace
+
+void add_duplicate_commands(CommandTable& table) {
+  const auto last_scan = std::make_shared<LastScan>();
+  table.event(kDuplicatesProgress);
+  table
+      .disk_task("scan_duplicates", {"analytics", "basePath", "taskId", "maxDepth"},
+                 [last_scan](AnalyticsService& analytics, std::string folder, Run run,
+                             std::optional<uint32_t> max_depth) {
+                   const auto scan = std::make_shared<const DuplicateScanResult>(
+                       scan_duplicate_files(folder, max_depth.value_or(kUsualDepth), run));
+                   if (!scan->cancelled) last_scan->keep(scan);
+                   track_scan(analytics, *scan);
+                   return *scan;
+                 })
+      .breaks_with("Duplicate scan failed: {}");
+  table
+      .disk_task("move_duplicates", {"db", "analytics", "scanId", "selections", "taskId", "prompt"},
+                 [last_scan](Database& db, AnalyticsService& analytics, std::string scan_id,
+                             std::vector<DuplicateSelection> selections, Run run,
+                             std::optional<std::string> prompt) {
+                   const auto moving = begin_file_operation(db, FileOperationKind::kDuplicates);
+                   const DuplicateMoveResult moved =
+                       move_duplicates(db, *last_scan->get(scan_id), selections, prompt, run);
+                   track_move(analytics, moved);
+                   return moved;
+                 })
+      .breaks_with("Moving duplicates failed: {}");
+}
+
+}  // namespace quorva

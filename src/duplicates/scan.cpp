@@ -1,0 +1,166 @@
+#include "duplicates/scan.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <chrono>
+#include <set>
+#include <tuple>
+#include <utility>
+#include <vector>
+
+#include "base/bytes.h"
+#include "base/clock.h"
+#include "base/text.h"
+#include "duplicates/equal_files.h"
+#include "duplicates/keeper.h"
+#include "duplicates/progress.h"
+#include "files/folder_tests.h"
+#include "files/walk.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+class Search {
+ public:
+  Search(DuplicateScanResult& result, const Run& run)
+      : result_(result), run_(run), meter_(run, DuplicatesPhase::kWalking) {}
+
+  // Everything that may have a copy.
+  std::vector<ScannedFile> walk_through(const fs::path& folder, uint32_t max_depth) {
+    walk(folder, {.max_depth = max_depth, .one_volume = true}, [&](const WalkEntry& entry) {
+      if (run_.stopped()) return WalkStep::kStop;
+      if (entry.error) {
+        ++result_.skipped_unreadable;
+        return WalkStep::kOn;
+      }
+      if (entry.kind == FileKind::kFolder) return look_at_folder(entry);
+      if (entry.kind == FileKind::kFile) look_at_file(entry);
+      return WalkStep::kOn;
+    });
+    if (!run_.stopped()) meter_.end_phase();
+    return std::move(files_);
+  }
+
+ private:
+  WalkStep look_at_folder(const WalkEntry& folder) {
+    const WalkFolder kind = classify_walk_folder(folder.path);
+    if (kind == WalkFolder::kSkip) return WalkStep::kSkip;
+    if (kind == WalkFolder::kEnter && !is_program_folder_name(folder.name())) return WalkStep::kOn;
+    ++result_.skipped_packages;
+    return WalkStep::kSkip;
+  }
+
+  void look_at_file(const WalkEntry& file) {
+    const std::string_view name = file.name();
+    if (name.starts_with('.') || is_system_junk_file(name) || is_hidden_or_junk_name(name)) return;
+    if (is_program_library_file(name) || is_catalog_database_file(name)) {
+      ++result_.skipped_packages;
+      return;
+    }
+    const auto facts = file_facts(file.path);
+    if (!facts) {
+      ++result_.skipped_unreadable;
+    } else if (is_cloud_placeholder(file.path)) {
+      ++result_.skipped_cloud_only;
+    } else {
+      ++result_.files_scanned;
+      files_.push_back({file.path, *facts});
+    }
+    meter_.add(1, 0);
+  }
+
+  DuplicateScanResult& result_;
+  const Run& run_;
+  DuplicatesMeter meter_;
+  std::vector<ScannedFile> files_;
+};
+
+int64_t milliseconds(WallTime time) {
+  return std::chrono::floor<std::chrono::milliseconds>(time).time_since_epoch().count();
+}
+
+DuplicateFile describe(const ScannedFile& file, const fs::path& folder) {
+  const auto created = birth_time(file.path);
+  return {.path = file.path,
+          .rel_path = file.path.lexically_relative(folder),
+          .name = file.path.filename(),
+          .modified_ms = milliseconds(file.facts.modified),
+          .created_ms = created ? std::optional(milliseconds(*created)) : std::nullopt};
+}
+
+// A file that has several names is there only once. The first name stands for it.
+uint64_t drop_extra_hard_links(std::vector<ScannedFile>& files) {
+  std::set<std::pair<uint64_t, uint64_t>> seen;
+  return std::erase_if(files, [&](const ScannedFile& file) {
+    return !seen.emplace(file.facts.volume, file.facts.number).second;
+  });
+}
+
+uint64_t reclaimable(const DuplicateGroup& group) {
+  return (group.files.size() - 1) * group.size;
+}
+
+// The largest saving first.
+void sort_groups(std::vector<DuplicateGroup>& groups) {
+  std::ranges::sort(groups, [](const DuplicateGroup& one, const DuplicateGroup& other) {
+    const uint64_t bytes = reclaimable(one), other_bytes = reclaimable(other);
+    if (bytes != other_bytes) return bytes > other_bytes;
+    const auto key = [](const DuplicateFile& file) {
+      return std::tuple(to_lower(file.name), to_lower(file.rel_path), file.rel_path);
+    };
+    return key(one.files[0]) < key(other.files[0]);
+  });
+}
+
+std::vector<DuplicateGroup> make_groups(std::vector<std::vector<ScannedFile>> equal, const fs::path& folder,
+                                        uint64_t& hard_links) {
+  const std::vector<std::string> passing = passing_folders();
+  std::vector<DuplicateGroup> groups;
+  for (std::vector<ScannedFile>& files : equal) {
+    std::ranges::sort(files, {}, [](const ScannedFile& file) {
+      return std::pair(to_lower(file.path.native()), file.path);
+    });
+    hard_links += drop_extra_hard_links(files);
+    if (files.size() < 2) continue;
+    DuplicateGroup& group = groups.emplace_back();
+    group.size = files[0].facts.size;
+    for (const ScannedFile& file : files) group.files.push_back(describe(file, folder));
+    group.scanned = std::move(files);
+    choose_keeper(group, passing);
+  }
+  sort_groups(groups);
+  for (size_t i = 0; i < groups.size(); ++i) groups[i].id = i;
+  keep_companions_together(groups);
+  return groups;
+}
+
+}  // namespace
+
+Error duplicates_error(std::string_view code) {
+  return Error(fmt::format("duplicates_error:{}", code));
+}
+
+DuplicateScanResult scan_duplicate_files(const fs::path& folder, uint32_t max_depth, const Run& run) {
+  const SteadyTime start = steady_now();
+  if (const auto refusal = check_scan_root(folder)) throw duplicates_error(*refusal);
+
+  DuplicateScanResult result;
+  result.scan_id = random_uuid();
+  result.root_path = folder;
+  EqualFiles equal = find_equal_files(Search(result, run).walk_through(folder, max_depth), run);
+  result.skipped_unreadable += equal.unreadable;
+  result.cancelled = run.stopped();
+  if (!result.cancelled) {
+    result.groups = make_groups(std::move(equal.groups), folder, result.hard_links_ignored);
+  }
+  for (const DuplicateGroup& group : result.groups) {
+    result.duplicate_files += group.files.size() - 1;
+    result.bytes_reclaimable += reclaimable(group);
+  }
+  result.duration_ms = std::chrono::floor<std::chrono::milliseconds>(steady_now() - start).count();
+  return result;
+}
+
+}  // namespace quorva
