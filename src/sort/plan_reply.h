@@ -1,0 +1,43 @@
+// A model's plan for some files, as it comes in. Models bend the form that they were asked for, so it is read
+// key by key, and what can't be read is left out.
+//
+//   const PlanReply reply(text);  // Throws UnusableReply.
+//   for (const json::Value& element : reply.rows()) {
+//     SortingPlan row = read_plan_row(element);
+//     ... its `file` and `source_path` are what the model wrote: see sort/file_refs.h
+//   }
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/error.h"
+#include "json/value.h"
+#include "sort/plan.h"
+
+namespace quorva {
+
+// Its text says why: "empty response". It holds nothing that the model wrote.
+class UnusableReply : public Error {
+ public:
+  using Error::Error;
+};
+
+class PlanReply {
+ public:
+  explicit PlanReply(std::string_view reply);
+
+  bool has_rows() const;  // It has a list of them, even if that is empty.
+  std::span<const json::Value> rows() const;
+  std::span<const json::Value> left_in_place() const;
+  std::vector<std::string> new_folders() const;
+
+ private:
+  const json::Value reply_;
+};
+
+SortingPlan read_plan_row(const json::Value& row);
+
+}  // namespace quorva

@@ -1,0 +1,63 @@
+// How a sort gets its plan. There are two planners, and both are given the same: the one batch by batch
+// (sort/batch_planner.h), and the one that designs the whole folder tree first (sort/tree_planner.h). The
+// preview (sort/preview.h) chooses between them and looks after what they answer.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "account/analytics.h"
+#include "base/task.h"
+#include "json/value.h"
+#include "llm/service.h"
+#include "sort/allowed_folders.h"
+#include "sort/file_contexts.h"
+#include "sort/plan.h"
+
+namespace quorva {
+
+struct SortToPlan {
+  std::vector<json::Value> files;  // See sort/input_files.h. They hold only what models may read.
+  FileContexts contexts;
+  std::string prompt;    // What the person wishes.
+  std::string language;  // Of the folders that are made: "English".
+  bool rename = false;   // The files shall get better names, too.
+  // The folders that may be used, with the fallback that models are told; nothing when any may.
+  std::optional<FolderConstraint> folders;
+};
+
+// The part of a plan that stands when the planner is stopped or fails. The sort can go on behind it.
+struct PlannedPart {
+  std::vector<SortingPlan> rows;
+  uint64_t files_planned = 0;  // So many of the first files are through, whatever became of them.
+  uint64_t batches_done = 0;
+};
+
+// What the planner of the whole tree answers.
+struct PlannedSort {
+  std::vector<SortingPlan> rows;
+  std::vector<LeftInPlaceItem> left_in_place;
+  std::vector<std::string> taxonomy;  // The folders that the files were given to choose from.
+  bool taxonomy_designed = false;     // A model made them; else they are those of `SortToPlan::folders`.
+  uint64_t skipped = 0;               // Files for which no usable answer came.
+};
+struct PlannerUnavailable {
+  std::string reason;
+};
+struct PlannerCancelled {
+  PlannedPart part;
+};
+struct PlannerFailed {
+  std::string error;  // For the person.
+  PlannedPart part;
+};
+using PlannedSortOutcome = std::variant<PlannedSort, PlannerUnavailable, PlannerCancelled, PlannerFailed>;
+
+// Tells the pages how far it is. `chunk_size` files go into one question to a model.
+PlannedSortOutcome plan_taxonomy_then_assign(const SortToPlan& sort, size_t chunk_size, LLMService& models,
+                                             AnalyticsService& analytics, const Run& run);
+
+}  // namespace quorva
