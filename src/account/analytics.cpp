@@ -77,7 +77,8 @@ void AnalyticsService::set_token(std::string token) {
 
 void AnalyticsService::set_user(std::string user_id) {
   std::lock_guard lock(mutex_);
-  stamp_.user_id = std::move(user_id);
+  stamp_.user_id.reset();
+  if (!user_id.empty()) stamp_.user_id = std::move(user_id);
 }
 
 void AnalyticsService::set_processing_mode(std::string_view mode) {

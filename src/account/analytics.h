@@ -51,7 +51,7 @@ class AnalyticsService {
   void track(std::string_view name, json::Value properties);
   void set_opt_in(bool opted_in);  // Off also drops what waits.
   void set_token(std::string token);
-  void set_user(std::string user_id);
+  void set_user(std::string user_id);               // Empty when nobody is signed in.
   void set_processing_mode(std::string_view mode);  // Where models run.
   size_t queue_size() const;
 

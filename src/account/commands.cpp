@@ -11,7 +11,6 @@
 #include "account/tokens.h"
 #include "base/error.h"
 #include "base/log.h"
-#include "os/folders.h"
 
 namespace quorva {
 namespace {
@@ -35,14 +34,16 @@ void add_sign_in_commands(CommandTable& table, PendingSignIns& pending) {
 }
 
 void sign_out(Tokens& tokens, AnalyticsService& analytics) {
+  std::string failure;
   try {
     tokens.forget();
+    forget_team_policy();
   } catch (const Error& error) {
-    analytics.set_token(tokens.access_token());
-    throw Error(std::string("Failed to clear auth: ") + error.what());
+    failure = error.what();
   }
   analytics.set_token(tokens.access_token());
-  forget_team_policy();
+  analytics.set_user("");
+  if (!failure.empty()) throw Error("Failed to clear auth: " + failure);
   log_info("Auth tokens cleared");
 }
 

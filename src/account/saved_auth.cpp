@@ -1,5 +1,7 @@
 #include "account/saved_auth.h"
 
+#include <algorithm>
+
 #include "base/error.h"
 #include "os/file_store.h"
 #include "os/secrets.h"
@@ -37,6 +39,10 @@ SavedAuth read_saved_auth(const std::filesystem::path& file) {
   } catch (const json::ReadError& error) {
     throw Error(std::string("Invalid auth file: ") + error.what());
   }
+}
+
+std::string loggable_email(std::string_view email) {
+  return "..." + std::string(email.substr(std::min(email.rfind('@'), email.size())));
 }
 
 void write_saved_auth(const std::filesystem::path& file, const SavedAuth& auth) {

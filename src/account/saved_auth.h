@@ -3,6 +3,7 @@
 
 #include <filesystem>
 #include <string>
+#include <string_view>
 
 #include "json/record.h"
 
@@ -18,5 +19,8 @@ struct SavedAuth {
 // These throw Error. A file that says nothing any more is an error, too.
 SavedAuth read_saved_auth(const std::filesystem::path& file);
 void write_saved_auth(const std::filesystem::path& file, const SavedAuth& auth);
+
+// What of an e-mail address may stand in the log.
+std::string loggable_email(std::string_view email);
 
 }  // namespace quorva

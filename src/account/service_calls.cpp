@@ -20,8 +20,8 @@ std::string sentence_of(const std::string& reply, int status) {
 
 }  // namespace
 
-std::string service_url(const std::string& path) {
-  return address_of(Endpoint::kService) + path;
+std::string service_url(std::string_view path) {
+  return address_of(Endpoint::kService) + std::string(path);
 }
 
 std::string fill_in(const char* text, const std::string& why, int status) {

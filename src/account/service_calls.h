@@ -35,7 +35,7 @@ class ServiceRefusal : public Error {
 };
 
 // The address of a call of the service: service_url("/api/v2/users/me").
-std::string service_url(const std::string& path);
+std::string service_url(std::string_view path);
 
 // A call on behalf of the person who has this token. A body is JSON.
 HttpRequest request_as(const std::string& access_token, std::string method, const std::string& path,

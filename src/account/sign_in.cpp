@@ -1,8 +1,7 @@
 #include "account/sign_in.h"
 
-#include <fmt/format.h>
-
 #include "account/identity.h"
+#include "account/saved_auth.h"
 #include "account/service_calls.h"
 #include "base/log.h"
 #include "base/text.h"
@@ -12,28 +11,22 @@ namespace {
 
 using Facts = json::Value::Object;
 
-const std::string kLoginPath = "/api/v2/auth/login/";
-const std::string kRefreshPath = "/api/v2/auth/refresh/";
+constexpr std::string_view kLoginPath = "/api/v2/auth/login/";
+constexpr std::string_view kRefreshPath = "/api/v2/auth/refresh/";
 
 HttpRequest json_request(const std::string& url, const Facts& facts) {
   return json_post(url, json::to_json_string(json::Value(facts)));
 }
 
-// What of an e-mail address may stand in the log.
-std::string loggable(std::string_view email) {
-  const size_t sign = email.rfind('@');
-  return sign == std::string_view::npos ? "..." : fmt::format("...{}", email.substr(sign));
-}
-
 // A call at an address that the service has told: the base, or the whole address. Others than this computer
 // get passwords and tokens only where nobody can read along.
-std::string call_url(std::string auth_url, const std::string& path, const CallTexts& texts) {
+std::string call_url(std::string auth_url, std::string_view path, const CallTexts& texts) {
   if (!to_lower(auth_url).starts_with("https://") && !is_on_this_computer(auth_url)) {
     throw Error(fill_in(texts.no_answer, "the address is not a safe one"));
   }
   while (auth_url.ends_with('/')) auth_url.pop_back();
-  const std::string end = path.substr(0, path.size() - 1);
-  return auth_url.ends_with(end) ? auth_url + "/" : auth_url + path;
+  if (auth_url.ends_with(path.substr(0, path.size() - 1))) return auth_url + "/";
+  return auth_url + std::string(path);
 }
 
 }  // namespace
@@ -41,7 +34,7 @@ std::string call_url(std::string auth_url, const std::string& path, const CallTe
 TokenResponse login(const std::string& email, const std::string& password) {
   static constexpr CallTexts kTexts{"Login failed: {why}", "Login failed: {why}",
                                     "Failed to parse login response: {why}"};
-  log_info("Logging in: {}", loggable(email));
+  log_info("Logging in: {}", loggable_email(email));
   return call_service<TokenResponse>(
       json_request(service_url(kLoginPath), {{"email", email}, {"password", password}}), kTexts);
 }
@@ -58,7 +51,7 @@ TokenResponse register_account(const std::string& email, const std::string& pass
                                const std::string& first_name, const std::string& last_name) {
   static constexpr CallTexts kTexts{"Registration failed: {why}", "Registration failed: {why}",
                                     "Failed to parse registration response: {why}"};
-  log_info("Registering new account for: {}", loggable(email));
+  log_info("Registering new account for: {}", loggable_email(email));
   return call_service<TokenResponse>(
       json_request(
           service_url("/api/v2/auth/register/"),

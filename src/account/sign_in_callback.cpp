@@ -31,17 +31,20 @@ constexpr std::chrono::minutes kTimeLimit{15};
 constexpr size_t kLongestRequest = 16 * 1024;
 constexpr size_t kMostVisitors = 50;
 
+// No door when this computer has no addresses of that kind.
 FileDescriptor listen_at(const sockaddr* address, socklen_t size) {
   FileDescriptor door(socket(address->sa_family, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
   const int yes = 1;  // Earlier sign-ins may have left closed connections on the port.
   if (!door || setsockopt(door.get(), SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes) != 0 ||
       bind(door.get(), address, size) != 0 || listen(door.get(), 16) != 0) {
+    if (errno == EAFNOSUPPORT || errno == EADDRNOTAVAIL) return {};
     throw system_error();
   }
   return door;
 }
 
-// Browsers look up "localhost" themselves, and some prefer the newer kind of address.
+// Browsers look up "localhost" themselves, and some prefer the newer kind of address. So the port is taken
+// when another program has it for one of the two.
 std::vector<FileDescriptor> open_doors() {
   std::vector<FileDescriptor> doors;
   sockaddr_in old_kind{};
@@ -49,15 +52,11 @@ std::vector<FileDescriptor> open_doors() {
   old_kind.sin_port = htons(kCallbackPort);
   old_kind.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
   doors.push_back(listen_at(reinterpret_cast<const sockaddr*>(&old_kind), sizeof old_kind));
-  try {
-    sockaddr_in6 new_kind{};
-    new_kind.sin6_family = AF_INET6;
-    new_kind.sin6_port = htons(kCallbackPort);
-    new_kind.sin6_addr = in6addr_loopback;
-    doors.push_back(listen_at(reinterpret_cast<const sockaddr*>(&new_kind), sizeof new_kind));
-  } catch (const Error&) {
-    // Not every computer has it.
-  }
+  sockaddr_in6 new_kind{};
+  new_kind.sin6_family = AF_INET6;
+  new_kind.sin6_port = htons(kCallbackPort);
+  new_kind.sin6_addr = in6addr_loopback;
+  doors.push_back(listen_at(reinterpret_cast<const sockaddr*>(&new_kind), sizeof new_kind));
   return doors;
 }
 

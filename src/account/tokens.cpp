@@ -170,6 +170,7 @@ SavedAuth Tokens::load() {
   stored_ = find_or_add(auth.access_token, auth.refresh_token);
   stored_->email = auth.email;
   if (!current_) current_ = stored_;
+  log_info("Auth tokens loaded for: {}", loggable_email(auth.email));
   return {stored_->access_token, stored_->refresh_token, auth.email};
 }
 
@@ -182,7 +183,8 @@ void Tokens::save(SavedAuth auth) {
     auth.access_token = stored_->access_token;
     auth.refresh_token = stored_->refresh_token;
   }
-  write_saved_auth(file_, std::move(auth));
+  write_saved_auth(file_, auth);
+  log_info("Auth tokens saved to {}", file_.string());
 }
 
 void Tokens::forget() {

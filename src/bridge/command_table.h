@@ -16,7 +16,8 @@
 //   Database&        a managed state
 //   Run              made from the task id: named "taskId", "taskId?" when pages may leave it out, or "" when
 //                    the command takes none
-//   anything else    read from the page's arguments; a std::optional may be absent or null
+//   anything else    read from the page's arguments; a std::optional may be absent or null. A `const T&` is
+//                    as good as a T.
 //
 // What the function returns is written as JSON; an Error that it throws is the answer's error text. All that
 // its Run reports reaches the pages before the answer.

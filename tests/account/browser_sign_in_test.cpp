@@ -103,7 +103,15 @@ TEST_F(BrowserSignInTest, EveryEndFreesThePort) {
   clock.advance(std::chrono::minutes(15));
   EXPECT_EQ(refusal_of(late), "timeout");
 
-  const SignInCallback other_program("state");
+  // Another program has the port, if only for the newer kind of address.
+  sign_in_.cancel();
+  const FileDescriptor other_program(socket(AF_INET6, SOCK_STREAM, 0));
+  sockaddr_in6 port{};
+  port.sin6_family = AF_INET6;
+  port.sin6_port = htons(3000);
+  port.sin6_addr = in6addr_loopback;
+  if (bind(other_program.get(), reinterpret_cast<const sockaddr*>(&port), sizeof port) != 0) GTEST_SKIP();
+  listen(other_program.get(), 1);
   EXPECT_THROW(sign_in_.begin({}), Error);
 }
 

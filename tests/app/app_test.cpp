@@ -5,11 +5,18 @@
 #include <stdlib.h>
 #include <sys/stat.h>
 
+#include <algorithm>
+#include <thread>
+
+#include "base/clock.h"
+#include "base/panic.h"
 #include "db/file_index.h"
 #include "db/sort_sessions.h"
+#include "net/endpoints.h"
 #include "tests/app/test_desktop.h"
 #include "tests/bridge/command_rows.h"
 #include "tests/bridge/run_command.h"
+#include "tests/net/raw_server.h"
 #include "tests/sandbox.h"
 
 namespace quorva {
@@ -140,6 +147,40 @@ TEST_F(AppTest, WhatIsNotThereYetIsRefusedByName) {
 TEST_F(AppTest, CommandsStandInTheTableAsPagesKnowThem) {
   App app(desktop_, {});
   EXPECT_EQ(differences_from_rows(app.commands()), "");
+}
+
+TEST_F(AppTest, TheLastCrashIsToldOnceAmongTheEventsOfTheStart) {
+  install_panic_log(home_.path());
+  home_.write(".quorva/last_panic.txt", "panic at src/a.cpp:1: something");
+  App app(desktop_, {});
+  app.start();
+  call(app, "set_analytics_opt_in", R"({"enabled":true})");
+  const auto events = [&] {
+    call(app, "save_analytics_offline", "{}");
+    return home_.read("data/com.quorva.direct/event_queue.json");
+  };
+  const auto tells = [&](const char* what) { return events().find(what) != std::string::npos; };
+  while (!tells("search_index_health") || !tells(R"("event_type":"panic")")) std::this_thread::yield();
+  EXPECT_TRUE(tells(R"({"error":"panic at src/a.cpp:1: something","source":"core"})"));
+  EXPECT_FALSE(std::filesystem::exists(home_ / ".quorva/last_panic.txt"));
+}
+
+TEST_F(AppTest, PagesHearThatASignInCannotBeRenewed) {
+  RawServer service([](RawServer::Caller& caller) {
+    caller.read_request();
+    caller.send("HTTP/1.1 401 Unauthorized\r\nContent-Length: 0\r\n\r\n");
+  });
+  set_service_address(service.url());
+  home_.write(".quorva/auth.json", R"({"access_token":"a","refresh_token":"r","email":"ann@example.com"})");
+  App app(desktop_, {});
+  app.start();
+  call(app, "is_app_store_build", "{}");
+  FixedClock clock(wall_now());
+  const auto is_told = [&] { return std::ranges::count(desktop_.notes(), "event auth-expired null") == 1; };
+  while (!is_told()) {
+    clock.advance(std::chrono::minutes(10));
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
 }
 
 }  // namespace

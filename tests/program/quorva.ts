@@ -5,6 +5,7 @@
 //   expect(await quorva.quit()).toBe(0);
 import { execFileSync, spawn } from "node:child_process";
 import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync } from "node:fs";
+import { once } from "node:events";
 import { createInterface } from "node:readline";
 import { setTimeout as sleep } from "node:timers/promises";
 import { onTestFinished } from "vitest";
@@ -136,4 +137,11 @@ export async function killService(home: string) {
   process.kill(service, "SIGKILL");
   while (existsSync(`/proc/${service}`)) await sleep(10);
   return service;
+}
+
+// For signing in by the browser. Tests that do so, also those of others on this computer, wait for each other.
+export async function takePort3000() {
+  const turn = spawn("flock", ["/tmp/quorva-test-port-3000.lock", "sh", "-c", "echo mine; cat"]);
+  onTestFinished(() => void turn.stdin.end());
+  await once(turn.stdout, "data");
 }

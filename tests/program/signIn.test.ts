@@ -1,11 +1,19 @@
 // A person's account, from the first sign-up on, with the service that the program starts by itself.
-import { execFileSync, spawn } from "node:child_process";
-import { once } from "node:events";
+import { execFileSync } from "node:child_process";
 import { readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import type { Page } from "playwright-core";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
-import { environmentOf, killService, kPassword, makeHome, signUp, startQuorva, type Quorva } from "./quorva";
+import {
+  environmentOf,
+  killService,
+  kPassword,
+  makeHome,
+  signUp,
+  startQuorva,
+  takePort3000,
+  type Quorva,
+} from "./quorva";
 
 const newProfile = useBrowser();
 
@@ -100,13 +108,6 @@ async function fillIn(page: Page, fields: Record<string, string>) {
   await page.getByRole("button").click();
 }
 
-// Tests that use the port, also those of others on this computer, wait for each other.
-async function takePort3000() {
-  const turn = spawn("flock", ["/tmp/quorva-test-port-3000.lock", "sh", "-c", "echo mine; cat"]);
-  onTestFinished(() => void turn.stdin.end());
-  await once(turn.stdout, "data");
-}
-
 test("who signs in on the pages in the browser is signed in here, and the port is free again", async () => {
   await takePort3000();
   const quorva = await startQuorva(makeHome());
@@ -140,7 +141,7 @@ test("who signs up in the browser comes back by a link, which works once", async
   const home = makeHome();
   const quorva = await startQuorva(home);
   const state = await quorva.call("begin_web_auth", {});
-  const service = new URL((await quorva.call("begin_browser_sign_in", {})).authorize_url).origin;
+  const service = new URL((await quorva.call("start_device_flow", {})).verification_uri).origin;
   const page = await (await newProfile()).newPage();
   await page.goto(`${service}/auth/register?tos_acked=1&state=${state}`);
   await fillIn(page, { "First name": "Ann", Email: "ann@example.com", Password: kPassword });
