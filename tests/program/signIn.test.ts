@@ -171,13 +171,13 @@ test("usage events reach the service, before anybody signs in and after", async 
     await quorva.call("flush_analytics", {});
     return quorva.call("get_analytics_queue_size", {});
   };
-  expect(await flush()).toBe(0);
+  await expect.poll(flush).toBe(0); // The start has events of its own, which may come in between.
   const { accessToken, refreshToken } = await signUp(quorva);
   await quorva.call("set_analytics_token", { token: accessToken });
   await renew(quorva, refreshToken);
-  expect(await flush()).toBe(0);
+  await expect.poll(flush).toBe(0);
   await quorva.call("clear_auth_tokens", {});
-  expect(await flush()).toBe(0);
+  await expect.poll(flush).toBe(0);
 
   await killService(home);
   await quorva.call("track_event", { eventType: "page_view", properties: { page: "/" } });
