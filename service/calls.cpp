@@ -14,14 +14,11 @@ Office::Office(const std::filesystem::path& folder)
       identity(database) {}
 
 Office::Caller Office::account_or_device(const Request& request) const {
-  if (const auto token = json::read_web_token(request.bearer())) {
-    const json::Value* subject = token->claims.find("sub");
-    const std::string* text = subject ? subject->get<std::string>() : nullptr;
-    if (text && text->starts_with("quorva|device|")) {
-      const auto signer = json::signer_of(*token);
-      if (!signer) throw Refusal(401, "This device is not known here.");
-      return {.account = std::nullopt, .device = hex(*signer)};
-    }
+  const auto token = json::read_web_token(request.bearer());
+  if (token && token->claim("sub").starts_with("quorva|device|")) {
+    const auto signer = json::signer_of(*token);
+    if (!signer) throw Refusal(401, "This device is not known here.");
+    return {.account = std::nullopt, .device = hex(*signer)};
   }
   return {.account = caller(request).id, .device = std::nullopt};
 }

@@ -29,8 +29,8 @@ std::string value_of(const Fields& fields, std::string_view name);  // Empty whe
 
 struct Request {
   std::string path;
-  std::string query_text;          // As it stands behind the "?".
   std::vector<std::string> parts;  // What stands in the path where the route has "<...>".
+  std::string query_text;          // As it stands behind the "?".
   Fields query;
   Fields headers;  // By their names in lower case.
   std::string body;
@@ -79,7 +79,7 @@ class Server {
  public:
   using Handler = std::function<Reply(const Request&)>;
 
-  // Takes what comes in at this socket. The folder tells which pages may call, see allowed_origin().
+  // Takes what comes in at this socket. In the folder Quorva leaves the address of pages that may call, too.
   Server(int listening_socket, std::filesystem::path folder);
   ~Server();
 

@@ -46,12 +46,6 @@ std::string hash_of(const std::string& refresh_token) {
   return hex(sha256(refresh_token));
 }
 
-std::string text_claim(const json::Value& claims, std::string_view name) {
-  const json::Value* value = claims.find(name);
-  const std::string* text = value ? value->get<std::string>() : nullptr;
-  return text ? *text : "";
-}
-
 }  // namespace
 
 const json::Record TokenReply::record{
@@ -145,11 +139,11 @@ Account SignIns::account_of(const std::string& access_token) const {
     throw Refusal(401, "This sign-in is not known here.");
   }
 
-  const std::string id = text_claim(token->claims, "sub");
+  const std::string id = token->claim("sub");
   const auto account = accounts_.find(id);
   if (!account) throw Refusal(401, "This account was deleted.", "account_deleted");
   if (!Connection(database_).exists("SELECT 1 FROM sign_ins WHERE id = ? AND account = ?",
-                                    text_claim(token->claims, "sid"), id)) {
+                                    token->claim("sid"), id)) {
     throw sign_in_ended();
   }
   const json::Value* end = token->claims.find("exp");

@@ -93,7 +93,6 @@ struct OwnService::Keeper {
 
   const fs::path folder;
   const fs::path program;
-  uint16_t port = 0;
   FileDescriptor service_lock;  // Ours while no service lives.
 
   std::mutex mutex;
@@ -107,16 +106,23 @@ struct OwnService::Keeper {
     quorva_lock = open_lock(folder / "quorva.lock");
     take_lock(quorva_lock, LOCK_SH);  // A service that is just ending holds it until it is gone.
     service_lock = open_lock(folder / "service.lock");
-    port = read_port(service_lock);
-    if (flock(service_lock.get(), LOCK_EX | LOCK_NB) == 0) open_address();
+    if (flock(service_lock.get(), LOCK_EX | LOCK_NB) == 0) {
+      open_address();
+    } else {
+      tell_address();
+    }
   }
 
   void open_address() {
-    if (!socket) socket = listen_on(port);
+    if (!socket) socket = listen_on(read_port(service_lock));
     if (!socket) socket = listen_on(0);
     if (!socket) throw system_error();
-    port = port_of(socket);
-    write_port(service_lock, port);
+    write_port(service_lock, port_of(socket));
+    tell_address();
+  }
+
+  void tell_address() const {
+    set_service_address(fmt::format("http://127.0.0.1:{}", read_port(service_lock)));
   }
 
   // Whoever gets the lock of the service knows that none lives, however the last one ended.
@@ -164,20 +170,18 @@ OwnService::~OwnService() {
   keeper_->changed.notify_all();
 }
 
-std::string OwnService::address() const {
-  return fmt::format("http://127.0.0.1:{}", keeper_->port);
-}
-
 void OwnService::allow_pages(const std::string& address) {
   write_file(keeper_->folder / kPagesAddress, address);
 }
 
 std::unique_ptr<OwnService> start_own_service() {
   if (is_service_elsewhere()) return nullptr;
-  auto service =
-      std::make_unique<OwnService>(data_folder(), program_file().replace_filename("quorva-service"));
-  set_service_address(service->address());
-  return service;
+  try {
+    return std::make_unique<OwnService>(data_folder(), program_file().replace_filename("quorva-service"));
+  } catch (const Error& error) {
+    log_warn("Quorva has no service: {}", error.what());
+    return nullptr;
+  }
 }
 
 std::string password_reset_url() {

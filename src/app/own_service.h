@@ -13,12 +13,10 @@ namespace quorva {
 
 class OwnService {
  public:
-  // The address is known when this returns, and whoever calls it is answered as soon as the service stands.
-  // Throws Error.
+  // When this returns, the whole program knows the address, and whoever calls it is answered as soon as the
+  // service stands. Throws Error.
   OwnService(const std::filesystem::path& data_folder, std::filesystem::path program);
   ~OwnService();
-
-  std::string address() const;  // "http://127.0.0.1:41234"
 
   // From now on pages of this address ("http://127.0.0.1:8000") may call the service, until Quorva starts
   // anew.
@@ -29,7 +27,7 @@ class OwnService {
   std::shared_ptr<Keeper> keeper_;  // Shared with the thread that waits for the service to die.
 };
 
-// Starts it and tells the rest of the program where it is; nothing when another service is to be used.
+// Nothing when another service is to be used, or when this one cannot be had: sorting needs none.
 std::unique_ptr<OwnService> start_own_service();
 
 // The page on which the person chooses a new password. There is no email that could prove who they are;

@@ -25,6 +25,12 @@ std::string write_web_token(const Value::Object& header, const Value::Object& cl
   return text + '.' + base64url(sign(text));
 }
 
+std::string WebToken::claim(std::string_view name) const {
+  const Value* value = claims.find(name);
+  const std::string* text = value ? value->get<std::string>() : nullptr;
+  return text ? *text : "";
+}
+
 std::optional<WebToken> read_web_token(std::string_view token) {
   const size_t first = token.find('.');
   const size_t last = token.rfind('.');

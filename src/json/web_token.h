@@ -23,6 +23,8 @@ struct WebToken {
   Value claims;
   std::string signed_text;
   std::string signature;
+
+  std::string claim(std::string_view name) const;  // Empty when it is no text.
 };
 std::optional<WebToken> read_web_token(std::string_view token);  // Nothing for any other text.
 

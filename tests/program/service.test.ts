@@ -126,6 +126,28 @@ test("with the account goes everything that hangs on it", async () => {
   expect(body).toEqual({ recorded: false, latest: null });
 });
 
+test("a device that nobody is signed in on is known by its own key alone", async () => {
+  const { quorva, service } = await startService();
+  const tokenOf = async (quorva: Quorva) => bearer(await quorva.call("create_device_jwt", { deviceId: "7" }));
+  const own = await tokenOf(quorva);
+  const other = await tokenOf((await startService()).quorva); // It only says that it is the same device.
+
+  const events = `${service}/api/events/`;
+  await ask(events, "POST", { events: [{ event_type: "app_started" }] }, own);
+  expect((await ask(events, "DELETE", undefined, other)).body).toEqual({ deleted: 0 });
+  const { body } = await ask(events, "GET", undefined, own);
+  expect(body).toEqual({ total: 1, by_type: { app_started: 1 } });
+
+  const forged = { Authorization: own.Authorization.slice(0, -4) + "AAAA" };
+  expect((await ask(events, "GET", undefined, forged)).status).toBe(401);
+  expect((await ask(`${service}/api/v2/users/me`, "GET", undefined, own)).status).toBe(401);
+
+  // Quorva shows this body to the person as it comes.
+  const answer = await fetch(`${service}/api/v2/llm/complete/`, { method: "POST", headers: own, body: "{}" });
+  expect(answer.status).toBe(503);
+  expect(await answer.text()).toMatch(/^[^{].*Settings → AI\.$/);
+});
+
 test("the service comes back at the same address after it was killed, and a later Quorva finds it there", async () => {
   const { home, quorva, service } = await startService();
   const { access_token } = await register(service);
@@ -194,7 +216,8 @@ test("only Quorva's own pages can call it from a browser", async () => {
 
 test("who signs up in the browser comes back into Quorva by a link", async () => {
   const { service } = await startService();
-  const page = await (await newProfile()).newPage();
+  const profile = await newProfile();
+  const page = await profile.newPage();
   await page.goto(`${service}/auth/register?tos_acked=1&state=a%26b`);
   await page.getByLabel("First name").fill("<b>Anna</b>");
   await page.getByLabel("Email").fill("Anna@Example.org");
@@ -208,11 +231,12 @@ test("who signs up in the browser comes back into Quorva by a link", async () =>
   expect(body).toMatchObject({ email: "anna@example.org", first_name: "<b>Anna</b>" });
   expect((await refresh(service, link.searchParams.get("refresh_token")!)).status).toBe(200);
 
-  await page.goto(`${service}/auth/register?tos_acked=1`);
-  await page.getByLabel("Email").fill("anna@example.org");
-  await page.getByLabel("Password").fill("correct horse");
-  await page.getByRole("button").click();
-  await expect.poll(() => page.getByRole("alert").textContent()).toMatch(/already has an account/);
+  const later = await profile.newPage(); // The first one asks whether to open Quorva, and takes no clicks.
+  await later.goto(`${service}/auth/register?tos_acked=1`);
+  await later.getByLabel("Email").fill("anna@example.org");
+  await later.getByLabel("Password").fill("correct horse");
+  await later.getByRole("button").click();
+  await later.getByText("already has an account").waitFor();
 });
 
 test("a forgotten password is replaced through this user's Quorva alone, once", async () => {
