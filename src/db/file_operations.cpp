@@ -195,6 +195,10 @@ bool last_operation_type_into_path(const Connection& db, std::string_view path) 
       .value_or(false);
 }
 
+bool has_operation_after(const Connection& db, std::string_view time) {
+  return db.exists("SELECT 1 FROM file_operations WHERE created_at > ?", time);
+}
+
 std::vector<std::pair<int64_t, std::string>> set_aside_duplicate_fingerprints(const Connection& db) {
   return db.all(
       R"sql(

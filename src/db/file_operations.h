@@ -89,6 +89,8 @@ std::optional<LastMoveInto> operations_into_path(const Connection& db, std::stri
 // Whether an undo put there what came last.
 bool last_operation_type_into_path(const Connection& db, std::string_view path);
 
+bool has_operation_after(const Connection& db, std::string_view time);
+
 // Size and hash of every copy that was ever set aside.
 std::vector<std::pair<int64_t, std::string>> set_aside_duplicate_fingerprints(const Connection& db);
 

@@ -20,8 +20,8 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
-constexpr size_t kWrittenAhead = 250;  // One row waits for the disk as long as all of them.
-constexpr int kNamesTried = 10;        // For one file, while others take them.
+constexpr size_t kWrittenAhead = 500;  // One row waits for the disk as long as all of them.
+constexpr int kNamesTried = 10;         // For one file, while others take them.
 
 using State = LedgerMoveResult::State;
 using Step = LedgerMoveResult::Step;
@@ -159,6 +159,11 @@ LedgerRun::Group LedgerRun::plan_group(const std::vector<LedgerMove>& moves, siz
   return group;
 }
 
+std::optional<fs::path> LedgerRun::free_name(const LedgerMove& move, const Group& group) {
+  return claim_destination_name(move.from, move.to,
+                                [&](const fs::path& name) { return group.promises(name); });
+}
+
 LedgerRun::Row LedgerRun::plan(const LedgerMove& move, const Group& group) {
   Row row{.move = move, .target = move.to, .is_folder = false, .operation = {}, .result = {}};
   const auto known = [&](LedgerMoveResult result) {
@@ -172,20 +177,18 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, const Group& group) {
   if (!facts) return known(failure(move, Step::kMove, last_error()));
   row.is_folder = facts->kind == FileKind::kFolder;
 
-  if (move.if_taken == LedgerMove::IfTaken::kFreeName) {
-    try {
-      const auto name = claim_destination_name(move.from, move.to,
-                                               [&](const fs::path& name) { return group.promises(name); });
-      if (!name) return known({State::kAlreadyThere, move.from});
-      row.target = *name;
-    } catch (const Error& error) {
-      return known(failure(move, Step::kMove, error.what()));
+  if (group.promises(move.to) || file_facts(move.to)) {
+    if (same_file_path(move.from, move.to)) return known({State::kAlreadyThere, move.from});
+    if (move.if_taken == LedgerMove::IfTaken::kFail) {
+      return known(failure(move, Step::kMove, std::make_error_code(std::errc::file_exists)));
     }
-  } else if (same_file_path(move.from, move.to)) {
-    return known({State::kAlreadyThere, move.from});
-  } else if (move.if_taken == LedgerMove::IfTaken::kFail &&
-             (file_facts(move.to) || group.promises(move.to))) {
-    return known(failure(move, Step::kMove, std::make_error_code(std::errc::file_exists)));
+    if (move.if_taken == LedgerMove::IfTaken::kFreeName) {
+      try {
+        row.target = free_name(move, group).value_or(move.to);
+      } catch (const Error& error) {
+        return known(failure(move, Step::kMove, error.what()));
+      }
+    }
   }
 
   row.operation = {.id = random_uuid(),
@@ -256,8 +259,7 @@ LedgerMoveResult LedgerRun::carry_out(Row& row, const Group& group, const Run& r
         return failed(failure(move, Step::kMove, error));
       }
       // Somebody has taken the name since it was planned.
-      const auto name = claim_destination_name(move.from, move.to,
-                                               [&](const fs::path& name) { return group.promises(name); });
+      const auto name = free_name(move, group);
       if (!name) return failed({State::kAlreadyThere, move.from});
       redirect_file_operation(db_, row.operation.id, name->native(), new_name(move, *name));
       row.target = *name;

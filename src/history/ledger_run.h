@@ -106,6 +106,7 @@ class LedgerRun {
   struct Group;
   static Group plan_group(const std::vector<LedgerMove>& moves, size_t begin);
   static Row plan(const LedgerMove& move, const Group& group);
+  static std::optional<std::filesystem::path> free_name(const LedgerMove& move, const Group& group);
   void write_ahead(Group& group);
   LedgerMoveResult carry_out(Row& row, const Group& group, const Run& run);
   std::error_code make_folder(const std::filesystem::path& folder);

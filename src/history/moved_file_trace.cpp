@@ -174,6 +174,23 @@ std::optional<fs::path> search(Database& db, UndoContext& context, const FileOpe
   return *std::ranges::max_element(found, {}, shared_length);
 }
 
+// Where the run's paths lead, outside the folders that are searched anyway.
+void add_extra_search_roots(UndoContext& context, const std::vector<FileOperation>& operations) {
+  std::vector<fs::path> roots;
+  for (const FileOperation& operation : operations) {
+    for (const std::string& path : {operation.source_path, operation.target_path}) {
+      if (roots.size() == kMostExtraRoots || lies_in(path, context.standing_roots) || lies_in(path, roots))
+        continue;
+      const auto top = volume_top_folder(path);
+      const bool holds_home = top && !context.standing_roots.empty() &&
+                              is_within(context.standing_roots.front().native(), top->native());
+      if (top && !holds_home) roots.push_back(*top);
+    }
+  }
+  if (!roots.empty()) log_info("Undo: also searching {} folder(s)", roots.size());
+  context.extra_roots = std::move(roots);
+}
+
 }  // namespace
 
 bool is_folder_move(const FileOperation& operation) {
@@ -220,20 +237,13 @@ std::optional<fs::path> volume_top_folder(const fs::path& path) {
   return folder;
 }
 
-void add_extra_search_roots(UndoContext& context, const std::vector<FileOperation>& operations) {
-  std::vector<fs::path> roots;
-  for (const FileOperation& operation : operations) {
-    for (const std::string& path : {operation.source_path, operation.target_path}) {
-      if (roots.size() == kMostExtraRoots || lies_in(path, context.standing_roots) || lies_in(path, roots))
-        continue;
-      const auto top = volume_top_folder(path);
-      const bool holds_home = top && !context.standing_roots.empty() &&
-                              is_within(context.standing_roots.front().native(), top->native());
-      if (top && !holds_home) roots.push_back(*top);
-    }
-  }
-  if (!roots.empty()) log_info("Undo: also searching {} folder(s)", roots.size());
-  context.extra_roots = std::move(roots);
+void look_for_files_of(Database& db, UndoContext& context, const std::vector<FileOperation>& operations) {
+  add_extra_search_roots(context, operations);
+  context.moved_on.reset();
+  const bool has_folders = std::ranges::any_of(operations, is_folder_move);
+  if (has_folders || operations.empty() || has_operation_after(db, operations.back().created_at)) return;
+  context.moved_on.emplace();
+  for (const FileOperation& operation : operations) context.moved_on->insert(operation.source_path);
 }
 
 TraceOutcome trace_moved_file(Database& db, UndoContext& context, const FileOperation& operation,
@@ -284,6 +294,8 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
     return op_path_exists(operation, path) && !other_file_after_set_aside(db, context, operation, path);
   };
   const std::string& target = operation.target_path;
+  const bool is_untouched = context.moved_on && !context.moved_on->contains(target);
+  if (is_untouched && op_path_exists(operation, target)) return {Kind::kAtTarget, target};
 
   // Where recorded moves have left it; and, if it isn't there, where they have but for those that were
   // undone: then the person has moved it back.

@@ -36,8 +36,8 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
 TraceOutcome trace_moved_file(Database& db, UndoContext& context, const FileOperation& operation,
                               const std::optional<std::string>& folder);
 
-// The next files are those of this run. They are also looked for where its paths lead.
-void add_extra_search_roots(UndoContext& context, const std::vector<FileOperation>& operations);
+// The next files are those of this run.
+void look_for_files_of(Database& db, UndoContext& context, const std::vector<FileOperation>& operations);
 
 // Whether a file, or the folder that was moved, lies there.
 bool op_path_exists(const FileOperation& operation, const std::filesystem::path& path);

@@ -8,6 +8,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -30,6 +31,10 @@ struct UndoContext {
   std::shared_ptr<RunningUndoState> running;  // None for checks, and for what is put back after a stop.
   bool quiet = false;                         // A restore of everything counts runs, not their files.
   std::optional<SteadyTime> last_report;
+
+  // Of the run that is undone, if nothing has moved since: from where it has moved files itself. All others
+  // lie where it put them, as far as History knows.
+  std::optional<std::unordered_set<std::string>> moved_on;
 
   // Where files are looked for that a person has moved; see moved_file_trace.h.
   std::vector<std::filesystem::path> standing_roots;  // The home folder, then Spaces that lie elsewhere.

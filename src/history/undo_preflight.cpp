@@ -187,8 +187,8 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
                     [&] { return list_session_operations(db, session_id); });
   };
   std::vector<FileOperation> operations = read_operations();
-  add_extra_search_roots(context, operations);
   if (reenable_undone_ops(db, session_id, operations)) operations = read_operations();
+  look_for_files_of(db, context, operations);
 
   if (auto blocker = already_undone(db, session_id, operations.size())) {
     result.blockers.push_back(std::move(*blocker));

@@ -20,7 +20,7 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
-constexpr size_t kMovedTogether = 250;
+constexpr size_t kMovedTogether = 500;
 
 // The moves back of one session, under way.
 class SessionUndo {
@@ -124,9 +124,9 @@ class SessionUndo {
 
   void plan_move(const FileOperation& operation, const fs::path& place) {
     fs::path home = operation.source_path;
-    if (same_file_path(place, home)) return restored(operation);
     auto if_taken = LedgerMove::IfTaken::kFail;
     if (const auto occupant = occupant_of(home)) {
+      if (same_file_path(place, home)) return restored(operation);
       std::string action = this->action(operation).value_or("skip");
       const bool is_about_folders = is_folder_move(operation) || occupant->kind == FileKind::kFolder;
       if (action == "overwrite" && is_about_folders) action = "rename_on_restore";
@@ -322,7 +322,7 @@ UndoResult run_undo(Database& db, const std::string& session_id, UndoContext& co
   const SteadyTime started = steady_now();
   log_info("Undo of {} started: {} operations, undo session {}", session_id, operations.size(),
            ledger.session_id());
-  add_extra_search_roots(context, operations);
+  look_for_files_of(db, context, operations);
   UndoResult result = SessionUndo(db, session_id, context, ledger, operations, resolutions).run();
   result.undo_session_id = ledger.session_id();
   result.duration_ms = std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - started).count();
