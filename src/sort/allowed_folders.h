@@ -22,6 +22,9 @@ struct FolderConstraint {
   bool explicit_list = true;                 // The user's own, not just what the wish's words ask for.
 };
 
+// The fallback that models are told when the person wants to see which files fit nowhere.
+inline constexpr std::string_view kNoMatchingFolder = "No matching folder";
+
 // A list of folders, made ready for thousands of questions.
 class AllowedFolders {
  public:

@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "json/value.h"
+
 namespace quorva {
 
 struct PromptEntityRef {
@@ -20,5 +22,7 @@ struct FilePromptContext {
 
 // By path. Files of which nothing is known are missing.
 using FileContexts = std::map<std::string, FilePromptContext, std::less<>>;
+
+const FilePromptContext* context_of(const json::Value& file, const FileContexts& contexts);
 
 }  // namespace quorva

@@ -1,6 +1,7 @@
 #include "sort/folder_paths.h"
 
 #include <algorithm>
+#include <set>
 #include <span>
 #include <system_error>
 #include <utility>
@@ -73,6 +74,17 @@ bool same_name_ignoring_slashes(std::string_view one, std::string_view other) {
 bool is_path_under(std::string_view parent, std::string_view child) {
   const std::string above = folder_key(parent);
   return !above.empty() && folder_key(child).starts_with(above + "/");
+}
+
+std::vector<std::string> folder_paths_with_ancestors(std::span<const std::string> folders) {
+  std::set<std::string> paths;
+  for (const std::string& folder : folders) {
+    const std::string_view path = without_outer_slashes(folder);
+    for (size_t end = path.find('/'); end != std::string_view::npos; end = path.find('/', end + 1))
+      paths.emplace(path.substr(0, end));
+    if (!path.empty()) paths.emplace(path);
+  }
+  return {paths.begin(), paths.end()};
 }
 
 fs::path sanitize_target_folder(const fs::path& root, std::string_view target) {

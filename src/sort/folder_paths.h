@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <map>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,6 +20,9 @@ std::string_view without_outer_slashes(std::string_view folder);
 // itself, which has no name, is neither.
 bool same_name_ignoring_slashes(std::string_view one, std::string_view other);
 bool is_path_under(std::string_view parent, std::string_view child);
+
+// The folders and all above them, each once: "A/B" gives "A" and "A/B".
+std::vector<std::string> folder_paths_with_ancestors(std::span<const std::string> folders);
 
 // The planned folder as a path below the sorted one; empty when that folder itself is meant. Names in front
 // that only repeat the end of the sorted folder's path are left out: "Downloads/Invoices" is "Invoices" in

@@ -37,6 +37,15 @@ bool fits(std::string_view name, std::string_view segment) {
   return !value.empty() && value != "." && value != ".." && !is_placeholder(value);
 }
 
+std::string normalize_segment(std::string_view segment) {
+  if (is_template_segment(segment)) return "YEAR";
+  const std::string_view name = trim(segment);
+  const bool has_brackets =
+      (name.starts_with('<') && name.ends_with('>')) || (name.starts_with('[') && name.ends_with(']'));
+  const std::string_view inside = has_brackets ? trim(name.substr(1, name.size() - 2)) : std::string_view();
+  return inside.empty() ? std::string(segment) : fmt::format("{{{}}}", inside);
+}
+
 }  // namespace
 
 bool is_template_segment(std::string_view segment) {
@@ -66,6 +75,12 @@ bool path_has_brace_segment(std::string_view folder) {
 
 bool path_has_placeholder(std::string_view folder) {
   return any_segment(folder, is_placeholder);
+}
+
+std::string normalize_folder_template(std::string_view folder) {
+  std::vector<std::string> segments;
+  for (const std::string_view segment : split(folder, '/')) segments.push_back(normalize_segment(segment));
+  return fmt::format("{}", fmt::join(segments, "/"));
 }
 
 size_t max_named_placeholders(std::span<const std::string> folders) {

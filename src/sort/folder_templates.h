@@ -20,6 +20,10 @@ bool path_has_placeholder(std::string_view folder);  // Of either sort.
 // The most that one of the folders has.
 size_t max_named_placeholders(std::span<const std::string> folders);
 
+// With its placeholders written in the one way that models are told: "Clients/<Client>/[yyyy]" gives
+// "Clients/{Client}/YEAR".
+std::string normalize_folder_template(std::string_view folder);
+
 // The names between the slashes. Those at the ends of the path separate nothing.
 std::vector<std::string_view> folder_segments(std::string_view folder);
 std::string join_segments(std::span<const std::string_view> segments);

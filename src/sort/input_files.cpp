@@ -1,7 +1,9 @@
 #include "sort/input_files.h"
 
 #include <algorithm>
-#include <vector>
+#include <optional>
+#include <set>
+#include <utility>
 
 #include "base/text.h"
 #include "sort/folder_templates.h"
@@ -9,15 +11,34 @@
 namespace quorva {
 namespace {
 
-// The names of the folders above the file.
+constexpr size_t kMostSubfolders = 60;
+
+// So many folders have all files above them in common.
+size_t common_depth(std::span<const json::Value> files) {
+  std::optional<std::vector<std::string_view>> common;
+  for (const json::Value& file : files) {
+    const std::string_view path = text_of(file, "path");
+    if (path.empty()) continue;
+    const std::vector<std::string_view> folders = folders_of(path);
+    if (!common) common = folders;
+    common->resize(std::ranges::mismatch(*common, folders).in1 - common->begin());
+  }
+  return common ? common->size() : 0;
+}
+
+bool folder_depth_order(const std::string& one, const std::string& other) {
+  const auto depth = [](const std::string& folder) { return std::ranges::count(folder, '/'); };
+  return std::pair(depth(one), std::string_view(one)) < std::pair(depth(other), std::string_view(other));
+}
+
+}  // namespace
+
 std::vector<std::string_view> folders_of(std::string_view path) {
   std::vector<std::string_view> names = split(path, '/');
   names.pop_back();
   std::erase(names, "");
   return names;
 }
-
-}  // namespace
 
 std::string_view text_of(const json::Value& file, std::string_view key) {
   const json::Value* value = file.find(key);
@@ -26,26 +47,30 @@ std::string_view text_of(const json::Value& file, std::string_view key) {
 }
 
 void add_relative_dirs(std::span<json::Value> files) {
-  const auto has = [](std::string_view key) {
-    return [key](const json::Value& file) { return !text_of(file, key).empty(); };
-  };
-  if (std::ranges::any_of(files, has("relativeDir"))) return;
-  const auto first = std::ranges::find_if(files, has("path"));
-  if (first == files.end()) return;
-
-  const std::string path(text_of(*first, "path"));
-  std::vector<std::string_view> common = folders_of(path);
-  for (const json::Value& file : files) {
-    if (!has("path")(file)) continue;
-    const std::vector<std::string_view> folders = folders_of(text_of(file, "path"));
-    common.resize(std::ranges::mismatch(common, folders).in1 - common.begin());
-  }
+  if (std::ranges::any_of(files,
+                          [](const json::Value& file) { return !text_of(file, "relativeDir").empty(); }))
+    return;
+  const size_t common = common_depth(files);
   for (json::Value& file : files) {
     const std::vector<std::string_view> folders = folders_of(text_of(file, "path"));
-    if (folders.size() <= common.size()) continue;
-    std::string below = join_segments(std::span(folders).subspan(common.size()));
+    if (folders.size() <= common) continue;
+    std::string below = join_segments(std::span(folders).subspan(common));
     (*file.get<json::Value::Object>())["relativeDir"] = std::move(below);
   }
+}
+
+std::vector<std::string> existing_subfolders(std::span<const json::Value> files) {
+  const size_t common = common_depth(files);
+  std::set<std::string> found;
+  for (const json::Value& file : files) {
+    const std::vector<std::string_view> folders = folders_of(text_of(file, "path"));
+    for (size_t depth = common + 1; depth <= folders.size(); ++depth)
+      found.insert(join_segments(std::span(folders).subspan(common, depth - common)));
+  }
+  std::vector<std::string> subfolders(found.begin(), found.end());
+  std::ranges::sort(subfolders, folder_depth_order);
+  subfolders.resize(std::min(subfolders.size(), kMostSubfolders));
+  return subfolders;
 }
 
 std::map<std::string, std::string> relative_dir_by_path(std::span<const json::Value> files) {

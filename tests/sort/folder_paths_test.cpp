@@ -108,5 +108,10 @@ TEST_F(SourceLookupTest, AFileThatMovedAwayIsNotFoundAgain) {
   EXPECT_EQ(find("only.txt"), "not found");
 }
 
+TEST(FolderPathsTest, FoldersComeWithThoseAbove) {
+  EXPECT_EQ(folder_paths_with_ancestors(std::vector<std::string>{"A/B/C", "/A/D/", "/", "X//Y"}),
+            (std::vector<std::string>{"A", "A/B", "A/B/C", "A/D", "X", "X/", "X//Y"}));
+}
+
 }  // namespace
 }  // namespace quorva

@@ -57,5 +57,17 @@ TEST(FolderTemplatesTest, AFolderMatchesWhatAPatternStandsFor) {
   }
 }
 
+TEST(FolderTemplatesTest, PlaceholdersAreWrittenInOneWay) {
+  const struct {
+    const char* folder;
+    const char* normal;
+  } rows[] = {
+      {"Clients/<Client>/[ yyyy ]", "Clients/{Client}/YEAR"},
+      {"[ x ]/{Client}", "{x}/{Client}"},
+      {"<>/<a]/A ", "<>/<a]/A "},
+  };
+  for (const auto& [folder, normal] : rows) EXPECT_EQ(normalize_folder_template(folder), normal);
+}
+
 }  // namespace
 }  // namespace quorva

@@ -1,0 +1,36 @@
+// How models are asked for a plan.
+#pragma once
+
+#include <cstdint>
+#include <set>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "json/value.h"
+#include "sort/allowed_folders.h"
+#include "sort/file_contexts.h"
+#include "sort/plan.h"
+#include "sort/planner.h"
+
+namespace quorva {
+
+// What goes before every question. `language` is that of new folders.
+std::string sort_system_prompt(std::string_view language);
+
+// Some files of a sort.
+struct PromptBatch {
+  std::span<const json::Value> files;
+  const FolderConstraint* folders =
+      nullptr;  // The only ones that may be used. Without it the model makes them.
+  const std::set<std::string, std::less<>>* existing_folders = nullptr;  // Made by the batches before.
+  uint64_t number = 1;
+  uint64_t total = 1;  // Batches.
+};
+std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch);
+
+// Another plan for the same files, changed as the person asks.
+std::string plan_iteration_prompt(const ExistingPlan& plan, std::span<const json::Value> files,
+                                  std::string_view instruction, const FileContexts& contexts);
+
+}  // namespace quorva
