@@ -80,7 +80,8 @@ std::optional<LedgerMove> plan_revert(const fs::path& from, const fs::path& to, 
   const auto occupant = file_facts(to);
   if (!occupant || same_file_path(from, to)) return move;
   if (resolution == "skip") return std::nullopt;
-  const bool are_files = occupant->kind != FileKind::kFolder && file_facts(from)->kind != FileKind::kFolder;
+  const auto facts = file_facts(from);
+  const bool are_files = facts && facts->kind != FileKind::kFolder && occupant->kind != FileKind::kFolder;
   if (resolution == "overwrite" && are_files) {
     move.if_taken = LedgerMove::IfTaken::kReplace;
   } else {

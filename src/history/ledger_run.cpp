@@ -2,6 +2,7 @@
 
 #include <sys/stat.h>
 
+#include <algorithm>
 #include <chrono>
 #include <utility>
 
@@ -21,7 +22,7 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr size_t kWrittenAhead = 500;  // One row waits for the disk as long as all of them.
-constexpr int kNamesTried = 10;         // For one file, while others take them.
+constexpr int kNamesTried = 10;        // For one file, while others take them.
 
 using State = LedgerMoveResult::State;
 using Step = LedgerMoveResult::Step;
@@ -152,8 +153,10 @@ LedgerRun::Group LedgerRun::plan_group(const std::vector<LedgerMove>& moves, siz
     Row row = plan(moves[i], group);
     // What lies in a folder may move before it, so a folder has a group of its own.
     if (row.is_folder && !group.rows.empty()) break;
-    group.sources.insert(moves[i].from.native());
-    group.targets.insert(row.target.native());
+    if (!row.result) {
+      group.sources.insert(moves[i].from.native());
+      group.targets.insert(row.target.native());
+    }
     group.rows.push_back(std::move(row));
   }
   return group;
@@ -303,8 +306,9 @@ LedgerRun::Summary LedgerRun::end(std::optional<int64_t> files, bool is_whole) {
   Summary summary{.session_id = id_, .moved = static_cast<uint32_t>(moved_.size())};
   for (auto folder = created_folders_.rbegin(); folder != created_folders_.rend(); ++folder) {
     // The system removes only empty ones.
-    if (rmdir(folder->c_str()) != 0) summary.created_folders.insert(summary.created_folders.begin(), *folder);
+    if (rmdir(folder->c_str()) != 0) summary.created_folders.push_back(*folder);
   }
+  std::ranges::reverse(summary.created_folders);
   summary.has_entry = !moved_.empty() || (kind_ != Kind::kNew && kind_ != Kind::kRevert);
   summary.duration_ms =
       std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - started_).count();

@@ -141,19 +141,21 @@ class SessionUndo {
         return skip();
       }
     }
-    planned_.push_back({.from = place, .to = home, .if_taken = if_taken, .name = operation.file_name});
-    planned_operations_.push_back(&operation);
-    planned_places_.insert({place, home});
     // A folder that was moved as a whole goes back by its own undo, also when it is empty.
     const fs::path folder = place.parent_path();
     const bool is_of_target = folder == fs::path(operation.target_path).parent_path();
     if (!is_of_target && !operations_into_path(db_, folder.native())) emptied_folders_.push_back(folder);
+
+    planned_.push_back({.from = place, .to = home, .if_taken = if_taken, .name = operation.file_name});
+    planned_operations_.push_back(&operation);
+    planned_places_.insert({place, home});
   }
 
-  std::optional<FileFacts> occupant_of(const fs::path& place) const {
+  std::optional<FileFacts> occupant_of(const fs::path& place) {
     const auto occupant = file_facts(place);
     if (!occupant || occupant->kind != FileKind::kFolder) return occupant;
-    // The run itself may have made a folder where a file had been.
+    // The run itself may have made a folder where a file had been. It goes when its files are back.
+    move_planned();
     std::vector<fs::path> folders;
     for (const std::string& folder : created_folders_) {
       if (is_within(folder, place.native())) folders.push_back(folder);

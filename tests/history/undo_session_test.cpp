@@ -40,6 +40,13 @@ TEST_F(UndoSessionTest, PutsEverythingBackAndIsInHistoryItself) {
   EXPECT_THROW(undo(session), Error);  // Already undone.
 }
 
+TEST_F(UndoSessionTest, AFolderInTheOldPlaceOfAFileMakesRoom) {
+  for (const char* file : {"a", "b", "c"}) put(file, file);
+  const std::string session = sort({{"a", "old a"}, {"b", "a/b"}, {"c", "a/deep/c"}});
+  EXPECT_EQ(undo(session).files_restored, 3);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c"));
+}
+
 TEST_F(UndoSessionTest, AsksAboutTakenPlaces) {
   const struct {
     const char* action;
