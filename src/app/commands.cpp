@@ -12,6 +12,7 @@
 #include "db/encryption.h"
 #include "db/machine_key.h"
 #include "db/settings.h"
+#include "documents/commands.h"
 #include "duplicates/commands.h"
 #include "files/commands.h"
 #include "history/commands.h"
@@ -88,6 +89,7 @@ void add_app_commands(App& app) {
   add_trial_commands(table);
   add_model_commands(table);
   add_file_commands(table);
+  add_document_commands(table);
   add_history_commands(table);
   add_duplicate_commands(table);
   add_assistant_commands(table);

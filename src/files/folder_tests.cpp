@@ -74,10 +74,6 @@ bool any_name_of(std::string_view path, bool (*is_it)(std::string_view)) {
       parts, [&](const PathPart& part) { return part.kind == PathPart::Kind::kName && is_it(part.text); });
 }
 
-bool is_app_library_name(std::string_view name) {
-  return is_package_extension(name) || is_one_of(name, kLibraries);
-}
-
 // Without links in it; empty when there is nothing at that place.
 fs::path resolved(const fs::path& path) {
   std::error_code unknown;
@@ -103,6 +99,10 @@ bool is_duplicates_folder_name(std::string_view name) {
 
 bool is_package_extension(std::string_view name) {
   return name.find('@') == std::string_view::npos && is_one_of(name_extension(name), kPackages);
+}
+
+bool is_app_library_name(std::string_view name) {
+  return is_package_extension(name) || is_one_of(name, kLibraries);
 }
 
 bool is_protected_system_folder(std::string_view name) {

@@ -17,6 +17,8 @@ bool is_duplicates_folder_name(std::string_view name);
 // A folder that a desktop shows as one item: "Photos.photoslibrary". Never with an "@" in it, because
 // "ann@example.app" is a person.
 bool is_package_extension(std::string_view name);
+// The same, or a library that is known by its whole name: "Photo Booth Library".
+bool is_app_library_name(std::string_view name);
 // What systems and tools keep for themselves: "node_modules", "$RECYCLE.BIN".
 bool is_protected_system_folder(std::string_view name);
 // Where programs and games are installed, or the parts of one: "steamapps", "venv".

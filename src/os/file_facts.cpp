@@ -17,8 +17,14 @@ FileKind kind_of(mode_t mode) {
   return S_ISLNK(mode) ? FileKind::kLink : FileKind::kOther;
 }
 
+WallTime time_of(int64_t seconds, int64_t nanoseconds) {
+  return WallTime(std::chrono::seconds(seconds) + std::chrono::nanoseconds(nanoseconds));
+}
 WallTime time_of(const timespec& time) {
-  return WallTime(std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec));
+  return time_of(time.tv_sec, time.tv_nsec);
+}
+WallTime time_of(const statx_timestamp& time) {
+  return time_of(time.tv_sec, time.tv_nsec);
 }
 
 std::optional<FileFacts> facts_from(int result, const struct stat& facts) {
@@ -30,8 +36,11 @@ std::optional<FileFacts> facts_from(int result, const struct stat& facts) {
 }
 
 // Most files take as much room as they are long, and need no closer look.
+bool may_be_placeholder(mode_t mode, uint64_t blocks, uint64_t size) {
+  return S_ISREG(mode) && blocks * 512 < size;
+}
 bool may_be_placeholder(const struct stat& facts) {
-  return S_ISREG(facts.st_mode) && facts.st_blocks * 512 < facts.st_size;
+  return may_be_placeholder(facts.st_mode, facts.st_blocks, facts.st_size);
 }
 
 }  // namespace
@@ -70,12 +79,23 @@ bool is_cloud_placeholder(int open_file) {
   return has_no_data;
 }
 
+std::optional<FileDetails> file_details(const std::filesystem::path& file) {
+  struct statx facts {};
+  if (statx(AT_FDCWD, file.c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &facts) != 0) return std::nullopt;
+  FileDetails details{kind_of(facts.stx_mode), facts.stx_size, std::nullopt, time_of(facts.stx_mtime),
+                      time_of(facts.stx_atime)};
+  if (facts.stx_mask & STATX_BTIME) details.created = time_of(facts.stx_btime);
+  details.is_cloud_placeholder =
+      may_be_placeholder(facts.stx_mode, facts.stx_blocks, facts.stx_size) && is_cloud_placeholder(file);
+  return details;
+}
+
 std::optional<WallTime> birth_time(const std::filesystem::path& file) {
   struct statx facts {};
   const bool is_known =
       statx(AT_FDCWD, file.c_str(), 0, STATX_BTIME, &facts) == 0 && (facts.stx_mask & STATX_BTIME);
   if (!is_known) return std::nullopt;
-  return time_of({facts.stx_btime.tv_sec, facts.stx_btime.tv_nsec});
+  return time_of(facts.stx_btime);
 }
 
 std::optional<int64_t> birth_epoch(const std::filesystem::path& file) {

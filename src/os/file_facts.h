@@ -34,6 +34,17 @@ std::optional<FileFacts> file_facts(int open_file);
 bool is_cloud_placeholder(const std::filesystem::path& file);
 bool is_cloud_placeholder(int open_file);
 
+// The same and more, asked of the system at once: for lists of many files. Links are followed.
+struct FileDetails {
+  FileKind kind = FileKind::kOther;
+  uint64_t size = 0;
+  std::optional<WallTime> created;  // Not every file system keeps it.
+  WallTime modified;
+  WallTime accessed;
+  bool is_cloud_placeholder = false;
+};
+std::optional<FileDetails> file_details(const std::filesystem::path& file);
+
 // When the file was created. Not every file system keeps it.
 std::optional<WallTime> birth_time(const std::filesystem::path& file);
 // The same in whole seconds since 1970; nothing for earlier times.

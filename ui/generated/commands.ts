@@ -26,6 +26,7 @@ export interface Commands {
   check_session: { args: { token: string }; result: null };
   check_sort_repeat: { args: { folderPath: string; prompt?: string | null }; result: SortRepeat };
   clear_auth_tokens: { args: None; result: null };
+  count_files_fast: { args: { path: string; maxDepth?: number | null; excludePatterns?: string[] | null; includeHidden?: boolean | null; scanMode?: "ai" | "aiLocal" | "automation" | null; fileCap?: number | null }; result: FileCountResult };
   create_device_jwt: { args: { deviceId: string }; result: string };
   delete_account: { args: { token: string }; result: AccountDeletionResponse };
   delete_chat_session: { args: { conversationId: string }; result: null };
@@ -47,6 +48,7 @@ export interface Commands {
   get_consent_status: { args: { token: string; consentType: string }; result: Json };
   get_file_history: { args: { fileName: string }; result: FileHistory };
   get_file_history_by_path: { args: { filePath: string }; result: PathHistory };
+  get_files_for_sorting: { args: { path: string; maxDepth?: number | null; excludePatterns?: string[] | null; includeHidden?: boolean | null; sortBy?: string | null; scanMode?: "ai" | "aiLocal" | "automation" | null; fileCap?: number | null }; result: FileScanResult };
   get_install_location: { args: None; result: InstallLocation };
   get_interrupted_undos: { args: None; result: InterruptedUndo[] };
   get_llm_settings: { args: None; result: LlmSettingsView };
@@ -347,10 +349,43 @@ export interface FileChange {
   recordedSize: number | null;
 }
 
+export interface FileCountResult {
+  total: number;
+  cap: number;
+  exceeds_cap: boolean;
+  walk_errors: WalkErrorSummary;
+}
+
 export interface FileHistory {
   fileName: string;
   operations: FoundOperation[];
   operationCount: number;
+}
+
+export interface FileMetadata {
+  name: string;
+  extension: string;
+  size: number;
+  path: string;
+  createdAt: string;
+  modifiedAt: string;
+  accessedAt?: string;
+  mimeType?: string;
+  contentPreview?: string;
+  colorLabel?: string;
+  imageWidth?: number;
+  imageHeight?: number;
+  videoWidth?: number;
+  videoHeight?: number;
+  cameraMake?: string;
+  cameraModel?: string;
+  exifDatetimeOriginal?: string;
+  exifGpsLatitude?: number;
+  exifGpsLongitude?: number;
+  exifLocationCity?: string;
+  exifLocationState?: string;
+  exifLocationCountry?: string;
+  finderTags?: string[];
 }
 
 export interface FileMoveMatch {
@@ -401,6 +436,14 @@ export interface FileRevertResult {
   restoredTo: string | null;
   skipped?: boolean;
   success: boolean;
+}
+
+export interface FileScanResult {
+  files: FileMetadata[];
+  total_scanned: number;
+  truncated: boolean;
+  cap: number;
+  walk_errors: WalkErrorSummary;
 }
 
 export interface FoldersGranted {
@@ -824,6 +867,18 @@ export interface UpdateProfileRequest {
 export interface UserPreferencesRequest {
   marketing_email?: boolean | null;
   product_announcements?: boolean | null;
+}
+
+export interface WalkError {
+  path: string;
+  message: string;
+  os_error: number | null;
+  permission_denied: boolean;
+}
+
+export interface WalkErrorSummary {
+  count: number;
+  samples: WalkError[];
 }
 
 export interface WatcherStatus {

@@ -1,0 +1,103 @@
+#include "documents/file_metadata.h"
+
+#include <algorithm>
+#include <chrono>
+#include <utility>
+
+#include "base/text.h"
+#include "documents/image_facts.h"
+#include "documents/mime_types.h"
+#include "files/file_names.h"
+#include "os/file_facts.h"
+#include "os/system_error.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr std::string_view kPhotos[] = {"jpg", "jpeg", "tif", "tiff", "heic", "heif",
+                                        "dng", "cr2",  "nef", "arw",  "orf",  "rw2"};
+
+bool is_photo(std::string_view name) {
+  const std::string extension = to_lower(name_extension(name));
+  return std::ranges::find(kPhotos, extension) != std::end(kPhotos);
+}
+
+std::optional<std::string> seconds_text(std::optional<WallTime> time) {
+  if (!time || *time < WallTime()) return std::nullopt;
+  return std::to_string(std::chrono::floor<std::chrono::seconds>(*time).time_since_epoch().count());
+}
+
+std::string_view name_of(const fs::path& file) {
+  const std::string_view text = file.native();
+  return text.substr(text.rfind('/') + 1);
+}
+
+// All that is known without opening the file.
+FileMetadata describe(const fs::path& file, const FileDetails& details) {
+  const std::string_view name = name_of(file);
+  FileMetadata metadata;
+  metadata.name = name;
+  if (const std::string_view extension = name_extension(name); !extension.empty()) {
+    metadata.extension.append(".").append(extension);
+  }
+  metadata.size = details.size;
+  metadata.path = file.native();
+  metadata.created_at = seconds_text(details.created).value_or("0");
+  metadata.modified_at = seconds_text(details.modified).value_or("0");
+  metadata.accessed_at = seconds_text(details.accessed);
+  metadata.mime_type = mime_type_for_extension(name);
+  return metadata;
+}
+
+void add_exif(FileMetadata& metadata, ExifSummary exif) {
+  metadata.camera_make = std::move(exif.camera_make);
+  metadata.camera_model = std::move(exif.camera_model);
+  metadata.exif_datetime_original = std::move(exif.datetime_original);
+  if (!exif.gps_latitude || !exif.gps_longitude) return;
+  metadata.exif_gps_latitude = exif.gps_latitude;
+  metadata.exif_gps_longitude = exif.gps_longitude;
+}
+
+}  // namespace
+
+FileMetadata file_entry_for_sorting(const fs::path& file) {
+  const auto details = file_details(file);
+  if (!details) throw system_error();
+  return file_entry_for_sorting(file, *details);
+}
+
+FileMetadata file_entry_for_sorting(const fs::path& file, const FileDetails& details) {
+  FileMetadata metadata = describe(file, details);
+  if (!details.is_cloud_placeholder && is_photo(metadata.name)) add_exif(metadata, read_exif(file));
+  return metadata;
+}
+
+const json::Record FileMetadata::record{
+    "FileMetadata",
+    json::field("name", &FileMetadata::name),
+    json::field("extension", &FileMetadata::extension),
+    json::field("size", &FileMetadata::size),
+    json::field("path", &FileMetadata::path),
+    json::field("createdAt", &FileMetadata::created_at),
+    json::field("modifiedAt", &FileMetadata::modified_at),
+    json::field("accessedAt", &FileMetadata::accessed_at).omit_empty(),
+    json::field("mimeType", &FileMetadata::mime_type).omit_empty(),
+    json::field("contentPreview", &FileMetadata::content_preview).omit_empty(),
+    json::field("colorLabel", &FileMetadata::color_label).omit_empty(),
+    json::field("imageWidth", &FileMetadata::image_width).omit_empty(),
+    json::field("imageHeight", &FileMetadata::image_height).omit_empty(),
+    json::field("videoWidth", &FileMetadata::video_width).omit_empty(),
+    json::field("videoHeight", &FileMetadata::video_height).omit_empty(),
+    json::field("cameraMake", &FileMetadata::camera_make).omit_empty(),
+    json::field("cameraModel", &FileMetadata::camera_model).omit_empty(),
+    json::field("exifDatetimeOriginal", &FileMetadata::exif_datetime_original).omit_empty(),
+    json::field("exifGpsLatitude", &FileMetadata::exif_gps_latitude).omit_empty(),
+    json::field("exifGpsLongitude", &FileMetadata::exif_gps_longitude).omit_empty(),
+    json::field("exifLocationCity", &FileMetadata::exif_location_city).omit_empty(),
+    json::field("exifLocationState", &FileMetadata::exif_location_state).omit_empty(),
+    json::field("exifLocationCountry", &FileMetadata::exif_location_country).omit_empty(),
+    json::field("finderTags", &FileMetadata::finder_tags).defaulted().omit_empty(),
+};
+
+}  // namespace quorva
