@@ -106,11 +106,15 @@ TEST_F(BrowserSignInTest, EveryEndFreesThePort) {
   // Another program has the port, if only for the newer kind of address.
   sign_in_.cancel();
   const FileDescriptor other_program(socket(AF_INET6, SOCK_STREAM, 0));
+  const int yes = 1;
+  setsockopt(other_program.get(), SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
   sockaddr_in6 port{};
   port.sin6_family = AF_INET6;
   port.sin6_port = htons(3000);
   port.sin6_addr = in6addr_loopback;
-  if (bind(other_program.get(), reinterpret_cast<const sockaddr*>(&port), sizeof port) != 0) GTEST_SKIP();
+  if (bind(other_program.get(), reinterpret_cast<const sockaddr*>(&port), sizeof port) != 0) {
+    GTEST_SKIP() << "This computer has no such addresses.";
+  }
   listen(other_program.get(), 1);
   EXPECT_THROW(sign_in_.begin({}), Error);
 }
