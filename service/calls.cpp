@@ -1,14 +1,39 @@
 #include "service/calls.h"
 
+#include <sqlite3.h>
+
 #include "base/bytes.h"
+#include "base/log.h"
 #include "json/web_token.h"
+#include "os/file_store.h"
 #include "service/page.h"
 
 namespace quorva::service {
 
+namespace {
+
+// Without accounts nobody would get into Quorva again. So a damaged file makes way for a new one and is kept.
+std::shared_ptr<Database> open_database(const std::filesystem::path& file) {
+  auto database = Database::open_bare(file);
+  try {
+    Connection(database).exists("SELECT 1 FROM sqlite_schema");
+    return database;
+  } catch (const DatabaseError& error) {
+    const int kind = error.code & 0xff;
+    if (kind != SQLITE_NOTADB && kind != SQLITE_CORRUPT) throw;
+    log_error("The accounts cannot be read and are kept aside: {}", error.what());
+  }
+  database.reset();
+  keep_aside(file);
+  for (const char* ending : {"-wal", "-shm"}) std::filesystem::remove(file.string() + ending);
+  return Database::open_bare(file);
+}
+
+}  // namespace
+
 Office::Office(const std::filesystem::path& folder)
     : folder(folder),
-      database(Database::open_bare(folder / "service.db")),
+      database(open_database(folder / "service.db")),
       accounts(database),
       sign_ins(database, accounts),
       identity(database) {}

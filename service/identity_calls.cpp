@@ -170,7 +170,8 @@ void add_waiting_page(Server& server, Office& office) {
     if (office.identity.is_finished(hash)) {
       return message_page("Quorva is signed in", "You can close this page.");
     }
-    Reply reply = message_page("Almost done", "Quorva is signing you in. You can go back to it now.");
+    Reply reply = page_reply("message", {{"title", "Almost done"},
+                                         {"text", "Quorva is signing you in. You can go back to it now."}});
     reply.headers.emplace_back("Refresh", "2");
     return reply;
   });
