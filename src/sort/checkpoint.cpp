@@ -17,6 +17,38 @@ namespace fs = std::filesystem;
 
 constexpr uint64_t kResumeWindow = 24 * 60 * 60;  // Seconds.
 
+// The file. What its first version did not have stands at the end, and only when there is any.
+struct SortCheckpoint {
+  uint32_t version = 1;
+  std::string key;
+  uint64_t total_files = 0;
+  uint64_t files_done = 0;
+  uint64_t batches_done = 0;
+  std::vector<SortingPlan> plan;
+  std::vector<std::string> new_folders;
+  std::string app_version;
+  uint64_t created_at_unix = 0;
+  std::vector<LeftInPlaceItem> left_in_place;
+  uint64_t skipped = 0;
+  std::optional<std::string> message;
+  static const json::Record record;
+};
+const json::Record SortCheckpoint::record{
+    "SortCheckpoint",
+    json::field("version", &SortCheckpoint::version),
+    json::field("key", &SortCheckpoint::key),
+    json::field("total_files", &SortCheckpoint::total_files),
+    json::field("files_done", &SortCheckpoint::files_done),
+    json::field("batches_done", &SortCheckpoint::batches_done),
+    json::field("plan", &SortCheckpoint::plan),
+    json::field("new_folders", &SortCheckpoint::new_folders),
+    json::field("app_version", &SortCheckpoint::app_version),
+    json::field("created_at_unix", &SortCheckpoint::created_at_unix).defaulted(),
+    json::field("left_in_place", &SortCheckpoint::left_in_place).defaulted().omit_empty(),
+    json::field("skipped", &SortCheckpoint::skipped).defaulted().omit_empty(),
+    json::field("message", &SortCheckpoint::message).defaulted().omit_empty(),
+};
+
 fs::path sort_checkpoint_path(const std::string& key) {
   return private_folder() / "sort_checkpoints" / (key + ".json");
 }
@@ -43,19 +75,6 @@ bool is_usable(const SortCheckpoint& checkpoint, const std::string& key, uint64_
 
 }  // namespace
 
-const json::Record SortCheckpoint::record{
-    "SortCheckpoint",
-    json::field("version", &SortCheckpoint::version),
-    json::field("key", &SortCheckpoint::key),
-    json::field("total_files", &SortCheckpoint::total_files),
-    json::field("files_done", &SortCheckpoint::files_done),
-    json::field("batches_done", &SortCheckpoint::batches_done),
-    json::field("plan", &SortCheckpoint::plan),
-    json::field("new_folders", &SortCheckpoint::new_folders),
-    json::field("app_version", &SortCheckpoint::app_version),
-    json::field("created_at_unix", &SortCheckpoint::created_at_unix).defaulted(),
-};
-
 std::string sort_checkpoint_key(std::string_view prompt, bool rename,
                                 std::span<const std::string> allowed_folders,
                                 std::span<const std::string> file_paths) {
@@ -71,7 +90,7 @@ std::string sort_checkpoint_key(std::string_view prompt, bool rename,
   return hex(sha256(sort));
 }
 
-std::optional<SortCheckpoint> load_sort_checkpoint(const std::string& key, uint64_t total_files) {
+std::optional<PreviewRunState> load_sort_checkpoint(const std::string& key, uint64_t total_files) {
   std::optional<std::string> text;
   try {
     text = read_file(sort_checkpoint_path(key));
@@ -81,9 +100,12 @@ std::optional<SortCheckpoint> load_sort_checkpoint(const std::string& key, uint6
   if (!text) return std::nullopt;
   try {
     auto checkpoint = json::from_json<SortCheckpoint>(*text);
-    const bool has_plan = checkpoint.files_done > 0 && !checkpoint.plan.empty();
-    if (is_usable(checkpoint, key, total_files))
-      return has_plan ? std::optional(std::move(checkpoint)) : std::nullopt;
+    if (is_usable(checkpoint, key, total_files)) {
+      if (checkpoint.files_done == 0 || checkpoint.plan.empty()) return std::nullopt;
+      return PreviewRunState{std::move(checkpoint.plan), std::move(checkpoint.left_in_place),
+                             checkpoint.files_done,      checkpoint.batches_done,
+                             checkpoint.skipped,         std::move(checkpoint.message)};
+    }
   } catch (const json::ReadError& error) {
     log_warn("sort_checkpoint: corrupt file ({}); discarding", error.what());
   }
@@ -100,29 +122,35 @@ void delete_sort_checkpoint(const std::string& key) {
   }
 }
 
-SortCheckpointWriter::SortCheckpointWriter(std::string key, uint64_t total_files) {
-  head_.key = std::move(key);
-  head_.total_files = total_files;
-  head_.app_version = QUORVA_VERSION;
-}
+SortCheckpointWriter::SortCheckpointWriter(std::string key, uint64_t total_files)
+    : key_(std::move(key)), total_files_(total_files) {}
 
-void SortCheckpointWriter::save(uint64_t files_done, uint64_t batches_done, std::span<const SortingPlan> plan,
-                                const std::vector<std::string>& new_folders) {
-  for (const SortingPlan& row : plan.subspan(rows_written_)) {
+void SortCheckpointWriter::save(const PreviewRunState& state) {
+  for (const SortingPlan& row : std::span(state.rows).subspan(rows_written_)) {
     if (!rows_.empty()) rows_ += ',';
     rows_ += json::to_json_string(row);
+    folders_.insert(row.target_folder);
   }
-  rows_written_ = plan.size();
+  rows_written_ = state.rows.size();
 
-  head_.files_done = files_done;
-  head_.batches_done = batches_done;
-  head_.new_folders = new_folders;
-  head_.created_at_unix = std::max<int64_t>(unix_seconds(), 0);
-  std::string text = json::to_json_string(head_);
+  const SortCheckpoint without_rows{
+      .key = key_,
+      .total_files = total_files_,
+      .files_done = state.files_done,
+      .batches_done = state.batches_done,
+      .plan = {},
+      .new_folders = {folders_.begin(), folders_.end()},
+      .app_version = QUORVA_VERSION,
+      .created_at_unix = static_cast<uint64_t>(std::max<int64_t>(unix_seconds(), 0)),
+      .left_in_place = state.left_in_place,
+      .skipped = state.skipped,
+      .message = state.message,
+  };
+  std::string text = json::to_json_string(without_rows);
   constexpr std::string_view kPlan = R"("plan":[)";  // No text stands before it that could say the same.
   text.insert(text.find(kPlan) + kPlan.size(), rows_);
   try {
-    write_file(sort_checkpoint_path(head_.key), text);
+    write_file(sort_checkpoint_path(key_), text);
   } catch (const Error& error) {
     log_warn("sort_checkpoint: write failed: {}", error.what());
   }

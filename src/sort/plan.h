@@ -2,6 +2,7 @@
 // pages show it and send it back, and applying it moves the files.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <vector>
@@ -28,6 +29,17 @@ struct LeftInPlaceItem {
   std::optional<std::string> source_path;
   bool operator==(const LeftInPlaceItem&) const = default;
   static const json::Record record;
+};
+
+// A plan while it is made.
+struct PreviewRunState {
+  std::vector<SortingPlan> rows;
+  std::vector<LeftInPlaceItem> left_in_place;
+  uint64_t files_done = 0;  // So many of the sort's first files are through, whatever became of them.
+  uint64_t batches_done = 0;
+  uint64_t skipped = 0;                // Files for which no usable answer came.
+  std::optional<std::string> message;  // What the person should know about the plan.
+  bool operator==(const PreviewRunState&) const = default;
 };
 
 struct SortingResult {

@@ -62,14 +62,6 @@ std::span<const json::Value> PlanReply::left_in_place() const {
   return elements(list_of(reply_, {"leftInPlace", "left_in_place"}));
 }
 
-std::vector<std::string> PlanReply::new_folders() const {
-  std::vector<std::string> folders;
-  for (const json::Value& folder : elements(list_of(reply_, {"newFolders", "new_folders"}))) {
-    if (const auto* name = folder.get<std::string>()) folders.push_back(*name);
-  }
-  return folders;
-}
-
 SortingPlan read_plan_row(const json::Value& row) {
   return {.file = text_of(row, {"file"}).value_or(""),
           .target_folder = text_of(row, {"targetFolder", "target_folder"}).value_or(""),

@@ -9,9 +9,7 @@
 #pragma once
 
 #include <span>
-#include <string>
 #include <string_view>
-#include <vector>
 
 #include "base/error.h"
 #include "json/value.h"
@@ -32,7 +30,6 @@ class PlanReply {
   bool has_rows() const;  // It has a list of them, even if that is empty.
   std::span<const json::Value> rows() const;
   std::span<const json::Value> left_in_place() const;
-  std::vector<std::string> new_folders() const;
 
  private:
   const json::Value reply_;

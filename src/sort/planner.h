@@ -3,7 +3,7 @@
 // preview (sort/preview.h) chooses between them and looks after what they answer.
 #pragma once
 
-#include <cstdint>
+#include <cstddef>
 #include <optional>
 #include <string>
 #include <variant>
@@ -29,30 +29,22 @@ struct SortToPlan {
   std::optional<FolderConstraint> folders;
 };
 
-// The part of a plan that stands when the planner is stopped or fails. The sort can go on behind it.
-struct PlannedPart {
-  std::vector<SortingPlan> rows;
-  uint64_t files_planned = 0;  // So many of the first files are through, whatever became of them.
-  uint64_t batches_done = 0;
-};
-
 // What the planner of the whole tree answers.
 struct PlannedSort {
-  std::vector<SortingPlan> rows;
-  std::vector<LeftInPlaceItem> left_in_place;
+  PreviewRunState plan;
   std::vector<std::string> taxonomy;  // The folders that the files were given to choose from.
   bool taxonomy_designed = false;     // A model made them; else they are those of `SortToPlan::folders`.
-  uint64_t skipped = 0;               // Files for which no usable answer came.
 };
 struct PlannerUnavailable {
   std::string reason;
 };
+// It was stopped, or failed. The sort can go on behind the part that is planned.
 struct PlannerCancelled {
-  PlannedPart part;
+  PreviewRunState part;
 };
 struct PlannerFailed {
   std::string error;  // For the person.
-  PlannedPart part;
+  PreviewRunState part;
 };
 using PlannedSortOutcome = std::variant<PlannedSort, PlannerUnavailable, PlannerCancelled, PlannerFailed>;
 

@@ -12,6 +12,9 @@ namespace quorva {
 namespace {
 
 using namespace std::chrono_literals;
+using testing::AllOf;
+using testing::EndsWith;
+using testing::StartsWith;
 using Texts = std::vector<std::string>;
 
 class CheckpointTest : public testing::Test {
@@ -25,7 +28,11 @@ class CheckpointTest : public testing::Test {
   Sandbox home;
   FixedClock clock{WallTime{1'800'000'000s}};
   const std::string key = sort_checkpoint_key("by year", false, {}, Texts{"/in/a", "/in/b"});
-  std::vector<SortingPlan> plan{{"a", "A \"1\"", "b", {}, true, "/in/a"}};
+  PreviewRunState state{.rows = {{"a", "A \"1\"", "b", {}, true, "/in/a"}},
+                        .left_in_place = {},
+                        .files_done = 1,
+                        .batches_done = 1,
+                        .message = {}};
 };
 
 TEST_F(CheckpointTest, EveryPartOfASortNamesIt) {
@@ -42,18 +49,20 @@ TEST_F(CheckpointTest, EveryPartOfASortNamesIt) {
 
 TEST_F(CheckpointTest, APlanComesBackAsItWasSavedLast) {
   SortCheckpointWriter writer(key, 5);
-  writer.save(1, 1, plan, {"A"});
-  plan.push_back({"c", "C", {}, "why", {}, {}});
-  writer.save(3, 2, plan, {"A", "C"});
-  writer.save(4, 3, plan, {"A", "C"});
-
-  const auto loaded = load_sort_checkpoint(key, 5);
-  ASSERT_TRUE(loaded);
-  EXPECT_EQ(loaded->plan, plan);
-  EXPECT_EQ(loaded->new_folders, (Texts{"A", "C"}));
-  EXPECT_EQ(loaded->files_done, 4u);
-  EXPECT_EQ(loaded->batches_done, 3u);
-  EXPECT_EQ(text(), json::to_json_string(*loaded));
+  writer.save(state);
+  EXPECT_THAT(
+      text(),
+      AllOf(StartsWith(R"({"version":1,"key":")" + key +
+                       R"(","total_files":5,"files_done":1,"batches_done":1,"plan":[{"file":"a",)"
+                       R"("targetFolder":"A \"1\"","rename":"b","reason":null,"fallback_routed":true,)"
+                       R"("sourcePath":"/in/a"}],"new_folders":["A \"1\""],"app_version":")"),
+            EndsWith(R"(","created_at_unix":1800000000})")));
+  state.rows.push_back({"c", "C", {}, "why", {}, {}});
+  state.files_done = 3;
+  writer.save(state);
+  state = {state.rows, {{"d", "stays", "/in/d"}}, 5, 3, 1, "Look at it."};
+  writer.save(state);
+  EXPECT_EQ(load_sort_checkpoint(key, 5), state);
 
   delete_sort_checkpoint(key);
   EXPECT_FALSE(exists(file()));
@@ -92,7 +101,7 @@ TEST_F(CheckpointTest, OnlyWhatFitsTheSortIsUsedAndTheRestGoes) {
 
 TEST_F(CheckpointTest, ASortGoesOnWhenItCannotBeSaved) {
   home.write(".quorva/sort_checkpoints", "a file where the folder should be");
-  SortCheckpointWriter(key, 5).save(1, 1, plan, {});
+  SortCheckpointWriter(key, 5).save(state);
   EXPECT_FALSE(load_sort_checkpoint(key, 5));
 }
 

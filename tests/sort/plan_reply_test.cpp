@@ -6,7 +6,6 @@
 namespace quorva {
 namespace {
 
-using testing::ElementsAre;
 using testing::StartsWith;
 
 TEST(PlanReplyTest, RowsAreReadHoweverTheirKeysAreSpelled) {
@@ -27,9 +26,7 @@ TEST(PlanReplyTest, RowsAreReadHoweverTheirKeysAreSpelled) {
 }
 
 TEST(PlanReplyTest, ListsMayBeMissingOrOfAnotherKind) {
-  const PlanReply reply(
-      R"(Here it is: {"newFolders":["A",7,"B"],"sorting_plan":[1,2],"leftInPlace":{}} Bye)");
-  EXPECT_THAT(reply.new_folders(), ElementsAre("A", "B"));
+  const PlanReply reply(R"(Here it is: {"sorting_plan":[1,2],"leftInPlace":{}} Bye)");
   EXPECT_EQ(reply.rows().size(), 2u);
   EXPECT_EQ(reply.left_in_place().size(), 0u);
   EXPECT_TRUE(PlanReply(R"({"sortingPlan":[]})").has_rows());
