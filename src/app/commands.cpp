@@ -16,6 +16,7 @@
 #include "duplicates/commands.h"
 #include "files/commands.h"
 #include "history/commands.h"
+#include "knowledge/commands.h"
 #include "llm/commands.h"
 #include "os/autostart.h"
 #include "os/folders.h"
@@ -90,6 +91,7 @@ void add_app_commands(App& app) {
   add_model_commands(table);
   add_file_commands(table);
   add_document_commands(table);
+  add_knowledge_commands(table);
   add_history_commands(table);
   add_duplicate_commands(table);
   add_assistant_commands(table);

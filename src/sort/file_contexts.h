@@ -7,13 +7,9 @@
 #include <vector>
 
 #include "json/value.h"
+#include "knowledge/file_summary.h"
 
 namespace quorva {
-
-struct PromptEntityRef {
-  std::string name;
-  std::string kind;  // "person", "organization"...
-};
 
 struct FilePromptContext {
   std::vector<PromptEntityRef> entities;

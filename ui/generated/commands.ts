@@ -46,6 +46,7 @@ export interface Commands {
   get_chat_conversation: { args: { conversationId: string }; result: StoredChatMessage[] };
   get_chat_history: { args: { limit?: number | null; offset?: number | null }; result: ChatConversationSummary[] };
   get_consent_status: { args: { token: string; consentType: string }; result: Json };
+  get_file_content_signals: { args: { paths: string[] }; result: FileContentSignal[] };
   get_file_history: { args: { fileName: string }; result: FileHistory };
   get_file_history_by_path: { args: { filePath: string }; result: PathHistory };
   get_files_for_sorting: { args: { path: string; maxDepth?: number | null; excludePatterns?: string[] | null; includeHidden?: boolean | null; sortBy?: string | null; scanMode?: "ai" | "aiLocal" | "automation" | null; fileCap?: number | null }; result: FileScanResult };
@@ -347,6 +348,14 @@ export interface FileChange {
   contentChanged: boolean;
   currentSize: number;
   recordedSize: number | null;
+}
+
+export interface FileContentSignal {
+  path: string;
+  summary: string | null;
+  hasContent: boolean;
+  readiness: "ready" | "pending" | "unreadable" | "metadata";
+  readinessReason: "extracted_content" | "not_read" | "read_failed" | "analysis_disabled" | "unavailable" | "cloud_only" | "empty_or_too_large" | "unsupported_type";
 }
 
 export interface FileCountResult {

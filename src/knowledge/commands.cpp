@@ -1,0 +1,14 @@
+#include "knowledge/commands.h"
+
+#include "knowledge/content_signals.h"
+
+namespace quorva {
+
+void add_knowledge_commands(CommandTable& table) {
+  table.disk_task("get_file_content_signals", {"db", "paths"},
+                  [](Database& database, std::vector<std::string> paths) {
+                    return get_file_content_signals(database, paths);
+                  });
+}
+
+}  // namespace quorva
