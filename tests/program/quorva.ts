@@ -4,8 +4,8 @@
 //   await quorva.call("save_setting", { key: "a", value: "b" });
 //   expect(await quorva.quit()).toBe(0);
 import { execFileSync, spawn } from "node:child_process";
-import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync } from "node:fs";
 import { once } from "node:events";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { createInterface } from "node:readline";
 import { setTimeout as sleep } from "node:timers/promises";
 import { onTestFinished } from "vitest";
@@ -37,7 +37,22 @@ export async function removeHome(home: string) {
 
 export function environmentOf(home: string) {
   const { XDG_DATA_HOME: _, ...environment } = process.env;
-  return { ...environment, HOME: home };
+  return { ...environment, HOME: home, PATH: `${home}/bin:${environment["PATH"]}` };
+}
+
+// Web addresses that the program opens come here instead of into a browser, one at each call.
+export function catchAddresses(home: string): () => Promise<string> {
+  const caught = `${home}/opened`;
+  mkdirSync(`${home}/bin`);
+  writeFileSync(`${home}/bin/xdg-open`, `#!/bin/sh\necho "$1" >> "${caught}"\n`, { mode: 0o755 });
+  let taken = 0;
+  return async () => {
+    for (;;) {
+      const addresses = existsSync(caught) ? readFileSync(caught, "utf8").split("\n") : [];
+      if (addresses.length > taken + 1) return addresses[taken++]!;
+      await sleep(20);
+    }
+  };
 }
 
 // For what only people with an account see.

@@ -114,8 +114,17 @@ export class SignIn {
     await call("open_url", { url }).catch((failure) => (this.error = errorText(failure)));
   }
 
-  async openServicePage(path: string) {
-    await this.open(service + path);
+  openServicePage(path: string) {
+    return this.open(service + path);
+  }
+
+  // Its address proves that the person sits at this computer, so only the core can tell it.
+  async openPasswordPage() {
+    this.error = "";
+    const url = await call("get_password_reset_url").catch(
+      (failure) => void (this.error = errorText(failure)),
+    );
+    if (url) await this.open(url);
   }
 
   async resetPassword() {

@@ -1,0 +1,84 @@
+// Signing in, as a person meets it: Quorva's window on one side, their browser on the other.
+import { spawnSync } from "node:child_process";
+import { createServer } from "node:net";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { useBrowser } from "./browser";
+import { catchAddresses, environmentOf, makeHome, startQuorva } from "./quorva";
+
+const newProfile = useBrowser();
+const anna = { email: "anna@example.com", password: "correct horse" };
+
+// The desktop starts Quorva with the link, and the one that runs takes it over.
+function followLink(home: string, link: string) {
+  spawnSync("build/bin/quorva-host", [link], { env: environmentOf(home) });
+}
+
+async function openWindow(url: string) {
+  const page = await (await newProfile()).newPage();
+  await page.goto(url);
+  return page;
+}
+
+async function fillIn(page: Page) {
+  await page.getByLabel("Email").fill(anna.email);
+  await page.getByLabel("Password").fill(anna.password);
+}
+
+async function signUp(home: string, window: Page, nextAddress: () => Promise<string>) {
+  await window.getByRole("checkbox").check();
+  await window.getByRole("button", { name: "Sign up with email" }).click();
+  const browser = await openWindow(await nextAddress());
+  await fillIn(browser);
+  await browser.getByRole("button").click();
+  const link = await browser.getByRole("link", { name: "Open Quorva" }).getAttribute("href");
+  followLink(home, link!);
+}
+
+async function signOut(window: Page) {
+  await window.getByRole("link", { name: "Account" }).click();
+  await window.getByText(anna.email).waitFor();
+  await window.getByRole("button", { name: "Sign Out" }).click();
+  await window.getByRole("button", { name: "Sign in" }).waitFor();
+}
+
+test("who signs up in the browser is signed in, also after a restart, until they sign out", async () => {
+  const home = makeHome();
+  const nextAddress = catchAddresses(home);
+  const first = await startQuorva(home);
+  const window = await openWindow(first.url);
+  await signUp(home, window, nextAddress);
+  await window.getByRole("link", { name: "Account" }).waitFor();
+  expect(await first.quit()).toBe(0);
+
+  const second = await startQuorva(home);
+  await signOut(await openWindow(second.url));
+  expect(await second.quit()).toBe(0);
+
+  const third = await startQuorva(home);
+  const wall = await openWindow(third.url);
+  await wall.getByText("Sign in", { exact: true }).click();
+  await fillIn(wall);
+  await wall.getByLabel("Password").press("Enter");
+  await signOut(wall);
+});
+
+test("where no browser can come back to Quorva, a code signs in", async () => {
+  const taken = createServer().listen(3000, "127.0.0.1");
+  taken.on("error", () => {}); // Somebody else has it: as good.
+  const home = makeHome();
+  const nextAddress = catchAddresses(home);
+  const quorva = await startQuorva(home);
+  const window = await openWindow(quorva.url);
+  await signUp(home, window, nextAddress);
+  await signOut(window);
+
+  await window.getByRole("button", { name: "Other ways to sign in" }).click();
+  await window.getByText("Enter this code in your browser").waitFor();
+  const browser = await openWindow(await nextAddress());
+  await fillIn(browser);
+  await browser.getByRole("button").click();
+  await signOut(window);
+  await browser.getByText("Quorva is signed in").waitFor();
+  taken.close();
+});
