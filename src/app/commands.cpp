@@ -4,7 +4,6 @@
 
 #include "app/installation.h"
 #include "app/own_service.h"
-#include "app/trial_count.h"
 #include "app/watcher_status.h"
 #include "assistant/commands.h"
 #include "base/error.h"
@@ -87,7 +86,6 @@ void add_app_commands(App& app) {
   add_database_file_commands(table);
   add_system_commands(table);
   add_installation_commands(app);
-  add_trial_commands(table);
   add_model_commands(table);
   add_file_commands(table);
   add_document_commands(table);

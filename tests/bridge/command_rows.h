@@ -268,14 +268,14 @@ inline constexpr CommandRow kCommandRows[] = {
 };
 // clang-format on
 
-// Says what differs for each command of the table. Those of the window and of the trial page have no row.
+// Says what differs for each command of the table. Those of the window have no row.
 inline std::string differences_from_rows(const CommandTable& table) {
   const auto describe = [](std::string_view name, std::string_view kind, std::string_view arguments) {
     return fmt::format("{} {} ({})\n", kind, name, arguments);
   };
   std::string differences;
   for (const auto& [name, command] : table.commands()) {
-    if (name.starts_with("plugin:") || name.starts_with("trial_")) continue;
+    if (name.starts_with("plugin:")) continue;
     const bool is_task = command.kind == CommandKind::kTask || command.kind == CommandKind::kDiskTask;
     const std::string found = describe(name, is_task ? "task" : "quick", print_arguments(command));
     const auto row = std::ranges::find(kCommandRows, name, &CommandRow::name);

@@ -1,16 +1,19 @@
 import { spawnSync } from "node:child_process";
-import { readFileSync, writeFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { environmentOf, makeHome, startQuorva } from "./quorva";
 
 test("what runs at the end of input is finished and answered", async () => {
-  const home = makeHome();
-  for (let n = 0; n < 50; ++n) writeFileSync(`${home}/${n}.txt`, "");
-  const quorva = await startQuorva(home, { slowDisk: true });
-
-  const count = quorva.call("trial_count_files", { taskId: "a" });
+  const quorva = await startQuorva(makeHome());
+  // The service takes its time with a password.
+  const account = quorva.call("register", {
+    email: "a@b.c",
+    password: "correct horse",
+    firstName: "",
+    lastName: "",
+  });
   expect(await quorva.quit()).toBe(0);
-  expect(await count).toBeGreaterThanOrEqual(50);
+  expect(await account).toHaveProperty("access_token");
 });
 
 test("without standard output and errors, the log goes into no other file", () => {

@@ -62,9 +62,10 @@ export async function startSignedIn(home: string, options: { slowDisk?: boolean;
   return quorva;
 }
 
+export const kEmail = "ann@example.com";
 export const kPassword = "correct horse battery staple";
 
-export async function signUp(quorva: Quorva, email = "ann@example.com") {
+export async function signUp(quorva: Quorva, email = kEmail) {
   const person = { email, password: kPassword, firstName: "Ann", lastName: "Lee" };
   const { access_token, refresh_token } = await quorva.call("register", person);
   const tokens = { accessToken: access_token, refreshToken: refresh_token! };

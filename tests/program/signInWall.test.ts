@@ -2,12 +2,19 @@
 import { spawnSync } from "node:child_process";
 import { createServer } from "node:net";
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { useBrowser } from "./browser";
-import { catchAddresses, environmentOf, makeHome, startQuorva } from "./quorva";
+import {
+  catchAddresses,
+  environmentOf,
+  kEmail,
+  kPassword,
+  makeHome,
+  startQuorva,
+  startSignedIn,
+} from "./quorva";
 
 const newProfile = useBrowser();
-const anna = { email: "anna@example.com", password: "correct horse" };
 
 // The desktop starts Quorva with the link, and the one that runs takes it over.
 function followLink(home: string, link: string) {
@@ -21,8 +28,8 @@ async function openWindow(url: string) {
 }
 
 async function fillIn(page: Page) {
-  await page.getByLabel("Email").fill(anna.email);
-  await page.getByLabel("Password").fill(anna.password);
+  await page.getByLabel("Email").fill(kEmail);
+  await page.getByLabel("Password").fill(kPassword);
 }
 
 async function signUp(home: string, window: Page, nextAddress: () => Promise<string>) {
@@ -37,9 +44,9 @@ async function signUp(home: string, window: Page, nextAddress: () => Promise<str
 
 async function signOut(window: Page) {
   await window.getByRole("link", { name: "Account" }).click();
-  await window.getByText(anna.email).waitFor();
+  await window.getByText(kEmail).waitFor();
   await window.getByRole("button", { name: "Sign Out" }).click();
-  await window.getByRole("button", { name: "Sign in" }).waitFor();
+  await window.getByLabel("Password").waitFor();
 }
 
 test("who signs up in the browser is signed in, also after a restart, until they sign out", async () => {
@@ -66,11 +73,11 @@ test("who signs up in the browser is signed in, also after a restart, until they
 test("where no browser can come back to Quorva, a code signs in", async () => {
   const taken = createServer().listen(3000, "127.0.0.1");
   taken.on("error", () => {}); // Somebody else has it: as good.
+  onTestFinished(() => void taken.close());
   const home = makeHome();
   const nextAddress = catchAddresses(home);
-  const quorva = await startQuorva(home);
+  const quorva = await startSignedIn(home);
   const window = await openWindow(quorva.url);
-  await signUp(home, window, nextAddress);
   await signOut(window);
 
   await window.getByRole("button", { name: "Other ways to sign in" }).click();
@@ -80,5 +87,4 @@ test("where no browser can come back to Quorva, a code signs in", async () => {
   await browser.getByRole("button").click();
   await signOut(window);
   await browser.getByText("Quorva is signed in").waitFor();
-  taken.close();
 });

@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import type { TrialCountProgress } from "../../ui/generated/commands";
 import { startCore } from "./core";
 
 let bridge: typeof import("../../ui/bridge/bridge");
@@ -8,8 +7,6 @@ beforeEach(async () => {
   vi.resetModules();
   bridge = await import("../../ui/bridge/bridge");
 });
-
-const progress = (files: number): TrialCountProgress => ({ taskId: "1", files, folder: "/home" });
 
 test("answers come back to their own calls, in whatever order", async () => {
   const answer: Record<string, (value: string) => void> = {};
@@ -35,24 +32,24 @@ test.for([["a text"], [{ kind: "not_found", path: "/a" }]])(
 test("events reach every listener in the order in which they came", async () => {
   const core = startCore();
   const seen: string[] = [];
-  await bridge.listen("trial-count-progress", ({ payload }) => void seen.push(`a${payload.files}`));
-  await bridge.listen("trial-count-progress", ({ payload }) => void seen.push(`b${payload.files}`));
+  await bridge.listen("chat-token", ({ payload }) => void seen.push(`a${payload}`));
+  await bridge.listen("chat-token", ({ payload }) => void seen.push(`b${payload}`));
 
-  core.send("trial-count-progress", progress(1));
+  core.send("chat-token", "1");
   core.send("auth-expired", null);
-  core.send("trial-count-progress", progress(2));
+  core.send("chat-token", "2");
 
   expect(seen).toEqual(["a1", "b1", "a2", "b2"]);
 });
 
 test("a released listener hears nothing more, also of the event that is being told", async () => {
   const core = startCore();
-  const seen: number[] = [];
+  const seen: string[] = [];
   let release = () => {};
-  await bridge.listen("trial-count-progress", () => release());
-  release = await bridge.listen("trial-count-progress", ({ payload }) => void seen.push(payload.files));
+  await bridge.listen("chat-token", () => release());
+  release = await bridge.listen("chat-token", ({ payload }) => void seen.push(payload));
 
-  core.send("trial-count-progress", progress(1));
+  core.send("chat-token", "1");
 
   expect(seen).toEqual([]);
 });
@@ -60,16 +57,16 @@ test("a released listener hears nothing more, also of the event that is being to
 test("a listener that fails is logged and keeps no other from its event", async () => {
   const core = startCore();
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
-  const seen: number[] = [];
-  await bridge.listen("trial-count-progress", () => {
+  const seen: string[] = [];
+  await bridge.listen("chat-token", () => {
     throw new Error("broken");
   });
-  await bridge.listen("trial-count-progress", () => Promise.reject(new Error("broken later")));
-  await bridge.listen("trial-count-progress", ({ payload }) => void seen.push(payload.files));
+  await bridge.listen("chat-token", () => Promise.reject(new Error("broken later")));
+  await bridge.listen("chat-token", ({ payload }) => void seen.push(payload));
 
-  core.send("trial-count-progress", progress(1));
+  core.send("chat-token", "1");
 
-  expect(seen).toEqual([1]);
+  expect(seen).toEqual(["1"]);
   await vi.waitFor(() => expect(log).toHaveBeenCalledTimes(2));
 });
 
@@ -88,5 +85,5 @@ export async function mistakes() {
   // @ts-expect-error no such event
   await bridge.listen("sort-progres", () => {});
   // @ts-expect-error no such field
-  await bridge.listen("trial-count-progress", ({ payload }) => payload.count);
+  await bridge.listen("auth-complete", ({ payload }) => payload.token);
 }

@@ -1,14 +1,10 @@
 // Where AI runs at present, in the few words that the frame shows.
 import { call } from "../bridge/bridge";
+import type { LlmSettingsView } from "../generated/commands";
 
 export type AiMode = "cloud" | "local" | "byok";
 
-interface AiSettings {
-  strategy: string;
-  byokProvider?: string | null;
-  ollamaModel?: string | null;
-  lmstudioModel?: string | null;
-}
+type AiSettings = Pick<LlmSettingsView, "strategy" | "byokProvider" | "ollamaModel" | "lmstudioModel">;
 
 const kCloud = "Quorva Cloud";
 
@@ -37,11 +33,11 @@ export function showAiSettings(settings: AiSettings) {
 export function labelOf({ strategy, byokProvider, ollamaModel, lmstudioModel }: AiSettings): string {
   switch (strategy) {
     case "byok":
-      return `BYOK (${{ anthropic: "Anthropic", openrouter: "OpenRouter" }[byokProvider ?? ""] ?? "OpenAI"})`;
+      return `BYOK (${{ anthropic: "Anthropic", openrouter: "OpenRouter" }[byokProvider] ?? "OpenAI"})`;
     case "ollama":
-      return `Local (${ollamaModel?.split(":")[0] || "Ollama"})`;
+      return `Local (${ollamaModel.split(":")[0] || "Ollama"})`;
     case "lmstudio":
-      return `LM Studio (${lmstudioModel?.split("/").at(-1) || "LM Studio"})`;
+      return `LM Studio (${lmstudioModel.split("/").at(-1) || "LM Studio"})`;
     default:
       return kCloud;
   }

@@ -4,7 +4,7 @@
 //
 //   analytics.track("ai_switcher_used", { from, to });
 //   analytics.trackUndoFailed(errorText(failure), { stage: "execute", source: "history" });
-import { callSoon as call } from "../bridge/soon";
+import { call } from "../bridge/bridge";
 import { classifyError } from "./classifyError";
 
 type Properties = Record<string, unknown>;

@@ -1,6 +1,6 @@
 // What the person has agreed to. A choice is stored as "true" or "false", "|" and its time; until there is one,
 // the law of the place decides.
-import { callSoon as call } from "../bridge/soon";
+import { call } from "../bridge/bridge";
 
 export function hasConsented(
   stored: string | null | undefined,

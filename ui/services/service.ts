@@ -1,7 +1,7 @@
 // Quorva's web service, for the few calls that pages make to it themselves, as the person who is signed in:
 //
 //   const answer = await askService("/api/v2/next-step/answers", { method: "POST", body: JSON.stringify(…) });
-import { callSoon as call } from "../bridge/soon";
+import { call } from "../bridge/bridge";
 import { auth } from "./account.svelte";
 
 // Where it is. The program tells it in /_app/env.js, which index.html loads before everything else.

@@ -1,7 +1,7 @@
 // The sign-in of this window: begun, found again at the next start, checked, renewed and ended.
 //
 // Only the service's own refusal ends it. A lost network, a slow service or one that starts anew never does.
-import { callSoon as call } from "../bridge/soon";
+import { call } from "../bridge/bridge";
 import { errorText } from "../bridge/failure";
 import { t } from "../text/language.svelte";
 import { auth, requireSignIn, setSignedIn, setSignedOut, type Account } from "./account.svelte";

@@ -15,14 +15,6 @@ export interface Page {
 
 export const pages: Page[] = [
   {
-    path: "/sort",
-    title: "layout.navSort",
-    icon: "wand",
-    place: "top",
-    load: () => import("../pages/first/FirstPage.svelte"),
-    help: { title: "uiux.help.sortTitle", body: "uiux.help.sortBody" },
-  },
-  {
     path: "/settings",
     title: "layout.pageSettings",
     icon: "sliders",

@@ -1,6 +1,7 @@
 // The ways to sign in, and how far the person has come on one of them. The wall shows it.
 import { errorText } from "../bridge/failure";
-import { callSoon as call } from "../bridge/soon";
+import { call } from "../bridge/bridge";
+import type { BrowserSignInStart, TokenResponse } from "../generated/commands";
 import { auth, type Account, type SignInRequest } from "../services/account.svelte";
 import { analytics } from "../services/analytics";
 import { recordConsent } from "../services/consent";
@@ -20,20 +21,6 @@ export type SignInView =
   | { kind: "code"; userCode: string; address: string };
 
 type Method = "password" | "registration" | "google" | "browser" | "device_code";
-
-interface Tokens {
-  access_token: string;
-  refresh_token?: string | null;
-  id_token?: string | null;
-}
-
-interface DeviceFlow {
-  device_code: string;
-  user_code: string;
-  verification_uri: string;
-  verification_uri_complete?: string;
-  interval?: number;
-}
 
 export class SignIn {
   mode = $state<"signin" | "register">("register");
@@ -60,7 +47,7 @@ export class SignIn {
   withPassword(email: string, password: string) {
     const address = email.trim().toLowerCase();
     return this.begin("password", "auth.error.loginFailed", async () => {
-      const tokens: Tokens = await call("login", { email: address, password });
+      const tokens = await call("login", { email: address, password });
       if (!tokens.access_token) throw t("auth.error.loginNoToken");
       await this.signedIn(tokens, address);
     });
@@ -69,7 +56,7 @@ export class SignIn {
   // Ends with a link that brings the person back into Quorva.
   byRegistration() {
     return this.begin("registration", "auth.error.openSignupFailed", async () => {
-      const state: string = await call("begin_web_auth");
+      const state = await call("begin_web_auth");
       const query = `tos_acked=1&state=${encodeURIComponent(state)}`;
       await call("open_url", { url: `${service}/auth/register?${query}` });
       this.view = { kind: "registration" };
@@ -80,7 +67,7 @@ export class SignIn {
   inBrowser(connection: "google-oauth2" | null) {
     const method = connection ? "google" : "browser";
     return this.begin(method, "auth.error.googleSignInFailed", async (isNewest) => {
-      let start: { authorize_url: string; state: string };
+      let start: BrowserSignInStart;
       try {
         start = await call("begin_browser_sign_in", { connection });
       } catch (failure) {
@@ -91,7 +78,7 @@ export class SignIn {
       this.view = { kind: "browser", address };
       this.track("auth_handoff_opened");
       await this.open(address);
-      const tokens: Tokens = await call("await_browser_sign_in", { state: start.state }).catch((failure) => {
+      const tokens = await call("await_browser_sign_in", { state: start.state }).catch((failure) => {
         const reason = errorText(failure);
         if (reason === "cancelled") throw reason;
         throw t(reason === "timeout" ? "auth.error.authorizationExpired" : "auth.error.googleSignInFailed");
@@ -151,7 +138,7 @@ export class SignIn {
   // For when no browser can come back to this program.
   private async byCode(isNewest: () => boolean) {
     this.method = "device_code";
-    const flow: DeviceFlow = await call("start_device_flow").catch((failure) => {
+    const flow = await call("start_device_flow").catch((failure) => {
       throw errorText(failure) || t("auth.error.auth0StartFailed");
     });
     const page = flow.verification_uri_complete ?? flow.verification_uri;
@@ -159,7 +146,7 @@ export class SignIn {
     this.view = { kind: "code", userCode: flow.user_code, address };
     await this.open(address);
     while (isNewest()) {
-      await new Promise((resolve) => setTimeout(resolve, (flow.interval ?? 5) * 1_000));
+      await new Promise((resolve) => setTimeout(resolve, (flow.interval || 5) * 1_000));
       const tokens = await askForTokens(flow.device_code);
       if (tokens) return this.finish(tokens, flow.device_code);
     }
@@ -183,7 +170,7 @@ export class SignIn {
     }
   }
 
-  private async finish(tokens: Tokens, deviceCode: string) {
+  private async finish(tokens: TokenResponse, deviceCode: string) {
     const token = tokens.access_token;
     // Lets the page in the browser say that Quorva is signed in.
     void askService("/api/v2/auth/auth0-finalize/", {
@@ -200,7 +187,7 @@ export class SignIn {
     await this.signedIn(tokens, emailOf(tokens.id_token ?? "") || emailOf(token));
   }
 
-  private async signedIn(tokens: Tokens, email: string) {
+  private async signedIn(tokens: TokenResponse, email: string) {
     if (!auth.signInRequest) return; // Another way was faster.
     this.track("auth_result", { ok: true });
     await this.onSignedIn({ token: tokens.access_token, refreshToken: tokens.refresh_token ?? "", email });
@@ -218,7 +205,7 @@ function handOffPage(deviceCode: string, signInPage: string): string {
 }
 
 // Nothing while the person has not entered the code.
-async function askForTokens(deviceCode: string): Promise<Tokens | undefined> {
+async function askForTokens(deviceCode: string): Promise<TokenResponse | undefined> {
   try {
     return await call("poll_device_flow", { deviceCode });
   } catch (failure) {

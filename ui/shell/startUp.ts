@@ -1,10 +1,11 @@
 // What the main window does before it shows a page, and what it listens to from then on.
-import { callSoon as call, listenSoon as listen } from "../bridge/soon";
+import { call, listen } from "../bridge/bridge";
 import { auth, requireSignIn } from "../services/account.svelte";
 import { watchAi } from "../services/ai.svelte";
 import { analytics } from "../services/analytics";
 import { hasConsented } from "../services/consent";
 import { beginSession, checkSession, renewSession, rememberTerms, restoreSession } from "../services/session";
+import { loadTeamPolicy } from "../services/teamPolicy.svelte";
 import { t } from "../text/language.svelte";
 
 const kLongestCheck = 15_000; // ms. A service that takes longer keeps nobody waiting.
@@ -13,6 +14,7 @@ const kPauseBetweenChecks = 30_000;
 export async function startUp() {
   await startAnalytics();
   void watchAi();
+  void loadTeamPolicy();
   await listenToAccount().catch((failure) => console.error("[account] no links arrive:", failure));
   if (await restoreSession()) {
     await Promise.race([checkSession(), new Promise((resolve) => setTimeout(resolve, kLongestCheck))]);

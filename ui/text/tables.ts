@@ -13,7 +13,6 @@ import auth from "./tables/auth.ts";
 import common from "./tables/common.ts";
 import confirm from "./tables/confirm.ts";
 import diskAccess from "./tables/diskAccess.ts";
-import first from "./tables/first.ts";
 import history from "./tables/history.ts";
 import interruptedUndo from "./tables/interruptedUndo.ts";
 import language from "./tables/language.ts";
@@ -35,7 +34,6 @@ const tables = {
   common,
   confirm,
   diskAccess,
-  first,
   history,
   interruptedUndo,
   language,
