@@ -111,7 +111,6 @@ export interface Commands {
   team_refresh_token: { args: { refreshToken: string; authUrl: string }; result: TokenResponse };
   test_byok_key: { args: { provider: string; apiKey?: string | null }; result: string };
   track_event: { args: { eventType: string; properties: Json }; result: null };
-  trial_count_files: { args: { taskId: string }; result: number };
   update_profile: { args: { token: string; request: UpdateProfileRequest }; result: Json };
   update_user_preferences: { args: { token: string; request: UserPreferencesRequest }; result: Json };
 }
@@ -129,7 +128,6 @@ export interface Events {
   "integration-picker-result": PickerResult;
   "invite-received": InviteReceived;
   "sort-progress": SortProgress;
-  "trial-count-progress": TrialCountProgress;
   "undo-progress": UndoProgress;
   "undo-run-changed": UndoRunChange;
 }
@@ -826,12 +824,6 @@ export interface TokenResponse {
   refresh_token: string | null;
   token_type: string | null;
   expires_in: number | null;
-}
-
-export interface TrialCountProgress {
-  taskId: string;
-  files: number;
-  folder: string;
 }
 
 export interface UndoProgress {

@@ -3,38 +3,28 @@
 //
 //   const { filesRestored, cancelled } = await runUndo("history", [sessionId]);
 //   {#if undo.running} … {undo.running.processed} of {undo.running.total}
-import { callSoon as call, listenSoon as listen } from "../bridge/soon";
+import { call, listen } from "../bridge/bridge";
 import { errorText } from "../bridge/failure";
+import type {
+  ConflictResolution,
+  RunningUndo as Running,
+  UndoResult,
+  UndoRunChange,
+} from "../generated/commands";
 import { locale, t } from "../text/language.svelte";
 import { formatNumber } from "../text/translate";
 import { analytics } from "./analytics";
 
-export interface RunningUndo {
-  kind: string; // "session", or "restore_everything" for all that ever moved.
-  taskId: string;
-  sessionId: string | null;
-  startedAt: string;
-  processed: number;
-  total: number; // 0 until it is known.
+export type RunningUndo = Pick<Running, "kind" | "taskId" | "sessionId" | "processed" | "total"> & {
   stopping: boolean;
-}
+};
 
-export interface UndoTotals {
-  filesRestored: number;
-  filesSkipped: number;
-  filesFailed: number;
-  cancelled: boolean;
-}
-
-export interface Resolution {
-  operationId: string;
-  action: string;
-}
+export type UndoTotals = Pick<UndoResult, "filesRestored" | "filesSkipped" | "filesFailed" | "cancelled">;
 
 interface UndoOptions {
   taskId?: string;
   signal?: AbortSignal;
-  resolutions?: Record<string, Resolution[]>; // By the id of their session.
+  resolutions?: Record<string, ConflictResolution[]>; // By the id of their session.
 }
 
 let running = $state.raw<RunningUndo | null>(null);
@@ -56,21 +46,20 @@ async function watch() {
   await listen("undo-run-changed", ({ payload }) => take(payload));
   await listen("undo-progress", ({ payload: { taskId, processed, total } }) => {
     if (running && running.taskId === taskId && total > 0) {
-      running = { ...running, processed: processed ?? running.processed, total };
+      running = { ...running, processed, total };
     }
   });
   const already = await call("get_running_undo");
   if (already) take({ ...already, running: true });
 }
 
-function take(change: Partial<RunningUndo> & { running: boolean }) {
+function take(change: UndoRunChange) {
   const { taskId } = change;
   if (!change.running || !taskId) return void (running = null);
   running = {
     kind: change.kind ?? "session",
     taskId,
     sessionId: change.sessionId ?? null,
-    startedAt: change.startedAt ?? new Date().toISOString(),
     processed: change.processed ?? 0,
     total: change.total ?? 0,
     stopping: stopRequested.has(taskId) || (running?.taskId === taskId && running.stopping),
