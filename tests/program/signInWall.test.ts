@@ -12,6 +12,7 @@ import {
   makeHome,
   startQuorva,
   startSignedIn,
+  takePort3000,
 } from "./quorva";
 
 const newProfile = useBrowser();
@@ -71,8 +72,8 @@ test("who signs up in the browser is signed in, also after a restart, until they
 });
 
 test("where no browser can come back to Quorva, a code signs in", async () => {
+  await takePort3000();
   const taken = createServer().listen(3000, "127.0.0.1");
-  taken.on("error", () => {}); // Somebody else has it: as good.
   onTestFinished(() => void taken.close());
   const home = makeHome();
   const nextAddress = catchAddresses(home);
