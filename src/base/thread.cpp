@@ -36,13 +36,14 @@ std::thread start_thread(std::string name, std::function<void()> body, std::sour
   }
 }
 
-void share_work(const std::string& name, size_t count, const std::function<void(size_t)>& work) {
+void share_work(const std::string& name, size_t count, const std::function<void(size_t)>& work,
+                size_t most_threads) {
   std::atomic<size_t> next = 0;
   const auto take_turns = [&] {
     for (size_t i = next++; i < count; i = next++) work(i);
   };
   std::vector<std::thread> threads;
-  const size_t wanted = std::min<size_t>(count, std::max(std::thread::hardware_concurrency(), 1u));
+  const size_t wanted = std::min(count, std::max<size_t>(most_threads, 1));
   try {
     while (threads.size() < wanted) threads.push_back(start_thread(name, take_turns));
   } catch (const Error&) {

@@ -15,8 +15,9 @@ namespace quorva {
 [[nodiscard]] std::thread start_thread(std::string name, std::function<void()> body,
                                        std::source_location place = std::source_location::current());
 
-// Calls `work` once for every number below `count`, on as many threads as the computer can run at once, and
-// returns when all is done. A fault of `work` ends the thread that it happens on.
-void share_work(const std::string& name, size_t count, const std::function<void(size_t)>& work);
+// Calls `work` once for every number below `count`, on as many threads as the computer can run at once or as
+// are given, and returns when all is done. A fault of `work` ends the thread that it happens on.
+void share_work(const std::string& name, size_t count, const std::function<void(size_t)>& work,
+                size_t most_threads = std::thread::hardware_concurrency());
 
 }  // namespace quorva

@@ -104,6 +104,11 @@ std::string_view WalkEntry::name() const {
   return text.substr(text.rfind('/') + 1);
 }
 
+std::string_view WalkEntry::path_within(const fs::path& folder) const {
+  const std::string& text = folder.native();
+  return std::string_view(path.native()).substr(text.size() + (text.ends_with('/') ? 0 : 1));
+}
+
 void walk(const fs::path& folder, const WalkLimits& limits,
           const std::function<WalkStep(const WalkEntry&)>& visit) {
   Walker(limits, visit).start(folder);

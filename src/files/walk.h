@@ -26,6 +26,7 @@ struct WalkEntry {
   std::error_code error;
 
   std::string_view name() const;
+  std::string_view path_within(const std::filesystem::path& folder) const;  // Of the walked folder.
 };
 
 struct WalkLimits {

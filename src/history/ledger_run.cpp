@@ -315,6 +315,7 @@ LedgerRun::Summary LedgerRun::end(std::optional<int64_t> files, bool is_whole) {
   try {
     write_end(summary, files, is_whole);
   } catch (const DatabaseError& error) {
+    summary.left_open = error.what();
     log_warn("An entry of History could not be closed, which the next start will do: {}", error.what());
   }
   follow_moved_items(db_, moved_);

@@ -92,6 +92,7 @@ class LedgerRun {
     bool has_entry = false;                                   // In History.
     std::vector<std::filesystem::path> created_folders = {};  // That are still there, outer ones first.
     int64_t duration_ms = 0;
+    std::string left_open = {};  // Why the entry could not be closed, which the next start will do.
   };
   // Nothing moves after this. An undo tells how many files are back where they were: some may have been there
   // already. One that isn't closed counts as interrupted, and the person can finish it later.

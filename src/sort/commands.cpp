@@ -5,10 +5,14 @@
 #include "account/analytics.h"
 #include "base/panic.h"
 #include "sort/apply_error.h"
+#include "sort/apply_folder_merge.h"
 #include "sort/apply_moves.h"
 #include "sort/apply_renames.h"
 #include "sort/apply_sort.h"
+#include "sort/folder_merge_preview.h"
+#include "sort/program_folders.h"
 #include "sort/progress.h"
+#include "sort/set_aside.h"
 
 namespace quorva {
 namespace {
@@ -68,11 +72,67 @@ void add_apply_commands(CommandTable& table) {
                   });
 }
 
+void track_set_aside_scan(AnalyticsService& analytics, const SetAsideCriteria& criteria,
+                          const SetAsideScanResult& found) {
+  analytics_track(analytics, "set_aside_scanned",
+                  json::Value::Object{{"by_date", criteria.modified_before_ms.has_value()},
+                                      {"by_size", criteria.larger_than_bytes.has_value()},
+                                      {"by_type", criteria.extensions.has_value()},
+                                      {"include_subfolders", criteria.include_subfolders},
+                                      {"files_scanned", found.files_scanned},
+                                      {"matches", found.total_matches},
+                                      {"bytes", found.total_bytes},
+                                      {"local_bytes", found.local_bytes},
+                                      {"skipped_programs", found.skipped_programs},
+                                      {"skipped_packages", found.skipped_packages},
+                                      {"duration_ms", found.duration_ms},
+                                      {"cancelled", found.cancelled}});
+}
+
+void add_set_aside_commands(CommandTable& table) {
+  table
+      .disk_task("scan_set_aside", {"analytics", "basePath", "taskId", "criteria"},
+                 [](AnalyticsService& analytics, std::string folder, Run run, SetAsideCriteria criteria) {
+                   const SetAsideScanResult found = scan_set_aside(folder, criteria, run);
+                   track_set_aside_scan(analytics, criteria, found);
+                   return found;
+                 })
+      .breaks_with("Set-aside scan failed: {}");
+  table
+      .disk_task("recheck_set_aside", {"basePath", "criteria", "paths"},
+                 [](std::string folder, SetAsideCriteria criteria, std::vector<std::string> paths) {
+                   return recheck_set_aside(folder, criteria, paths);
+                 })
+      .breaks_with("Set-aside check failed: {}");
+  table
+      .disk_task("scan_program_folders", {"basePath", "taskId", "maxDepth"},
+                 [](std::string folder, Run run, uint64_t max_depth) {
+                   return scan_program_folders(folder, max_depth, run);
+                 })
+      .breaks_with("Program folder check failed: {}");
+}
+
+void add_folder_merge_commands(CommandTable& table) {
+  table.task("preview_folder_consolidations", {"llmService", "basePath", ""},
+             [](LLMService& models, std::string folder, Run run) {
+               return preview_folder_consolidations(models, folder, run);
+             });
+  table
+      .disk_task("apply_folder_consolidation", {"db", "plan", "basePath", "sessionId"},
+                 [](Database& db, FolderConsolidationPlan plan, std::string folder,
+                    std::optional<std::string> session_id) {
+                   return apply_consolidation_plan(db, plan, folder, session_id);
+                 })
+      .refuses_with<ConsolidationError>();
+}
+
 }  // namespace
 
 void add_sort_commands(CommandTable& table) {
   table.event(kSortProgress);
   add_apply_commands(table);
+  add_set_aside_commands(table);
+  add_folder_merge_commands(table);
 }
 
 }  // namespace quorva

@@ -25,4 +25,15 @@ const json::Record ConsolidationResult::record{
     json::field("sessionId", &ConsolidationResult::session_id),
 };
 
+const json::Record ConsolidationError::record{
+    "ConsolidationError",
+    json::field("message", &ConsolidationError::message),
+    json::field("step", &ConsolidationError::step),
+    json::field("sessionId", &ConsolidationError::session_id).omit_empty(),
+    json::field("recoveryIncomplete", &ConsolidationError::recovery_incomplete).omit_empty(),
+    json::field("osError", &ConsolidationError::os_error).omit_empty(),
+    json::field("filesMoved", &ConsolidationError::files_moved).omit_empty(),
+    json::field("planned", &ConsolidationError::planned).omit_empty(),
+};
+
 }  // namespace quorva

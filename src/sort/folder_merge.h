@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -28,7 +29,20 @@ struct ConsolidationResult {
   uint32_t files_moved = 0;
   uint32_t folders_removed = 0;
   std::string status_message;
-  std::string session_id;
+  std::optional<std::string> session_id;  // Its entry in History, if there is one.
+  static const json::Record record;
+};
+
+// Why folders were not merged, or not to the end. What had moved until then stays: an undo of the entry in
+// History brings it back.
+struct ConsolidationError {
+  std::string message;
+  std::string step;  // That failed: "start", "session", "backup", "create_dir", "move" or "ledger".
+  std::optional<std::string> session_id;
+  std::optional<bool> recovery_incomplete;  // The entry can be undone only after the next start.
+  std::optional<int32_t> os_error;
+  std::optional<uint32_t> files_moved;
+  std::optional<uint32_t> planned;
   static const json::Record record;
 };
 

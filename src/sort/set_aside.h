@@ -1,12 +1,14 @@
-// Files that a person sets aside before a sort, such as old or large ones, and the folders of programs that a
-// sort leaves alone.
+// Files that a person sets aside, such as old or large ones. Here they are only found: pages show them, and
+// what the person picks moves like any other file.
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "base/task.h"
 #include "json/record.h"
 
 namespace quorva {
@@ -14,9 +16,9 @@ namespace quorva {
 struct SetAsideCriteria {
   std::optional<int64_t> modified_before_ms;  // Since 1970.
   std::optional<uint64_t> larger_than_bytes;
-  std::optional<std::vector<std::string>> extensions;
+  std::optional<std::vector<std::string>> extensions;  // "pdf"; an empty list matches nothing.
   bool include_subfolders = false;
-  std::optional<std::string> into_folder;
+  std::optional<std::string> into_folder;  // Where they will go: it isn't searched.
   static const json::Record record;
 };
 
@@ -31,7 +33,7 @@ struct SetAsideMatch {
 
 struct SetAsideFolder {
   std::string rel_dir;
-  uint64_t files = 0;  // That match.
+  uint64_t files = 0;  // In it and below, also those that don't match.
   static const json::Record record;
 };
 
@@ -53,11 +55,14 @@ struct SetAsideScanResult {
   static const json::Record record;
 };
 
-struct ProgramFolderScanResult {
-  std::vector<std::string> folders;
-  uint64_t root_libraries = 0;
-  bool cancelled = false;
-  static const json::Record record;
-};
+// Throws Error with a text that pages know, such as "set_aside_error:not_found", when the folder must be left
+// alone. A stopped search answers what it had found.
+SetAsideScanResult scan_set_aside(const std::filesystem::path& folder, const SetAsideCriteria& criteria,
+                                  const Run& run);
+
+// Those of the paths that still are what was looked for.
+std::vector<std::string> recheck_set_aside(const std::filesystem::path& folder,
+                                           const SetAsideCriteria& criteria,
+                                           const std::vector<std::string>& paths);
 
 }  // namespace quorva

@@ -7,6 +7,7 @@ export type None = Record<string, never>;
 
 export interface Commands {
   accept_team_invite: { args: { token: string; password: string }; result: AcceptedInvite };
+  apply_folder_consolidation: { args: { plan: FolderConsolidationPlan; basePath: string; sessionId?: string | null }; result: ConsolidationResult; error: ConsolidationError };
   apply_moves: { args: { basePath: string; moves: MoveRequest[]; prompt?: string | null; taskId?: string | null }; result: MoveResult; error: ApplyError };
   apply_renames: { args: { basePath: string; renames: RenameRequest[]; prompt?: string | null; taskId?: string | null }; result: RenameResult; error: ApplyError };
   apply_sort: { args: { plan: SortingPlan[]; basePath: string; prompt?: string | null; sessionId?: string | null; taskId?: string | null; backupMode?: string | null }; result: SortApplyResult; error: ApplyError };
@@ -87,7 +88,9 @@ export interface Commands {
   preflight_file_revert: { args: { currentPath: string; targetPath: string; requireUnchanged?: boolean | null }; result: FileRevertPreflight };
   preflight_sort_backup: { args: { plan: SortingPlan[]; basePath: string }; result: BackupPreflight };
   preflight_undo: { args: { sessionId: string; taskId?: string | null }; result: PreflightResult };
+  preview_folder_consolidations: { args: { basePath: string }; result: FolderConsolidationPlan };
   preview_restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null }; result: RestorePreview };
+  recheck_set_aside: { args: { basePath: string; criteria: SetAsideCriteria; paths: string[] }; result: string[] };
   record_consent: { args: { token: string; consentType: string; consentVersion: string; consentTextHash: string; appVersion: string; platform: string }; result: Json };
   register: { args: { email: string; password: string; firstName: string; lastName: string }; result: TokenResponse };
   relaunch_for_update: { args: None; result: null };
@@ -100,6 +103,8 @@ export interface Commands {
   save_llm_settings: { args: { request: SaveLlmSettingsRequest }; result: LlmSettingsView };
   save_setting: { args: { key: string; value: string }; result: null };
   scan_duplicates: { args: { basePath: string; taskId: string; maxDepth?: number | null }; result: DuplicateScanResult };
+  scan_program_folders: { args: { basePath: string; taskId: string; maxDepth: number }; result: ProgramFolderScanResult };
+  scan_set_aside: { args: { basePath: string; taskId: string; criteria: SetAsideCriteria }; result: SetAsideScanResult };
   select_directory: { args: { defaultPath?: string | null; title?: string | null }; result: string };
   set_analytics_opt_in: { args: { enabled: boolean }; result: null };
   set_analytics_token: { args: { token: string }; result: null };
@@ -263,6 +268,24 @@ export interface ClioOpenMatter {
 export interface ConflictResolution {
   operationId: string;
   action: string;
+}
+
+export interface ConsolidationError {
+  message: string;
+  step: string;
+  sessionId?: string;
+  recoveryIncomplete?: boolean;
+  osError?: number;
+  filesMoved?: number;
+  planned?: number;
+}
+
+export interface ConsolidationResult {
+  clustersMerged: number;
+  filesMoved: number;
+  foldersRemoved: number;
+  statusMessage: string;
+  sessionId: string | null;
 }
 
 export interface DeletionConfirmationEmailed {
@@ -451,6 +474,18 @@ export interface FileScanResult {
   truncated: boolean;
   cap: number;
   walk_errors: WalkErrorSummary;
+}
+
+export interface FolderCluster {
+  folders: string[];
+  fileCounts: number[];
+  sampleNames: string[];
+  suggestedCanonical: string;
+  canonicalIndex: number;
+}
+
+export interface FolderConsolidationPlan {
+  clusters: FolderCluster[];
 }
 
 export interface FoldersGranted {
@@ -651,6 +686,12 @@ export interface PreflightResult {
   warnings: string[];
 }
 
+export interface ProgramFolderScanResult {
+  folders: string[];
+  rootLibraries: number;
+  cancelled: boolean;
+}
+
 export interface RenameRequest {
   sourcePath: string;
   newName: string;
@@ -740,6 +781,44 @@ export interface SessionDetails {
   sessionId: string;
   operations: FileOperation[];
   operationCount: number;
+}
+
+export interface SetAsideCriteria {
+  modifiedBeforeMs?: number | null;
+  largerThanBytes?: number | null;
+  extensions?: string[] | null;
+  includeSubfolders?: boolean;
+  intoFolder?: string | null;
+}
+
+export interface SetAsideFolder {
+  relDir: string;
+  files: number;
+}
+
+export interface SetAsideMatch {
+  path: string;
+  relPath: string;
+  size: number;
+  modifiedMs: number | null;
+  cloudOnly: boolean;
+}
+
+export interface SetAsideScanResult {
+  rootPath: string;
+  filesScanned: number;
+  filesInSubfolders: number;
+  matches: SetAsideMatch[];
+  totalMatches: number;
+  totalBytes: number;
+  localBytes: number;
+  folders: SetAsideFolder[];
+  skippedPrograms: number;
+  rootLibraries: number;
+  skippedPackages: number;
+  skippedUnreadable: number;
+  cancelled: boolean;
+  durationMs: number;
 }
 
 export interface SortApplyResult {
