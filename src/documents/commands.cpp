@@ -1,8 +1,13 @@
 #include "documents/commands.h"
 
+#include <fmt/format.h>
+
 #include <utility>
 
+#include "documents/file_text.h"
+#include "documents/image_facts.h"
 #include "documents/sortable_files.h"
+#include "os/file_facts.h"
 
 namespace quorva {
 
@@ -17,6 +22,20 @@ void add_document_commands(CommandTable& table) {
                                      {max_depth, std::move(exclude_patterns), include_hidden, mode, file_cap},
                                      sort_by == "mtime_desc" ? FileOrder::kNewestFirst : FileOrder::kByName);
       });
+
+  table.disk_task("get_file_metadata", {"path"}, [](std::string file) { return read_file_info(file); });
+  table.disk_task("extract_exif_data", {"path"}, [](std::string file) {
+    if (!file_facts_behind_links(file)) throw Error(fmt::format("File does not exist: {}", file));
+    return read_exif(file);
+  });
+  table.disk_task("get_file_content", {"path", "maxBytes"},
+                  [](std::string file, std::optional<uint64_t> most_bytes) {
+                    return get_file_content(file, most_bytes.value_or(10'240));
+                  });
+  table.disk_task("extract_text_for_classification", {"path", "maxChars"},
+                  [](std::string file, std::optional<uint64_t> most_characters) {
+                    return extract_text_for_classification(file, most_characters.value_or(15'000));
+                  });
 }
 
 }  // namespace quorva

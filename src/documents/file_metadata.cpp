@@ -1,19 +1,27 @@
 #include "documents/file_metadata.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <chrono>
 #include <utility>
 
+#include "base/scrubber.h"
 #include "base/text.h"
+#include "documents/file_signatures.h"
 #include "documents/image_facts.h"
 #include "documents/mime_types.h"
+#include "documents/readable_types.h"
 #include "files/file_names.h"
+#include "os/file_content.h"
 #include "os/file_facts.h"
 #include "os/system_error.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
 namespace {
+
+constexpr size_t kPreviewBytes = 10'240;
 
 constexpr std::string_view kPhotos[] = {"jpg", "jpeg", "tif", "tiff", "heic", "heif",
                                         "dng", "cr2",  "nef", "arw",  "orf",  "rw2"};
@@ -59,7 +67,50 @@ void add_exif(FileMetadata& metadata, ExifSummary exif) {
   metadata.exif_gps_longitude = exif.gps_longitude;
 }
 
+// Of a raw photo, the size in front is that of a small preview.
+bool tells_its_size(std::string_view mime_type, const std::string& extension) {
+  const bool is_tiff = mime_type == "image/tiff" || mime_type == "image/x-canon-cr2";
+  return !is_tiff || extension == ".tif" || extension == ".tiff";
+}
+
+void add_image_facts(FileMetadata& metadata) {
+  const std::string_view mime_type = metadata.mime_type ? *metadata.mime_type : std::string_view();
+  const bool is_image = mime_type.starts_with("image/");
+  if (!is_image && !is_photo(metadata.name)) return;
+
+  ImageFacts image = read_image_facts(metadata.path);
+  const bool has_size = is_image && image.width && tells_its_size(mime_type, to_lower(metadata.extension));
+  metadata.image_width = has_size ? image.width : image.exif.pixel_width;
+  metadata.image_height = has_size ? image.height : image.exif.pixel_height;
+  add_exif(metadata, std::move(image.exif));
+}
+
+// What the first bytes say: the kind of the file, and its first words when it is a text.
+void add_content_facts(FileMetadata& metadata) {
+  std::string beginning;
+  try {
+    beginning = read_beginning(metadata.path, kPreviewBytes);
+  } catch (const Error&) {
+    metadata.mime_type.reset();
+    return;
+  }
+  const auto mime_type = mime_type_from_signature(std::string_view(beginning).substr(0, kSignatureBytes));
+  if (mime_type) metadata.mime_type = *mime_type;
+  const bool is_text = !beginning.empty() && to_valid_utf8(beginning) == beginning;
+  if (is_text && metadata.size <= kLargestReadFile) metadata.content_preview = scrub_pii(beginning).text;
+}
+
 }  // namespace
+
+FileMetadata read_file_info(const fs::path& file) {
+  const auto details = file_details(file);
+  if (!details) throw Error(fmt::format("File does not exist: {}", file.native()));
+  FileMetadata metadata = describe(file, *details);
+  if (details->is_cloud_placeholder) return metadata;  // Reading it would fetch it.
+  add_content_facts(metadata);
+  add_image_facts(metadata);
+  return metadata;
+}
 
 FileMetadata file_entry_for_sorting(const fs::path& file) {
   const auto details = file_details(file);

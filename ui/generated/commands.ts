@@ -35,6 +35,8 @@ export interface Commands {
   encrypt_database_cmd: { args: None; result: null };
   execute_file_revert: { args: { currentPath: string; targetPath: string; resolution?: string | null; requireUnchanged?: boolean | null }; result: FileRevertResult };
   execute_undo: { args: { sessionId: string; resolutions?: ConflictResolution[] | null; taskId?: string | null }; result: UndoResult };
+  extract_exif_data: { args: { path: string }; result: ExifSummary };
+  extract_text_for_classification: { args: { path: string; maxChars?: number | null }; result: string };
   fetch_byok_models: { args: { provider: string; apiKey?: string | null }; result: string[] };
   fetch_lmstudio_models: { args: { host?: string | null }; result: LmStudioModel[] };
   fetch_ollama_models: { args: { host?: string | null }; result: OllamaModel[] };
@@ -47,9 +49,11 @@ export interface Commands {
   get_chat_conversation: { args: { conversationId: string }; result: StoredChatMessage[] };
   get_chat_history: { args: { limit?: number | null; offset?: number | null }; result: ChatConversationSummary[] };
   get_consent_status: { args: { token: string; consentType: string }; result: Json };
+  get_file_content: { args: { path: string; maxBytes?: number | null }; result: string };
   get_file_content_signals: { args: { paths: string[] }; result: FileContentSignal[] };
   get_file_history: { args: { fileName: string }; result: FileHistory };
   get_file_history_by_path: { args: { filePath: string }; result: PathHistory };
+  get_file_metadata: { args: { path: string }; result: FileMetadata };
   get_files_for_sorting: { args: { path: string; maxDepth?: number | null; excludePatterns?: string[] | null; includeHidden?: boolean | null; sortBy?: string | null; scanMode?: "ai" | "aiLocal" | "automation" | null; fileCap?: number | null }; result: FileScanResult };
   get_install_location: { args: None; result: InstallLocation };
   get_interrupted_undos: { args: None; result: InterruptedUndo[] };
@@ -363,6 +367,16 @@ export interface DuplicatesProgress {
   total: number;
   bytesProcessed: number;
   bytesTotal: number;
+}
+
+export interface ExifSummary {
+  camera_make: string | null;
+  camera_model: string | null;
+  datetime_original: string | null;
+  gps_latitude: number | null;
+  gps_longitude: number | null;
+  pixel_width: number | null;
+  pixel_height: number | null;
 }
 
 export interface FileChange {

@@ -1,0 +1,15 @@
+// Tells the kind of a file from its first bytes, whatever its name says.
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <string_view>
+
+namespace quorva {
+
+constexpr size_t kSignatureBytes = 8192;  // So many are worth giving.
+
+// Nothing for plain texts and for what it doesn't know.
+std::optional<std::string_view> mime_type_from_signature(std::string_view first_bytes);
+
+}  // namespace quorva

@@ -1,0 +1,53 @@
+#include "documents/file_text.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <string_view>
+
+#include "base/error.h"
+#include "base/scrubber.h"
+#include "base/text.h"
+#include "documents/readable_types.h"
+#include "files/file_names.h"
+#include "os/file_content.h"
+#include "os/file_facts.h"
+
+namespace quorva {
+namespace {
+
+constexpr std::string_view kPlainTexts[] = {
+    "c",   "h",   "md",  "rs",  "py",  "js",  "ts",   "go",   "sh",   "txt",  "csv",  "xml",  "htm",  "yml",
+    "cpp", "zsh", "log", "cfg", "ini", "env", "json", "html", "yaml", "toml", "java", "bash", "conf", "swift",
+};
+
+FileFacts facts_of(const std::filesystem::path& file) {
+  const auto facts = file_facts_behind_links(file);
+  if (!facts) throw Error(fmt::format("File does not exist: {}", file.native()));
+  return *facts;
+}
+
+}  // namespace
+
+std::optional<std::string> extract_text(const std::filesystem::path& file) {
+  const std::string extension = to_lower(name_extension(file.filename().native()));
+  if (std::ranges::find(kPlainTexts, extension) == std::end(kPlainTexts)) return std::nullopt;
+  std::string text = read_beginning(file);
+  if (to_valid_utf8(text) != text) throw Error("stream did not contain valid UTF-8");
+  return text;
+}
+
+std::string extract_text_for_classification(const std::filesystem::path& file, size_t most_characters) {
+  if (facts_of(file).size > kLargestReadFile) return "";
+  const std::string text = scrub_pii(extract_text(file).value_or("")).text;
+  return std::string(first_characters(text, most_characters));
+}
+
+std::string get_file_content(const std::filesystem::path& file, size_t most_bytes) {
+  facts_of(file);
+  std::string content = read_beginning(file, most_bytes);
+  if (to_valid_utf8(content) != content) throw Error("File content is not valid UTF-8");
+  return content;
+}
+
+}  // namespace quorva

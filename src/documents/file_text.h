@@ -1,0 +1,21 @@
+// The text that a file holds. All of these throw Error when it can't be read.
+#pragma once
+
+#include <cstddef>
+#include <filesystem>
+#include <optional>
+#include <string>
+
+namespace quorva {
+
+// The whole text; nothing when there is no reader for files of this kind.
+std::optional<std::string> extract_text(const std::filesystem::path& file);
+
+// So many characters of it for a model, without personal numbers; empty when there is no reader or the file
+// is too large.
+std::string extract_text_for_classification(const std::filesystem::path& file, size_t most_characters);
+
+// The beginning as it stands there.
+std::string get_file_content(const std::filesystem::path& file, size_t most_bytes);
+
+}  // namespace quorva
