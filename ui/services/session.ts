@@ -74,8 +74,8 @@ async function renew() {
       refreshToken: answer.refresh_token ?? refreshToken,
       email: email ?? "",
     };
-    await save(account);
     use(account);
+    await save(account);
     return "renewed";
   } catch (failure) {
     return kRefused.test(errorText(failure)) ? "refused" : "unknown";

@@ -1,6 +1,6 @@
 // The ways to sign in, and how far the person has come on one of them. The wall shows it.
-import { errorText } from "../bridge/failure";
 import { call } from "../bridge/bridge";
+import { errorText } from "../bridge/failure";
 import type { BrowserSignInStart, TokenResponse } from "../generated/commands";
 import { auth, type Account, type SignInRequest } from "../services/account.svelte";
 import { analytics } from "../services/analytics";
@@ -75,9 +75,7 @@ export class SignIn {
         return this.byCode(isNewest);
       }
       const address = handOffPage(start.state, start.authorize_url);
-      this.view = { kind: "browser", address };
-      this.track("auth_handoff_opened");
-      await this.open(address);
+      await this.handOff({ kind: "browser", address });
       const tokens = await call("await_browser_sign_in", { state: start.state }).catch((failure) => {
         const reason = errorText(failure);
         if (reason === "cancelled") throw reason;
@@ -95,7 +93,6 @@ export class SignIn {
     return false;
   }
 
-  // The page may have been closed, or no browser have come.
   async open(url: string) {
     this.error = "";
     await call("open_url", { url }).catch((failure) => (this.error = errorText(failure)));
@@ -108,16 +105,8 @@ export class SignIn {
   // Its address proves that the person sits at this computer, so only the core can tell it.
   async openPasswordPage() {
     this.error = "";
-    const url = await call("get_password_reset_url").catch(
-      (failure) => void (this.error = errorText(failure)),
-    );
-    if (url) await this.open(url);
-  }
-
-  async resetPassword() {
-    this.error = "";
     await call("get_password_reset_url")
-      .then((url) => call("open_url", { url }))
+      .then((url) => this.open(url))
       .catch((failure) => (this.error = errorText(failure)));
   }
 
@@ -143,13 +132,19 @@ export class SignIn {
     });
     const page = flow.verification_uri_complete ?? flow.verification_uri;
     const address = handOffPage(flow.device_code, page);
-    this.view = { kind: "code", userCode: flow.user_code, address };
-    await this.open(address);
+    await this.handOff({ kind: "code", userCode: flow.user_code, address });
     while (isNewest()) {
       await new Promise((resolve) => setTimeout(resolve, (flow.interval || 5) * 1_000));
       const tokens = await askForTokens(flow.device_code);
       if (tokens) return this.finish(tokens, flow.device_code);
     }
+  }
+
+  // Without a browser the view stays: the page can be tried again.
+  private async handOff(view: Extract<SignInView, { address: string }>) {
+    this.view = view;
+    await this.open(view.address);
+    this.track(this.error ? "auth_handoff_failed" : "auth_handoff_opened");
   }
 
   private async begin(method: Method, otherwise: TextKey, way: (isNewest: () => boolean) => Promise<void>) {
