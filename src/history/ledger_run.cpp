@@ -24,6 +24,8 @@ namespace {
 constexpr size_t kWrittenAhead = 500;  // One row waits for the disk as long as all of them.
 constexpr int kNamesTried = 10;        // For one file, while others take them.
 
+constexpr int kAttemptsToClose = 3;  // Until then nobody can see or undo what has moved.
+
 using State = LedgerMoveResult::State;
 using Step = LedgerMoveResult::Step;
 
@@ -312,11 +314,16 @@ LedgerRun::Summary LedgerRun::end(std::optional<int64_t> files, bool is_whole) {
   summary.has_entry = !moved_.empty() || (kind_ != Kind::kNew && kind_ != Kind::kRevert);
   summary.duration_ms =
       std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - started_).count();
-  try {
-    write_end(summary, files, is_whole);
-  } catch (const DatabaseError& error) {
-    summary.left_open = error.what();
-    log_warn("An entry of History could not be closed, which the next start will do: {}", error.what());
+  for (int attempt = 1;; ++attempt) {
+    try {
+      write_end(summary, files, is_whole);
+      break;
+    } catch (const DatabaseError& error) {
+      if (attempt < kAttemptsToClose) continue;
+      summary.left_open = error.what();
+      log_warn("An entry of History could not be closed, which the next start will do: {}", error.what());
+      break;
+    }
   }
   follow_moved_items(db_, moved_);
   return summary;

@@ -27,14 +27,13 @@ Moved has_moved(const FileOperation& row) {
   const auto source = file_facts(row.source_path);
   const auto target = file_facts(row.target_path);
   if (!source) return target ? Moved::kYes : Moved::kUnknown;
-  if (!target) return Moved::kNo;
-  // Something lies at both ends: either the move was under way, or there is a new file where the moved one
-  // was.
-  if (!row.file_hash) return Moved::kYes;
+  if (!row.file_hash) return target ? Moved::kYes : Moved::kNo;  // A folder, or what can't be read.
   const auto fingerprint = file_content_fingerprint(row.source_path);
   const bool is_the_same = fingerprint && fingerprint->hash == row.file_hash &&
                            static_cast<int64_t>(fingerprint->size) == row.file_size;
-  return is_the_same ? Moved::kNo : Moved::kYes;
+  if (is_the_same) return Moved::kNo;
+  // Somebody has changed it, or has put a new file in the place of the one that moved.
+  return target ? Moved::kYes : Moved::kUnknown;
 }
 
 // Takes the rows of moves that never happened off the end, and answers them.

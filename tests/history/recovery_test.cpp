@@ -2,6 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <fmt/format.h>
+
+#include <cstring>
+
 #include "base/bytes.h"
 #include "db/file_index.h"
 #include "db/session_history.h"
@@ -90,6 +94,37 @@ TEST_F(RecoveryTest, WhateverStepAnUndoDiesAtTheNextOneFinishesIt) {
       EXPECT_EQ(get_session_status(db, session), "undone");
       if (died) continue;
       EXPECT_GT(step, 10);
+      break;
+    }
+  }
+}
+
+TEST_F(RecoveryTest, WhateverStepTheDiskFailsAtEverythingCanBePutBack) {
+  for (const int error : {ENOSPC, EIO, EACCES}) {
+    for (int step = 1;; ++step) {
+      SCOPED_TRACE(fmt::format("{} at step {}", strerror(error), step));
+      put_files();
+      const std::vector<std::string> before = tree();
+      bool has_failed = false;
+      std::string session;
+      {
+        DiskTrouble trouble({}, step, error);
+        try {
+          LedgerRun run(*db, {.id = session = random_uuid(), .folder = folder, .prompt = {}});
+          for (const auto& [from, to] : moves) run.move({.from = folder / from, .to = folder / to});
+          run.close();
+          rollback_session_via_undo(*db, session);
+        } catch (const Error&) {
+          // Then nothing has moved, or not all came back.
+        }
+        has_failed = trouble.came();
+      }
+      start_again();
+      if (get_session_status(db, session) == "completed") undo(session);
+      EXPECT_EQ(tree(), before);
+      EXPECT_NE(get_session_status(db, session), "completed");
+      if (has_failed) continue;
+      EXPECT_GT(step, 20);
       break;
     }
   }
