@@ -62,19 +62,19 @@ bool is_home(Database& db, const FileOperation& operation, const fs::path& path)
 // --- Copies that the duplicate finder has set aside: another equal file may lie in their place ---
 
 const std::optional<SetAsideIndex>& set_aside_index(Database& db, UndoContext& context) {
-  if (context.set_aside) return *context.set_aside;
+  if (context.has_read_set_aside) return context.set_aside;
+  context.has_read_set_aside = true;
   try {
     SetAsideIndex index;
     for (auto& [size, hash] : set_aside_duplicate_fingerprints(db)) {
       index.sizes.insert(size);
       index.fingerprints.emplace(size, std::move(hash));
     }
-    context.set_aside.emplace(std::move(index));
+    context.set_aside = std::move(index);
   } catch (const DatabaseError& error) {
     log_warn("Could not read what Find duplicates set aside: {}", error.what());
-    context.set_aside.emplace(std::nullopt);
   }
-  return *context.set_aside;
+  return context.set_aside;
 }
 
 bool lies_among_duplicates(const fs::path& file) {
@@ -99,8 +99,10 @@ bool other_file_after_set_aside(Database& db, UndoContext& context, const FileOp
     const auto& index = set_aside_index(db, context);
     if (index && !index->sizes.contains(*operation.file_size)) return false;
   }
-  if (!was_set_aside(db, operation)) return false;
-  if (lies_among_duplicates(path) || last_operation_type_into_path(db, path.native())) return false;
+  if (!was_set_aside(db, operation) || lies_among_duplicates(path)) return false;
+  const auto last = operations_into_path(db, path.native());
+  if (last && (last->session_type == "undo" || last->session_type == "revert"))
+    return false;  // It came back.
   log_info("{} was set aside as a duplicate; the file now at {} is not it, leaving it alone",
            operation.file_name, path.native());
   return true;
@@ -136,7 +138,7 @@ bool may_be_it(Database& db, UndoContext& context, const FileOperation& operatio
     return false;
   }
 
-  const SetAsideIndex& index = **context.set_aside;
+  const SetAsideIndex& index = *context.set_aside;
   const bool may_be_set_aside = index.sizes.contains(size) && !lies_among_duplicates(path) &&
                                 !same_file_path(path, operation.source_path);
   if (may_be_set_aside) {

@@ -41,7 +41,8 @@ struct UndoContext {
   std::vector<std::filesystem::path> extra_roots;
   FileLocator locator;
   bool has_searched = false;
-  std::optional<std::optional<SetAsideIndex>> set_aside;  // Read once; empty when it can't be read.
+  bool has_read_set_aside = false;
+  std::optional<SetAsideIndex> set_aside;  // None when it can't be read.
 };
 
 UndoContext undo_search_roots(const Run& run, const WatchedFolders& spaces);

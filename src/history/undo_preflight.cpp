@@ -212,13 +212,13 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
   emit_undo_progress(context, "checking", 0, operations.size());
   uint64_t checked = 0;
   for (auto operation = operations.rbegin(); operation != operations.rend(); ++operation) {
-    if (context.run.stopped()) {
+    report_undo_progress(context, "checking", checked++, operations.size());
+    if (!operation->undone) check.look_at(*operation);
+    if (context.run.stopped()) {  // A search that was stopped has found nothing.
       log_info("preflight_undo of {} cancelled by user", session_id);
       result.cancelled = true;
       return result;
     }
-    report_undo_progress(context, "checking", checked++, operations.size());
-    if (!operation->undone) check.look_at(*operation);
   }
   result.operations = check.entries();
   result.warnings = check.warnings();

@@ -75,6 +75,8 @@ class SessionUndo {
         move_planned();
         found = find_moved_file(db_, context_, operation, folder_);
       }
+      const bool gave_up = found.kind == TraceOutcome::Kind::kNotFound && context_.run.stopped();
+      if (gave_up) return void(result_.cancelled = true);
       put_back(operation, found);
     } catch (const DatabaseError& error) {
       log_warn("Failed to trace file {}: {}", operation.target_path, error.what());

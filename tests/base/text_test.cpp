@@ -71,6 +71,12 @@ TEST(TextTest, WordsAreRunsOfLettersAndDigits) {
   EXPECT_THAT(distinct_lowercase_words("Invoice 2024-03, invoice"), ElementsAre("03", "2024", "invoice"));
 }
 
+TEST(TextTest, CountsAsPeopleReadThem) {
+  const std::pair<uint64_t, const char*> cases[] = {
+      {0, "0"}, {999, "999"}, {1000, "1,000"}, {123456, "123,456"}, {1234567, "1,234,567"}};
+  for (const auto& [count, text] : cases) EXPECT_EQ(format_count(count), text);
+}
+
 TEST(TextTest, SizesAsPeopleReadThem) {
   const std::pair<uint64_t, const char*> sizes[] = {
       {1023, "1023 bytes"},   {1024, "1 KB"},         {(1 << 20) - 1, "1023 KB"}, {1 << 20, "1 MB"},

@@ -193,6 +193,18 @@ TEST_F(UndoSessionTest, AKeptFileIsNotTakenForTheCopyThatWasSetAside) {
   EXPECT_THAT(tree(), ElementsAre("in/", "kept/", "x/a: same"));
 }
 
+TEST_F(UndoSessionTest, ACopyThatCameBackIsItsOwnFileAgain) {
+  put("a", "same");
+  const std::string session = sort({{"a", "x/a"}});
+  sort({{"x/a", "_Duplicates/x/a"}}, "duplicate_move");
+  {
+    LedgerRun revert = LedgerRun::revert(*db, folder / "_Duplicates/x/a");
+    revert.move({.from = folder / "_Duplicates/x/a", .to = folder / "x/a"});
+  }
+  EXPECT_EQ(undo(session).files_restored, 1);
+  EXPECT_THAT(tree(), testing::Contains("a: same"));
+}
+
 TEST_F(UndoSessionTest, StopsBetweenTwoFiles) {
   for (const char* file : {"a", "b"}) put(file, file);
   const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}});
