@@ -12,6 +12,7 @@
 #include "sort/folder_merge_preview.h"
 #include "sort/program_folders.h"
 #include "sort/progress.h"
+#include "sort/prompt_checks.h"
 #include "sort/set_aside.h"
 
 namespace quorva {
@@ -30,6 +31,23 @@ auto with_apply_errors(std::string_view name, Work work) {
     write_panic_log();
     throw apply_error(ApplyInternalError{fmt::format("{} task failed: {}", name, fault.what())});
   }
+}
+
+void add_prompt_check_commands(CommandTable& table) {
+  table.task("validate_sort_prompt", {"llmService", "prompt", "fileCount", "language", ""},
+             [](LLMService& models, std::string prompt, std::optional<uint32_t> file_count,
+                std::optional<std::string> language, Run run) {
+               return validate_sort_prompt(models, prompt, file_count.value_or(0),
+                                           language.value_or("English"), run);
+             });
+  table.task("analyze_sort_settings", {"llmService", "files", "userPrompt", ""},
+             [](LLMService& models, std::vector<FileMetadata> files, std::string prompt, Run run) {
+               return analyze_sort_settings(models, files, prompt, run);
+             });
+  table.task("analyze_prompt", {"llmService", "files", "userPrompt", ""},
+             [](LLMService& models, std::vector<FileMetadata> files, std::string prompt, Run run) {
+               return analyze_prompt(models, files, prompt, run);
+             });
 }
 
 void add_apply_commands(CommandTable& table) {
@@ -130,6 +148,7 @@ void add_folder_merge_commands(CommandTable& table) {
 
 void add_sort_commands(CommandTable& table) {
   table.event(kSortProgress);
+  add_prompt_check_commands(table);
   add_apply_commands(table);
   add_set_aside_commands(table);
   add_folder_merge_commands(table);

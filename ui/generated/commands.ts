@@ -7,6 +7,8 @@ export type None = Record<string, never>;
 
 export interface Commands {
   accept_team_invite: { args: { token: string; password: string }; result: AcceptedInvite };
+  analyze_prompt: { args: { files: SentFileMetadata[]; userPrompt: string }; result: PromptRecommendation };
+  analyze_sort_settings: { args: { files: SentFileMetadata[]; userPrompt: string }; result: SortPreflightResult };
   apply_folder_consolidation: { args: { plan: FolderConsolidationPlan; basePath: string; sessionId?: string | null }; result: ConsolidationResult; error: ConsolidationError };
   apply_moves: { args: { basePath: string; moves: MoveRequest[]; prompt?: string | null; taskId?: string | null }; result: MoveResult; error: ApplyError };
   apply_renames: { args: { basePath: string; renames: RenameRequest[]; prompt?: string | null; taskId?: string | null }; result: RenameResult; error: ApplyError };
@@ -122,6 +124,7 @@ export interface Commands {
   track_event: { args: { eventType: string; properties: Json }; result: null };
   update_profile: { args: { token: string; request: UpdateProfileRequest }; result: Json };
   update_user_preferences: { args: { token: string; request: UserPreferencesRequest }; result: Json };
+  validate_sort_prompt: { args: { prompt: string; fileCount?: number | null; language?: string | null }; result: PromptValidation };
 }
 
 export interface Events {
@@ -292,6 +295,12 @@ export interface ConsolidationResult {
   sessionId: string | null;
 }
 
+export interface ContentDepth {
+  level: string;
+  confidence: string;
+  reason: string;
+}
+
 export interface DeletionConfirmationEmailed {
   message: string;
   expires_in_minutes: number;
@@ -429,6 +438,32 @@ export interface FileMetadata {
   exifLocationCity?: string;
   exifLocationState?: string;
   exifLocationCountry?: string;
+  finderTags?: string[];
+}
+
+export interface SentFileMetadata {
+  name: string;
+  extension: string;
+  size: number;
+  path: string;
+  createdAt: string;
+  modifiedAt: string;
+  accessedAt?: string | null;
+  mimeType?: string | null;
+  contentPreview?: string | null;
+  colorLabel?: string | null;
+  imageWidth?: number | null;
+  imageHeight?: number | null;
+  videoWidth?: number | null;
+  videoHeight?: number | null;
+  cameraMake?: string | null;
+  cameraModel?: string | null;
+  exifDatetimeOriginal?: string | null;
+  exifGpsLatitude?: number | null;
+  exifGpsLongitude?: number | null;
+  exifLocationCity?: string | null;
+  exifLocationState?: string | null;
+  exifLocationCountry?: string | null;
   finderTags?: string[];
 }
 
@@ -618,6 +653,11 @@ export interface LmStudioModel {
   name: string;
 }
 
+export interface MetadataSignal {
+  signal: string;
+  reason: string;
+}
+
 export interface MoveRequest {
   sourcePath: string;
   targetFolder: string;
@@ -704,6 +744,21 @@ export interface ProgramFolderScanResult {
   folders: string[];
   rootLibraries: number;
   cancelled: boolean;
+}
+
+export interface PromptRecommendation {
+  shouldSuggest: boolean;
+  originalPrompt: string;
+  suggestedPrompt: string | null;
+  reason: string | null;
+  capabilities: string[];
+}
+
+export interface PromptValidation {
+  valid: boolean;
+  reason: string | null;
+  suggestedPrompt: string | null;
+  category: string | null;
 }
 
 export interface RenameRequest {
@@ -857,6 +912,13 @@ export interface SortHistory {
   offset: number;
 }
 
+export interface SortPreflightResult {
+  content_depth: ContentDepth;
+  metadata_signals: MetadataSignal[];
+  summary: string | null;
+  scope: SortScope | null;
+}
+
 export interface SortProgress {
   filesProcessed: number;
   totalFiles: number;
@@ -879,6 +941,12 @@ export interface SortRepeat {
   folderMatchCount: number;
   promptMatchCount: number;
   shouldSuggestAutomation: boolean;
+}
+
+export interface SortScope {
+  kind: string;
+  target_folder: string | null;
+  reason: string;
 }
 
 export interface SortSession {
