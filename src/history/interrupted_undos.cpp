@@ -50,8 +50,8 @@ bool has_anything_to_restore(Database& db) {
 std::vector<InterruptedUndo> get_interrupted_undos(Database& db) {
   if (current_running_undo(db)) return {};
   const std::string since = time_text(wall_now() - kRemembered);
-  std::vector<InterruptedUndo> interrupted;
-  try {
+  return or_throw("Could not read unfinished undos", [&] {
+    std::vector<InterruptedUndo> interrupted;
     for (const UnfinishedUndo& undo : list_interrupted_undos_by_parent(db, since)) {
       interrupted.push_back({.kind = "session",
                              .session_id = undo.parent_id,
@@ -71,10 +71,8 @@ std::vector<InterruptedUndo> get_interrupted_undos(Database& db) {
                              .restored_so_far = restore->put_back,
                              .total = {}});
     }
-  } catch (const DatabaseError& error) {
-    throw Error(fmt::format("Could not read unfinished undos: {}", error.what()));
-  }
-  return interrupted;
+    return interrupted;
+  });
 }
 
 void dismiss_interrupted_undo(Database& db, const std::optional<std::string>& session_id) {

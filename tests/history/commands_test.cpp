@@ -66,6 +66,17 @@ TEST_F(HistoryCommandsTest, PagesHearOfAnUndoFromItsBeginToItsEnd) {
   EXPECT_EQ(call("get_running_undo"), "null");
 }
 
+TEST_F(HistoryCommandsTest, OfARestoreOfEverythingPagesHearHowManyRunsArePutBack) {
+  for (const char* file : {"a", "b", "c"}) put(file, file);
+  sort({{"a", "x/a"}, {"b", "x/b"}});
+  sort({{"c", "x/c"}});
+  EXPECT_THAT(call("restore_everything", {{"folder", folder.native()}, {"taskId", "t"}}),
+              HasSubstr("Put back 3 files from 2 changes."));
+  ASSERT_EQ(heard.size(), 6u);
+  EXPECT_THAT(heard.front(), HasSubstr(R"("kind":"restore_everything","taskId":"t","sessionId":null)"));
+  EXPECT_EQ(heard[2], R"(undo-progress {"taskId":"t","phase":"restoring","processed":1,"total":2})");
+}
+
 TEST_F(HistoryCommandsTest, AnUndoWithoutANameCanBeStoppedByTheOneThatIsTold) {
   for (const char* file : {"a", "b"}) put(file, file);
   const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}});

@@ -11,6 +11,7 @@
 #include "db/session_history.h"
 #include "db/sort_sessions.h"
 #include "files/fingerprint.h"
+#include "history/restore_everything.h"
 #include "tests/files/disk_calls.h"
 #include "tests/history/undo_test_base.h"
 
@@ -96,6 +97,28 @@ TEST_F(RecoveryTest, WhateverStepAnUndoDiesAtTheNextOneFinishesIt) {
       EXPECT_GT(step, 10);
       break;
     }
+  }
+}
+
+TEST_F(RecoveryTest, WhateverStepARestoreOfEverythingDiesAtTheNextOneGoesOn) {
+  const auto restore = [](Database& own) {
+    UndoContext context = undo_search_roots({}, {});
+    return restore_everything_sweep(own, {}, context);
+  };
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    put_files();
+    const std::vector<std::string> before = tree();
+    sort(moves);
+    sort({{"y/z/a", "y/a"}, {"papers/d", "d"}});
+    const bool died = dies_at(step, {}, [&] { restore(*Database::open(sandbox_ / "quorva.db", {})); });
+    start_again();
+    restore(*db);
+    EXPECT_EQ(tree(), before);
+    EXPECT_FALSE(list_undoable_sessions(db));
+    if (died) continue;
+    EXPECT_GT(step, 10);
+    break;
   }
 }
 
