@@ -2,7 +2,8 @@
 import { errorText } from "../bridge/failure";
 import { toast } from "../components/toast.svelte";
 import { runUndo } from "../services/undo.svelte";
-import { t } from "../text/language.svelte";
+import { locale, t } from "../text/language.svelte";
+import { formatNumber } from "../text/translate";
 import { navigate } from "./router.svelte";
 
 export async function undoAndTell(source: string, sessionIds: string[]) {
@@ -14,7 +15,7 @@ export async function undoAndTell(source: string, sessionIds: string[]) {
       const openActivity = { label: t("interruptedUndo.openActivity"), run: () => navigate("/history") };
       toast.withAction(t("uiux.sort.undoPartial"), openActivity, "warning");
     } else {
-      toast.success(t("spaces.autoRunUndone", { count }));
+      toast.success(t("spaces.autoRunUndone", { count: formatNumber(locale.current, count) }));
     }
   } catch (failure) {
     toast.error(t("spaces.autoRunUndoFailed", { error: errorText(failure) }));
