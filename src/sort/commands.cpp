@@ -10,10 +10,12 @@
 #include "sort/apply_renames.h"
 #include "sort/apply_sort.h"
 #include "sort/folder_merge_preview.h"
+#include "sort/plan_prompts.h"
 #include "sort/program_folders.h"
 #include "sort/progress.h"
 #include "sort/prompt_checks.h"
 #include "sort/set_aside.h"
+#include "sort/taxonomy_options.h"
 
 namespace quorva {
 namespace {
@@ -48,6 +50,22 @@ void add_prompt_check_commands(CommandTable& table) {
              [](LLMService& models, std::vector<FileMetadata> files, std::string prompt, Run run) {
                return analyze_prompt(models, files, prompt, run);
              });
+}
+
+void add_taxonomy_command(CommandTable& table) {
+  table
+      .task("plan_sort_taxonomies",
+            {"db", "llmService", "analytics", "files", "prompt", "contentLanguage", "count", ""},
+            [](Database& db, LLMService& models, AnalyticsService& analytics, std::vector<json::Value> files,
+               std::string prompt, std::optional<std::string> language, std::optional<uint32_t> count,
+               Run run) {
+              SortToPlan sort;
+              sort.files = std::move(files);
+              sort.prompt = std::move(prompt);
+              sort.language = folder_language(language);
+              return plan_sort_taxonomies(db, models, analytics, std::move(sort), count.value_or(3), run);
+            })
+      .breaks_with("plan context walk failed: {}");
 }
 
 void add_apply_commands(CommandTable& table) {
@@ -147,8 +165,10 @@ void add_folder_merge_commands(CommandTable& table) {
 }  // namespace
 
 void add_sort_commands(CommandTable& table) {
+  table.event(kSortPlanProgress);
   table.event(kSortProgress);
   add_prompt_check_commands(table);
+  add_taxonomy_command(table);
   add_apply_commands(table);
   add_set_aside_commands(table);
   add_folder_merge_commands(table);

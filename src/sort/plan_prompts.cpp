@@ -158,6 +158,11 @@ std::string folder_rules(const FolderConstraint& folders) {
 
 }  // namespace
 
+std::string folder_language(const std::optional<std::string>& wish) {
+  const std::string_view language = wish ? trim(*wish) : std::string_view();
+  return language.empty() ? "English" : std::string(language);
+}
+
 std::string sort_system_prompt(std::string_view language) {
   language = trim(language);
   if (language.empty() || equal_but_ascii_case(language, "english")) return std::string(kSystem);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <set>
 #include <span>
 #include <string>
@@ -14,6 +15,9 @@
 #include "sort/planner.h"
 
 namespace quorva {
+
+// The language of new folders: English when none is wished.
+std::string folder_language(const std::optional<std::string>& wish);
 
 // What goes before every question. `language` is that of new folders.
 std::string sort_system_prompt(std::string_view language);

@@ -6,9 +6,7 @@
 #include <future>
 
 #include "base/clock.h"
-#include "net/endpoints.h"
-#include "tests/sandbox.h"
-#include "tests/stand-ins/model_server.h"
+#include "tests/sort/with_model.h"
 
 namespace quorva {
 namespace {
@@ -18,26 +16,7 @@ using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
 
-class PromptChecksTest : public testing::Test {
- protected:
-  PromptChecksTest() {
-    models.lm_studio.set_org_hosted_config({.endpoint = chat_completions_url(server.url("lmstudio"))});
-    models.set_llm_strategy(LLMStrategy::kLmStudio);
-  }
-
-  void answer(const std::string& text) {
-    server.play(json::to_json_string(json::Value::Array{json::Value::Object{{"text", text}}}));
-  }
-
-  std::string asked(const char* part) const {
-    return *json::parse(server.requests().back().body).text_at(std::string("/messages/") + part + "/content");
-  }
-
-  ModelServer server;
-  Sandbox sandbox;
-  Tokens tokens{sandbox / "auth.json", "", nullptr};
-  LLMService models{tokens};
-};
+using PromptChecksTest = WithModel;
 
 struct Reply {
   std::string said;
@@ -65,8 +44,8 @@ TEST_F(PromptChecksTest, AWishIsRefusedOnlyInWordsThatCanBeRead) {
               understood)
         << said;
   }
-  EXPECT_EQ(asked("0").size(), 9574u);
-  EXPECT_EQ(asked("1"), "User prompt: \"By \"year\"\"\nFile count: 12\nRespond in: Deutsch");
+  EXPECT_EQ(instruction().size(), 9574u);
+  EXPECT_EQ(question(), "User prompt: \"By \"year\"\"\nFile count: 12\nRespond in: Deutsch");
 }
 
 TEST_F(PromptChecksTest, ASortWaitsThreeSecondsForItsValidationAndNoLonger) {
@@ -105,9 +84,9 @@ TEST_F(PromptChecksTest, SettingsAreJudgedByWhatTheFilesHave) {
   files[2].exif_location_city = "Wien";
   files[3].content_preview = "Dear Ms Kestrel";
   analyze_sort_settings(models, files, " By place\n", {});
-  EXPECT_EQ(asked("0").size(), 2866u);
+  EXPECT_EQ(instruction().size(), 2866u);
   EXPECT_THAT(
-      asked("1"),
+      question(),
       AllOf(HasSubstr("PROMPT: By place\n\nFILE PROFILE:\n17 files. Types: 6 a, 3 pdf, 1 (none), 1 b, 1 "
                       "c, 1 d, 1 e, 1 f.\nexif_dates_present: false. location_present: true. "
                       "finder_tags_present: false. camera_present: true. image_dimensions_present: "
@@ -172,8 +151,8 @@ TEST_F(PromptChecksTest, BetterWordsAreOfferedWhenAModelHasSome) {
     answer(said);
     EXPECT_EQ(json::to_json_string(analyze_prompt(models, files, " By type ", {})), understood) << said;
   }
-  EXPECT_EQ(asked("0").size(), 1461u);
-  EXPECT_THAT(asked("1"),
+  EXPECT_EQ(instruction().size(), 1461u);
+  EXPECT_THAT(question(),
               AllOf(HasSubstr("Files (80 total):\nBill.pdf (.pdf)\nBill.pdf (.pdf)\n"),
                     EndsWith("(.pdf)\n\nUser's sorting prompt: \" By type \""), Not(HasSubstr("51st"))));
 }

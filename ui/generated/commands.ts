@@ -84,6 +84,7 @@ export interface Commands {
   move_to_applications: { args: None; result: null };
   open_disk_access_settings: { args: None; result: null };
   open_url: { args: { url: string }; result: null };
+  plan_sort_taxonomies: { args: { files: Json[]; prompt: string; contentLanguage?: string | null; count?: number | null }; result: TaxonomyOption[] };
   "plugin:app|version": { args: None; result: string };
   "plugin:deep-link|get_current": { args: None; result: string[] };
   "plugin:dialog|open": { args: { title: string; directory?: boolean | null; multiple?: boolean | null; defaultPath?: string | null }; result: string[] };
@@ -139,6 +140,7 @@ export interface Events {
   "integration-folders-granted": FoldersGranted;
   "integration-picker-result": PickerResult;
   "invite-received": InviteReceived;
+  "sort-plan-progress": SortPlanProgress;
   "sort-progress": SortProgress;
   "undo-progress": UndoProgress;
   "undo-run-changed": UndoRunChange;
@@ -912,6 +914,13 @@ export interface SortHistory {
   offset: number;
 }
 
+export interface SortPlanProgress {
+  phase: string;
+  processed: number;
+  total: number;
+  notLocal: number;
+}
+
 export interface SortPreflightResult {
   content_depth: ContentDepth;
   metadata_signals: MetadataSignal[];
@@ -977,6 +986,15 @@ export interface StoredChatMessage {
   role: string;
   content: string;
   createdAt: string;
+}
+
+export interface TaxonomyOption {
+  id: number;
+  label: string;
+  folders: string[];
+  top_level: string[];
+  templated: boolean;
+  named: boolean;
 }
 
 export interface TokenResponse {
