@@ -48,4 +48,28 @@ std::vector<std::string> date_values_of_file(const Connection& db, std::string_v
   }
 }
 
+std::map<std::string, std::vector<EntityTag>> mentions_in_folder(const Connection& db,
+                                                                 std::string_view folder) {
+  const std::string below = kg_path::key(folder) + "/";
+  std::map<std::string, std::vector<EntityTag>> mentions;
+  // All texts that begin with "/t/" lie between it and "/t0".
+  db.each(
+      R"sql(
+        SELECT m.source_file_path, e.name, e.kind
+        FROM entity_mentions m JOIN entities e ON e.id = m.entity_id
+        WHERE m.source_file_path > ?1 AND m.source_file_path < ?2 AND e.tombstone = 0
+          AND INSTR(SUBSTR(m.source_file_path, LENGTH(?1) + 1), '/') = 0)sql",
+      [&](const Row& row) {
+        mentions[row.text(0)].push_back({row.text(1), row.text(2)});
+      },
+      below, below.substr(0, below.size() - 1) + "0");
+  return mentions;
+}
+
+const json::Record EntityTag::record{
+    "EntityTag",
+    json::field("name", &EntityTag::name),
+    json::field("kind", &EntityTag::kind),
+};
+
 }  // namespace quorva

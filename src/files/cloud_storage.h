@@ -1,7 +1,8 @@
-// Whether the files of a folder lie on this computer or with a cloud service.
+// Whether the files of a folder lie on this computer, on another disk or with a cloud service.
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
 #include <optional>
 #include <string>
 #include <vector>
@@ -21,5 +22,8 @@ struct CloudStorageCheck {
   std::optional<std::string> message;
   static const json::Record record;
 };
+
+CloudStorageCheck check_cloud_storage(
+    const std::filesystem::path& folder);  // Throws Error when there is none.
 
 }  // namespace quorva

@@ -1,10 +1,15 @@
 #include "files/commands.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "files/backup_restore.h"
 #include "files/backups.h"
+#include "files/cloud_storage.h"
+#include "files/folder_browsing.h"
 #include "files/folder_scan.h"
+#include "files/folder_tests.h"
+#include "files/onboarding_folders.h"
 #include "files/running_operations.h"
 
 namespace quorva {
@@ -18,6 +23,29 @@ void add_file_commands(CommandTable& table) {
         return count_files_fast(folder,
                                 {max_depth, std::move(exclude_patterns), include_hidden, mode, file_cap});
       });
+
+  table.quick("browse_directory", {"db", "path", "showHidden"},
+              [](Database& db, std::string folder, std::optional<bool> show_hidden) {
+                return browse_directory(db, folder, show_hidden.value_or(false));
+              });
+  table.quick("list_folder_tree", {"path", "maxDepth", "maxEntries"},
+              [](std::string folder, std::optional<uint32_t> max_depth, std::optional<uint64_t> max_entries) {
+                return list_folder_tree(folder, std::clamp<uint32_t>(max_depth.value_or(4), 1, 8),
+                                        std::clamp<uint64_t>(max_entries.value_or(300), 1, 2000));
+              });
+  table.quick("list_top_level_subdirs", {"path", "showHidden"},
+              [](std::string folder, std::optional<bool> show_hidden) {
+                return list_top_level_subdirs(folder, show_hidden.value_or(false));
+              });
+  table.disk_task("check_cloud_storage", {"path"},
+                  [](std::string path) { return check_cloud_storage(path); });
+  table.disk_task("suggest_onboarding_folders", {}, suggest_onboarding_folders);
+  // Files have no such tags here, but pages ask on every system.
+  table.disk_task("list_known_finder_tags", {"folderPath", "maxDepth", "includeHidden"},
+                  [](std::string folder, std::optional<uint32_t>, std::optional<bool>) {
+                    check_folder_exists(folder);
+                    return std::vector<std::string>();
+                  });
 
   table.task("list_backups", {}, [] { return list_backups(); });
   table.disk_task("restore_from_backup", {"db", "sessionId"}, [](Database& db, std::string session_id) {

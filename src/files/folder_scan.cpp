@@ -25,11 +25,7 @@ std::optional<std::string_view> package_explanation(const fs::path& folder) {
 }
 
 void check_folder(const fs::path& folder) {
-  const auto facts = file_facts_behind_links(folder);
-  if (!facts) throw Error(fmt::format("Directory does not exist: {}", folder.native()));
-  if (facts->kind != FileKind::kFolder) {
-    throw Error(fmt::format("Path is not a directory: {}", folder.native()));
-  }
+  check_folder_exists(folder);
   std::error_code unknown;
   for (const fs::path& place : {folder, fs::canonical(folder, unknown)}) {
     auto reason = classify_protected_folder(place);

@@ -1,15 +1,18 @@
 #include "files/folder_tests.h"
 
+#include <fmt/format.h>
 #include <sys/stat.h>
 
 #include <algorithm>
 #include <span>
 #include <vector>
 
+#include "base/error.h"
 #include "base/paths.h"
 #include "base/text.h"
 #include "files/file_names.h"
 #include "files/protected_folders.h"
+#include "os/file_facts.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -151,6 +154,14 @@ bool has_program_folder_component(const fs::path& path) {
 
 bool path_has_program_folder(const fs::path& path) {
   return has_program_folder_component(path) || has_program_folder_component(resolved(path));
+}
+
+void check_folder_exists(const fs::path& folder) {
+  const auto facts = file_facts_behind_links(folder);
+  if (!facts) throw Error(fmt::format("Directory does not exist: {}", folder.native()));
+  if (facts->kind != FileKind::kFolder) {
+    throw Error(fmt::format("Path is not a directory: {}", folder.native()));
+  }
 }
 
 std::optional<std::string> check_scan_root(const fs::path& folder) {

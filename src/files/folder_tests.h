@@ -48,6 +48,9 @@ bool has_program_folder_component(const std::filesystem::path& path);
 // The same, also for the place to which links lead.
 bool path_has_program_folder(const std::filesystem::path& path);
 
+// Throws Error where there is nothing, or no folder. A link to one is fine.
+void check_folder_exists(const std::filesystem::path& folder);
+
 // Why a folder can't be searched for files to move: "not_found", "protected:your home folder" or
 // "inside_duplicates". Nothing when it can. Pages know these texts behind the name of what they asked for.
 std::optional<std::string> check_scan_root(const std::filesystem::path& folder);

@@ -1,9 +1,12 @@
 #include "os/file_facts.h"
 
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 
 #include "os/file_descriptor.h"
@@ -88,6 +91,15 @@ std::optional<FileDetails> file_details(const std::filesystem::path& file) {
   details.is_cloud_placeholder =
       may_be_placeholder(facts.stx_mode, facts.stx_blocks, facts.stx_size) && is_cloud_placeholder(file);
   return details;
+}
+
+bool lies_on_network(const std::filesystem::path& file) {
+  constexpr uint32_t kNetworks[] = {NFS_SUPER_MAGIC,  SMB_SUPER_MAGIC, SMB2_SUPER_MAGIC, CIFS_SUPER_MAGIC,
+                                    CEPH_SUPER_MAGIC, AFS_SUPER_MAGIC, AFS_FS_MAGIC,     CODA_SUPER_MAGIC,
+                                    V9FS_MAGIC,       FUSE_SUPER_MAGIC};
+  struct statfs volume {};
+  return statfs(file.c_str(), &volume) == 0 &&
+         std::ranges::find(kNetworks, static_cast<uint32_t>(volume.f_type)) != std::end(kNetworks);
 }
 
 std::optional<WallTime> birth_time(const std::filesystem::path& file) {

@@ -45,6 +45,10 @@ struct FileDetails {
 };
 std::optional<FileDetails> file_details(const std::filesystem::path& file);
 
+// A folder of another computer. Also what programs make look like a folder, as desktops show shares and
+// phones.
+bool lies_on_network(const std::filesystem::path& file);
+
 // When the file was created. Not every file system keeps it.
 std::optional<WallTime> birth_time(const std::filesystem::path& file);
 // The same in whole seconds since 1970; nothing for earlier times.

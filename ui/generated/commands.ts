@@ -17,6 +17,7 @@ export interface Commands {
   begin_browser_sign_in: { args: { connection?: string | null }; result: BrowserSignInStart };
   begin_web_auth: { args: None; result: string };
   benchmark_ollama_model: { args: { modelName: string; host?: string | null }; result: OllamaBenchmark };
+  browse_directory: { args: { path: string; showHidden?: boolean | null }; result: DirectoryEntry[] };
   can_self_update: { args: None; result: SelfUpdateCheck };
   cancel_browser_sign_in: { args: None; result: null };
   cancel_sort_task: { args: { taskId: string; reason?: string | null }; result: null };
@@ -24,6 +25,7 @@ export interface Commands {
   chat_send_message_stream: { args: { token: string; messages: ChatMessage[]; currentPage: string; pageContext?: string | null }; result: null };
   chat_submit_feedback: { args: { token: string; messageId: string; rating: number; reason?: string | null }; result: Json };
   check_cloud_status: { args: None; result: ServerStatus };
+  check_cloud_storage: { args: { path: string }; result: CloudStorageCheck };
   check_lmstudio_status: { args: { host?: string | null }; result: ServerStatus };
   check_ollama_status: { args: { host?: string | null }; result: ServerStatus };
   check_session: { args: { token: string }; result: null };
@@ -75,6 +77,9 @@ export interface Commands {
   is_database_encrypted: { args: None; result: boolean };
   is_setting_locked: { args: { settingKey: string }; result: boolean };
   list_backups: { args: None; result: BackupList };
+  list_folder_tree: { args: { path: string; maxDepth?: number | null; maxEntries?: number | null }; result: string[] };
+  list_known_finder_tags: { args: { folderPath: string; maxDepth?: number | null; includeHidden?: boolean | null }; result: string[] };
+  list_top_level_subdirs: { args: { path: string; showHidden?: boolean | null }; result: string[] };
   load_analytics_offline: { args: None; result: number };
   load_auth_tokens: { args: None; result: SavedAuth };
   login: { args: { email: string; password: string }; result: TokenResponse };
@@ -119,6 +124,7 @@ export interface Commands {
   set_autostart: { args: { enabled: boolean }; result: boolean };
   set_cloud_provider_token: { args: { token: string; refreshToken?: string | null }; result: null };
   start_device_flow: { args: None; result: DeviceFlowResponse };
+  suggest_onboarding_folders: { args: None; result: OnboardingFolder[] };
   team_login: { args: { email: string; password: string; authUrl: string }; result: TokenResponse };
   team_refresh_token: { args: { refreshToken: string; authUrl: string }; result: TokenResponse };
   test_byok_key: { args: { provider: string; apiKey?: string | null }; result: string };
@@ -274,6 +280,17 @@ export interface ClioOpenMatter {
   ticket: string | null;
 }
 
+export interface CloudStorageCheck {
+  isCloudStorage: boolean;
+  isExternalDrive: boolean;
+  provider: string | null;
+  totalFiles: number;
+  availableLocally: number;
+  cloudOnlyFiles: string[];
+  canProceed: boolean;
+  message: string | null;
+}
+
 export interface ConflictResolution {
   operationId: string;
   action: string;
@@ -315,6 +332,16 @@ export interface DeviceFlowResponse {
   expires_in: number;
   interval: number;
   verification_uri_complete?: string;
+}
+
+export interface DirectoryEntry {
+  name: string;
+  path: string;
+  isDirectory: boolean;
+  size: number;
+  modified: string | null;
+  extension: string | null;
+  entities: EntityTag[];
 }
 
 export interface DuplicateFile {
@@ -378,6 +405,11 @@ export interface DuplicatesProgress {
   total: number;
   bytesProcessed: number;
   bytesTotal: number;
+}
+
+export interface EntityTag {
+  name: string;
+  kind: string;
 }
 
 export interface ExifSummary {
@@ -690,6 +722,12 @@ export interface OllamaModel {
   name: string;
   parameterSize: string;
   size: number;
+}
+
+export interface OnboardingFolder {
+  name: string;
+  path: string;
+  fileCount: number;
 }
 
 export interface OsInfo {
