@@ -1,4 +1,5 @@
 // Lifts the round chat button above other things that float in its corner: <div {@attach chatLift}>
+import { scrollerOf } from "./scrollerOf";
 
 const kButton = { size: 36, right: 8, bottom: 36 };
 const kGap = 8;
@@ -69,10 +70,4 @@ function unobserve(element: Element) {
   if (users > 0) return void observed.set(element, users);
   observed.delete(element);
   sizes?.unobserve(element);
-}
-
-function scrollerOf(element: HTMLElement): HTMLElement | null {
-  let at = element.parentElement;
-  while (at && !/auto|scroll/.test(getComputedStyle(at).overflowY)) at = at.parentElement;
-  return at;
 }

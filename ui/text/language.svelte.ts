@@ -6,7 +6,7 @@
 import { call } from "../bridge/bridge";
 import { contentLanguageNameOf, contentLanguages, isLocale, resolveLocale, type Locale } from "./locales";
 import type { TextKey } from "./tables";
-import { translate, type Parameters } from "./translate";
+import { formatNumber, translate, type Parameters } from "./translate";
 
 const kLocale = "quorva_ui_locale";
 const kContentLanguage = "quorva_content_language";
@@ -36,6 +36,11 @@ export const contentLanguage = {
 
 export function t(key: TextKey, parameters?: Parameters): string {
   return translate(current, key, parameters);
+}
+
+// "12,000", with the digit grouping of the language.
+export function number(value: number): string {
+  return formatNumber(current, value);
 }
 
 export async function setLocale(code: Locale): Promise<void> {

@@ -13,11 +13,14 @@ import auth from "./tables/auth.ts";
 import common from "./tables/common.ts";
 import confirm from "./tables/confirm.ts";
 import diskAccess from "./tables/diskAccess.ts";
+import duplicates from "./tables/duplicates.ts";
 import history from "./tables/history.ts";
 import interruptedUndo from "./tables/interruptedUndo.ts";
 import language from "./tables/language.ts";
 import layout from "./tables/layout.ts";
 import misc from "./tables/misc.ts";
+import previewTree from "./tables/previewTree.ts";
+import sort from "./tables/sort.ts";
 import spaces from "./tables/spaces.ts";
 import toast from "./tables/toast.ts";
 import uiux from "./tables/uiux.ts";
@@ -34,11 +37,14 @@ const tables = {
   common,
   confirm,
   diskAccess,
+  duplicates,
   history,
   interruptedUndo,
   language,
   layout,
   misc,
+  previewTree,
+  sort,
   spaces,
   toast,
   uiux,

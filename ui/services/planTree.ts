@@ -1,0 +1,102 @@
+// A plan of a sort as the tree of folders that it will make. It is made for plans of any size: what lies in a
+// folder is only sorted by name when somebody looks.
+//
+//   const tree = buildPlanTree(rows);
+//   tree.folders[0]!.files[0]!.row.file
+
+export interface PlanRow {
+  file: string;
+  targetFolder: string;
+  sourcePath?: string | null;
+  rename?: string | null;
+  reason?: string | null;
+  nameOnly?: boolean; // Placed by its name alone.
+  leftInPlace?: boolean;
+}
+
+export interface PlanFile {
+  id: number; // Its place in the plan.
+  key: string;
+  row: PlanRow;
+}
+
+export const kUnsorted = "(unsorted)"; // Where rows without a folder stand.
+const { compare: byName } = new Intl.Collator();
+
+// Rows of the same file have the same one.
+export function rowKey({ sourcePath, file }: Pick<PlanRow, "sourcePath" | "file">): string {
+  return sourcePath ?? file;
+}
+
+// People and models also write "\" between folders.
+export function folderNames(path: string): string[] {
+  return path
+    .split(/[/\\]/)
+    .map((name) => name.trim())
+    .filter(Boolean);
+}
+
+export class PlanFolder {
+  #folders = new Map<string, PlanFolder>();
+  #files: PlanFile[] = [];
+  #sortedFolders?: PlanFolder[] | undefined;
+  #isSorted = true;
+  fileCount = 0; // At any depth.
+
+  constructor(
+    readonly name = "",
+    readonly path = "",
+  ) {}
+
+  get folders(): readonly PlanFolder[] {
+    return (this.#sortedFolders ??= [...this.#folders.values()].sort((a, b) => byName(a.name, b.name)));
+  }
+
+  get files(): readonly PlanFile[] {
+    if (!this.#isSorted) this.#files.sort((a, b) => byName(a.row.file, b.row.file) || a.id - b.id);
+    this.#isSorted = true;
+    return this.#files;
+  }
+
+  get ownFileCount(): number {
+    return this.#files.length;
+  }
+
+  *allFiles(): Generator<PlanFile> {
+    yield* this.#files;
+    for (const folder of this.#folders.values()) yield* folder.allFiles();
+  }
+
+  folder(name: string): PlanFolder {
+    let folder = this.#folders.get(name);
+    if (!folder) {
+      folder = new PlanFolder(name, this.path ? `${this.path}/${name}` : name);
+      this.#folders.set(name, folder);
+      this.#sortedFolders = undefined;
+    }
+    return folder;
+  }
+
+  add(file: PlanFile) {
+    this.#files.push(file);
+    this.#isSorted = false;
+  }
+}
+
+// The folder that stands for the sorted one.
+export function buildPlanTree(rows: readonly PlanRow[]): PlanFolder {
+  const root = new PlanFolder();
+  const ways = new Map<string, PlanFolder[]>(); // Many rows go to the same folder.
+  rows.forEach((row, id) => {
+    let way = ways.get(row.targetFolder);
+    if (!way) {
+      const names = folderNames(row.targetFolder);
+      way = [root];
+      for (const name of names.length ? names : [kUnsorted]) way.push(way.at(-1)!.folder(name));
+      ways.set(row.targetFolder, way);
+    }
+    way.at(-1)!.add({ id, key: rowKey(row), row });
+    for (const folder of way) ++folder.fileCount;
+  });
+  return root;
+}
