@@ -18,6 +18,7 @@
 #include "knowledge/commands.h"
 #include "llm/commands.h"
 #include "os/autostart.h"
+#include "os/file_manager.h"
 #include "os/folders.h"
 #include "os/open_address.h"
 #include "os/system_facts.h"
@@ -58,6 +59,7 @@ void add_system_commands(CommandTable& table) {
   });
   // A browser may take a moment to start, and no other command waits for that.
   table.urgent("open_url", {"url"}, [](std::string url) { open_url(url); });
+  table.urgent("reveal_in_file_manager", {"path"}, [](std::string path) { reveal_in_file_manager(path); });
   table.quick("get_password_reset_url", {}, [] { return password_reset_url(); });
   table.quick("get_watcher_status", {"watcher"}, [](WatcherState& watcher) { return watcher.counters(); });
 }

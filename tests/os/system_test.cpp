@@ -4,6 +4,7 @@
 
 #include "base/error.h"
 #include "os/file_facts.h"
+#include "os/file_manager.h"
 #include "os/folders.h"
 #include "os/open_address.h"
 #include "os/system_facts.h"
@@ -69,6 +70,32 @@ TEST(OpenAddress, OpensWebAndMailAddressesWithThePersonsProgram) {
 
   system.write("bin/xdg-open", "#!/bin/sh\nexit 3\n");
   EXPECT_THROW(open_url(address), Error);
+}
+
+TEST(FileManager, ShowsAFileSelectedOrAtLeastItsFolder) {
+  Sandbox system;
+  const auto write_program = [&](const char* name, const char* end) {
+    const fs::path program =
+        system.write(name, std::string("#!/bin/sh\nprintf '%s\\n' \"$@\" > \"$0.seen\"\n") + end);
+    chmod(program.c_str(), 0700);
+  };
+  write_program("bin/dbus-send", "");
+  write_program("bin/xdg-open", "");
+  setenv("PATH", ((system / "bin").string() + ":/usr/bin:/bin").c_str(), 1);
+
+  const fs::path file = system.write("a, b/50% für $(x).txt", "");
+  reveal_in_file_manager(file);
+  const std::string address =
+      "file://" + system.path().string() + "/a%2C%20b/50%25%20f%C3%BCr%20%24%28x%29.txt";
+  EXPECT_NE(system.read("bin/dbus-send.seen").find("array:string:" + address + "\n"), std::string::npos);
+  EXPECT_FALSE(fs::exists(system / "bin/xdg-open.seen"));
+
+  write_program("bin/dbus-send", "exit 1\n");
+  reveal_in_file_manager(file);
+  EXPECT_EQ(system.read("bin/xdg-open.seen"), file.parent_path().string() + "\n");
+
+  fs::remove(file);
+  EXPECT_THROW(reveal_in_file_manager(file), Error);
 }
 
 }  // namespace

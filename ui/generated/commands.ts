@@ -109,6 +109,7 @@ export interface Commands {
   resolve_auth_method: { args: { email?: string | null }; result: AuthMethod };
   restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null; taskId?: string | null }; result: RestoreResult };
   restore_from_backup: { args: { sessionId: string }; result: BackupRestoreReport };
+  reveal_in_file_manager: { args: { path: string }; result: null };
   save_analytics_offline: { args: None; result: null };
   save_auth_tokens: { args: { accessToken: string; refreshToken: string; email: string }; result: null };
   save_chat_session: { args: { conversationId: string; title: string; pagePath?: string | null; messages: ChatMessage[] }; result: null };
