@@ -5,6 +5,7 @@
 //   analytics.track("ai_switcher_used", { from, to });
 //   analytics.trackUndoFailed(errorText(failure), { stage: "execute", source: "history" });
 import { call } from "../bridge/bridge";
+import type { Json } from "../generated/commands";
 import { classifyError } from "./classifyError";
 
 type Properties = Record<string, unknown>;
@@ -14,8 +15,8 @@ let isOptedIn = true;
 
 function track(eventType: string, properties: Properties = {}) {
   if (!isOptedIn) return;
-  const stamped = { ...properties, _ts: Date.now() };
-  void call("track_event", { eventType, properties: stamped as never }).catch(() => {});
+  const stamped = { ...properties, _ts: Date.now() } as Json;
+  void call("track_event", { eventType, properties: stamped }).catch(() => {});
 }
 
 // An event whose properties are always the same ones.
