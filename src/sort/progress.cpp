@@ -35,14 +35,29 @@ const json::Record SortProgress::record{
     json::field("taskId", &SortProgress::task_id).defaulted().omit_empty(),
 };
 
+void PlanFeed::add(PlannedFile row) {
+  rows_.push_back(std::move(row));
+  same_behind_ = 0;
+}
+
+void PlanFeed::insert(size_t at, std::span<const SortingPlan> rows) {
+  same_in_front_ = std::min(same_in_front_, at);
+  same_behind_ = std::min(same_behind_, rows_.size() - at);
+  std::vector<PlannedFile> added;
+  for (const SortingPlan& row : rows) added.push_back({row.file, row.target_folder});
+  rows_.insert(rows_.begin() + at, std::move_iterator(added.begin()), std::move_iterator(added.end()));
+}
+
 void PlanFeed::cut(size_t size) {
-  if (size < rows_.size()) rows_.resize(size);
-  unchanged_ = std::min(unchanged_, size);
+  if (size >= rows_.size()) return;
+  rows_.resize(size);
+  same_in_front_ = std::min(same_in_front_, size);
+  same_behind_ = 0;
 }
 
 void PlanFeed::follow(std::span<const SortingPlan> plan, size_t known) {
   cut(known);
-  for (const SortingPlan& row : plan.subspan(rows_.size())) add({row.file, row.target_folder});
+  insert(rows_.size(), plan.subspan(rows_.size()));
 }
 
 void emit_sort_progress(const Run& run, SortProgress progress) {
@@ -59,13 +74,15 @@ void emit_moves_begin(const Run& run, size_t count) {
 
 void emit_sort_progress(const Run& run, SortProgress progress, PlanFeed& feed) {
   const bool is_whole = feed.rows_.size() <= kMostRowsRepeated || progress.status == "done";
-  const size_t first = is_whole ? 0 : feed.unchanged_;
-  progress.feed.emplace(feed.rows_.begin() + first, feed.rows_.end());
+  const size_t first = is_whole ? 0 : feed.same_in_front_;
+  const size_t rest =
+      is_whole ? 0 : std::min(feed.same_behind_, std::min(feed.sent_, feed.rows_.size()) - first);
+  progress.feed.emplace(feed.rows_.begin() + first, feed.rows_.end() - rest);
   if (!is_whole) {
     progress.feed_at = first;
-    progress.feed_cut = feed.sent_ - first;
+    progress.feed_cut = feed.sent_ - first - rest;
   }
-  feed.sent_ = feed.unchanged_ = feed.rows_.size();
+  feed.sent_ = feed.same_in_front_ = feed.same_behind_ = feed.rows_.size();
   emit_sort_progress(run, std::move(progress));
 }
 

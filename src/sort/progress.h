@@ -51,7 +51,8 @@ inline constexpr Event<SortProgress> kSortProgress{"sort-progress"};
 class PlanFeed {
  public:
   size_t size() const { return rows_.size(); }
-  void add(PlannedFile row) { rows_.push_back(std::move(row)); }
+  void add(PlannedFile row);
+  void insert(size_t at, std::span<const SortingPlan> rows);
   void cut(size_t size);  // Drops the rows behind the first `size`.
   // Shows this plan from now on; its first `known` rows stand here already.
   void follow(std::span<const SortingPlan> plan, size_t known = 0);
@@ -60,8 +61,9 @@ class PlanFeed {
   friend void emit_sort_progress(const Run& run, SortProgress progress, PlanFeed& feed);
 
   std::vector<PlannedFile> rows_;
-  size_t sent_ = 0;       // So many rows the pages have,
-  size_t unchanged_ = 0;  // and so many of them are still right.
+  size_t sent_ = 0;           // So many rows the pages have,
+  size_t same_in_front_ = 0;  // and so many of them are still right, from the first on
+  size_t same_behind_ = 0;    // and up to the last.
 };
 
 // Nothing is sent from a quiet run.

@@ -10,6 +10,7 @@ namespace quorva {
 namespace {
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 class SortProgressTest : public testing::Test {
  protected:
@@ -45,12 +46,15 @@ TEST_F(SortProgressTest, ALongPlanIsSentOnceAndThenWhatChanges) {
   emit_sort_progress(run, {.status = "batched"}, feed);
   feed.add({"new", "Letters"});
   emit_sort_progress(run, {.status = "batched"}, feed);
+  feed.insert(50, plan_of(1));
+  emit_sort_progress(run, {.status = "batched"}, feed);
   emit_sort_progress(run, {.status = "done"}, feed);
-  ASSERT_EQ(sent.size(), 3u);
+  ASSERT_EQ(sent.size(), 4u);
   EXPECT_EQ(sent[1],
             R"({"filesProcessed":0,"totalFiles":0,"status":"batched",)"
             R"("feed":[{"file":"new","target":"Letters"}],"feedAt":5000,"feedCut":0,"taskId":"task-1"})");
-  EXPECT_GT(sent[2].size(), sent[0].size());
+  EXPECT_THAT(sent[2], HasSubstr(R"("feed":[{"file":"0","target":"Letters"}],"feedAt":50,"feedCut":0,)"));
+  EXPECT_GT(sent[3].size(), sent[0].size());
 }
 
 // Joins the events as the pages do, and compares after each with the plan itself.
@@ -65,6 +69,12 @@ TEST_F(SortProgressTest, WhateverHappensToThePlanItsPartsMakeTheWhole) {
     const size_t more = random() % 70;
     for (size_t i = 0; i < more; ++i) plan.push_back({std::to_string(random()), "Letters", {}, {}, {}, {}});
     feed.follow(plan, known);
+    if (random() % 2) {
+      const size_t at = random() % (plan.size() + 1);
+      const std::vector<SortingPlan> between = plan_of(random() % 50);
+      feed.insert(at, between);
+      plan.insert(plan.begin() + at, between.begin(), between.end());
+    }
     if (random() % 3 == 0) continue;  // Several changes go into one event, too.
 
     emit_sort_progress(run, {.status = "batched"}, feed);
