@@ -1,4 +1,4 @@
-// For tests of what models say about a sort: a model server on this computer and a program that uses it.
+// For tests of what models say about a sort: somebody's own access to a model, and a server that plays it.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -16,8 +16,10 @@ namespace quorva {
 class WithModel : public testing::Test {
  protected:
   WithModel() {
-    models.lm_studio.set_org_hosted_config({.endpoint = chat_completions_url(server.url("lmstudio"))});
-    models.set_llm_strategy(LLMStrategy::kLmStudio);
+    replace_endpoints("openai=" + server.url("openai"));
+    models.byok.set_byok_config(
+        {.openai_api_key = "key", .openai_model = "gpt-4o", .openai_nano_model = "gpt-4o-mini"});
+    models.set_llm_strategy(LLMStrategy::kByok);
   }
 
   // To the next question.

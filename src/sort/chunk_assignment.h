@@ -1,0 +1,26 @@
+// Puts some files of a sort into the folders of its tree. Files that the model forgets are asked about again,
+// and files for which no usable reply comes in smaller parts, until it is clear that none will come.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "base/task.h"
+#include "llm/service.h"
+#include "sort/plan.h"
+#include "sort/plan_prompts.h"
+#include "sort/planner.h"
+
+namespace quorva {
+
+struct ChunkAssignment {
+  std::vector<SortingPlan> rows;
+  std::vector<LeftInPlaceItem> left_in_place;
+  uint64_t skipped = 0;  // Files that the model never placed.
+};
+
+// Throws Stopped, or Error with what the person should read.
+ChunkAssignment assign_chunk(const SortToPlan& sort, const PromptBatch& chunk, LLMService& models,
+                             const Run& run);
+
+}  // namespace quorva
