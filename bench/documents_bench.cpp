@@ -17,13 +17,6 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-template <class Work>
-Clock::duration time_of(Work work) {
-  const auto start = Clock::now();
-  work();
-  return Clock::now() - start;
-}
-
 // The folder as a page gets it, with 100,000 files of which none is a photo.
 void list_many_files(benchmark::State& state) {
   const Sandbox folder;

@@ -10,6 +10,13 @@
 
 namespace quorva {
 
+template <class Work>
+std::chrono::steady_clock::duration time_of(Work work) {
+  const auto start = std::chrono::steady_clock::now();
+  work();
+  return std::chrono::steady_clock::now() - start;
+}
+
 // "takes 1.95 times as long as a bare pipe echo (limit: 5)". Above that the benchmark fails.
 inline void tell_ratio(benchmark::State& state, std::chrono::steady_clock::duration ours,
                        std::string_view rival, std::chrono::steady_clock::duration theirs, double limit) {

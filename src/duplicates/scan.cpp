@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <set>
 #include <tuple>
@@ -12,6 +13,7 @@
 #include "base/bytes.h"
 #include "base/clock.h"
 #include "base/text.h"
+#include "base/thread.h"
 #include "duplicates/equal_files.h"
 #include "duplicates/keeper.h"
 #include "duplicates/progress.h"
@@ -39,7 +41,9 @@ class Search {
       if (entry.kind == FileKind::kFile) look_at_file(entry);
       return WalkStep::kOn;
     });
-    if (!run_.stopped()) meter_.end_phase();
+    if (run_.stopped()) return {};
+    ask_for_facts();
+    meter_.end_phase();
     return std::move(files_);
   }
 
@@ -59,16 +63,27 @@ class Search {
       ++result_.skipped_packages;
       return;
     }
-    const auto facts = file_facts(file.path);
-    if (!facts) {
-      ++result_.skipped_unreadable;
-    } else if (is_cloud_placeholder(file.path)) {
-      ++result_.skipped_cloud_only;
-    } else {
-      ++result_.files_scanned;
-      files_.push_back({file.path, *facts});
-    }
+    files_.push_back({file.path, {}});
     meter_.add(1, 0);
+  }
+
+  // Several at once, because this takes longer than the walk.
+  void ask_for_facts() {
+    std::atomic<uint64_t> unreadable = 0, cloud_only = 0;
+    share_work("duplicates", files_.size(), [&](size_t i) {
+      const auto facts = file_facts(files_[i].path);
+      if (!facts) {
+        ++unreadable;
+      } else if (is_cloud_placeholder(files_[i].path)) {
+        ++cloud_only;
+      } else {
+        files_[i].facts = *facts;
+      }
+    });
+    std::erase_if(files_, [](const ScannedFile& file) { return file.facts.kind != FileKind::kFile; });
+    result_.files_scanned = files_.size();
+    result_.skipped_unreadable += unreadable;
+    result_.skipped_cloud_only = cloud_only;
   }
 
   DuplicateScanResult& result_;
@@ -82,12 +97,13 @@ int64_t milliseconds(WallTime time) {
 }
 
 DuplicateFile describe(const ScannedFile& file, const fs::path& folder) {
-  const auto created = birth_time(file.path);
+  const auto details = file_details(file.path);
   return {.path = file.path,
           .rel_path = file.path.lexically_relative(folder),
           .name = file.path.filename(),
           .modified_ms = milliseconds(file.facts.modified),
-          .created_ms = created ? std::optional(milliseconds(*created)) : std::nullopt};
+          .created_ms =
+              details && details->created ? std::optional(milliseconds(*details->created)) : std::nullopt};
 }
 
 // A file that has several names is there only once. The first name stands for it.

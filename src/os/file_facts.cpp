@@ -102,18 +102,10 @@ bool lies_on_network(const std::filesystem::path& file) {
          std::ranges::find(kNetworks, static_cast<uint32_t>(volume.f_type)) != std::end(kNetworks);
 }
 
-std::optional<WallTime> birth_time(const std::filesystem::path& file) {
-  struct statx facts {};
-  const bool is_known =
-      statx(AT_FDCWD, file.c_str(), 0, STATX_BTIME, &facts) == 0 && (facts.stx_mask & STATX_BTIME);
-  if (!is_known) return std::nullopt;
-  return time_of(facts.stx_btime);
-}
-
 std::optional<int64_t> birth_epoch(const std::filesystem::path& file) {
-  const auto time = birth_time(file);
-  if (!time || time->time_since_epoch().count() < 0) return std::nullopt;
-  return std::chrono::floor<std::chrono::seconds>(*time).time_since_epoch().count();
+  const auto details = file_details(file);
+  if (!details || !details->created || details->created->time_since_epoch().count() < 0) return std::nullopt;
+  return std::chrono::floor<std::chrono::seconds>(*details->created).time_since_epoch().count();
 }
 
 }  // namespace quorva

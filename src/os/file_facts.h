@@ -49,9 +49,7 @@ std::optional<FileDetails> file_details(const std::filesystem::path& file);
 // phones.
 bool lies_on_network(const std::filesystem::path& file);
 
-// When the file was created. Not every file system keeps it.
-std::optional<WallTime> birth_time(const std::filesystem::path& file);
-// The same in whole seconds since 1970; nothing for earlier times.
+// When the file was created, in whole seconds since 1970. Not every file system keeps it.
 std::optional<int64_t> birth_epoch(const std::filesystem::path& file);
 
 }  // namespace quorva
