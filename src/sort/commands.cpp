@@ -10,6 +10,7 @@
 #include "sort/apply_renames.h"
 #include "sort/apply_sort.h"
 #include "sort/folder_merge_preview.h"
+#include "sort/plan_iteration.h"
 #include "sort/plan_prompts.h"
 #include "sort/program_folders.h"
 #include "sort/progress.h"
@@ -66,6 +67,15 @@ void add_taxonomy_command(CommandTable& table) {
               return plan_sort_taxonomies(db, models, analytics, std::move(sort), count.value_or(3), run);
             })
       .breaks_with("plan context walk failed: {}");
+}
+
+void add_iteration_command(CommandTable& table) {
+  table.task("iterate_sort",
+             {"db", "llmService", "files", "existingPlan", "iterationPrompt", "contentLanguage", ""},
+             [](Database& db, LLMService& models, std::vector<json::Value> files, ExistingPlan plan,
+                std::string wish, std::optional<std::string> language, Run run) {
+               return iterate_sort(db, models, std::move(files), plan, wish, folder_language(language), run);
+             });
 }
 
 void add_apply_commands(CommandTable& table) {
@@ -169,6 +179,7 @@ void add_sort_commands(CommandTable& table) {
   table.event(kSortProgress);
   add_prompt_check_commands(table);
   add_taxonomy_command(table);
+  add_iteration_command(table);
   add_apply_commands(table);
   add_set_aside_commands(table);
   add_folder_merge_commands(table);

@@ -3,9 +3,12 @@
 
 #include <map>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
+#include "base/task.h"
+#include "db/database.h"
 #include "json/value.h"
 #include "knowledge/file_summary.h"
 
@@ -18,6 +21,14 @@ struct FilePromptContext {
 
 // By path. Files of which nothing is known are missing.
 using FileContexts = std::map<std::string, FilePromptContext, std::less<>>;
+
+FileContexts collect_file_contexts(Database& db, std::span<const json::Value> files, bool with_contents,
+                                   const Run& run);
+
+// Makes the files of a page's request ready to be told to models: each gets its folder, and when the person
+// doesn't let the program look into files, nothing stays that comes from inside them. Answers what the index
+// knows.
+FileContexts prepare_files_for_models(Database& db, std::span<json::Value> files, const Run& run);
 
 const FilePromptContext* context_of(const json::Value& file, const FileContexts& contexts);
 

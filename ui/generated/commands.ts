@@ -12,7 +12,7 @@ export interface Commands {
   apply_folder_consolidation: { args: { plan: FolderConsolidationPlan; basePath: string; sessionId?: string | null }; result: ConsolidationResult; error: ConsolidationError };
   apply_moves: { args: { basePath: string; moves: MoveRequest[]; prompt?: string | null; taskId?: string | null }; result: MoveResult; error: ApplyError };
   apply_renames: { args: { basePath: string; renames: RenameRequest[]; prompt?: string | null; taskId?: string | null }; result: RenameResult; error: ApplyError };
-  apply_sort: { args: { plan: SortingPlan[]; basePath: string; prompt?: string | null; sessionId?: string | null; taskId?: string | null; backupMode?: string | null }; result: SortApplyResult; error: ApplyError };
+  apply_sort: { args: { plan: SentSortingPlan[]; basePath: string; prompt?: string | null; sessionId?: string | null; taskId?: string | null; backupMode?: string | null }; result: SortApplyResult; error: ApplyError };
   await_browser_sign_in: { args: { state: string }; result: TokenResponse };
   begin_browser_sign_in: { args: { connection?: string | null }; result: BrowserSignInStart };
   begin_web_auth: { args: None; result: string };
@@ -76,6 +76,7 @@ export interface Commands {
   is_app_store_build: { args: None; result: boolean };
   is_database_encrypted: { args: None; result: boolean };
   is_setting_locked: { args: { settingKey: string }; result: boolean };
+  iterate_sort: { args: { files: Json[]; existingPlan: ExistingPlan; iterationPrompt: string; contentLanguage?: string | null }; result: SortingResult };
   list_backups: { args: None; result: BackupList };
   list_folder_tree: { args: { path: string; maxDepth?: number | null; maxEntries?: number | null }; result: string[] };
   list_known_finder_tags: { args: { folderPath: string; maxDepth?: number | null; includeHidden?: boolean | null }; result: string[] };
@@ -98,7 +99,7 @@ export interface Commands {
   "plugin:window|start_dragging": { args: { window: string }; result: null };
   poll_device_flow: { args: { deviceCode: string }; result: TokenResponse };
   preflight_file_revert: { args: { currentPath: string; targetPath: string; requireUnchanged?: boolean | null }; result: FileRevertPreflight };
-  preflight_sort_backup: { args: { plan: SortingPlan[]; basePath: string }; result: BackupPreflight };
+  preflight_sort_backup: { args: { plan: SentSortingPlan[]; basePath: string }; result: BackupPreflight };
   preflight_undo: { args: { sessionId: string; taskId?: string | null }; result: PreflightResult };
   preview_folder_consolidations: { args: { basePath: string }; result: FolderConsolidationPlan };
   preview_restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null }; result: RestorePreview };
@@ -423,6 +424,11 @@ export interface ExifSummary {
   pixel_height: number | null;
 }
 
+export interface ExistingPlan {
+  newFolders: string[];
+  sortingPlan: SentSortingPlan[];
+}
+
 export interface FileChange {
   contentChanged: boolean;
   currentSize: number;
@@ -668,6 +674,12 @@ export interface LastMonth {
   filesLast30d: number;
   sortsLast30d: number;
   automatedFilesLast30d: number;
+}
+
+export interface LeftInPlaceItem {
+  file: string;
+  reason?: string;
+  sourcePath?: string;
 }
 
 export interface LlmSettingsView {
@@ -1014,10 +1026,27 @@ export interface SortSession {
 export interface SortingPlan {
   file: string;
   targetFolder: string;
+  rename: string | null;
+  reason: string | null;
+  fallback_routed?: boolean;
+  sourcePath?: string;
+}
+
+export interface SentSortingPlan {
+  file: string;
+  targetFolder: string;
   rename?: string | null;
   reason?: string | null;
   fallback_routed?: boolean | null;
   sourcePath?: string | null;
+}
+
+export interface SortingResult {
+  newFolders: string[];
+  sortingPlan: SortingPlan[];
+  leftInPlace?: LeftInPlaceItem[];
+  error: string | null;
+  message: string | null;
 }
 
 export interface StoredChatMessage {
