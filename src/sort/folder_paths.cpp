@@ -58,6 +58,17 @@ std::string folder_key(std::string_view folder) {
   return to_lower(without_outer_slashes(trim(text)));
 }
 
+bool has_unreadable_part(std::string_view path) {
+  return path.find("\uFFFD") != std::string_view::npos;
+}
+
+const std::vector<fs::path>& files_at(const std::map<std::string, std::vector<fs::path>>& files,
+                                      const std::string& key) {
+  static const std::vector<fs::path> none;
+  const auto found = files.find(key);
+  return found == files.end() ? none : found->second;
+}
+
 }  // namespace
 
 std::string_view without_outer_slashes(std::string_view folder) {
@@ -109,17 +120,26 @@ FileNameIndex::FileNameIndex(fs::path root) : root_(std::move(root)) {
   real_root_ = fs::canonical(root_, missing);
 }
 
+void FileNameIndex::look() {
+  if (has_looked_) return;
+  has_looked_ = true;
+  walk(root_, {}, [&](const WalkEntry& entry) {
+    if (entry.kind != FileKind::kFile) return WalkStep::kOn;
+    by_name_[std::string(entry.name())].push_back(entry.path);
+    std::string shown = to_valid_utf8(entry.path.native());
+    if (has_unreadable_part(shown)) unreadable_[std::move(shown)].push_back(entry.path);
+    return WalkStep::kOn;
+  });
+}
+
 const std::vector<fs::path>& FileNameIndex::files_named(const std::string& name) {
-  static const std::vector<fs::path> none;
-  if (!files_) {
-    files_.emplace();
-    walk(root_, {}, [&](const WalkEntry& entry) {
-      if (entry.kind == FileKind::kFile) (*files_)[std::string(entry.name())].push_back(entry.path);
-      return WalkStep::kOn;
-    });
-  }
-  const auto found = files_->find(name);
-  return found == files_->end() ? none : found->second;
+  look();
+  return files_at(by_name_, name);
+}
+
+const std::vector<fs::path>& FileNameIndex::files_shown_as(const std::string& path) {
+  if (has_unreadable_part(path)) look();
+  return files_at(unreadable_, path);
 }
 
 std::optional<fs::path> FileNameIndex::find_inside(const fs::path& file) const {
@@ -137,7 +157,9 @@ std::optional<fs::path> FileNameIndex::find_inside(const fs::path& file) const {
 SourceLookup resolve_source_path(const std::string& file, const std::optional<std::string>& source_path,
                                  FileNameIndex& files) {
   if (source_path) {
-    auto found = files.find_inside(*source_path);
+    const std::vector<fs::path>& alike = files.files_shown_as(*source_path);
+    if (alike.size() > 1) return {std::nullopt, alike};
+    auto found = files.find_inside(alike.empty() ? fs::path(*source_path) : alike.front());
     // One that is gone is gone: a namesake in another folder is another file.
     if (found || is_within(*source_path, files.root().native())) return {std::move(found), {}};
   }

@@ -42,14 +42,22 @@ class FileNameIndex {
 
   const std::filesystem::path& root() const { return root_; }
   const std::vector<std::filesystem::path>& files_named(const std::string& name);
+  // Pages see U+FFFD where a name is no text, so that several files may have one path there. Answers none for
+  // other paths.
+  const std::vector<std::filesystem::path>& files_shown_as(const std::string& path);
   // The file under the sorted folder's path as it was given, or nothing when it is no regular file inside
   // that folder. Links on the way are followed, the file itself is none.
   std::optional<std::filesystem::path> find_inside(const std::filesystem::path& file) const;
 
  private:
+  using Files = std::map<std::string, std::vector<std::filesystem::path>>;
+  void look();
+
   std::filesystem::path root_;
   std::filesystem::path real_root_;
-  std::optional<std::map<std::string, std::vector<std::filesystem::path>>> files_;
+  bool has_looked_ = false;
+  Files by_name_;
+  Files unreadable_;  // By the paths that pages see.
 };
 
 struct SourceLookup {

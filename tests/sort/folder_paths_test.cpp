@@ -97,6 +97,14 @@ TEST_F(SourceLookupTest, ARowMeansOneFileOfTheSortedFolderOrNone) {
   for (const auto& row : rows) EXPECT_EQ(find(row.file, row.source_path), row.is) << row.file;
 }
 
+TEST_F(SourceLookupTest, FilesWhoseNamesAreNoTextAreFoundAsPagesSeeThem) {
+  const std::string seen = in_home("in/\uFFFD/bytes.txt");
+  EXPECT_EQ(find("bytes.txt", seen), "\xff/bytes.txt");
+  home.write("disk/\uFFFD/bytes.txt", "");
+  files.emplace(home / "in");
+  EXPECT_EQ(find("bytes.txt", seen), "ambiguous");
+}
+
 TEST_F(SourceLookupTest, AllFilesAreNamedThatCouldBeMeant) {
   const SourceLookup lookup = resolve_source_path("same.txt", std::nullopt, *files);
   EXPECT_THAT(lookup.ambiguous, UnorderedElementsAre(home / "in/one/same.txt", home / "in/two/same.txt"));
