@@ -15,7 +15,7 @@ test("sorts are undone one after the other, and what the person chose for one go
   const core = startCore({ execute_undo: () => kOneBack });
   const resolutions = { b: [{ operationId: "1", action: "skip" }], a: [] };
   const totals = await undos.runUndo("history", ["a", "b"], { taskId: "t", resolutions });
-  expect(totals).toEqual({ filesRestored: 2, filesSkipped: 0, filesFailed: 0, cancelled: false });
+  expect(totals).toMatchObject({ filesRestored: 2, filesSkipped: 0, filesFailed: 0, cancelled: false });
   expect(core.calls.filter(({ command }) => command === "execute_undo").map(({ args }) => args)).toEqual([
     { sessionId: "a", taskId: "t" },
     { sessionId: "b", taskId: "t", resolutions: resolutions.b },

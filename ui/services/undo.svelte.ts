@@ -19,7 +19,9 @@ export type RunningUndo = Pick<Running, "kind" | "taskId" | "sessionId" | "proce
   stopping: boolean;
 };
 
-export type UndoTotals = Pick<UndoResult, "filesRestored" | "filesSkipped" | "filesFailed" | "cancelled">;
+export type UndoTotals = Pick<UndoResult, "filesRestored" | "filesSkipped" | "filesFailed" | "cancelled"> & {
+  results: UndoResult[]; // Of each sort.
+};
 
 interface UndoOptions {
   taskId?: string;
@@ -71,14 +73,19 @@ export async function runUndo(
   sessionIds: string[],
   options: UndoOptions = {},
 ): Promise<UndoTotals> {
-  const totals = { filesRestored: 0, filesSkipped: 0, filesFailed: 0, cancelled: false };
+  const totals: UndoTotals = {
+    filesRestored: 0,
+    filesSkipped: 0,
+    filesFailed: 0,
+    cancelled: false,
+    results: [],
+  };
   if (sessionIds.length === 0) return totals;
   void watchUndo();
 
   const { taskId = `undo-${crypto.randomUUID()}`, signal, resolutions = {} } = options;
   const undo_session_id = sessionIds[0];
   const startedAt = Date.now();
-  let filesTraced = 0;
   analytics.trackUndoStarted({ undo_session_id, stage: "execute", source, count: sessionIds.length });
 
   let sessionId = undo_session_id;
@@ -95,8 +102,8 @@ export async function runUndo(
       totals.filesRestored += result.filesRestored;
       totals.filesSkipped += result.filesSkipped;
       totals.filesFailed += result.filesFailed;
-      filesTraced += result.filesTraced;
       totals.cancelled = result.cancelled;
+      totals.results.push(result);
     }
   } catch (failure) {
     analytics.trackUndoFailed(errorText(failure), { stage: "execute", source, undo_session_id: sessionId });
@@ -110,7 +117,7 @@ export async function runUndo(
     files_restored: totals.filesRestored,
     files_skipped: totals.filesSkipped,
     files_failed: totals.filesFailed,
-    files_traced: filesTraced,
+    files_traced: totals.results.reduce((sum, { filesTraced }) => sum + filesTraced, 0),
     cancelled: totals.cancelled,
     duration_ms: Date.now() - startedAt,
   });

@@ -15,6 +15,13 @@ export interface Page {
 
 export const pages: Page[] = [
   {
+    path: "/history",
+    title: "uiux.nav.activity",
+    icon: "history-arrow",
+    place: "top",
+    load: () => import("../pages/history/HistoryPage.svelte"),
+  },
+  {
     path: "/settings",
     title: "layout.pageSettings",
     icon: "sliders",

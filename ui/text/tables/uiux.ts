@@ -9,4 +9,9 @@ export default {
   "help.sortBody": { en: "Choose a folder, say how you want it, and look at the plan." },
   "help.done": { en: "Got it" },
   "sort.undoPartial": { en: "Undo finished with errors" },
+  "sort.undoStopped": { en: "Undo stopped" },
+  "sort.activityTitle": { en: "Activity" },
+  "sort.activityDetails": { en: "Show or hide activity details" },
+  "sort.activityDetailsFailed": { en: "Could not load the recorded changes." },
+  "sort.retry": { en: "Try again" },
 } satisfies Texts;

@@ -1,0 +1,95 @@
+// What the page of Activity shows: the runs, a page at a time, and the files that a search finds.
+import { call } from "../../bridge/bridge";
+import { errorText } from "../../bridge/failure";
+import type { FileMoveMatch, HistoryEntry } from "../../generated/commands";
+import { analytics } from "../../services/analytics";
+import { latest } from "../../services/latest";
+
+export type Order = "desc" | "asc"; // "desc": newest first.
+
+export const kPageSize = 50;
+export const kMostShown = 100; // In any list of the page; the rest is counted.
+
+export class Activity {
+  entries = $state.raw<HistoryEntry[]>([]);
+  hasMore = $state(false);
+  isLoading = $state(true);
+  loadError = $state("");
+
+  query = $state(""); // What the lists answer to.
+  files = $state.raw<FileMoveMatch[]>([]);
+  isFindingFiles = $state(false);
+
+  backedUp = $state.raw<ReadonlySet<string>>(new Set()); // Ids of runs.
+  order = $state<Order>("desc");
+
+  private readonly newestList = latest();
+  private readonly newestFiles = latest();
+
+  async search(text: string) {
+    this.query = text.trim();
+    await Promise.all([this.reload(), this.findFiles()]);
+  }
+
+  async sortBy(order: Order) {
+    this.order = order;
+    this.entries = [];
+    analytics.track("history_order_changed", { order });
+    await this.reload();
+  }
+
+  reload = () => this.load(0);
+
+  async loadMore() {
+    if (!this.hasMore || this.isLoading) return;
+    analytics.track("history_load_more");
+    await this.load(this.entries.length);
+  }
+
+  async loadBackups() {
+    try {
+      const { backups } = await call("list_backups");
+      this.backedUp = new Set(backups.map(({ session_id }) => session_id));
+    } catch (failure) {
+      console.warn("[history] the backups are not known:", failure);
+    }
+  }
+
+  private async load(offset: number) {
+    const isNewest = this.newestList();
+    this.isLoading = true;
+    try {
+      const { sessions } = await call("get_sort_history", {
+        limit: kPageSize,
+        offset,
+        search: this.query || null,
+        order: this.order,
+      });
+      if (!isNewest()) return;
+      // A run that has ended meanwhile moves the others on: the next page then begins with known ones.
+      const known = new Set(offset ? this.entries.map(({ id }) => id) : []);
+      this.entries = [...(offset ? this.entries : []), ...sessions.filter(({ id }) => !known.has(id))];
+      this.hasMore = sessions.length === kPageSize;
+      this.loadError = "";
+    } catch (failure) {
+      if (isNewest()) this.loadError = errorText(failure);
+    } finally {
+      if (isNewest()) this.isLoading = false;
+    }
+  }
+
+  private async findFiles() {
+    const isNewest = this.newestFiles();
+    this.files = [];
+    this.isFindingFiles = this.query !== "";
+    if (!this.query) return;
+    const found = await call("find_file_moves", { query: this.query, limit: kMostShown }).catch((failure) => {
+      console.warn("[history] files cannot be searched:", failure);
+      return { matches: [] };
+    });
+    if (!isNewest()) return;
+    this.files = found.matches;
+    this.isFindingFiles = false;
+    analytics.track("file_lookup", { results: found.matches.length });
+  }
+}

@@ -1,0 +1,66 @@
+// What a run of the program says about itself in the list of Activity.
+import type { HistoryEntry } from "../../generated/commands";
+import { nameOf } from "../../services/paths";
+import { locale, t } from "../../text/language.svelte";
+import { formatNumber } from "../../text/translate";
+
+export interface EntryTexts {
+  title: string; // Of a sort it is its folder's path.
+  badge: string;
+  subtitle: string;
+  facts: string[];
+  undo: string; // The button's text; empty where nothing can be undone.
+}
+
+const kMergedFolders = "[folder_consolidation]"; // In place of the words that a person gave.
+
+export function isUndo({ sessionType }: HistoryEntry): boolean {
+  return sessionType === "undo" || sessionType === "revert";
+}
+
+export function describeEntry(entry: HistoryEntry): EntryTexts {
+  const { status, sessionType, fileCount, duplicatesSetAside } = entry;
+  const facts = [t("history.fileCount", { count: fileCount })];
+  if (isUndo(entry)) {
+    const title = entry.id.startsWith("restore-all-")
+      ? t("history.restoreAllRowTitle")
+      : t("history.undidSortOf", { folder: nameOf(entry.folderPath) });
+    return { title, badge: sessionType, subtitle: t("history.restoredFiles"), facts, undo: "" };
+  }
+
+  const isOfDuplicates = sessionType === "duplicates";
+  const result = resultOf(entry);
+  if (result) facts.push(result);
+  if (!isOfDuplicates && duplicatesSetAside > 0)
+    facts.push(t("history.duplicatesSetAside", { count: duplicatesSetAside }));
+  return {
+    title: entry.folderPath,
+    badge: status,
+    subtitle: isOfDuplicates
+      ? t("history.duplicatesSetAside", { count: fileCount })
+      : wishOf(entry.prompt?.trim()),
+    facts,
+    undo: undoOf(entry),
+  };
+}
+
+function wishOf(prompt: string | undefined): string {
+  return prompt === kMergedFolders ? t("history.mergedFolders") : prompt || t("history.manualSort");
+}
+
+function resultOf(entry: HistoryEntry): string | undefined {
+  const { fileCount, opsTotal: total, opsRestored: restored, lastPreflightRestorable } = entry;
+  if (total > 0 && restored >= total) return t("history.allRestored");
+  if (total > 0 && restored > 0) {
+    const format = (count: number) => formatNumber(locale.current, count);
+    return t("history.someRestored", { restored: format(restored), total: format(total) });
+  }
+  if (lastPreflightRestorable === 0 && restored < total) return t("history.nothingToRestore");
+  return total === 0 && fileCount === 0 ? t("history.nothingMoved") : undefined;
+}
+
+function undoOf({ status, opsTotal, reappliedAfterUndo }: HistoryEntry): string {
+  if (opsTotal === 0) return "";
+  if (status !== "undone") return t("history.undo");
+  return reappliedAfterUndo ? t("history.undoAgain") : "";
+}

@@ -1,0 +1,43 @@
+// What the check before an undo has found, and what the person decides about it.
+import type { ConflictResolution, PreflightEntry, PreflightResult } from "../../generated/commands";
+
+export type Choices = Readonly<Record<string, string>>; // Actions, by the id of their operation.
+
+// Nobody has to decide: conflicts are skipped, and what a later sort has moved on comes back.
+export function defaultChoices({ operations }: PreflightResult): Choices {
+  const actions: Record<string, string> = { conflict: "skip", moved_by_later_sort: "revert" };
+  return Object.fromEntries(
+    operations.flatMap(({ operationId, status }) => {
+      const action = actions[status];
+      return action ? [[operationId, action]] : [];
+    }),
+  );
+}
+
+export function chooseFor(choices: Choices, entries: PreflightEntry[], action: string): Choices {
+  return { ...choices, ...Object.fromEntries(entries.map(({ operationId }) => [operationId, action])) };
+}
+
+export function toResolutions(choices: Choices): ConflictResolution[] {
+  return Object.entries(choices).map(([operationId, action]) => ({ operationId, action }));
+}
+
+export function countRestorable({ operations }: PreflightResult, choices: Choices): number {
+  return operations.filter(({ operationId, status }) => {
+    return status !== "missing" && choices[operationId] !== "skip";
+  }).length;
+}
+
+export function groupEntries({ operations }: PreflightResult) {
+  const having = (status: string) => operations.filter((entry) => entry.status === status);
+  const isDeletedCopy = ({ missingReason }: PreflightEntry) => missingReason === "deleted_from_duplicates";
+  const missing = having("missing");
+  return {
+    missing: missing.filter((entry) => !isDeletedCopy(entry)),
+    deletedCopies: missing.filter(isDeletedCopy),
+    found: having("traced_and_found"),
+    movedOn: having("moved_by_later_sort"),
+    modified: having("modified_externally"),
+    conflicts: having("conflict"),
+  };
+}

@@ -1,0 +1,120 @@
+// Undoes one run of Activity: it is checked, the person decides about the files that need it, and the files go
+// back. The row of the run and the two dialogs show each step; there is one run at a time.
+import { tick } from "svelte";
+import { call } from "../../bridge/bridge";
+import { errorText } from "../../bridge/failure";
+import { toast } from "../../components/toast.svelte";
+import type { HistoryEntry, PreflightResult, UndoResult } from "../../generated/commands";
+import { analytics } from "../../services/analytics";
+import { runTask } from "../../services/runTask";
+import { runUndo } from "../../services/undo.svelte";
+import { t } from "../../text/language.svelte";
+import { defaultChoices, toResolutions, type Choices } from "./undoChoices";
+
+export type UndoStep =
+  | { kind: "checking"; entry: HistoryEntry }
+  | { kind: "deciding" | "undoing"; entry: HistoryEntry; check: PreflightResult }
+  | { kind: "done"; result: UndoResult };
+
+interface Page {
+  fail: (error: string) => void; // Shows it; an empty text takes the last one away.
+  refresh: () => void;
+}
+
+export class Undoing {
+  step = $state.raw<UndoStep | null>(null);
+  choices = $state.raw<Choices>({});
+  progress = $state.raw({ processed: 0, total: 0 }); // Of the check.
+
+  private taskId = "";
+  private cameFrom: Element | null = null; // The focus goes back there after the last dialog.
+  private hasLeft = false;
+
+  constructor(private readonly page: Page) {}
+
+  async check(entry: HistoryEntry) {
+    if (this.step) return;
+    this.page.fail("");
+    this.cameFrom = document.activeElement;
+    this.step = { kind: "checking", entry };
+    this.progress = { processed: 0, total: 0 };
+    const { id: sessionId } = entry;
+    analytics.trackUndoStarted({
+      undo_session_id: sessionId,
+      stage: "preflight",
+      source: "history",
+      count: 1,
+    });
+    const task = runTask(
+      "preflight_undo",
+      { sessionId },
+      { "undo-progress": (now) => (this.progress = now) },
+    );
+    this.taskId = task.id;
+    try {
+      const check = await task.result;
+      this.step = null;
+      if (check.cancelled || this.hasLeft) {
+        analytics.trackUndoCancelled("preflight", sessionId);
+        return;
+      }
+      analytics.trackUndoPreflighted(
+        sessionId,
+        check.operations.map(({ status }) => status),
+      );
+      this.choices = defaultChoices(check);
+      this.step = { kind: "deciding", entry, check };
+    } catch (failure) {
+      this.step = null;
+      const error = errorText(failure);
+      analytics.trackUndoFailed(error, { stage: "preflight", source: "history", undo_session_id: sessionId });
+      this.page.fail(t("history.preflightFailed", { error }));
+    }
+  }
+
+  async run() {
+    if (this.step?.kind !== "deciding") return;
+    const { entry, check } = this.step;
+    this.page.fail("");
+    this.step = { kind: "undoing", entry, check };
+    this.taskId = `undo-${crypto.randomUUID()}`;
+    const resolutions = { [entry.id]: toResolutions(this.choices) };
+    try {
+      const { results } = await runUndo("history", [entry.id], { taskId: this.taskId, resolutions });
+      if (this.hasLeft) return tellAfterLeaving(results[0]!);
+      this.step = { kind: "done", result: results[0]! };
+      this.page.refresh();
+    } catch (failure) {
+      this.step = null;
+      const text = t("history.undoFailed", { error: errorText(failure) });
+      if (this.hasLeft) toast.error(text);
+      else this.page.fail(text);
+    }
+  }
+
+  // What is back stays back.
+  async stop() {
+    if (this.step?.kind !== "checking" && this.step?.kind !== "undoing") return;
+    await call("cancel_sort_task", { taskId: this.taskId, reason: "stop" }).catch((failure) =>
+      console.warn("cancel_sort_task failed:", failure),
+    );
+  }
+
+  close() {
+    if (this.step?.kind === "deciding") analytics.trackUndoCancelled("confirm", this.step.entry.id);
+    this.step = null;
+    void tick().then(() => this.cameFrom instanceof HTMLElement && this.cameFrom.focus());
+  }
+
+  leavePage() {
+    this.hasLeft = true;
+    void this.stop();
+  }
+}
+
+// The dialog that would have told it is gone.
+function tellAfterLeaving({ cancelled, filesFailed, filesRestored: count, statusMessage }: UndoResult) {
+  if (cancelled) toast.info(t("undoRun.stoppedToast", { count }));
+  else if (filesFailed > 0) toast.warning(statusMessage);
+  else toast.success(statusMessage);
+}
