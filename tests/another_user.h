@@ -1,4 +1,4 @@
-// While it lives, this thread reaches files as a user without any rights of their own, whoever runs the test.
+// Does something as a user without any rights of their own, also when the administrator runs the tests.
 #pragma once
 
 #include <sys/fsuid.h>
@@ -6,11 +6,13 @@
 
 namespace quorva {
 
-class AnotherUser {
- public:
-  AnotherUser() { setfsuid(65534); }
-  AnotherUser(const AnotherUser&) = delete;
-  ~AnotherUser() { setfsuid(geteuid()); }
-};
+template <class Work>
+auto as_another_user(Work work) {
+  constexpr uid_t kNobody = 65534;
+  setfsuid(kNobody);  // For this thread alone, and only for files.
+  auto result = work();
+  setfsuid(geteuid());
+  return result;
+}
 
 }  // namespace quorva

@@ -6,6 +6,7 @@
 #include <chrono>
 #include <utility>
 
+#include "base/error.h"
 #include "base/scrubber.h"
 #include "base/text.h"
 #include "documents/file_signatures.h"
@@ -15,7 +16,6 @@
 #include "files/file_names.h"
 #include "os/file_content.h"
 #include "os/file_facts.h"
-#include "os/system_error.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -112,13 +112,7 @@ FileMetadata read_file_info(const fs::path& file) {
   return metadata;
 }
 
-FileMetadata file_entry_for_sorting(const fs::path& file) {
-  const auto details = file_details(file);
-  if (!details) throw system_error();
-  return file_entry_for_sorting(file, *details);
-}
-
-FileMetadata file_entry_for_sorting(const fs::path& file, const FileDetails& details) {
+FileMetadata file_entries_for_sorting(const fs::path& file, const FileDetails& details) {
   FileMetadata metadata = describe(file, details);
   if (!details.is_cloud_placeholder && is_photo(metadata.name)) add_exif(metadata, read_exif(file));
   return metadata;

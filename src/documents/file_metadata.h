@@ -44,9 +44,7 @@ struct FileMetadata {
 // All that the file tells, of which only the beginning is read. Throws Error when there is no such file.
 FileMetadata read_file_info(const std::filesystem::path& file);
 
-// As lists of many files have it: the kind is told by the name, and only photos are opened. Throws Error when
-// the system tells nothing about the file.
-FileMetadata file_entry_for_sorting(const std::filesystem::path& file);
-FileMetadata file_entry_for_sorting(const std::filesystem::path& file, const FileDetails& details);
+// As lists of many files have it: the kind is told by the name, and only photos are opened.
+FileMetadata file_entries_for_sorting(const std::filesystem::path& file, const FileDetails& details);
 
 }  // namespace quorva

@@ -165,9 +165,7 @@ constexpr std::string_view kOldOffice = "\xd0\xcf\x11\xe0\xa1\xb1\x1a\xe1";
 // The first that fits counts.
 constexpr Signature kSignatures[] = {
     {"application/wasm", 0, "\0asm"sv},
-    {"application/x-executable", 0,
-     "\x7f"
-     "ELF"},
+    {"application/x-executable", 0, "\177ELF"},
     {"application/vnd.microsoft.portable-executable", 0, "MZ", is_windows_program},
     {"application/java", 0, "\xca\xfe\xba\xbe", has_java_version},
     {"application/x-llvm", 0, "BC\xc0\xde"},
@@ -276,9 +274,7 @@ constexpr Signature kSignatures[] = {
     {"application/x-bzip2", 4, "\x31\x41\x59\x26\x53\x59",
      [](auto bytes) { return has_at(bytes, 0, "BZh"); }},
     {"application/x-7z-compressed", 0, "7z\xbc\xaf\x27\x1c"},
-    {"application/x-xz", 0,
-     "\xfd"
-     "7zXZ\0"sv},
+    {"application/x-xz", 0, "\3757zXZ\0"sv},
     {"application/pdf", 0, "%PDF"},
     {"application/x-shockwave-flash", 0, "FWS", is_short_flash},
     {"application/x-shockwave-flash", 0, "CWS", is_short_flash},

@@ -68,13 +68,13 @@ FileScanResult get_files_for_sorting(const fs::path& folder, const ScanOptions& 
     if (!details) {
       log_metadata_read_failure(result.walk_errors, file.path, last_error().message());
     } else if (order == FileOrder::kByName) {
-      result.files.push_back(file_entry_for_sorting(file.path, *details));
+      result.files.push_back(file_entries_for_sorting(file.path, *details));
     } else {
       newest.add({file.path, *details});
     }
   });
   for (const FoundFile& file : newest.take()) {
-    result.files.push_back(file_entry_for_sorting(file.path, file.details));
+    result.files.push_back(file_entries_for_sorting(file.path, file.details));
   }
   log_info("Found {} files for sorting in {} (mode={}, cap={}, scanned={}, truncated={}, walk_errors={})",
            result.files.size(), folder.native(), name_of(options.mode.value_or(ScanMode::kAi)), result.cap,

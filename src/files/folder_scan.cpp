@@ -24,7 +24,7 @@ std::optional<std::string_view> package_explanation(const fs::path& folder) {
   return "a package or library that an app keeps as a single item (such as a Photos library), or inside one";
 }
 
-void check_folder(const fs::path& folder) {
+void check_may_be_sorted(const fs::path& folder) {
   check_folder_exists(folder);
   std::error_code unknown;
   for (const fs::path& place : {folder, fs::canonical(folder, unknown)}) {
@@ -89,7 +89,7 @@ FileCountResult count_files_fast(const fs::path& folder, const ScanOptions& opti
 
 void scan_folder(const fs::path& folder, const ScanOptions& options, WalkErrorSummary& errors,
                  const std::function<void(const WalkEntry& file)>& visit) {
-  check_folder(folder);
+  check_may_be_sorted(folder);
   const std::string_view name = last_name(folder.native()).value_or("");
   if (!scan_entry_filter(name, FileKind::kFolder, 0, options)) return;
   walk(folder, {.max_depth = options.max_depth.value_or(1)}, [&](const WalkEntry& entry) {

@@ -15,8 +15,8 @@ struct FileContentSignal {
   std::string path;
   std::optional<std::string> summary;  // Names that it mentions, or its first words.
   bool has_content = false;
-  ContentReadiness readiness;
-  ContentReadinessReason readiness_reason;
+  ContentReadiness readiness{};
+  ContentReadinessReason readiness_reason{};
   static const json::Record record;
 };
 

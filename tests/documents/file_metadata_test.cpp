@@ -73,7 +73,8 @@ TEST_F(FileMetadataTest, ARawPhotoHasNotTheSizeOfItsPreview) {
 TEST_F(FileMetadataTest, APhotoNeedsBothCoordinates) {
   const std::filesystem::path photo = sandbox_.write("Photo.JPG", kPhoto);
   write_exif(photo, {{"Exif.Image.Make", "Canon"}, {"Exif.GPSInfo.GPSLatitude", "40/1 0/1 0/1"}});
-  for (const FileMetadata& file : {read_file_info(photo), file_entry_for_sorting(photo)}) {
+  for (const FileMetadata& file :
+       {read_file_info(photo), file_entries_for_sorting(photo, *file_details(photo))}) {
     EXPECT_EQ(file.mime_type, "image/jpeg");
     EXPECT_EQ(file.camera_make, "Canon");
     EXPECT_EQ(file.exif_gps_latitude, std::nullopt);
@@ -81,7 +82,8 @@ TEST_F(FileMetadataTest, APhotoNeedsBothCoordinates) {
   EXPECT_EQ(read_file_info(photo).image_width, 37);
 
   write_exif(photo, {{"Exif.GPSInfo.GPSLongitude", "8/1 0/1 0/1"}});
-  for (const FileMetadata& file : {read_file_info(photo), file_entry_for_sorting(photo)}) {
+  for (const FileMetadata& file :
+       {read_file_info(photo), file_entries_for_sorting(photo, *file_details(photo))}) {
     EXPECT_EQ(file.exif_gps_latitude, 40);
     EXPECT_EQ(file.exif_gps_longitude, 8);
   }

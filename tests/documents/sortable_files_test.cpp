@@ -77,12 +77,11 @@ TEST_F(SortableFilesTest, TellsWhatIsKnownWithoutOpeningThem) {
 TEST_F(SortableFilesTest, NamesFilesThatTellNothing) {
   write("closed/a.txt", 1);
   write("b.txt", 1);
-  fs::permissions(sandbox_ / "in/closed", fs::perms(0744));  // Its list can be read, but nothing in it.
+  fs::permissions(sandbox_ / "in/closed", fs::perms(0444));  // Its list can be read, but nothing in it.
   fs::permissions(sandbox_.path(), fs::perms(0755));
 
-  const AnotherUser user;
   for (const FileOrder order : {FileOrder::kByName, FileOrder::kNewestFirst}) {
-    const FileScanResult result = list(2, order);
+    const FileScanResult result = as_another_user([&] { return list(2, order); });
     EXPECT_THAT(names(result), ElementsAre("b.txt"));
     EXPECT_EQ(result.total_scanned, 2);
     EXPECT_FALSE(result.truncated);
@@ -91,6 +90,7 @@ TEST_F(SortableFilesTest, NamesFilesThatTellNothing) {
               R"({"path":")" + (sandbox_ / "in/closed/a.txt").native() +
                   R"(","message":"Permission denied","os_error":null,"permission_denied":false})");
   }
+  fs::permissions(sandbox_ / "in/closed", fs::perms(0755));  // Or it would stay for ever.
 }
 
 }  // namespace

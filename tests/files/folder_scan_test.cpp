@@ -114,8 +114,9 @@ TEST_F(FolderScanTest, TellsWhichFoldersCannotBeRead) {
   sandbox_.write("in/a.txt", "");
   fs::permissions(sandbox_.path(), fs::perms(0755));
 
-  const AnotherUser user;
-  const FileCountResult result = count_files_fast(sandbox_ / "in", {.max_depth = 3});
+  const FileCountResult result =
+      as_another_user([&] { return count_files_fast(sandbox_ / "in", {.max_depth = 3}); });
+  for (int i = 0; i < 7; ++i) fs::permissions(sandbox_ / "in" / std::to_string(i), fs::perms(0755));
   EXPECT_EQ(result.total, 1);
   EXPECT_EQ(result.walk_errors.count, 7);
   ASSERT_EQ(result.walk_errors.samples.size(), 5);
