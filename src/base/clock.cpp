@@ -79,6 +79,14 @@ int64_t unix_seconds() {
   return std::chrono::floor<std::chrono::seconds>(wall_now()).time_since_epoch().count();
 }
 
+int64_t unix_millis(WallTime time) {
+  return std::chrono::floor<std::chrono::milliseconds>(time).time_since_epoch().count();
+}
+
+int64_t millis_since(SteadyTime begin) {
+  return std::chrono::floor<std::chrono::milliseconds>(steady_now() - begin).count();
+}
+
 std::string time_text(WallTime time) {
   const auto day = std::chrono::floor<std::chrono::days>(time);
   const std::chrono::year_month_day date(day);

@@ -14,7 +14,9 @@ using SteadyTime = std::chrono::steady_clock::time_point;
 
 WallTime wall_now();
 SteadyTime steady_now();
-int64_t unix_seconds();  // wall_now() as most services count time.
+int64_t unix_seconds();              // wall_now() as most services count time.
+int64_t unix_millis(WallTime time);  // As pages do.
+int64_t millis_since(SteadyTime begin);
 
 // The one form in which times are stored: "2026-03-01T09:30:00.250+00:00". Always UTC and "+00:00", with no
 // fraction or with 3, 6 or 9 digits of it, the fewest that hold it. So these texts compare like the times.

@@ -1,7 +1,6 @@
 #include "duplicates/move.h"
 
 #include <algorithm>
-#include <chrono>
 #include <filesystem>
 #include <map>
 #include <memory>
@@ -80,6 +79,20 @@ LedgerRun open_history(Database& db, const fs::path& folder, const std::optional
   }
 }
 
+void count(DuplicateMoveResult& result, const ScannedFile& copy, const LedgerMoveResult& moved) {
+  if (moved.state == LedgerMoveResult::State::kMoved) {
+    ++result.moved;
+    result.bytes_moved += copy.facts.size;
+  } else if (moved.state == LedgerMoveResult::State::kNotAllowed) {
+    ++result.skipped_changed;
+  } else if (moved.step == LedgerMoveResult::Step::kMakeFolder && !file_facts(result.duplicates_folder)) {
+    throw duplicates_error("cannot_create_folder");
+  } else {
+    ++result.failed;
+    result.errors.push_back({copy.path, moved.reason});
+  }
+}
+
 }  // namespace
 
 DuplicateMoveResult move_duplicates(Database& db, const DuplicateScanResult& scan,
@@ -108,29 +121,16 @@ DuplicateMoveResult move_duplicates(Database& db, const DuplicateScanResult& sca
   LedgerRun history = open_history(db, folder, prompt);
   DuplicatesMeter meter(run, DuplicatesPhase::kMoving, copies.size(), bytes);
   history.move_all(moves, run, [&](size_t i, const LedgerMoveResult& moved) {
-    const ScannedFile& copy = copies[i].file;
-    if (moved.state == LedgerMoveResult::State::kMoved) {
-      ++result.moved;
-      result.bytes_moved += copy.facts.size;
-    } else if (run.stopped()) {
-      return;
-    } else if (moved.state == LedgerMoveResult::State::kNotAllowed) {
-      ++result.skipped_changed;
-    } else {
-      if (moved.step == LedgerMoveResult::Step::kMakeFolder && !file_facts(duplicates_folder)) {
-        throw duplicates_error("cannot_create_folder");
-      }
-      ++result.failed;
-      result.errors.push_back({copy.path, moved.reason});
-    }
-    meter.add(1, copy.facts.size);
+    if (moved.state != LedgerMoveResult::State::kMoved && run.stopped()) return;
+    count(result, copies[i].file, moved);
+    meter.add(1, copies[i].file.facts.size);
   });
   const LedgerRun::Summary summary = history.close();
   meter.end_phase();
 
   if (summary.has_entry) result.session_id = summary.session_id;
   result.cancelled = run.stopped();
-  result.duration_ms = std::chrono::floor<std::chrono::milliseconds>(steady_now() - start).count();
+  result.duration_ms = millis_since(start);
   return result;
 }
 

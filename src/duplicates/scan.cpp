@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <atomic>
-#include <chrono>
 #include <set>
 #include <tuple>
 #include <utility>
@@ -92,18 +91,14 @@ class Search {
   std::vector<ScannedFile> files_;
 };
 
-int64_t milliseconds(WallTime time) {
-  return std::chrono::floor<std::chrono::milliseconds>(time).time_since_epoch().count();
-}
-
 DuplicateFile describe(const ScannedFile& file, const fs::path& folder) {
   const auto details = file_details(file.path);
   return {.path = file.path,
           .rel_path = file.path.lexically_relative(folder),
           .name = file.path.filename(),
-          .modified_ms = milliseconds(file.facts.modified),
+          .modified_ms = unix_millis(file.facts.modified),
           .created_ms =
-              details && details->created ? std::optional(milliseconds(*details->created)) : std::nullopt};
+              details && details->created ? std::optional(unix_millis(*details->created)) : std::nullopt};
 }
 
 // A file that has several names is there only once. The first name stands for it.
@@ -175,7 +170,7 @@ DuplicateScanResult scan_duplicate_files(const fs::path& folder, uint32_t max_de
     result.duplicate_files += group.files.size() - 1;
     result.bytes_reclaimable += reclaimable(group);
   }
-  result.duration_ms = std::chrono::floor<std::chrono::milliseconds>(steady_now() - start).count();
+  result.duration_ms = millis_since(start);
   return result;
 }
 

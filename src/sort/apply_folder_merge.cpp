@@ -2,27 +2,19 @@
 
 #include <fmt/format.h>
 
-#include <algorithm>
-#include <unordered_map>
-#include <unordered_set>
 #include <utility>
 #include <vector>
 
 #include "base/bytes.h"
 #include "base/log.h"
-#include "base/paths.h"
-#include "base/text.h"
 #include "bridge/command_table.h"
 #include "files/backups.h"
-#include "files/folder_tests.h"
 #include "files/presort_backup.h"
-#include "files/protected_folders.h"
 #include "files/running_operations.h"
-#include "files/walk.h"
 #include "history/empty_folders.h"
 #include "history/ledger_run.h"
-#include "os/file_facts.h"
 #include "sort/apply_error.h"
+#include "sort/merge_moves.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -31,124 +23,6 @@ namespace {
 RecordError consolidation_error(const ConsolidationError& error) {
   return RecordError(error.message, error);
 }
-
-bool is_folder(const fs::path& path) {
-  const auto facts = file_facts(path);
-  return facts && facts->kind == FileKind::kFolder;
-}
-
-// A repository or package is one thing: two of them can't be mixed, and nothing else belongs into it.
-bool is_one_thing(const fs::path& folder) {
-  return is_app_library_folder(folder.filename()) || file_facts(folder / ".git");
-}
-
-// Also of what isn't there; empty when the system won't tell.
-fs::path resolved(const fs::path& path) {
-  std::error_code unknown;
-  return fs::weakly_canonical(path, unknown);
-}
-
-std::string plain(const fs::path& folder) {
-  const fs::path normal = folder.lexically_normal();
-  return normal.has_filename() ? normal : normal.parent_path();
-}
-
-class MergePlan {
- public:
-  explicit MergePlan(const fs::path& root) : root_(root), real_root_(resolved(root)) {}
-
-  void add(const FolderCluster& cluster) {
-    std::vector<std::string> folders;
-    for (const std::string& folder : cluster.folders) folders.push_back(plain(folder));
-    if (const auto reason = reason_to_skip(folders, cluster.canonical_index)) return log_warn("{}", *reason);
-    const std::string& kept = folders[cluster.canonical_index];
-    const size_t known = merged_.size();
-    for (const std::string& folder : folders) {
-      if (folder != kept && is_folder(folder) && goes_into_.emplace(folder, kept).second)
-        merged_.push_back(folder);
-    }
-    if (merged_.size() > known) ++clusters_;
-  }
-
-  // After all clusters.
-  std::vector<LedgerMove> moves() {
-    std::vector<LedgerMove> moves;
-    std::unordered_set<std::string> planned;  // A merged folder may lie in another.
-    for (const std::string& member : merged_) {
-      emptied_.push_back(member);
-      walk(member, {}, [&](const WalkEntry& entry) {
-        if (entry.error || to_valid_utf8(entry.name()) != entry.name()) return WalkStep::kSkip;
-        if (entry.kind == FileKind::kFolder) {
-          if (stays(entry.path)) return WalkStep::kSkip;
-          emptied_.push_back(entry.path);
-        }
-        if (entry.kind == FileKind::kFile && planned.insert(entry.path).second) {
-          moves.push_back({.from = entry.path, .to = last_place(entry.path)});
-        }
-        return WalkStep::kOn;
-      });
-    }
-    return moves;
-  }
-
-  uint32_t clusters() const { return clusters_; }
-  const std::vector<fs::path>& emptied_folders() const { return emptied_; }
-
- private:
-  std::optional<std::string> reason_to_skip(const std::vector<std::string>& folders, uint64_t kept) const {
-    if (kept >= folders.size()) return "Skipping cluster: canonical_index out of range";
-    for (const std::string& folder : folders) {
-      if (const auto reason = reason_to_leave(folder))
-        return fmt::format("Skipping cluster: it names {}", *reason);
-      const auto lies_in = [&](const std::string& other) { return is_within(folder, other); };
-      if (std::ranges::count_if(folders, lies_in) > 1)
-        return "Skipping cluster: its folders lie in each other";
-    }
-    if (is_folder(folders[kept])) return std::nullopt;
-    return fmt::format("Canonical folder not found, skipping cluster: {}", folders[kept]);
-  }
-
-  std::optional<std::string_view> reason_to_leave(const fs::path& folder) const {
-    const fs::path real = resolved(folder);
-    const fs::path way = real.lexically_relative(real_root_);
-    if (!is_within(folder.native(), root_.native()) || !is_within(real.native(), real_root_.native()) ||
-        real == real_root_) {
-      return "a folder outside the one being tidied";
-    }
-    if (path_is_inside_duplicates_folder(("/" / way).native())) return "a folder inside _Duplicates";
-    if (classify_protected_folder(folder) || classify_protected_folder(real)) return "a protected folder";
-    for (fs::path above = real; above != real_root_; above = above.parent_path()) {
-      if (is_one_thing(above)) return "a repository or package, or a folder in one";
-    }
-    return std::nullopt;
-  }
-
-  // A folder in a merged one.
-  bool stays(const fs::path& folder) const {
-    return is_duplicates_folder_name(folder.filename().native()) || classify_protected_folder(folder) ||
-           is_one_thing(folder) || is_one_thing(last_place(folder / "file").parent_path());
-  }
-
-  // Where merged folders lie in each other, each of them takes it further.
-  fs::path last_place(const fs::path& path) const {
-    std::string place = path;
-    for (size_t step = 0; step < merged_.size(); ++step) {
-      const auto folders = folder_ancestors(place);
-      const auto merged = std::ranges::find_if(
-          folders, [&](std::string_view folder) { return goes_into_.contains(std::string(folder)); });
-      if (merged == folders.end()) break;
-      place = goes_into_.at(std::string(*merged)) + place.substr(merged->size());
-    }
-    return place;
-  }
-
-  const fs::path root_;
-  const fs::path real_root_;
-  std::unordered_map<std::string, std::string> goes_into_;
-  std::vector<std::string> merged_;  // In the order of the plan.
-  std::vector<fs::path> emptied_;
-  uint32_t clusters_ = 0;
-};
 
 std::optional<int32_t> system_code(std::error_code error) {
   return error ? std::optional(error.value()) : std::nullopt;
@@ -177,9 +51,9 @@ class FolderMerge {
 
   ConsolidationResult run(const FolderConsolidationPlan& plan) {
     LedgerRun ledger = open_history();
-    MergePlan merge(folder_);
+    MergeMoves merge(folder_);
     for (const FolderCluster& cluster : plan.clusters) merge.add(cluster);
-    moves_ = merge.moves();
+    moves_ = merge.plan();
     ConsolidationResult result;
     if (moves_.empty()) {
       result.status_message = "No files to consolidate.";
@@ -190,8 +64,11 @@ class FolderMerge {
              moves_.size());
     const PresortBackup backup = back_up();
     move_files(ledger);
-    if (moved_ == 0) drop_new_backup(backup);
-    result.folders_removed = remove_empty_parent_dirs(merge.emptied_folders());
+    if (moved_ == 0) {
+      drop_new_backup(backup);
+    } else {
+      result.folders_removed = remove_empty_parent_dirs(merge.left_folders());
+    }
     close(ledger);
 
     result.clusters_merged = merge.clusters();
@@ -232,12 +109,13 @@ class FolderMerge {
         log_warn("Consolidation backup skipped: {} bytes over the {} byte limit", backup.total_bytes, *limit);
       }
       return backup;
-    } catch (const BackupError& error) {
+    } catch (const Error& error) {
+      const auto* from_system = dynamic_cast<const BackupError*>(&error);
       ConsolidationError refusal;
       refusal.message = fmt::format("Folder merge backup failed: {}", error.what());
       refusal.step = "backup";
       if (continues_) refusal.session_id = session_;
-      refusal.os_error = system_code(error.cause);
+      if (from_system) refusal.os_error = system_code(from_system->cause);
       refusal.files_moved = 0;
       refusal.planned = moves_.size();
       throw consolidation_error(refusal);

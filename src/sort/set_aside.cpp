@@ -1,7 +1,6 @@
 #include "sort/set_aside.h"
 
 #include <algorithm>
-#include <chrono>
 #include <iterator>
 #include <map>
 #include <set>
@@ -100,10 +99,6 @@ class Criteria {
 bool is_hidden_or_passing(std::string_view name) {
   return name.starts_with('.') || name == "Icon\r" || is_system_junk_file(name) ||
          is_hidden_or_junk_name(name);
-}
-
-int64_t unix_millis(WallTime time) {
-  return std::chrono::floor<std::chrono::milliseconds>(time).time_since_epoch().count();
 }
 
 // In lower case, as folders are compared with it.
@@ -255,7 +250,7 @@ SetAsideScanResult scan_set_aside(const fs::path& folder, const SetAsideCriteria
   const SteadyTime start = steady_now();
   check_search_root(folder);
   SetAsideScanResult result = Search(folder, criteria, run).run();
-  result.duration_ms = std::chrono::floor<std::chrono::milliseconds>(steady_now() - start).count();
+  result.duration_ms = millis_since(start);
   return result;
 }
 

@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "tests/sandbox.h"
+
 namespace quorva {
 namespace {
 
@@ -62,6 +64,18 @@ TEST(Keeper, IsTheCopyThatPeopleWouldMiss) {
       EXPECT_EQ(group.keeper_reason, reason) << files[0].path;
     }
   }
+}
+
+TEST(Keeper, KnowsHowThisDesktopCallsItsFolders) {
+  const Sandbox home;
+  setenv("HOME", home.path().c_str(), 1);
+  unsetenv("XDG_CONFIG_HOME");
+  home.write(".config/user-dirs.dirs",
+             "XDG_DESKTOP_DIR=\"$HOME/\"\nXDG_DOWNLOAD_DIR=\"$HOME/Téléchargements\"\n");
+  const std::vector<std::string> folders = passing_folders();
+  EXPECT_THAT(folders, testing::IsSupersetOf({"downloads", "téléchargements"}));
+  EXPECT_THAT(folders,
+              testing::Not(testing::Contains("")));  // It would stand for the searched folder itself.
 }
 
 TEST(Keeper, WhatLiesSideBySideStaysTogether) {

@@ -1,27 +1,9 @@
-import {
-  chmodSync,
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  statSync,
-  utimesSync,
-  writeFileSync,
-} from "node:fs";
+import { chmodSync, existsSync, mkdirSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
+import { look } from "./folder";
 import { makeHome, startQuorva } from "./quorva";
-
-// Every file with what it holds, its rights and its time, and every folder.
-function look(folder: string) {
-  const paths = readdirSync(folder, { recursive: true, encoding: "utf8" }).sort();
-  return paths.map((path) => {
-    const facts = statSync(join(folder, path));
-    if (facts.isDirectory()) return { path };
-    return { path, holds: readFileSync(join(folder, path), "utf8"), mode: facts.mode, time: facts.mtimeMs };
-  });
-}
 
 test("a plan is applied and continued, another one stopped, and everything undone", async () => {
   const home = makeHome();

@@ -139,6 +139,19 @@ TEST_F(ApplyFolderMerge, ARefusalChangesNothing) {
   EXPECT_THAT(list_sort_history(db, {}), IsEmpty());
 }
 
+TEST_F(ApplyFolderMerge, AMergeThatCannotBeginLeavesEmptyFoldersToo) {
+  put("A/x", "a file here");
+  put("B/x/1", "a folder there");
+  fs::create_directory(folder / "B/empty");
+  const std::vector<std::string> before = tree();
+  const ConsolidationError failure = refusal({cluster({"A", "B"})});
+  EXPECT_EQ(failure.message, "Failed to merge " + (folder / "B/x/1").native() + ": Not a directory");
+  EXPECT_EQ(failure.files_moved, 0);
+  EXPECT_EQ(failure.session_id, std::nullopt);
+  EXPECT_EQ(tree(), before);
+  EXPECT_THAT(list_backups().backups, IsEmpty());
+}
+
 TEST_F(ApplyFolderMerge, AFailureAtAnyMomentIsToldAndLosesNothing) {
   for (int step = 1;; ++step) {
     SCOPED_TRACE(step);
