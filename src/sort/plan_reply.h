@@ -30,6 +30,7 @@ class PlanReply {
   bool has_rows() const;  // It has a list of them, even if that is empty.
   std::span<const json::Value> rows() const;
   std::span<const json::Value> left_in_place() const;
+  bool is_built_in() const;  // No model wrote it, but Quorva's service by itself.
 
  private:
   const json::Value reply_;

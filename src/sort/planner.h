@@ -22,12 +22,19 @@ namespace quorva {
 struct SortToPlan {
   std::vector<json::Value> files;  // See sort/input_files.h. They hold only what models may read.
   FileContexts contexts;
-  std::string prompt;    // What the person wishes.
-  std::string language;  // Of the folders that are made: "English".
-  bool rename = false;   // The files shall get better names, too.
+  std::string prompt;          // What the person wishes.
+  std::string language;        // Of the folders that are made: "English".
+  bool rename = false;         // The files shall get better names, too.
+  bool scoped = false;         // The wish is about some of the files only.
+  bool in_background = false;  // Nobody looks at the plan before it is applied.
   // The folders that may be used, with the fallback that models are told; nothing when any may.
   std::optional<FolderConstraint> folders;
 };
+
+// Whether the model is one of those that Quorva's service has. They answer several long questions at once,
+// and never run away. The service that the program itself started on this computer has none: behind it there
+// is a model server of this computer, if anything.
+bool is_cloud_model(LLMStrategy strategy);
 
 // What the planner of the whole tree answers.
 struct PlannedSort {
