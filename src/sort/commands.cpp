@@ -2,6 +2,12 @@
 
 #include <fmt/format.h>
 
+#include <map>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
 #include "account/analytics.h"
 #include "base/panic.h"
 #include "sort/apply_error.h"
@@ -12,6 +18,7 @@
 #include "sort/folder_merge_preview.h"
 #include "sort/plan_iteration.h"
 #include "sort/plan_prompts.h"
+#include "sort/preview.h"
 #include "sort/program_folders.h"
 #include "sort/progress.h"
 #include "sort/prompt_checks.h"
@@ -75,6 +82,35 @@ void add_iteration_command(CommandTable& table) {
              [](Database& db, LLMService& models, std::vector<json::Value> files, ExistingPlan plan,
                 std::string wish, std::optional<std::string> language, Run run) {
                return iterate_sort(db, models, std::move(files), plan, wish, folder_language(language), run);
+             });
+}
+
+void add_preview_command(CommandTable& table) {
+  table.task("preview_sort",
+             {"db", "llmService", "analytics", "files", "prompt", "renameFiles", "templateId", "allowedFolders",
+              "unmatchedFallback", "strictSubfolderMatch", "folderNotes", "contentLanguage", "taskId?",
+              "scoped", "leaveUnmatched"},
+             [](Database& db, LLMService& models, AnalyticsService& analytics, std::vector<json::Value> files,
+                std::string prompt, std::optional<bool> rename_files,
+                const std::optional<std::string>&,  // The template that the wish came from.
+                std::optional<std::vector<std::string>> allowed_folders,
+                std::optional<std::string> unmatched_fallback, std::optional<bool> strict_subfolder_match,
+                std::optional<std::map<std::string, std::string>> folder_notes,
+                std::optional<std::string> content_language, Run run, std::optional<bool> scoped,
+                std::optional<bool> leave_unmatched) {
+               PreviewRequest request{
+                   .files = std::move(files),
+                   .prompt = std::move(prompt),
+                   .rename_files = rename_files.value_or(false),
+                   .allowed_folders = std::move(allowed_folders).value_or(std::vector<std::string>()),
+                   .unmatched_fallback = std::move(unmatched_fallback),
+                   .leave_unmatched = leave_unmatched.value_or(false),
+                   .strict_subfolder_match = strict_subfolder_match.value_or(false),
+                   .folder_notes = std::move(folder_notes).value_or(std::map<std::string, std::string>()),
+                   .language = folder_language(content_language),
+                   .scoped = scoped.value_or(false),
+               };
+               return run_sort_preview(db, models, analytics, std::move(request), run);
              });
 }
 
@@ -179,6 +215,7 @@ void add_sort_commands(CommandTable& table) {
   table.event(kSortProgress);
   add_prompt_check_commands(table);
   add_taxonomy_command(table);
+  add_preview_command(table);
   add_iteration_command(table);
   add_apply_commands(table);
   add_set_aside_commands(table);

@@ -135,7 +135,7 @@ size_t route_declined_to_fallback(std::vector<SortingPlan>& plan, std::vector<Le
     if (dir != dirs.end() && is_allowed_folder(dir->second, allowed, false)) return false;
     if (!planned.insert(*path).second) return true;
     plan.push_back({item.file, fallback, std::nullopt,
-                    item.reason.value_or("Did not clearly fit your folder list"), true, std::nullopt});
+                    item.reason.value_or("Did not clearly fit your folder list"), true, path});
     ++routed;
     return true;
   });

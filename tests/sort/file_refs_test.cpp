@@ -113,8 +113,11 @@ TEST(FileRefsTest, DeclinedFilesGoToTheFallbackUnlessTheyLieWell) {
       route_declined_to_fallback(plan, left, files, std::vector<std::string>{"Finance", "Other"}, "Other"),
       2u);
   EXPECT_THAT(
-      plan, ElementsAre(row("d.txt", "Finance"), SortingPlan{"Stuff/b.txt", "Other", {}, "unclear", true, {}},
-                        SortingPlan{"c.txt", "Other", {}, "Did not clearly fit your folder list", true, {}}));
+      plan,
+      ElementsAre(
+          row("d.txt", "Finance"),
+          SortingPlan{"Stuff/b.txt", "Other", {}, "unclear", true, "/in/Stuff/b.txt"},
+          SortingPlan{"c.txt", "Other", {}, "Did not clearly fit your folder list", true, "/in/c.txt"}));
   EXPECT_THAT(left,
               ElementsAre(LeftInPlaceItem{"Finance/Tax/a.txt", {}, {}}, LeftInPlaceItem{"gone.txt", {}, {}}));
 }
