@@ -79,6 +79,14 @@ class PreviewTest : public testing::Test {
     return texts;
   }
 
+  std::vector<size_t> files_asked() const {
+    std::vector<size_t> counts;
+    for (const std::string& question : questions())
+      counts.push_back(
+          std::stoul(question.substr(question.find(". Sorting ", question.find("CONTEXT: Batch")) + 10)));
+    return counts;
+  }
+
   void add_files(size_t count) {
     for (size_t n = 0; n < count; ++n) request.files.push_back(input_file(fmt::format("{:04}.txt", n)));
   }
@@ -138,6 +146,97 @@ TEST_F(PreviewTest, ALongSortIsPlannedBatchByBatchAndPagesSeeItGrow) {
   EXPECT_THAT(watched.all("currentBatch"), ElementsAre("1", "2", "3", "-"));
   EXPECT_THAT(watched.all("filesProcessed"), SizeIs(121));
   EXPECT_THAT(watched.all("taskId"), ElementsAre(R"("sort")"));
+}
+
+// One batch of ten files, and what becomes of them with a model that does not do as it was told.
+TEST_F(PreviewTest, WhateverAModelAnswersAUsablePlanComesOut) {
+  const std::string good = "return plan(files.map((file) => row(file)))";
+  const struct {
+    const char* what;
+    std::vector<std::string> replies;
+    size_t rows;
+    size_t left_in_place;
+    const char* skipped;
+    std::vector<size_t> asked;  // How many files each question was about.
+  } sorts[] = {
+      {"as told", {good}, 10, 0, "0", {10}},
+      {"talks",
+       {"return 'Sure:\\n```json\\n' + plan(files.map((file) => row(file))) + '\\n```\\nAnything else?'"},
+       10,
+       0,
+       "0",
+       {10}},
+      {"nonsense", {"return 'No.'"}, 0, 0, "10", {10, 10, 10, 6, 4}},
+      {"says nothing", {"return ' '", good}, 10, 0, "0", {10, 10}},
+      {"reaches its limit", {"return { text: plan([]), stop: 'length' }", good}, 10, 0, "0", {10, 10}},
+      {"breaks off",
+       {"return plan(files.map((file) => row(file))).slice(0, 300)", good},
+       10,
+       0,
+       "0",
+       {10, 10}},
+      {"forgets some once",
+       {"return plan(files.filter((_, n) => n % 4).map((file) => row(file)))", good},
+       10,
+       0,
+       "0",
+       {10, 3}},
+      {"forgets one for ever", {"return plan(files.slice(1).map((file) => row(file)))"}, 9, 0, "1", {10, 1}},
+      {"leaves some",
+       {"return plan(files.slice(3).map((file) => row(file)), { leftInPlace: files.slice(0, 3).map(({ fileId "
+        "}) => ({ file: fileId, reason: 'good' })) })"},
+       7,
+       3,
+       "0",
+       {10}},
+      {"places and leaves",
+       {"return plan(files.map((file) => row(file)), { leftInPlace: [{ file: files[0].fileId }] })"},
+       9,
+       1,
+       "0",
+       {10}},
+      {"repeats rows",
+       {"return plan([...files, ...files].slice(0, 13).map((file) => row(file)))"},
+       10,
+       0,
+       "0",
+       {10}},
+      {"invents files",
+       {"return plan([...files, { fileId: 'passwords.txt' }].map((file) => row(file)))"},
+       10,
+       0,
+       "0",
+       {10}},
+      {"repeats one row",
+       {"return plan(Array(40).fill(row(files[0])), { leftInPlace: [row(files[1])] })", good},
+       10,
+       0,
+       "0",
+       {10, 9}},
+      {"begins anew",
+       {"return plan(files.slice(0, 5).map((file) => row(file))).slice(0, -1) + "
+        "',\"newFolders\":[],\"sortingPlan\":[]}'",
+        good},
+       10,
+       0,
+       "0",
+       {10, 5}},
+      {"answers a list", {"return '[1]'"}, 0, 0, "10", {10, 10}},
+  };
+  add_files(10);
+  for (const auto& sort : sorts) {
+    SCOPED_TRACE(sort.what);
+    play(sort.replies);
+    const size_t before = files_asked().size();
+    WatchedRun watched;
+    const SortingResult result = preview(watched.run);
+    EXPECT_THAT(result.sorting_plan, SizeIs(sort.rows));
+    EXPECT_THAT(result.left_in_place, SizeIs(sort.left_in_place));
+    EXPECT_EQ(watched.all("skipped").back(), sort.skipped);
+    std::vector<size_t> asked = files_asked();
+    asked.erase(asked.begin(), asked.begin() + before);
+    EXPECT_EQ(asked, sort.asked);
+  }
 }
 
 }  // namespace
