@@ -46,11 +46,11 @@ class PreviewTest : public testing::Test {
 
   // Each reply is the body of a function with `request` and what stands above. The last one is for all calls
   // from then on.
-  void play(const std::vector<std::string>& replies, const char* path = "/api/generate") {
+  void play(const std::vector<std::string>& replies) {
     json::Value::Array script;
     for (const std::string& reply : replies) {
       script.push_back(
-          json::Value::Object{{"path", path},
+          json::Value::Object{{"contains", "Sorting Prompt: "},
                               {"always", &reply == &replies.back()},
                               {"compute", fmt::format("(request) => {{ {} {} }}", kModel, reply)}});
     }
@@ -70,11 +70,13 @@ class PreviewTest : public testing::Test {
     }
   }
 
-  // What was asked of the model, without the question which models there are.
+  // The questions for plans.
   std::vector<std::string> questions() const {
     std::vector<std::string> texts;
     for (const ModelRequest& asked : server.requests()) {
-      if (asked.method == "POST") texts.push_back(*json::parse(asked.body).text_at("/prompt"));
+      if (asked.body.find("Sorting Prompt: ") == std::string::npos) continue;
+      const json::Value body = json::parse(asked.body);
+      texts.push_back(*body.text_at(asked.role == "ollama" ? "/prompt" : "/user_prompt"));
     }
     return texts;
   }
@@ -87,8 +89,9 @@ class PreviewTest : public testing::Test {
     return counts;
   }
 
-  void add_files(size_t count) {
-    for (size_t n = 0; n < count; ++n) request.files.push_back(input_file(fmt::format("{:04}.txt", n)));
+  void add_files(size_t count, const char* ending = "") {
+    for (size_t n = 0; n < count; ++n)
+      request.files.push_back(input_file(fmt::format("{:04}{}.txt", n, ending)));
   }
 
   ModelServer server;
@@ -237,6 +240,250 @@ TEST_F(PreviewTest, WhateverAModelAnswersAUsablePlanComesOut) {
     asked.erase(asked.begin(), asked.begin() + before);
     EXPECT_EQ(asked, sort.asked);
   }
+}
+
+TEST_F(PreviewTest, AStoppedSortGoesOnWhereItStopped) {
+  add_files(120);
+  play(
+      {"return plan(files.slice(1).map((file) => row(file)), { leftInPlace: [{ file: files[0].fileId, "
+       "reason: 'Good.' }] })",
+       "return { text: ['{'], end: 'silence' }"});
+  const Run run;
+  auto sort = std::async(std::launch::async, [&] { return failure(run); });
+  server.wait_for_requests(3);  // With the one about the installed models.
+  run.stop("stop");
+  EXPECT_EQ(sort.get(), "SORT_CANCELLED");
+
+  play({"return plan(files.map((file) => row(file)))"});
+  const SortingResult result = preview();
+  EXPECT_THAT(files_asked(), ElementsAre(50, 50, 50, 20));
+  EXPECT_THAT(result.sorting_plan, SizeIs(119));
+  EXPECT_THAT(result.left_in_place, ElementsAre(LeftInPlaceItem{"0000.txt", "Good.", "/in/0000.txt"}));
+
+  preview();  // That one was complete, so this one is new.
+  EXPECT_THAT(files_asked(), SizeIs(7));
+}
+
+TEST_F(PreviewTest, AFailureIsToldAndKeepsWhatIsPlanned) {
+  const struct {
+    LLMStrategy strategy;
+    const char* reply;
+    const char* failure;
+  } sorts[] = {
+      {LLMStrategy::kCloud, "return { status: 429 }", "Rate limited; retry after 60s"},
+      {LLMStrategy::kLocalOllama, "return { status: 500, body: 'out of memory' }",
+       "LLM request failed: Request failed: 500 Internal Server Error: out of memory"},
+  };
+  const std::string good = "return plan(files.map((file) => row(file)))";
+  add_files(60);
+  for (const auto& [strategy, reply, text] : sorts) {
+    models.set_llm_strategy(strategy);
+    play({good, reply});
+    EXPECT_EQ(failure(), text);
+    play({good});
+    EXPECT_THAT(preview().sorting_plan, SizeIs(60));
+    EXPECT_EQ(files_asked().back(), 10u);
+  }
+  // A stream that fails is tried once more in one piece.
+  play({"return { status: 500 }", good});
+  EXPECT_THAT(preview().sorting_plan, SizeIs(60));
+}
+
+TEST_F(PreviewTest, ASortWithoutItsModelFailsAtOnce) {
+  const struct {
+    const char* tags;
+    const char* model;
+    const char* failure;
+  } rows[] = {
+      {R"({"status":500})", "llama3", ""},
+      {R"({"body":"{\"models\":[{\"name\":\"llama3:latest\"}]}"})", "llama3", ""},
+      {R"({"body":"{\"models\":[{\"name\":\"llama3:70b\"}]}"})", "llama3:8b", ""},
+      {R"({"body":"{\"models\":[{\"name\":\"a\"},{\"name\":\"b\"}]}"})", "llama3",
+       "Provider unavailable: Ollama model 'llama3' isn't installed. Run `ollama pull llama3` in a terminal, "
+       "or choose an "
+       "installed model in Settings → AI. Installed models: a, b."},
+      {R"({"body":"{}"})", "llama3",
+       "Provider unavailable: Ollama model 'llama3' isn't installed. Run `ollama pull llama3` in a terminal, "
+       "or choose an "
+       "installed model in Settings → AI. No Ollama models are installed yet."},
+  };
+  for (const auto& [tags, model, text] : rows) {
+    server.play(fmt::format("[{}]", tags));
+    models.ollama.set_ollama_model(model);
+    EXPECT_EQ(failure(), text);
+  }
+}
+
+TEST_F(PreviewTest, ModelsReadInFilesOnlyWhenThePersonLetsThem) {
+  home.write("known.txt", "secret on disk");
+  for (const char* name : {"a.txt", "known.txt"}) {
+    request.files.push_back(json::Value::Object{{"path", (home / name).native()},
+                                                {"name", name},
+                                                {"contentPreview", "secret preview"},
+                                                {"content_preview", "secret preview"},
+                                                {"summary", "secret summary"}});
+  }
+  request.rename_files = true;
+  play({"return plan(files.map((file) => row(file)))"});
+  const struct {
+    const char* setting;
+    bool may_read;
+  } rows[] = {{"", false}, {"TRUE", false}, {"yes", false}, {"true", true}, {"1", true}};
+  for (const auto& [setting, may_read] : rows) {
+    write_setting(*db, "content_analysis_enabled", setting);
+    preview();
+    EXPECT_EQ(questions().back().find("secret") != std::string::npos, may_read) << setting;
+    EXPECT_EQ(questions().back().find("secret on disk") != std::string::npos, may_read) << setting;
+  }
+}
+
+TEST_F(PreviewTest, EqualNamesInTwoFoldersStayApart) {
+  // Pages need not tell the folders.
+  for (const char* place : {"one/plan.txt", "two/plan.txt", "odd \"name\"\n.txt", "bad \xff.txt"})
+    request.files.push_back(
+        json::Value::Object{{"path", std::string("/in/") + place},
+                            {"name", std::string(place).substr(std::string(place).rfind('/') + 1)}});
+  play(
+      {"return plan([...files.map((file, n) => row(file, 'F' + n)), row({ fileId: 'plan.txt' }), row({ "
+       "fileId: '/etc/passwd' })])"});
+  EXPECT_THAT(places(preview()),
+              ElementsAre("/in/one/plan.txt > F0", "/in/two/plan.txt > F1", "/in/odd \"name\"\n.txt > F2"));
+}
+
+TEST_F(PreviewTest, NoPlanLeadsOutOfTheFolder) {
+  const char* targets[] = {"..", "A/../../B", "..\\\\..\\\\B", "", "/", "A//B", "/etc", "C:\\\\B"};
+  add_files(std::size(targets));
+  play({fmt::format("const targets = [{}]; return plan(files.map((file, n) => row(file, targets[n])))", [&] {
+    std::string list;
+    for (const char* target : targets) list += fmt::format("'{}',", target);
+    return list;
+  }())});
+  EXPECT_THAT(places(preview()), ElementsAre("/in/0006.txt > etc", "/in/0007.txt > C:\\B"));
+}
+
+TEST_F(PreviewTest, TheServiceOfThisComputerIsAskedLikeALocalModel) {
+  add_files(60);
+  models.set_llm_strategy(LLMStrategy::kCloud);
+  play({"return plan(files.slice(1).map((file) => row(file))) + ' I hope that helps.'",
+        "return plan(files.map((file) => row(file)))"});
+  EXPECT_THAT(preview().sorting_plan, SizeIs(60));
+  EXPECT_THAT(files_asked(), ElementsAre(50, 1, 10));
+  EXPECT_EQ(json::parse(server.requests().front().body).count_at("/max_tokens"), 50 * 110 + 1024);
+}
+
+TEST_F(PreviewTest, APlanWithoutAModelSaysSo) {
+  add_files(60);
+  models.set_llm_strategy(LLMStrategy::kCloud);
+  const std::string good = "return plan(files.map((file) => row(file)))";
+  const std::string built_in =
+      "return '{\"provider\":\"built-in\",' + plan(files.map((file) => row(file))).slice(1)";
+  play({good});
+  EXPECT_EQ(preview().message, std::nullopt);
+  play({built_in});
+  EXPECT_THAT(preview().message, testing::Optional(HasSubstr("No language model was used.")));
+  play({good, built_in});
+  EXPECT_THAT(preview().message, testing::Optional(HasSubstr("The language model stopped answering.")));
+
+  request.in_background = true;  // Where nobody would see that.
+  play({built_in});
+  EXPECT_EQ(failure(), "No language model answers on this computer. Choose a provider in Settings.");
+}
+
+// The folders, what a model answers for a.txt, b.txt and so on, and what comes of it.
+TEST_F(PreviewTest, APlanKeepsToTheFoldersThatMayBeUsed) {
+  const struct {
+    const char* what;
+    std::vector<std::string> folders;
+    std::vector<std::string> targets;  // "" leaves the file where it is.
+    std::vector<std::string> places;
+    bool strict = false;
+    const char* prompt = "By topic";
+  } sorts[] = {
+      {"on and off the list",
+       {"Finance", "Other"},
+       {"Finance", "Finance/Tax", "Finance/Tax/2023", "Travel", ""},
+       {"Finance", "Finance/Tax", "Finance/Tax", "Other", "Other"}},
+      {"no folders below", {"Finance", "Other"}, {"Finance/Tax"}, {"Other"}, true},
+      {"a folder for each client",
+       {"Clients/{Client}", "Other"},
+       {"Clients/Kestrel", "Clients/Kestrel/Bills", "Clients/other", "Clients"},
+       {"Clients/Kestrel", "Clients/Kestrel/Bills", "Other", "Other"}},
+      {"only the folders that the wish names",
+       {"Work", "Home"},
+       {"Work/A/B", "Travel", ""},
+       {"Work/A/B", "Home"},
+       false,
+       "Use these top-level folders:\n- Work\n- Home"},
+  };
+  for (const auto& sort : sorts) {
+    SCOPED_TRACE(sort.what);
+    request = {.files = {},
+               .prompt = sort.prompt,
+               .allowed_folders = sort.folders,
+               .unmatched_fallback = {},
+               .strict_subfolder_match = sort.strict,
+               .folder_notes = {}};
+    add_files(sort.targets.size(), " Kestrel");
+    play(
+        {fmt::format("const targets = {}; const stays = files.filter((_, n) => !targets[n]).map(({{ fileId "
+                     "}}) => ({{ file: fileId }}));"
+                     "return plan(files.map((file, n) => row(file, targets[n])).filter((row) => "
+                     "row.targetFolder), {{ leftInPlace: stays }})",
+                     json::to_json_string(sort.targets))});
+    std::vector<std::string> targets;
+    for (const SortingPlan& row : preview().sorting_plan) targets.push_back(row.target_folder);
+    EXPECT_EQ(targets, sort.places);
+  }
+}
+
+TEST_F(PreviewTest, TheFallbackIsTheOneThatWasChosenOrLooksLikeOne) {
+  const struct {
+    std::vector<std::string> folders;
+    std::optional<std::string> wish;
+    const char* fallback;
+  } rows[] = {
+      {{"Work", "Other", "JUNK"}, {}, "JUNK"},
+      {{"Work", "Other", "Junk"}, "Work", "Work"},
+      {{"Work", "Other", "Junk"}, "Gone", "Junk"},
+      {{"Misc", "Archive/Other"}, {}, "Misc"},
+      {{"A", " B ", "", "B"}, {}, "B"},
+  };
+  add_files(1);
+  play({"return plan(files.map((file) => row(file, 'Elsewhere')))"});
+  for (const auto& [folders, wish, fallback] : rows) {
+    request.allowed_folders = folders;
+    request.unmatched_fallback = wish;
+    EXPECT_THAT(places(preview()), ElementsAre(std::string("/in/0000.txt > ") + fallback));
+    EXPECT_THAT(questions().back(), HasSubstr(fmt::format("place it in: \"{}\"", fallback)));
+  }
+  request.leave_unmatched = true;
+  EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > B"));
+  EXPECT_THAT(questions().back(), HasSubstr("place it in: \"No matching folder\""));
+}
+
+TEST_F(PreviewTest, OneClientGetsOneFolderUnlessTheQuestionIsCut) {
+  add_files(2, " Kestrel");
+  request.allowed_folders = {"Clients/{Client}", "Other"};
+  const std::string plan = R"({"contains": "Sorting Prompt: ", "always": true, "text": "{\"sortingPlan\":[
+      {\"file\":\"0000 Kestrel.txt\",\"targetFolder\":\"Clients/Kestrel\"}, {\"file\":\"0001 Kestrel.txt\",\"targetFolder\":\"Clients/Kestrel Pty Ltd\"}]}"})";
+  server.play("[" + plan +
+              R"(, {"contains": "Pair 0", "text": "{\"pairs\":[{\"pair\":0,\"same\":true}]}"}])");
+  EXPECT_THAT(places(preview()), ElementsAre("/in/0000 Kestrel.txt > Clients/Kestrel Pty Ltd",
+                                             "/in/0001 Kestrel.txt > Clients/Kestrel Pty Ltd"));
+
+  server.play("[" + plan + R"(, {"contains": "Pair 0", "wait": "for ever"}])");
+  const size_t asked = server.requests().size();
+  const Run run;
+  auto sort = std::async(std::launch::async, [&] { return preview(run); });
+  server.wait_for_requests(asked + 3);
+  run.stop("stop");
+  EXPECT_THAT(places(sort.get()), ElementsAre("/in/0000 Kestrel.txt > Clients/Kestrel",
+                                              "/in/0001 Kestrel.txt > Clients/Kestrel Pty Ltd"));
+
+  // Whoever did not take that plan need not wait for it again.
+  const size_t questions_before = questions().size();
+  preview();
+  EXPECT_THAT(questions(), SizeIs(questions_before));
 }
 
 }  // namespace
