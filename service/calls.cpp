@@ -57,6 +57,7 @@ void add_calls(Server& server, Office& office) {
   add_event_calls(server, office);
   add_identity_calls(server, office);
   add_model_calls(server, office);
+  add_plan_calls(server, office);
   add_sort_calls(server, office);
   add_team_calls(server, office);
 }

@@ -8,6 +8,7 @@
 #include "db/database.h"
 #include "service/accounts.h"
 #include "service/identity.h"
+#include "service/models.h"
 #include "service/server.h"
 #include "service/sign_ins.h"
 
@@ -22,6 +23,7 @@ struct Office {
   Accounts accounts;
   SignIns sign_ins;
   Identity identity;
+  Models models;
 
   Account caller(const Request& request) const { return sign_ins.account_of(request.bearer()); }
 
@@ -42,6 +44,7 @@ void add_consent_calls(Server& server, Office& office);
 void add_event_calls(Server& server, Office& office);
 void add_identity_calls(Server& server, Office& office);
 void add_model_calls(Server& server, Office& office);
+void add_plan_calls(Server& server, Office& office);
 void add_sort_calls(Server& server, Office& office);
 void add_team_calls(Server& server, Office& office);
 

@@ -4,6 +4,7 @@
 #include <libsoup/soup.h>
 
 #include <algorithm>
+#include <set>
 
 #include "base/log.h"
 #include "base/panic.h"
@@ -16,6 +17,7 @@ namespace quorva::service {
 namespace {
 
 constexpr size_t kSlowCallsAtOnce = 2;
+constexpr size_t kWaitingCallsAtOnce = 32;
 constexpr unsigned kSecondsBetweenLooks = 2;
 
 std::vector<std::string_view> parts_of(std::string_view path) {
@@ -28,13 +30,20 @@ std::vector<std::string_view> parts_of(std::string_view path) {
   return parts;
 }
 
-Reply refusal_reply(unsigned status, const std::string& sentence, const std::string& code) {
+Reply reply_of(const Refusal& refusal) {
+  const std::string sentence = refusal.what();
+  if (refusal.is_plain_text) {
+    return {
+        .status = refusal.status, .type = "text/plain; charset=utf-8", .body = sentence, .refusal = sentence};
+  }
   json::Value::Object body{{"detail", sentence}, {"message", sentence}};
-  if (!code.empty()) {
-    body["code"] = code;
+  if (!refusal.code.empty()) {
+    body["code"] = refusal.code;
     body["error"] = sentence;
   }
-  return {.status = status, .body = json::to_json_string(json::Value(std::move(body)))};
+  return {.status = refusal.status,
+          .body = json::to_json_string(json::Value(std::move(body))),
+          .refusal = sentence};
 }
 
 Fields read_fields(std::string_view text) {
@@ -66,11 +75,12 @@ Fields Request::form() const {
 }
 
 struct Server::Door {
+  enum class Kind { kAtOnce, kSlow, kWaiting, kStream };
   struct Route {
     std::string method;
     std::string path;
-    Handler handler;
-    bool slow;
+    Kind kind;
+    StreamHandler handler;
   };
 
   SoupServer* soup = soup_server_new(nullptr, nullptr);
@@ -80,11 +90,22 @@ struct Server::Door {
   std::vector<Route> routes;
   SteadyTime last_call = steady_now();
   std::function<bool(SteadyTime)> is_needed;
-  Workers workers{"slow-calls", kSlowCallsAtOnce};
+
+  const Run all_calls;
+  std::set<std::shared_ptr<OpenAnswer>> open_answers;  // That are being made beside this thread.
+  Workers slow_calls{"slow-calls", kSlowCallsAtOnce};
+  Workers waiting_calls{"waiting-calls", kWaitingCallsAtOnce};
 
   ~Door() {
     g_object_unref(soup);
     g_main_loop_unref(loop);
+  }
+
+  void add(const char* method, std::string path, Kind kind, Handler handler) {
+    routes.push_back({method, std::move(path), kind,
+                      [handler = std::move(handler)](const Request& request, const EventStream&) {
+                        return handler(request);
+                      }});
   }
 
   void take(SoupServerMessage* message, const char* path) {
@@ -105,11 +126,11 @@ struct Server::Door {
     if (body->data) request.body.assign(body->data, static_cast<size_t>(body->length));
 
     if (request.header("host") != host) {
-      return write(message, refusal_reply(403, "This service answers only on this computer.", ""));
+      return write(message, reply_of(Refusal(403, "This service answers only on this computer.")));
     }
     if (const std::string origin = request.header("origin"); !origin.empty() && origin != "http://" + host) {
       if (!may_call(origin)) {
-        return write(message, refusal_reply(403, "This service answers only Quorva.", ""));
+        return write(message, reply_of(Refusal(403, "This service answers only Quorva.")));
       }
       let_read(message, origin);
       if (method == "OPTIONS") return write(message, {.status = 204});
@@ -143,11 +164,11 @@ struct Server::Door {
       if (!matches(route.path, request)) continue;
       is_known_path = true;
       if (route.method != method) continue;
-      if (!route.slow) return write(message, run(route.handler, request));
-      return answer_beside(message, route.handler, std::move(request));
+      if (route.kind == Kind::kAtOnce) return write(message, run(route.handler, request, {}));
+      return answer_beside(message, route, std::move(request));
     }
-    write(message, is_known_path ? refusal_reply(405, "This address takes other requests.", "")
-                                 : refusal_reply(404, "There is nothing at this address.", ""));
+    write(message, reply_of(is_known_path ? Refusal(405, "This address takes other requests.")
+                                          : Refusal(404, "There is nothing at this address.")));
   }
 
   static bool matches(std::string_view route, Request& request) {
@@ -166,37 +187,39 @@ struct Server::Door {
     return true;
   }
 
-  static Reply run(const Handler& handler, const Request& request) {
+  static Reply run(const StreamHandler& handler, const Request& request, const EventStream& events) {
     try {
-      return handler(request);
+      return handler(request, events);
     } catch (const Refusal& refusal) {
-      return refusal_reply(refusal.status, refusal.what(), refusal.code);
+      return reply_of(refusal);
+    } catch (const Stopped&) {
+      return {};  // Nobody reads it.
     } catch (const std::exception&) {
       write_panic_log();
-      return refusal_reply(500, "Quorva's service could not do this. Please try again.", "");
+      return reply_of(Refusal(500, "Quorva's service could not do this. Please try again."));
     }
   }
 
   // The message waits, whether its caller does or not; whoever has hung up is noticed when it is written.
-  void answer_beside(SoupServerMessage* message, const Handler& handler, Request request) {
-    struct Done {
-      SoupServerMessage* message;
-      Reply reply;
-    };
+  void answer_beside(SoupServerMessage* message, const Route& route, Request request) {
     soup_server_message_pause(message);
-    g_object_ref(message);
-    workers.add([message, &handler, request = std::move(request)] {
-      g_idle_add_full(
-          G_PRIORITY_DEFAULT,
-          [](gpointer data) -> gboolean {
-            const std::unique_ptr<Done> done(static_cast<Done*>(data));
-            write(done->message, done->reply);
-            soup_server_message_unpause(done->message);
-            g_object_unref(done->message);
-            return G_SOURCE_REMOVE;
-          },
-          new Done{message, run(handler, request)}, nullptr);
+    const auto answer = *open_answers.insert(std::make_shared<OpenAnswer>(message, all_calls.child())).first;
+    if (route.kind != Kind::kSlow) answer->watch_caller();
+    if (route.kind == Kind::kStream) answer->give_signs_of_life();
+    Workers& workers = route.kind == Kind::kSlow ? slow_calls : waiting_calls;
+    workers.add([this, &route, request = std::move(request), events = answer->stream(), key = answer.get()] {
+      on_server_thread([this, key, reply = run(route.handler, request, events)] { end(key, reply); });
     });
+  }
+
+  void end(OpenAnswer* answer, const Reply& reply) {
+    if (!answer->has_begun()) {
+      write(answer->message(), reply);
+    } else if (!reply.refusal.empty()) {
+      answer->send_event(json::to_json_string(json::Value(json::Value::Object{{"error", reply.refusal}})));
+    }
+    answer->end();
+    open_answers.erase(answer->shared_from_this());
   }
 
   static void write(SoupServerMessage* message, const Reply& reply) {
@@ -243,8 +266,23 @@ std::string Server::address() const {
   return "http://" + door_->host;
 }
 
-void Server::add(std::string method, std::string route, Handler handler, bool slow) {
-  door_->routes.push_back({std::move(method), std::move(route), std::move(handler), slow});
+void Server::add(const char* method, std::string route, Handler handler) {
+  door_->add(method, std::move(route), Door::Kind::kAtOnce, std::move(handler));
+}
+
+void Server::post_slow(std::string route, Handler handler) {
+  door_->add("POST", std::move(route), Door::Kind::kSlow, std::move(handler));
+}
+
+void Server::post_waiting(std::string route, WaitingHandler handler) {
+  door_->routes.push_back({"POST", std::move(route), Door::Kind::kWaiting,
+                           [handler = std::move(handler)](const Request& request, const EventStream& events) {
+                             return handler(request, events.run);
+                           }});
+}
+
+void Server::post_stream(std::string route, StreamHandler handler) {
+  door_->routes.push_back({"POST", std::move(route), Door::Kind::kStream, std::move(handler)});
 }
 
 void Server::run(std::function<bool(SteadyTime last_call)> is_needed) {
@@ -259,6 +297,7 @@ void Server::run(std::function<bool(SteadyTime last_call)> is_needed) {
       door_.get());
   g_main_loop_run(door_->loop);
   g_source_remove(look);
+  door_->all_calls.stop("the service ends");
 }
 
 }  // namespace quorva::service

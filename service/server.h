@@ -21,6 +21,7 @@
 #include "base/clock.h"
 #include "base/error.h"
 #include "json/record.h"
+#include "service/event_stream.h"
 
 namespace quorva::service {
 
@@ -58,6 +59,7 @@ struct Reply {
   std::string type = "application/json";
   std::string body = {};
   std::vector<std::pair<std::string, std::string>> headers = {};
+  std::string refusal = {};  // Its sentence, if it is one.
 };
 
 template <class Record>
@@ -71,8 +73,15 @@ class Refusal : public Error {
  public:
   Refusal(unsigned status, const std::string& sentence, std::string code = "")
       : Error(sentence), status(status), code(std::move(code)) {}
+  // For callers that show people the whole body as it comes.
+  static Refusal in_plain_text(unsigned status, const std::string& sentence) {
+    Refusal refusal(status, sentence);
+    refusal.is_plain_text = true;
+    return refusal;
+  }
   unsigned status;
   std::string code;
+  bool is_plain_text = false;
 };
 
 class Server {
@@ -90,16 +99,23 @@ class Server {
   void post(std::string route, Handler handler) { add("POST", std::move(route), std::move(handler)); }
   void patch(std::string route, Handler handler) { add("PATCH", std::move(route), std::move(handler)); }
   void remove(std::string route, Handler handler) { add("DELETE", std::move(route), std::move(handler)); }
-  // For what takes long, as checking a password does: runs beside the others.
-  void post_slow(std::string route, Handler handler) {
-    add("POST", std::move(route), std::move(handler), true);
-  }
+
+  // These run beside the others. For what takes long, as checking a password does:
+  void post_slow(std::string route, Handler handler);
+  // For what waits, perhaps for minutes, as who asks a language model. The run is stopped when the caller has
+  // hung up.
+  using WaitingHandler = std::function<Reply(const Request&, const Run& run)>;
+  void post_waiting(std::string route, WaitingHandler handler);
+  // The same with an answer in pieces. What the handler returns counts only when there was none; what it
+  // throws after the first one reaches the caller as an event with `error`.
+  using StreamHandler = std::function<Reply(const Request&, const EventStream& events)>;
+  void post_stream(std::string route, StreamHandler handler);
 
   // Answers until `is_needed` says no. It is asked every two seconds and told when the last call came.
   void run(std::function<bool(SteadyTime last_call)> is_needed);
 
  private:
-  void add(std::string method, std::string route, Handler handler, bool slow = false);
+  void add(const char* method, std::string route, Handler handler);
 
   struct Door;
   std::unique_ptr<Door> door_;

@@ -1,4 +1,4 @@
-// What the sort page asks while it plans and after it has sorted.
+// What the sort page tells after it has sorted.
 #include "base/clock.h"
 #include "service/calls.h"
 
@@ -47,13 +47,6 @@ const json::Record NextStepAnswer::record{
 
 void add_sort_calls(Server& server, Office& office) {
   Connection(office.database).batch(kTables);
-  // The page then goes on without a streamed plan, and without a tip.
-  for (const char* route : {"/api/sorting-plan-stream/", "/api/sorting-retrospective/"}) {
-    server.post(route, [&](const Request& request) -> Reply {
-      office.account_or_device(request);
-      throw Refusal(503, "Quorva Cloud has no language model on this computer.");
-    });
-  }
   server.post("/api/v2/next-step/answers", [&](const Request& request) {
     const std::string account = office.caller(request).id;
     const auto given = request.read<NextStepAnswer>();

@@ -45,17 +45,6 @@ bool is_answered_by_own_model(const LLMService& models) {
   return strategy == LLMStrategy::kLocalOllama || strategy == LLMStrategy::kByok;
 }
 
-LLMRequest own_model_request(const ChatTurn& turn) {
-  const AssistantPrompt prompt = assistant_system_prompt(turn.messages, turn.current_page, turn.page_context);
-  return {.task_type = TaskType::kPromptRecommend,
-          .system_prompt = prompt.system,
-          .user_prompt = prompt.user,
-          .max_tokens = 1024,
-          .temperature = 0.7f,
-          .response_format = ResponseFormat::kText,
-          .task_metadata = {}};
-}
-
 // `no_answer` is the text for when the service can't be reached.
 HttpResponse ask_service(const char* path, const ChatTurn& turn, const char* no_answer, const Run& run) {
   const ChatRequest body{turn.messages, turn.current_page, turn.page_context, assistant_text()};
@@ -110,7 +99,7 @@ void stream_from_own_model(LLMService& models, const ChatTurn& turn, const Run& 
     if (piece != kStreamEnd) report(run, kChatToken, std::string(piece));
   };
   try {
-    models.stream_llm_generate(own_model_request(turn), hand_on, run);
+    models.stream_llm_generate(chat_question(turn), hand_on, run);
   } catch (const LLMError& error) {
     report(run, kChatError, error.what());
     throw;
@@ -120,12 +109,23 @@ void stream_from_own_model(LLMService& models, const ChatTurn& turn, const Run& 
 
 }  // namespace
 
+LLMRequest chat_question(const ChatTurn& turn) {
+  const AssistantPrompt prompt = assistant_system_prompt(turn.messages, turn.current_page, turn.page_context);
+  return {.task_type = TaskType::kPromptRecommend,
+          .system_prompt = prompt.system,
+          .user_prompt = prompt.user,
+          .max_tokens = 1024,
+          .temperature = 0.7f,
+          .response_format = ResponseFormat::kText,
+          .task_metadata = {}};
+}
+
 std::string chat_send_message(LLMService& models, ChatTurn turn, const Run& run) {
   log_info("Chat: sending {} messages, current_page={}", turn.messages.size(), turn.current_page);
   scrub(turn);
   if (is_answered_by_own_model(models)) {
     try {
-      return models.llm_generate(own_model_request(turn), run).content;
+      return models.llm_generate(chat_question(turn), run).content;
     } catch (const LLMError& error) {
       throw Error(fmt::format("Chat LLM error: {}", error.what()));
     }

@@ -24,6 +24,9 @@ struct ChatTurn {
   std::optional<std::string> page_context;  // What the page shows.
 };
 
+// What any model is asked, to answer the last message.
+LLMRequest chat_question(const ChatTurn& turn);
+
 // Answers the whole text.
 std::string chat_send_message(LLMService& models, ChatTurn turn, const Run& run);
 

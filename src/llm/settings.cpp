@@ -80,7 +80,7 @@ std::string read_lm_studio_host(const Connection& db) {
 }
 
 std::string read_ollama_model(const Connection& db) {
-  return read_or(db, "ollama_model", "llama3.2");
+  return read_or(db, "ollama_model", kUsualOllamaModel);
 }
 
 std::string read_byok_service(const Connection& db) {

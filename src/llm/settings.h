@@ -11,6 +11,8 @@
 
 namespace quorva {
 
+inline constexpr const char* kUsualOllamaModel = "llama3.2";  // Until the person chooses another.
+
 // What the settings page shows.
 struct LlmSettingsView {
   LLMStrategy strategy = LLMStrategy::kCloud;

@@ -81,10 +81,13 @@ export async function signUp(quorva: Quorva, email = kEmail) {
   return tokens;
 }
 
+// A model server that happens to run on this computer takes no part in tests.
+const kNoModels = "ollama=http://127.0.0.1:1;lmstudio=http://127.0.0.1:1";
+
 // `endpoints`: "ollama=http://127.0.0.1:9001;...", in place of the addresses that the program calls else.
 export async function startQuorva(home: string, { slowDisk = false, endpoints = "" } = {}) {
   const preload = slowDisk ? { LD_PRELOAD: buildSlowDisk(home) } : {};
-  const outside = endpoints ? { QUORVA_ENDPOINTS: endpoints } : {};
+  const outside = { QUORVA_ENDPOINTS: `${kNoModels};${endpoints}` };
   const program = spawn("build/bin/quorva-host", ["--http", "0"], {
     env: { ...environmentOf(home), ...preload, ...outside },
     stdio: ["pipe", "pipe", "ignore"],
@@ -135,6 +138,12 @@ export async function startQuorva(home: string, { slowDisk = false, endpoints = 
       return ended;
     },
   };
+}
+
+// The address of the web service that Quorva has started.
+export async function serviceOf(quorva: Quorva) {
+  const script = await (await fetch(new URL("/_app/env.js", quorva.url))).text();
+  return /"(http:.*)"/.exec(script)![1]!;
 }
 
 function buildSlowDisk(home: string): string {

@@ -7,7 +7,15 @@ import { connect } from "node:net";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
-import { findService, killService, makeHome, removeHome, startQuorva, type Quorva } from "./quorva";
+import {
+  findService,
+  killService,
+  makeHome,
+  removeHome,
+  serviceOf,
+  startQuorva,
+  type Quorva,
+} from "./quorva";
 
 const newProfile = useBrowser();
 
@@ -22,11 +30,6 @@ interface Refusal {
 }
 
 const anna = { email: "anna@example.org", password: "correct horse", first_name: "Anna", last_name: "B" };
-
-async function serviceOf(quorva: Quorva) {
-  const script = await (await fetch(new URL("/_app/env.js", quorva.url))).text();
-  return /"(http:.*)"/.exec(script)![1]!;
-}
 
 async function ask<Answer = Refusal>(url: string, method = "GET", body?: object, headers = {}) {
   const answer = await fetch(url, {
@@ -141,11 +144,6 @@ test("a device that nobody is signed in on is known by its own key alone", async
   const forged = { Authorization: own.Authorization.slice(0, -4) + "AAAA" };
   expect((await ask(events, "GET", undefined, forged)).status).toBe(401);
   expect((await ask(`${service}/api/v2/users/me`, "GET", undefined, own)).status).toBe(401);
-
-  // Quorva shows this body to the person as it comes.
-  const answer = await fetch(`${service}/api/v2/llm/complete/`, { method: "POST", headers: own, body: "{}" });
-  expect(answer.status).toBe(503);
-  expect(await answer.text()).toMatch(/^[^{].*Settings → AI\.$/);
 });
 
 test("the service comes back at the same address after it was killed, and a later Quorva finds it there", async () => {

@@ -1,0 +1,50 @@
+// The kinds into which files fall by their names alone, and what their folders are called.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace quorva::service {
+
+enum class FileKind {
+  kDocuments,
+  kSpreadsheets,
+  kPresentations,
+  kImages,
+  kVideos,
+  kMusic,
+  kArchives,
+  kPrograms,
+  kOther,
+};
+constexpr size_t kFileKinds = 9;
+
+FileKind kind_of_file(std::string_view name);
+
+// "Pictures", "Fotos" and "이미지" all mean images, in whatever language the person works.
+std::optional<FileKind> kind_meant_by(std::string_view folder_name);
+
+struct KindName {
+  std::string_view usual;
+  std::string_view other;  // For a sorted folder that has the usual name itself.
+};
+
+// What a plan says in one language. In the reasons {0} is "PDF" and {1} the year.
+struct PlanWords {
+  std::string_view language;  // As pages name it: "German".
+  std::array<KindName, kFileKinds> kinds;
+  std::string_view undated;  // The folder beside those of the years.
+  std::string_view by_type, by_type_and_year, by_year;
+  std::string_view type_reason, year_reason, unknown_type_reason, name_reason, no_folder_reason;
+
+  const KindName& operator[](FileKind kind) const { return kinds[static_cast<size_t>(kind)]; }
+};
+const PlanWords& plan_words(std::string_view language);  // English for those that are not known here.
+
+// "PDF file from 2019"
+std::string type_reason(const PlanWords& words, std::string_view file_name, std::string_view year = "");
+
+}  // namespace quorva::service

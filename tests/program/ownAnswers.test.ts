@@ -1,0 +1,110 @@
+// What Quorva's own service answers in place of a language model, and with one that runs on this computer.
+import { setTimeout as sleep } from "node:timers/promises";
+import { expect, test } from "vitest";
+import { translate } from "../../ui/text/translate";
+import { startModelServer } from "./modelServer";
+import { makeHome, serviceOf, startQuorva } from "./quorva";
+
+const question = {
+  system_prompt: "",
+  user_prompt: "Hello",
+  max_tokens: 9,
+  temperature: null,
+  response_format: null,
+};
+const files = [
+  { name: "Bill.pdf", extension: ".pdf", modifiedDate: "2024-05-01", parentFolder: "Documents" },
+  {
+    name: "Trip/1.jpg",
+    extension: ".jpg",
+    exifDate: "2019-06-21",
+    parentFolder: "Trip",
+    relativeDir: "Trip",
+  },
+];
+const sort = { files, sorting_prompt: "By topic", rename_files: false, content_language: "German" };
+
+// Asks as a device on which nobody has signed in yet.
+async function startAsking(endpoints?: string) {
+  const quorva = await startQuorva(makeHome(), { endpoints });
+  const service = await serviceOf(quorva);
+  const headers = { Authorization: `Bearer ${await quorva.call("create_device_jwt", { deviceId: "7" })}` };
+  return (path: string, body: object, signal: AbortSignal | null = null) =>
+    fetch(service + path, { method: "POST", headers, body: JSON.stringify(body), signal });
+}
+
+async function eventsOf(answer: Response) {
+  const lines = (await answer.text()).split("\n").filter((line) => line.startsWith("data: {"));
+  return lines.map((line) => JSON.parse(line.slice("data: ".length)));
+}
+
+test("without a model the sort page gets a plan by type and date that says so, all else a plain sentence", async () => {
+  const ask = await startAsking();
+  const [{ token }, { done, result }] = await eventsOf(await ask("/api/sorting-plan-stream/", sort));
+  expect(token).toMatch(/^{"provider":"built-in",/);
+  expect(done).toBe(true);
+  expect(result.message).toBe(translate("en", "sort.preview.noModel"));
+  expect(result.sortingPlan).toMatchObject([
+    { file: "Bill.pdf", targetFolder: "Dokumente" },
+    { file: "Trip/1.jpg", targetFolder: "Bilder" },
+  ]);
+
+  for (const path of ["/api/v2/llm/complete/", "/api/v2/llm/stream/"]) {
+    const answer = await ask(path, { ...question, task_type: "search_parse" });
+    expect(answer.status).toBe(503);
+    expect(await answer.text()).toBe(
+      "No language model answers on this computer. Choose a provider in Settings.",
+    );
+  }
+});
+
+test("a model on this computer answers all calls, and is stopped when its caller hangs up", async () => {
+  const models = await startModelServer();
+  const ask = await startAsking(models.endpoints);
+  const asked = { ...question, task_type: "search_parse" };
+  await models.play([{ role: "ollama", text: ["Hel", "lo"], always: true }]);
+  expect(await (await ask("/api/v2/llm/complete/", asked)).json()).toMatchObject({ content: "Hello" });
+  const stream = await (await ask("/api/v2/llm/stream/", asked)).text();
+  expect(stream).toBe('data: {"token":"Hel"}\n\ndata: {"token":"lo"}\n\ndata: [DONE]\n\n');
+  const chat = { messages: [{ role: "user", content: "Where am I?" }], current_page: "/sort" };
+  expect(await eventsOf(await ask("/api/v2/chat/stream/", chat))).toEqual([
+    { token: "Hel" },
+    { token: "lo" },
+    { done: true },
+  ]);
+  expect(JSON.parse(models.requests().at(-1)!.body).prompt).toContain("Where am I?");
+
+  await models.play([{ path: "/api/generate", wait: "for ever" }]);
+  const caller = new AbortController();
+  const before = models.requests().length;
+  const answer = ask("/api/v2/llm/stream/", asked, caller.signal).catch(() => "gone");
+  while (models.requests().length === before) await sleep(10);
+  caller.abort();
+  expect(await answer).toBe("gone");
+  while (!models.requests().at(-1)!.closed) await sleep(10);
+});
+
+test("the sort page sees a model's plan grow, and never takes one that forgets a file", async () => {
+  const models = await startModelServer();
+  const ask = await startAsking(models.endpoints);
+  const plan = (...rows: object[]) => JSON.stringify({ sortingPlan: rows });
+  const bill = { file: "Bill.pdf", targetFolder: "Bills", reason: "It is one." };
+  await models.play([
+    { path: "/api/generate", text: plan(bill, { file: "1.jpg", targetFolder: "Rome" }) },
+    { path: "/api/generate", text: plan(bill) },
+  ]);
+  const events = await eventsOf(await ask("/api/sorting-plan-stream/", sort));
+  expect(events.length).toBeGreaterThan(2);
+  expect(events.at(-1).result).toMatchObject({
+    message: null,
+    newFolders: ["Bills", "Rome"],
+    sortingPlan: [bill, { file: "Trip/1.jpg" }],
+  });
+  expect(JSON.parse(models.requests().at(-1)!.body).prompt).toContain("MUST be written in German");
+
+  expect((await eventsOf(await ask("/api/sorting-plan-stream/", sort))).at(-1)).toEqual({
+    error: "The plan leaves files out.",
+  });
+  const many = Array.from({ length: 51 }, (_, n) => ({ ...files[0], name: `${n}.pdf` }));
+  expect((await ask("/api/sorting-plan-stream/", { ...sort, files: many })).status).toBe(503);
+});
