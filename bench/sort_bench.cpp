@@ -1,0 +1,88 @@
+// Plans with many files.
+#include <benchmark/benchmark.h>
+#include <fmt/format.h>
+#include <sys/resource.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <stdexcept>
+#include <string>
+
+#include "bench/ratio.h"
+#include "net/endpoints.h"
+#include "sort/preview.h"
+#include "tests/sandbox.h"
+#include "tests/stand-ins/model_server.h"
+
+namespace quorva {
+namespace {
+
+// A model that answers at once.
+constexpr const char* kModel = R"js([{"always": true, "compute": "({ text }) => {
+  const folder = (n) => `Topic ${n % 10}/Part ${n % 100}`;
+  if (text.includes('Design the complete')) return JSON.stringify({ folders: Array.from({ length: 100 }, (_, n) => folder(n)) });
+  const lines = text.split('Files:\\n')[1].split('\\nSorting Prompt:')[0].split('\\n');
+  const rows = lines.map((line) => JSON.parse(line)).map(({ fileId, size }) => ({ file: fileId, targetFolder: folder(size), reason: 'It is about that.' }));
+  return JSON.stringify({ newFolders: [], sortingPlan: rows });
+}"}])js";
+
+struct FilesToPlan {
+  FilesToPlan() {
+    setenv("HOME", home.path().c_str(), 1);
+    replace_endpoints("openai=" + server.url("openai"));
+    models.byok.set_byok_config({.openai_api_key = "key", .openai_model = "gpt-4o"});
+    models.set_llm_strategy(LLMStrategy::kByok);
+    server.play(kModel);
+  }
+
+  // The processor's time that planning takes, without that of the model.
+  std::chrono::microseconds plan(size_t count) {
+    PreviewRequest request{.prompt = "By topic"};
+    for (size_t n = 0; n < count; ++n) {
+      const std::string name = fmt::format("Notes {}.txt", n);
+      request.files.push_back(json::Value::Object{{"path", fmt::format("/in/{}/{}", n % 300, name)},
+                                                  {"name", name},
+                                                  {"size", n},
+                                                  {"modifiedAt", "1700000000"}});
+    }
+    TaskList tasks;
+    size_t told = 0;
+    const Run run = tasks.start("sort", [&](auto, const std::string& payload) { told += payload.size(); });
+    const auto start = processor_time();
+    const SortingResult plan = run_sort_preview(*db, models, analytics, std::move(request), run);
+    const auto time = processor_time() - start;
+    if (plan.sorting_plan.size() != count) throw std::runtime_error("the plan is not whole");
+    return time;
+  }
+
+  static std::chrono::microseconds processor_time() {
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    const auto time = [](const timeval& part) {
+      return std::chrono::seconds(part.tv_sec) + std::chrono::microseconds(part.tv_usec);
+    };
+    return time(usage.ru_utime) + time(usage.ru_stime);
+  }
+
+  const Sandbox home;
+  ModelServer server;
+  std::shared_ptr<Database> db = Database::open(home / "quorva.db", {});
+  AnalyticsService analytics;
+  Tokens tokens{home / "auth.json", "", nullptr};
+  LLMService models{tokens};
+};
+
+void plan_with_a_tree(benchmark::State& state) {
+  FilesToPlan files;
+  files.plan(1000);
+  std::chrono::microseconds large{}, small{};
+  for (auto _ : state) {
+    small += files.plan(1000);
+    large += files.plan(10'000);
+  }
+  tell_ratio(state, large, "for a tenth of the files", small, 12);
+}
+BENCHMARK(plan_with_a_tree)->Unit(benchmark::kMillisecond)->Iterations(3);
+
+}  // namespace
+}  // namespace quorva
