@@ -23,28 +23,14 @@ namespace quorva {
 namespace {
 
 constexpr size_t kLargestBatch = 50;
-constexpr size_t kSmallestBatch = 6;
 constexpr size_t kMostTokens = 12'000;  // Of the files in a question.
 constexpr uint64_t kBatchesBetweenSaves = 5;
-constexpr uint32_t kLongestAnswer = 16'384;  // Tokens.
-
-constexpr const char* kNoModelAnswers =
-    "No language model answers on this computer. Choose a provider in Settings.";
-constexpr const char* kNoModelUsed =
-    "No language model was used. Files are grouped by type and date. Choose a provider in Settings to have "
-    "your own words followed.";
-constexpr const char* kModelStopped =
-    "The language model stopped answering. The remaining files are grouped by type and date.";
-
-size_t smaller_batch(size_t size) {
-  return std::max(size / 2, kSmallestBatch);
-}
 
 // A model server of this computer takes room for the whole answer before it begins.
 uint32_t longest_answer(LLMStrategy strategy, size_t files, bool rename) {
   const bool is_far_away = strategy == LLMStrategy::kByok || is_cloud_model(strategy);
-  if (is_far_away || strategy == LLMStrategy::kLmStudio) return kLongestAnswer;
-  return std::min<size_t>(kLongestAnswer, files * (rename ? 160 : 110) + 1024);
+  if (is_far_away || strategy == LLMStrategy::kLmStudio) return kLongestPlan;
+  return std::min<size_t>(kLongestPlan, files * (rename ? 160 : 110) + 1024);
 }
 
 struct Batch {
@@ -151,16 +137,14 @@ void BatchPlanner::show_rows(const Batch& batch) {
 }
 
 std::string BatchPlanner::ask(Batch& batch) {
-  LLMRequest request;
-  request.task_type = TaskType::kSort;
-  request.system_prompt = sort_system_prompt(sort_.language);
-  request.user_prompt = sort_batch_prompt(sort_, {.files = batch.files,
-                                                  .folders = sort_.folders ? &*sort_.folders : nullptr,
-                                                  .existing_folders = &folders_,
-                                                  .number = batch.number,
-                                                  .total = batch.total});
-  request.max_tokens = longest_answer(batch.strategy, batch.files.size(), sort_.rename);
-  request.response_format = ResponseFormat::kJson;
+  const LLMRequest request =
+      sort_batch_request(sort_,
+                         {.files = batch.files,
+                          .folders = sort_.folders ? &*sort_.folders : nullptr,
+                          .existing_folders = &folders_,
+                          .number = batch.number,
+                          .total = batch.total},
+                         longest_answer(batch.strategy, batch.files.size(), sort_.rename));
   show_rows(batch);
   try {
     return ask_with_stream(request, batch);
@@ -192,10 +176,7 @@ std::string BatchPlanner::ask_with_stream(const LLMRequest& request, Batch& batc
 }
 
 void BatchPlanner::take(const PlanReply& reply, const Batch& batch) {
-  if (reply.is_built_in()) {
-    if (sort_.in_background) throw Error(kNoModelAnswers);
-    if (!state_.message) state_.message = state_.rows.empty() ? kNoModelUsed : kModelStopped;
-  }
+  if (reply.is_built_in()) tell_built_in_plan(sort_, state_);
   FileRefIndex files(batch.files);
   take_rows(reply, batch, files);
   // What stands behind a repetition is no decision.

@@ -5,6 +5,9 @@
 
 #include <cstddef>
 
+#include "account/analytics.h"
+#include "base/task.h"
+#include "llm/service.h"
 #include "sort/checkpoint.h"
 #include "sort/planner.h"
 

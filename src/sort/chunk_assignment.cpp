@@ -18,9 +18,6 @@ namespace {
 
 using Files = std::vector<json::Value>;
 
-constexpr uint32_t kLongestAnswer = 16'384;  // Tokens.
-constexpr size_t kFewestFiles = 6;
-
 class ChunkRunner {
  public:
   ChunkRunner(const SortToPlan& sort, const PromptBatch& chunk, LLMService& models, const Run& run)
@@ -28,7 +25,7 @@ class ChunkRunner {
     waiting_.emplace_back(chunk.files.begin(), chunk.files.end());
   }
 
-  ChunkAssignment assign() {
+  PreviewRunState assign() {
     while (!waiting_.empty()) {
       const Files files = std::move(waiting_.front());
       waiting_.pop_front();
@@ -52,20 +49,14 @@ class ChunkRunner {
   const Run& run_;
 
   std::deque<Files> waiting_;  // Each is one question.
-  ChunkAssignment done_;
+  PreviewRunState done_;
 };
 
 std::string ChunkRunner::ask(const Files& files) {
   PromptBatch batch = chunk_;
   batch.files = files;
-  LLMRequest request;
-  request.task_type = TaskType::kSort;
-  request.system_prompt = sort_system_prompt(sort_.language);
-  request.user_prompt = sort_batch_prompt(sort_, batch);
-  request.max_tokens = kLongestAnswer;
-  request.response_format = ResponseFormat::kJson;
   try {
-    return models_.llm_generate(request, run_).content;
+    return models_.llm_generate(sort_batch_request(sort_, batch, kLongestPlan), run_).content;
   } catch (const LLMError& error) {
     if (error.kind == LLMError::kResponseTruncated) throw UnusableReply(error.detail);
     if (error.kind == LLMError::kRateLimited)
@@ -76,6 +67,7 @@ std::string ChunkRunner::ask(const Files& files) {
 
 void ChunkRunner::take(const PlanReply& reply, const Files& files) {
   if (!reply.has_rows()) throw UnusableReply("no plan in it");
+  if (reply.is_built_in()) tell_built_in_plan(sort_, done_);
   FileRefIndex index(files);
   std::unordered_set<std::string> settled;  // Paths.
   for (const json::Value& element : reply.rows()) {
@@ -106,7 +98,7 @@ void ChunkRunner::take(const PlanReply& reply, const Files& files) {
 }
 
 void ChunkRunner::ask_in_parts(const Files& files, const char* reason) {
-  const size_t size = std::max(files.size() / 2, kFewestFiles);
+  const size_t size = smaller_batch(files.size());
   if (size >= files.size()) {
     log_warn("planned sort: batch {} chunk of {} failed at floor ({}); skipping", chunk_.number, files.size(),
              reason);
@@ -124,7 +116,7 @@ void ChunkRunner::ask_in_parts(const Files& files, const char* reason) {
 
 }  // namespace
 
-ChunkAssignment assign_chunk(const SortToPlan& sort, const PromptBatch& chunk, LLMService& models,
+PreviewRunState assign_chunk(const SortToPlan& sort, const PromptBatch& chunk, LLMService& models,
                              const Run& run) {
   return ChunkRunner(sort, chunk, models, run).assign();
 }

@@ -2,9 +2,6 @@
 // and files for which no usable reply comes in smaller parts, until it is clear that none will come.
 #pragma once
 
-#include <cstdint>
-#include <vector>
-
 #include "base/task.h"
 #include "llm/service.h"
 #include "sort/plan.h"
@@ -13,14 +10,8 @@
 
 namespace quorva {
 
-struct ChunkAssignment {
-  std::vector<SortingPlan> rows;
-  std::vector<LeftInPlaceItem> left_in_place;
-  uint64_t skipped = 0;  // Files that the model never placed.
-};
-
 // Throws Stopped, or Error with what the person should read.
-ChunkAssignment assign_chunk(const SortToPlan& sort, const PromptBatch& chunk, LLMService& models,
+PreviewRunState assign_chunk(const SortToPlan& sort, const PromptBatch& chunk, LLMService& models,
                              const Run& run);
 
 }  // namespace quorva

@@ -87,9 +87,9 @@ void add_iteration_command(CommandTable& table) {
 
 void add_preview_command(CommandTable& table) {
   table.task("preview_sort",
-             {"db", "llmService", "analytics", "files", "prompt", "renameFiles", "templateId", "allowedFolders",
-              "unmatchedFallback", "strictSubfolderMatch", "folderNotes", "contentLanguage", "taskId?",
-              "scoped", "leaveUnmatched"},
+             {"db", "llmService", "analytics", "files", "prompt", "renameFiles", "templateId",
+              "allowedFolders", "unmatchedFallback", "strictSubfolderMatch", "folderNotes", "contentLanguage",
+              "taskId?", "scoped", "leaveUnmatched"},
              [](Database& db, LLMService& models, AnalyticsService& analytics, std::vector<json::Value> files,
                 std::string prompt, std::optional<bool> rename_files,
                 const std::optional<std::string>&,  // The template that the wish came from.

@@ -15,7 +15,7 @@
 namespace quorva {
 namespace {
 
-constexpr uint32_t kLongestPlan = 4096;  // Tokens.
+constexpr uint32_t kLongestChangedPlan = 4096;  // Tokens.
 
 SortingResult ask(LLMService& models, const LLMRequest& request, const Run& run) {
   try {
@@ -54,7 +54,7 @@ SortingResult iterate_sort(Database& db, LLMService& models, std::vector<json::V
   request.task_type = TaskType::kSortIterate;
   request.system_prompt = sort_system_prompt(language);
   request.user_prompt = plan_iteration_prompt(plan, files, wish, contexts);
-  request.max_tokens = kLongestPlan;
+  request.max_tokens = kLongestChangedPlan;
   request.response_format = ResponseFormat::kJson;
 
   SortingResult changed = ask(models, request, run);

@@ -192,6 +192,16 @@ std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch) 
   return prompt.append(kReplyRules).append(sort.rename ? kReplyWithNames : kReply);
 }
 
+LLMRequest sort_batch_request(const SortToPlan& sort, const PromptBatch& batch, uint32_t longest_answer) {
+  LLMRequest request;
+  request.task_type = TaskType::kSort;
+  request.system_prompt = sort_system_prompt(sort.language);
+  request.user_prompt = sort_batch_prompt(sort, batch);
+  request.max_tokens = longest_answer;
+  request.response_format = ResponseFormat::kJson;
+  return request;
+}
+
 std::string plan_iteration_prompt(const ExistingPlan& plan, std::span<const json::Value> files,
                                   std::string_view instruction, const FileContexts& contexts) {
   std::vector<std::string> entries;

@@ -9,6 +9,7 @@
 #include <string_view>
 
 #include "json/value.h"
+#include "llm/request.h"
 #include "sort/allowed_folders.h"
 #include "sort/file_contexts.h"
 #include "sort/plan.h"
@@ -32,6 +33,9 @@ struct PromptBatch {
   uint64_t total = 1;  // Batches.
 };
 std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch);
+// The whole question. No model needs more than kLongestPlan tokens for its answer.
+LLMRequest sort_batch_request(const SortToPlan& sort, const PromptBatch& batch, uint32_t longest_answer);
+inline constexpr uint32_t kLongestPlan = 16'384;
 
 // Another plan for the same files, changed as the person asks.
 std::string plan_iteration_prompt(const ExistingPlan& plan, std::span<const json::Value> files,

@@ -63,7 +63,7 @@ std::span<const json::Value> PlanReply::left_in_place() const {
 }
 
 bool PlanReply::is_built_in() const {
-  return text_of(reply_, {"provider"}) == "built-in";
+  return text_of(reply_, {"provider"}) == kBuiltInProvider;
 }
 
 SortingPlan read_plan_row(const json::Value& row) {

@@ -23,6 +23,9 @@ class UnusableReply : public Error {
   using Error::Error;
 };
 
+// Stands in an answer that no model wrote, but Quorva's service by itself.
+inline constexpr std::string_view kBuiltInProvider = "built-in";
+
 class PlanReply {
  public:
   explicit PlanReply(std::string_view reply);
@@ -30,7 +33,7 @@ class PlanReply {
   bool has_rows() const;  // It has a list of them, even if that is empty.
   std::span<const json::Value> rows() const;
   std::span<const json::Value> left_in_place() const;
-  bool is_built_in() const;  // No model wrote it, but Quorva's service by itself.
+  bool is_built_in() const;
 
  private:
   const json::Value reply_;

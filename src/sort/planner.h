@@ -6,11 +6,8 @@
 #include <cstddef>
 #include <optional>
 #include <string>
-#include <variant>
 #include <vector>
 
-#include "account/analytics.h"
-#include "base/task.h"
 #include "json/value.h"
 #include "llm/service.h"
 #include "sort/allowed_folders.h"
@@ -36,27 +33,12 @@ struct SortToPlan {
 // is a model server of this computer, if anything.
 bool is_cloud_model(LLMStrategy strategy);
 
-// What the planner of the whole tree answers.
-struct PlannedSort {
-  PreviewRunState plan;
-  std::vector<std::string> taxonomy;  // The folders that the files were given to choose from.
-  bool taxonomy_designed = false;     // A model made them; else they are those of `SortToPlan::folders`.
-};
-struct PlannerUnavailable {
-  std::string reason;
-};
-// It was stopped, or failed. The sort can go on behind the part that is planned.
-struct PlannerCancelled {
-  PreviewRunState part;
-};
-struct PlannerFailed {
-  std::string error;  // For the person.
-  PreviewRunState part;
-};
-using PlannedSortOutcome = std::variant<PlannedSort, PlannerUnavailable, PlannerCancelled, PlannerFailed>;
+// How many files to ask about next, when no usable reply came for so many. kSmallestBatch are given up.
+size_t smaller_batch(size_t files);
+inline constexpr size_t kSmallestBatch = 6;
 
-// Tells the pages how far it is. `chunk_size` files go into one question to a model.
-PlannedSortOutcome plan_taxonomy_then_assign(const SortToPlan& sort, size_t chunk_size, LLMService& models,
-                                             AnalyticsService& analytics, const Run& run);
+// Quorva's service has planned without a model, and so without the person's words. The person is told; a plan
+// that nobody looks at is refused.
+void tell_built_in_plan(const SortToPlan& sort, PreviewRunState& plan);
 
 }  // namespace quorva

@@ -20,6 +20,7 @@
 #include "sort/planner.h"
 #include "sort/progress.h"
 #include "sort/requirements.h"
+#include "sort/tree_planner.h"
 
 namespace quorva {
 namespace {

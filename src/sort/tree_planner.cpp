@@ -1,4 +1,4 @@
-#include "sort/planner.h"
+#include "sort/tree_planner.h"
 
 #include <fmt/format.h>
 
@@ -16,6 +16,7 @@
 #include "base/thread.h"
 #include "sort/chunk_assignment.h"
 #include "sort/folder_templates.h"
+#include "sort/plan_reply.h"
 #include "sort/progress.h"
 #include "sort/requirements.h"
 #include "sort/taxonomy.h"
@@ -71,14 +72,16 @@ Folders design_tree(const SortToPlan& sort, LLMService& models, AnalyticsService
     throw NoTree(fmt::format("taxonomy listing too large ({} est. tokens)", design.estimated_tokens()));
 
   const SteadyTime begin = steady_now();
-  std::string reply;
+  LLMResponse answer;
   try {
-    reply = design.ask(models, run).content;
+    answer = design.ask(models, run);
   } catch (const LLMError& error) {
     throw NoTree(fmt::format("taxonomy call failed: {}", error.what()));
   }
-  const Folders taxonomy =
-      restrict_to_required_roots(sort_requirements(sort.prompt), read_tree(reply, design, analytics));
+  // Such a tree is none for this wish, and the other planner knows better what to make of that.
+  if (answer.provider == kBuiltInProvider) throw NoTree("no language model answers");
+  const Folders taxonomy = restrict_to_required_roots(sort_requirements(sort.prompt),
+                                                      read_tree(answer.content, design, analytics));
 
   const auto took = std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - begin).count();
   log_info("planned sort: taxonomy of {} folders in {}ms", taxonomy.size(), took);
@@ -126,7 +129,7 @@ class TreePlanner {
     return std::span(sort_.files).subspan(begin, std::min(chunk_size_, sort_.files.size() - begin));
   }
   void assign(size_t chunk);
-  void keep(size_t chunk, ChunkAssignment assignment);
+  void keep(size_t chunk, PreviewRunState plan);
   void show_rows();
 
   const SortToPlan& sort_;
@@ -137,7 +140,7 @@ class TreePlanner {
   const Run questions_ = run_.child();  // Stopped as soon as one fails.
 
   std::mutex mutex_;  // For all below.
-  std::vector<std::optional<ChunkAssignment>> chunks_;
+  std::vector<std::optional<PreviewRunState>> chunks_;
   size_t finished_ = 0;
   uint64_t skipped_ = 0;
   PlanFeed feed_;
@@ -166,13 +169,13 @@ void TreePlanner::assign(size_t chunk) {
   }
 }
 
-void TreePlanner::keep(size_t chunk, ChunkAssignment assignment) {
+void TreePlanner::keep(size_t chunk, PreviewRunState plan) {
   const std::lock_guard lock(mutex_);
   size_t rows_before = 0;
   for (size_t i = 0; i < chunk; ++i) rows_before += chunks_[i] ? chunks_[i]->rows.size() : 0;
-  feed_.insert(rows_before, assignment.rows);
-  skipped_ += assignment.skipped;
-  chunks_[chunk] = std::move(assignment);
+  feed_.insert(rows_before, plan.rows);
+  skipped_ += plan.skipped;
+  chunks_[chunk] = std::move(plan);
   ++finished_;
   show_rows();
 }
@@ -191,10 +194,11 @@ void TreePlanner::show_rows() {
 
 PreviewRunState TreePlanner::take_plan() {
   PreviewRunState plan;
-  for (std::optional<ChunkAssignment>& chunk : chunks_) {
+  for (std::optional<PreviewRunState>& chunk : chunks_) {
     if (!chunk) break;
     plan.files_done += files_of(plan.batches_done++).size();
     plan.skipped += chunk->skipped;
+    if (chunk->message) tell_built_in_plan(sort_, plan);
     std::ranges::move(chunk->rows, std::back_inserter(plan.rows));
     std::ranges::move(chunk->left_in_place, std::back_inserter(plan.left_in_place));
   }
@@ -212,7 +216,7 @@ void keep_to_tree(std::vector<SortingPlan>& plan, const FolderConstraint& tree, 
     ++folded;
   }
   if (folded > 0) {
-    log_warn("planned sort: folded {} of {} assignments off the planned tree to '{}'", folded, plan.size(),
+    log_warn("planned sort: folded {} of {} plans off the planned tree to '{}'", folded, plan.size(),
              tree.fallback);
   }
   Facts facts = facts_of(tree.folders);

@@ -1,4 +1,4 @@
-#include "sort/planner.h"
+#include "sort/tree_planner.h"
 
 #include <fmt/format.h>
 #include <gmock/gmock.h>
@@ -17,7 +17,7 @@ using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
-using testing::Not;
+using testing::Optional;
 using testing::SizeIs;
 using testing::StartsWith;
 using testing::UnorderedElementsAre;
@@ -147,6 +147,26 @@ TEST_F(TreePlannerTest, TheFolderForWhatIsUnclearMayComeFromTheWish) {
   const auto planned = std::get<PlannedSort>(plan());
   EXPECT_THAT(planned.taxonomy, ElementsAre("Work", "Home", "To review", "Work/Bills"));
   EXPECT_EQ(planned.plan.rows[0].target_folder, "To review");
+}
+
+TEST_F(TreePlannerTest, APersonLearnsThatNoModelMadeThePlanAndWithoutAPersonItIsRefused) {
+  add_files(30);
+  sort.folders = FolderConstraint{.folders = {"Letters"}, .fallback = "Letters"};
+  play({{"Batch 2 of", R"(return '{"provider":"built-in",' + plan(files.map((file) => row(file))).slice(1))"},
+        {"", kGood}});
+  EXPECT_THAT(std::get<PlannedSort>(plan()).plan.message, Optional(HasSubstr("The remaining files are")));
+  sort.in_background = true;
+  play({{"Batch 2 of", R"(return '{"provider":"built-in",' + plan(files.map((file) => row(file))).slice(1))"},
+        {"", kGood}});
+  EXPECT_THAT(std::get<PlannerFailed>(plan()).error, StartsWith("No language model answers"));
+
+  sort.folders.reset();
+  set_service_address(server.url("service"));
+  tokens.use("token", std::nullopt);
+  models.set_llm_strategy(LLMStrategy::kCloud);
+  server.play(R"js([{"body": "{\"content\":\"{\\\"folders\\\":[\\\"A\\\",\\\"B\\\"]}\",)js"
+              R"js(\"tokens_used\":{\"input\":1,\"output\":1},\"provider\":\"built-in\"}"}])js");
+  EXPECT_EQ(std::get<PlannerUnavailable>(plan()).reason, "no language model answers");
 }
 
 // One chunk of ten files, and what becomes of them with a model that does not do as it was told.
