@@ -140,11 +140,12 @@ class Printer {
       }
       return out + ";\n";
     }
-    std::string out = fmt::format("\nexport interface {} {{\n", name);
+    // An interface would be no Json.
+    std::string out = fmt::format("\nexport type {} = {{\n", name);
     for (const json::Field& field : type.record->fields()) {
       if (is_there(field, way)) out += fmt::format("  {};\n", print_field(field, way));
     }
-    return out + "}\n";
+    return out + "};\n";
   }
 
   std::string print_field(const json::Field& field, Way way) const {

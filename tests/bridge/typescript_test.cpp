@@ -97,35 +97,35 @@ export interface Events {
   "trip-planned": Trip;
 }
 
-export interface Breakdown {
+export type Breakdown = {
   where: Place;
-}
+};
 
-export interface Place {
+export type Place = {
   name: string;
-}
+};
 
-export interface Plane {
+export type Plane = {
   wings: number;
-}
+};
 
-export interface Trip {
+export type Trip = {
   season: "winter" | "summer";
   note: string | null;
   "photo-path"?: string;
   places: Place[];
   costs: { [key: string]: (number | null)[] };
   rest: Json;
-}
+};
 
-export interface SentTrip {
+export type SentTrip = {
   id: string;
   season?: "winter" | "summer" | "sun";
   note?: string | null;
   "photo-path"?: string | null;
   places: Place[];
   costs?: { [key: string]: (number | null)[] } | null;
-}
+};
 
 export type Vehicle =
   | ({ kind: "plane" } & Plane)

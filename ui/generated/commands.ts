@@ -155,25 +155,25 @@ export interface Events {
   "undo-run-changed": UndoRunChange;
 }
 
-export interface AcceptedInvite {
+export type AcceptedInvite = {
   access_token: string;
   id_token: string | null;
   refresh_token: string | null;
   token_type: string | null;
   expires_in: number | null;
   user?: Json;
-}
+};
 
-export interface AccountDeleted {
-}
+export type AccountDeleted = {
+};
 
 export type AccountDeletionResponse =
   | ({ status: "confirmation_emailed" } & DeletionConfirmationEmailed)
   | ({ status: "deleted" } & AccountDeleted);
 
-export interface ApplyBackupFailed {
+export type ApplyBackupFailed = {
   message: string;
-}
+};
 
 export type ApplyError =
   | ({ kind: "permission_denied" } & ApplyPermissionDenied)
@@ -182,56 +182,56 @@ export type ApplyError =
   | ({ kind: "internal" } & ApplyInternalError)
   | ({ kind: "backup_failed" } & ApplyBackupFailed);
 
-export interface ApplyInternalError {
+export type ApplyInternalError = {
   message: string;
-}
+};
 
-export interface ApplyIoError {
+export type ApplyIoError = {
   message: string;
   operation: string;
   os_error: number | null;
   path: string;
-}
+};
 
-export interface ApplyNotFound {
+export type ApplyNotFound = {
   message: string;
   path: string;
-}
+};
 
-export interface ApplyPermissionDenied {
+export type ApplyPermissionDenied = {
   message: string;
   operation: string;
   os_error: number | null;
   path: string;
   platform: string;
-}
+};
 
-export interface AuthComplete {
+export type AuthComplete = {
   access_token: string | null;
   refresh_token: string | null;
-}
+};
 
-export interface AuthMethod {
+export type AuthMethod = {
   auth_method: string;
   auth_url: string | null;
   team_id: string | null;
   team_name: string | null;
-}
+};
 
-export interface BackupList {
+export type BackupList = {
   backups: BackupListEntry[];
-}
+};
 
-export interface BackupListEntry {
+export type BackupListEntry = {
   file_count: number;
   folder_path: string;
   kind: string;
   session_id: string;
   timestamp: string;
   zip_size_bytes: number;
-}
+};
 
-export interface BackupPreflight {
+export type BackupPreflight = {
   totalBytes: number;
   fileCount: number;
   limitBytes: number | null;
@@ -240,50 +240,50 @@ export interface BackupPreflight {
   freeBytes: number | null;
   canOverride: boolean;
   overrideBlocked: string | null;
-}
+};
 
-export interface BackupRestoreReport {
+export type BackupRestoreReport = {
   errors: string[];
   files_identical: number;
   files_kept_alongside: number;
   files_restored: number;
   session_id: string;
   status_message: string;
-}
+};
 
-export interface BenchmarkTest {
+export type BenchmarkTest = {
   durationMs: number;
   error?: string;
   name: string;
   passed: boolean;
   tokens?: number;
   tokensPerSec?: number;
-}
+};
 
-export interface BrowserSignInStart {
+export type BrowserSignInStart = {
   authorize_url: string;
   state: string;
-}
+};
 
-export interface ChatConversationSummary {
+export type ChatConversationSummary = {
   id: string;
   title: string;
   pagePath: string | null;
   messageCount: number;
   createdAt: string;
   updatedAt: string;
-}
+};
 
-export interface ChatMessage {
+export type ChatMessage = {
   role: string;
   content: string;
-}
+};
 
-export interface ClioOpenMatter {
+export type ClioOpenMatter = {
   ticket: string | null;
-}
+};
 
-export interface CloudStorageCheck {
+export type CloudStorageCheck = {
   isCloudStorage: boolean;
   isExternalDrive: boolean;
   provider: string | null;
@@ -292,14 +292,14 @@ export interface CloudStorageCheck {
   cloudOnlyFiles: string[];
   canProceed: boolean;
   message: string | null;
-}
+};
 
-export interface ConflictResolution {
+export type ConflictResolution = {
   operationId: string;
   action: string;
-}
+};
 
-export interface ConsolidationError {
+export type ConsolidationError = {
   message: string;
   step: string;
   sessionId?: string;
@@ -307,37 +307,37 @@ export interface ConsolidationError {
   osError?: number;
   filesMoved?: number;
   planned?: number;
-}
+};
 
-export interface ConsolidationResult {
+export type ConsolidationResult = {
   clustersMerged: number;
   filesMoved: number;
   foldersRemoved: number;
   statusMessage: string;
   sessionId: string | null;
-}
+};
 
-export interface ContentDepth {
+export type ContentDepth = {
   level: string;
   confidence: string;
   reason: string;
-}
+};
 
-export interface DeletionConfirmationEmailed {
+export type DeletionConfirmationEmailed = {
   message: string;
   expires_in_minutes: number;
-}
+};
 
-export interface DeviceFlowResponse {
+export type DeviceFlowResponse = {
   device_code: string;
   user_code: string;
   verification_uri: string;
   expires_in: number;
   interval: number;
   verification_uri_complete?: string;
-}
+};
 
-export interface DirectoryEntry {
+export type DirectoryEntry = {
   name: string;
   path: string;
   isDirectory: boolean;
@@ -345,30 +345,30 @@ export interface DirectoryEntry {
   modified: string | null;
   extension: string | null;
   entities: EntityTag[];
-}
+};
 
-export interface DuplicateFile {
+export type DuplicateFile = {
   path: string;
   relPath: string;
   name: string;
   modifiedMs: number | null;
   createdMs: number | null;
-}
+};
 
-export interface DuplicateGroup {
+export type DuplicateGroup = {
   id: number;
   size: number;
   files: DuplicateFile[];
   keeperIndex: number;
   keeperReason: "copy_name" | "location" | "oldest" | "path";
-}
+};
 
-export interface DuplicateMoveError {
+export type DuplicateMoveError = {
   path: string;
   message: string;
-}
+};
 
-export interface DuplicateMoveResult {
+export type DuplicateMoveResult = {
   sessionId: string | null;
   moved: number;
   bytesMoved: number;
@@ -378,9 +378,9 @@ export interface DuplicateMoveResult {
   duplicatesFolder: string;
   durationMs: number;
   errors: DuplicateMoveError[];
-}
+};
 
-export interface DuplicateScanResult {
+export type DuplicateScanResult = {
   scanId: string;
   rootPath: string;
   filesScanned: number;
@@ -393,29 +393,29 @@ export interface DuplicateScanResult {
   hardLinksIgnored: number;
   cancelled: boolean;
   durationMs: number;
-}
+};
 
-export interface DuplicateSelection {
+export type DuplicateSelection = {
   groupId: number;
   keeperIndex: number;
   skipIndexes?: number[] | null;
-}
+};
 
-export interface DuplicatesProgress {
+export type DuplicatesProgress = {
   taskId: string;
   phase: "walking" | "comparing" | "moving";
   processed: number;
   total: number;
   bytesProcessed: number;
   bytesTotal: number;
-}
+};
 
-export interface EntityTag {
+export type EntityTag = {
   name: string;
   kind: string;
-}
+};
 
-export interface ExifSummary {
+export type ExifSummary = {
   camera_make: string | null;
   camera_model: string | null;
   datetime_original: string | null;
@@ -423,41 +423,41 @@ export interface ExifSummary {
   gps_longitude: number | null;
   pixel_width: number | null;
   pixel_height: number | null;
-}
+};
 
-export interface ExistingPlan {
+export type ExistingPlan = {
   newFolders: string[];
   sortingPlan: SentSortingPlan[];
-}
+};
 
-export interface FileChange {
+export type FileChange = {
   contentChanged: boolean;
   currentSize: number;
   recordedSize: number | null;
-}
+};
 
-export interface FileContentSignal {
+export type FileContentSignal = {
   path: string;
   summary: string | null;
   hasContent: boolean;
   readiness: "ready" | "pending" | "unreadable" | "metadata";
   readinessReason: "extracted_content" | "not_read" | "read_failed" | "analysis_disabled" | "unavailable" | "cloud_only" | "empty_or_too_large" | "unsupported_type";
-}
+};
 
-export interface FileCountResult {
+export type FileCountResult = {
   total: number;
   cap: number;
   exceeds_cap: boolean;
   walk_errors: WalkErrorSummary;
-}
+};
 
-export interface FileHistory {
+export type FileHistory = {
   fileName: string;
   operations: FoundOperation[];
   operationCount: number;
-}
+};
 
-export interface FileMetadata {
+export type FileMetadata = {
   name: string;
   extension: string;
   size: number;
@@ -481,9 +481,9 @@ export interface FileMetadata {
   exifLocationState?: string;
   exifLocationCountry?: string;
   finderTags?: string[];
-}
+};
 
-export interface SentFileMetadata {
+export type SentFileMetadata = {
   name: string;
   extension: string;
   size: number;
@@ -507,9 +507,9 @@ export interface SentFileMetadata {
   exifLocationState?: string | null;
   exifLocationCountry?: string | null;
   finderTags?: string[];
-}
+};
 
-export interface FileMoveMatch {
+export type FileMoveMatch = {
   id: string;
   sessionId: string;
   fileName: string;
@@ -523,14 +523,14 @@ export interface FileMoveMatch {
   prompt: string | null;
   currentPath: string;
   currentPathExists: boolean;
-}
+};
 
-export interface FileMoves {
+export type FileMoves = {
   query: string;
   matches: FileMoveMatch[];
-}
+};
 
-export interface FileOperation {
+export type FileOperation = {
   id: string;
   sessionId: string;
   fileName: string;
@@ -540,9 +540,9 @@ export interface FileOperation {
   operationType: string;
   createdAt: string;
   undone: boolean;
-}
+};
 
-export interface FileRevertPreflight {
+export type FileRevertPreflight = {
   canProceed: boolean;
   changeDetail: FileChange | null;
   conflictDetail: PathConflict | null;
@@ -550,41 +550,41 @@ export interface FileRevertPreflight {
   fileChanged: boolean;
   fileExists: boolean;
   warnings: string[];
-}
+};
 
-export interface FileRevertResult {
+export type FileRevertResult = {
   error: string | null;
   restoredTo: string | null;
   skipped?: boolean;
   success: boolean;
-}
+};
 
-export interface FileScanResult {
+export type FileScanResult = {
   files: FileMetadata[];
   total_scanned: number;
   truncated: boolean;
   cap: number;
   walk_errors: WalkErrorSummary;
-}
+};
 
-export interface FolderCluster {
+export type FolderCluster = {
   folders: string[];
   fileCounts: number[];
   sampleNames: string[];
   suggestedCanonical: string;
   canonicalIndex: number;
-}
+};
 
-export interface FolderConsolidationPlan {
+export type FolderConsolidationPlan = {
   clusters: FolderCluster[];
-}
+};
 
-export interface FoldersGranted {
+export type FoldersGranted = {
   provider: string;
   count: number;
-}
+};
 
-export interface FoundOperation {
+export type FoundOperation = {
   id: string;
   sessionId: string;
   fileName: string;
@@ -596,9 +596,9 @@ export interface FoundOperation {
   undone: boolean;
   folderPath: string;
   prompt: string | null;
-}
+};
 
-export interface HistoryEntry {
+export type HistoryEntry = {
   id: string;
   folderPath: string;
   prompt: string | null;
@@ -616,9 +616,9 @@ export interface HistoryEntry {
   opsRestored: number;
   reappliedAfterUndo: boolean;
   duplicatesSetAside: number;
-}
+};
 
-export interface HistoryStep {
+export type HistoryStep = {
   id: string;
   sessionId: string;
   fileName: string;
@@ -633,31 +633,31 @@ export interface HistoryStep {
   session: HistoryStepSession;
   folderSourcePath?: string;
   folderTargetPath?: string;
-}
+};
 
-export interface HistoryStepSession {
+export type HistoryStepSession = {
   folderPath: string;
   prompt: string | null;
   createdAt: string;
   sessionType: string;
-}
+};
 
-export interface InstallLocation {
+export type InstallLocation = {
   shouldOfferMove: boolean;
   kind: string;
   appPath: string;
   translocated: boolean;
-}
+};
 
-export interface IntegrationConnected {
+export type IntegrationConnected = {
   provider: string | null;
   connection_id: string | null;
   label: string | null;
   error: string | null;
   ticket: string | null;
-}
+};
 
-export interface InterruptedUndo {
+export type InterruptedUndo = {
   kind: string;
   sessionId: string | null;
   startedAt: string;
@@ -665,25 +665,25 @@ export interface InterruptedUndo {
   folderPath: string;
   restoredSoFar: number;
   total: number | null;
-}
+};
 
-export interface InviteReceived {
+export type InviteReceived = {
   token: string;
-}
+};
 
-export interface LastMonth {
+export type LastMonth = {
   filesLast30d: number;
   sortsLast30d: number;
   automatedFilesLast30d: number;
-}
+};
 
-export interface LeftInPlaceItem {
+export type LeftInPlaceItem = {
   file: string;
   reason?: string;
   sourcePath?: string;
-}
+};
 
-export interface LlmSettingsView {
+export type LlmSettingsView = {
   strategy: "cloud" | "ollama" | "lmstudio" | "byok";
   byokProvider: string;
   openaiKeyPreview: string;
@@ -695,32 +695,32 @@ export interface LlmSettingsView {
   openrouterModel: string;
   lmstudioHost: string;
   lmstudioModel: string;
-}
+};
 
-export interface LmStudioModel {
+export type LmStudioModel = {
   name: string;
-}
+};
 
-export interface MetadataSignal {
+export type MetadataSignal = {
   signal: string;
   reason: string;
-}
+};
 
-export interface MoveRequest {
+export type MoveRequest = {
   sourcePath: string;
   targetFolder: string;
-}
+};
 
-export interface MoveResult {
+export type MoveResult = {
   sessionId: string | null;
   movedItems: number;
   skippedItems: number;
   failedItems: number;
   errors: string[];
   cancelled: boolean;
-}
+};
 
-export interface OllamaBenchmark {
+export type OllamaBenchmark = {
   avgTokensPerSec: number;
   canRunLocally: boolean;
   model: string;
@@ -729,50 +729,50 @@ export interface OllamaBenchmark {
   tests: BenchmarkTest[];
   testsPassed: number;
   testsTotal: number;
-}
+};
 
-export interface OllamaModel {
+export type OllamaModel = {
   family: string;
   name: string;
   parameterSize: string;
   size: number;
-}
+};
 
-export interface OnboardingFolder {
+export type OnboardingFolder = {
   name: string;
   path: string;
   fileCount: number;
-}
+};
 
-export interface OsInfo {
+export type OsInfo = {
   os: string;
   version: string;
   arch: string;
-}
+};
 
-export interface PathConflict {
+export type PathConflict = {
   existingFilePath: string;
   existingFileSize: number | null;
-}
+};
 
-export interface PathHistory {
+export type PathHistory = {
   filePath: string;
   history: HistoryStep[];
   historyCount: number;
-}
+};
 
-export interface PickerResult {
+export type PickerResult = {
   provider: string;
   folder_id: string | null;
   folder_name: string | null;
-}
+};
 
-export interface PlannedFile {
+export type PlannedFile = {
   file: string;
   target: string;
-}
+};
 
-export interface PreflightEntry {
+export type PreflightEntry = {
   operationId: string;
   fileName: string;
   recordedTarget: string;
@@ -781,9 +781,9 @@ export interface PreflightEntry {
   status: string;
   conflictDetail: PathConflict | null;
   missingReason?: string;
-}
+};
 
-export interface PreflightResult {
+export type PreflightResult = {
   sessionId: string;
   cancelled?: boolean;
   canProceed: boolean;
@@ -792,44 +792,44 @@ export interface PreflightResult {
   operations: PreflightEntry[];
   blockers: string[];
   warnings: string[];
-}
+};
 
-export interface ProgramFolderScanResult {
+export type ProgramFolderScanResult = {
   folders: string[];
   rootLibraries: number;
   cancelled: boolean;
-}
+};
 
-export interface PromptRecommendation {
+export type PromptRecommendation = {
   shouldSuggest: boolean;
   originalPrompt: string;
   suggestedPrompt: string | null;
   reason: string | null;
   capabilities: string[];
-}
+};
 
-export interface PromptValidation {
+export type PromptValidation = {
   valid: boolean;
   reason: string | null;
   suggestedPrompt: string | null;
   category: string | null;
-}
+};
 
-export interface RenameRequest {
+export type RenameRequest = {
   sourcePath: string;
   newName: string;
-}
+};
 
-export interface RenameResult {
+export type RenameResult = {
   sessionId: string | null;
   renamedFiles: number;
   skippedFiles: number;
   failedFiles: number;
   errors: string[];
   cancelled: boolean;
-}
+};
 
-export interface RestorePreview {
+export type RestorePreview = {
   sessions: number;
   automationSessions: number;
   duplicatesSessions: number;
@@ -841,9 +841,9 @@ export interface RestorePreview {
   filesAlreadyDeleted: number;
   oldestChange: string | null;
   newestChange: string | null;
-}
+};
 
-export interface RestoreResult {
+export type RestoreResult = {
   undoSessionId?: string;
   sessionsConsidered?: number;
   sessionsRestored: number;
@@ -854,9 +854,9 @@ export interface RestoreResult {
   cancelled: boolean;
   durationMs?: number;
   statusMessage: string;
-}
+};
 
-export interface RunningUndo {
+export type RunningUndo = {
   kind: "session" | "restore_everything" | "file_revert";
   taskId: string;
   sessionId: string | null;
@@ -866,9 +866,9 @@ export interface RunningUndo {
   total: number;
   stage: string;
   sinceProgressMs: number;
-}
+};
 
-export interface SaveLlmSettingsRequest {
+export type SaveLlmSettingsRequest = {
   strategy: string;
   byokProvider?: string | null;
   openaiApiKey?: string | null;
@@ -880,54 +880,54 @@ export interface SaveLlmSettingsRequest {
   openrouterModel?: string | null;
   lmstudioHost?: string | null;
   lmstudioModel?: string | null;
-}
+};
 
-export interface SavedAuth {
+export type SavedAuth = {
   access_token: string;
   refresh_token: string;
   email: string;
-}
+};
 
-export interface SelfUpdateCheck {
+export type SelfUpdateCheck = {
   viable: boolean;
   reason: string | null;
   appPath: string;
-}
+};
 
-export interface ServerStatus {
+export type ServerStatus = {
   error?: string;
   host?: string;
   running: boolean;
-}
+};
 
-export interface SessionDetails {
+export type SessionDetails = {
   sessionId: string;
   operations: FileOperation[];
   operationCount: number;
-}
+};
 
-export interface SetAsideCriteria {
+export type SetAsideCriteria = {
   modifiedBeforeMs?: number | null;
   largerThanBytes?: number | null;
   extensions?: string[] | null;
   includeSubfolders?: boolean;
   intoFolder?: string | null;
-}
+};
 
-export interface SetAsideFolder {
+export type SetAsideFolder = {
   relDir: string;
   files: number;
-}
+};
 
-export interface SetAsideMatch {
+export type SetAsideMatch = {
   path: string;
   relPath: string;
   size: number;
   modifiedMs: number | null;
   cloudOnly: boolean;
-}
+};
 
-export interface SetAsideScanResult {
+export type SetAsideScanResult = {
   rootPath: string;
   filesScanned: number;
   filesInSubfolders: number;
@@ -942,9 +942,9 @@ export interface SetAsideScanResult {
   skippedUnreadable: number;
   cancelled: boolean;
   durationMs: number;
-}
+};
 
-export interface SortApplyResult {
+export type SortApplyResult = {
   newFolders: string[];
   movedFiles: number;
   skippedFiles: number;
@@ -957,30 +957,30 @@ export interface SortApplyResult {
   backupTotalBytes: number | null;
   backupLimitBytes: number | null;
   sessionId: string | null;
-}
+};
 
-export interface SortHistory {
+export type SortHistory = {
   sessions: HistoryEntry[];
   total: number;
   limit: number;
   offset: number;
-}
+};
 
-export interface SortPlanProgress {
+export type SortPlanProgress = {
   phase: string;
   processed: number;
   total: number;
   notLocal: number;
-}
+};
 
-export interface SortPreflightResult {
+export type SortPreflightResult = {
   content_depth: ContentDepth;
   metadata_signals: MetadataSignal[];
   summary: string | null;
   scope: SortScope | null;
-}
+};
 
-export interface SortProgress {
+export type SortProgress = {
   filesProcessed: number;
   totalFiles: number;
   status: string;
@@ -996,21 +996,21 @@ export interface SortProgress {
   bytesProcessed?: number;
   totalBytes?: number;
   taskId?: string;
-}
+};
 
-export interface SortRepeat {
+export type SortRepeat = {
   folderMatchCount: number;
   promptMatchCount: number;
   shouldSuggestAutomation: boolean;
-}
+};
 
-export interface SortScope {
+export type SortScope = {
   kind: string;
   target_folder: string | null;
   reason: string;
-}
+};
 
-export interface SortSession {
+export type SortSession = {
   id: string;
   folderPath: string;
   prompt: string | null;
@@ -1022,66 +1022,66 @@ export interface SortSession {
   durationMs: number | null;
   sessionType: string;
   parentSessionId: string | null;
-}
+};
 
-export interface SortingPlan {
+export type SortingPlan = {
   file: string;
   targetFolder: string;
   rename: string | null;
   reason: string | null;
   fallback_routed?: boolean;
   sourcePath?: string;
-}
+};
 
-export interface SentSortingPlan {
+export type SentSortingPlan = {
   file: string;
   targetFolder: string;
   rename?: string | null;
   reason?: string | null;
   fallback_routed?: boolean | null;
   sourcePath?: string | null;
-}
+};
 
-export interface SortingResult {
+export type SortingResult = {
   newFolders: string[];
   sortingPlan: SortingPlan[];
   leftInPlace?: LeftInPlaceItem[];
   error: string | null;
   message: string | null;
-}
+};
 
-export interface StoredChatMessage {
+export type StoredChatMessage = {
   id: string;
   role: string;
   content: string;
   createdAt: string;
-}
+};
 
-export interface TaxonomyOption {
+export type TaxonomyOption = {
   id: number;
   label: string;
   folders: string[];
   top_level: string[];
   templated: boolean;
   named: boolean;
-}
+};
 
-export interface TokenResponse {
+export type TokenResponse = {
   access_token: string;
   id_token: string | null;
   refresh_token: string | null;
   token_type: string | null;
   expires_in: number | null;
-}
+};
 
-export interface UndoProgress {
+export type UndoProgress = {
   taskId: string;
   phase: string;
   processed: number;
   total: number;
-}
+};
 
-export interface UndoResult {
+export type UndoResult = {
   undoSessionId: string;
   cancelled: boolean;
   filesRestored: number;
@@ -1093,9 +1093,9 @@ export interface UndoResult {
   errors: string[];
   durationMs: number;
   statusMessage: string;
-}
+};
 
-export interface UndoRunChange {
+export type UndoRunChange = {
   running: boolean;
   kind?: "session" | "restore_everything" | "file_revert";
   taskId?: string;
@@ -1106,34 +1106,34 @@ export interface UndoRunChange {
   total?: number;
   stage?: string;
   sinceProgressMs?: number;
-}
+};
 
-export interface UpdateProfileRequest {
+export type UpdateProfileRequest = {
   first_name?: string | null;
   last_name?: string | null;
-}
+};
 
-export interface UserPreferencesRequest {
+export type UserPreferencesRequest = {
   marketing_email?: boolean | null;
   product_announcements?: boolean | null;
-}
+};
 
-export interface WalkError {
+export type WalkError = {
   path: string;
   message: string;
   os_error: number | null;
   permission_denied: boolean;
-}
+};
 
-export interface WalkErrorSummary {
+export type WalkErrorSummary = {
   count: number;
   samples: WalkError[];
-}
+};
 
-export interface WatcherStatus {
+export type WatcherStatus = {
   active_spaces: number;
   queue_depth: number;
   currently_indexing: string | null;
   files_indexed_since_launch: number;
   events_dropped_since_launch: number;
-}
+};
