@@ -216,7 +216,7 @@ void keep_to_tree(std::vector<SortingPlan>& plan, const FolderConstraint& tree, 
     ++folded;
   }
   if (folded > 0) {
-    log_warn("planned sort: folded {} of {} plans off the planned tree to '{}'", folded, plan.size(),
+    log_warn("planned sort: folded {} of {} assignments off the planned tree to '{}'", folded, plan.size(),
              tree.fallback);
   }
   Facts facts = facts_of(tree.folders);

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
-import type { PlannedFile, SortProgress } from "../../ui/generated/commands";
+import type { FileMetadata, Json, PlannedFile, SortProgress } from "../../ui/generated/commands";
 import { joinFeeds } from "../../ui/bridge/sortFeed";
 import { startModelServer, type ModelReply } from "./modelServer";
 import { makeHome, startQuorva } from "./quorva";
@@ -18,7 +18,7 @@ async function startWithFiles(names: string[]) {
   const quorva = await startQuorva(home, { endpoints: models.endpoints });
   await quorva.call("save_llm_settings", { request: { strategy: "byok", openaiApiKey: "sk-1" } });
   const { files } = await quorva.call("get_files_for_sorting", { path: `${home}/in`, maxDepth: 3 });
-  return { home, models, quorva, files };
+  return { home, models, quorva, files: files as (FileMetadata & { [fact: string]: Json })[] };
 }
 
 // Puts each file that it is asked about into a folder with its first letter.
@@ -115,4 +115,40 @@ test("a stopped plan goes on where it was, and needs no second tree", async () =
   const plan = await quorva.call("preview_sort", request);
   expect(plan.sortingPlan).toHaveLength(500);
   expect(models.requests()).toHaveLength(asked + 8);
+});
+
+test("whatever a model answers, a plan names only the given files and stays in their folder", async () => {
+  const { models, quorva, files } = await startWithFiles(numbered(60));
+  const hostile: ModelReply = {
+    contains: "CONTEXT: Batch",
+    always: true,
+    compute: ({ text }) => {
+      const folders = [
+        "../../etc",
+        "/etc",
+        "Letters/../../etc",
+        "",
+        "Letters//A",
+        "C:\\Windows",
+        ".",
+        "Letters/A",
+      ];
+      const lines = text.split("Files:\n")[1]!.split("\nSorting Prompt:")[0]!.split("\n");
+      const rows = lines.map((line, n) => ({ file: JSON.parse(line).fileId, targetFolder: folders[n % 8] }));
+      const invented = ["/etc/passwd", "../secret.txt", "diary.txt"].map((file) => ({
+        file,
+        targetFolder: "Letters",
+      }));
+      return JSON.stringify({ sortingPlan: [...rows, ...invented], leftInPlace: invented });
+    },
+  };
+  await models.play([{ ...tree, always: true }, hostile]);
+  const given = files.map(({ path }) => path).sort();
+  for (const allowedFolders of [null, ["Letters", "Other"]]) {
+    const plan = await quorva.call("preview_sort", { files, prompt: "By letter", allowedFolders });
+    const rows = [...plan.sortingPlan, ...(plan.leftInPlace ?? [])];
+    expect(rows.map(({ sourcePath }) => sourcePath).sort()).toEqual(given);
+    const names = plan.sortingPlan.flatMap(({ targetFolder }) => targetFolder.split(/[/\\]/));
+    expect(names.filter((name) => ["", ".", "..", "etc"].includes(name))).toEqual([]);
+  }
 });
