@@ -27,11 +27,11 @@ constexpr const char* kModel = R"js([{"always": true, "compute": "({ text }) => 
 }"}])js";
 
 struct FilesToPlan {
-  FilesToPlan() {
+  explicit FilesToPlan(LLMStrategy strategy) {
     setenv("HOME", home.path().c_str(), 1);
-    replace_endpoints("openai=" + server.url("openai"));
     models.byok.set_byok_config({.openai_api_key = "key", .openai_model = "gpt-4o"});
-    models.set_llm_strategy(LLMStrategy::kByok);
+    models.ollama.set_ollama_model("llama3.2");
+    models.set_llm_strategy(strategy);
     server.play(kModel);
   }
 
@@ -46,7 +46,7 @@ struct FilesToPlan {
                                                   {"modifiedAt", "1700000000"}});
     }
     TaskList tasks;
-    size_t told = 0;
+    told = 0;
     const Run run = tasks.start("sort", [&](auto, const std::string& payload) { told += payload.size(); });
     const auto start = processor_time();
     const SortingResult plan = run_sort_preview(*db, models, analytics, std::move(request), run);
@@ -64,16 +64,21 @@ struct FilesToPlan {
     return time(usage.ru_utime) + time(usage.ru_stime);
   }
 
+  size_t told = 0;  // Bytes that the pages got for the last plan.
+
   const Sandbox home;
   ModelServer server;
+  const bool has_models =
+      (replace_endpoints(fmt::format("openai={};ollama={}", server.url("openai"), server.url("ollama"))),
+       true);
   std::shared_ptr<Database> db = Database::open(home / "quorva.db", {});
   AnalyticsService analytics;
   Tokens tokens{home / "auth.json", "", nullptr};
   LLMService models{tokens};
 };
 
-void plan_with_a_tree(benchmark::State& state) {
-  FilesToPlan files;
+void plan_many_files(benchmark::State& state, LLMStrategy strategy) {
+  FilesToPlan files(strategy);
   files.plan(1000);
   std::chrono::microseconds large{}, small{};
   for (auto _ : state) {
@@ -82,7 +87,25 @@ void plan_with_a_tree(benchmark::State& state) {
   }
   tell_ratio(state, large, "for a tenth of the files", small, 12);
 }
-BENCHMARK(plan_with_a_tree)->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK_CAPTURE(plan_many_files, with_a_tree, LLMStrategy::kByok)
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(3);
+BENCHMARK_CAPTURE(plan_many_files, in_batches, LLMStrategy::kLocalOllama)
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(3);
+
+void show_many_files(benchmark::State& state) {
+  FilesToPlan files(LLMStrategy::kLocalOllama);
+  double large = 0, small = 0;
+  for (auto _ : state) {
+    files.plan(100);
+    small = files.told / 100.0;
+    files.plan(10'000);
+    large = files.told / 10'000.0;
+  }
+  tell_ratio(state, "sends the pages", large / small, "much for each file as for 100 files", 1.5);
+}
+BENCHMARK(show_many_files)->Unit(benchmark::kMillisecond)->Iterations(1);
 
 }  // namespace
 }  // namespace quorva

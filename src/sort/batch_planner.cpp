@@ -12,6 +12,7 @@
 
 #include "base/log.h"
 #include "sort/file_refs.h"
+#include "sort/folder_paths.h"
 #include "sort/input_files.h"
 #include "sort/plan_prompts.h"
 #include "sort/plan_reply.h"
@@ -53,7 +54,8 @@ class BatchPlanner {
         state_(state),
         models_(models),
         analytics_(analytics),
-        run_(run) {
+        run_(run),
+        listed_(sort.folders ? sort.folders->folders : std::vector<std::string>()) {
     for (const SortingPlan& row : state.rows) {
       folders_.insert(row.target_folder);
       if (row.source_path) settled_.insert(*row.source_path);
@@ -84,6 +86,7 @@ class BatchPlanner {
 
   void take(const PlanReply& reply, const Batch& batch);
   void take_rows(const PlanReply& reply, const Batch& batch, FileRefIndex& files);
+  std::string place_of(std::string_view target) const;
   void finish(const Batch& batch);
   void try_smaller(const Batch& batch, const char* reason);
 
@@ -100,6 +103,7 @@ class BatchPlanner {
 
   PlanFeed feed_;
   size_t rows_in_feed_ = 0;
+  const AllowedFolders listed_;
   std::set<std::string, std::less<>> folders_;  // That the rows use.
   std::unordered_set<std::string> settled_;     // Paths of the files that have a place, or stay.
   std::unordered_set<std::string> asked_again_;
@@ -207,7 +211,7 @@ void BatchPlanner::take_rows(const PlanReply& reply, const Batch& batch, FileRef
       ++unknown;
       continue;
     }
-    std::string folder = canonical_existing_folder(row.target_folder, folders_);
+    std::string folder = place_of(row.target_folder);
     if (folder != row.target_folder) {
       log_info("Batch {}: collapsed '{}' into existing folder '{}' (DO NOT DEEPEN)", batch.number,
                row.target_folder, folder);
@@ -222,6 +226,13 @@ void BatchPlanner::take_rows(const PlanReply& reply, const Batch& batch, FileRef
         "Batch {}: dropped {} repeated plan row(s) for files already placed, {} for files not in the batch",
         batch.number, repeated, unknown);
   }
+}
+
+// Batches see different files, but the folders of all shall fit together. So none goes deeper than those
+// before it did, except into a folder that the person has listed.
+std::string BatchPlanner::place_of(std::string_view target) const {
+  const std::string_view folder = without_outer_slashes(target);
+  return listed_.lists(folder) ? std::string(folder) : canonical_existing_folder(folder, folders_);
 }
 
 // Goes on behind the batch, or with the first file in it that the model forgot. Each is asked about once

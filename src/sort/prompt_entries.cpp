@@ -61,7 +61,8 @@ Value entities_of(const FilePromptContext& context) {
 }
 
 Value::Object entry_of(Value::Object entry, std::string file_id, const FilePromptContext* context) {
-  const auto preview = entry.extract("contentPreview");
+  auto preview = entry.extract("contentPreview");
+  if (auto other = entry.extract("content_preview"); !preview) preview = std::move(other);
   entry["fileId"] = std::move(file_id);
   entry.erase("accessedAt");
   show_date(entry, "createdAt");

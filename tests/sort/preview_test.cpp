@@ -486,5 +486,44 @@ TEST_F(PreviewTest, OneClientGetsOneFolderUnlessTheQuestionIsCut) {
   EXPECT_THAT(questions(), SizeIs(questions_before));
 }
 
+TEST_F(PreviewTest, LaterBatchesGoNoDeeperThanEarlierOnesExceptIntoListedFolders) {
+  add_files(51);
+  play({"return plan(files.map((file) => row(file, 'Bills')))",
+        "return plan(files.map((file) => row(file, '/Bills/Tax/')))"});
+  EXPECT_EQ(preview().sorting_plan.back().target_folder, "Bills");
+  request.allowed_folders = {"Bills", "Bills/Tax"};
+  play({"return plan(files.map((file) => row(file, 'Bills')))",
+        "return plan(files.map((file) => row(file, '/Bills/Tax/')))"});
+  EXPECT_EQ(preview().sorting_plan.back().target_folder, "Bills/Tax");
+}
+
+TEST_F(PreviewTest, UsageEventsTellHowItWentAndNothingOfTheFiles) {
+  std::vector<std::string> events;
+  analytics.start("device", "9",
+                  [&](const std::vector<AnalyticsEvent>& sent, const std::string&, const Run&) {
+                    for (const AnalyticsEvent& event : sent)
+                      events.push_back(event.event_type + " " + json::to_json_string(event.properties));
+                  });
+  add_files(59);
+  request.files.push_back(input_file("Other/filed.txt"));
+  request.allowed_folders = {"Sorted", "Other"};
+  play({"return plan(files.map((file) => row(file)))", "return { text: ['{'], end: 'silence' }"});
+  const Run run;
+  auto sort = std::async(std::launch::async, [&] { return failure(run); });
+  server.wait_for_requests(3);
+  run.stop("navigate");
+  sort.wait();
+  play({"return plan(files.map((file) => row(file, 'Other')))"});
+  preview();
+  analytics.flush(Run());
+  EXPECT_THAT(
+      events,
+      ElementsAre(
+          R"(sort_cancelled {"batches_completed":1,"files_planned":50,"files_skipped":0,"reason":"navigate","stage":"preview","total_batches_estimate":2,"total_files":60})",
+          R"(sort_resumed {"batches_already_done":1,"files_already_planned":50,"total_files":60})",
+          R"(sort_folder_list_enforced {"allowed":2,"cut_to_one_level":0,"declined_to_fallback":0,"folded_to_fallback":0,"leave_unmatched":false,"named":false,"nested_allowed":true,"rows":60})",
+          R"(sort_already_filed {"folded":1,"listed":0,"total_files":60})"));
+}
+
 }  // namespace
 }  // namespace quorva

@@ -80,7 +80,7 @@ TEST(PromptEntriesTest, AFileSpeaksForItselfOnlyAsFarAsNeeded) {
 TEST(PromptEntriesTest, PersonalNumbersStayHere) {
   const std::string text = "His number is 536-22-8745.";
   const FilePromptContext known = context({{"Ann", "person"}}, text);
-  const json::Value file = input_file("a.txt", {{"contentPreview", text}, {"summary", text}});
+  const json::Value file = input_file("a.txt", {{"content_preview", text}, {"summary", text}});
   for (const FilePromptContext* context : {static_cast<const FilePromptContext*>(nullptr), &known}) {
     for (const auto write : {file_prompt_entry, file_prompt_entry_with_preview}) {
       const std::string entry = write(file, context);
