@@ -2,9 +2,13 @@
 file(GLOB_RECURSE page_sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/ui/*)
 list(FILTER page_sources EXCLUDE REGEX "_?test\\.ts$")
 set(embedded_files ${CMAKE_BINARY_DIR}/embedded_files.cpp)
+set(QUORVA_SUPPORT_ADDRESS "" CACHE STRING "Mail address for people who need help; empty: the pages name none")
+set(QUORVA_PRIVACY_ADDRESS "" CACHE STRING "Mail address for questions about personal data; empty: the pages name none")
 add_custom_command(
   OUTPUT ${embedded_files}
-  COMMAND ${CMAKE_COMMAND} -E env "PATH=${PROJECT_SOURCE_DIR}/.cache/node/bin:$ENV{PATH}" npm run --silent --if-present build
+  COMMAND ${CMAKE_COMMAND} -E env "PATH=${PROJECT_SOURCE_DIR}/.cache/node/bin:$ENV{PATH}"
+          VITE_SUPPORT_ADDRESS=${QUORVA_SUPPORT_ADDRESS} VITE_PRIVACY_ADDRESS=${QUORVA_PRIVACY_ADDRESS}
+          npm run --silent --if-present build
   COMMAND ${CMAKE_COMMAND} -D FOLDER=${PROJECT_SOURCE_DIR}/build/ui -D OUTPUT=${embedded_files}
           -P ${PROJECT_SOURCE_DIR}/cmake/embed_files.cmake
   DEPENDS ${page_sources} ${PROJECT_SOURCE_DIR}/vite.config.ts ${PROJECT_SOURCE_DIR}/package-lock.json ${PROJECT_SOURCE_DIR}/cmake/embed_files.cmake

@@ -15,7 +15,8 @@ test("the theme stands before the first paint: dark, until the user chooses", as
   await page.goto(quorva.url);
   expect(await background()).toBe(dark);
   await page.getByRole("link", { name: "Settings" }).click();
-  await page.getByText("Light").click();
+  await page.getByRole("link", { name: "Appearance" }).click();
+  await page.getByRole("button", { name: "Light" }).click();
   expect(await background()).toBe(light);
 
   // Without its script the page shows what the first paint shows.
@@ -25,7 +26,7 @@ test("the theme stands before the first paint: dark, until the user chooses", as
   await page.unroute("**/*.js");
   await page.reload();
 
-  await page.getByRole("radiogroup").getByText("System").click();
+  await page.getByRole("button", { name: "System" }).click();
   expect(await background()).toBe(light);
   await page.emulateMedia({ colorScheme: "dark" });
   await expect.poll(background).toBe(dark);
@@ -35,7 +36,7 @@ test("languages are there after a restart, in a browser that knows nothing", asy
   const home = makeHome();
   const before = await startSignedIn(home);
   const page = await (await newProfile()).newPage();
-  await page.goto(before.url.replace("/?", "/settings?"));
+  await page.goto(`${before.url.replace("/?", "/settings?")}#language`);
   await page.getByLabel("Content language").selectOption("French");
   await expect.poll(() => before.call("get_setting", { key: "content_language" })).toBe("fr");
   await before.call("save_setting", { key: "ui_locale", value: "de" });
@@ -43,7 +44,7 @@ test("languages are there after a restart, in a browser that knows nothing", asy
 
   const after = await startQuorva(home);
   const next = await (await newProfile()).newPage();
-  await next.goto(after.url.replace("/?", "/settings?"));
+  await next.goto(`${after.url.replace("/?", "/settings?")}#language`);
   await expect.poll(() => next.getByLabel("Sprache der Inhalte").inputValue()).toBe("fr");
 });
 
@@ -63,7 +64,7 @@ test("an address that is no page says so, and the way back is there", async () =
   await page.goto(quorva.url.replace("/?", "/nowhere?"));
   await page.getByText("There is no such page.").waitFor();
   await page.getByRole("link", { name: "Settings" }).press("Enter");
-  await page.getByRole("heading", { name: "Settings" }).waitFor();
+  await page.getByRole("heading", { name: "Account" }).waitFor();
 });
 
 test("the two small windows show just their panel", async () => {

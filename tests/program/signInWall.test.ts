@@ -44,7 +44,7 @@ async function signUp(home: string, window: Page, nextAddress: () => Promise<str
 }
 
 async function signOut(window: Page) {
-  await window.getByRole("link", { name: "Account" }).click();
+  await window.getByRole("link", { name: "Account" }).first().click(); // The settings name it too.
   await window.getByText(kEmail).waitFor();
   await window.getByRole("button", { name: "Sign Out" }).click();
   await window.getByLabel("Password").waitFor();

@@ -13,6 +13,12 @@ export function consentToStore(isGiven: boolean): string {
   return `${isGiven}|${new Date().toISOString()}`;
 }
 
+// When the choice was made; nothing when there was none, or its time is not known.
+export function consentTime(stored: string | null): Date | undefined {
+  const time = new Date(stored?.split("|")[1] ?? "");
+  return Number.isNaN(time.getTime()) ? undefined : time;
+}
+
 // The service keeps a hash of the very text that the person has read.
 export async function recordConsent(
   token: string,

@@ -5,6 +5,7 @@
 // English is a must. A language that is missing is shown in English, and the build lists it.
 // A text that depends on a number has two keys, ".one" and ".other"; translate("history.sortCount", { count })
 // picks the right one.
+import about from "./tables/about.ts";
 import account from "./tables/account.ts";
 import aiSettings from "./tables/aiSettings.ts";
 import aiSwitcher from "./tables/aiSwitcher.ts";
@@ -14,12 +15,15 @@ import common from "./tables/common.ts";
 import confirm from "./tables/confirm.ts";
 import diskAccess from "./tables/diskAccess.ts";
 import duplicates from "./tables/duplicates.ts";
+import general from "./tables/general.ts";
 import history from "./tables/history.ts";
 import interruptedUndo from "./tables/interruptedUndo.ts";
 import language from "./tables/language.ts";
 import layout from "./tables/layout.ts";
 import misc from "./tables/misc.ts";
 import previewTree from "./tables/previewTree.ts";
+import privacy from "./tables/privacy.ts";
+import settings from "./tables/settings.ts";
 import sort from "./tables/sort.ts";
 import spaces from "./tables/spaces.ts";
 import toast from "./tables/toast.ts";
@@ -29,6 +33,7 @@ import { locales, type Locale } from "./locales.ts";
 import type { Text, Texts } from "./texts.ts";
 
 const tables = {
+  about,
   account,
   aiSettings,
   aiSwitcher,
@@ -38,12 +43,15 @@ const tables = {
   confirm,
   diskAccess,
   duplicates,
+  general,
   history,
   interruptedUndo,
   language,
   layout,
   misc,
   previewTree,
+  privacy,
+  settings,
   sort,
   spaces,
   toast,

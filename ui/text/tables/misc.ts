@@ -10,4 +10,6 @@ export default {
     es: "¿Qué es esto?",
     fr: "Qu’est-ce que c’est ?",
   },
+  "policyLock.tooltip": { en: "Locked by team admin. Contact your team owner to change this." },
+  "policyLock.iconLabel": { en: "Locked by team policy" },
 } satisfies Texts;

@@ -1,0 +1,51 @@
+// The sections of the settings, in the order in which they are listed. A new one adds its line here.
+import type { Component } from "svelte";
+import type { IconName } from "../../components/icons";
+import type { TextKey } from "../../text/tables";
+import AboutSection from "./AboutSection.svelte";
+import AccountSection from "./AccountSection.svelte";
+import AiSection from "./AiSection.svelte";
+import AppearanceSection from "./AppearanceSection.svelte";
+import GeneralSection from "./GeneralSection.svelte";
+import LanguageSection from "./LanguageSection.svelte";
+import PrivacySection from "./PrivacySection.svelte";
+
+export interface Section {
+  id: string; // Also in the address: "/settings#privacy".
+  label: TextKey;
+  title: TextKey;
+  subtitle: TextKey;
+  icon: IconName;
+  content: Component;
+}
+
+function section(
+  id: "account" | "privacy" | "appearance" | "general" | "language" | "about",
+  icon: IconName,
+  content: Component,
+): Section {
+  const text = (part: "label" | "title" | "subtitle") => `settings.${id}.${part}` as const;
+  return { id, icon, content, label: text("label"), title: text("title"), subtitle: text("subtitle") };
+}
+
+export const sections: Section[] = [
+  section("account", "user", AccountSection),
+  {
+    id: "ai",
+    label: "uiux.settings.aiLabel",
+    title: "uiux.settings.aiLabel",
+    subtitle: "uiux.settings.aiSubtitle",
+    icon: "settings",
+    content: AiSection,
+  },
+  section("privacy", "lock", PrivacySection),
+  section("appearance", "brush", AppearanceSection),
+  section("general", "sliders", GeneralSection),
+  section("language", "globe", LanguageSection),
+  section("about", "info", AboutSection),
+];
+
+// The first one for an address that names none.
+export function findSection(hash: string): Section {
+  return sections.find(({ id }) => id === hash) ?? sections[0]!;
+}

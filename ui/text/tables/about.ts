@@ -1,0 +1,17 @@
+import type { Texts } from "../texts";
+
+export default {
+  appVersion: { en: "App Version" },
+  operatingSystem: { en: "Operating System" },
+  account: { en: "Account" },
+  notLoggedIn: { en: "Not logged in" },
+  installSource: { en: "Install Source" },
+  directDownload: { en: "Direct Download" },
+  support: { en: "Support" },
+  legal: { en: "Legal" },
+  termsOfService: { en: "Terms of Service" },
+  privacyPolicy: { en: "Privacy Policy" },
+  copyDebugInfo: { en: "Copy Debug Info" },
+  copied: { en: "Copied!" },
+  unknown: { en: "Unknown" },
+} satisfies Texts;

@@ -1,0 +1,15 @@
+import type { Texts } from "../texts";
+
+export default {
+  "autostart.name": { en: "Launch at login" },
+  "autostart.desc": { en: "Start Quorva in the background when you log in" },
+  "errorReporting.name": { en: "Anonymous error reporting" },
+  "renameDefault.name": { en: "Rename files by default" },
+  "renameDefault.desc": {
+    en: "New sorts start with clearer file names switched on. You can change it for each sort.",
+  },
+  "backupLimit.name": { en: "Auto-backup size limit" },
+  "backupLimit.desc": {
+    en: "Files are copied before a sort moves them. Quorva asks first when they are larger than this. 0 means no limit.",
+  },
+} satisfies Texts;

@@ -1,0 +1,34 @@
+import type { Texts } from "../texts";
+
+export default {
+  telemetryName: { en: "Diagnostic telemetry" },
+  telemetryDesc: {
+    en: "Crash reports and performance metrics. No file contents are ever sent. Last updated: {updated}.",
+  },
+  telemetryEnabled: { en: "Diagnostic telemetry enabled" },
+  telemetryDisabled: { en: "Diagnostic telemetry disabled" },
+  analyticsName: { en: "Usage analytics" },
+  analyticsDesc: {
+    en: "Which pages and buttons are used, so that we know what to improve. Last updated: {updated}.",
+  },
+  analyticsEnabled: { en: "Usage analytics enabled" },
+  analyticsDisabled: { en: "Usage analytics disabled" },
+  marketingName: { en: "Marketing email" },
+  marketingDesc: { en: "News about Quorva, now and then. Last updated: {updated}." },
+  marketingEnabled: { en: "Marketing email enabled" },
+  marketingDisabled: { en: "Marketing email disabled" },
+  never: { en: "never" },
+  savedLocallyRetry: {
+    en: "Saved on this computer, but your account could not be reached. Switch it again later to tell your account.",
+  },
+
+  dataExportName: { en: "Request a data export" },
+  dataExportPrefix: { en: "Email" },
+  dataExportSuffix: { en: "and we send you everything that your account holds." },
+  policyName: { en: "Privacy policy" },
+  policyDesc: { en: "What we keep, for how long, and your rights." },
+  aiDisclosuresName: { en: "AI disclosures" },
+  aiDisclosuresDesc: { en: "See what data each AI provider receives and how we handle it." },
+  open: { en: "Open" },
+  errorOpenLink: { en: "Could not open link: {error}" },
+} satisfies Texts;
