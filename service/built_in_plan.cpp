@@ -14,6 +14,7 @@
 #include "service/file_kinds.h"
 #include "service/given_folders.h"
 #include "service/kind_folders.h"
+#include "sort/plan_reply.h"
 
 namespace quorva::service {
 namespace {
@@ -60,7 +61,7 @@ SortingResult plan_by_kind_and_date(const PlaceQuestion& question) {
 }
 
 std::string built_in_answer(const json::Value::Object& answer) {
-  return R"({"provider":"built-in",)" + json::to_json_string(answer).substr(1);
+  return fmt::format(R"({{"provider":"{}",)", kBuiltInProvider) + json::to_json_string(answer).substr(1);
 }
 
 }  // namespace quorva::service

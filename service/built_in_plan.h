@@ -10,8 +10,6 @@
 
 namespace quorva::service {
 
-inline constexpr const char* kBuiltIn = "built-in";  // Stands where answers name their model.
-
 SortingResult plan_by_kind_and_date(const PlaceQuestion& question);
 
 // The text of an answer that no model has made. Its first key says so.

@@ -16,6 +16,7 @@
 #include "service/built_in_plan.h"
 #include "service/built_in_trees.h"
 #include "service/server.h"
+#include "sort/plan_reply.h"
 
 namespace quorva::service {
 namespace {
@@ -83,7 +84,7 @@ LLMResponse Models::generate(const LLMRequest& request, const Run& run) {
       if (!is_gone(run)) throw;
     }
   }
-  return {answer_without_model(request), {}, kBuiltIn};
+  return {answer_without_model(request), {}, std::string(kBuiltInProvider)};
 }
 
 std::string Models::stream(const LLMRequest& request, const OnToken& on_token, const Run& run) {

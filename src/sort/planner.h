@@ -33,7 +33,8 @@ struct SortToPlan {
 // is a model server of this computer, if anything.
 bool is_cloud_model(LLMStrategy strategy);
 
-// How many files to ask about next, when no usable reply came for so many. kSmallestBatch are given up.
+// How many files to ask about next, when no usable reply came for so many. When that is no less, they are
+// given up.
 size_t smaller_batch(size_t files);
 inline constexpr size_t kSmallestBatch = 6;
 
