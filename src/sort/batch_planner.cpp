@@ -197,7 +197,7 @@ void BatchPlanner::take(const PlanReply& reply, const Batch& batch) {
 }
 
 void BatchPlanner::take_rows(const PlanReply& reply, const Batch& batch, FileRefIndex& files) {
-  size_t repeated = 0, unknown = 0;
+  size_t repeated = 0, unknown = 0, collapsed = 0;
   std::vector<std::string> new_folders;  // They count only from the next batch on.
   for (const json::Value& element : reply.rows()) {
     SortingPlan row = read_plan_row(element);
@@ -212,15 +212,14 @@ void BatchPlanner::take_rows(const PlanReply& reply, const Batch& batch, FileRef
       continue;
     }
     std::string folder = place_of(row.target_folder);
-    if (folder != row.target_folder) {
-      log_info("Batch {}: collapsed '{}' into existing folder '{}' (DO NOT DEEPEN)", batch.number,
-               row.target_folder, folder);
-      row.target_folder = folder;
-    }
+    if (folder != row.target_folder) ++collapsed;
+    row.target_folder = folder;
     new_folders.push_back(std::move(folder));
     state_.rows.push_back(std::move(row));
   }
   folders_.insert(new_folders.begin(), new_folders.end());
+  if (collapsed > 0)
+    log_info("Batch {}: collapsed {} target(s) into existing folders", batch.number, collapsed);
   if (repeated + unknown > 0) {
     log_info(
         "Batch {}: dropped {} repeated plan row(s) for files already placed, {} for files not in the batch",
