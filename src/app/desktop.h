@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "bridge/events.h"
+#include "json/record.h"
 
 namespace quorva {
 
@@ -23,6 +24,13 @@ struct TrayTexts {
   std::string show;
   std::string quit;
 };
+
+// What the person drags over a window. The page there sees that something comes, but not where it lies.
+struct DraggedPaths {
+  std::vector<std::string> paths;
+  static const json::Record record;
+};
+inline constexpr Event<DraggedPaths> kPathsDragged{"paths-dragged"};
 
 // Any thread may call these; none waits for the window's thread.
 class Desktop : public Events {

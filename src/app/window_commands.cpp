@@ -47,7 +47,10 @@ std::string select_directory(Desktop& desktop, const std::string& start_folder, 
 
 }  // namespace
 
+const json::Record DraggedPaths::record{"DraggedPaths", json::field("paths", &DraggedPaths::paths)};
+
 void add_window_commands(CommandTable& table, Desktop& desktop) {
+  table.event(kPathsDragged);
   table.urgent("plugin:app|version", {}, [] { return std::string(QUORVA_VERSION); });
 
   // `window` is the one that the page stands in: "main", "search" or "info".

@@ -25,6 +25,18 @@ void set_window_icon(std::string_view svg) {
   if (icon) gtk_window_set_default_icon(icon);
 }
 
+// The web view takes the data for itself, too, and lets the page know when it is dropped.
+void tell_dragged_paths(GtkWidget*, GdkDragContext*, int, int, GtkSelectionData* data, guint, guint,
+                        GtkDesktop* desktop) {
+  g_auto(GStrv) addresses = gtk_selection_data_get_uris(data);
+  DraggedPaths dragged;
+  for (char** address = addresses; address && *address; ++address) {
+    g_autofree char* path = g_filename_from_uri(*address, nullptr, nullptr);
+    if (path) dragged.paths.emplace_back(path);
+  }
+  if (!dragged.paths.empty()) desktop->send(kPathsDragged, dragged);
+}
+
 }  // namespace
 
 GtkDesktop::GtkDesktop(const std::filesystem::path& storage, FindFile find_file) {
@@ -40,6 +52,8 @@ GtkDesktop::GtkDesktop(const std::filesystem::path& storage, FindFile find_file)
   for (const WindowPlan& plan : kWindows) {
     windows_.emplace(plan.name, std::make_unique<PageWindow>(plan, context, call));
   }
+  g_signal_connect(windows_.at("main")->page().widget(), "drag-data-received", G_CALLBACK(tell_dragged_paths),
+                   this);
 }
 
 GtkDesktop::~GtkDesktop() = default;

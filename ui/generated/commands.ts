@@ -149,6 +149,7 @@ export interface Events {
   "integration-folders-granted": FoldersGranted;
   "integration-picker-result": PickerResult;
   "invite-received": InviteReceived;
+  "paths-dragged": DraggedPaths;
   "sort-plan-progress": SortPlanProgress;
   "sort-progress": SortProgress;
   "undo-progress": UndoProgress;
@@ -345,6 +346,10 @@ export type DirectoryEntry = {
   modified: string | null;
   extension: string | null;
   entities: EntityTag[];
+};
+
+export type DraggedPaths = {
+  paths: string[];
 };
 
 export type DuplicateFile = {
