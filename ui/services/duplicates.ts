@@ -13,6 +13,11 @@ export interface DuplicateCopy {
   size: number;
 }
 
+// How many levels of folders a sort looks into, and so the search for its copies.
+export function scanDepth(includesSubfolders: boolean): number {
+  return includesSubfolders ? 10 : 1;
+}
+
 type Group = Pick<DuplicateGroup, "id" | "size" | "keeperIndex" | "files">;
 
 export function keeperOf({ keeperIndex, files }: Group): number {

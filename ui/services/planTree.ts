@@ -3,6 +3,7 @@
 //
 //   const tree = buildPlanTree(rows);
 //   tree.folders[0]!.files[0]!.row.file
+import { folderNames } from "./folderPaths";
 
 export interface PlanRow {
   file: string;
@@ -26,14 +27,6 @@ const { compare: byName } = new Intl.Collator();
 // Rows of the same file have the same one.
 export function rowKey({ sourcePath, file }: Pick<PlanRow, "sourcePath" | "file">): string {
   return sourcePath ?? file;
-}
-
-// People and models also write "\" between folders.
-export function folderNames(path: string): string[] {
-  return path
-    .split(/[/\\]/)
-    .map((name) => name.trim())
-    .filter(Boolean);
 }
 
 export class PlanFolder {

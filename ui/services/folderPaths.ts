@@ -1,0 +1,30 @@
+// Folders as a person or a model writes them: below the sorted folder, with "/" or "\" between their names.
+
+export function folderNames(path: string): string[] {
+  return path
+    .split(/[/\\]/)
+    .map((name) => name.trim())
+    .filter(Boolean);
+}
+
+export function plainFolder(path: string): string {
+  return folderNames(path).join("/");
+}
+
+// Where a planned folder will lie. Names in front that only repeat the end of the sorted folder's path are left
+// out: "Downloads/Invoices" is "Invoices" in "/home/t/Downloads". The core does the same when the plan is applied.
+export function placedFolder(sortedFolder: string, target: string): string {
+  const names = target
+    .replaceAll("\0", "")
+    .replace(/^(\\\\\?\\)?[a-z]:/i, "") // A drive of another system.
+    .split(/[/\\]/)
+    .filter((name) => name !== "" && name !== "." && name !== "..");
+  const above = sortedFolder.split("/").filter(Boolean);
+  let repeated = Math.min(above.length, names.length);
+  while (repeated > 0 && !isSame(above.slice(-repeated), names.slice(0, repeated))) --repeated;
+  return names.slice(repeated).join("/");
+}
+
+function isSame(names: string[], others: string[]): boolean {
+  return names.every((name, place) => name.toLowerCase() === others[place]!.toLowerCase());
+}
