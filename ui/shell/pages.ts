@@ -15,6 +15,14 @@ export interface Page {
 
 export const pages: Page[] = [
   {
+    path: "/sort",
+    title: "sort.pageTitle",
+    icon: "sort",
+    place: "top",
+    load: () => import("../pages/sort/SortPage.svelte"),
+    help: { title: "uiux.help.sortTitle", body: "uiux.help.sortBody" },
+  },
+  {
     path: "/history",
     title: "uiux.nav.activity",
     icon: "history-arrow",

@@ -21,6 +21,7 @@ import interruptedUndo from "./tables/interruptedUndo.ts";
 import language from "./tables/language.ts";
 import layout from "./tables/layout.ts";
 import misc from "./tables/misc.ts";
+import nextStep from "./tables/nextStep.ts";
 import previewTree from "./tables/previewTree.ts";
 import privacy from "./tables/privacy.ts";
 import settings from "./tables/settings.ts";
@@ -49,6 +50,7 @@ const tables = {
   language,
   layout,
   misc,
+  nextStep,
   previewTree,
   privacy,
   settings,

@@ -1,0 +1,58 @@
+// The folders into which a sort may put files, when the person gives a list of them.
+
+export type DestinationMode = "off" | "explicit" | "mirror";
+
+// As the planners take it, also in the body of the web service's call.
+export interface FolderConstraint {
+  allowed_folders: string[];
+  folder_notes?: Record<string, string>;
+  unmatched_fallback: string; // For files that fit no other.
+  strict_subfolder_match: boolean;
+  constraint_source: "explicit" | "mirror" | "prompt";
+}
+
+// One name a line, or with commas between them, or a JSON array.
+export function parseFolderList(text: string): string[] {
+  const names = parseArray(text) ?? text.split(/[\n,]+/);
+  return names.map((name) => String(name).trim()).filter(Boolean);
+}
+
+function parseArray(text: string): unknown[] | undefined {
+  if (!text.trim().startsWith("[")) return undefined;
+  try {
+    const value: unknown = JSON.parse(text);
+    return Array.isArray(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+// Where files go that fit no folder: what was chosen, as long as it is in the list.
+export function fallbackIn(folders: readonly string[], chosen = ""): string {
+  if (folders.includes(chosen)) return chosen;
+  const isCalled = (name: string) => (folder: string) => folder.toLowerCase() === name;
+  return (
+    ["junk", "misc", "other"].map((name) => folders.find(isCalled(name))).find(Boolean) ??
+    folders.at(-1) ??
+    ""
+  );
+}
+
+export function isCatchAll(folder: string): boolean {
+  return folder.toLowerCase() === "uncategorized";
+}
+
+// Folders that were asked for but get no file. A part such as "{client}" or "YEAR" stands for any name.
+export function emptyFolders(allowed: readonly string[], used: readonly string[]): string[] {
+  const isAnyName = (name: string) => name === "YEAR" || /^\{.*\S.*\}$/.test(name);
+  return allowed.filter((folder) => {
+    const names = folder.split("/");
+    if (isCatchAll(folder) || isAnyName(names[0]!)) return false;
+    return !used.some((path) => {
+      const others = path.split("/");
+      return (
+        others.length >= names.length && names.every((name, at) => isAnyName(name) || name === others[at])
+      );
+    });
+  });
+}

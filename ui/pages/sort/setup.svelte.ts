@@ -1,0 +1,142 @@
+// How the person wants the folder sorted: their words, and the options beside them.
+import { call } from "../../bridge/bridge";
+import { errorText } from "../../bridge/failure";
+import { latest } from "../../services/latest";
+import { t } from "../../text/language.svelte";
+import { findCodedNames } from "./codedNames";
+import { fallbackIn, parseFolderList, type DestinationMode, type FolderConstraint } from "./destinations";
+import type { Folder } from "./folder.svelte";
+import { quickPrompts } from "./quickPrompts";
+
+export type OptionsTab = "scope" | "destinations" | "output";
+
+// Folders that the person has built by hand, and what belongs into each.
+export interface Structure {
+  folders: string[];
+  notes: Record<string, string>;
+}
+
+const kNothingMirrored = { folders: [], isLoading: false, error: "" };
+
+export class Setup {
+  prompt = $state("");
+  renameFiles = $state(false);
+  mergeSimilarFolders = $state(false);
+  setAsideDuplicates = $state(false);
+  openTab = $state<OptionsTab>(); // Of the options; none while they are closed.
+
+  destinationMode = $state<DestinationMode>("off");
+  folderListText = $state("");
+  allowNested = $state(false);
+  mirrored = $state.raw<{ folders: string[]; isLoading: boolean; error: string }>(kNothingMirrored);
+  structure = $state.raw<Structure>();
+  isBuilding = $state(false);
+  #fallback = $state("");
+
+  isNudgeDismissed = $state(false);
+
+  readonly #folder: Folder;
+  readonly #newestMirror = latest();
+  #renameByDefault = false;
+  #isRenameTouched = false;
+
+  constructor(folder: Folder) {
+    this.#folder = folder;
+    void this.#readDefaults();
+  }
+
+  // Says what the person wants in words of their own, not in one of ours.
+  get isCustomPrompt(): boolean {
+    const prompt = this.prompt.trim().toLowerCase();
+    return prompt.length >= 5 && !quickPrompts.some(({ text }) => text.toLowerCase() === prompt);
+  }
+
+  readonly folderList = $derived.by(() => {
+    if (this.destinationMode === "explicit") return parseFolderList(this.folderListText);
+    return this.destinationMode === "mirror" ? this.mirrored.folders : [];
+  });
+
+  get fallback(): string {
+    return fallbackIn(this.folderList, this.#fallback);
+  }
+  set fallback(folder: string) {
+    this.#fallback = folder;
+  }
+
+  get constraint(): FolderConstraint | undefined {
+    const { destinationMode, folderList, fallback, allowNested } = this;
+    if (destinationMode === "off" || folderList.length === 0) return undefined;
+    return {
+      allowed_folders: folderList,
+      unmatched_fallback: fallback,
+      strict_subfolder_match: !allowNested,
+      constraint_source: destinationMode,
+    };
+  }
+
+  // Similar folders are not merged while others are asked for by name.
+  get hasFixedFolders(): boolean {
+    return this.destinationMode !== "off" || this.structure !== undefined;
+  }
+
+  readonly codedNames = $derived.by(() => {
+    if (this.renameFiles || this.isNudgeDismissed) return undefined;
+    return findCodedNames(this.#folder.files.map(({ path }) => path));
+  });
+
+  setRename(isOn: boolean) {
+    this.renameFiles = isOn;
+    this.#isRenameTouched = true;
+  }
+
+  // From now on a default that arrives late changes nothing.
+  fixRename() {
+    this.#isRenameTouched = true;
+  }
+
+  chooseDestinations(mode: DestinationMode) {
+    this.destinationMode = mode;
+    this.allowNested = mode === "mirror";
+    this.structure = undefined;
+    if (mode === "mirror") void this.mirrorFolders();
+  }
+
+  useStructure(structure: Structure) {
+    this.structure = structure;
+    this.destinationMode = "off";
+    this.mergeSimilarFolders = false;
+    this.isBuilding = false;
+  }
+
+  // The folders that already lie in the chosen one become the list.
+  async mirrorFolders() {
+    const isCurrent = this.#newestMirror();
+    const { path } = this.#folder;
+    if (!path) return void (this.mirrored = kNothingMirrored);
+    this.mirrored = { ...this.mirrored, isLoading: true, error: "" };
+    try {
+      const folders = await call("list_top_level_subdirs", { path });
+      if (isCurrent()) this.mirrored = { folders, isLoading: false, error: "" };
+    } catch (failure) {
+      const error = t("sort.constraint.scanError", { error: errorText(failure) });
+      if (isCurrent()) this.mirrored = { folders: [], isLoading: false, error };
+    }
+  }
+
+  // For the next folder. Where files may go is kept.
+  reset() {
+    this.prompt = "";
+    this.mergeSimilarFolders = this.setAsideDuplicates = false;
+    this.renameFiles = this.#renameByDefault;
+    this.#isRenameTouched = false;
+    this.structure = undefined;
+    this.isBuilding = this.isNudgeDismissed = false;
+    this.openTab = undefined;
+  }
+
+  async #readDefaults() {
+    const value = await call("get_setting", { key: "rename_by_default" }).catch(() => null);
+    this.#renameByDefault = value === "true" || value === "1";
+    if (this.#renameByDefault && !this.#isRenameTouched) this.renameFiles = true;
+  }
+}

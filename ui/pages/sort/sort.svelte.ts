@@ -1,0 +1,111 @@
+// One sort on the page, from the choice of a folder to the result.
+//
+//   const sort = getSort();
+//   sort.setup.prompt = "By year";
+//   sort.planning.preview();
+import { getContext, setContext } from "svelte";
+import { errorText } from "../../bridge/failure";
+import { analytics } from "../../services/analytics";
+import { pickFolder } from "../../services/pickFolder";
+import { t } from "../../text/language.svelte";
+import { Applying } from "./applying.svelte";
+import { Folder } from "./folder.svelte";
+import { Planning } from "./planning.svelte";
+import { Provider } from "./provider.svelte";
+import { Review } from "./review.svelte";
+import { Setup, type OptionsTab } from "./setup.svelte";
+import type { StateName } from "./states";
+import { StructureChoice } from "./structureChoice.svelte";
+import { Tip } from "./tip.svelte";
+import { Work } from "./work.svelte";
+
+export class Sort {
+  state = $state<StateName>("empty");
+  error = $state.raw<{ text: string; leadsTo?: "ai" }>(); // Above everything; perhaps with the way to the settings.
+
+  readonly provider = new Provider();
+  readonly folder = new Folder(this.provider);
+  readonly setup = new Setup(this.folder);
+  readonly work = new Work();
+  readonly review = new Review();
+  readonly structures = new StructureChoice();
+  readonly tip = new Tip();
+  readonly planning = new Planning(this);
+  readonly applying = new Applying(this);
+
+  chooseFolder = async () => {
+    this.error = undefined;
+    try {
+      const path = await pickFolder();
+      if (path) await this.open(path);
+    } catch (failure) {
+      console.error("[sort] no folder dialog:", errorText(failure));
+      this.error = { text: t("sort.error.folderPicker") };
+      this.state = "empty";
+    }
+  };
+
+  async open(path: string, source?: "files_page" | "drag_drop") {
+    this.folder.path = path;
+    analytics.trackSort("folder_selected", { folder_path: path, source });
+    analytics.trackFunnel("sort", "folder_selected", { source: "sort_page" });
+    await this.look();
+  }
+
+  // Looks into the folder and shows what was found.
+  look = async (isNewestOnly = false) => {
+    this.error = undefined;
+    this.state = "scanning";
+    await this.#scan(isNewestOnly);
+  };
+
+  includeSubfolders = async (isIncluded: boolean) => {
+    this.folder.includeSubfolders = isIncluded;
+    await this.#scan();
+  };
+
+  stop = () => {
+    const stage = this.state === "sorting" ? "apply" : "preview";
+    analytics.trackSort("sort_stopped", { engine: this.provider.engine, stage });
+    return this.work.stop();
+  };
+
+  // Back from the review, with everything as it was.
+  edit = (openTab?: OptionsTab) => {
+    this.state = "selected";
+    this.setup.openTab = openTab;
+  };
+
+  // For another folder.
+  reset = () => {
+    this.state = "empty";
+    this.error = undefined;
+    this.folder.clear();
+    this.setup.reset();
+    this.planning.clear();
+    this.structures.clear();
+    this.review.clear();
+    this.review.scan = undefined;
+    this.applying.clear();
+    this.tip.clear();
+  };
+
+  async #scan(isNewestOnly = false) {
+    const isCurrent = await this.folder.scan(isNewestOnly);
+    if (!isCurrent) return;
+    this.applying.clear();
+    this.review.scan = undefined;
+    this.state = this.folder.overflow ? "overflow" : "selected";
+    if (this.setup.destinationMode === "mirror") void this.setup.mirrorFolders();
+  }
+}
+
+const kSort = Symbol("sort");
+
+export function provideSort(): Sort {
+  return setContext(kSort, new Sort());
+}
+
+export function getSort(): Sort {
+  return getContext(kSort);
+}
