@@ -23,7 +23,7 @@ export class ProviderSetup {
   draft = $state<Draft>()!;
 
   isEngineRunning = $state<boolean | null>(null); // Null while it isn't known.
-  models = $state.raw<ListedModel[]>([]); // Of the engine or provider that the draft names.
+  models = $state.raw<ListedModel[] | null>(null); // Of the engine or provider; null while they aren't known.
   modelsError = $state("");
   isLoadingModels = $state(false);
   benchmark = $state.raw<Benchmark | null>(null);
@@ -66,11 +66,11 @@ export class ProviderSetup {
     this.checkError = "";
   }
 
-  // Another engine, provider or address: what is known of the one before is forgotten.
+  // Another engine, provider, key or address: what is known of the one before is forgotten.
   changeSource() {
     this.newestSource();
     this.isEngineRunning = null;
-    this.models = [];
+    this.models = null;
     this.modelsError = "";
     this.isLoadingModels = false;
     this.benchmark = null;
@@ -80,6 +80,7 @@ export class ProviderSetup {
   async findEngine() {
     const isNewest = this.newestSource();
     this.isEngineRunning = null;
+    this.isLoadingModels = false; // What was loading is forgotten.
     const { running } = await this.askEngine().catch(() => ({ running: false }));
     if (!isNewest()) return;
     this.isEngineRunning = running;
@@ -99,7 +100,7 @@ export class ProviderSetup {
       this.draft.models[source] ||= models[0]?.name ?? "";
     } catch (failure) {
       if (!isNewest()) return;
-      this.models = [];
+      this.models = null;
       this.modelsError = errorText(failure);
     } finally {
       if (isNewest()) this.isLoadingModels = false;
