@@ -11,8 +11,7 @@ import type {
   UndoResult,
   UndoRunChange,
 } from "../generated/commands";
-import { locale, t } from "../text/language.svelte";
-import { formatNumber } from "../text/translate";
+import { number, t } from "../text/language.svelte";
 import { analytics } from "./analytics";
 
 export type RunningUndo = Pick<Running, "kind" | "taskId" | "sessionId" | "processed" | "total"> & {
@@ -147,5 +146,5 @@ export function undoButtonText(fallback: string): string {
 }
 
 export function undoCounts({ processed, total }: { processed: number; total: number }) {
-  return { done: formatNumber(locale.current, processed), total: formatNumber(locale.current, total) };
+  return { done: number(processed), total: number(total) };
 }

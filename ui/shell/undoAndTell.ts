@@ -2,8 +2,7 @@
 import { errorText } from "../bridge/failure";
 import { toast } from "../components/toast.svelte";
 import { runUndo } from "../services/undo.svelte";
-import { locale, t } from "../text/language.svelte";
-import { formatNumber } from "../text/translate";
+import { number, t } from "../text/language.svelte";
 import { navigate } from "./router.svelte";
 
 export async function undoAndTell(source: string, sessionIds: string[]) {
@@ -15,7 +14,7 @@ export async function undoAndTell(source: string, sessionIds: string[]) {
       const openActivity = { label: t("interruptedUndo.openActivity"), run: () => navigate("/history") };
       toast.withAction(t("uiux.sort.undoPartial"), openActivity, "warning");
     } else {
-      toast.success(t("spaces.autoRunUndone", { count: formatNumber(locale.current, count) }));
+      toast.success(t("spaces.autoRunUndone", { count: number(count) }));
     }
   } catch (failure) {
     toast.error(t("spaces.autoRunUndoFailed", { error: errorText(failure) }));

@@ -1,8 +1,7 @@
 // What a run of the program says about itself in the list of Activity.
 import type { HistoryEntry } from "../../generated/commands";
 import { nameOf } from "../../services/paths";
-import { locale, t } from "../../text/language.svelte";
-import { formatNumber } from "../../text/translate";
+import { number, t } from "../../text/language.svelte";
 
 export interface EntryTexts {
   title: string; // Of a sort it is its folder's path.
@@ -52,8 +51,7 @@ function resultOf(entry: HistoryEntry): string | undefined {
   const { fileCount, opsTotal: total, opsRestored: restored, lastPreflightRestorable } = entry;
   if (total > 0 && restored >= total) return t("history.allRestored");
   if (total > 0 && restored > 0) {
-    const format = (count: number) => formatNumber(locale.current, count);
-    return t("history.someRestored", { restored: format(restored), total: format(total) });
+    return t("history.someRestored", { restored: number(restored), total: number(total) });
   }
   if (lastPreflightRestorable === 0 && restored < total) return t("history.nothingToRestore");
   return total === 0 && fileCount === 0 ? t("history.nothingMoved") : undefined;

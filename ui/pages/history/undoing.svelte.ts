@@ -25,6 +25,7 @@ export class Undoing {
   step = $state.raw<UndoStep | null>(null);
   choices = $state.raw<Choices>({});
   progress = $state.raw({ processed: 0, total: 0 }); // Of the check.
+  isStopping = $state(false);
 
   private taskId = "";
   private cameFrom: Element | null = null; // The focus goes back there after the last dialog.
@@ -37,6 +38,7 @@ export class Undoing {
     this.page.fail("");
     this.cameFrom = document.activeElement;
     this.step = { kind: "checking", entry };
+    this.isStopping = false;
     this.progress = { processed: 0, total: 0 };
     const { id: sessionId } = entry;
     analytics.trackUndoStarted({
@@ -77,6 +79,7 @@ export class Undoing {
     const { entry, check } = this.step;
     this.page.fail("");
     this.step = { kind: "undoing", entry, check };
+    this.isStopping = false;
     this.taskId = `undo-${crypto.randomUUID()}`;
     const resolutions = { [entry.id]: toResolutions(this.choices) };
     try {
@@ -95,9 +98,14 @@ export class Undoing {
   // What is back stays back.
   async stop() {
     if (this.step?.kind !== "checking" && this.step?.kind !== "undoing") return;
-    await call("cancel_sort_task", { taskId: this.taskId, reason: "stop" }).catch((failure) =>
-      console.warn("cancel_sort_task failed:", failure),
-    );
+    if (this.isStopping) return;
+    this.isStopping = true;
+    try {
+      await call("cancel_sort_task", { taskId: this.taskId, reason: "stop" });
+    } catch (failure) {
+      console.warn("cancel_sort_task failed:", failure);
+      this.isStopping = false;
+    }
   }
 
   close() {
