@@ -246,7 +246,7 @@ TEST_F(ExampleCommandsTest, ThePagesAreCompiledWithWhatTheRecordSays) {
   const std::string types = table.typescript();
   EXPECT_THAT(types, HasSubstr("  lock_album: { args: { album: SentAlbum }; result: Album };\n"));
   EXPECT_THAT(types, HasSubstr(R"(
-export interface Album {
+export type Album = {
   title: string;
   subtitle: string | null;
   columns: number;
@@ -260,9 +260,9 @@ export interface Album {
   cameras: Camera[];
   order: "byDate" | "byName";
   tags: string[];
-}
+};
 
-export interface SentAlbum {
+export type SentAlbum = {
   title: string;
   subtitle?: string | null;
   columns?: number;
@@ -276,14 +276,14 @@ export interface SentAlbum {
   cameras: Camera[];
   order: "byDate" | "byName";
   tags: string[];
-}
+};
 )"));
 
   // And the core keeps to it: what the pages may leave out or set to null, and nothing else, it takes so.
   const auto is_taken = [&](const json::Value::Object& album) {
     return !lock(json::to_json_string(album)).starts_with("refused");
   };
-  const std::string sent = types.substr(types.find("export interface SentAlbum"));
+  const std::string sent = types.substr(types.find("export type SentAlbum"));
   const auto whole = json::from_json<json::Value>(kWholeAlbum);
   for (const auto& [key, value] : *whole.get<json::Value::Object>()) {
     const auto line = Pattern("  " + key + R"((\??): (.*);)").find(sent);
