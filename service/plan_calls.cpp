@@ -9,10 +9,12 @@
 #include <utility>
 
 #include "llm/reply.h"
-#include "service/built_in_plan.h"
 #include "service/calls.h"
+#include "service/sort_questions.h"
 #include "sort/file_refs.h"
+#include "sort/folder_constraint.h"
 #include "sort/input_files.h"
+#include "sort/left_in_place.h"
 #include "sort/plan_prompts.h"
 #include "sort/plan_reply.h"
 
@@ -23,10 +25,6 @@ namespace fs = std::filesystem;
 using json::Value;
 
 constexpr size_t kMostFilesForModel = 50;  // In one question. The program can ask several for a longer sort.
-
-constexpr const char* kNoModelUsed =
-    "No language model was used. Files are grouped by type and date. Choose a provider in Settings to have "
-    "your own words followed.";
 
 struct PlanRequest {
   std::vector<Value> files;
@@ -79,59 +77,75 @@ SortToPlan sort_of(const PlanRequest& request) {
   sort.prompt = request.sorting_prompt;
   sort.language = folder_language(request.content_language);
   sort.rename = request.rename_files;
-  if (!request.allowed_folders.empty()) {
-    sort.folders = {.folders = request.allowed_folders,
-                    .fallback = request.unmatched_fallback.value_or(request.allowed_folders.back()),
-                    .notes = request.folder_notes,
-                    .strict = request.strict_subfolder_match};
-  }
+  sort.folders = constraint_of_request({.files = {},
+                                        .prompt = request.sorting_prompt,
+                                        .allowed_folders = request.allowed_folders,
+                                        .unmatched_fallback = request.unmatched_fallback,
+                                        .strict_subfolder_match = request.strict_subfolder_match,
+                                        .folder_notes = request.folder_notes});
   return sort;
 }
 
-LLMRequest question_about(const SortToPlan& sort, const PlanRequest& request) {
+std::string ask_for_plan(Models& models, const SortToPlan& sort, const PlanRequest& request,
+                         const EventStream& events) {
   const std::set<std::string, std::less<>> existing(request.existing_folders.begin(),
                                                     request.existing_folders.end());
-  LLMRequest question;
-  question.task_type = TaskType::kSort;
-  question.system_prompt = sort_system_prompt(sort.language);
-  question.user_prompt = sort_batch_prompt(sort, {.files = sort.files,
-                                                  .folders = sort.folders ? &*sort.folders : nullptr,
-                                                  .existing_folders = &existing});
-  question.max_tokens = 1024 + sort.files.size() * (sort.rename ? 160 : 110);
-  question.response_format = ResponseFormat::kJson;
-  return question;
+  const PromptBatch all{
+      .files = sort.files, .folders = sort.folders ? &*sort.folders : nullptr, .existing_folders = &existing};
+  const auto show = [&](std::string_view piece) {
+    if (piece != kStreamEnd) events.send(json::to_json_string(Value::Object{{"token", piece}}));
+  };
+  return models.stream(sort_batch_request(sort, all, longest_plan(sort.files.size(), sort.rename)), show,
+                       events.run);
 }
 
-// Names each file as the page knows it. Throws when the plan is not about all of them, and no others: the
-// program then makes one in steps, and asks again for what is missing.
-SortingResult read_plan(const std::string& answer, const std::vector<Value>& files) {
+PreviewRunState read_plan(const std::string& answer, const SortToPlan& sort) {
   const PlanReply reply(answer);
-  SortingResult plan;
-  for (const Value& row : reply.rows()) plan.sorting_plan.push_back(read_plan_row(row));
+  PreviewRunState plan;
+  if (reply.is_built_in()) tell_built_in_plan(sort, plan);
+  for (const Value& row : reply.rows()) plan.rows.push_back(read_plan_row(row));
   for (const Value& item : reply.left_in_place()) {
-    const SortingPlan row = read_plan_row(item);
-    plan.left_in_place.push_back({row.file, row.reason, row.source_path});
+    SortingPlan row = read_plan_row(item);
+    plan.left_in_place.push_back({std::move(row.file), std::move(row.reason), std::move(row.source_path)});
   }
-  resolve_plan_rows(plan.sorting_plan, plan.left_in_place, files);
-
-  std::map<std::string_view, std::string> names;
-  for (const Value& file : files) names[text_of(file, "path")] = relative_ref_key(file);
-  const auto name = [&](auto& row) {
-    const auto known = row.source_path ? names.find(*row.source_path) : names.end();
-    if (known == names.end()) throw UnusableReply("The plan names files that nobody gave.");
-    row.file = std::move(known->second);
-    row.source_path.reset();
-    names.erase(known);
-  };
-  std::ranges::for_each(plan.sorting_plan, name);
-  std::ranges::for_each(plan.left_in_place, name);
-  if (!names.empty()) throw UnusableReply("The plan leaves files out.");
-
-  std::set<std::string> folders;
-  for (const SortingPlan& row : plan.sorting_plan) folders.insert(row.target_folder);
-  plan.new_folders.assign(folders.begin(), folders.end());
-  if (reply.is_built_in()) plan.message = kNoModelUsed;
   return plan;
+}
+
+// Throws when the plan is not about all files: the program then makes one in steps, and asks again for what
+// is missing.
+void look_after(PreviewRunState& plan, const SortToPlan& sort) {
+  const FolderConstraint* const folders = sort.folders ? &*sort.folders : nullptr;
+  if (folders && folders->explicit_list) {
+    route_declined_to_fallback(plan.rows, plan.left_in_place, sort.files, folders->folders,
+                               folders->fallback);
+  }
+  if (folders) enforce_allowed_folders(plan.rows, *folders);
+  leave_already_filed(plan.rows, plan.left_in_place, sort.files, folders);
+  resolve_plan_rows(plan.rows, plan.left_in_place, sort.files);
+  const auto is_unknown = [](const auto& row) { return !row.source_path; };
+  std::erase_if(plan.rows, is_unknown);
+  std::erase_if(plan.left_in_place, is_unknown);
+  if (plan.rows.size() + plan.left_in_place.size() < sort.files.size())
+    throw UnusableReply("The plan leaves files out.");
+}
+
+// The page knows each file by its place in the sorted folder.
+SortingResult result_of(PreviewRunState plan, const std::vector<Value>& files) {
+  std::map<std::string_view, std::string> places;
+  for (const Value& file : files) places[text_of(file, "path")] = relative_ref_key(file);
+  const auto rename = [&](auto& row) {
+    row.file = places.at(*row.source_path);
+    row.source_path.reset();
+  };
+  std::ranges::for_each(plan.rows, rename);
+  std::ranges::for_each(plan.left_in_place, rename);
+  std::set<std::string> folders;
+  for (const SortingPlan& row : plan.rows) folders.insert(row.target_folder);
+  return {.new_folders = {folders.begin(), folders.end()},
+          .sorting_plan = std::move(plan.rows),
+          .left_in_place = std::move(plan.left_in_place),
+          .error = {},
+          .message = std::move(plan.message)};
 }
 
 Reply stream_plan(Office& office, const Request& request, const EventStream& events) {
@@ -140,18 +154,15 @@ Reply stream_plan(Office& office, const Request& request, const EventStream& eve
   if (wish.files.size() > kMostFilesForModel && office.models.is_one_there(events.run))
     throw Refusal(503, "A language model plans so many files in several steps.");
   const SortToPlan sort = sort_of(wish);
-  const auto show = [&](std::string_view piece) {
-    if (piece != kStreamEnd) events.send(json::to_json_string(Value(Value::Object{{"token", piece}})));
-  };
   try {
-    const SortingResult plan =
-        read_plan(office.models.stream(question_about(sort, wish), show, events.run), sort.files);
-    events.send(
-        json::to_json_string(Value(Value::Object{{"done", true}, {"result", json::to_json_value(plan)}})));
+    PreviewRunState plan = read_plan(ask_for_plan(office.models, sort, wish, events), sort);
+    look_after(plan, sort);
+    const SortingResult result = result_of(std::move(plan), sort.files);
+    events.send(json::to_json_string(Value::Object{{"done", true}, {"result", json::to_json_value(result)}}));
     return {};
-  } catch (const LLMError& error) {
-    throw Refusal(502, error.what());
-  } catch (const UnusableReply& error) {
+  } catch (const Refusal&) {
+    throw;
+  } catch (const Error& error) {  // Of the model, or of what it has answered.
     throw Refusal(502, error.what());
   }
 }

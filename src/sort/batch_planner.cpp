@@ -31,7 +31,7 @@ constexpr uint64_t kBatchesBetweenSaves = 5;
 uint32_t longest_answer(LLMStrategy strategy, size_t files, bool rename) {
   const bool is_far_away = strategy == LLMStrategy::kByok || is_cloud_model(strategy);
   if (is_far_away || strategy == LLMStrategy::kLmStudio) return kLongestPlan;
-  return std::min<size_t>(kLongestPlan, files * (rename ? 160 : 110) + 1024);
+  return longest_plan(files, rename);
 }
 
 struct Batch {

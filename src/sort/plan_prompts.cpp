@@ -202,6 +202,10 @@ LLMRequest sort_batch_request(const SortToPlan& sort, const PromptBatch& batch, 
   return request;
 }
 
+uint32_t longest_plan(size_t files, bool rename) {
+  return std::min<size_t>(kLongestPlan, files * (rename ? 160 : 110) + 1024);
+}
+
 std::string plan_iteration_prompt(const ExistingPlan& plan, std::span<const json::Value> files,
                                   std::string_view instruction, const FileContexts& contexts) {
   std::vector<std::string> entries;

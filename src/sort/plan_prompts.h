@@ -36,6 +36,7 @@ std::string sort_batch_prompt(const SortToPlan& sort, const PromptBatch& batch);
 // The whole question. No model needs more than kLongestPlan tokens for its answer.
 LLMRequest sort_batch_request(const SortToPlan& sort, const PromptBatch& batch, uint32_t longest_answer);
 inline constexpr uint32_t kLongestPlan = 16'384;
+uint32_t longest_plan(size_t files, bool rename);  // That a model needs for so many files.
 
 // Another plan for the same files, changed as the person asks.
 std::string plan_iteration_prompt(const ExistingPlan& plan, std::span<const json::Value> files,
