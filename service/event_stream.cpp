@@ -48,7 +48,7 @@ void OpenAnswer::give_signs_of_life() {
   next_sign_ = call_later(kLongestSilence, [weak = weak_from_this()] {
     on_server_thread([weak] {
       const auto self = weak.lock();
-      if (!self || !self->next_sign_) return;
+      if (!self) return;  // It has been given.
       self->send(": The answer is being made.\n\n");
       self->give_signs_of_life();
     });

@@ -1,4 +1,5 @@
 // What Quorva's own service answers in place of a language model, and with one that runs on this computer.
+import { mkdirSync, utimesSync, writeFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { translate } from "../../ui/text/translate";
@@ -56,6 +57,37 @@ test("without a model the sort page gets a plan by type and date that says so, a
       "No language model answers on this computer. Choose a provider in Settings.",
     );
   }
+});
+
+test("without a model a long sort is planned as well: in batches, into a chosen tree, and with the tree first", async () => {
+  const home = makeHome();
+  const folder = `${home}/Downloads`;
+  mkdirSync(folder);
+  for (let n = 0; n < 120; ++n) {
+    const file = `${folder}/${n}.${n % 3 ? "pdf" : "jpg"}`;
+    writeFileSync(file, `${n}`);
+    utimesSync(file, 0, Date.UTC(2020 + (n % 2), 5) / 1_000);
+  }
+  const quorva = await startQuorva(home);
+  const { files } = await quorva.call("get_files_for_sorting", { path: folder });
+  const wish = { files, prompt: "By topic" };
+  const foldersOf = async (more = {}, program = quorva) => {
+    const plan = await program.call("preview_sort", { ...wish, ...more });
+    expect(plan.message).toBe(translate("en", "sort.preview.noModel"));
+    expect(new Set(plan.sortingPlan.map(({ sourcePath }) => sourcePath)).size).toBe(120);
+    return [...new Set(plan.newFolders)].sort();
+  };
+  const byYear = ["Documents/2020", "Documents/2021", "Images"];
+  expect(await foldersOf()).toEqual(byYear);
+
+  const trees = await quorva.call("plan_sort_taxonomies", wish);
+  expect(trees.map(({ label }) => label)).toEqual(["By type", "By type and year", "By year"]);
+  expect(await foldersOf({ allowedFolders: trees[0]!.folders })).toEqual(["Documents", "Images"]);
+  expect(await foldersOf({ allowedFolders: trees[2]!.folders })).toEqual(["2020", "2021"]);
+
+  // For this one the service is far away, where models can think about all files at once.
+  const other = await startQuorva(makeHome(), { endpoints: `service=${await serviceOf(quorva)}` });
+  expect(await foldersOf({}, other)).toEqual(byYear);
 });
 
 test("a model on this computer answers all calls, and is stopped when its caller hangs up", async () => {
