@@ -1,6 +1,7 @@
 // The search for files that hold the same.
 #include <benchmark/benchmark.h>
 #include <fmt/format.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <chrono>
@@ -43,22 +44,22 @@ void fill(const Sandbox& folder) {
 void find_duplicates(benchmark::State& state) {
   const Sandbox folder;
   fill(folder);
-  Clock::duration ours{}, theirs{};
+  sync();  // Or the disk is busy with it at first.
+  // The best of each: other programs on the computer only ever make it longer.
+  Clock::duration ours = Clock::duration::max(), theirs = ours;
   for (auto _ : state) {
-    Clock::duration fastest = Clock::duration::max();
     for (const char* finder :
          {"jdupes -q -r '{}'", "rdfind -dryrun true -makeresultsfile false '{}'", "fdupes -q -r '{}'"}) {
       const std::string command =
           fmt::format(fmt::runtime(finder), folder.path().native()) + " >/dev/null 2>&1";
-      fastest = std::min(fastest, time_of([&] {
-                           if (std::system(command.c_str()) != 0) throw std::runtime_error(command);
-                         }));
+      theirs = std::min(theirs, time_of([&] {
+                          if (std::system(command.c_str()) != 0) throw std::runtime_error(command);
+                        }));
     }
-    theirs += fastest;
-    ours += time_of([&] {
-      if (scan_duplicate_files(folder.path(), 10, {}).duplicate_files != kFiles / 3)
-        throw std::runtime_error("copies are missing");
-    });
+    ours = std::min(ours, time_of([&] {
+                      const DuplicateScanResult found = scan_duplicate_files(folder.path(), 10, {});
+                      if (found.duplicate_files != kFiles / 3) throw std::runtime_error("copies are missing");
+                    }));
   }
   tell_ratio(state, ours, "the fastest of jdupes, rdfind and fdupes", theirs, 1);
 }

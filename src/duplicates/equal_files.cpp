@@ -12,6 +12,8 @@ namespace {
 
 using Files = std::vector<ScannedFile>;
 
+constexpr size_t kMostInBatch = 16;
+
 uint64_t start_size(const ScannedFile& file) {
   return std::min(file.facts.size, kStartOfFile);
 }
@@ -36,15 +38,37 @@ void keep_those_with_equals(Files& files, KeyOf key_of) {
   std::erase_if(files, [&](const ScannedFile& file) { return count[key_of(file)] == 1; });
 }
 
-void read_whole(ScannedFile& file, const Run& run, DuplicatesMeter& meter) {
-  uint64_t left = file.facts.size;  // It may have grown since.
-  const auto count = [&](uint64_t bytes) {
-    bytes = std::min(bytes, left);
-    left -= bytes;
+using Batch = std::vector<ScannedFile*>;
+
+// Files that begin in the same way, not too many to have open at once.
+std::vector<Batch> make_batches(Files& files) {
+  std::vector<Batch> batches;
+  std::map<std::pair<uint64_t, uint64_t>, size_t> open_batches;  // By size and start.
+  for (ScannedFile& file : files) {
+    const auto [open, is_new] = open_batches.try_emplace({file.facts.size, *file.start}, batches.size());
+    if (is_new) {
+      batches.emplace_back();
+    } else if (batches[open->second].size() == kMostInBatch) {
+      open->second = batches.size();
+      batches.emplace_back();
+    }
+    batches[open->second].push_back(&file);
+  }
+  return batches;
+}
+
+void read_whole(Batch files, const Run& run, DuplicatesMeter& meter) {
+  std::map<const ScannedFile*, uint64_t> left;  // Some are read twice, but count once.
+  for (const ScannedFile* file : files) left[file] = file->facts.size;
+  const auto count = [&](const ScannedFile& file, uint64_t bytes) {
+    bytes = std::min(bytes, left[&file]);
+    left[&file] -= bytes;
     meter.add(0, bytes);
   };
-  if (!file.sha256) hash_whole(file, run, count);
-  if (!run.stopped()) meter.add(1, left);
+  std::erase_if(files, [](const ScannedFile* file) { return file->sha256.has_value(); });
+  while (!files.empty()) files = hash_first_and_its_equals(files, run, count);
+  if (run.stopped()) return;
+  for (const auto& [file, bytes] : left) meter.add(1, bytes);
 }
 
 }  // namespace
@@ -67,8 +91,9 @@ EqualFiles find_equal_files(Files files, const Run& run) {
                          [](const ScannedFile& file) { return std::pair(file.facts.size, file.start); });
   meter.add(begun - files.size(), bytes_begun - total_size(files));
 
-  share_work("duplicates", files.size(), [&](size_t i) {
-    if (!run.stopped()) read_whole(files[i], run, meter);
+  const std::vector<Batch> batches = make_batches(files);
+  share_work("duplicates", batches.size(), [&](size_t i) {
+    if (!run.stopped()) read_whole(batches[i], run, meter);
   });
   found.unreadable += std::erase_if(files, [](const ScannedFile& file) { return !file.sha256; });
   if (run.stopped()) return found;

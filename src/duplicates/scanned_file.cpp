@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "base/bytes.h"
@@ -45,19 +46,41 @@ void hash_start(ScannedFile& file) {
   if (start->size() == file.facts.size) file.sha256 = sha256(*start);
 }
 
-void hash_whole(ScannedFile& file, const Run& run, const std::function<void(uint64_t)>& after_piece) {
-  thread_local std::vector<char> bytes(kPiece);
-  const FileDescriptor in = open_as_found(file);
-  if (!in) return;
+std::vector<ScannedFile*> hash_first_and_its_equals(const std::vector<ScannedFile*>& files, const Run& run,
+                                                    const AfterPiece& after_piece) {
+  thread_local std::vector<char> bytes(kPiece), other_bytes(kPiece);
+  struct Reading {
+    ScannedFile* file;
+    FileDescriptor in;
+  };
+  std::vector<Reading> equal;
+  for (ScannedFile* file : files) {
+    if (FileDescriptor in = open_as_found(*file)) equal.push_back({file, std::move(in)});
+  }
+  std::vector<ScannedFile*> others;
   Sha256 hash;
-  for (size_t size = bytes.size(); size == bytes.size();) {
-    const auto piece = read_piece(in.get(), bytes);
-    if (!piece || run.stopped()) return;
+  for (size_t size = kPiece; size == kPiece && !equal.empty();) {
+    if (run.stopped()) return {};
+    const auto piece = read_piece(equal[0].in.get(), bytes);
+    if (!piece) {
+      for (size_t i = 1; i < equal.size(); ++i) others.push_back(equal[i].file);
+      return others;
+    }
     size = piece->size();
     hash.add(*piece);
-    if (after_piece) after_piece(size);
+    std::erase_if(equal, [&](const Reading& reading) {
+      if (after_piece) after_piece(*reading.file, size);
+      if (&reading == &equal[0]) return false;
+      const auto other = read_piece(reading.in.get(), other_bytes);
+      if (other && *other != *piece) others.push_back(reading.file);
+      return other != piece;
+    });
   }
-  if (has_stayed_the_same(in.get(), file)) file.sha256 = hash.finish();
+  const std::string sha256 = hash.finish();
+  for (const auto& [file, in] : equal) {
+    if (has_stayed_the_same(in.get(), *file)) file->sha256 = sha256;
+  }
+  return others;
 }
 
 bool is_unchanged(ScannedFile& file, const Run& run) {
@@ -65,7 +88,7 @@ bool is_unchanged(ScannedFile& file, const Run& run) {
   if (!facts || facts->kind != FileKind::kFile || facts->size != file.facts.size) return false;
   if (*facts == file.facts) return true;
   ScannedFile now{file.path, *facts};
-  hash_whole(now, run);
+  hash_first_and_its_equals({&now}, run);
   if (!now.sha256 || now.sha256 != file.sha256) return false;
   file = std::move(now);
   return true;

@@ -7,6 +7,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "base/task.h"
 #include "os/file_facts.h"
@@ -23,11 +24,15 @@ struct ScannedFile {
 
 inline constexpr uint64_t kStartOfFile = 64 * 1024;
 
-// These two read the file and set its hashes. They set none when it can't be read or changes on the way.
+// These two read files and set their hashes. They set none when a file can't be read or changes on the way.
 
 void hash_start(ScannedFile& file);  // Also sets the other one when that is all of the file.
-// Tells after each piece how long it was.
-void hash_whole(ScannedFile& file, const Run& run, const std::function<void(uint64_t)>& after_piece = {});
+
+// Reads files of one size side by side, because one hash does for all that are equal. Answers those that
+// differ from the first: they are for another call. Tells of each piece whose it was and how long.
+using AfterPiece = std::function<void(const ScannedFile& file, uint64_t bytes)>;
+std::vector<ScannedFile*> hash_first_and_its_equals(const std::vector<ScannedFile*>& files, const Run& run,
+                                                    const AfterPiece& after_piece = {});
 
 // Whether the file is there and still holds the same. It is read only when something has touched it.
 bool is_unchanged(ScannedFile& file, const Run& run);

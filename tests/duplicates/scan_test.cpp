@@ -43,20 +43,28 @@ TEST_F(DuplicateScan, FindsWhatIsEqualToTheLastByte) {
   std::string other_start = long_text;
   other_start.front() = 'y';
   for (const char* file : {"long", "B/long", "a/b/long"}) put(file, long_text);
-  put("other end", other_end);
+  for (const char* file : {"other end", "other end too"}) put(file, other_end);
   put("other start", other_start);
   for (const char* file : {"short", "Short", "s"}) put(file, "short");
   put("alone", "SHORT");
   for (const char* file : {"empty", "empty too"}) put(file, "");
 
   const DuplicateScanResult found = scan();
-  EXPECT_THAT(groups(found), ElementsAre("*a/b/long B/long long", "*s Short short"));
-  EXPECT_EQ(found.groups[1].id, 1);
-  EXPECT_EQ(found.files_scanned, 11);
-  EXPECT_EQ(found.duplicate_files, 4);
-  EXPECT_EQ(found.bytes_reclaimable, 600'010);
+  EXPECT_THAT(groups(found),
+              ElementsAre("*a/b/long B/long long", "*other end other end too", "*s Short short"));
+  EXPECT_EQ(found.groups[2].id, 2);
+  EXPECT_EQ(found.files_scanned, 12);
+  EXPECT_EQ(found.duplicate_files, 5);
+  EXPECT_EQ(found.bytes_reclaimable, 900'010);
   EXPECT_FALSE(found.cancelled);
-  EXPECT_THAT(groups(scan(1)), ElementsAre("*s Short short"));
+  EXPECT_THAT(groups(scan(1)), ElementsAre("*other end other end too", "*s Short short"));
+}
+
+TEST_F(DuplicateScan, ManyCopiesAreOneGroup) {
+  for (int i = 0; i < 40; ++i) put(std::to_string(i), std::string(70'000, 'x'));
+  const DuplicateScanResult found = scan();
+  ASSERT_EQ(found.groups.size(), 1);
+  EXPECT_EQ(found.duplicate_files, 39);
 }
 
 TEST_F(DuplicateScan, LeavesAloneWhatIsNobodysCopy) {
