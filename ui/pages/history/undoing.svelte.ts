@@ -17,7 +17,7 @@ export type UndoStep =
   | { kind: "done"; result: UndoResult };
 
 interface Page {
-  fail: (error: string) => void; // Shows it; an empty text takes the last one away.
+  fail: (error: string) => void;
   refresh: () => void;
 }
 
@@ -89,9 +89,7 @@ export class Undoing {
       this.page.refresh();
     } catch (failure) {
       this.step = null;
-      const text = t("history.undoFailed", { error: errorText(failure) });
-      if (this.hasLeft) toast.error(text);
-      else this.page.fail(text);
+      this.page.fail(t("history.undoFailed", { error: errorText(failure) }));
     }
   }
 
@@ -120,8 +118,13 @@ export class Undoing {
   }
 }
 
-// The dialog that would have told it is gone.
-function tellAfterLeaving({ cancelled, filesFailed, filesRestored: count, statusMessage }: UndoResult) {
+// For when the dialog that would have told it is gone.
+export function tellAfterLeaving({
+  cancelled,
+  filesFailed,
+  filesRestored: count,
+  statusMessage,
+}: Pick<UndoResult, "cancelled" | "filesFailed" | "filesRestored" | "statusMessage">) {
   if (cancelled) toast.info(t("undoRun.stoppedToast", { count }));
   else if (filesFailed > 0) toast.warning(statusMessage);
   else toast.success(statusMessage);
