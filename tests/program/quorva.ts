@@ -125,6 +125,11 @@ export async function startQuorva(home: string, { slowDisk = false, endpoints = 
       return result as Commands[Name]["result"];
     },
 
+    // The next folder dialog answers this; null closes it without a choice.
+    chooseFolder(path: string | null) {
+      program.stdin.write(`${JSON.stringify({ id: ++calls, dialog: path })}\n`);
+    },
+
     events, // All that the core has sent so far.
 
     kill() {

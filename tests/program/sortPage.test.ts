@@ -1,0 +1,177 @@
+// A folder is sorted on the page, in the real program. Only the language model is a stand-in.
+import { mkdirSync, writeFileSync } from "node:fs";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { useBrowser } from "./browser";
+import { look, write } from "./folder";
+import { startModelServer, type ModelReply } from "./modelServer";
+import { makeHome, startSignedIn } from "./quorva";
+
+const newProfile = useBrowser();
+
+const isFine: ModelReply = { contains: "User prompt:", text: '{"valid": true}', always: true };
+const isClear: ModelReply = { contains: "sorting prompt:", text: '{"should_suggest": false}', always: true };
+
+// Puts each file into a folder with its first letter.
+const byLetter: ModelReply = {
+  contains: "CONTEXT: Batch",
+  always: true,
+  compute: ({ text }) => {
+    const lines = text.split("Files:\n")[1]!.split("\nSorting Prompt:")[0]!.split("\n");
+    const rows = lines.map((line) => {
+      const { fileId, name } = JSON.parse(line);
+      return { file: fileId, targetFolder: name[0].toUpperCase(), reason: "It begins so." };
+    });
+    return JSON.stringify({ newFolders: [], sortingPlan: rows });
+  },
+};
+
+async function start(files: string[], options: { slowDisk?: boolean } = {}) {
+  const home = makeHome();
+  const folder = `${home}/Downloads/letters`;
+  write(folder, Object.fromEntries(files.map((file) => [file, `This is ${file}`])));
+  const models = await startModelServer();
+  const quorva = await startSignedIn(home, { ...options, endpoints: models.endpoints });
+  await quorva.call("save_llm_settings", { request: { strategy: "byok", openaiApiKey: "sk-1" } });
+  const page = await (await newProfile()).newPage();
+  page.setDefaultTimeout(10_000); // Whatever is waited for in vain is named.
+  return { home, folder, models, quorva, page };
+}
+
+async function openFolder({ quorva, folder, page }: Awaited<ReturnType<typeof start>>) {
+  await page.goto(quorva.url.replace("/?", `/sort?folder=${encodeURIComponent(folder)}&`));
+  await page.getByLabel("How should these files be organized?").fill("By first letter");
+}
+
+const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
+
+// Until something with this name has the focus.
+async function tabTo(page: Page, name: string | RegExp) {
+  for (let steps = 0; steps < 60; ++steps) {
+    await page.keyboard.press("Tab");
+    const label = await page.evaluate(() => {
+      const focused = document.activeElement as HTMLInputElement;
+      if (focused === document.body) return "";
+      return focused.ariaLabel ?? focused.labels?.[0]?.textContent ?? focused.textContent ?? "";
+    });
+    if (typeof name === "string" ? label.includes(name) : name.test(label)) return;
+  }
+  throw new Error(`The keyboard does not reach ${name}`);
+}
+
+test("with the keyboard alone a folder is chosen, planned, changed, sorted and put back", async () => {
+  const started = await start(["ann.txt", "bob.txt", "berta.txt", "old/carl.txt"]);
+  const { folder, models, quorva, page } = started;
+  const before = look(folder);
+  await models.play([isFine, isClear, byLetter]);
+  await page.goto(quorva.url);
+
+  quorva.chooseFolder(null);
+  await tabTo(page, "Drop a folder here");
+  await page.keyboard.press("Enter");
+  quorva.chooseFolder(folder);
+  await page.keyboard.press("Enter"); // The focus is where it was.
+  await page.getByText("3 files").waitFor();
+  await tabTo(page, "How should these files");
+  await page.keyboard.type("By first letter");
+  await tabTo(page, "Preview changes");
+  await page.keyboard.press("Enter");
+
+  await page.getByText("3 of 3 files will be moved").waitFor();
+  await tabTo(page, "Planned folders");
+  for (const key of ["ArrowDown", "Space", "ArrowDown", "Enter"]) await page.keyboard.press(key);
+  await page.keyboard.type("Friends/B");
+  await page.keyboard.press("Enter");
+  await page.getByText("2 destinations changed by you.").waitFor();
+  await tabTo(page, "Apply Changes");
+  await page.keyboard.press("Enter");
+  await page.getByText("2 files moved to their new locations").waitFor();
+  expect(look(folder).map(({ path }) => path)).toEqual([
+    "Friends",
+    "Friends/B",
+    "Friends/B/berta.txt",
+    "Friends/B/bob.txt",
+    "ann.txt",
+    "old",
+    "old/carl.txt",
+  ]);
+
+  await tabTo(page, "Undo in Activity");
+  await page.keyboard.press("Enter");
+  await page.getByText("By first letter").waitFor();
+  await tabTo(page, /^\s*Undo\s*$/);
+  await page.keyboard.press("Enter");
+  await page.getByText("2 of 2 files can be restored").waitFor();
+  await tabTo(page, "Confirm Undo");
+  await page.keyboard.press("Enter");
+  await page.getByRole("heading", { name: "Undo Complete" }).waitFor();
+  expect(look(folder)).toEqual(before);
+});
+
+const kForEver = { wait: "for ever" as const };
+
+test.each([
+  ["the wish is checked", [{ ...isFine, ...kForEver }]],
+  ["the plan is made", [isFine, isClear, { contains: "CONTEXT: Batch", ...kForEver }]],
+])("Stop leads back to the setup while %s", async (_, script) => {
+  const started = await start(["ann.txt"]);
+  const { models, page } = started;
+  await openFolder(started);
+  await models.play(script);
+  await press(page, "Preview changes");
+  await expect.poll(() => models.requests().length).toBeGreaterThan(script.length === 1 ? 0 : 2);
+  await press(page, "Stop");
+  await models.play([isFine, isClear, byLetter]);
+  await press(page, "Preview changes"); // The wish is still there.
+  await page.getByText("1 of 1 files will be moved").waitFor();
+});
+
+test("a sort that is left midway puts everything back, but asks first", async () => {
+  const started = await start(
+    Array.from({ length: 300 }, (_, n) => `${"abc"[n % 3]}${n}.txt`),
+    { slowDisk: true },
+  );
+  const { folder, models, page } = started;
+  const before = look(folder);
+  await openFolder(started);
+  await models.play([isFine, isClear, byLetter]);
+  await press(page, "Preview changes");
+  await press(page, "Apply Changes");
+  await expect.poll(() => look(folder).some(({ path }) => path.startsWith("A/"))).toBe(true);
+
+  await page.getByRole("link", { name: "Activity" }).click();
+  await press(page, "Keep sorting");
+  await page.getByRole("link", { name: "Activity" }).click();
+  await press(page, "Stop and leave");
+  await page.getByText("By first letter").waitFor();
+  await expect.poll(() => look(folder), { timeout: 10_000 }).toEqual(before);
+});
+
+test("without a backup nothing moves until the person says so; copies that were set aside come back, too", async () => {
+  const started = await start(["ann.txt", "bob.txt"]);
+  const { home, folder, models, page } = started;
+  writeFileSync(`${folder}/copy of ann.txt`, "This is ann.txt");
+  const before = look(folder);
+  mkdirSync(`${home}/.quorva`, { recursive: true });
+  writeFileSync(`${home}/.quorva/backups`, "No folder.");
+  await openFolder(started);
+  await models.play([isFine, isClear, byLetter]);
+  await page.getByRole("button", { name: "Rename & cleanup" }).click();
+  await page.getByRole("switch", { name: "Set aside duplicates" }).click();
+  await press(page, "Done");
+  await press(page, "Preview changes");
+  await press(page, "Apply Changes");
+
+  await page.getByText("The backup copy could not be saved.").waitFor();
+  expect(look(folder)).toEqual(before);
+  await press(page, "Sort without a backup");
+  await page.getByText("1 duplicate set aside in _Duplicates").waitFor();
+  expect(look(folder).map(({ path }) => path)).toEqual([
+    "A",
+    "A/ann.txt",
+    "B",
+    "B/bob.txt",
+    "_Duplicates",
+    "_Duplicates/copy of ann.txt",
+  ]);
+});
