@@ -164,7 +164,7 @@ TEST_F(TreePlannerTest, APersonLearnsThatNoModelMadeThePlanAndWithoutAPersonItIs
   set_service_address(server.url("service"));
   tokens.use("token", std::nullopt);
   models.set_llm_strategy(LLMStrategy::kCloud);
-  server.play(R"js([{"body": "{\"content\":\"{\\\"folders\\\":[\\\"A\\\",\\\"B\\\"]}\",)js"
+  server.play(R"js([{"role": "service", "body": "{\"content\":\"{\\\"folders\\\":[\\\"A\\\",\\\"B\\\"]}\",)js"
               R"js(\"tokens_used\":{\"input\":1,\"output\":1},\"provider\":\"built-in\"}"}])js");
   EXPECT_EQ(std::get<PlannerUnavailable>(plan()).reason, "no language model answers");
 }
