@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <map>
 #include <string>
 #include <vector>
@@ -187,6 +188,13 @@ const PlanWords kWords[] = {
 
 using Kinds = std::map<std::string, FileKind, std::less<>>;
 
+// Pages know only one Chinese. The system tells which one is read here.
+bool is_traditional_chinese_read() {
+  const char* const system = std::getenv("LANG");
+  return system &&
+         (std::string_view(system).starts_with("zh_TW") || std::string_view(system).starts_with("zh_HK"));
+}
+
 void add_each(Kinds& kinds, const WordsOfKind& row) {
   for (const std::string_view word : split(row.words, ' ')) kinds.emplace(word, row.kind);
 }
@@ -220,10 +228,9 @@ std::optional<FileKind> kind_meant_by(std::string_view folder_name) {
 }
 
 const PlanWords& plan_words(std::string_view language) {
-  const auto words = std::ranges::find_if(
-      kWords, [&](const PlanWords& words) { return equal_but_ascii_case(words.language, trim(language)); });
-  if (words != std::end(kWords)) return *words;
-  return language.starts_with("Chinese") ? plan_words("Chinese") : kWords[0];
+  if (language == "Chinese" && is_traditional_chinese_read()) language = "Chinese (Traditional)";
+  const auto words = std::ranges::find(kWords, language, &PlanWords::language);
+  return words == std::end(kWords) ? kWords[0] : *words;
 }
 
 std::string type_reason(const PlanWords& words, std::string_view file_name, std::string_view year) {
