@@ -120,6 +120,7 @@ void look_after(PreviewRunState& plan, const SortToPlan& sort) {
                                folders->fallback);
   }
   if (folders) enforce_allowed_folders(plan.rows, *folders);
+  leave_unfilled(plan.rows, plan.left_in_place);
   leave_already_filed(plan.rows, plan.left_in_place, sort.files, folders);
   resolve_plan_rows(plan.rows, plan.left_in_place, sort.files);
   const auto is_unknown = [](const auto& row) { return !row.source_path; };

@@ -8,6 +8,7 @@
 #include "sort/file_refs.h"
 #include "sort/folder_paths.h"
 #include "sort/folder_templates.h"
+#include "sort/left_in_place.h"
 #include "sort/name_unification.h"
 #include "sort/requirements.h"
 
@@ -80,6 +81,7 @@ void keep_plan_to_folders(PreviewRunState& plan, const SortToPlan& sort, const F
                                           constraint.fallback);
   }
   const EnforcedFolders enforced = enforce_allowed_folders(plan.rows, constraint);
+  leave_unfilled(plan.rows, plan.left_in_place);
   const bool has_names = std::ranges::any_of(constraint.folders, path_has_brace_segment);
 
   if (declined > 0) log_info("constrained sort: routed {} declined file(s) to the fallback", declined);

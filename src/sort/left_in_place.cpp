@@ -12,6 +12,7 @@
 #include "documents/readable_types.h"
 #include "sort/file_refs.h"
 #include "sort/folder_paths.h"
+#include "sort/folder_templates.h"
 #include "sort/input_files.h"
 #include "sort/requirements.h"
 
@@ -28,6 +29,7 @@ constexpr const char* kOtherRoots =
     "Destination does not match the folder roots you requested. Left unchanged for review.";
 constexpr const char* kOtherCustomer =
     "The file does not establish {} as its customer or partner. Left unchanged for review.";
+constexpr const char* kNoFolder = "Did not clearly fit your folder list";
 
 std::optional<LeftInPlaceItem> stays(const SortingPlan& row, Reason reason, std::optional<std::string> path) {
   if (!reason) return std::nullopt;
@@ -110,6 +112,13 @@ void left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlac
 void media_left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place) {
   leave(plan, left_in_place, [](const SortingPlan& row) {
     return stays(row, claims_to_see(row) ? Reason(kUnseen) : std::nullopt, row.source_path);
+  });
+}
+
+void leave_unfilled(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place) {
+  leave(plan, left_in_place, [](const SortingPlan& row) {
+    const bool is_unfilled = path_has_brace_segment(row.target_folder);
+    return stays(row, is_unfilled ? Reason(kNoFolder) : std::nullopt, row.source_path);
   });
 }
 

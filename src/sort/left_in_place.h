@@ -25,6 +25,10 @@ void left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlac
 void media_left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place);
 bool is_photo_or_video_name(std::string_view file);
 
+// Takes out what would go to a folder with a blank in its name ("Projects/{Project}"): nobody has filled it
+// in.
+void leave_unfilled(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place);
+
 // Takes out the files that lie where they belong already. Answers how many, or nothing when no file tells its
 // folder.
 std::optional<size_t> leave_already_filed(std::vector<SortingPlan>& plan,
