@@ -29,7 +29,11 @@ void set_start_at_login(bool enabled, const std::filesystem::path& program) {
 std::string exec_line(const std::vector<std::string>& words) {
   std::string line = "Exec=";
   for (const std::string& word : words) {
-    line += line.back() == '=' ? "\"" : " \"";
+    // Where there is only a window manager, links are opened by a reader that knows no quotes.
+    const bool is_plain = !word.empty() && word.find_first_of(" \t\n\"'\\><~|&;$*?#()`") == std::string::npos;
+    const char* const quote = is_plain ? "" : "\"";
+    if (&word != &words.front()) line += ' ';
+    line += quote;
     for (char c : word) {
       // Two readers take their own escapes away, one after the other: of the file's lines, then of the words.
       if (c == '\\') {
@@ -44,7 +48,7 @@ std::string exec_line(const std::vector<std::string>& words) {
         line += c;
       }
     }
-    line += '"';
+    line += quote;
   }
   return line;
 }

@@ -16,15 +16,32 @@ namespace {
 
 constexpr const char* kLinks = "x-scheme-handler/com.quorva.quorva";
 
-// True when the file is new or another one than before.
-bool save(const std::filesystem::path& file, std::string_view content) {
-  if (read_file(file) == content) return false;
-  write_file(file, content);
-  return true;
+void save(const std::filesystem::path& file, std::string_view content) {
+  if (read_file(file) != content) write_file(file, content);
 }
 
 std::filesystem::path shared_data() {
   return data_folder().parent_path();
+}
+
+// Empty when there is no entry, or its program is gone.
+std::string program_of(const std::filesystem::path& entry) {
+  g_autoptr(GDesktopAppInfo) program = g_desktop_app_info_new_from_filename(entry.c_str());
+  g_auto(GStrv) words = nullptr;
+  const bool starts_something = program && g_shell_parse_argv(g_app_info_get_commandline(G_APP_INFO(program)),
+                                                              nullptr, &words, nullptr);
+  return starts_something ? words[0] : "";
+}
+
+void open_links_with(const std::filesystem::path& entry) {
+  g_autoptr(GAppInfo) before = g_app_info_get_default_for_type(kLinks, FALSE);
+  const char* const id = before ? g_app_info_get_id(before) : nullptr;
+  if (id && entry.filename() == id) return;
+
+  g_autoptr(GDesktopAppInfo) program = g_desktop_app_info_new_from_filename(entry.c_str());
+  g_autoptr(GError) error = nullptr;
+  if (!program) throw Error("the desktop doesn't find the program's entry");
+  if (!g_app_info_set_as_default_for_type(G_APP_INFO(program), kLinks, &error)) throw Error(error->message);
 }
 
 }  // namespace
@@ -37,17 +54,15 @@ std::filesystem::path save_icon() {
 }
 
 void save_menu_entry() {
-  std::string id = fmt::format("{}.desktop", kMenuName);
-  std::string entry = fmt::format(
-      "[Desktop Entry]\nType=Application\nName=Quorva\n{} %u\nIcon={}\nTerminal=false\nCategories=Utility;\n"
-      "MimeType={};\n",
-      exec_line({program_file().string()}), save_icon().string(), kLinks);
-  if (!save(shared_data() / "applications" / id, entry)) return;
-
-  g_autoptr(GDesktopAppInfo) program = g_desktop_app_info_new(id.c_str());
-  g_autoptr(GError) error = nullptr;
-  if (!program) throw Error("the desktop doesn't find the program's entry");
-  if (!g_app_info_set_as_default_for_type(G_APP_INFO(program), kLinks, &error)) throw Error(error->message);
+  const std::filesystem::path entry = shared_data() / "applications" / fmt::format("{}.desktop", kMenuName);
+  const std::string program = program_file().string();
+  // Another Quorva that the person has keeps its entry.
+  if (const std::string known = program_of(entry); known.empty() || known == program) {
+    save(entry, fmt::format("[Desktop Entry]\nType=Application\nName=Quorva\n{} %u\nIcon={}\nTerminal=false\n"
+                            "Categories=Utility;\nMimeType={};\n",
+                            exec_line({program}), save_icon().string(), kLinks));
+  }
+  open_links_with(entry);
 }
 
 }  // namespace quorva

@@ -131,7 +131,7 @@ TEST_F(AppTest, StartsAtLoginWhenThePersonWantsIt) {
   EXPECT_EQ(call(app, "set_autostart", R"({"enabled":true})"), "true");
   EXPECT_EQ(call(app, "get_autostart", "{}"), "true");
   EXPECT_THAT(home_.read("config/autostart/com.quorva.direct.desktop"),
-              HasSubstr("Exec=\"" + app.program().string() + "\" \"--hidden\"\n"));
+              HasSubstr("Exec=" + app.program().string() + " --hidden\n"));
   EXPECT_EQ(call(app, "set_autostart", R"({"enabled":false})"), "false");
   EXPECT_EQ(call(app, "get_autostart", "{}"), "false");
 }

@@ -244,6 +244,10 @@ TEST(GtkDesktopTest, TheShortcutShowsAndHidesThePanelThatAlsoGoesWithTheFocus) {
 }  // namespace quorva
 
 int main(int argc, char** argv) {
+  if (argc > 1 && std::string_view(argv[1]).starts_with("com.quorva.quorva:")) {
+    std::ofstream(quorva::home_folder() / "opened") << argv[1];  // For the test of links.
+    return 0;
+  }
   const bool lists = argc > 1 && std::string_view(argv[1]).starts_with("--gtest_list");
   if (!lists && !getenv("QUORVA_UNSEEN_SCREEN")) {
     std::vector<char*> words{const_cast<char*>(UNSEEN_SCREEN)};
