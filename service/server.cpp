@@ -11,6 +11,7 @@
 #include "base/query.h"
 #include "base/text.h"
 #include "bridge/workers.h"
+#include "os/connection_owner.h"
 #include "os/file_store.h"
 
 namespace quorva::service {
@@ -127,6 +128,10 @@ struct Server::Door {
 
     if (request.header("host") != host) {
       return write(message, reply_of(Refusal(403, "This service answers only on this computer.")));
+    }
+    if (!is_from_same_user(g_socket_get_fd(soup_server_message_get_socket(message)))) {
+      return write(message,
+                   reply_of(Refusal(403, "This service answers only the person whose Quorva it is.")));
     }
     if (const std::string origin = request.header("origin"); !origin.empty() && origin != "http://" + host) {
       if (!may_call(origin)) {

@@ -4,8 +4,8 @@
 //     return json_reply(policy_of(request.parts[0]));
 //   });
 //
-// Only this computer reaches it, and only who asks for it by its own address. A page of another site cannot
-// use it; the program's own pages can.
+// Only this computer reaches it, of its users only the one who runs it, and only who asks for it by its own
+// address. A page of another site cannot use it; the program's own pages can.
 #pragma once
 
 #include <filesystem>

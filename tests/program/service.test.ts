@@ -1,4 +1,5 @@
 // The web service that Quorva starts by itself, as its callers and the person's browser meet it.
+import { execFileSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { once } from "node:events";
 import { existsSync, readdirSync, readlinkSync } from "node:fs";
@@ -210,6 +211,17 @@ test("only Quorva's own pages can call it from a browser", async () => {
     ).end(),
   );
   expect(status).toBe(403);
+});
+
+// They can read in the list of processes what Quorva has handed to the browser. Only an administrator can try it.
+test.runIf(process.getuid!() === 0)("other users of this computer get no answer", async () => {
+  const { service } = await startService();
+  const { host, port } = new URL(service);
+  const ask = String.raw`exec 3<>/dev/tcp/127.0.0.1/${port}; printf 'GET /health HTTP/1.1\r\nHost: ${host}\r\n\r\n' >&3; head -1 <&3`;
+  const answerTo = (uid: number) =>
+    execFileSync("bash", ["-c", ask], { cwd: "/", uid, encoding: "utf8" }).trim();
+  expect(answerTo(0)).toBe("HTTP/1.1 200 OK");
+  expect(answerTo(65_534)).toBe("HTTP/1.1 403 Forbidden");
 });
 
 test("who signs up in the browser comes back into Quorva by a link", async () => {
