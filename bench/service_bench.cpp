@@ -51,7 +51,7 @@ class Client {
     for (int i = 0; i < times; ++i) {
       const FileDescriptor socket(::socket(AF_INET, SOCK_STREAM, 0));
       if (connect(socket.get(), reinterpret_cast<const sockaddr*>(&service_), sizeof service_) ||
-          send(socket.get(), request.data(), request.size(), 0) < 0) {
+          ::send(socket.get(), request.data(), request.size(), 0) < 0) {
         throw std::runtime_error("no service");
       }
       read_answer(socket);
