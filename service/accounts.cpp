@@ -60,12 +60,6 @@ void require_good_password(std::string_view password) {
   }
 }
 
-// An address without an account is checked against this, so that its answer takes as long.
-const std::string& nobodys_password() {
-  static const std::string hash = hash_password(random_bytes(16));
-  return hash;
-}
-
 int64_t pause_after(int64_t wrong_passwords) {
   if (wrong_passwords < kFreeAttempts) return 0;
   const int64_t doublings = std::min<int64_t>(wrong_passwords - kFreeAttempts, 10);
@@ -103,7 +97,7 @@ Account Accounts::check_password(const std::string& given_email, const std::stri
   take_attempt(email);
   const auto hash = Connection(database_).first(
       "SELECT password FROM accounts WHERE email = ?", [](const Row& row) { return row.text(0); }, email);
-  const bool is_right = is_password(password, hash.value_or(nobodys_password()));
+  const bool is_right = is_password(password, hash ? *hash : hash_of_nobody());
 
   const Connection db(database_);
   const auto account = find_email(email);

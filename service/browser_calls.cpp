@@ -6,6 +6,7 @@
 #include "base/query.h"
 #include "base/signatures.h"
 #include "os/file_store.h"
+#include "os/folders.h"
 #include "service/calls.h"
 #include "service/consents.h"
 #include "service/page.h"
@@ -101,7 +102,8 @@ void add_browser_calls(Server& server, Office& office) {
 
   server.get("/terms-and-conditions", [](const Request&) { return page_reply("terms", {}); });
   server.get("/privacy-policy", [&](const Request&) {
-    return page_reply("privacy", {{"folder", office.folder.parent_path().string()}});
+    return page_reply("privacy", {{"folder", office.folder.parent_path().string()},
+                                  {"private_folder", private_folder().string()}});
   });
   server.get("/ai-disclosures", [](const Request&) { return page_reply("ai", {}); });
 }

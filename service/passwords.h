@@ -1,5 +1,5 @@
-// How passwords are kept: as scrypt hashes, from which nobody gets them back. Both functions take a moment on
-// purpose, so only slow calls use them.
+// How passwords are kept: as scrypt hashes, from which nobody gets them back. The first two functions take a
+// moment on purpose, so only slow calls use them.
 #pragma once
 
 #include <string>
@@ -9,5 +9,8 @@ namespace quorva::service {
 
 std::string hash_password(std::string_view password);
 bool is_password(std::string_view password, std::string_view hash);
+
+// No password fits it, which takes as long to find out: so nobody learns who has an account.
+std::string hash_of_nobody();
 
 }  // namespace quorva::service

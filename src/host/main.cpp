@@ -104,7 +104,9 @@ int run_host(Launch launch) {
   std::ios::sync_with_stdio(false);  // Or every character is read alone.
   start_thread("lines", [&] {
     for (std::string line; std::getline(std::cin, line);) calls.take(line, write);
+    // Nobody answers any more: what waits for a person ends.
     desktop.dialogs().cancel_all();
+    app.commands().call("cancel_browser_sign_in", "{}", [](const CommandAnswer&) {});
     calls.wait_until_answered();
     desktop.quit(0);
   }).detach();

@@ -123,6 +123,15 @@ test("who signs in on the pages in the browser is signed in here, and the port i
   }
 });
 
+test("who quits does not wait for somebody in a browser", async () => {
+  await takePort3000();
+  const quorva = await startQuorva(makeHome());
+  const { state } = await quorva.call("begin_browser_sign_in", { connection: null });
+  const signedIn = expect(quorva.call("await_browser_sign_in", { state })).rejects.toBe("cancelled");
+  expect(await quorva.quit()).toBe(0);
+  await signedIn;
+});
+
 test("a device code is bought once the person has agreed", async () => {
   const quorva = await startQuorva(makeHome());
   await signUp(quorva);
