@@ -25,6 +25,7 @@ function startWith(check: Record<string, string | undefined>, renew: () => objec
     },
     team_refresh_token: renew,
     save_auth_tokens: () => {},
+    clear_auth_tokens: () => new Promise((resolve) => setTimeout(resolve)),
   });
 }
 
@@ -93,13 +94,14 @@ test("renewals at the same time share one call, and what is new is saved", async
 
 test("who signs out while a renewal runs stays signed out", async () => {
   let finish = () => {};
-  startWith({}, () => new Promise((resolve) => (finish = () => resolve(renewed()))));
+  const core = startWith({}, () => new Promise((resolve) => (finish = () => resolve(renewed()))));
   await session.restoreSession();
   const renewal = session.renewSession();
-  await session.endSession();
-  finish();
-  await renewal;
+  const end = session.endSession();
+  finish(); // While the core still forgets the old tokens.
+  await Promise.all([renewal, end]);
   expect([auth.authenticated, auth.token]).toEqual([false, null]);
+  expect(core.calls.map(({ command }) => command)).not.toContain("save_auth_tokens");
   expect(auth.signInRequest?.source).toBe("auth_required_401");
 });
 

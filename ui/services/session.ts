@@ -32,10 +32,10 @@ export async function beginSession(signedIn: Account): Promise<SessionState> {
 
 export async function endSession() {
   const { refreshToken } = auth;
+  setSignedOut(); // First, or a renewal that is answered just now would be saved again.
   // The service may be out of reach: nobody waits for it to say goodbye.
   if (refreshToken) void call("logout_account", { refreshToken }).catch(() => {});
   await call("clear_auth_tokens").catch((failure) => console.warn("[account] sign-out:", failure));
-  setSignedOut();
 }
 
 export async function checkSession(): Promise<SessionState> {
