@@ -59,7 +59,7 @@ void AnalyticsService::track(std::string_view name, json::Value properties) {
   event.event_type = name;
   event.timestamp = stored_now();
   event.properties = std::move(properties);
-  drop_oldest();
+  keep_to_limit();
   // While nothing can be sent, the queue grows, and not every event shall try again.
   if (queue_.size() % kManyWaiting == 0) pause_.stop("many wait");
 }
@@ -67,7 +67,7 @@ void AnalyticsService::track(std::string_view name, json::Value properties) {
 void AnalyticsService::set_opt_in(bool opted_in) {
   std::lock_guard lock(mutex_);
   opted_in_ = opted_in;
-  if (!opted_in) queue_.clear();
+  if (!opted_in) drop_oldest(queue_.size());
 }
 
 void AnalyticsService::set_token(std::string token) {
@@ -93,23 +93,21 @@ size_t AnalyticsService::queue_size() const {
 
 void AnalyticsService::flush(const Run& run) {
   std::lock_guard sending(sending_);
-  std::vector<AnalyticsEvent> events;
-  std::string token;
-  {
-    std::lock_guard lock(mutex_);
-    if (queue_.empty() || !send_) return;
-    events = {std::make_move_iterator(queue_.begin()), std::make_move_iterator(queue_.end())};
-    queue_.clear();
-    token = token_;
-  }
+  std::unique_lock lock(mutex_);
+  if (queue_.empty() || !send_) return;
+  const std::vector<AnalyticsEvent> events{queue_.begin(), queue_.end()};
+  const std::string token = token_;
+  const uint64_t end = dropped_ + events.size();
+  lock.unlock();
   try {
     send_(events, token, run);
   } catch (const Error& error) {
-    log_warn("{} usage events wait, because they could not be sent: {}", events.size(), error.what());
-    put_back(std::move(events));
+    return log_warn("{} usage events wait, because they could not be sent: {}", events.size(), error.what());
   } catch (const Stopped&) {
-    put_back(std::move(events));
+    return;
   }
+  lock.lock();
+  if (end > dropped_) drop_oldest(end - dropped_);
 }
 
 void AnalyticsService::keep_sending(const Run& run) {
@@ -127,16 +125,13 @@ Run AnalyticsService::begin_pause(const Run& run) {
   return pause_ = run.child();
 }
 
-void AnalyticsService::put_back(std::vector<AnalyticsEvent> events) {
-  std::lock_guard lock(mutex_);
-  if (!opted_in_) return;
-  queue_.insert(queue_.begin(), std::make_move_iterator(events.begin()),
-                std::make_move_iterator(events.end()));
-  drop_oldest();
+void AnalyticsService::drop_oldest(size_t count) {
+  queue_.erase(queue_.begin(), queue_.begin() + static_cast<std::ptrdiff_t>(count));
+  dropped_ += count;
 }
 
-void AnalyticsService::drop_oldest() {
-  while (queue_.size() > kMostWaiting) queue_.pop_front();
+void AnalyticsService::keep_to_limit() {
+  if (queue_.size() > kMostWaiting) drop_oldest(queue_.size() - kMostWaiting);
 }
 
 void AnalyticsService::save_queue(const std::filesystem::path& file) const {
@@ -160,7 +155,7 @@ size_t AnalyticsService::load_queue(const std::filesystem::path& file) {
   std::lock_guard lock(mutex_);
   if (!opted_in_) return 0;
   std::ranges::move(events, std::back_inserter(queue_));
-  drop_oldest();
+  keep_to_limit();
   return events.size();
 }
 

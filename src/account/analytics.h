@@ -5,6 +5,7 @@
 // Events wait in a queue until they can be sent. Tracking never fails, and never waits for anything.
 #pragma once
 
+#include <cstdint>
 #include <deque>
 #include <filesystem>
 #include <functional>
@@ -65,12 +66,14 @@ class AnalyticsService {
 
  private:
   Run begin_pause(const Run& run);
-  void put_back(std::vector<AnalyticsEvent> events);
-  void drop_oldest();
+  void drop_oldest(size_t count);
+  void keep_to_limit();
 
   std::mutex sending_;  // One batch at a time. Taken before `mutex_`.
   mutable std::mutex mutex_;
+  // What is being sent stays until it has arrived: the program may end before.
   std::deque<AnalyticsEvent> queue_;
+  uint64_t dropped_ = 0;  // How many have left it so far.
   AnalyticsEvent stamp_;  // What all events of this run have in common.
   bool opted_in_ = true;
   std::string token_;

@@ -59,6 +59,21 @@ TEST_F(AnalyticsTest, EventsWaitInOrderUntilTheyCanBeSent) {
   EXPECT_EQ(analytics_.queue_size(), 0u);
 }
 
+TEST_F(AnalyticsTest, WhatIsBeingSentStaysUntilItHasArrived) {
+  const auto file = home_ / "event_queue.json";
+  AnalyticsService slow;
+  size_t saved = 0;
+  slow.start("device", "9.1.1", [&](const auto&...) {
+    slow.track("meanwhile", {});
+    slow.save_queue(file);  // As at the end of the program.
+    saved = AnalyticsService().load_queue(file);
+  });
+  slow.track("event", {});
+  slow.flush(Run());
+  EXPECT_EQ(saved, 2u);
+  EXPECT_EQ(slow.queue_size(), 1u);
+}
+
 TEST_F(AnalyticsTest, OfVeryManyTheOldestGo) {
   track(10'005);
   analytics_.flush(Run());
