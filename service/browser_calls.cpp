@@ -1,7 +1,6 @@
 // The pages that Quorva opens in the browser: a new account, a new password, and what there is to read.
 #include <chrono>
 
-#include "base/bytes.h"
 #include "base/clock.h"
 #include "base/query.h"
 #include "base/signatures.h"
@@ -15,8 +14,6 @@ namespace quorva::service {
 namespace fs = std::filesystem;
 namespace {
 
-constexpr const char* kTermsVersion = "2026-05-16";
-constexpr const char* kTermsSentence = "I agree to the Terms of Service and the Privacy Policy.";
 constexpr std::chrono::minutes kResetTime{15};
 
 // Takes the person back into Quorva, signed in. Quorva believes it only with the state that it gave.
@@ -40,8 +37,7 @@ Reply register_person(Office& office, const Request& request) {
     }
     const Account account = office.accounts.create(value_of(form, "email"), value_of(form, "password"),
                                                    value_of(form, "first_name"), value_of(form, "last_name"));
-    record_consent(office.database, account.id,
-                   {"terms_of_service", kTermsVersion, hex(sha256(kTermsSentence)), "", "web"});
+    record_consent_on_page(office.database, account.id);
     const std::string state = value_of(request.query, "state");
     const std::string link = state.empty() ? "" : link_back(office.sign_ins.start(account), state);
     return page_reply("registered", {{"email", account.email}, {"link", link}});

@@ -1,3 +1,4 @@
+#include "base/bytes.h"
 #include "base/clock.h"
 #include "service/calls.h"
 #include "service/consents.h"
@@ -73,6 +74,11 @@ void record_consent(const Connection& db, const std::string& account, const Cons
       "recorded_at) VALUES (?, ?, ?, ?, ?, ?, ?)",
       account, consent.consent_type, consent.consent_version, consent.consent_text_hash, consent.app_version,
       consent.platform, stored_now());
+}
+
+void record_consent_on_page(const Connection& db, const std::string& account) {
+  constexpr const char* kSentence = "I agree to the Terms of Service and the Privacy Policy.";
+  record_consent(db, account, {"terms_of_service", "2026-05-16", hex(sha256(kSentence)), "", "web"});
 }
 
 void add_consent_calls(Server& server, Office& office) {

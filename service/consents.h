@@ -18,5 +18,6 @@ struct Consent {
 };
 
 void record_consent(const Connection& db, const std::string& account, const Consent& consent);
+void record_consent_on_page(const Connection& db, const std::string& account);  // To the terms, as pages ask.
 
 }  // namespace quorva::service

@@ -5,6 +5,7 @@
 #include "base/bytes.h"
 #include "base/query.h"
 #include "service/calls.h"
+#include "service/consents.h"
 #include "service/page.h"
 
 namespace quorva::service {
@@ -72,8 +73,10 @@ Reply sign_in_page(const Request& request, Fields values = {}, unsigned status =
 Account read_sign_in(Office& office, const Request& request, const Fields& form) {
   const std::string email = value_of(form, "email");
   const std::string password = value_of(form, "password");
-  return request.query_text.ends_with(kNewAccount) ? office.accounts.create(email, password, "", "")
-                                                   : office.accounts.check_password(email, password);
+  if (!request.query_text.ends_with(kNewAccount)) return office.accounts.check_password(email, password);
+  const Account account = office.accounts.create(email, password, "", "");
+  record_consent_on_page(office.database, account.id);
+  return account;
 }
 
 Reply refuse_grant(const GrantRefusal& refusal) {

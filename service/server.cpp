@@ -21,12 +21,15 @@ constexpr size_t kSlowCallsAtOnce = 2;
 constexpr size_t kWaitingCallsAtOnce = 32;
 constexpr unsigned kSecondsBetweenLooks = 2;
 
+// Two slashes enclose an empty part: pages write their own path into links, and "//authorize" leads
+// elsewhere.
 std::vector<std::string_view> parts_of(std::string_view path) {
+  if (path.ends_with('/')) path.remove_suffix(1);
   std::vector<std::string_view> parts;
   while (!path.empty()) {
-    const size_t end = std::min(path.find('/'), path.size());
-    if (end > 0) parts.push_back(path.substr(0, end));
-    path.remove_prefix(std::min(end + 1, path.size()));
+    path.remove_prefix(1);
+    parts.push_back(path.substr(0, path.find('/')));
+    path.remove_prefix(parts.back().size());
   }
   return parts;
 }
@@ -183,7 +186,7 @@ struct Server::Door {
     const std::vector<std::string_view> given = parts_of(request.path);
     if (wanted.size() != given.size()) return false;
     for (size_t i = 0; i < wanted.size(); ++i) {
-      if (wanted[i].starts_with('<')) {
+      if (wanted[i].starts_with('<') && !given[i].empty()) {
         request.parts.emplace_back(given[i]);
       } else if (wanted[i] != given[i]) {
         return false;

@@ -297,7 +297,7 @@ const buyTokens = async (service: string, fields: Record<string, string>) => {
 
 test("the code of a browser sign-in works once, for who began it", async () => {
   const { service } = await startService();
-  await register(service);
+  expect((await authorize(service, { new: "1" })).status).toBe(303); // On the same page one can sign up.
   const newCode = async () => new URL((await authorize(service)).address!).searchParams.get("code")!;
   const right = {
     grant_type: "authorization_code",
@@ -314,7 +314,10 @@ test("the code of a browser sign-in works once, for who began it", async () => {
   }
   const code = await newCode();
   const { body } = await buyTokens(service, { ...right, code });
-  expect((await me(service, body.access_token)).status).toBe(200);
+  const consent = `${service}/api/consent/?consent_type=terms_of_service`;
+  expect((await ask(consent, "GET", undefined, bearer(body.access_token))).body).toMatchObject({
+    recorded: true,
+  });
   expect((await buyTokens(service, { ...right, code })).body.error).toBe("invalid_grant");
 
   for (const redirect_uri of [
@@ -324,6 +327,8 @@ test("the code of a browser sign-in works once, for who began it", async () => {
   ]) {
     expect(await authorize(service, { redirect_uri })).toEqual({ status: 400, address: null });
   }
+  // Such a path, written into the page's own links, would lead to a host of that name.
+  expect((await authorize(`${service}/`)).status).toBe(404);
 });
 
 test("a device code waits for the person, who then sees in the browser that Quorva is signed in", async () => {
