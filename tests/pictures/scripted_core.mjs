@@ -1,0 +1,140 @@
+// Runs in the browser, before the pages: they believe that they are in the program's window, and get these answers.
+// A state changes what it needs:  (core) => (core.get_llm_settings = () => Promise.reject("database is locked"))
+
+export function scriptedCore() {
+  const receive = (message) => window.quorvaReceive(JSON.stringify([message]));
+  const ago = (minutes) => new Date(Date.now() - minutes * 60_000).toISOString();
+
+  const run = (id, minutes, facts = {}) => ({
+    id,
+    folderPath: "/home/ann/Downloads",
+    prompt: null,
+    fileCount: 128,
+    opsTotal: 128,
+    opsRestored: 0,
+    duplicatesSetAside: 0,
+    status: "completed",
+    sessionType: "sort",
+    createdAt: ago(minutes),
+    ...facts,
+  });
+  const longFolder =
+    "/home/ann/Documents/Projects/2026/Customers in the northern region/Letters to authorities";
+  const operation = (id, status) => ({
+    operationId: id,
+    fileName: `Invoice ${id}.pdf`,
+    status,
+    recordedTarget: `/home/ann/Downloads/Invoices/Invoice ${id}.pdf`,
+    undoDestination: `/home/ann/Downloads/Invoice ${id}.pdf`,
+  });
+  const moved = (id, fileName, renameTo = null) => ({
+    id,
+    fileName,
+    renameTo,
+    targetPath: `/home/ann/Downloads/Invoices/2026/${renameTo ?? fileName}`,
+    currentPath: `/home/ann/Downloads/Invoices/2026/${renameTo ?? fileName}`,
+    currentPathExists: id !== "gone",
+    undone: id === "back",
+    createdAt: ago(80),
+  });
+  const files = [
+    moved("1", "Invoice 4711.pdf"),
+    moved("2", "scan0001.pdf", "Rent January 2026.pdf"),
+    moved("gone", "IMG_2041.jpg"),
+    moved("back", `${"A name that nobody would have thought of ".repeat(4).trim()} (final copy).docx`),
+  ];
+
+  const core = {
+    // So that states can tell progress.
+    send: (event, payload) => setTimeout(() => receive({ event, payload }), 50),
+    never: () => new Promise(() => {}),
+
+    load_auth_tokens: () => ({ access_token: "a", refresh_token: "r", email: "ann@example.com" }),
+    get_interrupted_undos: () => [],
+    get_autostart: () => false,
+    get_os_info: () => ({ os: "Linux", version: "12", arch: "x86_64" }),
+    "plugin:app|version": () => "9.1.1",
+    "plugin:path|resolve_directory": () => "/home/ann",
+
+    get_llm_settings: () => ({
+      strategy: "cloud",
+      byokProvider: "openai",
+      openaiKeyPreview: "",
+      anthropicKeyPreview: "",
+      openrouterKeyPreview: "",
+      ollamaModel: "",
+      openaiModel: "",
+      anthropicModel: "",
+      openrouterModel: "",
+      lmstudioHost: "",
+      lmstudioModel: "",
+    }),
+    check_cloud_status: () => ({ running: true }),
+    check_ollama_status: () => ({ running: true }),
+    check_lmstudio_status: () => ({ running: false }),
+    fetch_ollama_models: () => [{ name: "llama3.2:latest", parameterSize: "3B" }],
+    test_byok_key: () => "ok",
+
+    get_sort_history: () => ({
+      sessions: [
+        run("1", 2, {
+          prompt: "Invoices into a folder for each year, photos together",
+          duplicatesSetAside: 12,
+        }),
+        run("2", 90, { folderPath: longFolder, opsRestored: 40 }),
+        run("3", 300, { sessionType: "duplicates", fileCount: 12 }),
+        run("4", 1_500, { sessionType: "undo" }),
+        run("5", 20_000, { status: "undone", opsRestored: 128, prompt: "[folder_consolidation]" }),
+      ],
+    }),
+    list_backups: () => ({ backups: [{ session_id: "1" }] }),
+    get_session_details: () => ({ operations: files }),
+    find_file_moves: () => ({ matches: files }),
+    preflight_undo: () => ({
+      canProceed: true,
+      isTopOfStack: false,
+      totalOperations: 128,
+      operations: [
+        ...Array.from({ length: 122 }, (_, index) => operation(`${index}`, "ok")),
+        operation("201", "missing"),
+        operation("202", "moved_by_later_sort"),
+        operation("203", "moved_by_later_sort"),
+        operation("204", "modified_externally"),
+        operation("205", "conflict"),
+        operation("206", "conflict"),
+      ],
+      blockers: [],
+      warnings: [],
+    }),
+    execute_undo: () => ({
+      statusMessage: "Undo complete: 125 files restored, 2 skipped, 1 failed",
+      filesRestored: 125,
+      filesSkipped: 2,
+      filesFailed: 1,
+      filesTraced: 2,
+      filesAlreadyDeleted: 0,
+      directoriesRemoved: 3,
+      errors: ["File not found: /home/ann/Downloads/Invoices/Invoice 201.pdf"],
+    }),
+    preview_restore_everything: () => ({
+      files: 3_131,
+      filesReady: 3_000,
+      filesNeedingSearch: 120,
+      filesWhoseSpotIsTaken: 4,
+      filesAlreadyDeleted: 7,
+      sessions: 31,
+      duplicatesSessions: 2,
+    }),
+    restore_everything: () => ({ statusMessage: "Put back 3,120 files from 31 changes." }),
+  };
+
+  const answer = async ({ id, command, args }) => {
+    try {
+      receive({ id, result: (await core[command]?.(JSON.parse(args))) ?? null });
+    } catch (error) {
+      receive({ id, error });
+    }
+  };
+  window.webkit = { messageHandlers: { quorva: { postMessage: (message) => void answer(message) } } };
+  window.core = core;
+}

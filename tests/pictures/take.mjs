@@ -1,0 +1,69 @@
+// Takes the pictures that ../../script/pictures tells about.
+import { mkdirSync, writeFileSync } from "node:fs";
+import { chromium } from "playwright-core";
+import { preview } from "vite";
+import { scriptedCore } from "./scripted_core.mjs";
+import { states } from "./states.mjs";
+
+const kFolder = "build/pictures";
+const kSizes = [
+  [800, 600],
+  [1200, 750],
+  [2560, 1440],
+];
+const kSettled = 500; // ms. Until answers have come, and notices are built.
+
+const wanted = states.filter(({ name }) => name.includes(process.argv[2] ?? ""));
+if (wanted.length === 0) throw new Error(`No state has "${process.argv[2]}" in its name`);
+
+async function take(browser, address, { name, path, core = () => {}, steps }, [width, height], theme) {
+  const profile = await browser.newContext({
+    viewport: { width, height },
+    locale: "en-US",
+    reducedMotion: "reduce",
+  });
+  await profile.route("**/_app/env.js", (route) =>
+    route.fulfill({
+      contentType: "text/javascript",
+      body: 'globalThis.quorvaService = "http://127.0.0.1:9";',
+    }),
+  );
+  await profile.addInitScript(`localStorage.setItem("quorva_theme", "${theme}")`);
+  await profile.addInitScript(scriptedCore);
+  await profile.addInitScript(`(${functionText(core)})(window.core)`);
+  const page = await profile.newPage();
+  page.setDefaultTimeout(10_000);
+  page.on("pageerror", (error) => console.error(`${name}: ${error.message}`));
+  await page.goto(address + path);
+  const press = (label) => page.getByRole("button", { name: label, exact: true }).first().click();
+  await steps?.({ page, press });
+  await page.waitForTimeout(kSettled);
+  const file = `${name}-${width}-${theme}.png`;
+  await page.screenshot({ path: `${kFolder}/${file}` });
+  await profile.close();
+  return file;
+}
+
+// A method has no "function" before its name.
+function functionText(code) {
+  const text = String(code);
+  return text.startsWith("core(") ? `function ${text}` : text;
+}
+
+mkdirSync(kFolder, { recursive: true });
+const server = await preview({ preview: { host: "127.0.0.1", port: 0 }, logLevel: "warn" });
+const address = `http://127.0.0.1:${server.httpServer.address().port}`;
+const browser = await chromium.launch({ executablePath: "/usr/bin/chromium" });
+
+let overview = "<!doctype html><meta charset=utf-8><title>Quorva</title><style>img { width: 32% }</style>";
+for (const state of wanted) {
+  overview += `<h2>${state.name}</h2>`;
+  for (const theme of ["dark", "light"]) {
+    const files = await Promise.all(kSizes.map((size) => take(browser, address, state, size, theme)));
+    overview += files.map((file) => `<a href="${file}"><img src="${file}"></a>\n`).join("");
+  }
+  console.log(state.name);
+}
+writeFileSync(`${kFolder}/index.html`, overview);
+await browser.close();
+await server.close();
