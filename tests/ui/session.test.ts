@@ -10,7 +10,10 @@ beforeEach(async () => {
   session = await import("../../ui/services/session");
   ({ auth } = await import("../../ui/services/account.svelte"));
 });
-afterEach(() => void vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
 
 const kSaved = { access_token: "old", refresh_token: "r1", email: "anna@example.com" };
 const kEnded = `AUTH_EXPIRED_401: {"code":"session_ended","error":"Please sign in again."}`;
@@ -90,6 +93,19 @@ test("renewals at the same time share one call, and what is new is saved", async
       args: { accessToken: "new", refreshToken: "r2", email: "anna@example.com" },
     },
   ]);
+});
+
+test("a page's own call to the service gets through with a token that has just expired", async () => {
+  startWith({}, renewed);
+  await session.restoreSession();
+  const tokens: (string | null)[] = [];
+  vi.stubGlobal("fetch", async (_: string, { headers }: { headers: Headers }) => {
+    tokens.push(headers.get("Authorization"));
+    return new Response(null, { status: tokens.at(-1) === "Bearer new" ? 200 : 401 });
+  });
+  const { askService } = await import("../../ui/services/service");
+  expect((await askService("/api/v2/users/me")).status).toBe(200);
+  expect(tokens).toEqual(["Bearer old", "Bearer new"]);
 });
 
 test("who signs out while a renewal runs stays signed out", async () => {

@@ -3,6 +3,7 @@
 //   const answer = await askService("/api/v2/next-step/answers", { method: "POST", body: JSON.stringify(…) });
 import { call } from "../bridge/bridge";
 import { auth } from "./account.svelte";
+import { renewSession } from "./session";
 
 // Where it is. The program tells it in /_app/env.js, which index.html loads before everything else.
 export const service: string = (globalThis as { quorvaService?: string }).quorvaService ?? "";
@@ -10,6 +11,14 @@ export const service: string = (globalThis as { quorvaService?: string }).quorva
 let device: Promise<string> | undefined;
 
 export async function askService(path: string, options: RequestInit = {}): Promise<Response> {
+  const { token } = auth;
+  const answer = await send(path, options);
+  // The token may have expired since the last look at the session.
+  if (answer.status !== 401 || !token || new Headers(options.headers).has("Authorization")) return answer;
+  return (await renewSession()) === "renewed" ? send(path, options) : answer;
+}
+
+async function send(path: string, options: RequestInit): Promise<Response> {
   const headers = new Headers(options.headers);
   if (auth.token && !headers.has("Authorization")) headers.set("Authorization", `Bearer ${auth.token}`);
   if (typeof options.body === "string") headers.set("Content-Type", "application/json");

@@ -6,7 +6,6 @@ import { errorText } from "../bridge/failure";
 import { t } from "../text/language.svelte";
 import { auth, requireSignIn, setSignedIn, setSignedOut, type Account } from "./account.svelte";
 import { analytics } from "./analytics";
-import { service } from "./service";
 import { emailOf } from "./tokenClaims";
 
 export type SessionState = "verified" | "unknown" | "expired";
@@ -67,7 +66,7 @@ async function renew() {
   const { refreshToken, email } = auth;
   if (!refreshToken) return "refused";
   try {
-    const answer = await call("team_refresh_token", { refreshToken, authUrl: service });
+    const answer = await call("team_refresh_token", { refreshToken, authUrl: "" }); // At Quorva's own service.
     if (auth.refreshToken !== refreshToken) return "unknown"; // Signed out meanwhile, or in again.
     const account = {
       token: answer.access_token,
