@@ -44,10 +44,23 @@ export function scriptedCore() {
     moved("back", `${"A name that nobody would have thought of ".repeat(4).trim()} (final copy).docx`),
   ];
 
+  const noErrors = { count: 0, samples: [] };
+  const toSort = Array.from({ length: 40 }, (_, index) => {
+    const name = index % 2 ? `IMG_${2_000 + index}.jpg` : `Invoice ${index}.pdf`;
+    const time = ago(index * 1_440);
+    const path = `/home/ann/Downloads/${name}`;
+    return { name, path, extension: name.slice(-3), size: 250_000, createdAt: time, modifiedAt: time };
+  });
+
   const core = {
     // So that states can tell progress.
     send: (event, payload) => setTimeout(() => receive({ event, payload }), 50),
     never: () => new Promise(() => {}),
+    // Otherwise the web service makes the plans.
+    planHere() {
+      const settings = core.get_llm_settings();
+      core.get_llm_settings = () => ({ ...settings, strategy: "ollama", ollamaModel: "llama3.2" });
+    },
 
     load_auth_tokens: () => ({ access_token: "a", refresh_token: "r", email: "ann@example.com" }),
     get_interrupted_undos: () => [],
@@ -87,6 +100,42 @@ export function scriptedCore() {
         run("5", 20_000, { status: "undone", opsRestored: 128, prompt: "[folder_consolidation]" }),
       ],
     }),
+    check_cloud_storage: () => ({ status: "local" }),
+    count_files_fast: () => ({ total: 40, cap: 5_000, exceeds_cap: false, walk_errors: noErrors }),
+    get_files_for_sorting: () => ({
+      files: toSort,
+      total_scanned: 40,
+      truncated: false,
+      cap: 5_000,
+      walk_errors: noErrors,
+    }),
+    list_top_level_subdirs: () => ["Invoices", "Photos"],
+    validate_sort_prompt: () => ({ valid: true }),
+    analyze_prompt: () => ({ shouldSuggest: false, capabilities: [] }),
+    analyze_sort_settings: () => ({ metadata_signals: [], summary: null, scope: null, content_depth: {} }),
+    scan_duplicates: () => ({ scanId: "1", groups: [], duplicateFiles: 0 }),
+    preview_folder_consolidations: () => ({ clusters: [] }),
+    preview_sort: () => ({
+      newFolders: ["Invoices/2026", "Photos/Summer"],
+      sortingPlan: toSort.map(({ name, path }, index) => ({
+        file: name,
+        sourcePath: path,
+        targetFolder: index % 2 ? "Photos/Summer" : "Invoices/2026",
+        reason: index % 2 ? "A photo of July" : "An invoice of this year",
+        rename: index % 5 ? null : `Rent ${index}.pdf`,
+      })),
+    }),
+    preflight_sort_backup: () => ({ willBackUp: true, totalBytes: 1_000, fileCount: 40, canOverride: true }),
+    apply_sort: () => ({
+      sessionId: "1",
+      newFolders: ["Invoices/2026", "Photos/Summer"],
+      movedFiles: 40,
+      skippedFiles: 0,
+      failedFiles: 0,
+      statusMessage: "Sort complete: 40 files moved, 0 skipped, 2 new folders created",
+      backupCreated: true,
+    }),
+
     list_backups: () => ({ backups: [{ session_id: "1" }] }),
     get_session_details: () => ({ operations: files }),
     find_file_moves: () => ({ matches: files }),

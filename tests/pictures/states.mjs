@@ -17,9 +17,69 @@ const confirmRestore = async ({ page, press }) => {
 };
 const search = async ({ page }) => page.getByRole("searchbox").fill("invoice");
 
+const folder = "/sort?folder=/home/ann/Downloads";
+const here = (core) => core.planHere();
+const plan = async ({ press }) => press("Preview changes");
+const apply = async ({ press }) => {
+  await press("Preview changes");
+  await press("Apply Changes");
+};
+
 export const states = [
   { name: "sign-in", path: "/", core: (core) => (core.load_auth_tokens = () => null) },
   { name: "sort", path: "/sort" },
+  { name: "sort-folder", path: folder },
+  {
+    name: "sort-folder-empty",
+    path: folder,
+    core: (core) =>
+      (core.get_files_for_sorting = () => ({ files: [], walk_errors: { count: 0, samples: [] } })),
+  },
+  {
+    name: "sort-folder-gone",
+    path: folder,
+    core: (core) => (core.get_files_for_sorting = () => Promise.reject("That folder is no longer there.")),
+  },
+  {
+    name: "sort-folder-too-large",
+    path: folder,
+    core(core) {
+      const count = { total: 31_000, cap: 5_000, exceeds_cap: true, walk_errors: { count: 0, samples: [] } };
+      core.count_files_fast = () => count;
+    },
+  },
+  {
+    name: "sort-planning",
+    path: folder,
+    core(core) {
+      core.planHere();
+      core.preview_sort = ({ taskId }) => {
+        core.send("sort-progress", { taskId, status: "planning", filesProcessed: 12, totalFiles: 40 });
+        return core.never();
+      };
+    },
+    steps: plan,
+  },
+  {
+    name: "sort-planning-failed",
+    path: folder,
+    core(core) {
+      core.planHere();
+      core.preview_sort = () => Promise.reject("Ollama is not running");
+    },
+    steps: plan,
+  },
+  { name: "sort-review", path: folder, core: here, steps: plan },
+  {
+    name: "sort-applying",
+    path: folder,
+    core(core) {
+      core.planHere();
+      core.apply_sort = core.never;
+    },
+    steps: apply,
+  },
+  { name: "sort-applied", path: folder, core: here, steps: apply },
 
   { name: "activity", path: "/history" },
   { name: "activity-loading", path: "/history", core: (core) => (core.get_sort_history = core.never) },

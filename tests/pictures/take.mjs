@@ -36,7 +36,12 @@ async function take(browser, address, { name, path, core = () => {}, steps }, [w
   page.on("pageerror", (error) => console.error(`${name}: ${error.message}`));
   await page.goto(address + path);
   const press = (label) => page.getByRole("button", { name: label, exact: true }).first().click();
-  await steps?.({ page, press });
+  try {
+    await steps?.({ page, press });
+  } catch (error) {
+    console.error(`${name}: ${error.message}`); // The picture shows how far it came.
+    process.exitCode = 1;
+  }
   await page.waitForTimeout(kSettled);
   const file = `${name}-${width}-${theme}.png`;
   await page.screenshot({ path: `${kFolder}/${file}` });
