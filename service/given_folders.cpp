@@ -72,7 +72,9 @@ Place GivenFolders::place_of(const FileToPlace& file) const {
         std::ranges::all_of(folder.words, [&](const auto& word) { return has_word(words, word); });
     return fits ? folder.words.size() : 0;
   };
-  const auto by_date = [](const Folder& folder) { return folder.words.empty(); };
+  const auto by_date = [](const Folder& folder) {
+    return folder.words.empty() && path_has_template_segment(folder.path);
+  };
 
   if (file.kind != FileKind::kOther) {
     if (auto path = find_best(file, by_kind)) return {*path, type_reason(words_, file.name)};

@@ -14,6 +14,7 @@ namespace quorva::service {
 namespace {
 
 constexpr uint64_t kFullFolder = 40;  // With more files of a kind, each year gets a folder.
+constexpr uint64_t kCrowdedFolder = 200;
 
 bool is_year(std::string_view name) {
   return name.size() == 4 && name.find_first_not_of("0123456789") == std::string_view::npos;
@@ -56,7 +57,11 @@ bool needs_years(FileKind kind, std::span<const FileToPlace> files, uint64_t all
     ++count;
     if (!file.date.empty()) years.insert(file.year());
   }
-  return years.size() > 1 && count * std::max<uint64_t>(all_files, files.size()) > kFullFolder * files.size();
+  if (count == 0) return false;
+  const uint64_t expected = count * std::max<uint64_t>(all_files, files.size()) / files.size();
+  // Names often begin with a date, so the first part of a long sort may show one year of many.
+  const bool is_part = all_files > files.size();
+  return years.size() > 1 ? expected > kFullFolder : is_part && expected > kCrowdedFolder;
 }
 
 KindFolders::KindFolders(const PlaceQuestion& question, std::span<const FileToPlace> files)

@@ -16,8 +16,8 @@ namespace quorva::service {
 std::string_view name_of_kind(FileKind kind, const PlanWords& words, std::string_view sorted_folder,
                               std::span<const std::string_view> known_folders);
 
-// Whether there are so many files of the kind, from several years, that one folder would be too full.
-// These may be a part of all files: the rest is taken to be like them.
+// Whether there are so many files of the kind, from several years, that one folder would be too full. These
+// may be a part of all files: the rest is taken to be like them.
 bool needs_years(FileKind kind, std::span<const FileToPlace> files, uint64_t all_files);
 
 class KindFolders {
@@ -31,9 +31,6 @@ class KindFolders {
     std::string name;
     bool has_years = false;
   };
-  Folder choose_folder(FileKind kind, const PlaceQuestion& question,
-                       std::span<const FileToPlace> files) const;
-
   const PlanWords& words_;
   std::array<Folder, kFileKinds> folders_;
 };

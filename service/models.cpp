@@ -17,12 +17,12 @@
 #include "service/built_in_trees.h"
 #include "service/server.h"
 #include "sort/plan_reply.h"
+#include "sort/planner.h"
 
 namespace quorva::service {
 namespace {
 
 constexpr std::chrono::seconds kBetweenLooks{5};
-constexpr const char* kNoModel = "No language model answers on this computer. Choose a provider in Settings.";
 
 // Such models turn texts into numbers and cannot answer.
 bool is_for_embeddings(std::string_view name, std::string_view family) {
@@ -67,7 +67,7 @@ std::string answer_without_model(const LLMRequest& request) {
   if (request.task_type == TaskType::kSortTaxonomy) return design_trees(read_tree_question(request));
   const PlaceQuestion question =
       request.task_type == TaskType::kSort ? read_place_question(request) : PlaceQuestion();
-  if (question.files.empty()) throw Refusal::in_plain_text(503, kNoModel);
+  if (question.files.empty()) throw Refusal::in_plain_text(503, kNoModelAnswers);
   const SortingResult plan = plan_by_kind_and_date(question);
   return built_in_answer({{"newFolders", json::to_json_value(plan.new_folders)},
                           {"sortingPlan", json::to_json_value(plan.sorting_plan)},

@@ -168,9 +168,15 @@ Reply stream_plan(Office& office, const Request& request, const EventStream& eve
   }
 }
 
+struct SortedFiles {
+  std::vector<Value> rows;
+  static const json::Record record;
+};
+const json::Record SortedFiles::record{"SortedFiles", json::field("sortingPlan", &SortedFiles::rows)};
+
 struct TipRequest {
   std::string sorting_prompt;
-  Value sorting_result;
+  SortedFiles sorting_result;
   std::optional<std::string> language;
   static const json::Record record;
 };
@@ -195,9 +201,7 @@ Reply give_tip(Office& office, const Request& request, const Run& run) {
   office.account_or_device(request);
   const auto sort = request.read<TipRequest>();
   std::map<std::string, uint64_t> files_in;
-  const Value* rows = sort.sorting_result.find("sortingPlan");
-  for (const Value& row : rows && rows->get<Value::Array>() ? *rows->get<Value::Array>() : Value::Array())
-    ++files_in[std::string(text_of(row, "targetFolder"))];
+  for (const Value& row : sort.sorting_result.rows) ++files_in[std::string(text_of(row, "targetFolder"))];
 
   LLMRequest question;
   question.task_type = TaskType::kPromptRecommend;

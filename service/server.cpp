@@ -13,6 +13,7 @@
 #include "bridge/workers.h"
 #include "os/connection_owner.h"
 #include "os/file_store.h"
+#include "service/open_answer.h"
 
 namespace quorva::service {
 namespace {

@@ -20,8 +20,8 @@
 
 #include "base/clock.h"
 #include "base/error.h"
+#include "base/task.h"
 #include "json/record.h"
-#include "service/event_stream.h"
 
 namespace quorva::service {
 
@@ -82,6 +82,12 @@ class Refusal : public Error {
   unsigned status;
   std::string code;
   bool is_plain_text = false;
+};
+
+// Who asked for an answer in pieces.
+struct EventStream {
+  Run run;                                           // Stopped when the caller has hung up.
+  std::function<void(std::string_view event)> send;  // What stands after "data: ".
 };
 
 class Server {

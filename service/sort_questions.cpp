@@ -9,7 +9,6 @@
 #include "base/clock.h"
 #include "base/patterns.h"
 #include "base/text.h"
-#include "json/record.h"
 #include "sort/requirements.h"
 
 namespace quorva::service {
@@ -61,9 +60,19 @@ std::vector<std::string> read_folders(std::string_view lines) {
   return folders;
 }
 
+std::vector<std::string> read_list(std::string_view json) {
+  const auto list = json::parse_if_json(json);
+  const auto* elements = list ? list->get<json::Value::Array>() : nullptr;
+  std::vector<std::string> texts;
+  for (size_t i = 0; elements && i < elements->size(); ++i) {
+    if (const auto* text = (*elements)[i].get<std::string>()) texts.push_back(*text);
+  }
+  return texts;
+}
+
 void read_given_folders(PlaceQuestion& question, std::string_view wish, std::string_view rules) {
   if (const std::string_view list = between(rules, "\nAllowed folders: ", "\n"); !list.empty()) {
-    question.given_folders = json::from_json<std::vector<std::string>>(list);
+    question.given_folders = read_list(list);
     question.fallback = between(rules, "place it in: \"", "\"\n\n");
     return;
   }

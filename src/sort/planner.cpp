@@ -7,8 +7,6 @@
 namespace quorva {
 namespace {
 
-constexpr const char* kNoModelAnswers =
-    "No language model answers on this computer. Choose a provider in Settings.";
 constexpr const char* kNoModelUsed =
     "No language model was used. Files are grouped by type and date. Choose a provider in Settings to have "
     "your own words followed.";

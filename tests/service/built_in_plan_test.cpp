@@ -92,6 +92,15 @@ TEST(BuiltInPlanTest, ManyFilesOfAKindAreSplitByYear) {
               ElementsAre("Documents", "Music", "Spreadsheets/2019", "Spreadsheets/2021"));
 }
 
+TEST(BuiltInPlanTest, APhotoLibraryIsSplitByYearThoughItBeginsWithOne) {
+  Question question;
+  for (int n = 0; n < 500; ++n)
+    question.add(fmt::format("{:04}.jpg", n), n < 100 ? "2019-06-21" : "2021-01-01");
+  EXPECT_THAT(question.folders(50), ElementsAre("Images/2019"));
+  question.sort.files.resize(100);
+  EXPECT_THAT(question.folders(50), ElementsAre("Images"));
+}
+
 TEST(BuiltInPlanTest, TheYearIsThatOfThePhotoOrElseTheEarlierOne) {
   Question question;
   question.existing_folders = {"Images/2000"};

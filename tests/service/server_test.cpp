@@ -1,6 +1,7 @@
 #include "service/server.h"
 
 #include <arpa/inet.h>
+#include <glib.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/socket.h>

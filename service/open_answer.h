@@ -1,7 +1,7 @@
-// An answer that takes its time, and may come piece by piece as a stream of events.
+// An answer that is made beside the thread of the server, and may come piece by piece as a stream of events.
 //
-// Whoever asked is told something every 15 seconds, because a line that stays silent counts as dead. So the
-// answer begins with the first event or after that time; until then it can still be a refusal.
+// Whoever asked for a stream is told something every 15 seconds, because a line that stays silent counts as
+// dead. So the stream begins with the first event or after that time; until then it can still be a refusal.
 #pragma once
 
 #include <fmt/format.h>
@@ -12,16 +12,11 @@
 #include <string_view>
 
 #include "base/task.h"
+#include "service/server.h"
 
 namespace quorva::service {
 
-// What the thread that answers has of it.
-struct EventStream {
-  Run run;                                           // Stopped when the caller has hung up.
-  std::function<void(std::string_view event)> send;  // What stands after "data: ".
-};
-
-// The other end of it. It is made, used and let go by the server's own thread only.
+// Made, used and let go by the thread of the server only.
 class OpenAnswer : public std::enable_shared_from_this<OpenAnswer> {
  public:
   OpenAnswer(SoupServerMessage* message, Run run);
@@ -30,7 +25,7 @@ class OpenAnswer : public std::enable_shared_from_this<OpenAnswer> {
 
   void watch_caller();  // Stops the run when it hangs up.
   void give_signs_of_life();
-  EventStream stream();
+  EventStream stream();  // What the other thread has of it.
 
   SoupServerMessage* message() const { return message_; }
   bool has_begun() const { return has_begun_; }

@@ -1,4 +1,4 @@
-#include "service/event_stream.h"
+#include "service/open_answer.h"
 
 #include <sys/socket.h>
 
