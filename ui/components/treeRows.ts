@@ -60,17 +60,3 @@ function rowName(row: TreeRow): string {
   const place = "index" in row ? row.index : "";
   return `${row.kind} ${place} ${"folder" in row ? row.folder.path : ""}`;
 }
-
-// Files beneath each folder that are left out; folders without one are missing.
-export function countSkipped(root: PlanFolder, skipped: ReadonlySet<string>): Map<PlanFolder, number> {
-  const counts = new Map<PlanFolder, number>();
-  const count = (folder: PlanFolder): number => {
-    let found = 0;
-    for (const { key } of folder.files) if (skipped.has(key)) ++found;
-    for (const inner of folder.folders) found += count(inner);
-    if (found) counts.set(folder, found);
-    return found;
-  };
-  if (skipped.size) count(root);
-  return counts;
-}

@@ -60,6 +60,14 @@ export class PlanFolder {
     for (const folder of this.#folders.values()) yield* folder.allFiles();
   }
 
+  // How many of the files with these keys lie beneath each folder; folders without one are missing.
+  count(keys: ReadonlySet<string>, counts = new Map<PlanFolder, number>()): Map<PlanFolder, number> {
+    let found = 0;
+    for (const { key } of this.#files) if (keys.has(key)) ++found;
+    for (const folder of this.#folders.values()) found += folder.count(keys, counts).get(folder) ?? 0;
+    return found ? counts.set(this, found) : counts;
+  }
+
   folder(name: string): PlanFolder {
     let folder = this.#folders.get(name);
     if (!folder) {

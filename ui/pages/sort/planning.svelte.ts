@@ -164,6 +164,7 @@ export class Planning {
     const request = { ...wish, files, constraint: this.#constraint, isScoped: this.#isScoped };
     const plan = (provider.isCloud && (await planInCloud(request, work))) || (await planHere(request, work));
     const reviewed = await work.ask(reviewPlan(plan, files, wish));
+    performance.mark("quorva:plan-checked"); // From here to the painted review is measured in bench/.
     const askedFolders = typeof this.#structure === "object" ? this.#structure.folders : [];
     review.open({ ...reviewed, folder: folder.path, prompt, message: plan.message, askedFolders });
     this.#sort.state = "preview";
