@@ -31,10 +31,13 @@ test("an expired sign-in covers the page and takes nothing from it; somebody els
   render(Shell);
   const page = await screen.findByRole("main");
 
+  core.send("auth-complete", tokenOf("carla@example.com")); // Of a sign-up that was given up long ago.
   core.send("auth-expired", null);
   await screen.findByText("Your session expired. Please sign in again to continue.");
   expect(page.isConnected).toBe(true);
   expect(page.closest("[inert]")).not.toBeNull();
+
+  expect(core.calls.map(({ command }) => command)).not.toContain("save_auth_tokens");
 
   await signIn("anna@example.com");
   expect(screen.getByRole("main")).toBe(page);

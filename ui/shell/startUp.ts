@@ -52,6 +52,7 @@ async function listenToAccount() {
   // The person comes back from their browser by a link. Others could read what it carries, so that is
   // exchanged for new tokens at once.
   await listen("auth-complete", async ({ payload }) => {
+    if (auth.authenticated && !auth.signInRequest) return; // It is late: they have signed in another way.
     if (!payload?.access_token) return console.warn("[account] a sign-in came without a token");
     await beginSession({ token: payload.access_token, refreshToken: payload.refresh_token ?? "", email: "" });
     await renewSession();
