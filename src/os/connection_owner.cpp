@@ -37,9 +37,10 @@ std::optional<uid_t> owner_of(const sockaddr_in& near_end, const sockaddr_in& fa
     inet_diag_msg socket;
     char more[1024];
   } answer{};
+  // The system has answered when the question is sent.
   const FileDescriptor system(::socket(AF_NETLINK, SOCK_DGRAM | SOCK_CLOEXEC, NETLINK_SOCK_DIAG));
   const bool is_told = send(system.get(), &question, sizeof question, 0) == sizeof question &&
-                       recv(system.get(), &answer, sizeof answer, 0) > 0 &&
+                       recv(system.get(), &answer, sizeof answer, MSG_DONTWAIT) > 0 &&
                        answer.header.nlmsg_type == SOCK_DIAG_BY_FAMILY;
   // What its program has closed lives on for a while without an owner.
   return is_told && answer.socket.idiag_inode != 0 ? std::optional(answer.socket.idiag_uid) : std::nullopt;
