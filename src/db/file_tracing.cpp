@@ -18,6 +18,11 @@ struct Place {
 
 enum class Moved { kAnything, kWholeFolder };
 
+// What puts a folder back has rows of the same kind as for a file, but they tell no size.
+constexpr std::string_view kIsWholeFolder =
+    "(operation_type = 'folder_move' "
+    "OR (file_size IS NULL AND operation_type IN ('undo_move', 'revert_move')))";
+
 // Where the next operation from exactly this path led.
 std::optional<Place> next_move(const Connection& db, std::string_view path, std::string_view since,
                                Moved moved, UndoneMoves undone = UndoneMoves::kPassedOver) {
@@ -25,9 +30,9 @@ std::optional<Place> next_move(const Connection& db, std::string_view path, std:
       R"sql(
         SELECT target_path, created_at
         FROM file_operations
-        WHERE {} AND (undone = 0 OR ?4) AND created_at > ?2 AND (?3 OR operation_type = 'folder_move')
+        WHERE {} AND (undone = 0 OR ?4) AND created_at > ?2 AND (?3 OR {})
         ORDER BY +created_at LIMIT 1)sql",
-      holds_path("source_path"));
+      holds_path("source_path"), kIsWholeFolder);
   const auto read = [](const Row& row) { return Place{row.text(0), row.text(1)}; };
   return db.first(sql, read, path, since, moved == Moved::kAnything, undone == UndoneMoves::kFollowed);
 }
@@ -63,9 +68,9 @@ std::optional<HistoryStep> last_move(const Connection& db, std::string_view path
       R"sql(
         SELECT {}, s.folder_path, s.prompt, s.created_at, s.session_type
         FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id
-        WHERE {} AND o.created_at < ?2 AND (?3 OR o.operation_type = 'folder_move')
+        WHERE {} AND o.created_at < ?2 AND (?3 OR {})
         ORDER BY +o.created_at DESC LIMIT 1)sql",
-      kOperationColumns, holds_path("o.target_path"));
+      kOperationColumns, holds_path("o.target_path"), kIsWholeFolder);
   return db.first(sql, read_step, path, before, moved == Moved::kAnything);
 }
 
@@ -152,10 +157,11 @@ std::optional<std::string> later_moves_of_path(const Connection& db, std::string
   return db.first(arrival_sql, folder_of_duplicate, place.path).value_or(std::nullopt);
 }
 
-std::vector<HistoryStep> file_history_by_path(const Connection& db, std::string_view path) {
+std::vector<HistoryStep> file_history_by_path(const Connection& db, std::string_view path,
+                                              std::string_view until) {
   std::vector<HistoryStep> steps;
   std::string current = ledger_path(path);
-  std::string before = "9999-12-31T23:59:59Z";  // Later than every stored time.
+  std::string before(until);
   while (std::optional<HistoryStep> step = last_step(db, current, before)) {
     current = step->operation.source_path;
     before = step->operation.created_at;

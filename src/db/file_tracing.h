@@ -39,7 +39,8 @@ struct HistoryStep {
   std::optional<std::string> folder_target_path;
   static const json::Record record;
 };
-// What brought the file to this path, undone or not, oldest first.
-std::vector<HistoryStep> file_history_by_path(const Connection& db, std::string_view path);
+// What had brought the file to this path until then, undone or not, oldest first.
+std::vector<HistoryStep> file_history_by_path(const Connection& db, std::string_view path,
+                                              std::string_view until = "9999-12-31T23:59:59Z");
 
 }  // namespace quorva

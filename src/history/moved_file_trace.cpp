@@ -43,10 +43,9 @@ bool leads_to(Database& db, const FileOperation& operation, const fs::path& path
 }
 
 // Whether the file had been there before it came to the place from which the run took it.
-bool is_home_location(Database& db, const std::string& source, const fs::path& path) {
-  return std::ranges::any_of(file_history_by_path(db, source), [&](const HistoryStep& step) {
-    return step.operation.source_path == path.native();
-  });
+bool is_home_location(Database& db, const FileOperation& operation, const fs::path& path) {
+  return std::ranges::any_of(file_history_by_path(db, operation.source_path, operation.created_at),
+                             [&](const HistoryStep& step) { return step.operation.source_path == path; });
 }
 
 bool is_home(Database& db, const FileOperation& operation, const fs::path& path) {
@@ -56,7 +55,7 @@ bool is_home(Database& db, const FileOperation& operation, const fs::path& path)
   const std::string start = restored.substr(0, restored.rfind(')'));
   const bool has_name_of_restored = path.native().starts_with(start);
   return (has_name_of_restored && last_operation_type_into_path(db, path.native())) ||
-         is_home_location(db, operation.source_path, path);
+         is_home_location(db, operation, path);
 }
 
 // --- Copies that the duplicate finder has set aside: another equal file may lie in their place ---

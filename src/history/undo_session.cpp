@@ -130,8 +130,10 @@ class SessionUndo {
     if (const auto occupant = occupant_of(home)) {
       if (same_file_path(place, home)) return restored(operation);
       std::string action = this->action(operation).value_or("skip");
-      const bool is_about_folders = is_folder_move(operation) || occupant->kind == FileKind::kFolder;
-      if (action == "overwrite" && is_about_folders) action = "rename_on_restore";
+      // The answer was about what lay there before, not about a file that this undo has brought back.
+      const bool must_stay =
+          is_folder_move(operation) || occupant->kind == FileKind::kFolder || restored_places_.contains(home);
+      if (action == "overwrite" && must_stay) action = "rename_on_restore";
       if (action == "overwrite") {
         if_taken = LedgerMove::IfTaken::kReplace;
       } else if (action == "revert" || action == "rename_on_restore") {
@@ -182,6 +184,7 @@ class SessionUndo {
       ++moved;
       if (result.state == LedgerMoveResult::State::kFailed) return fail_move(planned_[i], result);
       restored(*planned_operations_[i]);
+      restored_places_.insert(result.place);
       report_undo_progress(context_, "restoring", handled_, operations_.size());
     });
     if (moved < planned_.size()) result_.cancelled = true;
@@ -274,6 +277,7 @@ class SessionUndo {
   std::vector<const FileOperation*> planned_operations_;
   std::unordered_set<std::string> planned_places_;
 
+  std::unordered_set<std::string> restored_places_;  // Where this undo has put files.
   std::vector<fs::path> emptied_folders_;
 
   uint64_t handled_ = 0;

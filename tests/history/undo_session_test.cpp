@@ -86,6 +86,18 @@ TEST_F(UndoSessionTest, AFolderIsNeverReplaced) {
                                   "docs (restored)/x: x", "docs/new: new"));
 }
 
+TEST_F(UndoSessionTest, AFileThatCameBackIsNotReplacedByTheNext) {
+  put("a", "first");
+  const std::string session = sort({{"a", "x/a"}});
+  put("a", "second");
+  LedgerRun again(*db, {.id = session, .folder = folder, .prompt = {}, .continues = true});
+  again.move({.from = folder / "a", .to = folder / "y/a"});
+  again.close();
+  put("a", "third");
+  EXPECT_EQ(undo(session, "overwrite").files_restored, 2);
+  EXPECT_THAT(tree(), ElementsAre("a (restored): first", "a: second"));
+}
+
 TEST_F(UndoSessionTest, WhatDidNotComeBackCanBeUndoneLater) {
   for (const char* file : {"a", "b", "c"}) put(file, file);
   const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}, {"c", "x/c"}});
@@ -113,6 +125,16 @@ TEST_F(UndoSessionTest, FollowsFilesThatLaterSortsMoved) {
   // The second sort's file is home already, farther back than that sort had found it.
   EXPECT_EQ(undo(second).files_restored, 2);
   EXPECT_THAT(tree(), testing::IsSupersetOf({"a: a", "b: b"}));
+}
+
+TEST_F(UndoSessionTest, FollowsFoldersThatMovedAndCameBack) {
+  put("a", "a");
+  put("b", "b");
+  const std::string first = sort({{"a", "x/a"}, {"b", "x/b"}});
+  undo(sort({{"x", "y/x"}}));
+  put("x/a", "edited since");  // So only History can tell that it is the same file.
+  EXPECT_EQ(undo(first).files_restored, 2);
+  EXPECT_THAT(tree(), ElementsAre("a: edited since", "b: b"));
 }
 
 TEST_F(UndoSessionTest, FindsWhatThePersonMoved) {
