@@ -80,11 +80,6 @@ fs::path put_in_place(NewFile& file, const fs::path& original) {
   }
 }
 
-fs::path resolved(const fs::path& path) {
-  std::error_code unknown;
-  return fs::weakly_canonical(path, unknown);
-}
-
 json::Value parse_manifest(const std::string& text) {
   try {
     return json::parse(text);
@@ -101,7 +96,7 @@ class Restore {
     const auto folder = text_member(manifest, "folder_path");
     if (!folder) throw Error("Manifest missing folder_path");
     folder_ = *folder;
-    for (const fs::path& place : {folder_, resolved(folder_)}) {
+    for (const fs::path& place : {folder_, resolve_links(folder_)}) {
       if (const auto reason = classify_protected_folder(place)) {
         throw Error(fmt::format("Refusing to restore into {}: {}", *folder, *reason));
       }
@@ -112,7 +107,8 @@ class Restore {
 
   // Whether the file's folder lies in the restored one, also when links lead there.
   bool lies_inside(const fs::path& relative) const {
-    return relative_path_under(resolved((folder_ / relative).parent_path()), resolved(folder_)).has_value();
+    return relative_path_under(resolve_links((folder_ / relative).parent_path()), resolve_links(folder_))
+        .has_value();
   }
 
   void put_back(const fs::path& relative, const BackupCopy& copy) {
@@ -210,7 +206,7 @@ BackupRestoreReport restore_folder_backup(const fs::path& backup, const std::str
       restore.fail(fmt::format("Skipped backup entry with unsafe name: {}", *path));
     } else if (!restore.lies_inside(relative)) {
       restore.fail(fmt::format("Skipped backup entry escaping backup root: {}", *path));
-    } else if (!relative_path_under(resolved(stored), resolved(backup / kBackupFiles))) {
+    } else if (!relative_path_under(resolve_links(stored), resolve_links(backup / kBackupFiles))) {
       restore.fail(fmt::format("Skipped backup entry with unsafe stored path: {}", *path));
     } else {
       restore.put_back(relative, copy_in_folder(stored, *path, count_member(file, "size").value_or(0)));

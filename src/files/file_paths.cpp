@@ -19,13 +19,17 @@ std::optional<fs::path> rest_behind(const fs::path& path, const fs::path& folder
 
 }  // namespace
 
+fs::path resolve_links(const fs::path& path) {
+  std::error_code unknown;
+  return fs::weakly_canonical(path, unknown);
+}
+
 std::optional<fs::path> relative_path_under(const fs::path& path, const fs::path& folder) {
   if (auto relative = rest_behind(path.lexically_normal(), folder.lexically_normal())) return relative;
-  std::error_code unknown;  // The file itself may be gone; the folders above it tell enough.
-  const fs::path resolved = fs::weakly_canonical(path, unknown);
-  const fs::path resolved_folder = fs::weakly_canonical(folder, unknown);
-  if (resolved.empty() || resolved_folder.empty()) return std::nullopt;
-  return rest_behind(resolved, resolved_folder);
+  const fs::path real = resolve_links(path);
+  const fs::path real_folder = resolve_links(folder);
+  if (real.empty() || real_folder.empty()) return std::nullopt;
+  return rest_behind(real, real_folder);
 }
 
 bool path_inside_duplicates(const fs::path& path, const fs::path& folder) {

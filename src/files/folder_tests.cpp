@@ -11,6 +11,7 @@
 #include "base/paths.h"
 #include "base/text.h"
 #include "files/file_names.h"
+#include "files/file_paths.h"
 #include "files/protected_folders.h"
 #include "os/file_facts.h"
 
@@ -75,12 +76,6 @@ bool any_name_of(std::string_view path, bool (*is_it)(std::string_view)) {
   const std::vector<PathPart> parts = path_parts(path);
   return std::ranges::any_of(
       parts, [&](const PathPart& part) { return part.kind == PathPart::Kind::kName && is_it(part.text); });
-}
-
-// Without links in it; empty when there is nothing at that place.
-fs::path resolved(const fs::path& path) {
-  std::error_code unknown;
-  return fs::canonical(path, unknown);
 }
 
 bool is_folder_itself(fs::path folder) {
@@ -153,7 +148,7 @@ bool has_program_folder_component(const fs::path& path) {
 }
 
 bool path_has_program_folder(const fs::path& path) {
-  return has_program_folder_component(path) || has_program_folder_component(resolved(path));
+  return has_program_folder_component(path) || has_program_folder_component(resolve_links(path));
 }
 
 void check_folder_exists(const fs::path& folder) {
@@ -166,7 +161,7 @@ void check_folder_exists(const fs::path& folder) {
 
 std::optional<std::string> check_scan_root(const fs::path& folder) {
   if (!is_folder_itself(folder)) return "not_found";
-  const fs::path places[] = {folder, resolved(folder)};
+  const fs::path places[] = {folder, resolve_links(folder)};
   for (const fs::path& place : places) {
     if (const auto reason = classify_protected_folder(place)) return "protected:" + std::string(*reason);
   }

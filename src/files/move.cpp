@@ -30,10 +30,6 @@ constexpr std::chrono::milliseconds kPause{150};
 
 enum class Existing { kStays, kIsReplaced };
 
-fs::path folder_of(const fs::path& file) {
-  return file.has_parent_path() ? file.parent_path() : fs::path(".");
-}
-
 bool is_busy(std::error_code error) {
   return error == std::errc::device_or_resource_busy || error == std::errc::text_file_busy;
 }

@@ -29,10 +29,6 @@ constexpr std::string_view kPartialPrefix = ".quorva-partial-";
 constexpr std::chrono::seconds kStaleAfter{60};
 constexpr size_t kPiece = 8 * 1024 * 1024;
 
-fs::path folder_of(const fs::path& file) {
-  return file.has_parent_path() ? file.parent_path() : fs::path(".");
-}
-
 fs::path new_partial_name(const fs::path& folder) {
   return folder / (std::string(kPartialPrefix) + random_uuid());
 }

@@ -112,12 +112,13 @@ void add_check_commands(CommandTable& table) {
                 std::optional<bool> require_unchanged) {
                return preflight_file_revert(db, current_path, target_path, require_unchanged.value_or(false));
              });
-  table.task("execute_file_revert", {"db", "currentPath", "targetPath", "resolution", "requireUnchanged"},
-             [](Database& db, std::string current_path, std::string target_path,
-                std::optional<std::string> resolution, std::optional<bool> require_unchanged) {
-               return execute_file_revert(db, current_path, target_path, resolution,
-                                          require_unchanged.value_or(false));
-             });
+  table.disk_task("execute_file_revert",
+                  {"db", "currentPath", "targetPath", "resolution", "requireUnchanged"},
+                  [](Database& db, std::string current_path, std::string target_path,
+                     std::optional<std::string> resolution, std::optional<bool> require_unchanged) {
+                    return execute_file_revert(db, current_path, target_path, resolution,
+                                               require_unchanged.value_or(false));
+                  });
 }
 
 void add_list_commands(CommandTable& table) {

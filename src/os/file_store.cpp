@@ -13,13 +13,10 @@
 
 namespace quorva {
 namespace fs = std::filesystem;
-namespace {
 
 fs::path folder_of(const fs::path& file) {
   return file.has_parent_path() ? file.parent_path() : fs::path(".");
 }
-
-}  // namespace
 
 void write_file(const fs::path& file, std::string_view content) {
   const fs::path folder = folder_of(file);

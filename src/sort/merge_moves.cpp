@@ -3,12 +3,12 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <system_error>
 #include <unordered_set>
 
 #include "base/log.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "files/file_paths.h"
 #include "files/folder_tests.h"
 #include "files/protected_folders.h"
 #include "files/walk.h"
@@ -28,12 +28,6 @@ bool is_one_thing(const fs::path& folder) {
   return is_app_library_folder(folder.filename()) || file_facts(folder / ".git");
 }
 
-// Also of what isn't there; empty when the system won't tell.
-fs::path resolved(const fs::path& path) {
-  std::error_code unknown;
-  return fs::weakly_canonical(path, unknown);
-}
-
 std::string plain(const fs::path& folder) {
   const fs::path normal = folder.lexically_normal();
   return normal.has_filename() ? normal : normal.parent_path();
@@ -41,7 +35,7 @@ std::string plain(const fs::path& folder) {
 
 }  // namespace
 
-MergeMoves::MergeMoves(const fs::path& root) : root_(root), real_root_(resolved(root)) {}
+MergeMoves::MergeMoves(const fs::path& root) : root_(root), real_root_(resolve_links(root)) {}
 
 void MergeMoves::add(const FolderCluster& cluster) {
   std::vector<std::string> folders;
@@ -91,7 +85,7 @@ std::optional<std::string> MergeMoves::reason_to_skip(const std::vector<std::str
 }
 
 std::optional<std::string_view> MergeMoves::reason_to_leave(const fs::path& folder) const {
-  const fs::path real = resolved(folder);
+  const fs::path real = resolve_links(folder);
   const bool lies_inside = is_within(folder.native(), root_.native()) &&
                            is_within(real.native(), real_root_.native()) && real != real_root_;
   if (!lies_inside) return "a folder outside the one being tidied";

@@ -3,8 +3,6 @@
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 
-#include <system_error>
-
 #include "base/paths.h"
 #include "files/file_paths.h"
 #include "files/folder_tests.h"
@@ -14,11 +12,6 @@ namespace fs = std::filesystem;
 namespace {
 
 using State = PlannedMove::State;
-
-fs::path resolved(const fs::path& folder) {
-  std::error_code unknown;
-  return fs::weakly_canonical(folder, unknown);
-}
 
 // Of a new name only the last part counts. Without one the file keeps its own.
 fs::path name_in_target(const SortingPlan& row, const fs::path& file) {
@@ -36,7 +29,7 @@ std::string ambiguity(const SortingPlan& row, const std::vector<fs::path>& files
 
 }  // namespace
 
-PlanMoves::PlanMoves(const fs::path& folder) : files_(folder), real_folder_(resolved(folder)) {}
+PlanMoves::PlanMoves(const fs::path& folder) : files_(folder), real_folder_(resolve_links(folder)) {}
 
 PlannedMove PlanMoves::plan_row_move_pair(const SortingPlan& row) {
   PlannedMove move = find_file(row);
@@ -84,7 +77,7 @@ PlannedMove PlanMoves::find_file(const SortingPlan& row) {
 State PlanMoves::look_at_target(const fs::path& folder) {
   const auto [known, is_new] = targets_.try_emplace(folder, State::kMoves);
   if (!is_new) return known->second;
-  const fs::path real = resolved(files_.root() / folder);
+  const fs::path real = resolve_links(files_.root() / folder);
   const bool is_inside = is_within(real.native(), real_folder_.native());
   if (!is_inside) {
     known->second = State::kOutside;
