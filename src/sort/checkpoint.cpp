@@ -30,7 +30,6 @@ struct SortCheckpoint {
   uint64_t created_at_unix = 0;
   std::vector<LeftInPlaceItem> left_in_place;
   uint64_t skipped = 0;
-  std::optional<std::string> message;
   static const json::Record record;
 };
 const json::Record SortCheckpoint::record{
@@ -46,7 +45,6 @@ const json::Record SortCheckpoint::record{
     json::field("created_at_unix", &SortCheckpoint::created_at_unix).defaulted(),
     json::field("left_in_place", &SortCheckpoint::left_in_place).defaulted().omit_empty(),
     json::field("skipped", &SortCheckpoint::skipped).defaulted().omit_empty(),
-    json::field("message", &SortCheckpoint::message).defaulted().omit_empty(),
 };
 
 fs::path sort_checkpoint_path(const std::string& key) {
@@ -104,7 +102,7 @@ std::optional<PreviewRunState> load_sort_checkpoint(const std::string& key, uint
       if (checkpoint.files_done == 0 || checkpoint.plan.empty()) return std::nullopt;
       return PreviewRunState{std::move(checkpoint.plan), std::move(checkpoint.left_in_place),
                              checkpoint.files_done,      checkpoint.batches_done,
-                             checkpoint.skipped,         std::move(checkpoint.message)};
+                             checkpoint.skipped,         std::nullopt};
     }
   } catch (const json::ReadError& error) {
     log_warn("sort_checkpoint: corrupt file ({}); discarding", error.what());
@@ -126,6 +124,7 @@ SortCheckpointWriter::SortCheckpointWriter(std::string key, uint64_t total_files
     : key_(std::move(key)), total_files_(total_files) {}
 
 void SortCheckpointWriter::save(const PreviewRunState& state) {
+  if (state.message) return;
   for (const SortingPlan& row : std::span(state.rows).subspan(rows_written_)) {
     if (!rows_.empty()) rows_ += ',';
     rows_ += json::to_json_string(row);
@@ -144,7 +143,6 @@ void SortCheckpointWriter::save(const PreviewRunState& state) {
       .created_at_unix = static_cast<uint64_t>(std::max<int64_t>(unix_seconds(), 0)),
       .left_in_place = state.left_in_place,
       .skipped = state.skipped,
-      .message = state.message,
   };
   std::string text = json::to_json_string(without_rows);
   constexpr std::string_view kPlan = R"("plan":[)";  // No text stands before it that could say the same.

@@ -33,7 +33,8 @@ class SortCheckpointWriter {
   SortCheckpointWriter(std::string key, uint64_t total_files);
 
   // The rows only become more: those that were saved once are not looked at again. A failure is logged, and
-  // the sort goes on.
+  // the sort goes on. What was planned without a language model isn't saved: it is made anew in no time, and by
+  // then there may be a model.
   void save(const PreviewRunState& state);
 
  private:

@@ -38,7 +38,7 @@ struct PreviewRunState {
   uint64_t files_done = 0;  // So many of the sort's first files are through, whatever became of them.
   uint64_t batches_done = 0;
   uint64_t skipped = 0;                // Files for which no usable answer came.
-  std::optional<std::string> message;  // What the person should know about the plan.
+  std::optional<std::string> message;  // Tells the person that some of it was planned without a model.
   bool operator==(const PreviewRunState&) const = default;
 };
 

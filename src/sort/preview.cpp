@@ -197,8 +197,9 @@ void Preview::finish() {
   for (const SortingPlan& row : state_.rows) folders.insert(row.target_folder);
   log_info("Sort complete: {} files → {} folders ({} skipped)", state_.rows.size(), folders.size(),
            state_.skipped);
-  // Who has pressed Stop just before the end may not take the plan, but ask for it again.
-  if (run_.stopped()) return checkpoint_.save(state_);
+  // Who has pressed Stop just before the end may not take the plan, but ask for it again. Its rows are no
+  // longer those that were saved before.
+  if (run_.stopped()) return SortCheckpointWriter(checkpoint_key_, sort_.files.size()).save(state_);
   delete_sort_checkpoint(checkpoint_key_);
 }
 
