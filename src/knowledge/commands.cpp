@@ -5,10 +5,12 @@
 namespace quorva {
 
 void add_knowledge_commands(CommandTable& table) {
-  table.disk_task("get_file_content_signals", {"db", "paths"},
-                  [](Database& database, std::vector<std::string> paths) {
-                    return get_file_content_signals(database, paths);
-                  });
+  table
+      .disk_task("get_file_content_signals", {"db", "paths"},
+                 [](Database& database, std::vector<std::string> paths) {
+                   return get_file_content_signals(database, paths);
+                 })
+      .breaks_with("content signals task failed: {}");
 }
 
 }  // namespace quorva

@@ -2,15 +2,12 @@
 
 #include <algorithm>
 
-#include "base/log.h"
 #include "base/text.h"
 #include "sort/folder_paths.h"
 #include "sort/folder_templates.h"
 
 namespace quorva {
 namespace {
-
-constexpr size_t kMostFoldsLogged = 5;
 
 // Calls `test` with each folder above, the nearest first, until one passes it.
 template <class Test>
@@ -66,9 +63,7 @@ EnforcedFolders enforce_allowed_folders(std::vector<SortingPlan>& plan, const Fo
       return folder_matches_pattern(target, pattern) && names_fallback(target, pattern, fallback);
     });
     if (names_no_one || !is_allowed_folder(target, allowed, constraint.strict)) {
-      if (done.folded++ < kMostFoldsLogged) {
-        log_info("folder list: '{}' is off the list, folded to '{}'", target, fallback);
-      }
+      ++done.folded;
       target = fallback;
       row.fallback_routed = true;
       continue;

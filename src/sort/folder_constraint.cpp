@@ -90,8 +90,8 @@ void keep_plan_to_folders(PreviewRunState& plan, const SortToPlan& sort, const F
              plan.rows.size());
   }
   if (enforced.folded > 0) {
-    log_warn("constrained sort: folded {} of {} assignments off the allow-list to '{}'", enforced.folded,
-             plan.rows.size(), constraint.fallback);
+    log_warn("constrained sort: folded {} of {} assignments off the allow-list to the fallback",
+             enforced.folded, plan.rows.size());
   }
   if (constraint.explicit_list) {
     const bool leaves_unmatched = sort.folders && sort.folders->fallback == kNoMatchingFolder;

@@ -77,6 +77,14 @@ bool path_has_placeholder(std::string_view folder) {
   return any_segment(folder, is_placeholder);
 }
 
+bool path_has_blank(std::string_view folder) {
+  return any_segment(folder, [](std::string_view segment) {
+    const bool is_word = std::ranges::any_of(segment, [](char c) { return c >= 'a' && c <= 'z'; }) &&
+                         segment.find_first_of("[{(<") == std::string_view::npos;
+    return is_placeholder(segment) && !is_word;
+  });
+}
+
 std::string normalize_folder_template(std::string_view folder) {
   std::vector<std::string> segments;
   for (const std::string_view segment : split(folder, '/')) segments.push_back(normalize_segment(segment));

@@ -117,8 +117,7 @@ void media_left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<Left
 
 void leave_unfilled(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place) {
   leave(plan, left_in_place, [](const SortingPlan& row) {
-    const bool is_unfilled = path_has_brace_segment(row.target_folder);
-    return stays(row, is_unfilled ? Reason(kNoFolder) : std::nullopt, row.source_path);
+    return stays(row, path_has_blank(row.target_folder) ? Reason(kNoFolder) : std::nullopt, row.source_path);
   });
 }
 

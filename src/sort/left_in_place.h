@@ -25,8 +25,8 @@ void left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlac
 void media_left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place);
 bool is_photo_or_video_name(std::string_view file);
 
-// Takes out what would go to a folder with a blank in its name ("Projects/{Project}"): nobody has filled it
-// in.
+// Takes out what would go to a folder with a blank in its name ("Projects/{Project}", "Bills/YEAR"): nobody
+// has filled it in.
 void leave_unfilled(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place);
 
 // Takes out the files that lie where they belong already. Answers how many, or nothing when no file tells its

@@ -15,7 +15,11 @@
 namespace quorva {
 namespace {
 
-constexpr uint32_t kLongestChangedPlan = 4096;  // Tokens.
+// In tokens. The answer has every row anew, in which also a new name may come.
+uint32_t longest_changed_plan(size_t files) {
+  constexpr uint32_t kSmallPlan = 4096;
+  return std::max(kSmallPlan, longest_plan(files, true));
+}
 
 SortingResult ask(LLMService& models, const LLMRequest& request, const Run& run) {
   try {
@@ -54,7 +58,7 @@ SortingResult iterate_sort(Database& db, LLMService& models, std::vector<json::V
   request.task_type = TaskType::kSortIterate;
   request.system_prompt = sort_system_prompt(language);
   request.user_prompt = plan_iteration_prompt(plan, files, wish, contexts);
-  request.max_tokens = kLongestChangedPlan;
+  request.max_tokens = longest_changed_plan(files.size());
   request.response_format = ResponseFormat::kJson;
 
   SortingResult changed = ask(models, request, run);

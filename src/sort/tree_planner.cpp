@@ -216,8 +216,8 @@ void keep_to_tree(std::vector<SortingPlan>& plan, const FolderConstraint& tree, 
     ++folded;
   }
   if (folded > 0) {
-    log_warn("planned sort: folded {} of {} assignments off the planned tree to '{}'", folded, plan.size(),
-             tree.fallback);
+    log_warn("planned sort: folded {} of {} assignments off the planned tree to the fallback", folded,
+             plan.size());
   }
   Facts facts = facts_of(tree.folders);
   facts["folded"] = folded;

@@ -58,6 +58,17 @@ TEST_F(PlanIterationTest, WordsFromInsideFilesAreToldOnlyWhenThePersonAllowsIt) 
   EXPECT_THAT(instruction(), HasSubstr("written in Deutsch"));
 }
 
+TEST_F(PlanIterationTest, TheAnswerHasRoomForAllFiles) {
+  const auto room = [&] {
+    return json::parse(server.requests().back().body).count_at("/max_completion_tokens");
+  };
+  iterate();
+  EXPECT_EQ(room(), 4096);
+  for (int n = 0; n < 60; ++n) files.push_back(input_file(std::to_string(n)));
+  iterate();
+  EXPECT_GT(room(), 64 * 150);
+}
+
 TEST_F(PlanIterationTest, AReplyThatIsNoPlanIsAFailure) {
   answer("```json\n{\"newFolders\": [], \"sortingPlan\": []}\n```");
   EXPECT_THAT(iterate(), StartsWith("Failed to parse iteration response: "));

@@ -46,8 +46,8 @@ class PreviewTest : public testing::Test {
 
   // Each reply is the body of a function with `request` and what stands above. The last one is for all calls
   // from then on.
-  void play(const std::vector<std::string>& replies) {
-    json::Value::Array script;
+  void play(const std::vector<std::string>& replies, json::Value::Array other_replies = {}) {
+    json::Value::Array script = std::move(other_replies);
     for (const std::string& reply : replies) {
       script.push_back(
           json::Value::Object{{"contains", "Sorting Prompt: "},
@@ -384,6 +384,18 @@ TEST_F(PreviewTest, APlanWithoutAModelSaysSo) {
   play({good, built_in});
   EXPECT_THAT(preview().message, testing::Optional(HasSubstr("The language model stopped answering.")));
 
+  // A model that is there when the plan is asked for again makes it from the beginning.
+  play({built_in, "return { text: ['{'], end: 'silence' }"});
+  const Run run;
+  const size_t asked = server.requests().size();
+  auto sort = std::async(std::launch::async, [&] { return failure(run); });
+  server.wait_for_requests(asked + 2);
+  run.stop("stop");
+  EXPECT_EQ(sort.get(), "SORT_CANCELLED");
+  play({good});
+  EXPECT_EQ(preview().message, std::nullopt);
+  EXPECT_EQ(files_asked()[files_asked().size() - 2], 50u);
+
   request.in_background = true;  // Where nobody would see that.
   play({built_in});
   EXPECT_EQ(failure(), "No language model answers on this computer. Choose a provider in Settings.");
@@ -412,6 +424,10 @@ TEST_F(PreviewTest, APlanKeepsToTheFoldersThatMayBeUsed) {
        {"Bills", "Projects/{Project}"},
        {"Bills", "Travel", "Projects/{Project}", "Projects/Kestrel", ""},
        {"Bills", "Projects/Kestrel"}},
+      {"a year that nobody filled in",
+       {"Date", "Bills/YEAR", "Taxes/{Year}"},
+       {"Date", "Bills/2024", "Bills/YEAR", "Taxes/{Year}", "Travel"},
+       {"Date", "Bills/2024"}},
       {"only the folders that the wish names",
        {"Work", "Home"},
        {"Work/A/B", "Travel", ""},
@@ -488,6 +504,25 @@ TEST_F(PreviewTest, OneClientGetsOneFolderUnlessTheQuestionIsCut) {
   const size_t questions_before = questions().size();
   preview();
   EXPECT_THAT(questions(), SizeIs(questions_before));
+}
+
+TEST_F(PreviewTest, APlanThatIsStoppedInItsLastStepIsKeptAsItIsThen) {
+  add_files(300);
+  request.allowed_folders = {"Projects/{Project}"};
+  // Nearly all files fit no project, and leave a plan that was saved with them.
+  play({"return plan(files.map((file, n) => row(file, ['Projects/Kestrel', 'Projects/Kestrel Ltd'][n] ?? "
+        "'A')))"},
+       {json::Value::Object{{"contains", "Pair 0"}, {"wait", "for ever"}}});
+  const Run run;
+  auto sort = std::async(std::launch::async, [&] { return preview(run); });
+  server.wait_for_requests(1 + 6 + 1);
+  run.stop("stop");
+  EXPECT_THAT(sort.get().sorting_plan, SizeIs(12));
+
+  const SortingResult again = preview();
+  EXPECT_THAT(questions(), SizeIs(6));
+  EXPECT_THAT(again.sorting_plan, SizeIs(12));
+  EXPECT_THAT(again.left_in_place, SizeIs(288));
 }
 
 TEST_F(PreviewTest, LaterBatchesGoNoDeeperThanEarlierOnesExceptIntoListedFolders) {
