@@ -2,20 +2,98 @@
 #include <benchmark/benchmark.h>
 #include <fmt/format.h>
 #include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <cstdlib>
+#include <filesystem>
 #include <stdexcept>
 #include <string>
 
 #include "bench/ratio.h"
 #include "net/endpoints.h"
+#include "sort/apply_sort.h"
 #include "sort/preview.h"
 #include "tests/sandbox.h"
 #include "tests/stand-ins/model_server.h"
 
 namespace quorva {
 namespace {
+
+// A home with a folder full of documents, and a plan that sends them to a hundred folders.
+struct FullFolder {
+  FullFolder(int count, size_t size) {
+    setenv("HOME", home.path().c_str(), 1);
+    const std::string content(size, 'a');
+    for (int i = 0; i < count; ++i) {
+      const std::string name = fmt::format("Invoice {}.pdf", i);
+      home.write("in/" + name, content + name);
+      plan.push_back({.file = name,
+                      .target_folder = fmt::format("Invoices/{}", i % 100),
+                      .rename = {},
+                      .reason = {},
+                      .fallback_routed = {},
+                      .source_path = {}});
+    }
+    sync();  // What was written here is not the business of who is measured.
+  }
+
+  std::string sort(const char* backup_mode) {
+    const SortApplyResult result =
+        run_apply_sort(*db, analytics, {.plan = plan, .folder = in, .backup_mode = backup_mode}, {});
+    if (result.moved_files != plan.size()) throw std::runtime_error(result.status_message);
+    return *result.session_id;
+  }
+  const Sandbox home;
+  const std::filesystem::path in = home / "in";
+  std::vector<SortingPlan> plan;
+  std::shared_ptr<Database> db = Database::open(home / "quorva.db", {});
+  AnalyticsService analytics;
+};
+
+// Of a process that does nothing else, but begins with the memory that this one has. So this stands first.
+double peak_memory_of_sort(int count) {
+  const pid_t child = fork();
+  if (child == 0) {
+    FullFolder(count, 100).sort("skip");
+    _exit(0);
+  }
+  int status = 0;
+  rusage usage{};
+  wait4(child, &status, 0, &usage);
+  if (status != 0) throw std::runtime_error("the sort failed");
+  return static_cast<double>(usage.ru_maxrss);
+}
+
+void memory_of_a_large_sort(benchmark::State& state) {
+  double large = 0, small = 0;
+  for (auto _ : state) {
+    small = peak_memory_of_sort(10'000);
+    large = peak_memory_of_sort(100'000);
+  }
+  tell_ratio(state, "needs", large / small, "much memory as for a tenth of the files", 10);
+}
+BENCHMARK(memory_of_a_large_sort)->Unit(benchmark::kMillisecond)->Iterations(1);
+
+void run_command(const std::string& command) {
+  if (std::system(command.c_str()) != 0) throw std::runtime_error(command);
+}
+
+void sort_with_backup(benchmark::State& state) {
+  std::chrono::steady_clock::duration ours{}, theirs{};
+  for (auto _ : state) {
+    FullFolder full(10'000, 100'000);
+    const std::string home = full.home.path();
+    theirs += time_of([&] { run_command("cp -a " + home + "/in " + home + "/copy"); });
+    std::filesystem::create_directory(full.home / "moved");
+    theirs += time_of([&] { run_command("mv " + home + "/copy/* " + home + "/moved"); });
+    sync();
+    ours += time_of([&] { full.sort("force"); });
+  }
+  tell_ratio(state, ours, "cp -a and one mv of the same files", theirs, 1.3);
+}
+BENCHMARK(sort_with_backup)->Unit(benchmark::kMillisecond)->Iterations(3);
 
 // A model that answers at once.
 constexpr const char* kModel = R"js([{"always": true, "compute": "({ text }) => {

@@ -42,6 +42,7 @@ void Database::Handle::connect() {
               "PRAGMA journal_mode = WAL;"  // Reads the file, so a wrong key fails here.
               "PRAGMA busy_timeout = 5000;"
               "PRAGMA wal_autocheckpoint = 1000;"
+              "PRAGMA cache_size = -16000;"  // In KiB. The rows of a large sort are spread over many pages.
               "PRAGMA foreign_keys = ON;");
   } catch (...) {
     disconnect();

@@ -180,11 +180,11 @@ bool same_file_path(const fs::path& one, const fs::path& other) {
 
 std::optional<fs::path> claim_destination_name(const fs::path& source, const fs::path& destination,
                                                const std::function<bool(const fs::path&)>& is_promised) {
-  if (same_file_path(source, destination)) return std::nullopt;
   fs::path candidate = destination;
   for (int number = 1; number <= kNamesTried; ++number) {
     // What can't be looked at is left to the move, which tells the reason.
     if (!file_facts(candidate) && !(is_promised && is_promised(candidate))) return candidate;
+    if (number == 1 && same_file_path(source, destination)) return std::nullopt;
     candidate = destination.parent_path() / numbered_name(destination.filename().native(), number);
   }
   throw Error(

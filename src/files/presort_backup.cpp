@@ -6,16 +6,20 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <map>
+#include <mutex>
 #include <set>
 #include <span>
+#include <thread>
 #include <utility>
 
 #include "base/bytes.h"
 #include "base/clock.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "base/thread.h"
 #include "db/file_operations.h"
 #include "files/backup_manifest.h"
 #include "files/backups.h"
@@ -36,6 +40,8 @@ namespace {
 
 constexpr int kNamesTried = 9999;
 constexpr size_t kErrorsTold = 3;
+constexpr size_t kCopiers = 4;  // More of them only wait for the disk.
+constexpr size_t kFilesForACopier = 50;
 
 // One file that this run copies.
 struct PlannedCopy {
@@ -145,8 +151,8 @@ class GrowingBackup {
     fs::remove(folder_ / kBackupGrows, ignored);
   }
 
-  // What a dead program leaves half copied is no harm: the manifest doesn't name it, and the next start
-  // deletes it.
+  // Several threads may add files. What a dead program leaves half copied is no harm: the manifest doesn't
+  // name it, and the next start deletes it.
   std::error_code add(const PlannedCopy& planned, const GoOn& go_on, StoredCopy& stored) {
     const FileDescriptor in(::open(planned.source.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW));
     if (!in) return last_error();
@@ -154,7 +160,10 @@ class GrowingBackup {
     if (const auto error = make_folder_for(stored.place)) return error;
     const FileDescriptor copy = create(stored.place);
     if (!copy) return last_error();
-    copies_.push_back(files() / stored.place);
+    {
+      const std::lock_guard lock(mutex_);
+      copies_.push_back(files() / stored.place);
+    }
     const std::error_code error = copy_file_into(copy.get(), in.get(), go_on);
     if (error) {
       unlink((files() / stored.place).c_str());
@@ -208,8 +217,47 @@ class GrowingBackup {
   const fs::path folder_;
   const bool is_new_;
   bool is_committed_ = false;
+  std::mutex mutex_;
   std::vector<fs::path> copies_;
 };
+
+struct CopyResult {
+  std::error_code error = std::make_error_code(std::errc::operation_canceled);
+  StoredCopy stored;
+};
+
+// Until one of the copiers is told to stop. Answers in the order of the plan; `tell` hears of each file, one
+// at a time.
+std::vector<CopyResult> copy_side_by_side(GrowingBackup& backup, const std::vector<PlannedCopy>& plan,
+                                          const GoOn& go_on,
+                                          const std::function<void(size_t, const CopyResult&)>& tell) {
+  std::vector<CopyResult> results(plan.size());
+  std::atomic<size_t> next = 0;
+  std::mutex telling;
+  const auto copy = [&] {
+    while (!go_on()) {
+      const size_t i = next++;
+      if (i >= plan.size()) return;
+      results[i].error = backup.add(plan[i], go_on, results[i].stored);
+      const std::lock_guard lock(telling);
+      tell(i, results[i]);
+    }
+  };
+  struct Helpers {
+    std::vector<std::thread> threads;
+    ~Helpers() {
+      for (std::thread& thread : threads) thread.join();
+    }
+  } helpers;
+  const size_t copiers = std::min(kCopiers, plan.size() / kFilesForACopier);
+  try {
+    while (helpers.threads.size() + 1 < copiers) helpers.threads.push_back(start_thread("backup", copy));
+  } catch (const Error&) {
+    // Then it takes longer.
+  }
+  copy();
+  return results;
+}
 
 json::Value describe(const std::string& session_id, const fs::path& folder, json::Value::Array files) {
   uint64_t total = 0;
@@ -272,16 +320,21 @@ PresortBackup create_presort_backup(const std::string& session_id, const fs::pat
   const GoOn go_on = [&] {
     return run.stopped() ? std::make_error_code(std::errc::operation_canceled) : std::error_code();
   };
+  const auto copies = copy_side_by_side(*backup, plan, go_on, [&](size_t i, const CopyResult& copy) {
+    ++progress.files_processed;
+    if (copy.error) return;
+    progress.bytes_processed += plan[i].size;
+    if (tell) tell(progress);
+  });
+  if (run.stopped()) {
+    log_info("Sort backup cancelled after {} of {} files", progress.files_processed, plan.size());
+    return as_before;
+  }
   std::vector<std::string> errors;
   std::error_code first_error;
-  for (const PlannedCopy& planned : plan) {
-    StoredCopy stored;
-    const std::error_code error = run.stopped() ? go_on() : backup->add(planned, go_on, stored);
-    if (run.stopped()) {
-      log_info("Sort backup cancelled after {} of {} files", progress.files_processed, plan.size());
-      return as_before;
-    }
-    ++progress.files_processed;
+  for (size_t i = 0; i < plan.size(); ++i) {
+    const PlannedCopy& planned = plan[i];
+    const auto& [error, stored] = copies[i];
     if (error && is_gone(planned.source)) {
       log_info("A file is left out of the backup: it is no longer there");
       continue;
@@ -295,8 +348,6 @@ PresortBackup create_presort_backup(const std::string& session_id, const fs::pat
                                         {"path", planned.relative.native()},
                                         {"size", stored.size},
                                         {"stored", stored.place.native()}});
-    progress.bytes_processed += planned.size;
-    if (tell) tell(progress);
   }
   if (!errors.empty()) throw copy_error(errors, plan.size(), first_error);
 
@@ -317,12 +368,12 @@ PresortBackup backup_with_history(Database& db, const std::string& session_id, c
   } catch (const DatabaseError& error) {
     throw BackupError(fmt::format("Could not read earlier moves for this backup: {}", error.what()));
   }
-  std::map<fs::path, fs::path> originals;  // By where the files are now.
+  std::map<std::string, std::string> originals;  // By where the files are now.
   for (const FileOperation& operation : earlier) {
     if (operation.undone) continue;
-    const auto moved_before = originals.extract(operation.source_path);
+    auto moved_before = originals.extract(operation.source_path);
     originals.insert_or_assign(operation.target_path,
-                               moved_before ? moved_before.mapped() : fs::path(operation.source_path));
+                               moved_before ? std::move(moved_before.mapped()) : operation.source_path);
   }
   for (const fs::path& file : files) originals.try_emplace(file, file);
 

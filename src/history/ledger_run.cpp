@@ -21,8 +21,8 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
-constexpr size_t kWrittenAhead = 500;  // One row waits for the disk as long as all of them.
-constexpr int kNamesTried = 10;        // For one file, while others take them.
+constexpr size_t kWrittenAhead = 2000;  // One row waits for the disk as long as all of them.
+constexpr int kNamesTried = 10;         // For one file, while others take them.
 
 constexpr int kAttemptsToClose = 3;  // Until then nobody can see or undo what has moved.
 
@@ -140,7 +140,8 @@ LedgerMoveResult LedgerRun::move(const LedgerMove& move, const Run& run) {
 
 void LedgerRun::move_all(const std::vector<LedgerMove>& moves, const Run& run, const AfterEach& after_each) {
   for (size_t next = 0; next < moves.size() && !run.stopped();) {
-    Group group = plan_group(moves, next);
+    Group group = plan_group(moves, next, run);
+    if (run.stopped()) return;
     write_ahead(group);
     for (Row& row : group.rows) {
       if (run.stopped()) break;
@@ -149,9 +150,9 @@ void LedgerRun::move_all(const std::vector<LedgerMove>& moves, const Run& run, c
   }
 }
 
-LedgerRun::Group LedgerRun::plan_group(const std::vector<LedgerMove>& moves, size_t begin) {
+LedgerRun::Group LedgerRun::plan_group(const std::vector<LedgerMove>& moves, size_t begin, const Run& run) {
   Group group;
-  for (size_t i = begin; i < moves.size() && group.has_room_for(moves[i]); ++i) {
+  for (size_t i = begin; i < moves.size() && group.has_room_for(moves[i]) && !run.stopped(); ++i) {
     Row row = plan(moves[i], group);
     // What lies in a folder may move before it, so a folder has a group of its own.
     if (row.is_folder && !group.rows.empty()) break;

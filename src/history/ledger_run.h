@@ -105,7 +105,7 @@ class LedgerRun {
 
   struct Row;
   struct Group;
-  static Group plan_group(const std::vector<LedgerMove>& moves, size_t begin);
+  static Group plan_group(const std::vector<LedgerMove>& moves, size_t begin, const Run& run);
   static Row plan(const LedgerMove& move, const Group& group);
   static std::optional<std::filesystem::path> free_name(const LedgerMove& move, const Group& group);
   void write_ahead(Group& group);

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <chrono>
 #include <unordered_set>
 #include <utility>
 
@@ -206,7 +207,7 @@ class SortRun {
     progress.total_files = backup.total_files;
     progress.bytes_processed = backup.bytes_processed;
     progress.total_bytes = backup.total_bytes;
-    emit_sort_progress(run_, std::move(progress));
+    emit_sort_progress(run_, std::move(progress), std::chrono::milliseconds{100});
   }
 
   // False when it was stopped before the last one.
@@ -344,9 +345,9 @@ BackupPreflight preflight_sort_backup(Database& db, const std::vector<SortingPla
   PlanMoves rows(folder);
   for (const SortingPlan& row : plan) {
     const PlannedMove move = rows.plan_row_move_pair(row);
-    const auto facts = move.state == PlannedMove::State::kMoves ? file_facts(move.from) : std::nullopt;
-    if (!facts) continue;
-    preflight.total_bytes += facts->size;
+    const auto size = move.state == PlannedMove::State::kMoves ? size_in_backup(move.from) : std::nullopt;
+    if (!size) continue;
+    preflight.total_bytes += *size;
     ++preflight.file_count;
   }
   if (preflight.file_count == 0) {

@@ -142,16 +142,24 @@ const std::vector<fs::path>& FileNameIndex::files_shown_as(const std::string& pa
   return files_at(unreadable_, path);
 }
 
-std::optional<fs::path> FileNameIndex::find_inside(const fs::path& file) const {
+std::optional<fs::path> FileNameIndex::find_inside(const fs::path& file) {
   std::error_code error;
   if (has(file.native(), '\0') || !fs::is_regular_file(fs::symlink_status(file, error))) return std::nullopt;
-  const fs::path folder = fs::canonical(file.parent_path(), error);
-  if (error || real_root_.empty() || !is_within(folder.native(), real_root_.native())) {
-    log_warn("Ignoring a source file outside the sorted folder");
-    return std::nullopt;
+  const auto folder = find_folder_inside(file.parent_path());
+  if (folder) return *folder / file.filename();
+  log_warn("Ignoring a source file outside the sorted folder");
+  return std::nullopt;
+}
+
+const std::optional<fs::path>& FileNameIndex::find_folder_inside(const fs::path& folder) {
+  const auto [known, is_new] = folders_.try_emplace(folder);
+  if (!is_new) return known->second;
+  std::error_code error;
+  const fs::path real = fs::canonical(folder, error);
+  if (!error && !real_root_.empty() && is_within(real.native(), real_root_.native())) {
+    known->second = real == real_root_ ? root_ : root_ / real.lexically_relative(real_root_);
   }
-  if (folder == real_root_) return root_ / file.filename();
-  return root_ / folder.lexically_relative(real_root_) / file.filename();
+  return known->second;
 }
 
 SourceLookup resolve_source_path(const std::string& file, const std::optional<std::string>& source_path,

@@ -10,6 +10,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 namespace quorva {
@@ -47,14 +48,17 @@ class FileNameIndex {
   const std::vector<std::filesystem::path>& files_shown_as(const std::string& path);
   // The file under the sorted folder's path as it was given, or nothing when it is no regular file inside
   // that folder. Links on the way are followed, the file itself is none.
-  std::optional<std::filesystem::path> find_inside(const std::filesystem::path& file) const;
+  std::optional<std::filesystem::path> find_inside(const std::filesystem::path& file);
 
  private:
   using Files = std::map<std::string, std::vector<std::filesystem::path>>;
   void look();
+  const std::optional<std::filesystem::path>& find_folder_inside(const std::filesystem::path& folder);
 
   std::filesystem::path root_;
   std::filesystem::path real_root_;
+  std::unordered_map<std::string, std::optional<std::filesystem::path>>
+      folders_;  // As they were found inside.
   bool has_looked_ = false;
   Files by_name_;
   Files unreadable_;  // By the paths that pages see.

@@ -60,9 +60,9 @@ void PlanFeed::follow(std::span<const SortingPlan> plan, size_t known) {
   insert(rows_.size(), plan.subspan(rows_.size()));
 }
 
-void emit_sort_progress(const Run& run, SortProgress progress) {
+void emit_sort_progress(const Run& run, SortProgress progress, std::chrono::milliseconds at_most_every) {
   progress.task_id = run.task_id();
-  report(run, kSortProgress, std::move(progress));
+  report(run, kSortProgress, std::move(progress), at_most_every);
 }
 
 void emit_moves_begin(const Run& run, size_t count) {

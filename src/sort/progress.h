@@ -1,6 +1,7 @@
 // How far a sort is, told to all windows while it is planned, backed up and applied.
 #pragma once
 
+#include <chrono>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -67,7 +68,8 @@ class PlanFeed {
 };
 
 // Nothing is sent from a quiet run.
-void emit_sort_progress(const Run& run, SortProgress progress);
+void emit_sort_progress(const Run& run, SortProgress progress,
+                        std::chrono::milliseconds at_most_every = std::chrono::milliseconds{0});
 void emit_moves_begin(const Run& run, size_t count);
 void emit_sort_progress(const Run& run, SortProgress progress, PlanFeed& feed);  // Fills the feed's fields.
 

@@ -217,6 +217,33 @@ TEST_F(BackupsTest, AStopLeavesWhatWasThereBefore) {
   EXPECT_THAT(files_below(root_ / "one"), ElementsAre("files/a", "manifest.json"));
 }
 
+TEST_F(BackupsTest, ManyFilesAreCopiedSideBySide) {
+  std::vector<std::string> names;
+  for (int i = 0; i < 300; ++i) {
+    names.push_back("docs/" + std::to_string(i % 7) + "/" + std::to_string(i));
+    sandbox_.write(names.back(), names.back());
+  }
+  const quorva::Run stopped;
+  EXPECT_EQ(back_up(names, {}, stopped,
+                    [&](const BackupProgress& now) {
+                      if (now.files_processed == 150) stopped.stop("user");
+                    })
+                .state,
+            State::kNothingBackedUp);
+  EXPECT_THAT(files_below(root_), ElementsAre());
+
+  BackupProgress last;
+  back_up(names, {}, {}, [&](const BackupProgress& now) {
+    EXPECT_LE(last.files_processed, now.files_processed);
+    last = now;
+  });
+  EXPECT_EQ(last.files_processed, 300);
+  EXPECT_EQ(last.bytes_processed, last.total_bytes);
+  fs::remove_all(docs_);
+  EXPECT_EQ(restore_from_backup("one").files_restored, 300);
+  for (const std::string& name : names) EXPECT_EQ(sandbox_.read(name), name);
+}
+
 TEST_F(BackupsTest, RoomForBackups) {
   const auto database = Database::open(sandbox_ / "db", std::nullopt);
   constexpr uint64_t kMega = 1 << 20;
