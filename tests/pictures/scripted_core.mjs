@@ -52,6 +52,21 @@ export function scriptedCore() {
     return { name, path, extension: name.slice(-3), size: 250_000, createdAt: time, modifiedAt: time };
   });
 
+  const copyIn = (folder) => {
+    const relPath = `${folder}Invoice 0.pdf`;
+    return { name: "Invoice 0.pdf", relPath, path: `/home/ann/Downloads/${relPath}` };
+  };
+  const structure = (id, label, folders, templated = false) => {
+    return {
+      id,
+      label,
+      folders,
+      top_level: folders.map((path) => path.split("/")[0]),
+      templated,
+      named: false,
+    };
+  };
+
   const core = {
     // So that states can tell progress.
     send: (event, payload) => setTimeout(() => receive({ event, payload }), 50),
@@ -60,6 +75,15 @@ export function scriptedCore() {
     planHere() {
       const settings = core.get_llm_settings();
       core.get_llm_settings = () => ({ ...settings, strategy: "ollama", ollamaModel: "llama3.2" });
+    },
+    // So many that one chooses among ways to organize them.
+    manyFiles() {
+      const found = core.get_files_for_sorting();
+      const files = Array.from({ length: 160 }, (_, index) => ({
+        ...toSort[index % 40],
+        path: `/in/${index}`,
+      }));
+      core.get_files_for_sorting = () => ({ ...found, files });
     },
 
     load_auth_tokens: () => ({ access_token: "a", refresh_token: "r", email: "ann@example.com" }),
@@ -109,22 +133,42 @@ export function scriptedCore() {
       cap: 5_000,
       walk_errors: noErrors,
     }),
+    list_folder_tree: () => [],
     list_top_level_subdirs: () => ["Invoices", "Photos"],
     validate_sort_prompt: () => ({ valid: true }),
     analyze_prompt: () => ({ shouldSuggest: false, capabilities: [] }),
     analyze_sort_settings: () => ({ metadata_signals: [], summary: null, scope: null, content_depth: {} }),
-    scan_duplicates: () => ({ scanId: "1", groups: [], duplicateFiles: 0 }),
-    preview_folder_consolidations: () => ({ clusters: [] }),
-    preview_sort: () => ({
-      newFolders: ["Invoices/2026", "Photos/Summer"],
-      sortingPlan: toSort.map(({ name, path }, index) => ({
+    plan_sort_taxonomies: () => [
+      structure(0, "By kind", ["Invoices", "Photos", "Letters", "Tax", "School", "Music", "Films", "Other"]),
+      structure(1, "By year", ["Papers/YEAR", "Photos/YEAR"], true),
+      structure(2, "By person", ["Ann", "Bob", "Family"]),
+    ],
+    scan_duplicates: () => ({
+      scanId: "1",
+      groups: [{ id: 1, size: 250_000, keeperIndex: 0, files: ["", "old/", "old/copies/"].map(copyIn) }],
+      duplicateFiles: 2,
+      skippedCloudOnly: 3,
+      hardLinksIgnored: 1,
+    }),
+    preview_folder_consolidations: () => ({
+      clusters: [
+        {
+          folders: ["/home/ann/Downloads/Invoice", "/home/ann/Downloads/Papers/Invoices"],
+          fileCounts: [3, 41],
+          suggestedCanonical: "Invoices",
+          canonicalIndex: 1,
+        },
+      ],
+    }),
+    plan: () =>
+      toSort.map(({ name, path }, index) => ({
         file: name,
         sourcePath: path,
         targetFolder: index % 2 ? "Photos/Summer" : "Invoices/2026",
         reason: index % 2 ? "A photo of July" : "An invoice of this year",
         rename: index % 5 ? null : `Rent ${index}.pdf`,
       })),
-    }),
+    preview_sort: () => ({ newFolders: ["Invoices/2026", "Photos/Summer"], sortingPlan: core.plan() }),
     preflight_sort_backup: () => ({ willBackUp: true, totalBytes: 1_000, fileCount: 40, canOverride: true }),
     apply_sort: () => ({
       sessionId: "1",

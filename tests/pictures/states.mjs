@@ -25,6 +25,15 @@ const apply = async ({ press }) => {
   await press("Apply Changes");
 };
 
+const withCopies = async ({ page, press }) => {
+  await page.getByRole("button", { name: "Rename & cleanup" }).click();
+  for (const name of ["Merge similar folders", "Set aside duplicates"]) {
+    await page.getByRole("switch", { name }).click();
+  }
+  await press("Done");
+  await press("Preview changes");
+};
+
 export const states = [
   { name: "sign-in", path: "/", core: (core) => (core.load_auth_tokens = () => null) },
   { name: "sort", path: "/sort" },
@@ -49,37 +58,269 @@ export const states = [
     },
   },
   {
+    name: "sort-folder-warnings",
+    path: folder,
+    core(core) {
+      const files = core.get_files_for_sorting();
+      const samples = [{ path: "/home/ann/Downloads/safe", message: "no", permission_denied: true }];
+      core.get_files_for_sorting = () => ({ ...files, walk_errors: { count: 2, samples } });
+      const cloud = { isCloudStorage: true, provider: "Dropbox", totalFiles: 40, availableLocally: 31 };
+      core.check_cloud_storage = () => cloud;
+    },
+  },
+  ...["Files & scope", "Destination folders", "Rename & cleanup"].map((tab, place) => ({
+    name: `sort-options-${place + 1}`,
+    path: folder,
+    steps: async ({ page }) => page.getByRole("button", { name: tab }).click(),
+  })),
+  {
+    name: "sort-options-folder-list",
+    path: folder,
+    async steps({ page }) {
+      await page.getByRole("button", { name: "Destination folders" }).click();
+      await page.getByText("Use a folder list").click();
+      await page.getByRole("textbox", { name: "Folder names" }).fill("Invoices\nPhotos\nLetters\nOther");
+    },
+  },
+  {
+    name: "sort-options-builder",
+    path: folder,
+    async steps({ page, press }) {
+      await page.getByRole("button", { name: "Destination folders" }).click();
+      await page.getByText("I'll build my own").click();
+      await page.getByLabel("Folder name").fill("Clients");
+      await press("Add a subfolder");
+    },
+  },
+
+  {
+    name: "sort-provider-unknown",
+    path: folder,
+    core: (core) => (core.get_llm_settings = () => Promise.reject("database is locked")),
+    steps: plan,
+  },
+  ...["needs_content", "duplicates", "destructive"].map((category) => ({
+    name: `sort-wish-${category}`,
+    path: folder,
+    core: `(core) => {
+      core.planHere();
+      const reason = "Quorva only moves and renames files.";
+      const suggestedPrompt = "Put old files into a folder called Archive";
+      core.validate_sort_prompt = () => ({ valid: false, category: "${category}", reason, suggestedPrompt });
+    }`,
+    async steps({ page, press }) {
+      await page.getByRole("textbox").fill("Please delete all that I don't need");
+      await press("Preview changes");
+    },
+  })),
+  {
+    name: "sort-wish-suggestion",
+    path: folder,
+    core(core) {
+      core.planHere();
+      const reason = "A clearer wish gives clearer folders.";
+      core.analyze_prompt = () => ({
+        shouldSuggest: true,
+        suggestedPrompt: "By project, then by year",
+        reason,
+      });
+    },
+    async steps({ page, press }) {
+      await page.getByRole("textbox").fill("Make it nice");
+      await press("Preview changes");
+    },
+  },
+  {
+    name: "sort-structures-designed",
+    path: folder,
+    core(core) {
+      core.manyFiles();
+      core.plan_sort_taxonomies = core.never;
+    },
+    steps: plan,
+  },
+  { name: "sort-structures", path: folder, core: (core) => core.manyFiles(), steps: plan },
+
+  {
     name: "sort-planning",
     path: folder,
     core(core) {
       core.planHere();
       core.preview_sort = ({ taskId }) => {
-        core.send("sort-progress", { taskId, status: "planning", filesProcessed: 12, totalFiles: 40 });
+        const feed = core.plan().map(({ file, targetFolder }) => ({ file, target: targetFolder }));
+        const progress = { taskId, status: "planning", filesProcessed: 12, totalFiles: 40 };
+        core.send("sort-progress", { ...progress, feed: feed.slice(0, 12) });
         return core.never();
       };
     },
     steps: plan,
   },
   {
-    name: "sort-planning-failed",
+    name: "sort-finding-copies",
     path: folder,
     core(core) {
       core.planHere();
-      core.preview_sort = () => Promise.reject("Ollama is not running");
+      core.scan_duplicates = ({ taskId }) => {
+        const progress = { taskId, phase: "comparing", processed: 12, total: 40 };
+        core.send("duplicates-progress", { ...progress, bytesProcessed: 3, bytesTotal: 10 });
+        return core.never();
+      };
+    },
+    steps: withCopies,
+  },
+  ...["Cannot connect to Ollama", "Ollama request timed out", "out of memory"].map((error, place) => ({
+    name: `sort-planning-failed-${place + 1}`,
+    path: folder,
+    core: `(core) => {
+      core.planHere();
+      core.preview_sort = () => Promise.reject("${error}");
+    }`,
+    steps: plan,
+  })),
+  {
+    name: "sort-planning-failed-cloud",
+    path: folder,
+    core: (core) => (core.preview_sort = () => Promise.reject("Network error: connection refused")),
+    steps: plan,
+  },
+
+  { name: "sort-review", path: folder, core: here, steps: plan },
+  {
+    name: "sort-review-odd-names",
+    path: folder,
+    core(core) {
+      core.planHere();
+      const long = "A folder whose name is as long as the wishes of the person who sorts";
+      const names = [
+        "two\nlines.txt",
+        "\u202egnp.exe",
+        "   spaces   .txt",
+        `${long} and then some more.docx`,
+      ];
+      const sortingPlan = names.map((file, place) => ({
+        file,
+        sourcePath: `/home/ann/Downloads/${file}`,
+        targetFolder: place % 2 ? `${long}/${long}` : "Short",
+        reason: "It is what was asked for, in more words than anybody wants to read in such a place",
+        rename: place === 2 ? "A new name that is not exactly short either.txt" : null,
+      }));
+      const leftInPlace = [{ file: "Invoice 0.pdf", reason: "Already where it belongs" }];
+      core.preview_sort = () => ({ newFolders: [], sortingPlan, leftInPlace });
     },
     steps: plan,
   },
-  { name: "sort-review", path: folder, core: here, steps: plan },
+  {
+    name: "sort-review-destination",
+    path: folder,
+    core: here,
+    async steps({ page, press }) {
+      await press("Preview changes");
+      await page.getByRole("tree").focus();
+      await page.keyboard.press("Enter");
+      await page.keyboard.type("../Elsewhere");
+      await page.keyboard.press("Enter");
+    },
+  },
+  {
+    name: "sort-review-duplicates",
+    path: folder,
+    core: here,
+    async steps({ page, press }) {
+      await withCopies({ page, press });
+      await page.getByRole("tab", { name: "Duplicates" }).click();
+    },
+  },
+  {
+    name: "sort-review-merges",
+    path: folder,
+    core: here,
+    async steps({ page, press }) {
+      await withCopies({ page, press });
+      await page.getByRole("tab", { name: "Merges" }).click();
+    },
+  },
+  {
+    name: "sort-review-merges-off",
+    path: folder,
+    core: here,
+    async steps({ page, press }) {
+      await press("Preview changes");
+      await page.getByRole("tab", { name: "Merges" }).click();
+    },
+  },
+  {
+    name: "sort-backup-too-large",
+    path: folder,
+    core(core) {
+      core.planHere();
+      const sizes = { totalBytes: 7e9, limitBytes: 5e9, freeBytes: 1e11 };
+      core.preflight_sort_backup = () => ({ ...sizes, skipCause: "too_large", canOverride: true });
+    },
+    steps: apply,
+  },
+  {
+    name: "sort-backup-impossible",
+    path: folder,
+    core(core) {
+      core.planHere();
+      const sizes = { totalBytes: 7e9, limitBytes: 5e9, freeBytes: 1e9 };
+      core.preflight_sort_backup = () => ({ ...sizes, skipCause: "too_large", overrideBlocked: "no_space" });
+    },
+    steps: apply,
+  },
+  {
+    name: "sort-backup-failed",
+    path: folder,
+    core(core) {
+      core.planHere();
+      core.apply_sort = () => Promise.reject({ kind: "backup_failed", message: "No space left on device" });
+    },
+    steps: apply,
+  },
   {
     name: "sort-applying",
     path: folder,
     core(core) {
       core.planHere();
+      core.apply_sort = ({ taskId }) => {
+        const progress = { taskId, phase: "backup", filesProcessed: 9, totalFiles: 40, status: "backing_up" };
+        core.send("sort-progress", { ...progress, bytesProcessed: 2e9, totalBytes: 7e9 });
+        return core.never();
+      };
+    },
+    steps: apply,
+  },
+  {
+    name: "sort-left",
+    path: folder,
+    core(core) {
+      core.planHere();
       core.apply_sort = core.never;
+    },
+    async steps({ page, press }) {
+      await apply({ press });
+      await page.getByRole("link", { name: "Activity", exact: true }).click();
+    },
+  },
+  {
+    name: "sort-not-put-back",
+    path: folder,
+    core(core) {
+      core.planHere();
+      core.apply_sort = () => ({ cancelled: true, restoreIncomplete: true });
     },
     steps: apply,
   },
   { name: "sort-applied", path: folder, core: here, steps: apply },
+  {
+    name: "sort-applied-to-nothing",
+    path: folder,
+    core(core) {
+      core.planHere();
+      core.apply_sort = () => ({ movedFiles: 0, skippedFiles: 40, failedFiles: 0, statusMessage: "" });
+    },
+    steps: apply,
+  },
 
   { name: "activity", path: "/history" },
   { name: "activity-loading", path: "/history", core: (core) => (core.get_sort_history = core.never) },
