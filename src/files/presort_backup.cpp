@@ -6,13 +6,11 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <atomic>
 #include <cerrno>
 #include <map>
 #include <mutex>
 #include <set>
 #include <span>
-#include <thread>
 #include <utility>
 
 #include "base/bytes.h"
@@ -226,36 +224,19 @@ struct CopyResult {
   StoredCopy stored;
 };
 
-// Until one of the copiers is told to stop. Answers in the order of the plan; `tell` hears of each file, one
-// at a time.
+// Answers in the order of the plan; `tell` hears of each file, one at a time.
 std::vector<CopyResult> copy_side_by_side(GrowingBackup& backup, const std::vector<PlannedCopy>& plan,
                                           const GoOn& go_on,
                                           const std::function<void(size_t, const CopyResult&)>& tell) {
   std::vector<CopyResult> results(plan.size());
-  std::atomic<size_t> next = 0;
   std::mutex telling;
-  const auto copy = [&] {
-    while (!go_on()) {
-      const size_t i = next++;
-      if (i >= plan.size()) return;
-      results[i].error = backup.add(plan[i], go_on, results[i].stored);
-      const std::lock_guard lock(telling);
-      tell(i, results[i]);
-    }
+  const auto copy = [&](size_t i) {
+    if (go_on()) return;
+    results[i].error = backup.add(plan[i], go_on, results[i].stored);
+    const std::lock_guard lock(telling);
+    tell(i, results[i]);
   };
-  struct Helpers {
-    std::vector<std::thread> threads;
-    ~Helpers() {
-      for (std::thread& thread : threads) thread.join();
-    }
-  } helpers;
-  const size_t copiers = std::min(kCopiers, plan.size() / kFilesForACopier);
-  try {
-    while (helpers.threads.size() + 1 < copiers) helpers.threads.push_back(start_thread("backup", copy));
-  } catch (const Error&) {
-    // Then it takes longer.
-  }
-  copy();
+  share_work("backup", plan.size(), copy, std::min(kCopiers, plan.size() / kFilesForACopier));
   return results;
 }
 

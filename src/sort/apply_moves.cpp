@@ -114,7 +114,7 @@ TargetFolder normalize_target_folder(std::string_view wanted) {
 
 std::optional<std::string_view> target_reason(const BaseFolder& base, const fs::path& target,
                                               const FoundItem& item) {
-  if (path_is_inside_duplicates_folder(target.native())) {
+  if (path_is_inside_duplicates_folder(("/" / target).native())) {
     return "is in _Duplicates, which holds copies set aside for review.";
   }
   if (is_app_library_folder(base.path / target) || is_app_library_folder(base.real / target)) {

@@ -98,8 +98,7 @@ std::optional<ItemOutcome> change_letter_case(const ChosenItem& item, LedgerRun&
     return ItemOutcome{.kind = ItemOutcome::Kind::kFailed,
                        .text = fmt::format("{}: {}.", item.if_failed, reason)};
   }
-  log_warn("apply_renames: {} left at {} after a failed change of case", item.from.native(),
-           first.place.native());
+  log_warn("apply_renames: a file keeps its name in between after a failed change of case");
   return ItemOutcome{
       .kind = ItemOutcome::Kind::kFailed,
       .text = fmt::format("{} ({}) and is now called \"{}\". Undo in History gives it its old name back.",

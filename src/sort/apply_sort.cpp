@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <map>
 #include <unordered_set>
 #include <utility>
 
@@ -82,7 +83,7 @@ class SortRun {
   SortApplyResult apply() {
     check_base_folder(request_.folder, "Refusing to sort {} — it is {}.");
     check_required_roots();
-    log_info("Applying sort plan with {} entries to {}", request_.plan.size(), request_.folder.native());
+    log_info("Applying sort plan with {} entries", request_.plan.size());
 
     LedgerRun ledger = open_history();  // Before a backup that may take long.
     plan_moves();
@@ -130,40 +131,34 @@ class SortRun {
       }
     }
     PlanMoves rows(request_.folder);
-    size_t set_aside = 0, into_duplicates = 0;
+    std::map<PlannedMove::State, size_t> stay;
     for (const SortingPlan& row : request_.plan) {
-      using State = PlannedMove::State;
       PlannedMove move = rows.plan_row_move_pair(row);
-      if (move.state == State::kMoves) {
-        note_changed_target(row, move);
+      if (move.state == PlannedMove::State::kMoves) {
+        // The path of the sorted folder was repeated in front of the target.
+        if (move.folder != plain_target_folder(row.target_folder)) ++stripped_targets_;
         moves_.push_back({.from = std::move(move.from), .to = std::move(move.to)});
-        continue;
-      }
-      log_warn("{}", move.problem);
-      if (move.state == State::kSetAside) ++set_aside;
-      if (move.state == State::kIntoDuplicates) ++into_duplicates;
-      if (move.state == State::kOutside) {
+      } else if (move.state == PlannedMove::State::kOutside) {
         failures_.add(fmt::format("\"{}\" leads out of the sorted folder", move.folder.native()));
       } else {
         ++result_.skipped_files;
+        ++stay[move.state];
       }
     }
-    if (set_aside + into_duplicates > 0) {
-      log_warn(
-          "apply_sort: left {} set-aside cop{} in _Duplicates untouched, and {} file{} that the plan sent "
-          "into _Duplicates where {} were",
-          set_aside, set_aside == 1 ? "y" : "ies", into_duplicates, into_duplicates == 1 ? "" : "s",
-          into_duplicates == 1 ? "it" : "they");
-    }
+    log_what_stays(stay);
   }
 
-  void note_changed_target(const SortingPlan& row, const PlannedMove& move) {
-    if (move.folder == row.target_folder) return;
-    const bool is_clamped = move.folder == plain_target_folder(row.target_folder);
-    if (!is_clamped) ++stripped_targets_;
-    log_warn("{} target folder {} -> {}{}",
-             is_clamped ? "Clamped" : "Stripped redundant sort-root prefix from", row.target_folder,
-             move.folder.native(), is_clamped ? " (must stay inside the sorted folder)" : "");
+  void log_what_stays(std::map<PlannedMove::State, size_t>& stay) {
+    if (const size_t unknown = stay[PlannedMove::State::kUnknown]) {
+      log_warn("apply_sort: {} row(s) of the plan mean no file, or more than one", unknown);
+    }
+    const size_t copies = stay[PlannedMove::State::kSetAside];
+    const size_t into = stay[PlannedMove::State::kIntoDuplicates];
+    if (copies + into == 0) return;
+    log_warn(
+        "apply_sort: left {} set-aside cop{} in _Duplicates untouched, and {} file{} that the plan sent into "
+        "_Duplicates where {} were",
+        copies, copies == 1 ? "y" : "ies", into, into == 1 ? "" : "s", into == 1 ? "it" : "they");
   }
 
   void back_up() {
@@ -236,8 +231,7 @@ class SortRun {
     if (is_access_denied(result.error) && result_.moved_files + failures_.count() == 0) {
       throw apply_error(apply_error_from_move(move, result));
     }
-    log_warn("Could not move {} to {}: {} — skipping this file", move.from.native(), move.to.native(),
-             result.reason);
+    log_warn("Could not move a file: {} — skipping it", result.reason);
     failures_.add(result);
   }
 

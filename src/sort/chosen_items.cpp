@@ -133,26 +133,24 @@ class ItemsRun {
   ChosenItemsResult finish() {
     result_.cancelled = is_stopped_;
     const auto summary = ledger_ ? ledger_->close(result_.done) : LedgerRun::Summary();
-    const std::string folder = entry_.folder;
     if (!summary.has_entry) {
-      log_info("{}: nothing {} in {} ({} skipped, {} failed{})", words_.command, words_.done, folder,
-               result_.skipped, result_.failed, is_stopped_ ? ", stopped" : "");
+      log_info("{}: nothing {} ({} skipped, {} failed{})", words_.command, words_.done, result_.skipped,
+               result_.failed, is_stopped_ ? ", stopped" : "");
       return result_;
     }
     result_.session_id = summary.session_id;
     if (is_stopped_) {
       put_back();
     } else {
-      log_info("{}: {} {}, {} skipped, {} failed in {} (session {}, {} ms)", words_.command, result_.done,
-               words_.done, result_.skipped, result_.failed, folder, summary.session_id, summary.duration_ms);
+      log_info("{}: {} {}, {} skipped, {} failed (session {}, {} ms)", words_.command, result_.done,
+               words_.done, result_.skipped, result_.failed, summary.session_id, summary.duration_ms);
     }
     return result_;
   }
 
   void put_back() {
     const PutBack back = put_back_stopped_run(db_, entry_.id, words_.command);
-    log_info("{}: stopped in {}; {} put back, {} kept", words_.command, entry_.folder.native(), back.restored,
-             back.kept);
+    log_info("{}: stopped; {} put back, {} kept", words_.command, back.restored, back.kept);
     result_.done = static_cast<uint32_t>(back.kept);
     if (back.kept > 0) result_.errors.push_back(fmt::format("Stopped. {} {}", back.kept, words_.if_kept));
   }
@@ -219,7 +217,7 @@ std::variant<FoundItem, ItemOutcome> find_chosen_item(const ItemWords& words, co
   if (error) return failed_item(if_failed, error, path, "stat");
   const auto way = relative_path_under(real, base.real);
   if (!way || way->empty()) {
-    log_warn("{}: refusing {}, outside {}", words.command, real.native(), base.real.native());
+    log_warn("{}: refusing an item outside the folder", words.command);
     return ItemOutcome{.text =
                            not_done(words, path, fmt::format("it is not inside {}.", base.path.native()))};
   }

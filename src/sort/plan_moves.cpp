@@ -1,7 +1,6 @@
 #include "sort/plan_moves.h"
 
-#include <fmt/format.h>
-#include <fmt/ranges.h>
+#include <utility>
 
 #include "base/paths.h"
 #include "files/file_paths.h"
@@ -19,59 +18,23 @@ fs::path name_in_target(const SortingPlan& row, const fs::path& file) {
   return has_new_name ? plain_target_folder(*row.rename).filename() : file.filename();
 }
 
-std::string ambiguity(const SortingPlan& row, const std::vector<fs::path>& files) {
-  std::vector<std::string_view> paths;
-  for (const fs::path& file : files) paths.push_back(file.native());
-  return fmt::format(
-      "Ambiguous source file '{}': {} candidates ({}), skipping to avoid moving the wrong copy", row.file,
-      files.size(), fmt::join(paths, ", "));
-}
-
 }  // namespace
 
 PlanMoves::PlanMoves(const fs::path& folder) : files_(folder), real_folder_(resolve_links(folder)) {}
 
 PlannedMove PlanMoves::plan_row_move_pair(const SortingPlan& row) {
-  PlannedMove move = find_file(row);
-  const auto stays = [&](State state, std::string problem) {
-    move.state = state;
-    move.problem = std::move(problem);
-    return move;
-  };
-  if (move.state != State::kMoves) return move;
-  if (path_inside_duplicates(move.from, files_.root())) {
-    return stays(State::kSetAside,
-                 fmt::format("Not moving {}: it is a copy set aside in _Duplicates", move.from.native()));
-  }
+  SourceLookup file = resolve_source_path(row.file, row.source_path, files_);
+  if (!file.found || planned_files_.contains(file.found->native())) return {.state = State::kUnknown};
+  if (path_inside_duplicates(*file.found, files_.root())) return {.state = State::kSetAside};
+  const fs::path name = name_in_target(row, *file.found);
+  if (name.empty()) return {.state = State::kUnknown};
 
+  PlannedMove move{.from = std::move(*file.found)};
   move.folder = sanitize_target_folder(files_.root(), row.target_folder);
-  const fs::path folder = files_.root() / move.folder;
-  const State target = look_at_target(move.folder);
-  if (target == State::kIntoDuplicates) {
-    return stays(target, fmt::format("Not moving {} into {}: _Duplicates holds set-aside copies only",
-                                     move.from.native(), folder.native()));
-  }
-  if (target == State::kOutside) {
-    return stays(target, fmt::format("Refusing to move {} to {}: outside the sorted folder",
-                                     move.from.native(), folder.native()));
-  }
-
-  const fs::path name = name_in_target(row, move.from);
-  if (name.empty()) {
-    return stays(State::kUnknown,
-                 fmt::format("Plan entry has no usable file name ({}), skipping", row.rename.value_or("")));
-  }
-  move.to = folder / name;
-  planned_files_.insert(move.from.native());
+  move.to = files_.root() / move.folder / name;
+  move.state = look_at_target(move.folder);
+  if (move.state == State::kMoves) planned_files_.insert(move.from);
   return move;
-}
-
-PlannedMove PlanMoves::find_file(const SortingPlan& row) {
-  const SourceLookup lookup = resolve_source_path(row.file, row.source_path, files_);
-  if (lookup.found && !planned_files_.contains(lookup.found->native())) return {.from = *lookup.found};
-  return {.state = State::kUnknown,
-          .problem = lookup.ambiguous.empty() ? fmt::format("Source file not found, skipping: {}", row.file)
-                                              : ambiguity(row, lookup.ambiguous)};
 }
 
 State PlanMoves::look_at_target(const fs::path& folder) {

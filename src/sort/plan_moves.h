@@ -29,7 +29,6 @@ struct PlannedMove {
   std::filesystem::path from = {};
   std::filesystem::path folder = {};  // The target, below the sorted folder.
   std::filesystem::path to = {};      // Another file may have this name.
-  std::string problem = {};           // Why the file stays, for the log.
 };
 
 class PlanMoves {
@@ -40,7 +39,6 @@ class PlanMoves {
   PlannedMove plan_row_move_pair(const SortingPlan& row);
 
  private:
-  PlannedMove find_file(const SortingPlan& row);
   PlannedMove::State look_at_target(const std::filesystem::path& folder);
 
   FileNameIndex files_;

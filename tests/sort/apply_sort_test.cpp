@@ -213,5 +213,27 @@ TEST_F(ApplySortTest, AFailureAtAnyMomentIsToldAndLosesNothing) {
   }
 }
 
+TEST_F(ApplySortTest, WhateverStepItDiesAtTheFilesComeBack) {
+  for (const bool continues : {false, true}) {
+    for (int step = 1;; ++step) {
+      SCOPED_TRACE(step);
+      fs::remove_all(folder);
+      for (const char* file : {"a", "b", "in/c", "d"}) put(file, file);
+      const std::vector<std::string> before = tree();
+      std::optional<std::string> session;
+      if (continues) session = sort({{"d", "y/d"}});
+      const bool died = dies_at(step, {}, [&] {
+        db = Database::open(sandbox_ / "quorva.db", {});
+        apply({row("b", "x"), row("a", "folder", "b"), row("in/c", "x", "b")}, {}, session);
+      });
+      start_again();
+      if (const auto entry = list_undoable_sessions(db)) undo(entry->id);
+      EXPECT_EQ(tree(), before);
+      Connection(db).batch("DELETE FROM sort_sessions");
+      if (!died) break;
+    }
+  }
+}
+
 }  // namespace
 }  // namespace quorva
