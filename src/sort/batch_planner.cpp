@@ -68,6 +68,10 @@ class BatchPlanner {
   // False when no usable answer came.
   bool plan_batch() {
     Batch batch = next_batch();
+    if (batch.files.empty()) {  // They were asked about before, beside one that the model had forgotten.
+      state_.files_done = batch.end;
+      return false;
+    }
     try {
       take(PlanReply(ask(batch)), batch);
       return true;

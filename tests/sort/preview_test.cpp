@@ -185,6 +185,12 @@ TEST_F(PreviewTest, WhateverAModelAnswersAUsablePlanComesOut) {
        "0",
        {10, 3}},
       {"forgets one for ever", {"return plan(files.slice(1).map((file) => row(file)))"}, 9, 0, "1", {10, 1}},
+      {"forgets one, then says nothing",
+       {"return plan(files.slice(1).map((file) => row(file)))", "return ''", "return ''", "return ''", good},
+       10,
+       0,
+       "0",
+       {10, 1, 1, 1, 1}},
       {"leaves some",
        {"return plan(files.slice(3).map((file) => row(file)), { leftInPlace: files.slice(0, 3).map(({ fileId "
         "}) => ({ file: fileId, reason: 'good' })) })"},
