@@ -116,7 +116,7 @@ test("a model on this computer answers all calls, and is stopped when its caller
   while (!models.requests().at(-1)!.closed) await sleep(10);
 });
 
-test("the sort page sees a model's plan grow, and never takes one that forgets a file", async () => {
+test("the sort page sees a model's plan grow, and never takes one that forgets a file or leads elsewhere", async () => {
   const models = await startModelServer();
   const ask = await startAsking(models.endpoints);
   const plan = (...rows: object[]) => JSON.stringify({ sortingPlan: rows });
@@ -124,6 +124,7 @@ test("the sort page sees a model's plan grow, and never takes one that forgets a
   await models.play([
     { path: "/api/generate", text: plan(bill, { file: "1.jpg", targetFolder: "Rome" }) },
     { path: "/api/generate", text: plan(bill) },
+    { path: "/api/generate", text: plan(bill, { file: "1.jpg", targetFolder: "../Rome" }) },
   ]);
   const events = await eventsOf(await ask("/api/sorting-plan-stream/", sort));
   expect(events.length).toBeGreaterThan(2);
@@ -136,6 +137,10 @@ test("the sort page sees a model's plan grow, and never takes one that forgets a
 
   expect((await eventsOf(await ask("/api/sorting-plan-stream/", sort))).at(-1)).toEqual({
     error: "The plan leaves files out.",
+  });
+  expect((await eventsOf(await ask("/api/sorting-plan-stream/", sort))).at(-1).result).toMatchObject({
+    sortingPlan: [bill],
+    leftInPlace: [{ file: "Trip/1.jpg" }],
   });
   const many = Array.from({ length: 51 }, (_, n) => ({ ...files[0], name: `${n}.pdf` }));
   expect((await ask("/api/sorting-plan-stream/", { ...sort, files: many })).status).toBe(503);
