@@ -260,7 +260,7 @@ function isReadable(name: string): boolean {
 }
 
 // Only an image of something, as far as is known.
-function isTextless({ name, hasContent, contentPreview = "" }: ScannedFile): boolean {
+export function isTextless({ name, hasContent, contentPreview = "" }: ScannedFile): boolean {
   return kScans.has(extensionOf(name)) && !hasContent && contentPreview.trim().length <= 20;
 }
 

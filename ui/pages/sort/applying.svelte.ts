@@ -2,12 +2,18 @@
 // about before; whatever goes wrong after that is put back first, and told then.
 import { errorText } from "../../bridge/failure";
 import { toast } from "../../components/toast.svelte";
-import type { BackupPreflight, DuplicateMoveResult, SortApplyResult } from "../../generated/commands";
+import type {
+  BackupPreflight,
+  ConsolidationError,
+  DuplicateMoveResult,
+  SortApplyResult,
+} from "../../generated/commands";
 import { analytics } from "../../services/analytics";
 import { asApplyError } from "../../services/applyError";
 import { applyPlan, findBackupQuestion, type ApplyOutcome, type PlanToApply } from "../../services/applyPlan";
 import { showDiskAccess } from "../../services/diskAccess.svelte";
-import { duplicatesError } from "../../services/duplicates";
+import { duplicatesError, duplicatesErrorCode } from "../../services/duplicates";
+import { navigate } from "../../shell/router.svelte";
 import { t } from "../../text/language.svelte";
 import type { Sort } from "./sort.svelte";
 
@@ -18,6 +24,8 @@ export interface Result {
   files: SortApplyResult;
   copies: DuplicateMoveResult | undefined;
 }
+
+const kSource = { source: "sort_page" };
 
 export class Applying {
   isChecking = $state(false);
@@ -33,30 +41,43 @@ export class Applying {
   }
 
   get canApply(): boolean {
-    const { review } = this.#sort;
-    const isWaiting = this.isChecking || review.areMergesLoading || this.question !== undefined;
+    const { review, folder } = this.#sort;
+    const isWaiting = review.areMergesLoading || folder.isScanning;
     return !isWaiting && !this.isRestoreIncomplete && review.counts.selected > 0;
   }
 
   // "Apply Changes"
   apply = async () => {
-    if (!this.canApply) return;
+    if (!this.canApply || this.isChecking || this.question) return;
     const { review, folder } = this.#sort;
     this.isChecking = true;
     const backup = await findBackupQuestion(review.chosenRows, folder.path);
     this.isChecking = false;
-    if (this.#sort.state !== "preview") return; // The person went on meanwhile.
+    if (this.#sort.state !== "preview" || folder.isScanning) return; // The person went on meanwhile.
     if (!backup) return this.#run("auto");
     this.question = { kind: "tooLarge", backup };
-    const { totalBytes: total_bytes, limitBytes: limit_bytes, canOverride: can_override } = backup;
-    analytics.trackSort("backup_gate_shown", { source: "sort_page", total_bytes, limit_bytes, can_override });
+    analytics.trackSort("backup_gate_shown", {
+      ...kSource,
+      total_bytes: backup.totalBytes,
+      limit_bytes: backup.limitBytes,
+      free_bytes: backup.freeBytes,
+      can_override: backup.canOverride,
+      override_blocked: backup.overrideBlocked,
+    });
   };
 
   answer = async (choice: "cancel" | "backUp" | "withoutBackup") => {
     const { question } = this;
     this.question = undefined;
     const after_failure = question?.kind === "failed";
-    analytics.trackSort("backup_gate_choice", { source: "sort_page", choice, after_failure });
+    const { totalBytes, canOverride } = (question?.kind === "tooLarge" && question.backup) || {};
+    analytics.trackSort("backup_gate_choice", {
+      ...kSource,
+      choice,
+      after_failure,
+      total_bytes: totalBytes,
+      can_override: canOverride,
+    });
     if (choice === "backUp") await this.#run("force");
     if (choice === "withoutBackup") await this.#run(after_failure ? "skip" : "auto");
   };
@@ -67,7 +88,7 @@ export class Applying {
   }
 
   async #run(backupMode: PlanToApply["backupMode"]) {
-    const { review, folder, setup, work } = this.#sort;
+    const { review, folder, work } = this.#sort;
     this.#sort.error = undefined;
     const plan = review.chosenRows;
     if (plan.length === 0) return void (this.#sort.error = { text: t("sort.error.noFilesSelected") });
@@ -78,7 +99,7 @@ export class Applying {
         {
           plan,
           folder: folder.path,
-          prompt: setup.prompt,
+          prompt: review.plan.prompt,
           backupMode,
           duplicates: review.chosenCopies,
           merges: review.merges,
@@ -96,25 +117,23 @@ export class Applying {
   }
 
   #take(outcome: ApplyOutcome, fileCount: number) {
-    const { provider, planning } = this.#sort;
+    const { provider } = this.#sort;
     const { engine } = provider;
-    if (outcome.kind === "applied") {
-      const { result: files, duplicates: copies } = outcome;
-      this.result = { files, copies };
-      this.#sort.state = "applied";
-      const duration_ms = Date.now() - planning.startedAt;
-      analytics.trackSortCompleted({ file_count: files.movedFiles, duration_ms, engine });
-      analytics.trackFunnel("sort", "sort_applied", { source: "sort_page" });
-      return;
-    }
+    if (outcome.kind === "applied") return this.#finish(outcome);
 
     this.#sort.state = "preview";
     if (outcome.kind === "failed") {
-      const facts = { reason: outcome.step, stage: "apply", engine, file_count: fileCount };
-      analytics.trackSortError(errorText(outcome.failure), facts);
+      this.#track(outcome, fileCount);
+    } else {
+      const facts = { engine, file_count: fileCount, restore_incomplete: !outcome.isPutBack };
+      analytics.trackSort("apply_stopped", { ...kSource, ...facts });
     }
     if (!outcome.isPutBack) {
       this.isRestoreIncomplete = true;
+      if (this.#sort.hasLeft) {
+        const openActivity = { label: t("uiux.sort.openActivity"), run: () => navigate("/history") };
+        toast.withAction(t("uiux.sortEngine.restoreIncomplete"), openActivity, "error", 0);
+      }
     } else if (outcome.kind === "stopped") {
       toast.info(t("sort.toast.sortStopped"));
     } else {
@@ -122,19 +141,65 @@ export class Applying {
     }
   }
 
+  #finish({ result: files, duplicates: copies }: ApplyOutcome & { kind: "applied" }) {
+    const { provider, planning, review, hasLeft } = this.#sort;
+    const { engine } = provider;
+    this.result = { files, copies };
+    this.#sort.state = "applied";
+    if (hasLeft) toast.success(files.statusMessage); // It was done before it could be stopped.
+    const duration_ms = Date.now() - planning.startedAt;
+    analytics.trackSortCompleted({ file_count: files.movedFiles, duration_ms, engine });
+    analytics.trackFunnel("sort", "sort_applied", kSource);
+    analytics.trackSort("applied", {
+      ...kSource,
+      engine,
+      file_count: files.movedFiles,
+      duplicates_set_aside: copies?.moved ?? 0,
+      duplicates_unticked: review.untickedCopies.size,
+      backup_created: files.backupCreated,
+      backup_skip_cause: files.backupSkipCause,
+      backup_total_bytes: files.backupTotalBytes,
+    });
+  }
+
   #explain({ step, failure }: ApplyOutcome & { kind: "failed" }) {
     const refusal = asApplyError(failure);
     const error = errorText(failure);
     if (step === "duplicates") {
-      this.#sort.error = { text: t(...duplicatesError(failure)) };
+      this.#tell(t(...duplicatesError(failure)));
     } else if (step === "merges") {
-      this.#sort.error = { text: t("sort.error.consolidationFailed", { error }) };
-    } else if (refusal?.kind === "backup_failed") {
-      this.question = { kind: "failed", message: refusal.message };
+      this.#tell(t("sort.error.consolidationFailed", { error }));
     } else if (refusal?.kind === "permission_denied") {
       showDiskAccess(refusal.path);
+    } else if (refusal?.kind === "backup_failed" && !this.#sort.hasLeft) {
+      this.question = { kind: "failed", message: refusal.message };
     } else {
-      this.#sort.error = { text: t("sort.error.applyFailed", { error }) };
+      this.#tell(t("sort.error.applyFailed", { error }));
+    }
+  }
+
+  #tell(text: string) {
+    if (this.#sort.hasLeft) toast.error(text);
+    else this.#sort.error = { text };
+  }
+
+  #track({ step, failure }: ApplyOutcome & { kind: "failed" }, file_count: number) {
+    const { engine } = this.#sort.provider;
+    const error = errorText(failure);
+    analytics.trackSortError(error, { reason: step, stage: "apply", engine, file_count });
+    const refusal = asApplyError(failure);
+    if (step === "duplicates") {
+      const reason = duplicatesErrorCode(failure);
+      analytics.trackSort("duplicates_move_failed", { ...kSource, engine, reason });
+    } else if (step === "merges") {
+      const { step: stage, osError, filesMoved, planned } = failure as Partial<ConsolidationError>;
+      const facts = { stage, os_error: osError, files_moved: filesMoved, planned };
+      analytics.trackSort("consolidation_failed", { engine, ...facts });
+    } else if (refusal?.kind === "backup_failed") {
+      analytics.trackSort("backup_failed", { ...kSource, message: error });
+    } else if (refusal?.kind === "permission_denied") {
+      const { os_error, platform, operation } = refusal;
+      analytics.trackPermissionError({ ...(os_error === null ? {} : { os_error }), platform, operation });
     }
   }
 }

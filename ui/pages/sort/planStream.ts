@@ -73,15 +73,19 @@ interface Message {
 
 async function* messagesIn(body: ReadableStream<BufferSource>): AsyncGenerator<Message> {
   const reader = body.pipeThrough(new TextDecoderStream()).getReader();
-  for (let rest = ""; ;) {
-    const { done, value = "" } = await reader.read();
-    const lines = (rest + value).split("\n");
-    rest = lines.pop()!;
-    for (const line of lines) {
-      const message = line.startsWith("data: ") && parse(line.slice(6));
-      if (message) yield message;
+  try {
+    for (let rest = ""; ;) {
+      const { done, value = "" } = await reader.read();
+      const lines = (rest + value).split("\n");
+      rest = lines.pop()!;
+      for (const line of lines) {
+        const message = line.startsWith("data: ") && parse(line.slice(6));
+        if (message) yield message;
+      }
+      if (done) return;
     }
-    if (done) return;
+  } finally {
+    void reader.cancel().catch(() => {}); // What comes after enough was read, nobody needs.
   }
 }
 

@@ -18,9 +18,7 @@ import type { Sort } from "./sort.svelte";
 
 // What the person decides before there is a plan.
 export type Question =
-  | { kind: "provider" } // Nobody knows which model plans.
-  | { kind: "validation"; reply: PromptValidation }
-  | { kind: "suggestion"; reply: PromptRecommendation };
+  { kind: "validation"; reply: PromptValidation } | { kind: "suggestion"; reply: PromptRecommendation };
 
 export interface Recovery {
   kind: RecoveryKind;
@@ -38,8 +36,8 @@ export class Planning {
   startedAt = 0;
 
   readonly #sort: Sort;
-  // Settled once for each request. "any": the planner names the folders.
-  #structure: Structure | "any" | undefined;
+  // Settled once for each request:
+  #choice: Structure | "any" | undefined; // Among suggested folders. "any": the planner names them.
   #isScoped: boolean | undefined; // The wish is about some of the files only.
 
   constructor(sort: Sort) {
@@ -52,7 +50,7 @@ export class Planning {
     return this.#run(async () => {
       setup.fixRename();
       review.scan = undefined;
-      this.#structure = setup.structure;
+      this.#choice = undefined;
       this.#isScoped = undefined;
       if ((await this.#isPromptFine()) && !(await this.#hasSuggestion())) await this.#plan();
     });
@@ -67,8 +65,8 @@ export class Planning {
   // From behind the checks.
   plan = () => this.#run(() => this.#plan());
 
-  planWith = (structure: Structure | "any") => {
-    this.#structure = structure;
+  planWith = (choice: Structure | "any") => {
+    this.#choice = choice;
     return this.plan();
   };
 
@@ -85,7 +83,7 @@ export class Planning {
     try {
       const isDone = await work.run(async () => {
         if (await work.ask(provider.confirm())) await steps();
-        else this.#ask({ kind: "provider" });
+        else this.#sort.state = "selected";
       });
       if (!isDone) this.#sort.state = "selected";
     } catch (failure) {
@@ -112,7 +110,7 @@ export class Planning {
     } else {
       this.recovery = { kind: recoveryKind(engine, error), error };
       const facts = { engine, kind: this.recovery.kind, source: "sort_page" };
-      analytics.trackSort("provider_recovery_shown", facts);
+      analytics.track("provider_recovery_shown", facts);
     }
   }
 
@@ -145,32 +143,37 @@ export class Planning {
 
   async #plan() {
     const { folder, setup, review, provider, work, tip } = this.#sort;
-    const { prompt, renameFiles } = setup;
+    const { renameFiles } = setup;
+    const prompt = setup.prompt.trim();
     const { engine } = provider;
     this.#isScoped ??= await this.#isAboutSome();
     review.clear();
     tip.clear();
-    if (setup.setAsideDuplicates && !(await this.#findCopies())) return;
+    if (!setup.setAsideDuplicates) review.scan = undefined;
+    else if (!(await this.#findCopies())) return;
     const files = withoutCopies(folder.files, review.scan?.groups ?? []);
 
     this.startedAt = Date.now();
     const has_prompt = prompt !== "";
     const facts = { file_count: files.length, engine, source: "sort_page" };
     analytics.trackSortStarted({ ...facts, has_prompt, analyze_content: false });
+    analytics.trackFunnel("sort", "sort_started", { source: "sort_page" });
     if (setup.mergeSimilarFolders && !setup.hasFixedFolders) void review.findMerges(folder.path);
 
     if (!(await this.#settleStructure(files))) return;
     const wish = { folder: folder.path, prompt, renameFiles, ...kByNames };
     const request = { ...wish, files, constraint: this.#constraint, isScoped: this.#isScoped };
-    const plan = (provider.isCloud && (await planInCloud(request, work))) || (await planHere(request, work));
+    const streamed = provider.isCloud ? await planInCloud(request, work) : undefined;
+    const plan = streamed ?? (await planHere(request, work));
     const reviewed = await work.ask(reviewPlan(plan, files, wish));
     performance.mark("quorva:plan-checked"); // From here to the painted review is measured in bench/.
-    const askedFolders = typeof this.#structure === "object" ? this.#structure.folders : [];
+    const askedFolders = this.#structure?.folders ?? [];
     review.open({ ...reviewed, folder: folder.path, prompt, message: plan.message, askedFolders });
     this.#sort.state = "preview";
 
     const { needsReview: needs_review, leftInPlace: left_in_place } = review.counts;
-    analytics.trackSort("preview_generated", { ...facts, needs_review, left_in_place });
+    const outcome = { needs_review, left_in_place, streaming: streamed !== undefined };
+    analytics.trackSort("preview_generated", { ...facts, ...outcome });
     analytics.trackFunnel("sort", "preview_shown", { source: "sort_page" });
     const options = {
       content_analysis: false,
@@ -185,7 +188,10 @@ export class Planning {
     if (!setup.prompt.trim()) return false;
     const files = folder.files as SentFileMetadata[];
     const settings = await this.#check(call("analyze_sort_settings", { files, userPrompt: setup.prompt }));
-    return settings?.scope?.kind === "scoped_subset";
+    if (settings?.scope?.kind !== "scoped_subset") return false;
+    const facts = { file_count: files.length, has_target: Boolean(settings.scope.target_folder) };
+    analytics.trackSort("scoped_request_detected", { ...facts, source: "sort_page" });
+    return true;
   }
 
   // Answers false when the sort cannot go on.
@@ -201,6 +207,12 @@ export class Planning {
     try {
       review.scan = await work.follow(scan);
       review.untickedCopies = new Set();
+      analytics.trackSort("duplicates_excluded_from_plan", {
+        groups: review.scan.groups.length,
+        extra_copies: review.scan.duplicateFiles,
+        excluded: folder.files.length - withoutCopies(folder.files, review.scan.groups).length,
+        source: "sort_page",
+      });
       return true;
     } catch (failure) {
       if (work.signal.aborted) throw failure;
@@ -215,27 +227,36 @@ export class Planning {
   // Answers false while the person chooses.
   async #settleStructure(files: readonly ScannedFile[]): Promise<boolean> {
     const { setup, provider, structures, work } = this.#sort;
-    const { roots } = readPrompt(setup.prompt);
-    if (roots.length) this.#structure = { folders: roots, notes: {} };
-    const isSettled = this.#structure || setup.constraint || this.#isScoped;
+    const isSettled = this.#structure || this.#choice || setup.constraint || this.#isScoped;
     if (isSettled || !provider.isCloud || files.length < kFewestForChoice) return true;
 
     this.#sort.state = "choosing";
     const options = await work.ask(structures.design(files, setup.prompt));
     if (options && options.length > 1) {
-      structures.options = options;
+      structures.offer(options);
       return false;
     }
     this.#sort.state = "scanning";
-    this.#structure = options?.[0] ? { folders: options[0].folders, notes: {} } : "any";
+    const only = options?.[0];
+    this.#choice = only ? { folders: only.folders, notes: {} } : "any";
+    if (only) structures.noteChosen(only, true);
     if (options?.length === 0) toast.info(t("sort.structure.toast.noOptions"), 6_000);
     return true;
   }
 
+  // The folders that are fixed: by the wish itself, by hand, or by a choice among suggested ones.
+  get #structure(): Structure | undefined {
+    const { setup } = this.#sort;
+    const { roots } = readPrompt(setup.prompt);
+    if (roots.length) return { folders: roots, notes: {} };
+    return setup.structure ?? (this.#choice === "any" ? undefined : this.#choice);
+  }
+
   get #constraint(): FolderConstraint | undefined {
     const { setup } = this.#sort;
-    if (setup.constraint || typeof this.#structure !== "object") return setup.constraint;
-    const { folders, notes } = this.#structure;
+    const structure = this.#structure;
+    if (setup.constraint || !structure) return setup.constraint;
+    const { folders, notes } = structure;
     const { roots, reviewFolder } = readPrompt(setup.prompt);
     return {
       allowed_folders: folders,

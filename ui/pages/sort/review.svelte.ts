@@ -121,12 +121,12 @@ export class Review {
       edits.set(rowKey(row), plainFolder(to + folder.slice(from.length)));
     }
     this.edits = edits;
-    analytics.track("destination_edited", { scope: "folder" });
+    analytics.trackSort("destination_edited", { scope: "folder" });
   };
 
   sendFile = (key: string, folder: string) => {
     this.edits = new Map(this.edits).set(key, plainFolder(folder));
-    analytics.track("destination_edited", { scope: "file" });
+    analytics.trackSort("destination_edited", { scope: "file" });
   };
 
   skip = (skipped: ReadonlySet<string>) => {

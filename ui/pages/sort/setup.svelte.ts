@@ -2,11 +2,13 @@
 import { call } from "../../bridge/bridge";
 import { errorText } from "../../bridge/failure";
 import { latest } from "../../services/latest";
+import { isTextless } from "../../services/planReview";
 import { t } from "../../text/language.svelte";
 import { findCodedNames } from "./codedNames";
 import { fallbackIn, parseFolderList, type DestinationMode, type FolderConstraint } from "./destinations";
 import type { Folder } from "./folder.svelte";
 import { quickPrompts } from "./quickPrompts";
+import { growTree, type Branch } from "./structureTree";
 
 export type OptionsTab = "scope" | "destinations" | "output";
 
@@ -30,7 +32,7 @@ export class Setup {
   allowNested = $state(false);
   mirrored = $state.raw<{ folders: string[]; isLoading: boolean; error: string }>(kNothingMirrored);
   structure = $state.raw<Structure>();
-  isBuilding = $state(false);
+  draft = $state<Branch[]>(); // Of a structure. It waits while the options are closed.
   #fallback = $state("");
 
   isNudgeDismissed = $state(false);
@@ -81,7 +83,8 @@ export class Setup {
 
   readonly codedNames = $derived.by(() => {
     if (this.renameFiles || this.isNudgeDismissed) return undefined;
-    return findCodedNames(this.#folder.files.map(({ path }) => path));
+    // Of a scan that nobody has read, a new name would be made up: none is promised.
+    return findCodedNames(this.#folder.files.filter((file) => !isTextless(file)).map(({ path }) => path));
   });
 
   setRename(isOn: boolean) {
@@ -101,11 +104,15 @@ export class Setup {
     if (mode === "mirror") void this.mirrorFolders();
   }
 
+  build() {
+    this.draft = growTree(this.structure ?? { folders: this.folderList, notes: {} });
+  }
+
   useStructure(structure: Structure) {
     this.structure = structure;
     this.destinationMode = "off";
     this.mergeSimilarFolders = false;
-    this.isBuilding = false;
+    this.draft = undefined;
   }
 
   // The folders that already lie in the chosen one become the list.
@@ -123,14 +130,15 @@ export class Setup {
     }
   }
 
-  // For the next folder. Where files may go is kept.
+  // For the next folder. Where files may go is kept, but for the folders that lie in this one.
   reset() {
     this.prompt = "";
     this.mergeSimilarFolders = this.setAsideDuplicates = false;
     this.renameFiles = this.#renameByDefault;
     this.#isRenameTouched = false;
-    this.structure = undefined;
-    this.isBuilding = this.isNudgeDismissed = false;
+    this.mirrored = kNothingMirrored;
+    this.structure = this.draft = undefined;
+    this.isNudgeDismissed = false;
     this.openTab = undefined;
   }
 

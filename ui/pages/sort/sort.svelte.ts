@@ -22,6 +22,7 @@ import { Work } from "./work.svelte";
 export class Sort {
   state = $state<StateName>("empty");
   error = $state.raw<{ text: string; leadsTo?: "ai" }>(); // Above everything; perhaps with the way to the settings.
+  hasLeft = false; // The page is gone. What its work still has to say is said elsewhere.
 
   readonly provider = new Provider();
   readonly folder = new Folder(this.provider);
@@ -64,10 +65,22 @@ export class Sort {
     await this.#scan();
   };
 
+  // From one that holds too much. What the person wants is kept.
+  chooseAnother = () => {
+    this.folder.clear();
+    this.state = "empty";
+    return this.chooseFolder();
+  };
+
   stop = () => {
     const stage = this.state === "sorting" ? "apply" : "preview";
     analytics.trackSort("sort_stopped", { engine: this.provider.engine, stage });
     return this.work.stop();
+  };
+
+  leave = () => {
+    this.hasLeft = true;
+    return this.work.stop("teardown");
   };
 
   // Back from the review, with everything as it was.
@@ -96,6 +109,7 @@ export class Sort {
     this.applying.clear();
     this.review.scan = undefined;
     this.state = this.folder.overflow ? "overflow" : "selected";
+    if (this.folder.overflow) this.setup.openTab = undefined;
     if (this.setup.destinationMode === "mirror") void this.setup.mirrorFolders();
   }
 }

@@ -156,11 +156,12 @@ export default {
   "sort.clearStructure": { en: "Clear structure" },
   "sort.useStructure": { en: "Use this structure" },
   "sort.cancelEditing": { en: "Cancel editing" },
-  "sort.folderDescription": { en: "Folder description" },
   "sort.folderDescriptionOptional": { en: "Folder description (optional)" },
   "sort.outputHeading": { en: "Names, folders and copies" },
   "sort.outputIntro": { en: "These changes are included in your preview for review." },
-  "sort.renameHint": { en: "Suggest clearer names. You see every new name first." },
+  "sort.renameHint": {
+    en: "Suggest clearer names. You see every new name first. Pictures and PDFs keep theirs.",
+  },
   "sort.mergeHint": { en: 'Find folders that mean the same, such as "Invoice" and "Invoices".' },
   "sort.mergeUnavailable": { en: "Unavailable while you’re using a fixed folder structure." },
   "sort.duplicatesHint": {

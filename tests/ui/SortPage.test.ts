@@ -1,0 +1,136 @@
+import { fireEvent, render, screen, waitFor, within } from "@testing-library/svelte";
+import { beforeEach, expect, test } from "vitest";
+import { toast } from "../../ui/components/toast.svelte";
+import SortPage from "../../ui/pages/sort/SortPage.svelte";
+import { navigate } from "../../ui/shell/router.svelte";
+import { startCore } from "./core";
+
+const folder = "/home/ann/Downloads";
+const files = ["a.txt", "b.txt", "old/a.txt"].map((path) => ({
+  name: path.split("/").at(-1),
+  path: `${folder}/${path}`,
+}));
+const noErrors = { count: 0, samples: [] };
+
+const core = {
+  get_llm_settings: () => ({ strategy: "ollama" }),
+  count_files_fast: () => ({ total: 3, walk_errors: noErrors }),
+  get_files_for_sorting: () => ({ files, walk_errors: noErrors }),
+  analyze_prompt: () => ({}),
+  preview_sort: ({ files }: { files: { name: string; path: string }[] }) => ({
+    newFolders: ["A"],
+    sortingPlan: files.map(({ name, path }) => ({ file: name, sourcePath: path, targetFolder: "A" })),
+  }),
+  preflight_sort_backup: () => ({ willBackUp: true }),
+};
+
+beforeEach(() => navigate(`/sort?folder=${folder}`));
+
+// What a button says beside its name may follow it.
+const button = (name: string) => screen.findByRole("button", { name: (all) => all.startsWith(name) });
+const press = async (name: string) => fireEvent.click(await button(name));
+const flip = async (name: string) => fireEvent.click(await screen.findByRole("switch", { name }));
+
+test("a plan is not applied while the folder is looked at anew", async () => {
+  const looks: (() => void)[] = [];
+  const { calls } = startCore({
+    ...core,
+    get_files_for_sorting: () =>
+      new Promise((resolve) => looks.push(() => resolve({ files, walk_errors: noErrors }))),
+  });
+  render(SortPage);
+  await waitFor(() => expect(looks).toHaveLength(1));
+  looks[0]!();
+  await press("Preview changes");
+  await press("Include subfolders");
+  expect(await button("Apply Changes")).toHaveProperty("disabled", true);
+  await waitFor(() => expect(looks).toHaveLength(2));
+  looks[1]!();
+  await button("Preview changes"); // The old plan is out of date.
+  expect(calls.map(({ command }) => command)).not.toContain("apply_sort");
+});
+
+test("folders that are being built wait while the options are closed", async () => {
+  startCore(core);
+  render(SortPage);
+  await press("Destination folders");
+  await press("I'll build my own");
+  const name = () => screen.findByRole("textbox", { name: "Folder name" });
+  await fireEvent.input(await name(), { target: { value: "Clients" } });
+  await press("Close sort options");
+  await press("Continue editing");
+  expect(await name()).toHaveProperty("value", "Clients");
+});
+
+test("copies are set aside only as long as the person wants it, also when a plan is tried again", async () => {
+  let isRunning = false;
+  const { calls } = startCore({
+    ...core,
+    scan_duplicates: () => ({
+      scanId: "1",
+      groups: [{ id: 1, size: 1, keeperIndex: 0, files: [files[0], files[2]] }],
+      duplicateFiles: 1,
+    }),
+    preview_sort: (args: never) => {
+      if (!isRunning) throw "Cannot connect to Ollama";
+      return core.preview_sort(args);
+    },
+    check_ollama_status: () => ({ running: true }),
+  });
+  const setAside = async () => {
+    await press("Rename & cleanup");
+    await flip("Set aside duplicates");
+    await press("Done");
+  };
+  render(SortPage);
+  await setAside();
+  await press("Preview changes");
+  await screen.findByText("Ollama isn't reachable.");
+  await setAside(); // Not any more.
+  isRunning = true;
+  await press("Check Ollama & retry");
+  await screen.findByText("3 of 3 files will be moved");
+  await press("Apply Changes");
+  await waitFor(() => expect(calls.map(({ command }) => command)).toContain("apply_sort"));
+  expect(calls.map(({ command }) => command)).not.toContain("move_duplicates");
+});
+
+test("a question about the backup gives the keyboard back to where it came from", async () => {
+  startCore({
+    ...core,
+    apply_sort: () => {
+      throw { kind: "backup_failed", message: "No space left on device" };
+    },
+  });
+  render(SortPage);
+  await press("Preview changes");
+  await press("Apply Changes");
+  const question = await screen.findByRole("alertdialog");
+  await fireEvent.click(within(question).getByRole("button", { name: "Cancel" }));
+  const apply = await button("Apply Changes");
+  await waitFor(() => expect(document.activeElement).toBe(apply));
+});
+
+test.each([
+  [
+    "what could not be put back",
+    { cancelled: true, restoreIncomplete: true },
+    /^Some files could not be put/,
+  ],
+  ["that it was done already", { movedFiles: 3, statusMessage: "Sort complete" }, /^Sort complete$/],
+])("whoever leaves while files move hears %s", async (_, result, message) => {
+  toast.clear();
+  let answer = (_: object) => {};
+  startCore({
+    ...core,
+    apply_sort: () => new Promise((resolve) => (answer = resolve)),
+    cancel_sort_task: () => answer(result),
+  });
+  const { unmount } = render(SortPage);
+  await press("Preview changes");
+  await press("Apply Changes");
+  await screen.findByText("Applying changes...");
+  await new Promise((resolve) => setTimeout(resolve));
+  unmount();
+  await waitFor(() => expect(toast.list.at(-1)?.message).toMatch(message));
+});
