@@ -55,9 +55,7 @@ export function takeChosenAiMode(): AiMode | null {
 }
 
 export async function watchAi() {
-  const settings = await call("get_llm_settings").catch(() => undefined);
-  if (!settings) return;
-  showAiSettings(settings);
+  await call("get_llm_settings").then(showAiSettings, () => {}); // The settings page may read them later.
   const read = async () => {
     tokensPerSec = label.startsWith("Local")
       ? await call("get_ollama_tokens_per_sec").catch(() => null)

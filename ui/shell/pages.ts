@@ -16,8 +16,8 @@ export interface Page {
 export const pages: Page[] = [
   {
     path: "/sort",
-    title: "sort.pageTitle",
-    icon: "sort",
+    title: "layout.navSort",
+    icon: "wand",
     place: "top",
     load: () => import("../pages/sort/SortPage.svelte"),
     help: { title: "uiux.help.sortTitle", body: "uiux.help.sortBody" },

@@ -34,7 +34,7 @@ export class Activity {
   async sortBy(order: Order) {
     this.order = order;
     this.entries = [];
-    analytics.track("history_order_changed", { order });
+    analytics.trackClick("history_order_changed", "history", { order });
     await this.reload();
   }
 
@@ -42,7 +42,7 @@ export class Activity {
 
   async loadMore() {
     if (!this.hasMore || this.isLoading) return;
-    analytics.track("history_load_more");
+    analytics.trackClick("history_load_more", "history");
     await this.load(this.entries.length);
   }
 
@@ -90,6 +90,6 @@ export class Activity {
     if (!isNewest()) return;
     this.files = found.matches;
     this.isFindingFiles = false;
-    analytics.track("file_lookup", { results: found.matches.length });
+    analytics.trackAction("file_lookup", { results: found.matches.length });
   }
 }
