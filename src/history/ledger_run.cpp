@@ -42,7 +42,9 @@ LedgerMoveResult not_recorded(const LedgerMove& move, const Error& error) {
 }
 
 bool can_stand_in_history(const fs::path& path) {
-  return to_valid_utf8(path.native()) == path.native();
+  const std::string& text = path.native();
+  return to_valid_utf8(text) == text &&
+         text.find('\0') == std::string::npos;  // There the system's path ends.
 }
 
 std::optional<std::string> new_name(const LedgerMove& move, const fs::path& target) {

@@ -213,11 +213,8 @@ bool is_deleted_from_duplicates(const FileOperation& operation, const std::optio
 }
 
 fs::path restored_name(const fs::path& place, int number) {
-  const std::string name = place.filename();
-  const std::string_view extension = name_extension(name);
-  return place.parent_path() / fmt::format("{} (restored{}){}{}", name_stem(name),
-                                           number > 1 ? fmt::format(" {}", number) : "",
-                                           extension.empty() ? "" : ".", extension);
+  const std::string mark = number == 1 ? "restored" : fmt::format("restored {}", number);
+  return place.parent_path() / marked_name(place.filename().native(), mark);
 }
 
 std::optional<fs::path> volume_top_folder(const fs::path& path) {

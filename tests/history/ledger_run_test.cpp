@@ -135,6 +135,9 @@ TEST_F(LedgerRunTest, NothingMovesThatHistoryCannotRecord) {
 
   Connection(db).batch("DROP TRIGGER refuse");
   EXPECT_THROW(LedgerRun(*db, entry()), Error);  // Its id is taken.
+  for (const std::string& name : {std::string("b\0", 2), std::string("\xff")}) {
+    EXPECT_EQ(run.move(move("b", name)).step, Step::kRecord);
+  }
   EXPECT_EQ(run.move(move("b", "y/b")).state, State::kMoved);
 }
 

@@ -74,6 +74,14 @@ TEST_F(UndoSessionTest, AsksAboutTakenPlaces) {
   }
 }
 
+TEST_F(UndoSessionTest, AlsoTheLongestNameComesBackBesideAnother) {
+  const std::string name = std::string(251, 'n') + ".txt";
+  put(name, "old");
+  const std::string session = sort({{name, "x/a"}});
+  put(name, "new");
+  EXPECT_EQ(undo(session, "rename_on_restore").files_restored, 1);
+}
+
 TEST_F(UndoSessionTest, AFolderIsNeverReplaced) {
   put("a", "a");
   put("docs/x", "x");
