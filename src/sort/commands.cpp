@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <map>
 #include <optional>
 #include <string>
@@ -189,7 +190,7 @@ void add_set_aside_commands(CommandTable& table) {
   table
       .disk_task("scan_program_folders", {"basePath", "taskId", "maxDepth"},
                  [](std::string folder, Run run, uint64_t max_depth) {
-                   return scan_program_folders(folder, max_depth, run);
+                   return scan_program_folders(folder, std::min<uint64_t>(max_depth, UINT32_MAX), run);
                  })
       .breaks_with("Program folder check failed: {}");
 }
