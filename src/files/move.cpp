@@ -201,10 +201,9 @@ std::error_code replace_file_with_retry(const fs::path& source, const fs::path& 
 }
 
 void clean_up_unfinished_move(const fs::path& source, const fs::path& destination, WallTime planned) {
-  constexpr std::chrono::seconds kCoarse{1};  // File systems keep their times less exactly.
   const auto from = file_facts(source);
   const auto to = file_facts(destination);
-  if (!from || !to || from->kind != to->kind || to->changed < planned - kCoarse) return;
+  if (!from || !to || from->kind != to->kind || !may_be_touched_since(destination, planned)) return;
   if (same_file_path(source, destination)) return;
   remove_placeholder(destination);
   if (have_equal_content(source, destination)) unlink(destination.c_str());

@@ -116,19 +116,14 @@ bool has_recorded_content(const FileOperation& operation, const fs::path& path) 
          static_cast<int64_t>(fingerprint->size) == operation.file_size;
 }
 
-// A file that nobody has touched since before the run was not moved by anybody: it is another one.
-bool was_touched_since(const FileFacts& facts, const std::string& time) {
-  constexpr std::chrono::seconds kCoarseClock{1};
-  const auto since = parse_time(time);
-  return !since || facts.changed + kCoarseClock >= *since;
-}
-
 bool may_be_it(Database& db, UndoContext& context, const FileOperation& operation, const fs::path& path,
                const std::vector<fs::path>& near) {
   const auto facts = file_facts(path);
   if (path == operation.target_path || !facts || facts->kind != FileKind::kFile) return false;
   const auto size = static_cast<int64_t>(facts->size);
-  if (size != operation.file_size || !was_touched_since(*facts, operation.created_at)) return false;
+  if (size != operation.file_size) return false;
+  // One that nobody has touched since before the run was not moved by anybody: it is another one.
+  if (!may_be_touched_since(path, parse_time(operation.created_at).value_or(WallTime()))) return false;
 
   const bool is_elsewhere = is_cloud_placeholder(path);
   if (operation.file_hash && size > 0) {

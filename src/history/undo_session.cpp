@@ -71,7 +71,10 @@ class SessionUndo {
     if (is_folder || is_planned(operation.target_path) || is_planned(operation.source_path)) move_planned();
     try {
       TraceOutcome found = find_moved_file(db_, context_, operation, folder_);
-      if (is_planned(found.path)) {
+      // Where letter case doesn't count, what is planned may go by another name.
+      const bool is_lost =
+          found.kind == TraceOutcome::Kind::kFound || found.kind == TraceOutcome::Kind::kNotFound;
+      if (is_planned(found.path) || (is_lost && !planned_.empty())) {
         move_planned();
         found = find_moved_file(db_, context_, operation, folder_);
       }

@@ -46,6 +46,13 @@ bool may_be_placeholder(const struct stat& facts) {
   return may_be_placeholder(facts.st_mode, facts.st_blocks, facts.st_size);
 }
 
+// By the kind of its volume.
+bool lies_on_one_of(const std::filesystem::path& file, std::initializer_list<uint32_t> kinds) {
+  struct statfs volume {};
+  return statfs(file.c_str(), &volume) == 0 &&
+         std::ranges::count(kinds, static_cast<uint32_t>(volume.f_type)) > 0;
+}
+
 }  // namespace
 
 std::optional<FileFacts> file_facts(const std::filesystem::path& file) {
@@ -82,6 +89,13 @@ bool is_cloud_placeholder(int open_file) {
   return has_no_data;
 }
 
+bool may_be_touched_since(const std::filesystem::path& file, WallTime time) {
+  constexpr std::chrono::seconds kCoarseClock{1};
+  const auto facts = file_facts(file);
+  return facts && (facts->changed + kCoarseClock >= time ||
+                   lies_on_one_of(file, {MSDOS_SUPER_MAGIC, EXFAT_SUPER_MAGIC, FUSE_SUPER_MAGIC}));
+}
+
 std::optional<FileDetails> file_details(const std::filesystem::path& file) {
   struct statx facts {};
   if (statx(AT_FDCWD, file.c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &facts) != 0) return std::nullopt;
@@ -94,12 +108,9 @@ std::optional<FileDetails> file_details(const std::filesystem::path& file) {
 }
 
 bool lies_on_network(const std::filesystem::path& file) {
-  constexpr uint32_t kNetworks[] = {NFS_SUPER_MAGIC,  SMB_SUPER_MAGIC, SMB2_SUPER_MAGIC, CIFS_SUPER_MAGIC,
-                                    CEPH_SUPER_MAGIC, AFS_SUPER_MAGIC, AFS_FS_MAGIC,     CODA_SUPER_MAGIC,
-                                    V9FS_MAGIC,       FUSE_SUPER_MAGIC};
-  struct statfs volume {};
-  return statfs(file.c_str(), &volume) == 0 &&
-         std::ranges::find(kNetworks, static_cast<uint32_t>(volume.f_type)) != std::end(kNetworks);
+  return lies_on_one_of(
+      file, {NFS_SUPER_MAGIC, SMB_SUPER_MAGIC, SMB2_SUPER_MAGIC, CIFS_SUPER_MAGIC, CEPH_SUPER_MAGIC,
+             AFS_SUPER_MAGIC, AFS_FS_MAGIC, CODA_SUPER_MAGIC, V9FS_MAGIC, FUSE_SUPER_MAGIC});
 }
 
 std::optional<int64_t> birth_epoch(const std::filesystem::path& file) {

@@ -29,6 +29,10 @@ std::optional<FileFacts> file_facts(const std::filesystem::path& file);
 std::optional<FileFacts> file_facts_behind_links(const std::filesystem::path& file);
 std::optional<FileFacts> file_facts(int open_file);
 
+// Whether somebody may have changed, moved or made it since then. Memory sticks and what programs make look
+// like a folder don't keep that time, so there it may always be.
+bool may_be_touched_since(const std::filesystem::path& file, WallTime time);
+
 // A file that has a size but nothing on this disk: its content
 // lies with a cloud service, and reading it would fetch it.
 bool is_cloud_placeholder(const std::filesystem::path& file);
