@@ -34,7 +34,9 @@ LedgerMoveResult failure(const LedgerMove& move, Step step, std::string reason) 
 }
 
 LedgerMoveResult failure(const LedgerMove& move, Step step, std::error_code error) {
-  return {State::kFailed, move.from, step, error, error.message()};
+  const bool is_folder = error == std::errc::cross_device_link;  // Files go there as copies.
+  return {State::kFailed, move.from, step, error,
+          is_folder ? "Folders cannot be moved to another disk" : error.message()};
 }
 
 LedgerMoveResult not_recorded(const LedgerMove& move, const Error& error) {

@@ -101,6 +101,18 @@ TEST_F(LedgerRunTest, AFileThatCannotMoveStaysAndHasNoRow) {
   EXPECT_EQ(get_session_status(db, "s"), std::nullopt);
 }
 
+TEST_F(LedgerRunTest, OnlyFilesMoveToAnotherDisk) {
+  put("a", "a");
+  put("docs/b", "b");
+  const fs::path other = "/dev/shm" / sandbox_.path().filename();
+  LedgerRun run(*db, entry());
+  EXPECT_EQ(run.move({.from = folder / "a", .to = other / "a"}).state, State::kMoved);
+  EXPECT_EQ(run.move({.from = folder / "docs", .to = other / "docs"}).reason,
+            "Folders cannot be moved to another disk");
+  EXPECT_THAT(tree(), ElementsAre("docs/b: b"));
+  EXPECT_EQ(fs::remove_all(other), 2);  // The folder and the file.
+}
+
 TEST_F(LedgerRunTest, AFailedMoveLeavesItsRowOutWhileTheOthersGoOn) {
   for (const char* name : {"a", "b", "c"}) put(name, name);
   LedgerRun run(*db, entry());
