@@ -9,7 +9,6 @@
 namespace quorva {
 namespace {
 
-
 constexpr const char* kLink = "com.quorva.quorva://invite/abc";
 
 // What the person's system starts for a link; on this screen there is no desktop that would help it.

@@ -1,58 +1,13 @@
 // press BUTTON TEXT: does what a person does who looks at the program's window. Finds the button by its name,
 // clicks it, and waits until the text is there. Ends with code 1 when one of them doesn't come within a
 // minute.
-#include <atspi/atspi.h>
-#include <unistd.h>
-
-#include <cstdio>
-#include <string>
-
-// Leaks what it is given, as the library does too: this program lives for seconds. The leak checker shall
-// look for faults of the other one.
-extern "C" const char* __lsan_default_suppressions() {
-  return "leak:libglib";
-}
-
-namespace {
-
-constexpr int kTries = 300;
-constexpr int kPause = 200'000;  // Microseconds.
-
-std::string text_of(AtspiAccessible* item) {
-  g_autofree char* name = atspi_accessible_get_name(item, nullptr);
-  if (name && *name) return name;
-  AtspiText* text = atspi_accessible_get_text_iface(item);
-  g_autofree char* content = text ? atspi_text_get_text(text, 0, -1, nullptr) : nullptr;
-  return content ? content : "";
-}
-
-// The item with that text, here or further down; nullptr when there is none.
-AtspiAccessible* find(AtspiAccessible* item, const std::string& text) {
-  if (!item) return nullptr;
-  if (text_of(item) == text) return item;
-  for (int i = 0; i < atspi_accessible_get_child_count(item, nullptr); ++i) {
-    if (auto* found = find(atspi_accessible_get_child_at_index(item, i, nullptr), text)) return found;
-  }
-  return nullptr;
-}
-
-AtspiAccessible* wait_for(const char* text) {
-  for (int i = 0; i < kTries; ++i, usleep(kPause)) {
-    atspi_accessible_clear_cache(atspi_get_desktop(0));
-    if (auto* found = find(atspi_get_desktop(0), text)) return found;
-  }
-  std::fprintf(stderr, "\"%s\" is not to be seen\n", text);
-  return nullptr;
-}
-
-}  // namespace
+#include "tests/shell/screen_items.h"
 
 int main(int argc, char** argv) {
   if (argc != 3 || atspi_init() != 0) return 2;
   AtspiAccessible* button = wait_for(argv[1]);
   if (!button) return 1;
-  AtspiComponent* shape = atspi_accessible_get_component_iface(button);
-  AtspiRect* place = atspi_component_get_extents(shape, ATSPI_COORD_TYPE_SCREEN, nullptr);
-  atspi_generate_mouse_event(place->x + place->width / 2, place->y + place->height / 2, "b1c", nullptr);
+  const auto [x, y] = middle_of(button);
+  atspi_generate_mouse_event(x, y, "b1c", nullptr);
   return wait_for(argv[2]) ? 0 : 1;
 }

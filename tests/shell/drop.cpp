@@ -1,0 +1,53 @@
+// drop PATH ITEM TEXT: drags a file or folder out of a small window, as out of a file manager, drops it on
+// the item with that name, and waits until the text is there. Ends with code 1 when one of them doesn't come
+// within a minute.
+#include <gtk/gtk.h>
+#include <signal.h>
+
+#include "tests/shell/screen_items.h"
+
+namespace {
+
+constexpr int kSize = 40;  // Of the window in the screen's upper left corner.
+
+void give_path(GtkWidget*, GdkDragContext*, GtkSelectionData* data, guint, guint, char* path) {
+  g_autofree char* address = g_filename_to_uri(path, nullptr, nullptr);
+  char* addresses[] = {address, nullptr};
+  gtk_selection_data_set_uris(data, addresses);
+}
+
+void offer(char* path) {
+  gtk_init(nullptr, nullptr);
+  GtkWidget* window = gtk_window_new(GTK_WINDOW_POPUP);
+  gtk_widget_set_size_request(window, kSize, kSize);
+  gtk_drag_source_set(window, GDK_BUTTON1_MASK, nullptr, 0, GDK_ACTION_COPY);
+  gtk_drag_source_add_uri_targets(window);
+  g_signal_connect(window, "drag-data-get", G_CALLBACK(give_path), path);
+  gtk_widget_show_all(window);
+  gtk_main();
+}
+
+void move_pointer(int x, int y, const char* what = "abs") {
+  atspi_generate_mouse_event(x, y, what, nullptr);
+  usleep(100'000);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  if (argc != 4) return 2;
+  const pid_t source = fork();
+  if (source == 0) offer(argv[1]);
+  if (atspi_init() != 0) return 2;
+
+  AtspiAccessible* item = wait_for(argv[2]);
+  if (item) {
+    const auto [x, y] = middle_of(item);
+    move_pointer(kSize / 2, kSize / 2, "b1p");
+    for (int step = 1; step <= 10; ++step) move_pointer(kSize / 2 + x * step / 10, kSize / 2 + y * step / 10);
+    move_pointer(x, y, "b1r");
+  }
+  const bool is_dropped = item && wait_for(argv[3]);
+  kill(source, SIGKILL);
+  return is_dropped ? 0 : 1;
+}
