@@ -113,6 +113,12 @@ export function duplicatesErrorCode(failure: unknown): string {
   return /duplicates_error:\s*(\w+)/.exec(errorText(failure))?.[1] ?? "unknown";
 }
 
+// How the desktop's own file manager is offered.
+export function revealLabel(platform = navigator.platform): TextKey {
+  if (/mac/i.test(platform)) return "duplicates.revealMac";
+  return /win/i.test(platform) ? "duplicates.revealWindows" : "duplicates.revealLinux";
+}
+
 // "a very long na…e.pdf", by characters.
 export function middleEllipsis(name: string, width = 48): string {
   const characters = [...name];
