@@ -45,6 +45,7 @@ int main(int argc, char** argv) {
     const auto [x, y] = middle_of(item);
     move_pointer(kSize / 2, kSize / 2, "b1p");
     for (int step = 1; step <= 10; ++step) move_pointer(kSize / 2 + x * step / 10, kSize / 2 + y * step / 10);
+    usleep(500'000);  // The page has to say that it takes it.
     move_pointer(x, y, "b1r");
   }
   const bool is_dropped = item && wait_for(argv[3]);
