@@ -5,6 +5,7 @@
 #include <unicode/casemap.h>
 #include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
+#include <unicode/unistr.h>
 #include <unicode/utf8.h>
 
 #include <algorithm>
@@ -63,6 +64,13 @@ std::string to_valid_utf8(std::string_view text) {
   valid.reserve(text.size());
   while (!text.empty()) append(valid, take_character(text));
   return valid;
+}
+
+std::string from_charset(std::string_view text, const std::string& charset) {
+  if (charset.empty() || equal_but_ascii_case(charset, "UTF-8")) return to_valid_utf8(text);
+  const icu::UnicodeString decoded(text.data(), static_cast<int32_t>(text.size()), charset.c_str());
+  std::string utf8;
+  return decoded.isBogus() ? to_valid_utf8(text) : decoded.toUTF8String(utf8);
 }
 
 std::string to_lower(std::string_view text) {

@@ -10,6 +10,8 @@
 namespace quorva {
 
 std::string to_valid_utf8(std::string_view text);  // For names of files, which may be any bytes.
+// What was written in "ISO-8859-1" or another charset. One that is not known counts as UTF-8.
+std::string from_charset(std::string_view text, const std::string& charset);
 
 std::string to_lower(std::string_view text);  // All scripts, the same in every language: "ΟΔΟΣ" gives "οδος".
 bool equal_but_ascii_case(std::string_view one, std::string_view other);  // As the database's NOCASE.

@@ -54,7 +54,8 @@ std::vector<ChatConversationSummary> select_chat_conversations(const Connection&
 
 std::vector<StoredChatMessage> chat_messages_of(const Connection& db, std::string_view conversation_id) {
   return db.all(
-      "SELECT id, role, content, created_at FROM chat_messages WHERE conversation_id = ? ORDER BY created_at",
+      "SELECT id, role, content, created_at FROM chat_messages WHERE conversation_id = ?"
+      " ORDER BY created_at, rowid",  // Earlier versions gave some messages the same time.
       [](const Row& row) {
         return StoredChatMessage{row.text(0), row.text(1), row.text(2), row.text(3)};
       },

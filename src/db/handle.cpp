@@ -43,6 +43,7 @@ void Database::Handle::connect() {
               "PRAGMA busy_timeout = 5000;"
               "PRAGMA wal_autocheckpoint = 1000;"
               "PRAGMA cache_size = -16000;"  // In KiB. The rows of a large sort are spread over many pages.
+              "PRAGMA secure_delete = FAST;"  // What is replaced, such as a key, isn't left in the file.
               "PRAGMA foreign_keys = ON;");
   } catch (...) {
     disconnect();

@@ -107,6 +107,16 @@ ByokConfig read_byok_config(const Connection& db) {
           .openrouter_nano_model = openrouter.nano};
 }
 
+// Earlier versions stored keys as they are.
+void protect_setting(const Connection& db, const std::string& setting, const std::string& key) {
+  if (key.empty()) return;
+  try {
+    write_setting(db, setting, protect(key));
+  } catch (const Error& error) {
+    log_warn("The setting {} is still not protected: {}", setting, error.what());
+  }
+}
+
 std::string mask_api_key(const std::string& key) {
   if (first_characters(key, 8).size() == key.size()) return key.empty() ? "" : "***";
   return fmt::format("{}...{}", first_characters(key, 3), last_characters(key, 4));
@@ -143,9 +153,13 @@ std::string store(const Connection& db, const SaveLlmSettingsRequest& request) {
 }  // namespace
 
 std::optional<std::string> read_api_key(const Connection& db, const std::string& service) {
+  const std::string setting = service + "_api_key";
   try {
-    const auto stored = read_setting(db, service + "_api_key");
-    return stored ? unprotect(*stored) : std::nullopt;
+    const auto stored = read_setting(db, setting);
+    if (!stored) return std::nullopt;
+    const auto key = unprotect(*stored);
+    if (key == stored) protect_setting(db, setting, *key);
+    return key;
   } catch (const DatabaseError&) {
     return std::nullopt;
   }

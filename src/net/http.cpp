@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "base/clock.h"
+#include "base/patterns.h"
 #include "base/text.h"
 #include "base/thread.h"
 #include "base/timer.h"
@@ -89,6 +90,19 @@ constexpr auto kPhrases = std::to_array<Phrase>({
     {510, "Not Extended"},
     {511, "Network Authentication Required"},
 });
+
+constinit const FixedPattern kCharset(R"((?i);\s*charset="?([^\s;"]+))");
+
+// curl says so before it looks for the server.
+bool is_no_address(CURLcode result) {
+  return result == CURLE_URL_MALFORMAT || result == CURLE_UNSUPPORTED_PROTOCOL;
+}
+
+// Of "text/html; charset=ISO-8859-1"; empty when none is told.
+std::string charset_of(std::string_view content_type) {
+  const auto found = kCharset->find(content_type);
+  return found ? std::string(found->groups[1]) : "";
+}
 
 std::string host_of(std::string_view url) {
   const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parts(curl_url(), curl_url_cleanup);
@@ -237,6 +251,12 @@ class HttpResponse::Exchange {
     return int(status);
   }
 
+  std::string charset() const {
+    const char* content_type = nullptr;
+    curl_easy_getinfo(transfer_->easy, CURLINFO_CONTENT_TYPE, &content_type);
+    return charset_of(content_type ? content_type : "");
+  }
+
   std::string rest() {
     while (!over_) go_on();
     if (failure_) fail();
@@ -296,7 +316,8 @@ class HttpResponse::Exchange {
     const CURLcode result = message ? message->data.result : CURLE_FAILED_INIT;
     if (result == CURLE_OK) return;
     const char* text = transfer_->error[0] ? transfer_->error.data() : curl_easy_strerror(result);
-    failure_.emplace(transfer_->connected ? HttpError::Kind::kOther : HttpError::Kind::kCannotConnect, text);
+    const bool cannot_connect = !transfer_->connected && !is_no_address(result);
+    failure_.emplace(cannot_connect ? HttpError::Kind::kCannotConnect : HttpError::Kind::kOther, text);
   }
 
   void time_out() {
@@ -373,7 +394,7 @@ std::string HttpResponse::text() {
 
 std::string HttpResponse::text_if_readable() {
   try {
-    return text();
+    return from_charset(text(), exchange_->charset());
   } catch (const HttpError&) {
     return {};
   }
@@ -411,7 +432,7 @@ std::string bearer(std::string_view token) {
 
 std::string http_status_text(int status) {
   const auto phrase = std::ranges::find(kPhrases, status, &Phrase::status);
-  return phrase == kPhrases.end() ? std::to_string(status) : fmt::format("{} {}", status, phrase->text);
+  return fmt::format("{} {}", status, phrase == kPhrases.end() ? "<unknown status code>" : phrase->text);
 }
 
 bool is_on_this_computer(std::string_view url) {

@@ -62,7 +62,8 @@ class HttpResponse {
 
   // What has not been read yet, to the end of the body.
   std::string text();
-  std::string text_if_readable();  // Empty when the line breaks. For what a refusal says.
+  // For what a refusal says: as UTF-8, whatever the server writes in, and empty when the line breaks.
+  std::string text_if_readable();
 
   // The next line that is not empty, trimmed, as valid UTF-8; it lives until the next call. Nothing after the
   // last one. A line that the end of the body cuts short doesn't count.
@@ -80,7 +81,7 @@ class HttpResponse {
 // Throws HttpError, or Stopped; so do the functions that read the response.
 HttpResponse send(const HttpRequest& request, const Run& run);
 
-std::string http_status_text(int status);  // "404 Not Found"; a number that has no phrase stands alone.
+std::string http_status_text(int status);  // "404 Not Found", "599 <unknown status code>"
 bool is_on_this_computer(
     std::string_view url);  // By what the address says: "localhost", "127.0.0.1", "[::1]".
 

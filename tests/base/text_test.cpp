@@ -23,6 +23,16 @@ TEST(TextTest, BytesThatAreNoTextAreShownAsOneSign) {
   for (const auto& [bytes, shown] : cases) EXPECT_EQ(to_valid_utf8(bytes), shown);
 }
 
+TEST(TextTest, OtherCharsetsAreRead) {
+  EXPECT_EQ(from_charset("Gr\xfc\xdf"
+                         "e",
+                         "ISO-8859-1"),
+            "Grüße");
+  EXPECT_EQ(from_charset("\xc4\xe0", "windows-1251"), "Да");
+  for (const char* as_utf8 : {"", "utf-8", "no-such-charset"})
+    EXPECT_EQ(from_charset("Grüße\xff", as_utf8), "Grüße\uFFFD") << as_utf8;
+}
+
 TEST(TextTest, LowerCaseInAllScripts) {
   EXPECT_EQ(to_lower("README.TXT"), "readme.txt");
   EXPECT_EQ(to_lower("ÄRGER ЖУК"), "ärger жук");

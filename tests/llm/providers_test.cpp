@@ -211,13 +211,15 @@ TEST_P(ProvidersTest, ALineThatGoesDeadIsGivenUp) {
   };
   const bool is_ollama = GetParam().role == std::string("ollama");
   server.play(R"([{"wait": "for ever"}, {"text": ["Hel"], "end": "silence"}])");
+  auto whole = std::async(std::launch::async, [this] { return generate(); });
+  server.wait_for_requests(1);  // Or it would still be connecting when the time passes.
   EXPECT_THAT(
-      wait_in_vain(std::async(std::launch::async, [this] { return generate(); })),
+      wait_in_vain(std::move(whole)),
       StartsWith(is_ollama ? "Request failed: Ollama request timed out: " : "Network error: timed out"));
   if (!streaming()) return;
-  auto call = std::async(std::launch::async, [this] { return stream(); });
+  auto streamed = std::async(std::launch::async, [this] { return stream(); });
   pieces.acquire();
-  EXPECT_THAT(wait_in_vain(std::move(call)),
+  EXPECT_THAT(wait_in_vain(std::move(streamed)),
               StartsWith(is_ollama ? "Network error: timed out" : "Network error: stream_idle_timeout: "));
 }
 

@@ -66,6 +66,19 @@ TEST_F(LLMSettingsTest, TheChoiceHoldsAtTheNextStart) {
   EXPECT_EQ(server.requests().back().headers.at("authorization"), "Bearer sk-or");
 }
 
+TEST_F(LLMSettingsTest, AKeyOfAnEarlierVersionIsReadableInTheFileNoMore) {
+  write_setting(database, "llm_strategy", "byok");
+  write_setting(database, "openai_api_key", "sk-plain");
+  database.reset();
+  ASSERT_THAT(home.read("quorva.db"), HasSubstr("sk-plain"));
+
+  database = Database::open(home / "quorva.db", {});
+  EXPECT_EQ(ask_after_start().headers.at("authorization"), "Bearer sk-plain");
+  EXPECT_EQ(ask_after_start().headers.at("authorization"), "Bearer sk-plain");
+  database.reset();
+  EXPECT_THAT(home.read("quorva.db"), Not(HasSubstr("sk-plain")));
+}
+
 TEST_F(LLMSettingsTest, AKeyThatCannotBeReadAnyMoreIsSentNowhere) {
   write_setting(database, "llm_strategy", "byok");
   write_setting(database, "openai_api_key", protect("sk-1"));

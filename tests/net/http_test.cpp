@@ -7,6 +7,7 @@
 #include <future>
 #include <latch>
 #include <mutex>
+#include <semaphore>
 #include <string>
 #include <vector>
 
@@ -125,9 +126,21 @@ TEST(HttpTest, FailuresTellWhatFailed) {
   }
   EXPECT_THAT(outcome({.url = "http://127.0.0.1:" + std::to_string(closed_port)}),
               StartsWith("cannot connect: "));
-  EXPECT_THAT(outcome({.url = "nonsense://x"}), StartsWith("cannot connect: "));
+  for (const char* no_address : {"nonsense://x", "http://a b"})
+    EXPECT_THAT(outcome({.url = no_address}), StartsWith("other: ")) << no_address;
   const RawServer rude([](Caller& caller) { caller.read_request(); });
   EXPECT_THAT(outcome({.url = rude.url()}), StartsWith("other: "));
+}
+
+TEST(HttpTest, ARefusalIsReadInWhateverItWasWritten) {
+  const RawServer server([](Caller& caller) {
+    caller.read_request();
+    caller.send(
+        "HTTP/1.1 599\r\nContent-Type: text/html; charset=iso-8859-1\r\nContent-Length: 3\r\n\r\nNo\xf1");
+  });
+  HttpResponse response = send({.url = server.url()}, quorva::Run());
+  EXPECT_EQ(response.status_text(), "599 <unknown status code>");
+  EXPECT_EQ(response.text_if_readable(), "Noñ");
 }
 
 TEST(HttpTest, AProxyIsNotAskedForThisComputer) {
@@ -173,18 +186,22 @@ class FullPort {
 class HangingCallTest : public testing::Test {
  protected:
   std::unique_lock<std::mutex> no_names{name_server};
+  std::counting_semaphore<> asked{0};  // So many requests have reached a server.
   FullPort full;
-  RawServer silent{[](Caller& caller) {
+  RawServer silent{[this](Caller& caller) {
     caller.read_request();
+    asked.release();
     caller.wait_until_gone();
   }};
-  RawServer falls_silent{[](Caller& caller) {
+  RawServer falls_silent{[this](Caller& caller) {
     caller.read_request();
+    asked.release();
     caller.send(std::string(kHead) + "one\ntw");
     caller.wait_until_gone();
   }};
-  RawServer talks_on{[](Caller& caller) {
+  RawServer talks_on{[this](Caller& caller) {
     caller.read_request();
+    asked.release();
     caller.send(kHead);
     for (int i = 0; i < 1'000'000'000 && caller.send("and so on\n"); ++i) {
     }
@@ -206,17 +223,23 @@ TEST_F(HangingCallTest, AStopEndsACallInEveryPhase) {
 }
 
 TEST_F(HangingCallTest, EveryPhaseHasItsTimeLimit) {
-  const HttpLimits limits{.total = 600s, .idle = 180s};
-  const std::pair<std::string, std::string> rows[] = {
-      {"http://slow.test", "cannot connect: timed out after 15 s"},
-      {full.url(), "cannot connect: timed out after 15 s"},
-      {silent.url(), "timed out: timed out after 180 s"},
-      {falls_silent.url(), "timed out: timed out after 180 s"},
-      {talks_on.url(), "timed out: timed out after 600 s"},
+  struct Row {
+    std::string url;
+    bool is_heard;  // By a server.
+    HttpLimits limits;
+    const char* failure;
   };
-  for (const auto& [url, failure] : rows) {
+  const Row rows[] = {
+      {"http://slow.test", false, {.total = 600s}, "cannot connect: timed out after 15 s"},
+      {full.url(), false, {.idle = 180s}, "cannot connect: timed out after 15 s"},
+      {silent.url(), true, {.idle = 180s}, "timed out: timed out after 180 s"},
+      {falls_silent.url(), true, {.idle = 180s}, "timed out: timed out after 180 s"},
+      {talks_on.url(), true, {.total = 600s, .idle = 180s}, "timed out: timed out after 600 s"},
+  };
+  for (const auto& [url, is_heard, limits, failure] : rows) {
     FixedClock clock(wall_now());
-    auto call = std::async([&] { return outcome({.url = url, .limits = limits}); });
+    auto call = std::async(std::launch::async, [&] { return outcome({.url = url, .limits = limits}); });
+    if (is_heard) asked.acquire();  // Or it would still be connecting when the time passes.
     while (call.wait_for(1ms) != std::future_status::ready) clock.advance(10s);
     EXPECT_EQ(call.get(), failure) << url;
   }
