@@ -67,8 +67,8 @@ TEST_F(LLMSettingsTest, TheChoiceHoldsAtTheNextStart) {
 }
 
 TEST_F(LLMSettingsTest, AKeyOfAnEarlierVersionIsReadableInTheFileNoMore) {
-  write_setting(database, "llm_strategy", "byok");
   write_setting(database, "openai_api_key", "sk-plain");
+  write_setting(database, "llm_strategy", "byok");
   database.reset();
   ASSERT_THAT(home.read("quorva.db"), HasSubstr("sk-plain"));
 
