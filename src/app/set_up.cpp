@@ -130,13 +130,8 @@ void SetUp::run() {
   }
 }
 
-// One that cannot be read counts as never made: the program starts all the same.
 std::optional<std::string> SetUp::setting(const char* key) const {
-  try {
-    return read_setting(app_.database_, key);
-  } catch (const DatabaseError&) {
-    return std::nullopt;
-  }
+  return read_setting_if_readable(app_.database_, key);
 }
 
 void SetUp::start_log() {

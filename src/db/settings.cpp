@@ -7,6 +7,14 @@ std::optional<std::string> read_setting(const Connection& db, std::string_view k
       "SELECT value FROM settings WHERE key = ?", [](const Row& row) { return row.text(0); }, key);
 }
 
+std::optional<std::string> read_setting_if_readable(const Connection& db, std::string_view key) {
+  try {
+    return read_setting(db, key);
+  } catch (const DatabaseError&) {
+    return std::nullopt;
+  }
+}
+
 void write_setting(const Connection& db, std::string_view key, std::string_view value) {
   db.run(
       "INSERT INTO settings (key, value, updated_at) VALUES (?, ?, datetime('now'))"

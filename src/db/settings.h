@@ -7,6 +7,8 @@
 namespace quorva {
 
 std::optional<std::string> read_setting(const Connection& db, std::string_view key);
+// For what goes on all the same: one that can't be read counts as never written.
+std::optional<std::string> read_setting_if_readable(const Connection& db, std::string_view key);
 void write_setting(const Connection& db, std::string_view key, std::string_view value);
 
 }  // namespace quorva

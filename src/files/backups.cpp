@@ -136,12 +136,7 @@ std::vector<StoredBackup> stored_backups(const fs::path& folder) {
 }
 
 std::optional<uint64_t> backup_size_limit(const Connection& db) {
-  std::string setting;
-  try {
-    setting = read_setting(db, "backup_size_limit_mb").value_or("");
-  } catch (const DatabaseError&) {
-    return kUsualLimit;
-  }
+  const std::string setting = read_setting_if_readable(db, "backup_size_limit_mb").value_or("");
   std::string_view digits = trim(setting);
   if (digits.starts_with('+')) digits.remove_prefix(1);
   uint64_t megabytes = 0;

@@ -24,12 +24,8 @@ ContentStatus status_of(ContentReadinessReason reason) {
 }  // namespace
 
 bool is_content_analysis_enabled(const Connection& db) {
-  try {
-    const auto setting = read_setting(db, "content_analysis_enabled");
-    return setting == "true" || setting == "1";
-  } catch (const DatabaseError&) {
-    return false;
-  }
+  const auto setting = read_setting_if_readable(db, "content_analysis_enabled");
+  return setting == "true" || setting == "1";
 }
 
 ContentStatus file_content_status(std::string_view path, bool is_known, bool is_analysis_enabled) {

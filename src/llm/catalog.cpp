@@ -66,14 +66,6 @@ const ProviderModels* find_defaults(const ModelCatalog& catalog, const std::stri
   return is_whole ? &found->second : nullptr;
 }
 
-std::optional<std::string> read_if_readable(const Connection& db, std::string_view key) {
-  try {
-    return read_setting(db, key);
-  } catch (const DatabaseError&) {
-    return std::nullopt;
-  }
-}
-
 void write_if_writable(const Connection& db, std::string_view key, std::string_view value) {
   try {
     write_setting(db, key, value);
@@ -84,7 +76,7 @@ void write_if_writable(const Connection& db, std::string_view key, std::string_v
 
 void clear_retired_model_settings(const Connection& db, const ModelCatalog& catalog) {
   for (const char* key : {"byok_anthropic_model", "byok_openai_model", "byok_openrouter_model"}) {
-    const std::string choice = read_if_readable(db, key).value_or("");
+    const std::string choice = read_setting_if_readable(db, key).value_or("");
     const std::string model(trim(choice));
     if (!catalog.retired.contains(model)) continue;
     log_info("Clearing {}: '{}' is retired; the account defaults apply", key, model);
@@ -119,7 +111,7 @@ ModelCatalog compiled_model_catalog() {
 }
 
 ModelCatalog load_model_catalog(const Connection& db) {
-  const std::string cached = read_if_readable(db, kCache).value_or("");
+  const std::string cached = read_setting_if_readable(db, kCache).value_or("");
   if (trim(cached).empty()) return compiled_model_catalog();
   try {
     auto catalog = json::from_json<ModelCatalog>(cached);

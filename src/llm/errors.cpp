@@ -78,6 +78,10 @@ LlmFailureClass classify_llm_error(const LLMError& error) {
   }
 }
 
+std::string loggable_text(const LLMError& error) {
+  return scrub_pii(error.what()).text;
+}
+
 LLMError truncated_error(std::string_view provider, uint32_t max_tokens) {
   return {LLMError::kResponseTruncated,
           fmt::format(

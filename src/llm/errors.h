@@ -45,6 +45,9 @@ inline constexpr auto json::names_of<LlmFailureClass> =
                                   {LlmFailureClass::kOther, "other"}});
 LlmFailureClass classify_llm_error(const LLMError& error);
 
+// The text as it may stand in the log: services quote parts of what they were sent.
+std::string loggable_text(const LLMError& error);
+
 // The answer ended at its longest length, so what should be JSON isn't.
 LLMError truncated_error(std::string_view provider, uint32_t max_tokens);
 

@@ -67,12 +67,7 @@ constexpr Choice kChoices[] = {
 };
 
 std::string read_or(const Connection& db, std::string_view key, std::string_view otherwise) {
-  try {
-    if (auto value = read_setting(db, key)) return *value;
-  } catch (const DatabaseError&) {
-    // As if it were not there.
-  }
-  return std::string(otherwise);
+  return read_setting_if_readable(db, key).value_or(std::string(otherwise));
 }
 
 std::string read_lm_studio_host(const Connection& db) {
@@ -154,15 +149,11 @@ std::string store(const Connection& db, const SaveLlmSettingsRequest& request) {
 
 std::optional<std::string> read_api_key(const Connection& db, const std::string& service) {
   const std::string setting = service + "_api_key";
-  try {
-    const auto stored = read_setting(db, setting);
-    if (!stored) return std::nullopt;
-    const auto key = unprotect(*stored);
-    if (key == stored) protect_setting(db, setting, *key);
-    return key;
-  } catch (const DatabaseError&) {
-    return std::nullopt;
-  }
+  const auto stored = read_setting_if_readable(db, setting);
+  if (!stored) return std::nullopt;
+  const auto key = unprotect(*stored);
+  if (key == stored) protect_setting(db, setting, *key);
+  return key;
 }
 
 LlmSettingsView get_llm_settings(const Connection& db, const LLMService& service) {

@@ -160,7 +160,7 @@ std::string BatchPlanner::ask(Batch& batch) {
     if (error.kind == LLMError::kResponseTruncated) throw UnusableReply(error.detail);
     if (error.kind == LLMError::kRateLimited)
       throw Error(fmt::format("Rate limited; retry after {}s", error.retry_after));
-    log_warn("Streaming failed, falling back: {}", error.what());
+    log_warn("Streaming failed, falling back: {}", loggable_text(error));
   }
   try {
     return models_.llm_generate(request, run_).content;

@@ -85,8 +85,8 @@ void ask(LLMService& models, Batch batch, const Run& run) {
   std::string reply;
   try {
     reply = models.llm_generate(question(batch), run).content;
-  } catch (const Error& error) {
-    return log_warn("folder consolidation: canonical-pick batch failed: {}", error.what());
+  } catch (const LLMError& error) {
+    return log_warn("folder consolidation: canonical-pick batch failed: {}", loggable_text(error));
   }
   try {
     apply_picks(json::parse(reply), batch);

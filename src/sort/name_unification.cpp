@@ -68,7 +68,7 @@ class NameUnification {
     try {
       return parse_same_pairs(models_.llm_generate(request, run_).content, groups, pairs);
     } catch (const LLMError& error) {
-      log_warn("name unification: call failed, keeping the spellings as written: {}", error.what());
+      log_warn("name unification: call failed, keeping the spellings as written: {}", loggable_text(error));
       failed_ = true;
       return {};
     }

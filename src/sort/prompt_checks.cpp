@@ -147,7 +147,7 @@ PromptValidation validate_sort_prompt(LLMService& models, std::string_view promp
         question(TaskType::kPromptValidate, kValidatorInstruction, std::move(text), 700), call);
     return read_verdict<PromptValidation>(strip_code_fence(answer.content));
   } catch (const LLMError& error) {
-    log_warn("Prompt validation LLM call failed: {}", error.what());
+    log_warn("Prompt validation LLM call failed: {}", loggable_text(error));
     throw;
   } catch (const Stopped&) {
     if (run.stopped()) throw;

@@ -110,7 +110,7 @@ std::vector<TaxonomyOption> plan_sort_taxonomies(Database& db, LLMService& model
     tell_options(options, design, count, begin, analytics);
     return options;
   } catch (const LLMError& error) {
-    log_warn("plan_sort_taxonomies: taxonomy call failed: {}", error.what());
+    log_warn("plan_sort_taxonomies: taxonomy call failed: {}", loggable_text(error));
   } catch (const TaxonomyRejection& rejection) {
     log_warn("plan_sort_taxonomies: all options rejected ({}) for {} files", rejection.what(), files);
     Facts facts = facts_of(design);

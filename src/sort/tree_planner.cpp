@@ -76,7 +76,7 @@ Folders design_tree(const SortToPlan& sort, LLMService& models, AnalyticsService
   try {
     answer = design.ask(models, run);
   } catch (const LLMError& error) {
-    throw NoTree(fmt::format("taxonomy call failed: {}", error.what()));
+    throw NoTree(fmt::format("taxonomy call failed: {}", loggable_text(error)));
   }
   // Such a tree is none for this wish, and the other planner knows better what to make of that.
   if (answer.provider == kBuiltInProvider) throw NoTree("no language model answers");

@@ -28,5 +28,10 @@ TEST(LLMErrorTest, TheKindOfTroubleIsReadFromTheText) {
   for (const auto& [error, expected] : rows) EXPECT_EQ(classify_llm_error(error), expected) << error.what();
 }
 
+TEST(LLMErrorTest, TheLogDoesNotRepeatWhatServicesQuote) {
+  const LLMError error(LLMError::kRequestFailed, "500: unreadable: \"SSN 123-45-6789\"");
+  EXPECT_EQ(loggable_text(error), "Request failed: 500: unreadable: \"SSN [REDACTED:SSN]\"");
+}
+
 }  // namespace
 }  // namespace quorva
