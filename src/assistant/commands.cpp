@@ -26,16 +26,18 @@ auto or_tell(const char* failure, Body body) {
 }
 
 // Messages that are stored already stay as they are.
-void save_conversation(Database& db, const std::string& id, const std::string& title,
+void save_conversation(const Connection& db, const std::string& id, const std::string& title,
                        const std::optional<std::string>& page_path,
                        const std::vector<ChatMessage>& messages) {
-  or_tell("Failed to save conversation",
-          [&] { upsert_chat_conversation(db, id, title, page_path, static_cast<int64_t>(messages.size())); });
-  or_tell("Failed to save message", [&] {
+  const auto save = [&] {
+    or_tell("Failed to save conversation", [&] {
+      upsert_chat_conversation(db, id, title, page_path, static_cast<int64_t>(messages.size()));
+    });
     for (size_t i = 0; i < messages.size(); ++i) {
       add_chat_message(db, fmt::format("{}_{}", id, i), id, messages[i].role, messages[i].content);
     }
-  });
+  };
+  or_tell("Failed to save message", [&] { db.transaction_up_to_failure(save); });
 }
 
 void add_conversation_commands(CommandTable& table) {

@@ -12,6 +12,7 @@
 #include <concepts>
 #include <cstddef>
 #include <cstdint>
+#include <exception>
 #include <filesystem>
 #include <functional>
 #include <initializer_list>
@@ -226,6 +227,24 @@ class Connection {
       open.commit();
       return result;
     }
+  }
+
+  // The same, but what `body` wrote before it threw stays. All of it is there after a kill, or nothing.
+  template <class Body>
+  void transaction_up_to_failure(Body body) const {
+    std::exception_ptr failure;
+    try {
+      transaction([&] {
+        try {
+          body();
+        } catch (...) {
+          failure = std::current_exception();
+        }
+      });
+    } catch (...) {
+      if (!failure) throw;  // Or it couldn't be committed because of that.
+    }
+    if (failure) std::rethrow_exception(failure);
   }
 
  private:

@@ -117,32 +117,21 @@ std::string mask_api_key(const std::string& key) {
   return fmt::format("{}...{}", first_characters(key, 3), last_characters(key, 4));
 }
 
-// Answers what went wrong, or nothing. All is stored at once, so that a kill leaves no half of a choice; but
-// what was written before a failure stays.
-std::string store(const Connection& db, const SaveLlmSettingsRequest& request) {
+void store(const Connection& db, const SaveLlmSettingsRequest& request) {
   const char* name = "strategy";  // Of what is being written.
-  const auto write = [&] {
-    write_setting(db, "llm_strategy", request.strategy);
-    for (const Choice& choice : kChoices) {
-      const std::optional<std::string>& given = request.*choice.given;
-      if (!given) continue;
-      name = choice.name;
-      write_setting(db, choice.key, choice.is_secret ? protect(*given) : *given);
-    }
-  };
-  std::string failure;
   try {
-    db.transaction([&] {
-      try {
-        write();
-      } catch (const Error& error) {
-        failure = error.what();
+    db.transaction_up_to_failure([&] {
+      write_setting(db, "llm_strategy", request.strategy);
+      for (const Choice& choice : kChoices) {
+        const std::optional<std::string>& given = request.*choice.given;
+        if (!given) continue;
+        name = choice.name;
+        write_setting(db, choice.key, choice.is_secret ? protect(*given) : *given);
       }
     });
-  } catch (const DatabaseError& error) {
-    if (failure.empty()) failure = error.what();
+  } catch (const Error& error) {
+    throw Error(fmt::format("Failed to save {}: {}", name, error.what()));
   }
-  return failure.empty() ? "" : fmt::format("Failed to save {}: {}", name, failure);
 }
 
 }  // namespace
@@ -176,9 +165,12 @@ LlmSettingsView get_llm_settings(const Connection& db, const LLMService& service
 LlmSettingsView save_llm_settings(const Connection& db, LLMService& service, AnalyticsService& analytics,
                                   const SaveLlmSettingsRequest& request) {
   log_info("Saving LLM settings: strategy={}", request.strategy);
-  const std::string failure = store(db, request);
-  service.ollama.set_ollama_model(read_ollama_model(db));  // Also after a failure: pages show what is stored.
-  if (!failure.empty()) throw Error(failure);
+  try {
+    store(db, request);
+  } catch (const Error&) {
+    service.ollama.set_ollama_model(read_ollama_model(db));  // It may have been stored before.
+    throw;
+  }
   use_stored_settings(service, db);
   analytics_set_processing_mode(analytics, processing_mode_label(request.strategy, read_byok_service(db)));
   return get_llm_settings(db, service);

@@ -168,12 +168,25 @@ TEST_F(ChatTest, AConversationIsKeptAsItWasFirstSaved) {
   EXPECT_EQ(call("get_chat_conversation", R"({"conversationId": "c"})"), "[]");
 }
 
+TEST_F(ChatTest, WhatWasStoredBeforeAFailureStays) {
+  const std::string save = R"({"conversationId": "c", "title": "One", "messages": [
+      {"role": "user", "content": "a"}, {"role": "assistant", "content": "b"}]})";
+  Connection(database).run(
+      "CREATE TRIGGER full BEFORE INSERT ON chat_messages WHEN NEW.content = 'b' "
+      "BEGIN SELECT RAISE(ABORT, 'full'); END");
+  EXPECT_EQ(call("save_chat_session", save), R"(refused: "Failed to save message: full")");
+  EXPECT_THAT(call("get_chat_conversation", R"({"conversationId": "c"})"), HasSubstr(R"("content":"a")"));
+
+  Connection(database).run(
+      "CREATE TRIGGER no_more BEFORE INSERT ON chat_conversations BEGIN SELECT RAISE(ABORT, 'full'); END");
+  EXPECT_EQ(call("save_chat_session", save), R"(refused: "Failed to save conversation: full")");
+}
+
 TEST(PageHelpTest, APageHasTheHelpOfTheLongestRouteThatItBeginsWith) {
-  const std::pair<const char*, const char*> rows[] = {{"/settings#ai", "settings.md"},
-                                                      {"/sort/1", "getting-started.md"},
-                                                      {"/entities", "getting-started.md"},
-                                                      {"", "getting-started.md"},
-                                                      {"/automations/create/x", "getting-started.md"}};
+  const std::pair<const char*, const char*> rows[] = {
+      {"/settings#ai", "settings.md"}, {"/sort/1", "getting-started.md"},
+      {"/history", "history.md"},      {"/entities", "getting-started.md"},
+      {"", "getting-started.md"},      {"/automations/create/x", "getting-started.md"}};
   for (const auto& [page, document] : rows)
     EXPECT_THAT(page_help_for_route(page), HasSubstr(document)) << page;
 }
