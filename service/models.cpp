@@ -108,11 +108,14 @@ std::string Models::stream(const LLMRequest& request, const OnToken& on_token, c
 }
 
 std::shared_ptr<LLMProvider> Models::find(const Run& run) {
+  {
+    std::lock_guard hold(lock_);
+    if (steady_now() < look_again_) return model_;
+  }
+  auto model = find_model(run);
   std::lock_guard hold(lock_);
-  if (steady_now() < look_again_) return model_;
-  model_ = find_model(run);
   look_again_ = steady_now() + kBetweenLooks;
-  return model_;
+  return model_ = std::move(model);
 }
 
 // A failure may mean that the server has ended.

@@ -4,6 +4,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <future>
+
 #include "net/endpoints.h"
 #include "service/server.h"
 #include "tests/stand-ins/model_server.h"
@@ -51,6 +53,22 @@ TEST_F(ModelsTest, AServerThatIsStartedLaterIsUsedWithoutANewStart) {
   // One that has ended is missed at once.
   server.play("[" + std::string(kGone) + R"(, {"path": "/api/generate", "end": "reset", "body": ""}])");
   EXPECT_THAT(answer(), kNoModel);
+}
+
+// Were it to wait for its turn to look, this would hang.
+TEST_F(ModelsTest, WhoeverIsStoppedLeavesASilentServerToTheOthers) {
+  server.play(R"([{"wait": "for ever", "always": true}])");
+  const auto look = [this](const Run& run) {
+    return std::async(std::launch::async, [this, run] { EXPECT_THROW(models.is_one_there(run), Stopped); });
+  };
+  const Run first, second;
+  auto patient = look(first);
+  server.wait_for_requests(1);
+  auto hasty = look(second);
+  second.stop("user");
+  hasty.get();
+  first.stop("user");
+  patient.get();
 }
 
 TEST_F(ModelsTest, TheUsualModelAnswersOrElseTheFirstThatCan) {
