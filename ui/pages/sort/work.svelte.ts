@@ -56,7 +56,7 @@ export class Work {
     const { signal } = this;
     return new Promise((resolve, reject) => {
       const drop = () => reject(new Stopped());
-      if (signal.aborted) return drop();
+      if (signal.aborted) drop();
       signal.addEventListener("abort", drop, { once: true });
       question.then(resolve, reject).finally(() => signal.removeEventListener("abort", drop));
     });
