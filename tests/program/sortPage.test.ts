@@ -175,3 +175,27 @@ test("without a backup nothing moves until the person says so; copies that were 
     "_Duplicates/copy of ann.txt",
   ]);
 });
+
+test("with Quorva Cloud one sees the plan grow; where that breaks off, another takes its place without a word", async () => {
+  const started = await start(["ann.txt", "bob.txt"]);
+  const { models, quorva, page } = started;
+  await quorva.call("save_llm_settings", { request: { strategy: "cloud" } });
+  await openFolder(started);
+  const rows = ["ann.txt", "bob.txt"].map((file) => JSON.stringify({ file, targetFolder: "People" }));
+  const planner = { contains: "file organization assistant" };
+  const grows: ModelReply = {
+    ...planner,
+    text: [`{"sortingPlan": [${rows[0]},`, `${rows[1]}]}`],
+    pause: 1_000,
+  };
+  await models.play([isFine, isClear, grows]);
+  await press(page, "Preview changes");
+  await page.getByRole("listitem").filter({ hasText: "ann.txt" }).waitFor();
+  await page.getByText("2 of 2 files will be moved").waitFor();
+
+  await press(page, "Edit prompt");
+  await models.play([isFine, isClear, { ...grows, end: "reset" }, { ...planner, ...byLetter }]);
+  await press(page, "Preview changes");
+  await page.getByText("It begins so.").first().waitFor();
+  expect(await page.getByRole("alert").count()).toBe(0);
+});
