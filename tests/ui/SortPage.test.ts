@@ -111,6 +111,22 @@ test("a question about the backup gives the keyboard back to where it came from"
   await waitFor(() => expect(document.activeElement).toBe(apply));
 });
 
+test("nothing is sorted for somebody who has left before it began", async () => {
+  let answer = (_: object) => {};
+  const { calls } = startCore({
+    ...core,
+    preflight_sort_backup: () => new Promise((resolve) => (answer = resolve)),
+  });
+  const { unmount } = render(SortPage);
+  await press("Preview changes");
+  await press("Apply Changes");
+  await waitFor(() => expect(calls.at(-1)!.command).toBe("preflight_sort_backup"));
+  unmount();
+  answer({ willBackUp: true });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(calls.map(({ command }) => command)).not.toContain("apply_sort");
+});
+
 test.each([
   [
     "what could not be put back",

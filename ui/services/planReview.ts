@@ -265,7 +265,7 @@ export function isTextless({ name, hasContent, contentPreview = "" }: ScannedFil
 }
 
 function hasPhotoFacts({ exifDatetimeOriginal, cameraMake, cameraModel }: ScannedFile): boolean {
-  return Boolean(exifDatetimeOriginal ?? cameraMake ?? cameraModel);
+  return Boolean(exifDatetimeOriginal || cameraMake || cameraModel);
 }
 
 function extensionOf(name: string): string {

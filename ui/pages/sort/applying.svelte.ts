@@ -53,7 +53,8 @@ export class Applying {
     this.isChecking = true;
     const backup = await findBackupQuestion(review.chosenRows, folder.path);
     this.isChecking = false;
-    if (this.#sort.state !== "preview" || folder.isScanning) return; // The person went on meanwhile.
+    const { state, hasLeft } = this.#sort;
+    if (state !== "preview" || hasLeft || folder.isScanning) return; // The person went on meanwhile.
     if (!backup) return this.#run("auto");
     this.question = { kind: "tooLarge", backup };
     analytics.trackSort("backup_gate_shown", {

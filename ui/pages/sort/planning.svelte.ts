@@ -75,8 +75,8 @@ export class Planning {
   }
 
   async #run(steps: () => Promise<void>) {
-    const { work, folder, provider } = this.#sort;
-    if (work.isRunning || folder.isScanning || folder.files.length === 0) return;
+    const { work, folder, provider, hasLeft } = this.#sort;
+    if (hasLeft || work.isRunning || folder.isScanning || folder.files.length === 0) return;
     this.clear();
     this.#sort.error = undefined;
     this.#sort.state = "scanning";
