@@ -31,6 +31,33 @@ const button = (name: string) => screen.findByRole("button", { name: (all) => al
 const press = async (name: string) => fireEvent.click(await button(name));
 const flip = async (name: string) => fireEvent.click(await screen.findByRole("switch", { name }));
 
+test("a folder is opened where it is dropped, not when it only passes by", async () => {
+  navigate("/sort");
+  const { send, calls } = startCore(core);
+  render(SortPage);
+  const zone = await button("Drop a folder here");
+  // Answers whether the web view may do as it likes.
+  const drag = (type: string, ...types: string[]) =>
+    fireEvent(
+      zone,
+      Object.assign(new Event(type, { bubbles: true, cancelable: true }), { dataTransfer: { types } }),
+    );
+
+  await drag("dragenter", "text/uri-list");
+  send("paths-dragged", { paths: ["/home/ann/Passing by"] });
+  await drag("dragleave", "text/uri-list");
+  expect(await drag("drop", "text/plain")).toBe(true); // Words, for the prompt.
+
+  await drag("dragenter", "text/uri-list");
+  send("paths-dragged", { paths: [folder] });
+  await drag("dragenter", "text/uri-list"); // From the edge of the zone to the words in it.
+  await drag("dragleave", "text/uri-list");
+  expect(await drag("drop", "text/uri-list")).toBe(false);
+  await screen.findByText("Downloads");
+  const looks = calls.filter(({ command }) => command === "get_files_for_sorting");
+  expect(looks.map(({ args }) => (args as { path: string }).path)).toEqual([folder]);
+});
+
 test("a plan is not applied while the folder is looked at anew", async () => {
   const looks: (() => void)[] = [];
   const { calls } = startCore({
