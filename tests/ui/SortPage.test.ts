@@ -2,6 +2,7 @@ import { fireEvent, render, screen, waitFor, within } from "@testing-library/sve
 import { beforeEach, expect, test } from "vitest";
 import { toast } from "../../ui/components/toast.svelte";
 import SortPage from "../../ui/pages/sort/SortPage.svelte";
+import { setSignedIn } from "../../ui/services/account.svelte";
 import { navigate } from "../../ui/shell/router.svelte";
 import { startCore } from "./core";
 
@@ -24,7 +25,11 @@ const core = {
   preflight_sort_backup: () => ({ willBackUp: true }),
 };
 
-beforeEach(() => navigate(`/sort?folder=${folder}`));
+// Each test is somebody else's, and begins with their folder.
+beforeEach(() => {
+  setSignedIn({ token: "t", refreshToken: "r", email: `${crypto.randomUUID()}@example.com` });
+  navigate(`/sort?folder=${folder}`);
+});
 
 // What a button says beside its name may follow it.
 const button = (name: string) => screen.findByRole("button", { name: (all) => all.startsWith(name) });
