@@ -64,6 +64,13 @@ test("a click beside the card cancels, a click on it does not", async () => {
   const card = screen.getByRole("alertdialog");
   card.click();
   expect(oncancel).not.toHaveBeenCalled();
+
+  const press = (element: Element) =>
+    element.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+  press(card); // To select a text.
+  card.parentElement!.click();
+  expect(oncancel).not.toHaveBeenCalled();
+  press(card.parentElement!);
   card.parentElement!.click();
   expect(oncancel).toHaveBeenCalledOnce();
 });

@@ -2,6 +2,7 @@ import { fireEvent, render, screen, waitFor, within } from "@testing-library/sve
 import { beforeEach, expect, test } from "vitest";
 import { toast } from "../../ui/components/toast.svelte";
 import SortPage from "../../ui/pages/sort/SortPage.svelte";
+import { chooseAiMode, takeChosenAiMode } from "../../ui/services/ai.svelte";
 import { setSignedIn } from "../../ui/services/account.svelte";
 import { navigate } from "../../ui/shell/router.svelte";
 import { startCore } from "./core";
@@ -141,6 +142,17 @@ test("a question about the backup gives the keyboard back to where it came from"
   await fireEvent.click(within(question).getByRole("button", { name: "Cancel" }));
   const apply = await button("Apply Changes");
   await waitFor(() => expect(document.activeElement).toBe(apply));
+});
+
+test("who stays with a running sort has chosen no other place for models", async () => {
+  startCore({ ...core, preview_sort: () => new Promise(() => {}) });
+  render(SortPage);
+  await press("Preview changes");
+  await button("Stop");
+  chooseAiMode("byok");
+  navigate("/settings#ai");
+  await press("Keep sorting");
+  expect(takeChosenAiMode()).toBeNull();
 });
 
 test("nothing is sorted for somebody who has left before it began", async () => {
