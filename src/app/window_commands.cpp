@@ -39,8 +39,9 @@ std::vector<std::string> ask_for_paths(Desktop& desktop, DialogRequest request) 
 std::string select_directory(Desktop& desktop, const std::string& start_folder, std::string title) {
   std::error_code unknown;
   const bool exists = std::filesystem::is_directory(start_folder, unknown);
-  const std::vector<std::string> chosen = ask_for_paths(
-      desktop, {DialogRequest::Kind::kOpenFolder, std::move(title), exists ? start_folder : "", false});
+  const std::string start = exists ? start_folder : home_folder().string();
+  const std::vector<std::string> chosen =
+      ask_for_paths(desktop, {DialogRequest::Kind::kOpenFolder, std::move(title), start, false});
   if (chosen.empty()) throw Error("No folder selected");
   return chosen.front();
 }

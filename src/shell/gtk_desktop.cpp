@@ -37,6 +37,18 @@ void tell_dragged_paths(GtkWidget*, GdkDragContext*, int, int, GtkSelectionData*
   if (!dragged.paths.empty()) desktop->send(kPathsDragged, dragged);
 }
 
+// Closing the window only hides it, and not every desktop has a tray to quit from.
+void quit_with_ctrl_q(GtkWindow* window, GtkDesktop* desktop) {
+  g_autoptr(GtkAccelGroup) keys = gtk_accel_group_new();
+  auto quit = [](GtkAccelGroup*, GObject*, guint, GdkModifierType, gpointer desktop) -> gboolean {
+    static_cast<GtkDesktop*>(desktop)->quit(0);
+    return TRUE;
+  };
+  gtk_accel_group_connect(keys, GDK_KEY_q, GDK_CONTROL_MASK, GtkAccelFlags{},
+                          g_cclosure_new(G_CALLBACK(+quit), desktop, nullptr));
+  gtk_window_add_accel_group(window, keys);
+}
+
 }  // namespace
 
 GtkDesktop::GtkDesktop(const std::filesystem::path& storage, FindFile find_file) {
@@ -54,6 +66,7 @@ GtkDesktop::GtkDesktop(const std::filesystem::path& storage, FindFile find_file)
   }
   g_signal_connect(windows_.at("main")->page().widget(), "drag-data-received", G_CALLBACK(tell_dragged_paths),
                    this);
+  quit_with_ctrl_q(windows_.at("main")->window(), this);
 }
 
 GtkDesktop::~GtkDesktop() = default;

@@ -56,16 +56,16 @@ TEST_F(WindowCommandsTest, AClosedDialogIsAnsweredWithNoPaths) {
 }
 
 TEST_F(WindowCommandsTest, AFolderIsChosenFromWhereThePersonWas) {
+  const std::string home = home_.path().string();
   EXPECT_EQ(call("select_directory", "{}"), R"(refused: "No folder selected")");
-  EXPECT_EQ(desktop_.notes().back(), R"(ask "Choose a folder" from "")");
+  EXPECT_EQ(desktop_.notes().back(), "ask \"Choose a folder\" from \"" + home + "\"");
 
   desktop_.chosen = {"/home/t/in"};
-  const std::string home = home_.path().string();
   EXPECT_EQ(call("select_directory", R"({"defaultPath":")" + home + R"(","title":"Sort"})"),
             R"("/home/t/in")");
   EXPECT_EQ(desktop_.notes().back(), "ask \"Sort\" from \"" + home + "\"");
   call("select_directory", R"({"defaultPath":")" + home + R"(/gone"})");
-  EXPECT_EQ(desktop_.notes().back(), R"(ask "Choose a folder" from "")");
+  EXPECT_EQ(desktop_.notes().back(), "ask \"Choose a folder\" from \"" + home + "\"");
 }
 
 }  // namespace

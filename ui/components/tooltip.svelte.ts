@@ -57,7 +57,8 @@ export function tooltip(hint: () => Hint): Attachment<HTMLElement> {
 
 function showHint(target: HTMLElement, hint: Hint): HTMLElement | undefined {
   const { text, position = "top" } = typeof hint === "string" ? { text: hint } : hint;
-  if (!text) return undefined;
+  const isReadAnyway = target.textContent.trim() === text && target.scrollWidth <= target.clientWidth;
+  if (!text || isReadAnyway) return undefined;
 
   const dialog = target.closest<HTMLElement>("dialog[open]");
   const element = document.createElement("div");

@@ -26,6 +26,11 @@ export function shortPath(path: string, home: string): string {
   return isInside(path, home) ? `~${path.slice(home.length)}` : path;
 }
 
+// Linux allows line breaks in names. A row that shows one stays one line.
+export function onOneLine(name: string): string {
+  return name.replace(/\p{Cc}/gu, "↵");
+}
+
 let home: Promise<string> | undefined;
 
 // Empty when the core does not tell.

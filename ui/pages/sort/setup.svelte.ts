@@ -44,7 +44,6 @@ export class Setup {
 
   constructor(folder: Folder) {
     this.#folder = folder;
-    void this.#readDefaults();
   }
 
   // Says what the person wants in words of their own, not in one of ours.
@@ -142,9 +141,10 @@ export class Setup {
     this.openTab = undefined;
   }
 
-  async #readDefaults() {
+  // What the settings say, as long as the person says nothing else here.
+  async readDefaults() {
     const value = await call("get_setting", { key: "rename_by_default" }).catch(() => null);
     this.#renameByDefault = value === "true" || value === "1";
-    if (this.#renameByDefault && !this.#isRenameTouched) this.renameFiles = true;
+    if (!this.#isRenameTouched) this.renameFiles = this.#renameByDefault;
   }
 }

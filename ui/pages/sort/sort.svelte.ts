@@ -5,6 +5,7 @@
 //   sort.planning.preview();
 import { getContext, setContext } from "svelte";
 import { errorText } from "../../bridge/failure";
+import { auth } from "../../services/account.svelte";
 import { analytics } from "../../services/analytics";
 import { pickFolder } from "../../services/pickFolder";
 import { t } from "../../text/language.svelte";
@@ -116,8 +117,13 @@ export class Sort {
 
 const kSort = Symbol("sort");
 
+// Who looks at another page, perhaps to choose a model, comes back to their folder, their words and their plan.
+let kept: { sort: Sort; email: string | null } | undefined;
+
 export function provideSort(): Sort {
-  return setContext(kSort, new Sort());
+  const { email } = auth;
+  if (kept?.email !== email || kept.sort.state === "applied") kept = { sort: new Sort(), email };
+  return setContext(kSort, kept.sort);
 }
 
 export function getSort(): Sort {
