@@ -36,13 +36,13 @@ struct Failures {
 
   uint32_t count() const { return in_use + others; }
 
-  void add(const LedgerMoveResult& result) {
+  void add(const LedgerMove& move, const LedgerMoveResult& result) {
     const bool is_busy =
         result.error == std::errc::device_or_resource_busy || result.error == std::errc::text_file_busy;
     if (is_busy || is_access_denied(result.error)) {
       ++in_use;
     } else {
-      add(result.reason);
+      add(fmt::format("\"{}\": {}", to_valid_utf8(move.from.filename().native()), result.reason));
     }
   }
   void add(const std::string& reason) {
@@ -232,7 +232,7 @@ class SortRun {
       throw apply_error(apply_error_from_move(move, result));
     }
     log_warn("Could not move a file: {} — skipping it", result.reason);
-    failures_.add(result);
+    failures_.add(move, result);
   }
 
   void finish(const LedgerRun::Summary& summary) {
@@ -250,10 +250,11 @@ class SortRun {
                     json::Value::Object{{"entries_stripped", stripped_targets_},
                                         {"total_entries", request_.plan.size()}});
     result_.failed_files = failures_.count();
-    result_.status_message = fmt::format(
-        "Sort complete: {} files moved, {} skipped, {} new folders created{}", result_.moved_files,
-        result_.skipped_files, result_.new_folders.size(), failures_.sentences());
-    log_info("{}", result_.status_message);
+    const std::string counts =
+        fmt::format("Sort complete: {} files moved, {} skipped, {} new folders created", result_.moved_files,
+                    result_.skipped_files, result_.new_folders.size());
+    result_.status_message = counts + failures_.sentences();
+    log_info("{}, {} failed", counts, result_.failed_files);  // The sentences name files.
     return result_;
   }
 

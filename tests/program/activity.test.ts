@@ -1,7 +1,8 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
-import { makeHome, startSignedIn } from "./quorva";
+import { look, write } from "./folder";
+import { makeHome, startQuorva, startSignedIn } from "./quorva";
 
 const newProfile = useBrowser();
 
@@ -16,7 +17,7 @@ async function sortLetters() {
   await quorva.call("apply_sort", { plan, basePath: folder, prompt: "letters together" });
   const page = await (await newProfile()).newPage();
   await page.goto(quorva.url.replace("/?", "/history?"));
-  return { folder, page };
+  return { quorva, folder, page };
 }
 
 test("an undo asks what to do where a place is taken, and does that", async () => {
@@ -57,4 +58,53 @@ test("everything goes back at once", async () => {
   await dialog.getByRole("button", { name: "Close" }).last().click();
   await page.getByText("all restored").waitFor();
   expect(existsSync(`${folder}/ann.txt`)).toBe(true);
+});
+
+test("files that a later sort has moved on stay there when the person says so", async () => {
+  const { quorva, folder, page } = await sortLetters();
+  const plan = [{ file: "ann.txt", sourcePath: `${folder}/Letters/ann.txt`, targetFolder: "Friends" }];
+  await quorva.call("apply_sort", { plan, basePath: folder, prompt: "friends apart" });
+  await page.reload();
+  const card = page.getByRole("listitem").filter({ hasText: "letters together" });
+  await card.getByRole("button", { name: "Undo", exact: true }).click();
+  await page.getByText("2 of 2 files can be restored").waitFor();
+  await page.getByRole("button", { name: "Skip all" }).click();
+  await page.getByText("1 of 2 files can be restored").waitFor();
+  await page.getByRole("button", { name: "Confirm Undo" }).click();
+  await page.getByRole("heading", { name: "Undo Complete" }).waitFor();
+  expect(look(folder).map(({ path }) => path)).toEqual(["Friends", "Friends/ann.txt", "bob.txt"]);
+});
+
+test("a sort and an undo that a kill cut off are finished after the next start", async () => {
+  const home = makeHome();
+  const folder = `${home}/Downloads`;
+  const files = Array.from({ length: 200 }, (_, n) => `${n}.txt`);
+  write(folder, Object.fromEntries(files.map((file) => [file, file])));
+  const before = look(folder);
+  const moved = () => files.filter((file) => existsSync(`${folder}/Letters/${file}`)).length;
+  const openNext = async () => {
+    const quorva = await startQuorva(home, { slowDisk: true });
+    const page = await (await newProfile()).newPage();
+    await page.goto(quorva.url.replace("/?", "/history?"));
+    return { quorva, page };
+  };
+
+  const first = await startSignedIn(home, { slowDisk: true });
+  const plan = files.map((file) => ({ file, targetFolder: "Letters" }));
+  void first.call("apply_sort", { plan, basePath: folder, prompt: "letters together" });
+  await expect.poll(moved).toBeGreaterThan(50);
+  await first.kill();
+  const wereMoved = moved();
+
+  const second = await openNext();
+  await second.page.getByText("letters together").waitFor();
+  await second.page.getByRole("button", { name: "Undo", exact: true }).click();
+  await second.page.getByRole("button", { name: "Confirm Undo" }).click();
+  await expect.poll(moved).toBeLessThan(wereMoved - 10);
+  await second.quorva.kill();
+
+  const third = await openNext();
+  await third.page.getByText("An undo didn't finish").waitFor();
+  await third.page.getByRole("button", { name: "Finish undo" }).click();
+  await expect.poll(() => look(folder)).toEqual(before);
 });

@@ -64,7 +64,7 @@ export function catchAddresses(home: string): () => Promise<string> {
 }
 
 // For what only people with an account see.
-export async function startSignedIn(home: string, options: { slowDisk?: boolean; endpoints?: string } = {}) {
+export async function startSignedIn(home: string, options: Parameters<typeof startQuorva>[1] = {}) {
   const quorva = await startQuorva(home, options);
   await signUp(quorva);
   return quorva;
@@ -84,11 +84,17 @@ export async function signUp(quorva: Quorva, email = kEmail) {
 // A model server that happens to run on this computer takes no part in tests.
 const kNoModels = "ollama=http://127.0.0.1:1;lmstudio=http://127.0.0.1:1";
 
+const kHost = "build/bin/quorva-host";
+
+// Tests may run as the administrator, who can read everything. People cannot.
+const kAsPerson = ["setpriv", "--bounding-set=-dac_override,-dac_read_search", kHost];
+
 // `endpoints`: "ollama=http://127.0.0.1:9001;...", in place of the addresses that the program calls else.
-export async function startQuorva(home: string, { slowDisk = false, endpoints = "" } = {}) {
+export async function startQuorva(home: string, { slowDisk = false, endpoints = "", asPerson = false } = {}) {
+  const [command, ...words] = asPerson && process.getuid!() === 0 ? kAsPerson : [kHost];
   const preload = slowDisk ? { LD_PRELOAD: buildSlowDisk(home) } : {};
   const outside = { QUORVA_ENDPOINTS: `${kNoModels};${endpoints}` };
-  const program = spawn("build/bin/quorva-host", ["--http", "0"], {
+  const program = spawn(command!, [...words, "--http", "0"], {
     env: { ...environmentOf(home), ...preload, ...outside },
     stdio: ["pipe", "pipe", "ignore"],
   });

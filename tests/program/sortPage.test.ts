@@ -3,47 +3,11 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
-import { look, write } from "./folder";
-import { startModelServer, type ModelReply } from "./modelServer";
-import { makeHome, startSignedIn } from "./quorva";
+import { look } from "./folder";
+import type { ModelReply } from "./modelServer";
+import { byLetter, isClear, isFine, openFolder, press, startSorting } from "./sorting";
 
 const newProfile = useBrowser();
-
-const isFine: ModelReply = { contains: "User prompt:", text: '{"valid": true}', always: true };
-const isClear: ModelReply = { contains: "sorting prompt:", text: '{"should_suggest": false}', always: true };
-
-// Puts each file into a folder with its first letter.
-const byLetter: ModelReply = {
-  contains: "CONTEXT: Batch",
-  always: true,
-  compute: ({ text }) => {
-    const lines = text.split("Files:\n")[1]!.split("\nSorting Prompt:")[0]!.split("\n");
-    const rows = lines.map((line) => {
-      const { fileId, name } = JSON.parse(line);
-      return { file: fileId, targetFolder: name[0].toUpperCase(), reason: "It begins so." };
-    });
-    return JSON.stringify({ newFolders: [], sortingPlan: rows });
-  },
-};
-
-async function start(files: string[], options: { slowDisk?: boolean } = {}) {
-  const home = makeHome();
-  const folder = `${home}/Downloads/letters`;
-  write(folder, Object.fromEntries(files.map((file) => [file, `This is ${file}`])));
-  const models = await startModelServer();
-  const quorva = await startSignedIn(home, { ...options, endpoints: models.endpoints });
-  await quorva.call("save_llm_settings", { request: { strategy: "byok", openaiApiKey: "sk-1" } });
-  const page = await (await newProfile()).newPage();
-  page.setDefaultTimeout(10_000); // Whatever is waited for in vain is named.
-  return { home, folder, models, quorva, page };
-}
-
-async function openFolder({ quorva, folder, page }: Awaited<ReturnType<typeof start>>) {
-  await page.goto(quorva.url.replace("/?", `/sort?folder=${encodeURIComponent(folder)}&`));
-  await page.getByLabel("How should these files be organized?").fill("By first letter");
-}
-
-const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 
 // Until something with this name has the focus.
 async function tabTo(page: Page, name: string | RegExp) {
@@ -60,7 +24,7 @@ async function tabTo(page: Page, name: string | RegExp) {
 }
 
 test("with the keyboard alone a folder is chosen, planned, changed, sorted and put back", async () => {
-  const started = await start(["ann.txt", "bob.txt", "berta.txt", "old/carl.txt"]);
+  const started = await startSorting(newProfile, ["ann.txt", "bob.txt", "berta.txt", "old/carl.txt"]);
   const { folder, models, quorva, page } = started;
   const before = look(folder);
   await models.play([isFine, isClear, byLetter]);
@@ -72,8 +36,7 @@ test("with the keyboard alone a folder is chosen, planned, changed, sorted and p
   quorva.chooseFolder(folder);
   await page.keyboard.press("Enter"); // The focus is where it was.
   await page.getByText("3 files").waitFor();
-  await tabTo(page, "How should these files");
-  await page.keyboard.type("By first letter");
+  await page.keyboard.type("By first letter"); // The field for it has the focus.
   await tabTo(page, "Preview changes");
   await page.keyboard.press("Enter");
 
@@ -114,7 +77,7 @@ test.each([
   ["the wish is checked", [{ ...isFine, ...kForEver }]],
   ["the plan is made", [isFine, isClear, { contains: "CONTEXT: Batch", ...kForEver }]],
 ])("Stop leads back to the setup while %s", async (_, script) => {
-  const started = await start(["ann.txt"]);
+  const started = await startSorting(newProfile, ["ann.txt"]);
   const { models, page } = started;
   await openFolder(started);
   await models.play(script);
@@ -127,7 +90,8 @@ test.each([
 });
 
 test("a sort that is left midway puts everything back, but asks first", async () => {
-  const started = await start(
+  const started = await startSorting(
+    newProfile,
     Array.from({ length: 300 }, (_, n) => `${"abc"[n % 3]}${n}.txt`),
     { slowDisk: true },
   );
@@ -148,7 +112,7 @@ test("a sort that is left midway puts everything back, but asks first", async ()
 });
 
 test("without a backup nothing moves until the person says so; copies that were set aside come back, too", async () => {
-  const started = await start(["ann.txt", "bob.txt"]);
+  const started = await startSorting(newProfile, ["ann.txt", "bob.txt"]);
   const { home, folder, models, page } = started;
   writeFileSync(`${folder}/copy of ann.txt`, "This is ann.txt");
   const before = look(folder);
@@ -177,7 +141,7 @@ test("without a backup nothing moves until the person says so; copies that were 
 });
 
 test("with Quorva Cloud one sees the plan grow; where that breaks off, another takes its place without a word", async () => {
-  const started = await start(["ann.txt", "bob.txt"]);
+  const started = await startSorting(newProfile, ["ann.txt", "bob.txt"]);
   const { models, quorva, page } = started;
   await quorva.call("save_llm_settings", { request: { strategy: "cloud" } });
   await openFolder(started);
@@ -198,4 +162,21 @@ test("with Quorva Cloud one sees the plan grow; where that breaks off, another t
   await press(page, "Preview changes");
   await page.getByText("It begins so.").first().waitFor();
   expect(await page.getByRole("alert").count()).toBe(0);
+});
+
+test("Stop puts a half applied plan back, and it can be applied again", async () => {
+  const files = Array.from({ length: 300 }, (_, n) => `${"abc"[n % 3]}${n}.txt`);
+  const started = await startSorting(newProfile, files, { slowDisk: true });
+  const { folder, models, page } = started;
+  const before = look(folder);
+  await openFolder(started);
+  await models.play([isFine, isClear, byLetter]);
+  await press(page, "Preview changes");
+  await press(page, "Apply Changes");
+  await expect.poll(() => look(folder).some(({ path }) => path.startsWith("A/"))).toBe(true);
+  await press(page, "Stop");
+  await page.getByText("Sort stopped. No files were moved.").waitFor();
+  expect(look(folder)).toEqual(before);
+  await press(page, "Apply Changes");
+  await page.getByText("300 files moved to their new locations").waitFor();
 });

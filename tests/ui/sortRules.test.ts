@@ -97,6 +97,7 @@ test.each<[Engine, string, string]>([
   ["lmstudio", "Error sending request for url", "lmstudio_down"],
   ["byok_openai", "Network error: connection refused", "provider_failed"],
   ["byok_openrouter", "402 Payment Required", "openrouter_topup"],
+  ["byok_openai", "402 Payment Required", "provider_rejected"],
   ["byok_anthropic", "Provider unavailable: Invalid API key", "invalid_key"],
   ["byok_openai", "No API key configured for BYOK provider", "no_key"],
   ["lmstudio", "maximum context length exceeded", "provider_rejected"],

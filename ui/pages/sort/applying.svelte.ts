@@ -175,7 +175,8 @@ export class Applying {
     } else if (refusal?.kind === "backup_failed" && !this.#sort.hasLeft) {
       this.question = { kind: "failed", message: refusal.message };
     } else {
-      this.#tell(t("sort.error.applyFailed", { error }));
+      const place = refusal && "path" in refusal ? `: ${refusal.path}` : "";
+      this.#tell(t("sort.error.applyFailed", { error: error + place }));
     }
   }
 

@@ -38,6 +38,7 @@ export async function planInCloud(request: PlanRequest, work: Work): Promise<Pla
   };
   const show = (feed: PlannedFile[]) =>
     work.show({ filesProcessed: feed.length, totalFiles: files.length, status: "streaming", feed });
+  show([]);
   const plan = await work.ask(streamPlan(body, work.signal, show));
   if (!plan) return void work.clear();
   try {
@@ -68,5 +69,6 @@ export function planHere(request: PlanRequest, work: Work): Promise<Plan> {
     contentLanguage: contentLanguageName(),
     scoped: request.isScoped || null,
   };
+  show({ filesProcessed: 0, totalFiles: files.length, status: "starting" });
   return work.follow(runTask("preview_sort", args, { "sort-progress": show }));
 }

@@ -166,6 +166,7 @@ export class Planning {
     const streamed = provider.isCloud ? await planInCloud(request, work) : undefined;
     const plan = streamed ?? (await planHere(request, work));
     const reviewed = await work.ask(reviewPlan(plan, files, wish));
+    if (files.length && reviewed.rows.length === 0) throw new Error(t("sort.error.emptyPlan"));
     performance.mark("quorva:plan-checked"); // From here to the painted review is measured in bench/.
     const askedFolders = this.#structure?.folders ?? [];
     review.open({ ...reviewed, folder: folder.path, prompt, message: plan.message, askedFolders });

@@ -33,7 +33,7 @@ const kKinds: [kind: RecoveryKind, engines: RegExp, text: RegExp][] = [
     /lmstudio/,
     /error sending request|connection refused|tcp connect error|network error|dns error|no endpoint configured/i,
   ],
-  ["openrouter_topup", /^byok/, /\b402\b|requires more credits|payment required/i],
+  ["openrouter_topup", /openrouter/, /\b402\b|requires more credits|payment required/i],
   ["invalid_key", /^byok/, /invalid api key|unauthorized|token expired/i],
   ["no_key", /^byok/, /no api key|not configured/i],
   ["provider_rejected", /./, /\b402\b|requires more credits|max_tokens|context length|too many tokens/i],

@@ -122,6 +122,7 @@ export default {
   "error.switchToCloudFailed": { en: "Could not switch to Quorva Cloud: {error}" },
   "error.noFilesSelected": { en: "No files selected to sort." },
   "error.consolidationFailed": { en: "Folder consolidation failed: {error}" },
+  "error.emptyPlan": { en: "The answer held no folder for any of the files." },
   "error.applyFailed": { en: "Failed to apply sort: {error}" },
   "validation.needsContent.title": { en: "This needs to read your files" },
   "validation.sortByNames": { en: "Sort by names instead" },

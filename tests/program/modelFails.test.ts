@@ -1,0 +1,55 @@
+// A model that does not do its part: the sort page says what helps, and keeps what the person has written.
+import { once } from "node:events";
+import { connect, createServer, type AddressInfo } from "node:net";
+import { expect, onTestFinished, test } from "vitest";
+import { useBrowser } from "./browser";
+import type { ModelReply } from "./modelServer";
+import { byLetter, isClear, isFine, openFolder, press, startSorting } from "./sorting";
+
+const newProfile = useBrowser();
+
+const plan = { contains: "CONTEXT: Batch", always: true };
+
+test.each<[string, ModelReply, string]>([
+  ["is down", { ...plan, body: "", end: "reset" }, "That sort didn't go through."],
+  ["refuses the key", { ...plan, status: 401 }, "Your OpenAI API key was rejected."],
+  ["wants money", { ...plan, status: 402 }, "Your request was rejected."],
+  ["answers nonsense", { ...plan, text: "I like turtles." }, "The answer held no folder"],
+])("a model that %s is told, and the next try begins with the same words", async (_, answer, advice) => {
+  const started = await startSorting(newProfile, ["ann.txt"]);
+  const { models, page } = started;
+  await models.play([isFine, isClear, answer]);
+  await openFolder(started);
+  await press(page, "Preview changes");
+  await page.getByText(advice).waitFor();
+
+  await page.getByRole("button", { name: "Settings", exact: true }).click();
+  await page.getByRole("heading", { name: "AI processing" }).waitFor();
+  await page.getByRole("link", { name: "Sort" }).click();
+  expect(await page.getByLabel("How should these files be organized?").inputValue()).toBe("By first letter");
+  await models.play([isFine, isClear, byLetter]);
+  await press(page, "Preview changes");
+  await page.getByText("1 of 1 files will be moved").waitFor();
+});
+
+test("who uses Ollama hears that it is not running, and goes on once it is", async () => {
+  const door = createServer().listen(0, "127.0.0.1");
+  await once(door, "listening");
+  const { port } = door.address() as AddressInfo;
+  door.close(); // From now on nobody is there.
+  const endpoints = `ollama=http://127.0.0.1:${port}/ollama`;
+  const started = await startSorting(newProfile, ["ann.txt"], { endpoints });
+  const { models, quorva, page } = started;
+  await quorva.call("save_llm_settings", { request: { strategy: "ollama", ollamaModel: "llama3.2" } });
+  await models.play([isFine, isClear, byLetter]);
+  await openFolder(started);
+  await press(page, "Preview changes");
+  await page.getByText("Ollama isn't reachable.").waitFor();
+
+  const { port: place } = new URL(models.url("ollama"));
+  const ollama = createServer((caller) => caller.pipe(connect(Number(place), "127.0.0.1")).pipe(caller));
+  ollama.listen(port, "127.0.0.1");
+  onTestFinished(() => void ollama.close());
+  await press(page, "Check Ollama & retry");
+  await page.getByText("1 of 1 files will be moved").waitFor();
+});
