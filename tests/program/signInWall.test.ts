@@ -1,46 +1,17 @@
 // Signing in, as a person meets it: Quorva's window on one side, their browser on the other.
-import { spawnSync } from "node:child_process";
 import { createServer } from "node:net";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { useBrowser } from "./browser";
-import {
-  catchAddresses,
-  environmentOf,
-  kEmail,
-  kPassword,
-  makeHome,
-  startQuorva,
-  startSignedIn,
-  takePort3000,
-} from "./quorva";
+import { catchAddresses, kEmail, makeHome, startQuorva, startSignedIn, takePort3000 } from "./quorva";
+import { fillIn, signUp } from "./signUp";
 
 const newProfile = useBrowser();
-
-// The desktop starts Quorva with the link, and the one that runs takes it over.
-function followLink(home: string, link: string) {
-  spawnSync("build/bin/quorva-host", [link], { env: environmentOf(home) });
-}
 
 async function openWindow(url: string) {
   const page = await (await newProfile()).newPage();
   await page.goto(url);
   return page;
-}
-
-async function fillIn(page: Page) {
-  await page.getByLabel("Email").fill(kEmail);
-  await page.getByLabel("Password").fill(kPassword);
-}
-
-async function signUp(home: string, window: Page, nextAddress: () => Promise<string>) {
-  await window.getByRole("checkbox").check();
-  await window.getByRole("button", { name: "Sign up with email" }).click();
-  const browser = await openWindow(await nextAddress());
-  await fillIn(browser);
-  await browser.getByRole("button").click();
-  const link = await browser.getByRole("link", { name: "Open Quorva" }).getAttribute("href");
-  followLink(home, link!);
 }
 
 async function signOut(window: Page) {
@@ -55,7 +26,7 @@ test("who signs up in the browser is signed in, also after a restart, until they
   const nextAddress = catchAddresses(home);
   const first = await startQuorva(home);
   const window = await openWindow(first.url);
-  await signUp(home, window, nextAddress);
+  await signUp(home, window, async () => openWindow(await nextAddress()));
   await window.getByRole("link", { name: "Account" }).waitFor();
   expect(await first.quit()).toBe(0);
 

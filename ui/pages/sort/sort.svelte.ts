@@ -120,9 +120,10 @@ const kSort = Symbol("sort");
 // Who looks at another page, perhaps to choose a model, comes back to their folder, their words and their plan.
 let kept: { sort: Sort; email: string | null } | undefined;
 
-export function provideSort(): Sort {
+export function provideSort(isNew: boolean): Sort {
   const { email } = auth;
-  if (kept?.email !== email || kept.sort.state === "applied") kept = { sort: new Sort(), email };
+  if (isNew || kept?.email !== email || kept.sort.state === "applied") kept = { sort: new Sort(), email };
+  kept.sort.hasLeft = false;
   return setContext(kSort, kept.sort);
 }
 
