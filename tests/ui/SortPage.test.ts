@@ -155,7 +155,17 @@ test("who stays with a running sort has chosen no other place for models", async
   expect(takeChosenAiMode()).toBeNull();
 });
 
-test("nothing is sorted for somebody who has left before it began", async () => {
+test.each([
+  ["has left", async (unmount: () => void) => unmount()],
+  [
+    "has gone back, and looks at another plan",
+    async () => {
+      await press("Cancel");
+      await press("Preview changes");
+      await button("Apply Changes");
+    },
+  ],
+])("nothing is sorted for somebody who %s before it began", async (_, goOn) => {
   let answer = (_: object) => {};
   const { calls } = startCore({
     ...core,
@@ -165,7 +175,7 @@ test("nothing is sorted for somebody who has left before it began", async () => 
   await press("Preview changes");
   await press("Apply Changes");
   await waitFor(() => expect(calls.at(-1)!.command).toBe("preflight_sort_backup"));
-  unmount();
+  await goOn(unmount);
   answer({ willBackUp: true });
   await new Promise((resolve) => setTimeout(resolve));
   expect(calls.map(({ command }) => command)).not.toContain("apply_sort");

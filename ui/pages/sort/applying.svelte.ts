@@ -28,7 +28,7 @@ export interface Result {
 const kSource = { source: "sort_page" };
 
 export class Applying {
-  isChecking = $state(false);
+  isChecking = $state(false); // Whoever goes on before anything moves ends it: then nothing will.
   question = $state.raw<BackupQuestion>();
   // Some files could not be put back: nothing more is applied before the folder has been looked at again.
   isRestoreIncomplete = $state(false);
@@ -52,9 +52,8 @@ export class Applying {
     const { review, folder } = this.#sort;
     this.isChecking = true;
     const backup = await findBackupQuestion(review.chosenRows, folder.path);
+    if (!this.isChecking || folder.isScanning) return;
     this.isChecking = false;
-    const { state, hasLeft } = this.#sort;
-    if (state !== "preview" || hasLeft || folder.isScanning) return; // The person went on meanwhile.
     if (!backup) return this.#run("auto");
     this.question = { kind: "tooLarge", backup };
     analytics.trackSort("backup_gate_shown", {

@@ -81,11 +81,13 @@ export class Sort {
 
   leave = () => {
     this.hasLeft = true;
+    this.applying.isChecking = false;
     return this.work.stop("teardown");
   };
 
   // Back from the review, with everything as it was.
   edit = (openTab?: OptionsTab) => {
+    this.applying.isChecking = false;
     this.state = "selected";
     this.setup.openTab = openTab;
   };
