@@ -128,6 +128,27 @@ test("copies are set aside only as long as the person wants it, also when a plan
   expect(calls.map(({ command }) => command)).not.toContain("move_duplicates");
 });
 
+test("a retry that comes late takes no plan away", async () => {
+  let answer = (_: object) => {};
+  let plans = 0;
+  startCore({
+    ...core,
+    preview_sort(args: never) {
+      if (++plans === 1) throw "Cannot connect to Ollama";
+      return core.preview_sort(args);
+    },
+    check_ollama_status: () => new Promise((resolve) => (answer = resolve)),
+  });
+  render(SortPage);
+  await press("Preview changes");
+  await press("Check Ollama & retry");
+  await press("Preview changes");
+  await button("Apply Changes");
+  answer({ running: true });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(plans).toBe(2);
+});
+
 test("a question about the backup gives the keyboard back to where it came from", async () => {
   startCore({
     ...core,
