@@ -1,8 +1,11 @@
-// How long it takes to open the review of a plan: the script time in Chromium from the checked plan to the painted
-// review, of 10,000 rows beside that of 100. The pages are the real ones; a few lines stand in for the core.
+// The sort page, which is the first that people see, in Chromium: how much it loads, and how long it takes to open
+// the review of a plan. That is the script time from the checked plan to the painted review, of 10,000 rows beside
+// that of 100. The pages are the real ones; a few lines stand in for the core.
 import { readFileSync } from "node:fs";
+import { gzipSync } from "node:zlib";
 import { chromium } from "playwright-core";
 
+const kMostLoaded = 250; // KB
 const kLimit = 2.0;
 const kRounds = 9;
 
@@ -35,17 +38,24 @@ function standInForTheCore(count) {
   window.webkit = { messageHandlers: { quorva: { postMessage } } };
 }
 
-async function openReview(browser, count) {
+async function openPage(browser, count) {
   const page = await browser.newPage();
+  const scripts = new Set();
   await page.route("**/*", (route) => {
     const { pathname } = new URL(route.request().url());
     if (pathname.startsWith("/_app/")) return route.fulfill({ body: "", contentType: "text/javascript" });
+    if (pathname.endsWith(".js")) scripts.add(pathname);
     return route.fulfill({ path: `build/ui${pathname === "/sort" ? "/index.html" : pathname}` });
   });
   await page.addInitScript(standInForTheCore, count);
   await page.goto("http://localhost/sort?folder=/home/t/in");
   const preview = page.getByRole("button", { name: "Preview changes" });
   await preview.waitFor();
+  return { page, preview, scripts };
+}
+
+async function openReview(browser, count) {
+  const { page, preview } = await openPage(browser, count);
   await browser.startTracing(page, { categories: ["devtools.timeline", "blink.user_timing"] });
   await preview.click();
   await page.getByText(`${count.toLocaleString("en")} of`).waitFor();
@@ -85,16 +95,21 @@ function scriptTime(events) {
 const median = (times) => times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)];
 
 const browser = await chromium.launch({ executablePath: "/usr/bin/chromium" });
+const { page, scripts } = await openPage(browser, 100); // Whoever is first pays for the start.
+await page.close();
 const times = { 100: [], 10_000: [] };
-await openReview(browser, 100); // Whoever is first pays for the start.
 for (let round = 0; round < kRounds; ++round) {
   for (const count of [100, 10_000]) times[count].push(await openReview(browser, count));
 }
 await browser.close();
+
+const sizes = [...scripts].map((path) => gzipSync(readFileSync(`build/ui${path}`)).length);
+const loaded = sizes.reduce((sum, size) => sum + size, 0) / 1_000;
+console.log(`The first page loads ${loaded.toFixed(0)} KB of compressed JavaScript (limit: ${kMostLoaded} KB)`);
 
 const ratio = median(times[10_000]) / median(times[100]);
 const ms = Object.entries(times).map(([count, all]) => `${median(all).toFixed(1)} ms for ${count}`);
 console.log(
   `Opening a review of 10,000 rows takes ${ratio.toFixed(2)} times the script time of 100 (limit: ${kLimit.toFixed(1)}; ${ms.join(", ")})`,
 );
-process.exit(ratio > kLimit ? 1 : 0);
+process.exit(ratio > kLimit || loaded > kMostLoaded ? 1 : 0);
