@@ -105,7 +105,9 @@ await browser.close();
 
 const sizes = [...scripts].map((path) => gzipSync(readFileSync(`build/ui${path}`)).length);
 const loaded = sizes.reduce((sum, size) => sum + size, 0) / 1_000;
-console.log(`The first page loads ${loaded.toFixed(0)} KB of compressed JavaScript (limit: ${kMostLoaded} KB)`);
+console.log(
+  `The first page loads ${loaded.toFixed(0)} KB of compressed JavaScript (limit: ${kMostLoaded} KB)`,
+);
 
 const ratio = median(times[10_000]) / median(times[100]);
 const ms = Object.entries(times).map(([count, all]) => `${median(all).toFixed(1)} ms for ${count}`);

@@ -85,12 +85,14 @@ test("two files of one name that may not move are both shown", async () => {
   expect(rows.map(({ targetFolder }) => targetFolder)).toEqual(["x", "y"]);
 });
 
-test("a picture that nobody can read keeps its name", async () => {
+test.each([
+  [true, [undefined, "new 2.png", "new 3.txt"]],
+  [false, [undefined, undefined, undefined]],
+])("new names are wanted: %s; a picture that nobody can read keeps its own", async (renameFiles, names) => {
   const files = [file("1.png"), file("2.png", { hasContent: true }), file("3.txt")];
   const rows = files.map(({ name }) => row(name, "A", { rename: `new ${name}` }));
-  const wish = { ...byNames, renameFiles: true };
-  const { rows: reviewed } = await review(rows, files, wish);
-  expect(reviewed.map(({ rename }) => rename)).toEqual([undefined, "new 2.png", "new 3.txt"]);
+  const { rows: reviewed } = await review(rows, files, { ...byNames, renameFiles });
+  expect(reviewed.map(({ rename }) => rename)).toEqual(names);
 });
 
 test("where contents decide, documents that were not read stay in place and say why", async () => {

@@ -52,9 +52,9 @@ export async function reviewPlan(
   plan = await leaveMisplaced(plan, files, wish);
   if (wish.contentRequired) plan = leaveUnread(plan, files);
   const { rows, leftOut } = offerLeftInPlace(plan, files, wish, answer.newFolders);
-  // A name that a model gives to a picture which nobody can read is made up.
-  const isGuessed = new FileSet(wish.renameFiles && areSignalsKnown ? files.filter(isTextless) : []);
-  return { rows: dropNewNames(rows, isGuessed), leftOut };
+  // Models give new names also when nobody wants them, and make them up for pictures that nobody can read.
+  const unnamed = wish.renameFiles ? files.filter((file) => areSignalsKnown && isTextless(file)) : files;
+  return { rows: dropNewNames(rows, new FileSet(unnamed)), leftOut };
 }
 
 // Files by their path; rows without one are known by their name.
