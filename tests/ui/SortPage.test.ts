@@ -83,6 +83,39 @@ test("a plan is not applied while the folder is looked at anew", async () => {
   expect(calls.map(({ command }) => command)).not.toContain("apply_sort");
 });
 
+test("a look into the folder that ends late brings nothing back", async () => {
+  const looks: ((count: number) => void)[] = [];
+  const looksAre = (count: number) => waitFor(() => expect(looks).toHaveLength(count));
+  const answer = (count: number) => ({ files: files.slice(0, count), walk_errors: noErrors });
+  startCore({
+    ...core,
+    get_files_for_sorting: () => new Promise((resolve) => looks.push((count) => resolve(answer(count)))),
+  });
+  render(SortPage);
+  await looksAre(1);
+  looks[0]!(1);
+  await press("Files & scope");
+  await flip("Include subfolders");
+  await looksAre(2);
+  await flip("Include subfolders");
+  await press("Done");
+  await looksAre(3);
+  looks[2]!(2);
+  await screen.findByText(/^2 files/);
+  looks[1]!(3);
+  await new Promise((resolve) => setTimeout(resolve));
+  await screen.findByText(/^2 files/);
+
+  await press("Files & scope");
+  await flip("Include subfolders");
+  await press("Done");
+  await looksAre(4);
+  await press("Change");
+  looks[3]!(3);
+  await new Promise((resolve) => setTimeout(resolve));
+  await button("Drop a folder here");
+});
+
 test("folders that are being built wait while the options are closed", async () => {
   startCore(core);
   render(SortPage);
