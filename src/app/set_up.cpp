@@ -7,6 +7,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "account/commands.h"
 #include "account/device.h"
@@ -79,6 +80,7 @@ class SetUp {
 
   App& app_;
   int closed_items_ = 0;
+  std::optional<std::vector<std::string>> unclear_runs_;  // Of which it isn't known what they did.
   std::optional<ReconciledSessions> interrupted_;
   std::string device_id_ = "unknown";
 };
@@ -177,16 +179,17 @@ void SetUp::open_database() {
 
 void SetUp::recover_moves() {
   try {
-    recover_interrupted_runs(*app_.database_);
     remove_unfinished_backups();
+    unclear_runs_ = recover_interrupted_runs(*app_.database_);
   } catch (const Error& error) {
     log_warn("Could not look for runs that were cut off: {}", error.what());
   }
 }
 
 void SetUp::close_interrupted_sorts() {
+  if (!unclear_runs_) return;  // The next start does it.
   try {
-    interrupted_ = reconcile_interrupted_sessions(app_.database_);
+    interrupted_ = reconcile_interrupted_sessions(app_.database_, *unclear_runs_);
     if (interrupted_->adopted == 0 && interrupted_->discarded == 0) return;
     log_warn(
         "Interrupted-sort reconcile: adopted {} session(s) (now undoable from History), discarded {} empty "

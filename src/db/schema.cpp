@@ -410,6 +410,8 @@ const std::vector<const char*> kLedgerColumns = {
     "ALTER TABLE sort_sessions ADD COLUMN created_folders TEXT",
     "ALTER TABLE sort_sessions ADD COLUMN last_preflight_at TEXT",
     "ALTER TABLE sort_sessions ADD COLUMN last_preflight_restorable INTEGER",
+    "ALTER TABLE sort_sessions ADD COLUMN removed_folders TEXT",
+    "ALTER TABLE sort_sessions ADD COLUMN is_unclear INTEGER NOT NULL DEFAULT 0",
 };
 
 const std::vector<const char*> kClioColumns = {

@@ -220,7 +220,7 @@ std::vector<std::string> list_cut_off_sessions(const Connection& db) {
   return db.all(
       R"sql(
         SELECT id FROM sort_sessions s
-        WHERE status = 'in_progress'
+        WHERE status = 'in_progress' OR is_unclear
           OR (session_type = 'undo' AND duration_ms IS NULL
               AND file_count <> (SELECT COUNT(*) FROM file_operations WHERE session_id = s.id))
         ORDER BY created_at)sql",

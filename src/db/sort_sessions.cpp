@@ -16,10 +16,14 @@ std::optional<std::string> first_text(const Connection& db, std::string_view sql
       sql, [](const Row& row) { return row.text(0); }, id);
 }
 
-std::vector<std::string> read_folder_list(const std::optional<std::string>& json) {
-  if (!json) return {};
+// Nothing when it was never written.
+template <class Folders>
+Folders read_folders(const Connection& db, std::string_view sql, std::string_view id) {
+  const auto json = db.first(
+      sql, [](const Row& row) { return row.maybe_text(0); }, id);
+  if (!json || !*json) return {};
   try {
-    return json::from_json<std::vector<std::string>>(*json);
+    return json::from_json<Folders>(**json);
   } catch (const json::ReadError&) {
     return {};
   }
@@ -176,9 +180,21 @@ void forget_created_folders(const Connection& db, std::string_view id,
 }
 
 std::vector<std::string> get_created_folders(const Connection& db, std::string_view id) {
-  const auto text = [](const Row& row) { return row.maybe_text(0); };
-  return read_folder_list(
-      db.first("SELECT created_folders FROM sort_sessions WHERE id = ?", text, id).value_or(std::nullopt));
+  return read_folders<std::vector<std::string>>(db, "SELECT created_folders FROM sort_sessions WHERE id = ?",
+                                                id);
+}
+
+void record_removed_folders(const Connection& db, std::string_view id, FolderRights folders) {
+  if (folders.empty()) return;
+  db.transaction([&] {
+    FolderRights recorded = get_removed_folders(db, id);
+    recorded.merge(folders);  // The first rights are those that the person gave.
+    db.run("UPDATE sort_sessions SET removed_folders = ?2 WHERE id = ?1", id, json::to_json_string(recorded));
+  });
+}
+
+FolderRights get_removed_folders(const Connection& db, std::string_view id) {
+  return read_folders<FolderRights>(db, "SELECT removed_folders FROM sort_sessions WHERE id = ?", id);
 }
 
 std::optional<std::string> get_session_type(const Connection& db, std::string_view id) {
@@ -197,28 +213,35 @@ std::optional<std::string> get_session_folder_path(const Connection& db, std::st
   return first_text(db, "SELECT folder_path FROM sort_sessions WHERE id = ?", id);
 }
 
-void count_session_operations(const Connection& db, std::string_view id) {
+void settle_cut_off_session(const Connection& db, std::string_view id) {
   db.run(
       R"sql(
-        UPDATE sort_sessions
-        SET file_count = (SELECT COUNT(*) FROM file_operations WHERE session_id = sort_sessions.id)
+        UPDATE sort_sessions SET is_unclear = 0,
+          file_count = (SELECT COUNT(*) FROM file_operations WHERE session_id = sort_sessions.id),
+          status = CASE WHEN is_unclear AND status = 'completed' AND session_type <> 'undo'
+            THEN 'in_progress' ELSE status END
         WHERE id = ?)sql",
       id);
 }
 
-ReconciledSessions reconcile_interrupted_sessions(const Connection& db) {
+ReconciledSessions reconcile_interrupted_sessions(const Connection& db,
+                                                  const std::vector<std::string>& unclear) {
   return db.transaction([&] {
+    for (const std::string& id : unclear) {
+      db.run("UPDATE sort_sessions SET is_unclear = 1 WHERE id = ?", id);
+    }
     ReconciledSessions sessions;
     sessions.discarded = db.run(
         R"sql(
           DELETE FROM sort_sessions
-          WHERE status = 'in_progress'
+          WHERE status = 'in_progress' AND NOT is_unclear
             AND NOT EXISTS (SELECT 1 FROM file_operations WHERE session_id = sort_sessions.id))sql");
     sessions.adopted = db.run(
         R"sql(
           UPDATE sort_sessions SET status = 'completed',
             file_count = (SELECT COUNT(*) FROM file_operations WHERE session_id = sort_sessions.id)
-          WHERE status = 'in_progress')sql");
+          WHERE status = 'in_progress'
+            AND EXISTS (SELECT 1 FROM file_operations WHERE session_id = sort_sessions.id))sql");
     return sessions;
   });
 }

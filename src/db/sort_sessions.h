@@ -9,6 +9,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -56,19 +57,26 @@ void forget_created_folders(const Connection& db, std::string_view id,
                             const std::vector<std::string>& folders);  // They are gone again.
 std::vector<std::string> get_created_folders(const Connection& db, std::string_view id);
 
+// The person's own folders that a run left empty and removed, with the rights that they had.
+using FolderRights = std::map<std::string, uint32_t>;
+void record_removed_folders(const Connection& db, std::string_view id, FolderRights folders);
+FolderRights get_removed_folders(const Connection& db, std::string_view id);
+
 // Nothing when there is no such session.
 std::optional<std::string> get_session_type(const Connection& db, std::string_view id);
 std::optional<std::string> get_session_status(const Connection& db, std::string_view id);
 std::optional<std::string> get_session_created_at(const Connection& db, std::string_view id);
 std::optional<std::string> get_session_folder_path(const Connection& db, std::string_view id);
 
-// At start-up, before any run can begin: runs that were cut
-// off end with what they did, or go if that is nothing.
+// At start-up, before any run can begin. Of each run that was cut off it is found out what it had done. Then
+// all of them end with that, or go if it is nothing. Of `unclear` ones nobody knows it yet: they stay among
+// those that were cut off, though History shows what they had planned.
+void settle_cut_off_session(const Connection& db, std::string_view id);
 struct ReconciledSessions {
   int64_t adopted = 0;
   int64_t discarded = 0;
 };
-ReconciledSessions reconcile_interrupted_sessions(const Connection& db);
-void count_session_operations(const Connection& db, std::string_view id);  // What one run has done so far.
+ReconciledSessions reconcile_interrupted_sessions(const Connection& db,
+                                                  const std::vector<std::string>& unclear = {});
 
 }  // namespace quorva

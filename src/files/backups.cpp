@@ -102,12 +102,13 @@ void remove_added_files(const fs::path& backup) {
   for (const json::Value& file : manifest_files(manifest)) {
     kept.insert(backup / kBackupFiles / place_in_backup(file));
   }
-  std::error_code ignored;
+  std::error_code error;
   walk(backup, {}, [&](const WalkEntry& entry) {
-    if (entry.kind == FileKind::kFile && !kept.contains(entry.path)) fs::remove(entry.path, ignored);
-    return WalkStep::kOn;
+    if (entry.kind == FileKind::kFile && !kept.contains(entry.path)) fs::remove(entry.path, error);
+    return error ? WalkStep::kStop : WalkStep::kOn;
   });
-  fs::remove(backup / kBackupGrows, ignored);  // Last, or the next start would not go on with this.
+  // While this is there, the next start goes on.
+  if (!error) fs::remove(backup / kBackupGrows, error);
 }
 
 }  // namespace

@@ -200,13 +200,15 @@ std::error_code replace_file_with_retry(const fs::path& source, const fs::path& 
   return move_and_tell(source, destination, Existing::kIsReplaced, run);
 }
 
-void clean_up_unfinished_move(const fs::path& source, const fs::path& destination, WallTime planned) {
+std::error_code clean_up_unfinished_move(const fs::path& source, const fs::path& destination,
+                                         WallTime planned) {
   const auto from = file_facts(source);
   const auto to = file_facts(destination);
-  if (!from || !to || from->kind != to->kind || !may_be_touched_since(destination, planned)) return;
-  if (same_file_path(source, destination)) return;
-  remove_placeholder(destination);
-  if (have_equal_content(source, destination)) unlink(destination.c_str());
+  if (!from || !to || !may_be_touched_since(destination, planned)) return {};
+  if (same_file_path(source, destination)) return {};
+  const bool is_unfinished =
+      is_placeholder(destination) || (from->kind == to->kind && have_equal_content(source, destination));
+  return is_unfinished && ::remove(destination.c_str()) != 0 ? last_error() : std::error_code();
 }
 
 }  // namespace quorva

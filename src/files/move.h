@@ -46,7 +46,7 @@ std::error_code replace_file_with_retry(const std::filesystem::path& source,
 // For the first start after the program died, when the file still lies at its source: takes away what the
 // move had made at its destination. What isn't the same, byte for byte, or was there before the move was
 // planned, belongs to the person and stays.
-void clean_up_unfinished_move(const std::filesystem::path& source, const std::filesystem::path& destination,
-                              WallTime planned);
+std::error_code clean_up_unfinished_move(const std::filesystem::path& source,
+                                         const std::filesystem::path& destination, WallTime planned);
 
 }  // namespace quorva

@@ -11,9 +11,9 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "db/file_operations.h"
-#include "db/sort_sessions.h"
 #include "files/fingerprint.h"
 #include "files/move.h"
+#include "history/empty_folders.h"
 #include "os/file_facts.h"
 #include "os/system_error.h"
 
@@ -282,12 +282,33 @@ LedgerMoveResult LedgerRun::carry_out(Row& row, const Group& group, const Run& r
   return {State::kMoved, row.target};
 }
 
-std::error_code LedgerRun::make_folder(const fs::path& folder) {
+uint32_t LedgerRun::remove_left_folders(const std::vector<fs::path>& folders) {
+  FolderRights rights;
+  for (const fs::path& folder : folders) {
+    struct stat facts {};
+    if (lstat(folder.c_str(), &facts) == 0) rights.emplace(folder, facts.st_mode & 07777);
+  }
+  try {
+    record_removed_folders(db_, id_, std::move(rights));
+  } catch (const DatabaseError& error) {
+    log_warn("{} folder(s) stay, also when they are empty: {}", folders.size(), error.what());
+    return 0;
+  }
+  return remove_empty_parent_dirs(folders);
+}
+
+void LedgerRun::make_folders_again(const FolderRights& folders) {
+  for (const auto& [folder, rights] : folders) make_folder(folder, rights);  // Outer ones first.
+}
+
+std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uint32_t> rights) {
   for (const fs::path& missing : missing_folders(folder)) {
     if (!recorded_folders_.contains(missing)) record_created_folders(db_, id_, {missing});
     recorded_folders_.insert(missing);
-    if (mkdir(missing.c_str(), 0777) == 0) {
+    const bool has_rights = rights && missing == folder;
+    if (mkdir(missing.c_str(), has_rights ? *rights : 0777) == 0) {
       created_folders_.push_back(missing);
+      if (has_rights) chmod(missing.c_str(), *rights);  // The system takes some from new folders.
     } else if (errno != EEXIST) {
       return last_error();
     }

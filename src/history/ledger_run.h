@@ -24,6 +24,7 @@
 #include "base/clock.h"
 #include "base/task.h"
 #include "db/database.h"
+#include "db/sort_sessions.h"
 #include "history/moved_items.h"
 
 namespace quorva {
@@ -86,6 +87,11 @@ class LedgerRun {
   using AfterEach = std::function<void(size_t index, const LedgerMoveResult& result)>;
   void move_all(const std::vector<LedgerMove>& moves, const Run& run, const AfterEach& after_each);
 
+  // Folders of the person go when the run has left them empty. Answers how many went. Their undo first makes
+  // them again with the rights that they had.
+  uint32_t remove_left_folders(const std::vector<std::filesystem::path>& folders);
+  void make_folders_again(const FolderRights& folders);
+
   struct Summary {
     std::string session_id;
     uint32_t moved = 0;
@@ -110,7 +116,7 @@ class LedgerRun {
   static std::optional<std::filesystem::path> free_name(const LedgerMove& move, const Group& group);
   void write_ahead(Group& group);
   LedgerMoveResult carry_out(Row& row, const Group& group, const Run& run);
-  std::error_code make_folder(const std::filesystem::path& folder);
+  std::error_code make_folder(const std::filesystem::path& folder, std::optional<uint32_t> rights = {});
   void give_up_waiting_rows();
   void remove_stale_rows();
   Summary end(std::optional<int64_t> files, bool is_whole);

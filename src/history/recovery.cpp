@@ -2,8 +2,12 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
+#include <set>
+#include <span>
 #include <string>
+#include <system_error>
 #include <unordered_set>
 #include <vector>
 
@@ -16,6 +20,8 @@
 #include "files/new_file.h"
 #include "history/moved_items.h"
 #include "os/file_facts.h"
+#include "os/rename.h"
+#include "os/system_error.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -27,7 +33,8 @@ Moved has_moved(const FileOperation& row) {
   const auto source = file_facts(row.source_path);
   const auto target = file_facts(row.target_path);
   if (!source) return target ? Moved::kYes : Moved::kUnknown;
-  if (!row.file_hash) return target ? Moved::kYes : Moved::kNo;  // A folder, or what can't be read.
+  // A folder, or what can't be read.
+  if (!row.file_hash) return target && !is_placeholder(row.target_path) ? Moved::kYes : Moved::kNo;
   const auto fingerprint = file_content_fingerprint(row.source_path);
   const bool is_the_same = fingerprint && fingerprint->hash == row.file_hash &&
                            static_cast<int64_t>(fingerprint->size) == row.file_size;
@@ -36,20 +43,38 @@ Moved has_moved(const FileOperation& row) {
   return target ? Moved::kYes : Moved::kUnknown;
 }
 
+// Nobody can tell while their drive isn't there.
+bool can_be_seen(const FileOperation& row) {
+  return file_facts_behind_links(fs::path(row.source_path).parent_path()) ||
+         file_facts_behind_links(fs::path(row.target_path).parent_path());
+}
+
+void throw_if(std::error_code error) {
+  if (error) throw Error(error.message());
+}
+
+// Files move one after another, so no more than one can have been on its way.
+void clean_up_after(std::span<const FileOperation> planned) {
+  std::set<fs::path> folders;
+  for (const FileOperation& row : planned) folders.insert(fs::path(row.target_path).parent_path());
+  for (const fs::path& folder : folders) remove_partial_files(folder);
+  const auto begun = std::ranges::find_if(
+      planned, [](const FileOperation& row) { return file_facts(row.target_path).has_value(); });
+  if (begun == planned.end()) return;
+  throw_if(clean_up_unfinished_move(begun->source_path, begun->target_path,
+                                    parse_time(begun->created_at).value_or(WallTime())));
+}
+
 // Takes the rows of moves that never happened off the end, and answers them.
 std::vector<std::string> drop_planned_moves(std::vector<FileOperation>& rows) {
+  if (!rows.empty() && !can_be_seen(rows.back())) throw Error("its folders are not there");
   size_t first = rows.size();
-  for (size_t i = rows.size(); i-- > 0;) {
+  for (size_t i = rows.size(); i-- > 0 && !rows[i].undone;) {
     const Moved moved = has_moved(rows[i]);
     if (moved == Moved::kYes) break;
     if (moved == Moved::kNo) first = i;
   }
-  if (first == rows.size()) return {};
-
-  // Files move one after another, so no other can have been on its way.
-  clean_up_unfinished_move(rows[first].source_path, rows[first].target_path,
-                           parse_time(rows[first].created_at).value_or(WallTime()));
-  remove_partial_files(fs::path(rows[first].target_path).parent_path());
+  clean_up_after(std::span(rows).subspan(first));
 
   std::vector<std::string> dropped;
   for (size_t i = first; i < rows.size(); ++i) dropped.push_back(rows[i].id);
@@ -60,7 +85,12 @@ std::vector<std::string> drop_planned_moves(std::vector<FileOperation>& rows) {
 std::vector<std::string> remove_empty_folders(const std::vector<std::string>& folders) {
   std::vector<std::string> gone;
   for (auto folder = folders.rbegin(); folder != folders.rend(); ++folder) {
-    if (rmdir(folder->c_str()) == 0 || errno == ENOENT) gone.push_back(*folder);
+    const std::error_code error = rmdir(folder->c_str()) == 0 ? std::error_code() : last_error();
+    const bool is_in_use = error == std::errc::directory_not_empty || error == std::errc::file_exists ||
+                           error == std::errc::not_a_directory;
+    if (is_in_use) continue;
+    if (error != std::errc::no_such_file_or_directory) throw_if(error);
+    gone.push_back(*folder);
   }
   return gone;
 }
@@ -87,7 +117,7 @@ void recover(Database& db, const std::string& session) {
   open.transaction([&] {
     take_back_file_operations(open, dropped);
     forget_created_folders(open, session, gone);
-    count_session_operations(open, session);
+    settle_cut_off_session(open, session);
   });
   follow_moved_items(db, moved_items(rows));
   log_warn("A run was cut off: {} file(s) had moved, {} had not", rows.size(), dropped.size());
@@ -95,14 +125,17 @@ void recover(Database& db, const std::string& session) {
 
 }  // namespace
 
-void recover_interrupted_runs(Database& db) {
+std::vector<std::string> recover_interrupted_runs(Database& db) {
+  std::vector<std::string> unclear;
   for (const std::string& session : list_cut_off_sessions(db)) {
     try {
       recover(db, session);
     } catch (const Error& error) {
-      log_warn("Could not find out how far a run had come that was cut off: {}", error.what());
+      log_warn("Could not find out yet how far a run had come that was cut off: {}", error.what());
+      unclear.push_back(session);
     }
   }
+  return unclear;
 }
 
 }  // namespace quorva

@@ -35,6 +35,7 @@ class SessionUndo {
   UndoResult run() {
     folder_ = get_session_folder_path(db_, session_);
     created_folders_ = get_created_folders(db_, session_);
+    ledger_.make_folders_again(get_removed_folders(db_, session_));
     put_files_back();
     remove_empty_folders();
     settle();

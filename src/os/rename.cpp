@@ -28,7 +28,7 @@ std::error_code rename_over_placeholder(const fs::path& from, const fs::path& to
   if (const auto error = make_placeholder(to, facts->kind)) return error;
   if (rename(from.c_str(), to.c_str()) == 0) return {};
   const std::error_code error = last_error();
-  remove_placeholder(to);
+  if (is_placeholder(to)) ::remove(to.c_str());
   return error;
 }
 
@@ -43,14 +43,11 @@ std::error_code rename_to_free_name(const fs::path& from, const fs::path& to) {
   return is_unknown_there ? rename_over_placeholder(from, to) : error;
 }
 
-void remove_placeholder(const fs::path& path) {
+bool is_placeholder(const fs::path& path) {
   const auto facts = file_facts(path);
-  if (!facts) return;
-  if (facts->kind == FileKind::kFolder) {
-    rmdir(path.c_str());  // Refused unless it is empty.
-  } else if (facts->kind == FileKind::kFile && facts->size == 0) {
-    unlink(path.c_str());
-  }
+  const bool may_be = facts && (facts->kind == FileKind::kFolder || facts->kind == FileKind::kFile);
+  std::error_code unreadable;
+  return may_be && fs::is_empty(path, unreadable);
 }
 
 }  // namespace quorva

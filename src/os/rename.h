@@ -10,8 +10,8 @@ namespace quorva {
 // error is `cross_device_link`. Whatever fails, everything is as it was.
 std::error_code rename_to_free_name(const std::filesystem::path& from, const std::filesystem::path& to);
 
-// Takes away the empty file or folder that keeps a name where a file system can't do the above in one step.
-// Anything else stays.
-void remove_placeholder(const std::filesystem::path& path);
+// Whether it is an empty file or folder, as one that keeps a name where a file system can't do the above in
+// one step.
+bool is_placeholder(const std::filesystem::path& path);
 
 }  // namespace quorva

@@ -11,7 +11,6 @@
 #include "files/backups.h"
 #include "files/presort_backup.h"
 #include "files/running_operations.h"
-#include "history/empty_folders.h"
 #include "history/ledger_run.h"
 #include "sort/apply_error.h"
 #include "sort/merge_moves.h"
@@ -67,7 +66,7 @@ class FolderMerge {
     if (moved_ == 0) {
       drop_new_backup(backup);
     } else {
-      result.folders_removed = remove_empty_parent_dirs(merge.left_folders());
+      result.folders_removed = ledger.remove_left_folders(merge.left_folders());
     }
     close(ledger);
 

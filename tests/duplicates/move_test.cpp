@@ -6,7 +6,7 @@
 
 #include "db/session_history.h"
 #include "duplicates/scan.h"
-#include "tests/files/disk_calls.h"
+#include "tests/disk_trouble.h"
 #include "tests/history/undo_test_base.h"
 
 namespace quorva {

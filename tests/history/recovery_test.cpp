@@ -12,7 +12,7 @@
 #include "db/sort_sessions.h"
 #include "files/fingerprint.h"
 #include "history/restore_everything.h"
-#include "tests/files/disk_calls.h"
+#include "tests/disk_trouble.h"
 #include "tests/history/undo_test_base.h"
 
 namespace quorva {
@@ -44,7 +44,7 @@ class RecoveryTest : public UndoTestBase {
   const Moves moves = {{"a", "y/z/a"}, {"b", "x/b"}, {"c", "b"}, {"docs", "papers"}};
 };
 
-constexpr DiskKind kDisks[] = {{}, {.has_two_volumes = true}};
+constexpr DiskKind kDisks[] = {{}, {.has_two_volumes = true}, {.lacks_careful_renames = true}};
 
 TEST_F(RecoveryTest, WhateverStepASortDiesAtHistoryTellsWhatMoved) {
   for (const DiskKind& disk : kDisks) {
@@ -100,6 +100,47 @@ TEST_F(RecoveryTest, WhateverStepAnUndoDiesAtTheNextOneFinishesIt) {
   }
 }
 
+TEST_F(RecoveryTest, WhateverStepAnUndoneSortDiesAtWhenItGoesOnNoFileIsDoubled) {
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    put_files();
+    const std::vector<std::string> before = tree();
+    const std::string session = sort(moves);
+    undo(session);
+    const bool died = dies_at(step, {.has_two_volumes = true}, [&] {
+      const auto own = Database::open(sandbox_ / "quorva.db", {});
+      LedgerRun run(*own, {.id = session, .folder = folder, .prompt = {}, .continues = true});
+      run.move({.from = folder / "c", .to = folder / "new/c"});
+    });
+    start_again();
+    EXPECT_GE(rows(session).size(), moves.size());
+    if (fs::exists(folder / "new")) undo(session);
+    EXPECT_EQ(tree(), before);
+    if (died) continue;
+    EXPECT_GT(step, 10);
+    break;
+  }
+}
+
+TEST_F(RecoveryTest, ARunIsLookedAtAgainWhenItsDriveIsBack) {
+  put("a", "a");
+  put("b", "b");
+  create_in_progress_session(db, "s", folder.native(), {});
+  record_created_folders(db, "s", {folder / "x"});
+  plan("s", "a", "x/a");
+  plan("s", "b", "x/b");
+  put("x/a", "a");  // The copy is whole, but the old file was not yet deleted.
+
+  fs::rename(folder, sandbox_ / "unplugged");
+  start_again();
+  EXPECT_EQ(get_session_status(db, "s"), "completed");  // The person sees it.
+  start_again();
+  fs::rename(sandbox_ / "unplugged", folder);
+  start_again();
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b"));
+  EXPECT_EQ(get_session_status(db, "s"), std::nullopt);
+}
+
 TEST_F(RecoveryTest, WhateverStepARestoreOfEverythingDiesAtTheNextOneGoesOn) {
   const auto restore = [](Database& own) {
     UndoContext context = undo_search_roots({}, {});
@@ -144,7 +185,9 @@ TEST_F(RecoveryTest, WhateverStepTheDiskFailsAtEverythingCanBePutBack) {
       }
       start_again();
       if (get_session_status(db, session) == "completed") undo(session);
-      EXPECT_EQ(tree(), before);
+      std::vector<std::string> after = tree();
+      std::erase_if(after, [](const std::string& path) { return path.ends_with('/'); });  // The disk kept it.
+      EXPECT_EQ(after, before);
       EXPECT_NE(get_session_status(db, session), "completed");
       if (has_failed) continue;
       EXPECT_GT(step, 20);

@@ -51,8 +51,7 @@ class UndoTestBase : public FolderTestBase {
   }
   void start_again() {
     db = Database::open(sandbox_ / "quorva.db", {});
-    recover_interrupted_runs(*db);
-    reconcile_interrupted_sessions(db);
+    reconcile_interrupted_sessions(db, recover_interrupted_runs(*db));
   }
 };
 

@@ -8,7 +8,7 @@
 #include "files/backups.h"
 #include "files/running_operations.h"
 #include "sort/folder_clusters.h"
-#include "tests/files/disk_calls.h"
+#include "tests/disk_trouble.h"
 #include "tests/history/undo_test_base.h"
 
 namespace quorva {
@@ -48,6 +48,7 @@ class ApplyFolderMerge : public UndoTestBase {
 TEST_F(ApplyFolderMerge, FoldersBecomeOneAndComeApartAgain) {
   for (const char* file : {"Bills/a", "Bills (2)/a", "Bills (2)/in/b", "Bills (2)/.c", "Bill/d"})
     put(file, file);
+  fs::permissions(folder / "Bill", fs::perms(0700));
   const std::vector<std::string> before = tree();
   const ConsolidationResult result = merge({cluster({"Bills", "Bills (2)", "Bill"})});
   EXPECT_THAT(tree(), ElementsAre("Bills/.c: Bills (2)/.c", "Bills/a (1): Bills (2)/a", "Bills/a: Bills/a",
@@ -59,6 +60,7 @@ TEST_F(ApplyFolderMerge, FoldersBecomeOneAndComeApartAgain) {
 
   EXPECT_EQ(undo(*result.session_id).files_restored, 4);
   EXPECT_EQ(tree(), before);
+  EXPECT_EQ(fs::status(folder / "Bill").permissions(), fs::perms(0700));
 }
 
 TEST_F(ApplyFolderMerge, FoldersInMergedFoldersGoToTheirLastPlace) {

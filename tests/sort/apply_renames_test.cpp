@@ -4,7 +4,7 @@
 
 #include "db/session_history.h"
 #include "sort/apply_error.h"
-#include "tests/files/disk_calls.h"
+#include "tests/disk_trouble.h"
 #include "tests/history/undo_test_base.h"
 
 namespace quorva {

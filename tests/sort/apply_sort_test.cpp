@@ -7,7 +7,7 @@
 #include "files/backups.h"
 #include "os/file_facts.h"
 #include "sort/apply_error.h"
-#include "tests/files/disk_calls.h"
+#include "tests/disk_trouble.h"
 #include "tests/history/undo_test_base.h"
 
 namespace quorva {
