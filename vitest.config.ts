@@ -17,6 +17,7 @@ export default defineConfig({
           hookTimeout: 30_000,
         },
       },
+      { test: { name: "faults", include: ["tests/faults/**/*.test.ts"], testTimeout: 0 } },
     ],
   },
 });

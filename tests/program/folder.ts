@@ -9,12 +9,12 @@ export function write(folder: string, files: Record<string, string>) {
   }
 }
 
-// Every file with what it holds, its rights and its time, and every folder.
+// Every file with what it holds, its rights and its time, and every folder with its rights.
 export function look(folder: string) {
   const paths = readdirSync(folder, { recursive: true, encoding: "utf8" }).sort();
   return paths.map((path) => {
     const facts = statSync(join(folder, path));
-    if (facts.isDirectory()) return { path };
+    if (facts.isDirectory()) return { path, mode: facts.mode };
     return { path, holds: readFileSync(join(folder, path), "utf8"), mode: facts.mode, time: facts.mtimeMs };
   });
 }

@@ -90,12 +90,15 @@ const kHost = "build/bin/quorva-host";
 const kAsPerson = ["setpriv", "--bounding-set=-dac_override,-dac_read_search", kHost];
 
 // `endpoints`: "ollama=http://127.0.0.1:9001;...", in place of the addresses that the program calls else.
-export async function startQuorva(home: string, { slowDisk = false, endpoints = "", asPerson = false } = {}) {
+export async function startQuorva(
+  home: string,
+  { slowDisk = false, endpoints = "", asPerson = false, environment = {} } = {},
+) {
   const [command, ...words] = asPerson && process.getuid!() === 0 ? kAsPerson : [kHost];
   const preload = slowDisk ? { LD_PRELOAD: buildSlowDisk(home) } : {};
   const outside = { QUORVA_ENDPOINTS: `${kNoModels};${endpoints}` };
   const program = spawn(command!, [...words, "--http", "0"], {
-    env: { ...environmentOf(home), ...preload, ...outside },
+    env: { ...environmentOf(home), ...preload, ...outside, ...environment },
     stdio: ["pipe", "pipe", "ignore"],
   });
   const ended = new Promise<number | null>((resolve) => program.on("exit", resolve));
@@ -137,6 +140,7 @@ export async function startQuorva(home: string, { slowDisk = false, endpoints = 
     },
 
     events, // All that the core has sent so far.
+    ended, // With the exit code.
 
     kill() {
       program.kill("SIGKILL");

@@ -1,0 +1,77 @@
+// Whatever a person has the program do with their files, it is killed, or the disk fails, at each single step.
+// After the next start no file is lost, doubled or cut, nothing is left behind, and all of it can be undone.
+//
+//   npm run test:faults       on a small folder
+//   npm run test:faults:all   also on other disks, with more trouble, and on a large folder; takes half an hour
+import { availableParallelism } from "node:os";
+import { describe, expect, test } from "vitest";
+import { kErrors, type Trouble } from "./failingDisk";
+import { play, problemsOf, type Circumstances } from "./playing";
+import { scenarios } from "./scenarios";
+
+interface Round extends Circumstances {
+  troubles: Omit<Trouble, "step">[]; // Each of them at each step.
+  samples?: number; // Only at so many steps.
+}
+
+const dies = {};
+const errors = Object.keys(kErrors) as (keyof typeof kErrors)[];
+const fails = errors.map((error) => ({ error }));
+const failsForGood = (["ENOSPC", "EIO", "EACCES"] as const).map((error) => ({ error, lasts: true }));
+
+const kRounds: Record<string, Round> = { "on a small folder": { troubles: [dies, ...fails] } };
+
+const kMoreRounds: Record<string, Round> = {
+  "on a disk that stays full, fails or refuses for good": { troubles: failsForGood },
+  "between volumes": { kind: { hasTwoVolumes: true }, troubles: [dies, ...fails] },
+  "without careful renames": { kind: { lacksCarefulRenames: true }, troubles: [dies, ...fails] },
+  "between simple volumes": {
+    kind: { hasTwoVolumes: true, lacksCarefulRenames: true, lacksUnnamedFiles: true },
+    troubles: [dies, ...fails],
+  },
+  "on a drive that is missing at the next start": {
+    kind: { hasTwoVolumes: true },
+    troubles: [dies],
+    isAway: true,
+  },
+  "on a large folder": { pages: 600, troubles: [dies, ...fails], samples: 20 },
+};
+for (let step = 1; step <= 6; ++step) {
+  const kind = { hasTwoVolumes: true };
+  kMoreRounds[`and at step ${step} of the next start`] = { kind, troubles: [dies], again: { step } };
+  kMoreRounds[`and the disk fails at step ${step} of the next start`] = {
+    ...{ kind, troubles: [dies], again: { step, error: "EIO" } },
+  };
+}
+
+async function sideBySide<T>(all: T[], work: (each: T) => Promise<void>) {
+  const left = [...all];
+  const lane = async () => {
+    for (let next = left.shift(); next !== undefined; next = left.shift()) await work(next);
+  };
+  await Promise.all(Array.from({ length: availableParallelism() }, lane));
+}
+
+const rounds = process.env["FAULTS"] === "all" ? { ...kRounds, ...kMoreRounds } : kRounds;
+
+describe.for(Object.entries(rounds))("%s", ([, round]) => {
+  test.for(Object.entries(scenarios))("%s", async ([, scenario]) => {
+    const undisturbed = await play(scenario, { step: 0 }, round);
+    if (!round.kind?.hasTwoVolumes) expect(undisturbed.saysDone).toBe(true); // Else folders can't move.
+    expect(problemsOf(undisturbed, undisturbed)).toEqual([]);
+
+    const troubles: Trouble[] = [];
+    const stride = Math.max(1, undisturbed.steps / (round.samples ?? Infinity));
+    for (let step = 1; step <= undisturbed.steps; step += stride) {
+      troubles.push(...round.troubles.map((trouble) => ({ ...trouble, step: Math.round(step) })));
+    }
+    const problems: Record<string, string[]> = {}; // And at which steps each was seen.
+    await sideBySide(troubles, async (trouble) => {
+      const outcome = await play(scenario, trouble, round);
+      for (const problem of problemsOf(outcome, undisturbed)) {
+        (problems[problem] ??= []).push(`${trouble.error ?? "killed"} at ${trouble.step}, ${outcome.place}`);
+      }
+    });
+    expect(problems).toEqual({});
+  });
+});

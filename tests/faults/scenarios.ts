@@ -1,0 +1,169 @@
+// What a person has the program do. Each works on the same folder, which may also hold many pages.
+import { rmSync } from "node:fs";
+import type { Commands } from "../../ui/generated/commands";
+import type { Quorva } from "../program/quorva";
+
+export interface Stage {
+  quorva: Quorva;
+  folder: string;
+  pages: number;
+  begin(): void; // Called right before the command in question.
+}
+
+// Answers whether the program says that all is done.
+export type Scenario = (stage: Stage) => Promise<boolean>;
+
+const each = <T>(pages: number, make: (page: number) => T) =>
+  Array.from({ length: pages }, (_, n) => make(n));
+
+export function filesOf(pages: number): Record<string, string> {
+  return {
+    "letter.txt": "letter",
+    "letter (1).txt": "another letter",
+    "letter (2).txt": "a third letter",
+    "Bills/May.pdf": "May",
+    "Bills/2023/April.pdf": "April",
+    "bill/June.pdf": "June",
+    "bill/May.pdf": "another May",
+    "bill/old/May copy.pdf": "May",
+    ...Object.fromEntries(each(pages, (page) => [`Bills/page ${page}.txt`, `page ${page}`])),
+    ...Object.fromEntries(each(pages, (page) => [`bill/page ${page} copy.txt`, `page ${page}`])),
+  };
+}
+
+type Row = Commands["apply_sort"]["args"]["plan"][number];
+
+const firstPlan = (pages: number): Row[] => [
+  { file: "letter.txt", targetFolder: "Letters/2024" },
+  { file: "letter (1).txt", targetFolder: "Letters/2024", rename: "letter.txt" }, // The name is taken then.
+  { file: "April.pdf", targetFolder: "Letters" },
+  { file: "May copy.pdf", targetFolder: "Bills" },
+  ...each(pages, (page) => ({ file: `page ${page} copy.txt`, targetFolder: "Letters/Pages" })),
+];
+
+const secondPlan = (pages: number): Row[] => [
+  { file: "June.pdf", targetFolder: "Letters/2024" },
+  { file: "letter (2).txt", targetFolder: "Letters/2024" },
+  ...each(pages, (page) => ({ file: `page ${page} copy.txt`, targetFolder: "Copies" })),
+];
+
+async function sort({ quorva, folder, pages }: Stage, plan = firstPlan(pages), sessionId?: string) {
+  const sort = { plan, basePath: folder, sessionId: sessionId ?? null };
+  const result = await quorva.call("apply_sort", sort);
+  return { sessionId: result.sessionId!, isDone: result.movedFiles === plan.length };
+}
+
+export const scenarios: Record<string, Scenario> = {
+  "a sort": async (stage) => {
+    stage.begin();
+    return (await sort(stage)).isDone;
+  },
+
+  "a sort that goes on with an earlier one": async (stage) => {
+    const { sessionId } = await sort(stage);
+    stage.begin();
+    return (await sort(stage, secondPlan(stage.pages), sessionId)).isDone;
+  },
+
+  "a sort that goes on with one that was undone": async (stage) => {
+    const { sessionId } = await sort(stage);
+    await stage.quorva.call("execute_undo", { sessionId });
+    stage.begin();
+    return (await sort(stage, secondPlan(stage.pages), sessionId)).isDone;
+  },
+
+  "a sort that is stopped before it goes on": async (stage) => {
+    const { sessionId } = await sort(stage);
+    const plan = [{ file: "letter (2).txt", targetFolder: "Letters/2024" }];
+    await stage.quorva.call("cancel_sort_task", { taskId: "more" });
+    stage.begin();
+    const more = { plan, basePath: stage.folder, sessionId, taskId: "more" };
+    return !(await stage.quorva.call("apply_sort", more)).restoreIncomplete;
+  },
+
+  "names that move on": async ({ quorva, folder, pages, begin }) => {
+    const rename = (file: string, newName: string) => ({ sourcePath: `${folder}/${file}`, newName });
+    const renames = [
+      rename("letter (2).txt", "old letter.txt"),
+      rename("letter (1).txt", "letter (2).txt"),
+      rename("letter.txt", "letter (1).txt"),
+      ...each(pages, (page) => rename(`Bills/page ${page}.txt`, `page ${page + 1}.txt`)).reverse(),
+    ];
+    begin();
+    const result = await quorva.call("apply_renames", { basePath: folder, renames });
+    return result.renamedFiles === renames.length;
+  },
+
+  "whole folders move": async ({ quorva, folder, pages, begin }) => {
+    const move = (name: string, targetFolder: string) => ({ sourcePath: `${folder}/${name}`, targetFolder });
+    const moves = [
+      move("Bills/2023", "Old"),
+      ...each(pages, (page) => move(`Bills/page ${page}.txt`, "Old/Pages")),
+      move("Bills", "Money/Paid"),
+      move("letter.txt", "Old/Letters"),
+    ];
+    begin();
+    return (await quorva.call("apply_moves", { basePath: folder, moves })).movedItems === moves.length;
+  },
+
+  "an undo": async (stage) => {
+    const { sessionId } = await sort(stage);
+    stage.begin();
+    const result = await stage.quorva.call("execute_undo", { sessionId });
+    return result.filesRestored === firstPlan(stage.pages).length;
+  },
+
+  "a restore of everything": async (stage) => {
+    await sort(stage);
+    await sort(stage, [{ file: "June.pdf", targetFolder: "Letters/2024" }]);
+    stage.begin();
+    const result = await stage.quorva.call("restore_everything", {});
+    return result.filesRestored === firstPlan(stage.pages).length + 1;
+  },
+
+  "look-alike folders become one": async ({ quorva, folder, pages, begin }) => {
+    const plan = await quorva.call("preview_folder_consolidations", { basePath: folder });
+    begin();
+    const result = await quorva.call("apply_folder_consolidation", { plan, basePath: folder });
+    return result.filesMoved === 2 + pages && result.foldersRemoved === 2;
+  },
+
+  "copies are set aside": async ({ quorva, folder, pages, begin }) => {
+    const scan = await quorva.call("scan_duplicates", { basePath: folder, taskId: "scan" });
+    const selections = scan.groups.map(({ id, keeperIndex }) => ({ groupId: id, keeperIndex }));
+    begin();
+    const move = { scanId: scan.scanId, selections, taskId: "move" };
+    return (await quorva.call("move_duplicates", move)).moved === 1 + pages;
+  },
+
+  "one file goes back": async (stage) => {
+    await sort(stage);
+    stage.begin();
+    const currentPath = `${stage.folder}/Letters/April.pdf`;
+    const targetPath = `${stage.folder}/Bills/2023/April.pdf`;
+    return (await stage.quorva.call("execute_file_revert", { currentPath, targetPath })).success;
+  },
+
+  "deleted files come back from a backup": async (stage) => {
+    const { sessionId } = await sort(stage);
+    await stage.quorva.call("execute_undo", { sessionId });
+    const files = ["letter.txt", ...each(stage.pages, (page) => `bill/page ${page} copy.txt`)];
+    for (const file of files) rmSync(`${stage.folder}/${file}`);
+    rmSync(`${stage.folder}/bill/old`, { recursive: true });
+    stage.begin();
+    const result = await stage.quorva.call("restore_from_backup", { sessionId });
+    return result.files_restored === files.length + 1;
+  },
+};
+
+// After the next start: everything is as it was at first.
+export async function undoAll(quorva: Quorva) {
+  for (;;) {
+    const last = await quorva.call("get_undoable_session", {});
+    if (!last || (await quorva.call("execute_undo", { sessionId: last.id })).filesRestored === 0) return;
+  }
+}
+export async function restoreBackups(quorva: Quorva) {
+  const { backups } = await quorva.call("list_backups", {});
+  for (const { session_id } of backups) await quorva.call("restore_from_backup", { sessionId: session_id });
+}
