@@ -17,7 +17,6 @@ namespace {
 using json::Value;
 
 constexpr const char* kYear = "YEAR";  // Filled in for each file when it gets its place.
-constexpr const char* kCatchAll = "Uncategorized";
 
 // Each file tells the name of the folder in which it lies. The sorted one is not among those below it.
 std::string_view sorted_folder_of(std::span<const FileToPlace> files,
@@ -53,7 +52,7 @@ Trees draw_trees(const TreeQuestion& question, std::span<const FileToPlace> file
   }
   if (!trees.are_years_needed) trees.by_type_and_year = std::move(years_everywhere);
   for (Value::Array* tree : {&trees.by_type, &trees.by_type_and_year, &trees.by_year})
-    tree->push_back(kCatchAll);
+    tree->push_back(kCatchAllFolder);
   return trees;
 }
 

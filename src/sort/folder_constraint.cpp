@@ -11,6 +11,7 @@
 #include "sort/left_in_place.h"
 #include "sort/name_unification.h"
 #include "sort/requirements.h"
+#include "sort/taxonomy.h"
 
 namespace quorva {
 namespace {
@@ -60,12 +61,8 @@ std::optional<FolderConstraint> constraint_of_request(const PreviewRequest& requ
 }
 
 FolderConstraint constraint_of_taxonomy(const Folders& taxonomy, std::string_view prompt) {
-  constexpr std::string_view kCatchAll = "Uncategorized";
   Folders folders = folder_paths_with_ancestors(taxonomy);
-  const auto catch_all = std::ranges::find_if(
-      folders, [&](const std::string& folder) { return equal_but_ascii_case(folder, kCatchAll); });
-  std::string fallback(catch_all == folders.end() ? kCatchAll : *catch_all);
-  fallback = sort_requirements(prompt).review_root.value_or(std::move(fallback));
+  std::string fallback = sort_requirements(prompt).review_root.value_or(catch_all_folder_of(folders));
   return {.folders = std::move(folders),
           .fallback = std::move(fallback),
           .notes = {},

@@ -13,9 +13,11 @@
 namespace quorva {
 namespace {
 
-constexpr uint64_t kFullFolder = 120;  // Files.
-constexpr uint64_t kFewFiles = 60;
 constexpr uint64_t kFoldersOfNamedPlaceholder = 1000;
+
+bool is_catch_all(std::string_view folder) {
+  return equal_but_ascii_case(folder, kCatchAllFolder);
+}
 
 const json::Value::Array& list_in(const json::Value& object, std::string_view key) {
   const json::Value* value = object.find(key);
@@ -70,11 +72,7 @@ std::vector<std::string> accept_folders(const json::Value& tree, uint64_t files,
         folders.size(), capacity, files, kFullFolder);
     throw TaxonomyRejection("too_dense", folders.size());
   }
-  constexpr std::string_view kCatchAll = "Uncategorized";
-  const auto is_catch_all = [&](const std::string& folder) {
-    return equal_but_ascii_case(folder, kCatchAll);
-  };
-  if (std::ranges::none_of(folders, is_catch_all)) folders.emplace_back(kCatchAll);
+  if (std::ranges::none_of(folders, is_catch_all)) folders.emplace_back(kCatchAllFolder);
   return folders;
 }
 
@@ -100,6 +98,11 @@ const json::Record TaxonomyOption::record{
     json::field("templated", &TaxonomyOption::templated),
     json::field("named", &TaxonomyOption::named),
 };
+
+std::string catch_all_folder_of(std::span<const std::string> folders) {
+  const auto found = std::ranges::find_if(folders, is_catch_all);
+  return found == folders.end() ? std::string(kCatchAllFolder) : *found;
+}
 
 std::vector<std::string> parse_taxonomy_folders(std::string_view reply, uint64_t files, uint64_t years) {
   return accept_folders(read_object(reply), files, years);

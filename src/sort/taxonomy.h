@@ -13,6 +13,14 @@
 
 namespace quorva {
 
+// A tree shall have room for all files of a sort: a folder is full with so many. Few files fit into any.
+inline constexpr uint64_t kFullFolder = 120;
+inline constexpr uint64_t kFewFiles = 60;
+
+// The folder for files that fit no other: the tree's own, or what such a folder is called.
+inline constexpr std::string_view kCatchAllFolder = "Uncategorized";
+std::string catch_all_folder_of(std::span<const std::string> folders);
+
 // Its text is a word for logs and usage events: "unparseable", "too_few_folders", "too_many_folders" or
 // "too_dense".
 class TaxonomyRejection : public Error {

@@ -8,16 +8,12 @@ namespace {
 constexpr size_t kMostTokens = 240'000;
 constexpr uint32_t kLongestTree = 3000;  // Tokens.
 
-bool is_mostly_photos(const CorpusMeasure& corpus) {
-  return 2 * corpus.media_count > corpus.file_count;
-}
-
 }  // namespace
 
 TaxonomyDesign::TaxonomyDesign(const SortToPlan& sort, uint32_t options)
     : corpus(measure_corpus(sort.files)),
       existing_folders(existing_subfolders(sort.files)),
-      files_to_hold(is_mostly_photos(corpus) ? 0 : corpus.weighted_count),
+      files_to_hold(corpus.is_mostly_photos() ? 0 : corpus.weighted_count),
       years(file_date_span(sort.files)),
       options_(options),
       prompt_(taxonomy_design_prompt(sort, existing_folders, options)) {}

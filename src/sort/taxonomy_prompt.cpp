@@ -12,12 +12,10 @@
 #include "sort/left_in_place.h"
 #include "sort/prompt_entries.h"
 #include "sort/requirements.h"
+#include "sort/taxonomy.h"
 
 namespace quorva {
 namespace {
-
-constexpr uint64_t kFullFolder = 120;  // Files.
-constexpr uint64_t kFewFiles = 60;
 
 constexpr std::string_view kBegin =
     R"(Below is EVERY file in a folder a user wants organized. Design the complete folder taxonomy for it — do NOT assign files yet.
@@ -123,10 +121,9 @@ std::string size_rules(const CorpusMeasure& corpus, uint64_t existing) {
   const std::string folders = range.most > range.least
                                   ? fmt::format("design {}-{} folders", range.least, range.most)
                                   : fmt::format("design about {} folders", range.least);
-  const bool is_mostly_photos = 2 * corpus.media_count > corpus.file_count;
   std::string rules = fmt::format(kSize, corpus.file_count, folders);
-  rules +=
-      is_mostly_photos ? fmt::format(kSizeWithPhotos, kFullFolder) : fmt::format(kSizeOfFolders, kFullFolder);
+  rules += corpus.is_mostly_photos() ? fmt::format(kSizeWithPhotos, kFullFolder)
+                                     : fmt::format(kSizeOfFolders, kFullFolder);
   if (existing > 0) rules += fmt::format(kExistingFoldersCount, existing);
   if (corpus.weighted_count > kFewFiles * range.most) rules += kTwoLevels;
   return rules;

@@ -19,6 +19,8 @@ struct CorpusMeasure {
   uint64_t file_count = 0;
   uint64_t media_count = 0;     // Photos and videos.
   uint64_t weighted_count = 0;  // A photo needs less room in a tree than a document.
+
+  bool is_mostly_photos() const { return 2 * media_count > file_count; }
 };
 CorpusMeasure measure_corpus(std::span<const json::Value> files);
 

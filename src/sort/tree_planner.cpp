@@ -12,7 +12,6 @@
 
 #include "base/clock.h"
 #include "base/log.h"
-#include "base/text.h"
 #include "base/thread.h"
 #include "sort/chunk_assignment.h"
 #include "sort/folder_templates.h"
@@ -29,7 +28,6 @@ using Facts = json::Value::Object;
 using Folders = std::vector<std::string>;
 
 constexpr size_t kQuestionsAtOnce = 8;
-constexpr std::string_view kCatchAll = "Uncategorized";
 
 // No tree came of it.
 class NoTree : public Error {
@@ -98,11 +96,7 @@ FolderConstraint constraint_for_chunks(const SortToPlan& sort, const Folders& ta
   const SortRequirements required = sort_requirements(sort.prompt);
   FolderConstraint tree = sort.folders.value_or(FolderConstraint());
   tree.folders = restrict_to_required_roots(required, taxonomy);
-  if (!sort.folders) {
-    const auto catch_all = std::ranges::find_if(
-        taxonomy, [](const std::string& folder) { return equal_but_ascii_case(folder, kCatchAll); });
-    tree.fallback = catch_all == taxonomy.end() ? kCatchAll : *catch_all;
-  }
+  if (!sort.folders) tree.fallback = catch_all_folder_of(taxonomy);
   if (required.review_root) tree.fallback = *required.review_root;
   return tree;
 }
