@@ -78,7 +78,9 @@ class Preview {
       checkpoint_.save(state_);
       tell_stop();
       throw;
-    } catch (const Error&) {
+    } catch (const Error& error) {
+      log_warn("preview_sort: failed ({}) after {} batches ({} files planned)", error.what(),
+               state_.batches_done, state_.rows.size());
       if (!state_.rows.empty()) checkpoint_.save(state_);
       throw;
     }
