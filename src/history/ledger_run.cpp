@@ -21,8 +21,7 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
-constexpr size_t kWrittenAhead = 2000;  // One row waits for the disk as long as all of them.
-constexpr int kNamesTried = 10;         // For one file, while others take them.
+constexpr int kNamesTried = 10;  // For one file, while others take them.
 
 constexpr int kAttemptsToClose = 3;  // Until then nobody can see or undo what has moved.
 
@@ -82,7 +81,7 @@ struct LedgerRun::Group {
   std::unordered_set<std::string> targets;
 
   bool has_room_for(const LedgerMove& move) const {
-    return rows.empty() || (rows.size() < kWrittenAhead && !rows.back().is_folder &&
+    return rows.empty() || (rows.size() < kMovesAtOnce && !rows.back().is_folder &&
                             !targets.contains(move.from.native()) && !sources.contains(move.to.native()));
   }
   bool promises(const fs::path& name) const { return targets.contains(name.native()); }

@@ -83,7 +83,8 @@ class LedgerRun {
   LedgerMoveResult move(const LedgerMove& move, const Run& run = {});
 
   // In this order, until the run is stopped. Tells the result of each before the next one moves. Much faster
-  // than one by one, because rows are stored by the hundred.
+  // than one by one, because the rows of so many wait for the disk together:
+  static constexpr size_t kMovesAtOnce = 2000;
   using AfterEach = std::function<void(size_t index, const LedgerMoveResult& result)>;
   void move_all(const std::vector<LedgerMove>& moves, const Run& run, const AfterEach& after_each);
 

@@ -20,8 +20,6 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
-constexpr size_t kMovedTogether = 500;
-
 // The moves back of one session, under way.
 class SessionUndo {
  public:
@@ -86,7 +84,7 @@ class SessionUndo {
       log_warn("Failed to trace file {}: {}", operation.target_path, error.what());
       fail(fmt::format("Trace error for {}: {}", operation.target_path, error.what()));
     }
-    if (is_folder || planned_.size() >= kMovedTogether) move_planned();
+    if (is_folder || planned_.size() >= LedgerRun::kMovesAtOnce) move_planned();
   }
 
   void put_back(const FileOperation& operation, const TraceOutcome& found) {
