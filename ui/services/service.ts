@@ -8,6 +8,8 @@ import { renewSession } from "./session";
 // Where it is. The program tells it in /_app/env.js, which index.html loads before everything else.
 export const service: string = (globalThis as { quorvaService?: string }).quorvaService ?? "";
 
+export const isServiceHere = /^http:\/\/(127\.|localhost\b)/.test(service); // On this computer.
+
 let device: Promise<string> | undefined;
 
 export async function askService(path: string, options: RequestInit = {}): Promise<Response> {

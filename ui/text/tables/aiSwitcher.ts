@@ -2,7 +2,7 @@ import type { Texts } from "../texts";
 
 export default {
   tooltip: { en: "Where AI runs. Click to change." },
-  cloudHint: { en: "Runs at Quorva. Nothing to set up." },
+  cloudHint: { en: "Quorva's own service. Nothing to set up." },
   offlineHint: { en: "Runs on this computer. Nothing leaves it." },
   byokHint: { en: "Runs at a provider where you have an account." },
 } satisfies Texts;

@@ -85,6 +85,9 @@ export default {
   "ai.cloudChecked": { en: "Quorva Cloud is reachable." },
 
   "ai.localPrivacy": { en: "File names and prompts go only to your own engine, to no provider outside." },
+  "ai.servicePrivacy": {
+    en: "File names and prompts stay on this computer: Quorva's service runs here, too.",
+  },
   "ai.remotePrivacy": {
     en: "To plan a sort, file names, folder names, dates and your prompt are sent to {provider}.",
   },
