@@ -78,10 +78,12 @@ bool path_has_placeholder(std::string_view folder) {
 }
 
 bool path_has_blank(std::string_view folder) {
-  return any_segment(folder, [](std::string_view segment) {
-    const bool is_word = std::ranges::any_of(segment, [](char c) { return c >= 'a' && c <= 'z'; }) &&
-                         segment.find_first_of("[{(<") == std::string_view::npos;
-    return is_placeholder(segment) && !is_word;
+  const auto is_lower = [](char c) { return c >= 'a' && c <= 'z'; };
+  return any_segment(folder, [&](std::string_view segment) {
+    // "Date" and "MM" may well be names.
+    const bool is_plain = segment.find_first_of("[{(<") == std::string_view::npos;
+    const bool may_be_name = is_plain && (segment.size() <= 2 || std::ranges::any_of(segment, is_lower));
+    return is_placeholder(segment) && !may_be_name;
   });
 }
 

@@ -17,7 +17,7 @@ bool is_named_placeholder(std::string_view segment);  // "{Client}"
 bool path_has_template_segment(std::string_view folder);
 bool path_has_brace_segment(std::string_view folder);
 bool path_has_placeholder(std::string_view folder);  // Of either sort.
-// Whether a name in it still waits to be filled in. A folder may well be called "Date", but not "[Date]".
+// Whether a name in it still waits to be filled in: "{Client}", "[Month]", "YEAR".
 bool path_has_blank(std::string_view folder);
 // The most that one of the folders has.
 size_t max_named_placeholders(std::span<const std::string> folders);

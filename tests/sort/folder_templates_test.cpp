@@ -20,6 +20,10 @@ TEST(FolderTemplatesTest, PlaceholdersAreToldFromNames) {
   }
   EXPECT_TRUE(path_has_template_segment("Invoices/year") && !path_has_template_segment("Invoices/{Client}"));
   EXPECT_TRUE(path_has_brace_segment("/{Client}/") && !path_has_brace_segment("Clients/{YYYY}"));
+  for (const char* blank : {"Clients/{Client}", "Bills/YEAR", "[Month]/Bills", "YYYY-MM"})
+    EXPECT_TRUE(path_has_blank(blank)) << blank;
+  for (const char* filled : {"Clients/Kestrel", "Bills/2024", "Date", "MM/Bills"})
+    EXPECT_FALSE(path_has_blank(filled)) << filled;
   const std::string folders[] = {"Tax/{Year}", "Clients/{ }/{Client}", "{Client}/{YYYY}/{Matter}"};
   EXPECT_EQ(max_named_placeholders(std::span(folders).first(2)), 1u);
   EXPECT_EQ(max_named_placeholders(folders), 2u);
