@@ -103,7 +103,7 @@ PreviewRunState read_plan(const std::string& answer, const SortToPlan& sort) {
   const PlanReply reply(answer);
   PreviewRunState plan;
   if (reply.is_built_in()) tell_built_in_plan(sort, plan);
-  for (const Value& row : reply.rows()) plan.rows.push_back(read_plan_row(row));
+  plan.rows = reply.rows();
   for (const Value& item : reply.left_in_place()) {
     SortingPlan row = read_plan_row(item);
     plan.left_in_place.push_back({std::move(row.file), std::move(row.reason), std::move(row.source_path)});

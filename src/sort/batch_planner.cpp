@@ -203,9 +203,9 @@ void BatchPlanner::take(const PlanReply& reply, const Batch& batch) {
 void BatchPlanner::take_rows(const PlanReply& reply, const Batch& batch, FileRefIndex& files) {
   size_t repeated = 0, unknown = 0, collapsed = 0;
   std::vector<std::string> new_folders;  // They count only from the next batch on.
-  for (const json::Value& element : reply.rows()) {
-    SortingPlan row = read_plan_row(element);
-    row.source_path = files.claim_file_ref(row.file, row.source_path, false);
+  std::vector<SortingPlan> rows = reply.rows();
+  claim_files(rows, files);
+  for (SortingPlan& row : rows) {
     if (row.source_path) {
       settled_.insert(*row.source_path);
     } else if (files.contains(row.file)) {

@@ -70,9 +70,9 @@ void ChunkRunner::take(const PlanReply& reply, const Files& files) {
   if (reply.is_built_in()) tell_built_in_plan(sort_, done_);
   FileRefIndex index(files);
   std::unordered_set<std::string> settled;  // Paths.
-  for (const json::Value& element : reply.rows()) {
-    SortingPlan row = read_plan_row(element);
-    row.source_path = index.claim_file_ref(row.file, row.source_path, false);
+  std::vector<SortingPlan> rows = reply.rows();
+  claim_files(rows, index);
+  for (SortingPlan& row : rows) {
     if (!row.source_path) continue;  // Nobody asked about it, or it has a row already.
     settled.insert(*row.source_path);
     done_.rows.push_back(std::move(row));

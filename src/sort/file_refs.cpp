@@ -89,6 +89,16 @@ bool FileRefIndex::contains(std::string_view file) const {
   return false;
 }
 
+void claim_files(std::span<SortingPlan> rows, FileRefIndex& files) {
+  std::vector<std::pair<SortingPlan*, std::optional<std::string>>> unclear;
+  for (SortingPlan& row : rows) {
+    std::optional<std::string> named = std::move(row.source_path);
+    row.source_path = files.claim_file_ref(row.file, named, false);
+    if (!row.source_path) unclear.emplace_back(&row, std::move(named));
+  }
+  for (const auto& [row, named] : unclear) row->source_path = files.claim_file_ref(row->file, named, false);
+}
+
 std::optional<PlanRowRef> parse_plan_row_ref(const json::Value& row, FileRefIndex& files) {
   const std::string_view file = text_of(row, "file");
   if (file.empty()) return std::nullopt;
@@ -103,7 +113,7 @@ std::optional<PlanRowRef> parse_plan_row_ref(const json::Value& row, FileRefInde
 void resolve_plan_rows(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
                        std::span<const json::Value> files) {
   FileRefIndex index(files);
-  for (SortingPlan& row : plan) row.source_path = index.claim_file_ref(row.file, row.source_path, false);
+  claim_files(plan, index);
 
   std::set<std::string> stay;
   std::set<std::string> unknown;

@@ -44,6 +44,10 @@ class FileRefIndex {
   Table by_path_;  // Whole, and below the sorted folder.
 };
 
+// Gives each row the path of its file, and each file one row: the first that names it. A bare name that fits
+// two files waits until another row has named one of them by its path.
+void claim_files(std::span<SortingPlan> rows, FileRefIndex& files);
+
 struct PlanRowRef {
   std::string file;
   std::optional<std::string> reason;

@@ -1,6 +1,8 @@
 #include "sort/plan_reply.h"
 
+#include <algorithm>
 #include <initializer_list>
+#include <iterator>
 #include <optional>
 
 #include "llm/reply.h"
@@ -54,8 +56,10 @@ bool PlanReply::has_rows() const {
   return rows_of(reply_) != nullptr;
 }
 
-std::span<const json::Value> PlanReply::rows() const {
-  return elements(rows_of(reply_));
+std::vector<SortingPlan> PlanReply::rows() const {
+  std::vector<SortingPlan> rows;
+  std::ranges::transform(elements(rows_of(reply_)), std::back_inserter(rows), read_plan_row);
+  return rows;
 }
 
 std::span<const json::Value> PlanReply::left_in_place() const {

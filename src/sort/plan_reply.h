@@ -2,14 +2,13 @@
 // key by key, and what can't be read is left out.
 //
 //   const PlanReply reply(text);  // Throws UnusableReply.
-//   for (const json::Value& element : reply.rows()) {
-//     SortingPlan row = read_plan_row(element);
-//     ... its `file` and `source_path` are what the model wrote: see sort/file_refs.h
-//   }
+//   std::vector<SortingPlan> rows = reply.rows();
+//   claim_files(rows, files);  // Until then `file` and `source_path` are what the model wrote.
 #pragma once
 
 #include <span>
 #include <string_view>
+#include <vector>
 
 #include "base/error.h"
 #include "json/value.h"
@@ -31,7 +30,7 @@ class PlanReply {
   explicit PlanReply(std::string_view reply);
 
   bool has_rows() const;  // It has a list of them, even if that is empty.
-  std::span<const json::Value> rows() const;
+  std::vector<SortingPlan> rows() const;
   std::span<const json::Value> left_in_place() const;
   bool is_built_in() const;
 

@@ -84,6 +84,19 @@ SortingPlan row(std::string file, std::string target) {
   return {std::move(file), std::move(target), {}, {}, {}, {}};
 }
 
+TEST(FileRefsTest, ABareNameIsClearAsSoonAsItsNamesakesHaveTheirRows) {
+  const auto paths = [](std::vector<SortingPlan> rows) {
+    FileRefIndex files(Files{input_file("plan.txt"), input_file("one/plan.txt"), input_file("two/plan.txt")});
+    claim_files(rows, files);
+    std::vector<std::string> paths;
+    for (const SortingPlan& row : rows) paths.push_back(row.source_path.value_or("-"));
+    return paths;
+  };
+  EXPECT_THAT(paths({row("plan.txt", "A"), row("two/plan.txt", "B"), row("one/plan.txt", "C")}),
+              ElementsAre("/in/plan.txt", "/in/two/plan.txt", "/in/one/plan.txt"));
+  EXPECT_THAT(paths({row("plan.txt", "A"), row("two/plan.txt", "B")}), ElementsAre("-", "/in/two/plan.txt"));
+}
+
 TEST(FileRefsTest, EachFileIsMovedOnceOrStays) {
   std::vector<SortingPlan> plan{row("a.txt", "A"), row("a.txt", "B"), row("b.txt", "B"),
                                 row("gone.txt", "B")};
