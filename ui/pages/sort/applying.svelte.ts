@@ -15,7 +15,8 @@ import { showDiskAccess } from "../../services/diskAccess.svelte";
 import { duplicatesError, duplicatesErrorCode } from "../../services/duplicates";
 import { navigate } from "../../shell/router.svelte";
 import { t } from "../../text/language.svelte";
-import type { Sort } from "./sort.svelte";
+import type { SortParts } from "./parts.svelte";
+import type { Planning } from "./planning.svelte";
 
 export type BackupQuestion =
   { kind: "tooLarge"; backup: BackupPreflight } | { kind: "failed"; message: string };
@@ -34,10 +35,12 @@ export class Applying {
   isRestoreIncomplete = $state(false);
   result = $state.raw<Result>();
 
-  readonly #sort: Sort;
+  readonly #sort: SortParts;
+  readonly #planning: Planning;
 
-  constructor(sort: Sort) {
+  constructor(sort: SortParts, planning: Planning) {
     this.#sort = sort;
+    this.#planning = planning;
   }
 
   get canApply(): boolean {
@@ -142,12 +145,12 @@ export class Applying {
   }
 
   #finish({ result: files, duplicates: copies }: ApplyOutcome & { kind: "applied" }) {
-    const { provider, planning, review, hasLeft } = this.#sort;
+    const { provider, review, hasLeft } = this.#sort;
     const { engine } = provider;
     this.result = { files, copies };
     this.#sort.state = "applied";
     if (hasLeft) toast.success(files.statusMessage); // It was done before it could be stopped.
-    const duration_ms = Date.now() - planning.startedAt;
+    const duration_ms = Date.now() - this.#planning.startedAt;
     analytics.trackSortCompleted({ file_count: files.movedFiles, duration_ms, engine });
     analytics.trackFunnel("sort", "sort_applied", kSource);
     analytics.trackSort("applied", {

@@ -11,10 +11,10 @@ import { runTask } from "../../services/runTask";
 import { readPrompt } from "../../services/sortPrompt";
 import { contentLanguageName, t } from "../../text/language.svelte";
 import { isCatchAll, type FolderConstraint } from "./destinations";
+import type { SortParts } from "./parts.svelte";
 import { planHere, planInCloud } from "./planner";
 import { isRateLimit, recoveryKind, type RecoveryKind } from "./recovery";
 import type { Structure } from "./setup.svelte";
-import type { Sort } from "./sort.svelte";
 
 // What the person decides before there is a plan.
 export type Question =
@@ -35,12 +35,12 @@ export class Planning {
   recovery = $state.raw<Recovery>();
   startedAt = 0;
 
-  readonly #sort: Sort;
+  readonly #sort: SortParts;
   // Settled once for each request:
   #choice: Structure | "any" | undefined; // Among suggested folders. "any": the planner names them.
   #isScoped: boolean | undefined; // The wish is about some of the files only.
 
-  constructor(sort: Sort) {
+  constructor(sort: SortParts) {
     this.#sort = sort;
   }
 

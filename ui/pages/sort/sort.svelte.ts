@@ -10,30 +10,13 @@ import { analytics } from "../../services/analytics";
 import { pickFolder } from "../../services/pickFolder";
 import { t } from "../../text/language.svelte";
 import { Applying } from "./applying.svelte";
-import { Folder } from "./folder.svelte";
 import { Planning } from "./planning.svelte";
-import { Provider } from "./provider.svelte";
-import { Review } from "./review.svelte";
-import { Setup, type OptionsTab } from "./setup.svelte";
-import type { StateName } from "./states";
-import { StructureChoice } from "./structureChoice.svelte";
-import { Tip } from "./tip.svelte";
-import { Work } from "./work.svelte";
+import { SortParts } from "./parts.svelte";
+import type { OptionsTab } from "./setup.svelte";
 
-export class Sort {
-  state = $state<StateName>("empty");
-  error = $state.raw<{ text: string; leadsTo?: "ai" }>(); // Above everything; perhaps with the way to the settings.
-  hasLeft = false; // The page is gone. What its work still has to say is said elsewhere.
-
-  readonly provider = new Provider();
-  readonly folder = new Folder(this.provider);
-  readonly setup = new Setup(this.folder);
-  readonly work = new Work();
-  readonly review = new Review();
-  readonly structures = new StructureChoice();
-  readonly tip = new Tip();
+export class Sort extends SortParts {
   readonly planning = new Planning(this);
-  readonly applying = new Applying(this);
+  readonly applying = new Applying(this, this.planning);
 
   chooseFolder = async () => {
     this.error = undefined;
