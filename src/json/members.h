@@ -7,6 +7,7 @@
 // Only their places are kept, so the text must live as long.
 #pragma once
 
+#include <concepts>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,6 +20,8 @@ class Members {
  public:
   // Any JSON but an object has no members. Throws ReadError for what is no JSON.
   explicit Members(std::string_view text);
+  template <std::same_as<std::string> Passing>
+  explicit Members(Passing&& text) = delete;
 
   bool has(std::string_view key) const { return !text_of(key).empty(); }
   bool has_value(std::string_view key) const;  // Neither absent nor null.

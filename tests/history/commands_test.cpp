@@ -52,8 +52,8 @@ TEST_F(HistoryCommandsTest, PagesHearOfAnUndoFromItsBeginToItsEnd) {
   std::vector<std::string> running;
   on_event = [&](const std::string&) { running.push_back(current_running_undo(*db) ? "runs" : "free"); };
 
-  const json::Members result(call("execute_undo", {{"sessionId", session}, {"taskId", "t"}}));
-  EXPECT_EQ(result.read<int>("filesRestored"), 1);
+  const std::string result = call("execute_undo", {{"sessionId", session}, {"taskId", "t"}});
+  EXPECT_EQ(json::Members(result).read<int>("filesRestored"), 1);
   ASSERT_THAT(
       heard,
       ElementsAre(
@@ -83,7 +83,7 @@ TEST_F(HistoryCommandsTest, AnUndoWithoutANameCanBeStoppedByTheOneThatIsTold) {
   std::future<CommandAnswer> stopped;
   on_event = [&](const std::string& event) {
     if (stopped.valid()) return;
-    const json::Members undo(event.substr(event.find('{')));
+    const json::Members undo(std::string_view(event).substr(event.find('{')));
     EXPECT_THAT(undo.read<std::string>("taskId"), StartsWith("undo-"));
     stopped = start_command(
         table, "cancel_sort_task",
