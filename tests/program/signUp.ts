@@ -17,6 +17,8 @@ export async function fillIn(page: Page) {
 export async function signUp(home: string, window: Page, openBrowser: () => Promise<Page>) {
   await window.getByRole("checkbox").check();
   await window.getByRole("button", { name: "Sign up with email" }).click();
+  await (await openBrowser()).close(); // By mistake.
+  await window.getByRole("button", { name: "Open the page again" }).click();
   const browser = await openBrowser();
   await fillIn(browser);
   await browser.getByRole("button").click();

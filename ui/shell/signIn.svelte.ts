@@ -16,7 +16,7 @@ import { kConsentText, kConsentVersion } from "./consentText";
 // All but the form wait for something that the person does in their browser.
 export type SignInView =
   | { kind: "form" }
-  | { kind: "registration" }
+  | { kind: "registration"; address: string }
   | { kind: "browser"; address: string }
   | { kind: "code"; userCode: string; address: string };
 
@@ -57,9 +57,9 @@ export class SignIn {
   byRegistration() {
     return this.begin("registration", "auth.error.openSignupFailed", async () => {
       const state = await call("begin_web_auth");
-      const query = `tos_acked=1&state=${encodeURIComponent(state)}`;
-      await call("open_url", { url: `${service}/auth/register?${query}` });
-      this.view = { kind: "registration" };
+      const address = `${service}/auth/register?tos_acked=1&state=${encodeURIComponent(state)}`;
+      await call("open_url", { url: address });
+      this.view = { kind: "registration", address };
       this.track("auth_handoff_opened");
     });
   }
