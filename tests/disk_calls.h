@@ -30,6 +30,7 @@ struct DiskKind {
   bool lacks_careful_renames = false;  // None that never replace.
   bool lacks_unnamed_files = false;
   bool ignores_letter_case = false;
+  bool fails_late = false;  // What fails has happened all the same, as on some servers.
 };
 DiskKind disk_kind();
 
@@ -82,6 +83,12 @@ inline std::optional<int> trouble_writing(const char* call, int file, const void
   const bool completes = completes_transaction({static_cast<const char*>(bytes), count}, path);
   return completes ? trouble_at(call, path) : trouble_with(call, path);
 }
+template <class Call>
+int unless(std::optional<int> trouble, Call call) {
+  if (!trouble) return call();
+  if (disk_kind().fails_late && trouble != kProgramDies) call();
+  return fail(*trouble);
+}
 // A program that dies meanwhile has written half.
 template <class Write>
 ssize_t write_unless(std::optional<int> trouble, size_t count, Write write) {
@@ -114,17 +121,14 @@ inline std::filesystem::path as_listed(const std::filesystem::path& path) {
     return real;                                                                         \
   }()
 
-#define ASK(trouble) \
-  if (const std::optional<int> error = (trouble)) return quorva::fail(*error)
-
 // The rights of a new file are the last argument, if there is one.
 #define OPEN(call, path, flags, ...)                                            \
   va_list more;                                                                 \
   va_start(more, flags);                                                        \
   const mode_t mode = flags & (O_CREAT | O_TMPFILE) ? va_arg(more, mode_t) : 0; \
   va_end(more);                                                                 \
-  ASK(quorva::trouble_opening(#call, path, flags));                             \
-  return REAL(call)(__VA_ARGS__, flags, mode)
+  return quorva::unless(quorva::trouble_opening(#call, path, flags),            \
+                        [&] { return REAL(call)(__VA_ARGS__, flags, mode); })
 
 // Weak, because several files of one program may include this.
 extern "C" {
@@ -164,58 +168,53 @@ extern "C" {
 
 [[gnu::weak]] int renameat2(int from_folder, const char* from, int to_folder, const char* to,
                             unsigned flags) noexcept {
-  if (quorva::disk_kind().lacks_careful_renames) return quorva::fail(EINVAL);
+  if (flags != 0 && quorva::disk_kind().lacks_careful_renames) return quorva::fail(EINVAL);
   if (quorva::lie_apart(from, to)) return quorva::fail(EXDEV);
   if (flags & RENAME_NOREPLACE && quorva::as_listed(to) != to) return quorva::fail(EEXIST);
-  ASK(quorva::trouble_with(__func__, quorva::path_from(to_folder, to)));
-  return REAL(renameat2)(from_folder, from, to_folder, to, flags);
+  return quorva::unless(quorva::trouble_with(__func__, quorva::path_from(to_folder, to)),
+                        [&] { return REAL(renameat2)(from_folder, from, to_folder, to, flags); });
 }
 [[gnu::weak]] int rename(const char* from, const char* to) noexcept {
   if (quorva::lie_apart(from, to)) return quorva::fail(EXDEV);
-  ASK(quorva::trouble_with(__func__, to));
-  return REAL(rename)(from, to);
+  return quorva::unless(quorva::trouble_with(__func__, to), [&] { return REAL(rename)(from, to); });
 }
 [[gnu::weak]] int linkat(int from_folder, const char* from, int to_folder, const char* to,
                          int flags) noexcept {
-  ASK(quorva::trouble_with(__func__, quorva::path_from(to_folder, to)));
-  return REAL(linkat)(from_folder, from, to_folder, to, flags);
+  return quorva::unless(quorva::trouble_with(__func__, quorva::path_from(to_folder, to)),
+                        [&] { return REAL(linkat)(from_folder, from, to_folder, to, flags); });
 }
 [[gnu::weak]] int unlink(const char* path) noexcept {
-  ASK(quorva::trouble_with(__func__, path));
-  return REAL(unlink)(path);
+  return quorva::unless(quorva::trouble_with(__func__, path), [&] { return REAL(unlink)(path); });
 }
 [[gnu::weak]] int unlinkat(int folder, const char* path, int flags) noexcept {
-  ASK(quorva::trouble_with(__func__, quorva::path_from(folder, path)));
-  return REAL(unlinkat)(folder, path, flags);
+  return quorva::unless(quorva::trouble_with(__func__, quorva::path_from(folder, path)),
+                        [&] { return REAL(unlinkat)(folder, path, flags); });
 }
 [[gnu::weak]] int remove(const char* path) noexcept {
-  ASK(quorva::trouble_with(__func__, path));
-  return REAL(remove)(path);
+  return quorva::unless(quorva::trouble_with(__func__, path), [&] { return REAL(remove)(path); });
 }
 [[gnu::weak]] int rmdir(const char* path) noexcept {
-  ASK(quorva::trouble_with(__func__, path));
-  return REAL(rmdir)(path);
+  return quorva::unless(quorva::trouble_with(__func__, path), [&] { return REAL(rmdir)(path); });
 }
 [[gnu::weak]] int mkdir(const char* path, mode_t mode) noexcept {
-  ASK(quorva::trouble_with(__func__, path));
-  return REAL(mkdir)(path, mode);
+  return quorva::unless(quorva::trouble_with(__func__, path), [&] { return REAL(mkdir)(path, mode); });
 }
 
 [[gnu::weak]] int ftruncate(int file, off_t size) noexcept {
-  ASK(quorva::trouble_with(__func__, quorva::path_of(file)));
-  return REAL(ftruncate)(file, size);
+  return quorva::unless(quorva::trouble_with(__func__, quorva::path_of(file)),
+                        [&] { return REAL(ftruncate)(file, size); });
 }
 [[gnu::weak]] int fchmod(int file, mode_t mode) noexcept {
-  ASK(quorva::trouble_with(__func__, quorva::path_of(file)));
-  return REAL(fchmod)(file, mode);
+  return quorva::unless(quorva::trouble_with(__func__, quorva::path_of(file)),
+                        [&] { return REAL(fchmod)(file, mode); });
 }
 [[gnu::weak]] int futimens(int file, const timespec* times) noexcept {
-  ASK(quorva::trouble_with(__func__, quorva::path_of(file)));
-  return REAL(futimens)(file, times);
+  return quorva::unless(quorva::trouble_with(__func__, quorva::path_of(file)),
+                        [&] { return REAL(futimens)(file, times); });
 }
 [[gnu::weak]] int fsync(int file) {
-  ASK(quorva::trouble_with(__func__, quorva::path_of(file)));
-  return REAL(fsync)(file);
+  return quorva::unless(quorva::trouble_with(__func__, quorva::path_of(file)),
+                        [&] { return REAL(fsync)(file); });
 }
 
 [[gnu::weak]] int stat(const char* path, struct stat* facts) noexcept {
@@ -227,5 +226,4 @@ extern "C" {
 }
 
 #undef REAL
-#undef ASK
 #undef OPEN

@@ -22,6 +22,7 @@
 #include "db/settings.h"
 #include "db/sort_sessions.h"
 #include "files/backups.h"
+#include "files/new_file.h"
 #include "history/recovery.h"
 #include "llm/catalog.h"
 #include "llm/settings.h"
@@ -179,6 +180,7 @@ void SetUp::open_database() {
 
 void SetUp::recover_moves() {
   try {
+    remove_left_partial_files();
     remove_unfinished_backups();
     unclear_runs_ = recover_interrupted_runs(*app_.database_);
   } catch (const Error& error) {

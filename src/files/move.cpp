@@ -17,6 +17,7 @@
 #include "os/file_descriptor.h"
 #include "os/file_facts.h"
 #include "os/file_store.h"
+#include "os/remove.h"
 #include "os/rename.h"
 #include "os/system_error.h"
 
@@ -79,7 +80,7 @@ class QuietFile {
     if (const auto error = check()) return error;
     // Many programs save a file by putting a new one in its place.
     if (file_facts(path_) != facts_) return std::make_error_code(std::errc::text_file_busy);
-    return unlink(path_.c_str()) == 0 ? std::error_code() : last_error();
+    return remove_name(path_);
   }
 
  private:
@@ -118,7 +119,7 @@ std::error_code move_to_other_volume(const fs::path& source, const fs::path& des
   // say so.
   if (!file_facts(source)) return errno == ENOENT ? std::error_code() : error;
   // Else the new one goes again, unless it took the place of another or was changed already.
-  if (existing == Existing::kStays && file_facts(destination) == as_placed) unlink(destination.c_str());
+  if (existing == Existing::kStays && file_facts(destination) == as_placed) remove_name(destination);
   return error;
 }
 
@@ -127,9 +128,8 @@ std::error_code replace_within_volume(const fs::path& source, const fs::path& de
   const auto to = file_facts(destination);
   if (to && to->kind == FileKind::kFolder) return std::make_error_code(std::errc::is_a_directory);
   // The system's rename does nothing for two hard links of one file, and calls it a success.
-  if (from && to && from->is_same_file(*to))
-    return unlink(source.c_str()) == 0 ? std::error_code() : last_error();
-  return rename(source.c_str(), destination.c_str()) == 0 ? std::error_code() : last_error();
+  if (from && to && from->is_same_file(*to)) return remove_name(source);
+  return rename_over(source, destination);
 }
 
 std::error_code move(const fs::path& source, const fs::path& destination, Existing existing, const Run& run) {
@@ -206,9 +206,9 @@ std::error_code clean_up_unfinished_move(const fs::path& source, const fs::path&
   const auto to = file_facts(destination);
   if (!from || !to || !may_be_touched_since(destination, planned)) return {};
   if (same_file_path(source, destination)) return {};
-  const bool is_unfinished =
-      is_placeholder(destination) || (from->kind == to->kind && have_equal_content(source, destination));
-  return is_unfinished && ::remove(destination.c_str()) != 0 ? last_error() : std::error_code();
+  if (const auto error = remove_placeholder(destination)) return error;
+  return from->kind == to->kind && have_equal_content(source, destination) ? remove_name(destination)
+                                                                           : std::error_code();
 }
 
 }  // namespace quorva

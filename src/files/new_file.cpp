@@ -15,9 +15,13 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "base/log.h"
+#include "base/text.h"
 #include "files/walk.h"
 #include "os/file_facts.h"
 #include "os/file_store.h"
+#include "os/folders.h"
+#include "os/remove.h"
 #include "os/rename.h"
 #include "os/system_error.h"
 
@@ -38,20 +42,29 @@ void remove_partial_files(const fs::path& folder, std::chrono::seconds untouched
     if (entry.kind != FileKind::kFile || !entry.name().starts_with(kPartialPrefix)) return WalkStep::kOn;
     // Not the time of modification: a copy has that of its source.
     const auto facts = file_facts(entry.path);
-    if (facts && wall_now() - facts->changed >= untouched_for) unlink(entry.path.c_str());
+    if (facts && wall_now() - facts->changed >= untouched_for) remove_name(entry.path);
     return WalkStep::kOn;
   });
 }
 
+// For the next start: the folders in which there may be partial files, each ended by a zero byte.
+fs::path list_of_partial_files() {
+  return private_folder() / "partial-files";
+}
+
 // Once for each folder while the program runs.
-void sweep_partial_files(const fs::path& folder) {
+void prepare_for_partial_files(const fs::path& folder) {
   static std::mutex mutex;
-  static std::set<fs::path> swept;
-  {
-    const std::lock_guard lock(mutex);
-    if (!swept.insert(folder).second) return;
-  }
+  static std::set<fs::path> prepared;
+  const std::lock_guard lock(mutex);
+  if (!prepared.insert(folder).second) return;
   remove_partial_files(folder, kStaleAfter);
+  try {
+    const std::string known = read_file(list_of_partial_files()).value_or("");
+    write_file(list_of_partial_files(), known + folder.native() + '\0');
+  } catch (const Error& error) {
+    log_warn("Should the program die now, a part of a file stays: {}", error.what());
+  }
 }
 
 // Leaves holes where the source has nothing but zeros. It reads all of it: what looks like a hole can be
@@ -130,20 +143,17 @@ std::error_code copy_rights_and_times(int source, int copy) {
 }  // namespace
 
 NewFile::~NewFile() {
-  if (!partial_.empty()) unlink(partial_.c_str());
+  if (!partial_.empty()) remove_name(partial_);
 }
 
 std::error_code NewFile::create_for(const fs::path& destination) {
   const fs::path folder = folder_of(destination);
   file_ = FileDescriptor(::open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, S_IRUSR | S_IWUSR));
   if (file_) return {};
-  sweep_partial_files(folder);
+  prepare_for_partial_files(folder);
   partial_ = new_partial_name(folder);
   file_ = FileDescriptor(::open(partial_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR));
-  if (file_) return {};
-  const std::error_code error = last_error();
-  partial_.clear();
-  return error;
+  return file_ ? std::error_code() : last_error();
 }
 
 std::error_code NewFile::flush() {
@@ -151,13 +161,15 @@ std::error_code NewFile::flush() {
 }
 
 std::error_code NewFile::give_name(const fs::path& destination) {
-  if (partial_.empty()) {
-    const std::string unnamed = fmt::format("/proc/self/fd/{}", file_.get());
-    return linkat(AT_FDCWD, unnamed.c_str(), AT_FDCWD, destination.c_str(), AT_SYMLINK_FOLLOW) == 0
-               ? std::error_code()
-               : last_error();
-  }
-  const std::error_code error = rename_to_free_name(partial_, destination);
+  const fs::path name = partial_.empty() ? fs::path(fmt::format("/proc/self/fd/{}", file_.get())) : partial_;
+  // A second name takes no empty file to keep the place, as some renames do.
+  if (linkat(AT_FDCWD, name.c_str(), AT_FDCWD, destination.c_str(), AT_SYMLINK_FOLLOW) == 0) return {};
+  std::error_code error = last_error();
+  const auto named = file_facts(destination);
+  const auto facts = file_facts(file_.get());
+  if (named && facts && named->is_same_file(*facts)) return {};  // A server failed to say so.
+  if (partial_.empty() || error == std::errc::file_exists) return error;
+  error = rename_to_free_name(partial_, destination);
   if (!error) partial_.clear();
   return error;
 }
@@ -168,9 +180,9 @@ std::error_code NewFile::replace(const fs::path& destination) {
     if (const auto error = give_name(partial)) return error;
     partial_ = partial;
   }
-  if (rename(partial_.c_str(), destination.c_str()) != 0) return last_error();
-  partial_.clear();
-  return {};
+  const std::error_code error = rename_over(partial_, destination);
+  if (!error) partial_.clear();
+  return error;
 }
 
 std::error_code copy_file_into(int copy, int source, const GoOn& go_on) {
@@ -184,8 +196,15 @@ std::error_code copy_file_into(int copy, int source, const GoOn& go_on) {
   return error;
 }
 
-void remove_partial_files(const fs::path& folder) {
-  remove_partial_files(folder, std::chrono::seconds{0});
+void remove_left_partial_files() {
+  std::string missing;  // Their drives may come back.
+  const std::string folders = read_file(list_of_partial_files()).value_or("");
+  for (const std::string_view folder : split(folders, '\0')) {
+    if (folder.empty()) continue;
+    remove_partial_files(folder, std::chrono::seconds{0});
+    if (!file_facts_behind_links(folder)) missing += std::string(folder) + '\0';
+  }
+  missing.empty() ? remove_file(list_of_partial_files()) : write_file(list_of_partial_files(), missing);
 }
 
 }  // namespace quorva

@@ -42,7 +42,8 @@ using GoOn = std::function<std::error_code()>;
 // Gives an empty file all that another one holds and is: content, rights, times, tags. Holes stay holes.
 std::error_code copy_file_into(int copy, int source, const GoOn& go_on);
 
-// Deletes the partial files that a program which died has left in the folder.
-void remove_partial_files(const std::filesystem::path& folder);
+// For the start of the program: deletes what one that died had not finished, on disks where files need a
+// name.
+void remove_left_partial_files();
 
 }  // namespace quorva

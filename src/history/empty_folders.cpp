@@ -1,12 +1,11 @@
 #include "history/empty_folders.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <iterator>
 #include <set>
 
 #include "base/paths.h"
+#include "os/remove.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -15,7 +14,7 @@ uint32_t remove_empty_parent_dirs(std::vector<fs::path> folders) {
   const auto depth = [](const fs::path& folder) { return std::distance(folder.begin(), folder.end()); };
   std::ranges::stable_sort(folders, std::ranges::greater{}, depth);
   // The system removes only empty ones.
-  return std::ranges::count_if(folders, [](const fs::path& folder) { return rmdir(folder.c_str()) == 0; });
+  return std::ranges::count_if(folders, [](const fs::path& folder) { return !remove_empty_folder(folder); });
 }
 
 uint32_t remove_empty_dirs_under_root(const std::vector<fs::path>& folders, const fs::path& root) {

@@ -15,6 +15,7 @@
 #include "files/move.h"
 #include "history/empty_folders.h"
 #include "os/file_facts.h"
+#include "os/remove.h"
 #include "os/system_error.h"
 
 namespace quorva {
@@ -305,11 +306,14 @@ std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uin
     if (!recorded_folders_.contains(missing)) record_created_folders(db_, id_, {missing});
     recorded_folders_.insert(missing);
     const bool has_rights = rights && missing == folder;
-    if (mkdir(missing.c_str(), has_rights ? *rights : 0777) == 0) {
+    const bool is_made = mkdir(missing.c_str(), has_rights ? *rights : 0777) == 0;
+    const std::error_code error = is_made ? std::error_code() : last_error();
+    // A server can make it and fail to say so.
+    if (is_made || (error != std::errc::file_exists && file_facts(missing))) {
       created_folders_.push_back(missing);
       if (has_rights) chmod(missing.c_str(), *rights);  // The system takes some from new folders.
-    } else if (errno != EEXIST) {
-      return last_error();
+    } else if (error != std::errc::file_exists) {
+      return error;
     }
   }
   return {};
@@ -333,7 +337,7 @@ LedgerRun::Summary LedgerRun::end(std::optional<int64_t> files, bool is_whole) {
   Summary summary{.session_id = id_, .moved = static_cast<uint32_t>(moved_.size())};
   for (auto folder = created_folders_.rbegin(); folder != created_folders_.rend(); ++folder) {
     // The system removes only empty ones.
-    if (rmdir(folder->c_str()) != 0) summary.created_folders.push_back(*folder);
+    if (remove_empty_folder(*folder)) summary.created_folders.push_back(*folder);
   }
   std::ranges::reverse(summary.created_folders);
   summary.has_entry = !moved_.empty() || (kind_ != Kind::kNew && kind_ != Kind::kRevert);

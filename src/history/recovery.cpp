@@ -1,10 +1,7 @@
 #include "history/recovery.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <filesystem>
-#include <set>
 #include <span>
 #include <string>
 #include <system_error>
@@ -17,11 +14,10 @@
 #include "db/sort_sessions.h"
 #include "files/fingerprint.h"
 #include "files/move.h"
-#include "files/new_file.h"
 #include "history/moved_items.h"
 #include "os/file_facts.h"
+#include "os/remove.h"
 #include "os/rename.h"
-#include "os/system_error.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -55,9 +51,6 @@ void throw_if(std::error_code error) {
 
 // Files move one after another, so no more than one can have been on its way.
 void clean_up_after(std::span<const FileOperation> planned) {
-  std::set<fs::path> folders;
-  for (const FileOperation& row : planned) folders.insert(fs::path(row.target_path).parent_path());
-  for (const fs::path& folder : folders) remove_partial_files(folder);
   const auto begun = std::ranges::find_if(
       planned, [](const FileOperation& row) { return file_facts(row.target_path).has_value(); });
   if (begun == planned.end()) return;
@@ -85,7 +78,7 @@ std::vector<std::string> drop_planned_moves(std::vector<FileOperation>& rows) {
 std::vector<std::string> remove_empty_folders(const std::vector<std::string>& folders) {
   std::vector<std::string> gone;
   for (auto folder = folders.rbegin(); folder != folders.rend(); ++folder) {
-    const std::error_code error = rmdir(folder->c_str()) == 0 ? std::error_code() : last_error();
+    const std::error_code error = remove_empty_folder(*folder);
     const bool is_in_use = error == std::errc::directory_not_empty || error == std::errc::file_exists ||
                            error == std::errc::not_a_directory;
     if (is_in_use) continue;

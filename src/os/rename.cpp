@@ -9,11 +9,27 @@
 
 #include "os/file_descriptor.h"
 #include "os/file_facts.h"
+#include "os/remove.h"
 #include "os/system_error.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
 namespace {
+
+// Servers can do what they are asked and fail to say so.
+bool has_moved(const FileFacts& file, const fs::path& from, const fs::path& to) {
+  const auto moved = file_facts(to);
+  return moved && moved->kind == file.kind && moved->size == file.size && moved->modified == file.modified &&
+         !file_facts(from) && errno == ENOENT;
+}
+
+std::error_code rename_with(const fs::path& from, const fs::path& to, unsigned flags) {
+  const auto file = file_facts(from);
+  if (!file) return last_error();
+  if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), flags) == 0) return {};
+  const std::error_code error = last_error();
+  return has_moved(*file, from, to) ? std::error_code() : error;
+}
 
 // A folder can only take the place of a folder.
 std::error_code make_placeholder(const fs::path& path, FileKind kind) {
@@ -25,18 +41,21 @@ std::error_code make_placeholder(const fs::path& path, FileKind kind) {
 std::error_code rename_over_placeholder(const fs::path& from, const fs::path& to) {
   const auto facts = file_facts(from);
   if (!facts) return last_error();
-  if (const auto error = make_placeholder(to, facts->kind)) return error;
-  if (rename(from.c_str(), to.c_str()) == 0) return {};
-  const std::error_code error = last_error();
-  if (is_placeholder(to)) ::remove(to.c_str());
+  std::error_code error = make_placeholder(to, facts->kind);
+  if (error == std::errc::file_exists) return error;
+  if (!error) error = rename_over(from, to);
+  if (error) remove_placeholder(to);
   return error;
 }
 
 }  // namespace
 
+std::error_code rename_over(const fs::path& from, const fs::path& to) {
+  return rename_with(from, to, 0);
+}
+
 std::error_code rename_to_free_name(const fs::path& from, const fs::path& to) {
-  if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return {};
-  const std::error_code error = last_error();
+  const std::error_code error = rename_with(from, to, RENAME_NOREPLACE);
   const bool is_unknown_there = error == std::errc::invalid_argument ||
                                 error == std::errc::function_not_supported ||
                                 error == std::errc::operation_not_supported;
@@ -48,6 +67,12 @@ bool is_placeholder(const fs::path& path) {
   const bool may_be = facts && (facts->kind == FileKind::kFolder || facts->kind == FileKind::kFile);
   std::error_code unreadable;
   return may_be && fs::is_empty(path, unreadable);
+}
+
+std::error_code remove_placeholder(const fs::path& path) {
+  if (!is_placeholder(path)) return {};
+  const auto facts = file_facts(path);
+  return facts && facts->kind == FileKind::kFolder ? remove_empty_folder(path) : remove_name(path);
 }
 
 }  // namespace quorva

@@ -15,9 +15,10 @@ export interface DiskKind {
   hasTwoVolumes?: boolean; // Each folder is one of its own.
   lacksCarefulRenames?: boolean; // None that never replace.
   lacksUnnamedFiles?: boolean;
+  failsLate?: boolean; // What fails has happened all the same, as on some servers.
 }
 
-const kSize = 7 * 4 + 1000;
+const kSize = 8 * 4 + 1000;
 
 export class FailingDisk {
   readonly environment: Record<string, string>;
@@ -42,12 +43,12 @@ export class FailingDisk {
     readSync(this.#file, state, 0, state.length, 0);
     this.#write({ step: 0 });
     closeSync(this.#file);
-    return { steps: state.readInt32LE(0), place: state.toString("utf8", 28).replace(/\0.*/s, "") };
+    return { steps: state.readInt32LE(0), place: state.toString("utf8", 32).replace(/\0.*/s, "") };
   }
 
   #write({ step, error, lasts }: Trouble) {
-    const { hasTwoVolumes, lacksCarefulRenames, lacksUnnamedFiles } = this.#kind;
-    const flags = [lasts, hasTwoVolumes, lacksCarefulRenames, lacksUnnamedFiles].map((flag) =>
+    const { hasTwoVolumes, lacksCarefulRenames, lacksUnnamedFiles, failsLate } = this.#kind;
+    const flags = [lasts, hasTwoVolumes, lacksCarefulRenames, lacksUnnamedFiles, failsLate].map((flag) =>
       flag ? 1 : 0,
     );
     const state = new Int32Array(kSize / 4);

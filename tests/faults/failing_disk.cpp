@@ -22,6 +22,7 @@ struct Wishes {
   int32_t has_two_volumes;
   int32_t lacks_careful_renames;
   int32_t lacks_unnamed_files;
+  int32_t fails_late;
   char place[1000];  // Where it came: "rename /home/ann/Papers/a.txt"
 };
 
@@ -56,7 +57,8 @@ bool takes_no_space(std::string_view call) {
 DiskKind disk_kind() {
   return {.has_two_volumes = wishes().has_two_volumes != 0,
           .lacks_careful_renames = wishes().lacks_careful_renames != 0,
-          .lacks_unnamed_files = wishes().lacks_unnamed_files != 0};
+          .lacks_unnamed_files = wishes().lacks_unnamed_files != 0,
+          .fails_late = wishes().fails_late != 0};
 }
 
 std::optional<int> trouble_at(const char* call, const std::filesystem::path& path) {

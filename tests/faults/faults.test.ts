@@ -29,6 +29,10 @@ const kMoreRounds: Record<string, Round> = {
     kind: { hasTwoVolumes: true, lacksCarefulRenames: true, lacksUnnamedFiles: true },
     troubles: [dies, ...fails],
   },
+  "on a server that does what it says has failed": {
+    kind: { hasTwoVolumes: true, lacksCarefulRenames: true, lacksUnnamedFiles: true, failsLate: true },
+    troubles: [{ error: "EIO" }],
+  },
   "on a drive that is missing at the next start": {
     kind: { hasTwoVolumes: true },
     troubles: [dies],

@@ -100,15 +100,12 @@ export async function play(
 
 // `undisturbed`: how it goes without trouble.
 export function problemsOf(outcome: Outcome, undisturbed: Outcome): string[] {
-  // A disk that refuses to delete an empty folder keeps it.
-  const isRefused = outcome.trouble.error && outcome.place.startsWith("rmdir");
-  const seen = (tree: Tree) => (isRefused ? tree.filter(holdsFiles(tree)) : tree);
   return [
-    ...differences("at the end", seen(outcome.end), outcome.first),
-    ...(outcome.saysDone ? differences("said to be done", seen(outcome.done), seen(undisturbed.done)) : []),
+    ...differences("at the end", outcome.end, outcome.first),
+    ...(outcome.saysDone ? differences("said to be done", outcome.done, undisturbed.done) : []),
     ...missing(outcome.begun, outcome.restarted).map((file) => `started again, lost: ${file}`),
     ...missing(outcome.restarted, outcome.first).map((file) => `started again, doubled or changed: ${file}`),
-    ...(isRefused || outcome.isUndoCutOff ? [] : leftBehind(outcome)),
+    ...(outcome.isUndoCutOff ? [] : leftBehind(outcome)),
     ...unfinishedBackups(outcome.backups),
   ];
 }

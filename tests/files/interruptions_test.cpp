@@ -5,7 +5,6 @@
 #include <sys/xattr.h>
 
 #include <fstream>
-#include <span>
 #include <string>
 #include <vector>
 
@@ -36,11 +35,13 @@ constexpr DiskKind kDisks[] = {
 
 // A file on its way from "here" to "there".
 struct Journey {
+  Sandbox home;
   Sandbox sandbox;
   fs::path source = sandbox.write("here/a", "mine");
   fs::path destination = sandbox / "there/a";
 
   Journey() {
+    setenv("HOME", home.path().c_str(), 1);
     fs::create_directory(sandbox / "there");
     fs::permissions(source, fs::perms(0440));
     fs::last_write_time(source, fs::file_time_type::clock::now() - std::chrono::hours(1000));
@@ -82,7 +83,7 @@ TEST(InterruptionsTest, AFileIsNeverLostDoubledOrCutWhenTheProgramDies) {
           dies_at(step, disk, [&] { (void)move_file_with_retry(journey.source, journey.destination); });
       // As the next start does it for a file that still lies at its old place.
       if (fs::exists(journey.source)) clean_up_unfinished_move(journey.source, journey.destination, planned);
-      remove_partial_files(journey.sandbox / "there");
+      remove_left_partial_files();
       EXPECT_THAT(journey.files(), AnyOf(ElementsAre("here/a: mine"), ElementsAre("there/a: mine")))
           << "step " << step;
       if (died) continue;
@@ -100,8 +101,7 @@ TEST(InterruptionsTest, WhatWasThereBeforeTheMoveStays) {
 }
 
 TEST(InterruptionsTest, AFileStaysWhereItIsWhenTheDiskFails) {
-  // On the last one the empty file that keeps the name stays when the disk fails to delete it.
-  for (const DiskKind& disk : std::span(kDisks).first(4)) {
+  for (const DiskKind& disk : kDisks) {
     for (const int error : {ENOSPC, EIO, EACCES}) {
       for (int step = 1;; ++step) {
         Journey journey;

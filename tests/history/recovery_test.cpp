@@ -185,9 +185,7 @@ TEST_F(RecoveryTest, WhateverStepTheDiskFailsAtEverythingCanBePutBack) {
       }
       start_again();
       if (get_session_status(db, session) == "completed") undo(session);
-      std::vector<std::string> after = tree();
-      std::erase_if(after, [](const std::string& path) { return path.ends_with('/'); });  // The disk kept it.
-      EXPECT_EQ(after, before);
+      EXPECT_EQ(tree(), before);
       EXPECT_NE(get_session_status(db, session), "completed");
       if (has_failed) continue;
       EXPECT_GT(step, 20);

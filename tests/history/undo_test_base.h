@@ -9,6 +9,7 @@
 
 #include "base/bytes.h"
 #include "db/sort_sessions.h"
+#include "files/new_file.h"
 #include "history/ledger_run.h"
 #include "history/recovery.h"
 #include "history/undo_session.h"
@@ -51,6 +52,7 @@ class UndoTestBase : public FolderTestBase {
   }
   void start_again() {
     db = Database::open(sandbox_ / "quorva.db", {});
+    remove_left_partial_files();
     reconcile_interrupted_sessions(db, recover_interrupted_runs(*db));
   }
 };
