@@ -14,7 +14,7 @@ import { isCatchAll, type FolderConstraint } from "./destinations";
 import type { SortParts } from "./parts.svelte";
 import { planHere, planInCloud } from "./planner";
 import { isRateLimit, recoveryKind, type RecoveryKind } from "./recovery";
-import type { Structure } from "./setup.svelte";
+import type { Structure } from "./structureTree";
 
 // What the person decides before there is a plan.
 export type Question =

@@ -8,15 +8,9 @@ import { findCodedNames } from "./codedNames";
 import { fallbackIn, parseFolderList, type DestinationMode, type FolderConstraint } from "./destinations";
 import type { Folder } from "./folder.svelte";
 import { quickPrompts } from "./quickPrompts";
-import { growTree, type Branch } from "./structureTree";
+import { growTree, type Branch, type Structure } from "./structureTree";
 
 export type OptionsTab = "scope" | "destinations" | "output";
-
-// Folders that the person has built by hand, and what belongs into each.
-export interface Structure {
-  folders: string[];
-  notes: Record<string, string>;
-}
 
 const kNothingMirrored = { folders: [], isLoading: false, error: "" };
 

@@ -1,6 +1,11 @@
 // The folders that a person builds by hand.
 import { isCatchAll } from "./destinations";
-import type { Structure } from "./setup.svelte";
+
+// Folders that the person has built by hand, and what belongs into each.
+export interface Structure {
+  folders: string[];
+  notes: Record<string, string>;
+}
 
 export interface Branch {
   id: string;
