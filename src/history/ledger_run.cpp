@@ -10,6 +10,7 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "base/thread.h"
 #include "db/file_operations.h"
 #include "files/fingerprint.h"
 #include "files/move.h"
@@ -166,7 +167,25 @@ LedgerRun::Group LedgerRun::plan_group(const std::vector<LedgerMove>& moves, siz
     }
     group.rows.push_back(std::move(row));
   }
+  take_fingerprints(group, run);
   return group;
+}
+
+// Of many files side by side, because each has to be opened.
+void LedgerRun::take_fingerprints(Group& group, const Run& run) {
+  constexpr size_t kThreads = 4;
+  constexpr size_t kManyFiles = 200;
+  const auto take_fingerprint = [&](size_t i) {
+    Row& row = group.rows[i];
+    if (row.result || !row.operation.file_size || run.stopped()) return;
+    const auto fingerprint = file_content_fingerprint(row.move.from);
+    if (!fingerprint) return;
+    row.operation.file_size = fingerprint->size;
+    row.operation.file_hash = fingerprint->hash;
+  };
+  const size_t count = group.rows.size();
+  if (count >= kManyFiles) return share_work("fingerprints", count, take_fingerprint, kThreads);
+  for (size_t i = 0; i < count; ++i) take_fingerprint(i);
 }
 
 std::optional<fs::path> LedgerRun::free_name(const LedgerMove& move, const Group& group) {
@@ -208,11 +227,7 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, const Group& group) {
                    .rename_to = new_name(move, row.target),
                    .file_size = std::nullopt,
                    .file_hash = std::nullopt};
-  if (facts->kind == FileKind::kFile) {
-    const auto fingerprint = file_content_fingerprint(move.from);
-    row.operation.file_size = fingerprint ? fingerprint->size : facts->size;
-    if (fingerprint) row.operation.file_hash = fingerprint->hash;
-  }
+  if (facts->kind == FileKind::kFile) row.operation.file_size = facts->size;
   return row;
 }
 
@@ -220,10 +235,13 @@ void LedgerRun::write_ahead(Group& group) {
   give_up_waiting_rows();  // Of a call that was stopped.
   std::vector<PendingFileOperation> operations;
   std::vector<std::string> folders;
+  std::unordered_set<std::string> filled;
   for (const Row& row : group.rows) {
     if (row.result) continue;
     operations.push_back(row.operation);
-    for (const fs::path& folder : missing_folders(row.target.parent_path())) folders.push_back(folder);
+    const fs::path folder = row.target.parent_path();
+    if (!filled.insert(folder).second) continue;
+    for (const fs::path& missing : missing_folders(folder)) folders.push_back(missing);
   }
   if (operations.empty()) return;
   try {

@@ -115,6 +115,7 @@ class LedgerRun {
   static Group plan_group(const std::vector<LedgerMove>& moves, size_t begin, const Run& run);
   static Row plan(const LedgerMove& move, const Group& group);
   static std::optional<std::filesystem::path> free_name(const LedgerMove& move, const Group& group);
+  static void take_fingerprints(Group& group, const Run& run);
   void write_ahead(Group& group);
   LedgerMoveResult carry_out(Row& row, const Group& group, const Run& run);
   std::error_code make_folder(const std::filesystem::path& folder, std::optional<uint32_t> rights = {});
