@@ -139,7 +139,7 @@ class SessionUndo {
       if (action == "overwrite") {
         if_taken = LedgerMove::IfTaken::kReplace;
       } else if (action == "revert" || action == "rename_on_restore") {
-        home = free_restored_name(home);
+        home = free_restored_name(place, home);
       } else {
         if (action != "skip" && action != "revert_to_sort_target") {
           log_warn("Unknown resolution '{}', skipping {}", action, operation.file_name);
@@ -170,10 +170,11 @@ class SessionUndo {
     return file_facts(place);
   }
 
-  fs::path free_restored_name(const fs::path& place) const {
+  fs::path free_restored_name(const fs::path& file, const fs::path& home) const {
     for (int number = 1;; ++number) {
-      const fs::path name = restored_name(place, number);
-      if (!file_facts(name) && !is_planned(name)) return name;
+      const fs::path name = restored_name(home, number);
+      const bool has_it = name == file;  // The person has put back this one before.
+      if (has_it || (!file_facts(name) && !is_planned(name))) return name;
     }
   }
 

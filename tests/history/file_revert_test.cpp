@@ -28,6 +28,15 @@ class FileRevertTest : public UndoTestBase {
   }
 };
 
+TEST_F(FileRevertTest, WhatWentBackBesideAnotherFileStaysThereInAnUndo) {
+  put("a", "old");
+  const std::string session = sort({{"a", "x/a"}});
+  put("a", "new");
+  revert("x/a", "a");
+  EXPECT_EQ(undo(session, "rename_on_restore").files_restored, 1);
+  EXPECT_THAT(tree(), ElementsAre("a (restored): old", "a: new"));
+}
+
 TEST_F(FileRevertTest, AFileGoesBackAndHistoryShowsIt) {
   put("a", "a");
   const std::string session = sort({{"a", "x/a"}});
