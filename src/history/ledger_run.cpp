@@ -178,10 +178,12 @@ void LedgerRun::take_fingerprints(Group& group, const Run& run) {
   const auto take_fingerprint = [&](size_t i) {
     Row& row = group.rows[i];
     if (row.result || !row.operation.file_size || run.stopped()) return;
-    const auto fingerprint = file_content_fingerprint(row.move.from);
-    if (!fingerprint) return;
-    row.operation.file_size = fingerprint->size;
-    row.operation.file_hash = fingerprint->hash;
+    if (const auto fingerprint = file_content_fingerprint(row.move.from)) {
+      row.operation.file_size = fingerprint->size;
+      row.operation.file_hash = fingerprint->hash;
+    } else if (!file_facts(row.move.from)) {
+      row.result = failure(row.move, Step::kMove, last_error());  // Another run has just moved it.
+    }
   };
   const size_t count = group.rows.size();
   if (count >= kManyFiles) return share_work("fingerprints", count, take_fingerprint, kThreads);
