@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "base/clock.h"
 #include "tests/app/test_desktop.h"
 #include "tests/bridge/run_command.h"
@@ -94,8 +96,10 @@ TEST_F(DeepLinksTest, ALinkThatStartsTheProgramWaitsUntilThePagesAsk) {
   for (int i = 0; i < 2; ++i) {  // A page that is loaded again asks again.
     EXPECT_EQ(run_command(table, "plugin:deep-link|get_current"), "[\"" + kOurs + "invite/abc\"]");
   }
-  clock_.advance(std::chrono::seconds(1));
-  desktop.wait_for("event invite-received");
+  for (int i = 0; i < 10'000 && desktop.notes().size() < 2; ++i) {  // It may begin to wait only now.
+    clock_.advance(std::chrono::seconds(1));
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
   EXPECT_THAT(desktop.notes(), ElementsAre("show main", R"(event invite-received {"token":"abc"})"));
 }
 
