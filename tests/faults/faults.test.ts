@@ -38,6 +38,11 @@ const kMoreRounds: Record<string, Round> = {
     troubles: [dies],
     isAway: true,
   },
+  "and the disk is full at the next start": {
+    kind: { hasTwoVolumes: true },
+    troubles: [dies],
+    again: { step: 1, error: "ENOSPC", lasts: true },
+  },
   "on a large folder": { pages: 600, troubles: [dies, ...fails], samples: 20 },
 };
 for (let step = 1; step <= 6; ++step) {
@@ -62,6 +67,7 @@ describe.for(Object.entries(rounds))("%s", ([, round]) => {
   test.for(Object.entries(scenarios))("%s", async ([, scenario]) => {
     const undisturbed = await play(scenario, { step: 0 }, round);
     if (!round.kind?.hasTwoVolumes) expect(undisturbed.saysDone).toBe(true); // Else folders can't move.
+    expect(undisturbed.steps).toBeGreaterThan(0);
     expect(problemsOf(undisturbed, undisturbed)).toEqual([]);
 
     const troubles: Trouble[] = [];

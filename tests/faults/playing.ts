@@ -55,14 +55,23 @@ async function startAgain(home: string, { again, isAway }: Circumstances): Promi
   return startQuorva(home, { endpoints: kEndpoints });
 }
 
+export async function play(scenario: Scenario, trouble: Trouble, circumstances: Circumstances) {
+  const home = mkdtempSync("/tmp/quorva-faults-");
+  try {
+    return await playIn(home, scenario, trouble, circumstances);
+  } finally {
+    await removeHome(home);
+  }
+}
+
 // The program ends after the command, if it wasn't killed, and starts again on a sound disk.
-export async function play(
+async function playIn(
+  home: string,
   scenario: Scenario,
   trouble: Trouble,
   circumstances: Circumstances,
 ): Promise<Outcome> {
   const { kind = {}, pages = 0 } = circumstances;
-  const home = mkdtempSync("/tmp/quorva-faults-");
   const folder = `${home}/Papers`;
   writeFolder(folder, filesOf(pages));
   const first = look(folder);
@@ -91,7 +100,6 @@ export async function play(
   if (hasDeleted) await restoreBackups(next);
   const end = look(folder);
   await next.kill();
-  await removeHome(home);
   return {
     ...{ trouble, steps, place: place.replaceAll(home, "~"), saysDone },
     ...{ first, begun, done, restarted, isUndoCutOff, backups, end },
