@@ -1,5 +1,5 @@
-# A room is one folder below src/. Its sources are a library, and tests/<room>/*_test.cpp are its tests:
-# nobody lists files by hand.
+# A room is one folder below src/. All sources in it and in its subfolders are a library, and every *_test.cpp
+# below tests/<room>/ is one of its tests: nobody lists files by hand.
 #
 #   quorva_room(files USES base json os LINKS ICU::uc)
 #
@@ -9,10 +9,10 @@ function(quorva_room name)
   if(NOT ROOM_IN)
     set(ROOM_IN src/${name})
   endif()
-  file(GLOB sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${ROOM_IN}/*.cpp)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${ROOM_IN}/*.cpp)
   list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
   if(NOT sources)
-    return()
+    message(FATAL_ERROR "The room ${name} has no sources in ${ROOM_IN}.")
   endif()
 
   add_library(quorva_${name} STATIC ${sources})
@@ -20,12 +20,13 @@ function(quorva_room name)
   target_compile_options(quorva_${name} PRIVATE -Wall -Wextra -Werror=return-type)
   target_link_libraries(quorva_${name} PUBLIC Threads::Threads ${ROOM_LINKS})
   foreach(room ${ROOM_USES})
-    if(TARGET quorva_${room})
-      target_link_libraries(quorva_${name} PUBLIC quorva_${room})
+    if(NOT TARGET quorva_${room})
+      message(FATAL_ERROR "The room ${name} uses ${room}, which is no room above it in src/CMakeLists.txt.")
     endif()
+    target_link_libraries(quorva_${name} PUBLIC quorva_${room})
   endforeach()
 
-  file(GLOB tests CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${name}/*_test.cpp)
+  file(GLOB_RECURSE tests CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${name}/*_test.cpp)
   if(tests)
     add_executable(${name}_test ${tests})
     target_include_directories(${name}_test PRIVATE ${PROJECT_SOURCE_DIR})
