@@ -13,8 +13,8 @@
 
 #include "bench/ratio.h"
 #include "net/endpoints.h"
-#include "sort/apply_sort.h"
-#include "sort/preview.h"
+#include "sort/apply/apply_sort.h"
+#include "sort/preview/preview.h"
 #include "tests/sandbox.h"
 #include "tests/stand-ins/model_server.h"
 

@@ -14,7 +14,7 @@
 #include "service/file_kinds.h"
 #include "service/given_folders.h"
 #include "service/kind_folders.h"
-#include "sort/plan_reply.h"
+#include "sort/plan/plan_reply.h"
 
 namespace quorva::service {
 namespace {

@@ -6,7 +6,7 @@
 
 #include "json/value.h"
 #include "service/sort_questions.h"
-#include "sort/plan.h"
+#include "sort/plan/plan.h"
 
 namespace quorva::service {
 

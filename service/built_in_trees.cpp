@@ -7,9 +7,9 @@
 #include "service/built_in_plan.h"
 #include "service/file_kinds.h"
 #include "service/kind_folders.h"
-#include "sort/folder_templates.h"
-#include "sort/taxonomy.h"
-#include "sort/taxonomy_design.h"
+#include "sort/plan/folder_templates.h"
+#include "sort/plan/taxonomy.h"
+#include "sort/planners/taxonomy_design.h"
 
 namespace quorva::service {
 namespace {

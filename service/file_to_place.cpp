@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "sort/folder_templates.h"
-#include "sort/input_files.h"
+#include "sort/plan/folder_templates.h"
+#include "sort/plan/input_files.h"
 
 namespace quorva::service {
 namespace {

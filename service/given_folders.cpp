@@ -6,9 +6,9 @@
 
 #include "base/text.h"
 #include "files/file_names.h"
-#include "sort/folder_paths.h"
-#include "sort/folder_templates.h"
-#include "sort/requirements.h"
+#include "sort/plan/folder_paths.h"
+#include "sort/plan/folder_templates.h"
+#include "sort/plan/requirements.h"
 
 namespace quorva::service {
 namespace {

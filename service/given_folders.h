@@ -9,7 +9,7 @@
 
 #include "service/file_to_place.h"
 #include "service/sort_questions.h"
-#include "sort/allowed_folders.h"
+#include "sort/plan/allowed_folders.h"
 
 namespace quorva::service {
 

@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-#include "sort/folder_paths.h"
-#include "sort/folder_templates.h"
+#include "sort/plan/folder_paths.h"
+#include "sort/plan/folder_templates.h"
 
 namespace quorva::service {
 namespace {

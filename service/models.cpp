@@ -16,8 +16,8 @@
 #include "service/built_in_plan.h"
 #include "service/built_in_trees.h"
 #include "service/server.h"
-#include "sort/plan_reply.h"
-#include "sort/planner.h"
+#include "sort/plan/plan_reply.h"
+#include "sort/planners/planner.h"
 
 namespace quorva::service {
 namespace {

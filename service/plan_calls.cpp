@@ -11,12 +11,12 @@
 #include "llm/reply.h"
 #include "service/calls.h"
 #include "service/sort_questions.h"
-#include "sort/file_refs.h"
-#include "sort/folder_constraint.h"
-#include "sort/input_files.h"
-#include "sort/left_in_place.h"
-#include "sort/plan_prompts.h"
-#include "sort/plan_reply.h"
+#include "sort/plan/file_refs.h"
+#include "sort/plan/input_files.h"
+#include "sort/plan/plan_reply.h"
+#include "sort/planners/left_in_place.h"
+#include "sort/planners/plan_prompts.h"
+#include "sort/preview/folder_constraint.h"
 
 namespace quorva::service {
 namespace {

@@ -9,7 +9,7 @@
 #include "base/clock.h"
 #include "base/patterns.h"
 #include "base/text.h"
-#include "sort/requirements.h"
+#include "sort/plan/requirements.h"
 
 namespace quorva::service {
 namespace {

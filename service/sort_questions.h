@@ -15,7 +15,7 @@ namespace quorva::service {
 
 // Which file goes where.
 struct PlaceQuestion {
-  std::vector<json::Value> files;             // As sort/prompt_entries.h writes them.
+  std::vector<json::Value> files;             // As sort/planners/prompt_entries.h writes them.
   uint64_t all_files = 0;                     // Of the whole sort: this may be a part of it.
   std::string language;                       // Of new folders.
   bool wants_names = false;                   // Also better names for the files.

@@ -1,6 +1,6 @@
 // A panic is a fault of the program that nobody expected: an exception that no code is there for,
 // std::terminate, or a fatal signal. The last one is kept in ~/.quorva/last_panic.txt, so that the next start
-// can report it: "panic at src/sort/plan.cpp:120: vector::_M_range_check".
+// can report it: "panic at src/sort/plan/plan.cpp:120: vector::_M_range_check".
 #pragma once
 
 #include <memory>

@@ -4,8 +4,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "sort/folder_paths.h"
-#include "sort/plan_prompts.h"
+#include "sort/plan/folder_paths.h"
+#include "sort/planners/plan_prompts.h"
 #include "tests/sort/input_file.h"
 
 namespace quorva::service {

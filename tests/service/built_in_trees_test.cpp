@@ -4,9 +4,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "sort/input_files.h"
-#include "sort/taxonomy.h"
-#include "sort/taxonomy_design.h"
+#include "sort/plan/input_files.h"
+#include "sort/plan/taxonomy.h"
+#include "sort/planners/taxonomy_design.h"
 
 namespace quorva::service {
 namespace {

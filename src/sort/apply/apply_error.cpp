@@ -1,0 +1,94 @@
+#include "sort/apply/apply_error.h"
+
+#include <fmt/format.h>
+#include <unistd.h>
+
+#include <utility>
+
+#include "base/text.h"
+
+namespace quorva {
+namespace {
+
+struct Text {
+  std::string operator()(const ApplyPermissionDenied& error) const {
+    return fmt::format("permission denied at {}: {}", error.path, error.message);
+  }
+  std::string operator()(const ApplyNotFound& error) const {
+    return fmt::format("not found at {}: {}", error.path, error.message);
+  }
+  std::string operator()(const ApplyIoError& error) const {
+    return fmt::format("io error at {}: {}", error.path, error.message);
+  }
+  std::string operator()(const ApplyInternalError& error) const { return error.message; }
+  std::string operator()(const ApplyBackupFailed& error) const {
+    return fmt::format("pre-sort backup failed, nothing was moved: {}", error.message);
+  }
+};
+
+}  // namespace
+
+const json::Record ApplyPermissionDenied::record{
+    "ApplyPermissionDenied",
+    json::field("message", &ApplyPermissionDenied::message),
+    json::field("operation", &ApplyPermissionDenied::operation),
+    json::field("os_error", &ApplyPermissionDenied::os_error),
+    json::field("path", &ApplyPermissionDenied::path),
+    json::field("platform", &ApplyPermissionDenied::platform),
+};
+const json::Record ApplyNotFound::record{
+    "ApplyNotFound",
+    json::field("message", &ApplyNotFound::message),
+    json::field("path", &ApplyNotFound::path),
+};
+const json::Record ApplyIoError::record{
+    "ApplyIoError",
+    json::field("message", &ApplyIoError::message),
+    json::field("operation", &ApplyIoError::operation),
+    json::field("os_error", &ApplyIoError::os_error),
+    json::field("path", &ApplyIoError::path),
+};
+const json::Record ApplyInternalError::record{
+    "ApplyInternalError",
+    json::field("message", &ApplyInternalError::message),
+};
+const json::Record ApplyBackupFailed::record{
+    "ApplyBackupFailed",
+    json::field("message", &ApplyBackupFailed::message),
+};
+
+std::string apply_error_text(const ApplyError& error) {
+  return std::visit(Text{}, error);
+}
+
+RecordError apply_error(const ApplyError& error) {
+  return RecordError(apply_error_text(error), error);
+}
+
+ApplyError apply_error_from_io(std::error_code error, const std::filesystem::path& path,
+                               std::string operation) {
+  const std::string place = to_valid_utf8(path.native());
+  if (error == std::errc::no_such_file_or_directory) return ApplyNotFound{error.message(), place};
+  if (is_access_denied(error)) {
+    return ApplyPermissionDenied{error.message(), std::move(operation), error.value(), place};
+  }
+  return ApplyIoError{error.message(), std::move(operation), error.value(), place};
+}
+
+ApplyError apply_error_from_move(const LedgerMove& move, const LedgerMoveResult& result) {
+  const std::filesystem::path folder = move.to.parent_path();
+  if (!result.error) return ApplyInternalError{result.reason};
+  if (result.step == LedgerMoveResult::Step::kMakeFolder) {
+    return apply_error_from_io(result.error, folder, "create_dir");
+  }
+  // The system doesn't tell which of the two folders it minds.
+  const bool is_about_target = is_access_denied(result.error) && access(folder.c_str(), W_OK) != 0;
+  return is_about_target ? apply_error_from_io(result.error, folder, "create")
+                         : apply_error_from_io(result.error, move.from, "rename");
+}
+
+bool is_access_denied(std::error_code error) {
+  return error == std::errc::permission_denied || error == std::errc::operation_not_permitted;
+}
+
+}  // namespace quorva

@@ -1,0 +1,220 @@
+#include "sort/apply/apply_moves.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <numeric>
+#include <string_view>
+#include <utility>
+
+#include "base/paths.h"
+#include "base/text.h"
+#include "db/rules.h"
+#include "files/file_names.h"
+#include "files/folder_tests.h"
+#include "files/running_operations.h"
+#include "os/file_facts.h"
+#include "os/system_error.h"
+#include "sort/apply/base_folder.h"
+#include "sort/apply/chosen_items.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr ItemWords kWords{
+    .command = "apply_moves",
+    .label = "Move",
+    .items = "items",
+    .work = "moves",
+    .done = "moved",
+    .if_link = "it is a link, not the item itself.",
+    .if_no_file = "",
+    .if_repeated = "only its first target folder was used.",
+    .if_kept = "item(s) stayed in their new folders; Undo in History puts them back.",
+};
+
+// --- Folders that something in the program watches ---
+
+struct Watcher {
+  fs::path folder;  // Where it really lies, if it is there.
+  std::string name;
+  bool is_space = false;
+};
+
+std::vector<Watcher> rule_scope_folders(Database& db, const WatchedFolders& spaces) {
+  std::vector<Watcher> watchers;
+  const auto add = [&](const fs::path& folder, const std::string& name, bool is_space) {
+    std::error_code missing;
+    const fs::path real = fs::canonical(folder, missing);
+    watchers.push_back({missing ? folder : real, name, is_space});
+  };
+  for (const auto& [folder, name] : spaces.list()) add(folder, name, true);
+  for (const auto& [name, folder] : enabled_rules_with_folder(db)) {
+    const fs::path path = trim(folder);
+    if (path.is_absolute()) add(path, name, false);
+  }
+  return watchers;
+}
+
+// Why a watched folder stays. What a Space watches is told before all automations.
+std::optional<std::string> watched_reason(const std::vector<Watcher>& watchers, const fs::path& item) {
+  const Watcher* found = nullptr;
+  for (const Watcher& watcher : watchers) {
+    if (!is_within(watcher.folder.native(), item.native())) continue;
+    if (!found || watcher.is_space) found = &watcher;
+    if (watcher.is_space) break;
+  }
+  if (!found) return std::nullopt;
+  const bool is_itself = found->folder == item;
+  if (found->is_space && is_itself) {
+    return "Quorva watches this folder as a Space. Move it from Folders instead.";
+  }
+  if (found->is_space) {
+    return fmt::format("Quorva watches a folder inside it (\"{}\") as a Space. Move it from Folders instead.",
+                       found->name);
+  }
+  return fmt::format("the automation \"{}\" watches {}. Change the automation first.", found->name,
+                     is_itself ? "this folder" : "a folder inside it");
+}
+
+// --- Target folders ---
+
+struct TargetFolder {
+  fs::path way;         // From the base folder.
+  std::string refusal;  // Or why there can be no such folder.
+};
+
+TargetFolder normalize_target_folder(std::string_view wanted) {
+  const std::string text = replace_each(trim(wanted), '\\', '/');
+  const auto parts = path_parts(trim(wanted));
+  const auto not_inside = [&] {
+    return TargetFolder{{},
+                        fmt::format("\"{}\" is not a folder inside the one being organized.", trim(wanted))};
+  };
+  const bool has_root = !parts.empty() && (parts.front().kind == PathPart::Kind::kPrefix ||
+                                           parts.front().kind == PathPart::Kind::kRoot);
+  if (has_root) return not_inside();
+
+  fs::path way;
+  for (std::string_view part : split(text, '/')) {
+    part = trim(part);
+    if (part.empty() || part == ".") continue;
+    if (part == "..") return not_inside();
+    const std::string name = tidy_file_stem(part);
+    if (name.empty()) return {{}, fmt::format("\"{}\" is not a usable folder name.", part)};
+    if (name.starts_with('.')) {
+      return {{}, fmt::format("\"{}\" starts with a dot, which would hide what goes in it.", name)};
+    }
+    way /= name;
+  }
+  if (way.empty()) return {{}, "no folder to move it to was given."};
+  return {way, ""};
+}
+
+std::optional<std::string_view> target_reason(const BaseFolder& base, const fs::path& target,
+                                              const FoundItem& item) {
+  if (path_is_inside_duplicates_folder(("/" / target).native())) {
+    return "is in _Duplicates, which holds copies set aside for review.";
+  }
+  if (is_app_library_folder(base.path / target) || is_app_library_folder(base.real / target)) {
+    return "is inside a package or library that an app keeps as a single item.";
+  }
+  if (item.kind == FileKind::kFolder && is_within(target.native(), item.way.native())) {
+    return "is inside the folder being moved.";
+  }
+  return std::nullopt;
+}
+
+// --- One request ---
+
+CheckedItem validate_folder_move(const BaseFolder& base, const std::vector<Watcher>& watchers,
+                                 const MoveRequest& request) {
+  const auto looked_up =
+      find_chosen_item(kWords, base, request.source_path,
+                       fmt::format("\"{}\" could not be moved", display_name(request.source_path)));
+  if (const auto* outcome = std::get_if<ItemOutcome>(&looked_up)) return *outcome;
+  const FoundItem& item = std::get<FoundItem>(looked_up);
+  const auto stays = [&](std::string_view reason) {
+    return ItemOutcome{.text = not_done(kWords, item.way.filename().native(), reason)};
+  };
+  const std::string name = item.way.filename();
+  if (path_is_inside_duplicates_folder(("/" / item.way).native())) {
+    return stays("it is in _Duplicates, which holds copies set aside for review.");
+  }
+  if (const auto reason = watched_reason(watchers, base.real / item.way)) return stays(*reason);
+
+  const auto [target, refusal] = normalize_target_folder(request.target_folder);
+  if (!refusal.empty()) return stays(refusal);
+  if (const auto reason = target_reason(base, target, item)) {
+    return stays(fmt::format("the folder \"{}\" {}", target.native(), *reason));
+  }
+  return ChosenItem{
+      .from = base.path / item.way,
+      .to = base.path / target / name,
+      .if_taken = not_done(kWords, name,
+                           fmt::format("\"{}\" already has an item named \"{}\".", target.native(), name)),
+      .if_failed = fmt::format("\"{}\" could not be moved", name),
+  };
+}
+
+// The way to the target folder leads over folders alone, so that nothing gets out of the base folder.
+std::optional<ItemOutcome> find_obstacle(const fs::path& base, const ChosenItem& item) {
+  const fs::path target = item.to.parent_path().lexically_relative(base);
+  fs::path folder = base;
+  for (const fs::path& part : target) {
+    folder /= part;
+    const auto facts = file_facts(folder);
+    if (!facts) {
+      const std::error_code error = last_error();
+      if (error == std::errc::no_such_file_or_directory) return std::nullopt;
+      return failed_item(item.if_failed, error, folder, "stat");
+    }
+    if (facts->kind == FileKind::kFolder) continue;
+    const std::string reason =
+        fmt::format("{} named \"{}\" is in the way of the folder \"{}\".",
+                    facts->kind == FileKind::kLink ? "a link" : "a file", part.native(), target.native());
+    return ItemOutcome{.text = not_done(kWords, item.from.filename().native(), reason), .taken_by = folder};
+  }
+  return std::nullopt;
+}
+
+// What lies in a folder moves before that folder. Answers the order of the requests.
+std::vector<size_t> sort_moves_deepest_first(const std::vector<MoveRequest>& moves) {
+  std::vector<size_t> order(moves.size());
+  std::iota(order.begin(), order.end(), 0);
+  std::ranges::stable_sort(order, std::ranges::greater{},
+                           [&](size_t i) { return path_parts(moves[i].source_path).size(); });
+  return order;
+}
+
+}  // namespace
+
+MoveResult run_apply_moves(Database& db, const WatchedFolders& spaces, const fs::path& folder,
+                           const std::vector<MoveRequest>& moves, const std::optional<std::string>& prompt,
+                           const Run& run) {
+  const auto moving = begin_file_operation(db, FileOperationKind::kMove);
+  const BaseFolder base{folder, check_base_folder(folder, "Refusing to move items in {}: it is {}.")};
+  if (fs::is_symlink(folder)) throw no_base_folder(folder);
+
+  const std::vector<Watcher> watchers = rule_scope_folders(db, spaces);
+  std::vector<CheckedItem> items;
+  for (const MoveRequest& request : moves) items.push_back(validate_folder_move(base, watchers, request));
+  items = without_repeated(kWords, std::move(items));
+
+  std::vector<CheckedItem> ordered;
+  for (size_t i : sort_moves_deepest_first(moves)) ordered.push_back(std::move(items[i]));
+  ChosenItemsResult result = carry_out_items(
+      db, kWords, folder, prompt, ordered,
+      [&](const ChosenItem& item, LedgerRun&) { return find_obstacle(folder, item); }, run);
+  return {
+      .session_id = std::move(result.session_id),
+      .moved_items = result.done,
+      .skipped_items = result.skipped,
+      .failed_items = result.failed,
+      .errors = std::move(result.errors),
+      .cancelled = result.cancelled,
+  };
+}
+
+}  // namespace quorva

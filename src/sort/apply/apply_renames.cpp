@@ -1,0 +1,129 @@
+#include "sort/apply/apply_renames.h"
+
+#include <fmt/format.h>
+
+#include <string_view>
+#include <utility>
+
+#include "base/log.h"
+#include "base/paths.h"
+#include "base/text.h"
+#include "files/file_names.h"
+#include "files/file_paths.h"
+#include "files/move.h"
+#include "files/running_operations.h"
+#include "sort/apply/base_folder.h"
+#include "sort/apply/chosen_items.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr ItemWords kWords{
+    .command = "apply_renames",
+    .label = "Rename",
+    .items = "files",
+    .work = "renames",
+    .done = "renamed",
+    .if_link = "it is a link to another file, not the file itself.",
+    .if_no_file = "it is not a file.",
+    .if_repeated = "only its first new name was used.",
+    .if_kept = "file(s) kept their new names; Undo in History gives them their old names back.",
+};
+
+// Why a file can't be called that. `tidied` is what would become of the wish.
+std::optional<std::string> validate_new_name(std::string_view wish, const std::string& tidied,
+                                             std::string_view current) {
+  if (wish.empty()) return "the new name is empty.";
+  const auto parts = path_parts(wish);
+  const bool is_one_name = parts.size() == 1 && parts[0].kind == PathPart::Kind::kName &&
+                           parts[0].text == wish && wish.find('\\') == std::string_view::npos;
+  if (!is_one_name) return fmt::format("\"{}\" is not a plain file name.", wish);
+  if (tidied.empty() || tidied == "." || tidied == "..") {
+    return fmt::format("\"{}\" is not a usable file name.", wish);
+  }
+  if (tidied.starts_with('.') && !current.starts_with('.')) {
+    return fmt::format("\"{}\" starts with a dot, which would hide the file.", tidied);
+  }
+  return std::nullopt;
+}
+
+CheckedItem rename_skip_check(const BaseFolder& base, const RenameRequest& request) {
+  const auto looked_up = find_chosen_item(kWords, base, request.source_path,
+                                          fmt::format("\"{}\" could not be renamed to \"{}\"",
+                                                      display_name(request.source_path), request.new_name));
+  if (const auto* outcome = std::get_if<ItemOutcome>(&looked_up)) return *outcome;
+  const fs::path way = std::get<FoundItem>(looked_up).way;
+
+  const std::string current = way.filename();
+  const auto stays = [&](std::string_view reason) {
+    return ItemOutcome{.text = not_done(kWords, current, reason)};
+  };
+  if (path_inside_duplicates(base.real / way, base.real)) {
+    return stays("it is a copy set aside in _Duplicates.");
+  }
+  const std::string_view wish = trim(request.new_name);
+  const std::string name = build_renamed_file_name(wish, current);
+  if (const auto reason = validate_new_name(wish, name, current)) return stays(*reason);
+  return ChosenItem{
+      .from = base.path / way,
+      .to = base.path / way.parent_path() / name,
+      .if_taken = not_done(kWords, current, fmt::format("\"{}\" already exists in that folder.", name)),
+      .if_failed = fmt::format("\"{}\" could not be renamed to \"{}\"", current, name),
+  };
+}
+
+// The file has that name already, but in another letter case, on a volume that ignores it. There it takes two
+// steps to change it.
+std::optional<ItemOutcome> change_letter_case(const ChosenItem& item, LedgerRun& ledger) {
+  if (item.from == item.to || !same_file_path(item.from, item.to)) return std::nullopt;
+  const std::string current = item.from.filename();
+  if (to_lower(current) != to_lower(item.to.filename().native())) return ItemOutcome{};
+
+  // No stop between the steps: the file would keep a name that nobody wants.
+  const fs::path between = item.from.parent_path() / marked_name(current, "renaming");
+  const LedgerMove away{.from = item.from, .to = between};
+  const LedgerMoveResult first = ledger.move(away);
+  if (first.state != LedgerMoveResult::State::kMoved) return outcome_of(item, away, first);
+  const auto move_on = [&](const fs::path& to) {
+    return ledger.move(
+        {.from = first.place, .to = to, .if_taken = LedgerMove::IfTaken::kFail, .name = current});
+  };
+  const LedgerMoveResult second = move_on(item.to);
+  if (second.state == LedgerMoveResult::State::kMoved) return ItemOutcome{.kind = ItemOutcome::Kind::kDone};
+
+  const std::string reason =
+      second.error == std::errc::file_exists ? "that name was taken in the meantime" : second.reason;
+  if (move_on(item.from).state == LedgerMoveResult::State::kMoved) {
+    return ItemOutcome{.kind = ItemOutcome::Kind::kFailed,
+                       .text = fmt::format("{}: {}.", item.if_failed, reason)};
+  }
+  log_warn("apply_renames: a file keeps its name in between after a failed change of case");
+  return ItemOutcome{
+      .kind = ItemOutcome::Kind::kFailed,
+      .text = fmt::format("{} ({}) and is now called \"{}\". Undo in History gives it its old name back.",
+                          item.if_failed, reason, first.place.filename().native())};
+}
+
+}  // namespace
+
+RenameResult run_apply_renames(Database& db, const fs::path& folder,
+                               const std::vector<RenameRequest>& renames,
+                               const std::optional<std::string>& prompt, const Run& run) {
+  const auto renaming = begin_file_operation(db, FileOperationKind::kRename);
+  const BaseFolder base{folder, check_base_folder(folder, "Refusing to rename files in {}: it is {}.")};
+  std::vector<CheckedItem> items;
+  for (const RenameRequest& request : renames) items.push_back(rename_skip_check(base, request));
+  items = without_repeated(kWords, std::move(items));
+  ChosenItemsResult result = carry_out_items(db, kWords, folder, prompt, items, change_letter_case, run);
+  return {
+      .session_id = std::move(result.session_id),
+      .renamed_files = result.done,
+      .skipped_files = result.skipped,
+      .failed_files = result.failed,
+      .errors = std::move(result.errors),
+      .cancelled = result.cancelled,
+  };
+}
+
+}  // namespace quorva

@@ -1,0 +1,361 @@
+#include "sort/apply/apply_sort.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <chrono>
+#include <map>
+#include <unordered_set>
+#include <utility>
+
+#include "base/bytes.h"
+#include "base/log.h"
+#include "base/text.h"
+#include "files/backups.h"
+#include "files/presort_backup.h"
+#include "files/running_operations.h"
+#include "history/ledger_run.h"
+#include "os/file_facts.h"
+#include "sort/apply/apply_error.h"
+#include "sort/apply/base_folder.h"
+#include "sort/apply/continuation.h"
+#include "sort/apply/plan_moves.h"
+#include "sort/apply/stopped_run.h"
+#include "sort/plan/progress.h"
+#include "sort/plan/requirements.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+// Files that did not move, by what a person can do about it.
+struct Failures {
+  uint32_t in_use = 0;  // Another program has them, or the system refuses.
+  uint32_t others = 0;
+  std::string first_reason;  // Of the others.
+
+  uint32_t count() const { return in_use + others; }
+
+  void add(const LedgerMove& move, const LedgerMoveResult& result) {
+    const bool is_busy =
+        result.error == std::errc::device_or_resource_busy || result.error == std::errc::text_file_busy;
+    if (is_busy || is_access_denied(result.error)) {
+      ++in_use;
+    } else {
+      add(fmt::format("\"{}\": {}", to_valid_utf8(move.from.filename().native()), result.reason));
+    }
+  }
+  void add(const std::string& reason) {
+    if (others++ == 0) first_reason = reason;
+  }
+
+  std::string sentences() const {
+    std::string text;
+    if (in_use > 0) {
+      text += fmt::format(
+          ". {} file(s) could not be moved because they were open in another program — close it and re-run "
+          "to move them.",
+          in_use);
+    }
+    if (others > 0) {
+      text +=
+          fmt::format("{} {} file(s) could not be moved: {}.", text.empty() ? "." : "", others, first_reason);
+    }
+    return text;
+  }
+};
+
+class SortRun {
+ public:
+  SortRun(Database& db, AnalyticsService& analytics, SortRequest request, const Run& run)
+      : db_(db),
+        analytics_(analytics),
+        request_(std::move(request)),
+        run_(run),
+        continues_(request_.session_id),
+        session_(request_.session_id.value_or(random_uuid())) {}
+  SortRun(const SortRun&) = delete;
+  // A backup of what never moved is of no use.
+  ~SortRun() {
+    if (!continues_ && result_.moved_files == 0) drop_new_backup(backup_);
+  }
+
+  SortApplyResult apply() {
+    check_base_folder(request_.folder, "Refusing to sort {} — it is {}.");
+    check_required_roots();
+    log_info("Applying sort plan with {} entries", request_.plan.size());
+
+    LedgerRun ledger = open_history();  // Before a backup that may take long.
+    plan_moves();
+    back_up();
+    emit_moves_begin(run_, request_.plan.size());
+    if (run_.stopped()) {
+      log_info("apply_sort cancelled during pre-sort backup");
+      ledger.close();
+      return stopped_before_moving();
+    }
+    const bool is_stopped = !move_files(ledger);
+    finish(ledger.close());
+    return is_stopped ? stopped_while_moving() : finished();
+  }
+
+ private:
+  void check_required_roots() {
+    const SortRequirements required = sort_requirements(request_.prompt.value_or(""));
+    const bool is_right = std::ranges::all_of(request_.plan, [&](const SortingPlan& row) {
+      return meets_required_roots(required, row.target_folder);
+    });
+    if (is_right) return;
+    throw apply_error(
+        ApplyInternalError{"A destination does not match the folder roots in your prompt. Review the preview "
+                           "before applying."});
+  }
+
+  LedgerRun open_history() {
+    try {
+      return LedgerRun(
+          db_,
+          {.id = session_, .folder = request_.folder, .prompt = request_.prompt, .continues = continues_});
+    } catch (const Error& error) {
+      throw apply_error(ApplyInternalError{
+          fmt::format("Could not record this in History, so nothing was moved: {}", error.what())});
+    }
+  }
+
+  void plan_moves() {
+    if (continues_) {
+      const size_t changed = remap_plan_for_continuation(request_.plan, db_, session_);
+      if (changed > 0) {
+        log_info("Remapped {} plan entr{} onto post-consolidation paths", changed,
+                 changed == 1 ? "y" : "ies");
+      }
+    }
+    PlanMoves rows(request_.folder);
+    std::map<PlannedMove::State, size_t> stay;
+    for (const SortingPlan& row : request_.plan) {
+      PlannedMove move = rows.plan_row_move_pair(row);
+      if (move.state == PlannedMove::State::kMoves) {
+        // The path of the sorted folder was repeated in front of the target.
+        if (move.folder != plain_target_folder(row.target_folder)) ++stripped_targets_;
+        moves_.push_back({.from = std::move(move.from), .to = std::move(move.to)});
+      } else if (move.state == PlannedMove::State::kOutside) {
+        failures_.add(fmt::format("\"{}\" leads out of the sorted folder", move.folder.native()));
+      } else {
+        ++result_.skipped_files;
+        ++stay[move.state];
+      }
+    }
+    log_what_stays(stay);
+  }
+
+  void log_what_stays(std::map<PlannedMove::State, size_t>& stay) {
+    if (const size_t unknown = stay[PlannedMove::State::kUnknown]) {
+      log_warn("apply_sort: {} row(s) of the plan mean no file, or more than one", unknown);
+    }
+    const size_t copies = stay[PlannedMove::State::kSetAside];
+    const size_t into = stay[PlannedMove::State::kIntoDuplicates];
+    if (copies + into == 0) return;
+    log_warn(
+        "apply_sort: left {} set-aside cop{} in _Duplicates untouched, and {} file{} that the plan sent into "
+        "_Duplicates where {} were",
+        copies, copies == 1 ? "y" : "ies", into, into == 1 ? "" : "s", into == 1 ? "it" : "they");
+  }
+
+  void back_up() {
+    const std::optional<uint64_t> limit = backup_size_limit(db_);
+    result_.backup_limit_bytes = limit;
+    if (request_.backup_mode == "skip") {
+      log_info("Sort backup skipped at the user's request after an earlier failure");
+      result_.backup_skip_cause = "skipped_by_user";
+      return;
+    }
+    std::vector<fs::path> files;
+    for (const LedgerMove& move : moves_) files.push_back(move.from);
+    try {
+      backup_ = backup_with_history(db_, session_, request_.folder, files,
+                                    request_.backup_mode == "force" ? std::nullopt : limit, run_,
+                                    [&](const BackupProgress& progress) { tell_backup_progress(progress); });
+    } catch (const Error& error) {
+      log_warn("Sort backup failed, refusing to sort: {}", error.what());
+      throw apply_error(ApplyBackupFailed{error.what()});
+    }
+    switch (backup_.state) {
+      case PresortBackup::State::kCreated:
+        result_.backup_created = true;
+        return log_info("Sort backup created at: {}", backup_.folder.native());
+      case PresortBackup::State::kNothingBackedUp:
+        result_.backup_skip_cause = "nothing_to_back_up";
+        return log_info("Sort backup skipped (no files)");
+      case PresortBackup::State::kSkippedTooLarge:
+        result_.backup_skip_cause = "too_large";
+        result_.backup_total_bytes = backup_.total_bytes;
+        log_warn("Sort backup skipped: {} over the {} limit", human_size(backup_.total_bytes),
+                 human_size(limit.value_or(0)));
+    }
+  }
+
+  void tell_backup_progress(const BackupProgress& backup) {
+    SortProgress progress;
+    progress.status = "backing_up";
+    progress.phase = "backup";
+    progress.files_processed = backup.files_processed;
+    progress.total_files = backup.total_files;
+    progress.bytes_processed = backup.bytes_processed;
+    progress.total_bytes = backup.total_bytes;
+    emit_sort_progress(run_, std::move(progress), std::chrono::milliseconds{100});
+  }
+
+  // False when it was stopped before the last one.
+  bool move_files(LedgerRun& ledger) {
+    size_t tried = 0;
+    ledger.move_all(moves_, run_, [&](size_t i, const LedgerMoveResult& result) {
+      if (result.error == std::errc::operation_canceled) return;
+      ++tried;
+      take_result(moves_[i], result);
+    });
+    return tried == moves_.size();
+  }
+
+  void take_result(const LedgerMove& move, const LedgerMoveResult& result) {
+    if (result.state == LedgerMoveResult::State::kMoved) {
+      ++result_.moved_files;
+      filled_folders_.insert(result.place.parent_path());
+      return;
+    }
+    const bool is_gone = result.error == std::errc::no_such_file_or_directory && !file_facts(move.from);
+    if (result.state == LedgerMoveResult::State::kAlreadyThere || is_gone) {
+      ++result_.skipped_files;
+      return;
+    }
+    // Who may not move the first file may most likely move none, and hears what to do about it.
+    if (is_access_denied(result.error) && result_.moved_files + failures_.count() == 0) {
+      throw apply_error(apply_error_from_move(move, result));
+    }
+    log_warn("Could not move a file: {} — skipping it", result.reason);
+    failures_.add(move, result);
+  }
+
+  void finish(const LedgerRun::Summary& summary) {
+    if (summary.has_entry) result_.session_id = session_;
+    for (const fs::path& folder : summary.created_folders) {
+      // Those that only hold other new ones aren't told.
+      if (filled_folders_.contains(folder)) {
+        result_.new_folders.push_back(folder.lexically_relative(request_.folder));
+      }
+    }
+  }
+
+  SortApplyResult finished() {
+    analytics_track(analytics_, "sort_target_prefix_stripped",
+                    json::Value::Object{{"entries_stripped", stripped_targets_},
+                                        {"total_entries", request_.plan.size()}});
+    result_.failed_files = failures_.count();
+    const std::string counts =
+        fmt::format("Sort complete: {} files moved, {} skipped, {} new folders created", result_.moved_files,
+                    result_.skipped_files, result_.new_folders.size());
+    result_.status_message = counts + failures_.sentences();
+    log_info("{}, {} failed", counts, result_.failed_files);  // The sentences name files.
+    return result_;
+  }
+
+  SortApplyResult stopped_before_moving() {
+    if (!continues_) {
+      return stopped("Sort stopped. All earlier changes were put back; the folder is unchanged.", 0, false);
+    }
+    result_.session_id = session_;
+    const PutBack back = put_back_stopped_run(db_, session_, "apply_sort");
+    if (back.is_whole) {
+      return stopped("Sort stopped. All earlier changes were put back; the folder is unchanged.", 0, false);
+    }
+    return stopped("Sort stopped. Some earlier changes could not be put back. Open Activity to finish Undo.",
+                   back.moved - std::min(back.moved, back.restored), true);
+  }
+
+  SortApplyResult stopped_while_moving() {
+    const size_t moved = result_.moved_files;
+    analytics_track(analytics_, "sort_cancelled",
+                    json::Value::Object{{"files_moved_before_stop", moved},
+                                        {"is_continuation", continues_},
+                                        {"reason", run_.stop_reason().value_or("unknown")},
+                                        {"stage", "apply"},
+                                        {"total_files", request_.plan.size()}});
+    if (!continues_ && moved == 0) {
+      log_info("apply_sort: cancelled before any file moved; folder untouched");
+      return stopped("Sort stopped before any files were moved", 0, false);
+    }
+    const PutBack back = put_back_stopped_run(db_, session_, "apply_sort");
+    if (back.is_whole) {
+      log_info("apply_sort: stopped and fully rolled back ({} files restored)", back.restored);
+      return stopped("Sort stopped. All moved files were put back; the folder is unchanged.", 0, false);
+    }
+    log_warn(
+        "apply_sort: stopped, restore INCOMPLETE ({} restored); session {} + backup retained for recovery",
+        back.restored, session_);
+    return stopped(
+        fmt::format(
+            "Sort stopped. {} of {} moved file(s) were put back; the rest remain in the sorted folders "
+            "and can be restored from History.",
+            back.restored, back.moved),
+        moved - std::min(moved, back.restored), true);
+  }
+
+  SortApplyResult stopped(std::string message, size_t still_moved, bool is_incomplete) {
+    SortApplyResult result = result_;
+    result.cancelled = true;
+    result.new_folders.clear();
+    result.skipped_files = 0;
+    result.moved_files = static_cast<uint32_t>(still_moved);
+    result.restore_incomplete = is_incomplete;
+    result.status_message = std::move(message);
+    return result;
+  }
+
+  Database& db_;
+  AnalyticsService& analytics_;
+  SortRequest request_;
+  const Run& run_;
+  const bool continues_;
+  const std::string session_;
+
+  std::vector<LedgerMove> moves_;
+  PresortBackup backup_;
+  std::unordered_set<std::string> filled_folders_;
+  size_t stripped_targets_ = 0;
+  Failures failures_;
+  SortApplyResult result_;  // So far. A stop keeps how many files had moved.
+};
+
+}  // namespace
+
+SortApplyResult run_apply_sort(Database& db, AnalyticsService& analytics, SortRequest request,
+                               const Run& run) {
+  const auto moving = begin_file_operation(db, FileOperationKind::kSort);
+  return SortRun(db, analytics, std::move(request), run).apply();
+}
+
+BackupPreflight preflight_sort_backup(Database& db, const std::vector<SortingPlan>& plan,
+                                      const fs::path& folder) {
+  BackupPreflight preflight;
+  preflight.limit_bytes = backup_size_limit(db);
+  PlanMoves rows(folder);
+  for (const SortingPlan& row : plan) {
+    const PlannedMove move = rows.plan_row_move_pair(row);
+    const auto size = move.state == PlannedMove::State::kMoves ? size_in_backup(move.from) : std::nullopt;
+    if (!size) continue;
+    preflight.total_bytes += *size;
+    ++preflight.file_count;
+  }
+  if (preflight.file_count == 0) {
+    preflight.skip_cause = "nothing_to_back_up";
+  } else if (!preflight.limit_bytes || preflight.total_bytes <= *preflight.limit_bytes) {
+    preflight.will_back_up = true;
+  } else {
+    preflight.skip_cause = "too_large";
+    preflight.free_bytes = backup_free_space();
+    preflight.override_blocked = backup_preflight_verdict(preflight.total_bytes, preflight.free_bytes);
+    preflight.can_override = !preflight.override_blocked;
+  }
+  return preflight;
+}
+
+}  // namespace quorva

@@ -1,0 +1,34 @@
+// Carries out a plan that the person has approved: copies its files to a backup, then moves them, each known
+// to History. A stop puts back what has moved.
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "account/analytics.h"
+#include "base/task.h"
+#include "db/database.h"
+#include "sort/apply/apply_records.h"
+#include "sort/plan/plan.h"
+
+namespace quorva {
+
+struct SortRequest {
+  std::vector<SortingPlan> plan;
+  std::filesystem::path folder;
+  std::optional<std::string> prompt;
+  std::optional<std::string> session_id;  // An entry of History with which this run goes on.
+  std::string backup_mode = "auto";       // "force" backs up whatever the size, "skip" not at all.
+};
+
+// Throws Error, most often an ApplyError, when nothing was moved.
+SortApplyResult run_apply_sort(Database& db, AnalyticsService& analytics, SortRequest request,
+                               const Run& run);
+
+// Tells before that whether there will be a backup.
+BackupPreflight preflight_sort_backup(Database& db, const std::vector<SortingPlan>& plan,
+                                      const std::filesystem::path& folder);
+
+}  // namespace quorva

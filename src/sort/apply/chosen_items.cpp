@@ -1,0 +1,253 @@
+#include "sort/apply/chosen_items.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "base/bytes.h"
+#include "base/log.h"
+#include "base/text.h"
+#include "files/file_paths.h"
+#include "files/folder_tests.h"
+#include "os/system_error.h"
+#include "sort/apply/stopped_run.h"
+#include "sort/plan/progress.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+using Kind = ItemOutcome::Kind;
+
+// "Move: By year", or "Move items"
+std::string label_of(const ItemWords& words, const std::optional<std::string>& prompt) {
+  const std::string_view wish = trim(prompt ? std::string_view(*prompt) : "");
+  return wish.empty() ? fmt::format("{} {}", words.label, words.items)
+                      : fmt::format("{}: {}", words.label, wish);
+}
+
+class ItemsRun {
+ public:
+  ItemsRun(Database& db, const ItemWords& words, const LedgerRun::Entry& entry, const TryFirst& try_first,
+           const Run& run)
+      : db_(db), words_(words), entry_(entry), try_first_(try_first), run_(run) {}
+
+  ChosenItemsResult carry_out(const std::vector<CheckedItem>& items) {
+    if (!items.empty()) emit_moves_begin(run_, items.size());
+    for (const CheckedItem& item : items) {
+      if (const auto* chosen = std::get_if<ChosenItem>(&item)) still_to_move_.insert(chosen->from);
+    }
+    go_through(items);
+    while (!waiting_.empty() && !is_stopped_) {
+      const std::vector<Waiting> waiting = std::exchange(waiting_, {});
+      for (const auto& [item, outcome] : waiting) try_item(*item);
+      move_together();
+      if (waiting_.size() == waiting.size() && !is_stopped_) {
+        // They wait for each other.
+        for (const auto& [item, outcome] : std::exchange(waiting_, {})) record(outcome);
+      }
+    }
+    return finish();
+  }
+
+ private:
+  struct Waiting {
+    const ChosenItem* item;
+    ItemOutcome outcome;  // If the place doesn't become free.
+  };
+
+  void go_through(const std::vector<CheckedItem>& items) {
+    for (const CheckedItem& item : items) {
+      if (const auto* chosen = std::get_if<ChosenItem>(&item)) {
+        try_item(*chosen);
+      } else {
+        move_together();
+        if (!has_stopped()) record(std::get<ItemOutcome>(item));
+      }
+    }
+    move_together();
+  }
+
+  void try_item(const ChosenItem& item) {
+    if (has_stopped()) return;
+    open_history();
+    std::optional<ItemOutcome> outcome = try_first_(item, *ledger_);
+    if (!outcome) return together_.push_back(&item);
+    if (waits(item, *outcome)) return;
+    move_together();
+    settle(item, *outcome);
+  }
+
+  bool has_stopped() { return is_stopped_ = is_stopped_ || run_.stopped(); }
+
+  void open_history() {
+    if (ledger_) return;
+    try {
+      ledger_.emplace(db_, entry_);
+    } catch (const Error& error) {
+      throw apply_error(
+          ApplyInternalError{fmt::format("Could not record these {} in History, so nothing was {}: {}",
+                                         words_.work, words_.done, error.what())});
+    }
+  }
+
+  // History stores the rows of many moves at once, which is much faster.
+  void move_together() {
+    const std::vector<const ChosenItem*> items = std::exchange(together_, {});
+    std::vector<LedgerMove> moves;
+    for (const ChosenItem* item : items) {
+      moves.push_back({.from = item->from, .to = item->to, .if_taken = LedgerMove::IfTaken::kFail});
+    }
+    if (moves.empty()) return;
+    size_t tried = 0;
+    ledger_->move_all(moves, run_, [&](size_t i, const LedgerMoveResult& result) {
+      if (result.error == std::errc::operation_canceled) return;
+      ++tried;
+      const ItemOutcome outcome = outcome_of(*items[i], moves[i], result);
+      if (!waits(*items[i], outcome)) settle(*items[i], outcome);
+    });
+    if (tried < moves.size()) is_stopped_ = true;
+  }
+
+  bool waits(const ChosenItem& item, const ItemOutcome& outcome) {
+    if (!still_to_move_.contains(outcome.taken_by)) return false;
+    waiting_.push_back({&item, outcome});
+    return true;
+  }
+
+  void settle(const ChosenItem& item, const ItemOutcome& outcome) {
+    still_to_move_.erase(item.from);
+    record(outcome);
+  }
+
+  void record(const ItemOutcome& outcome) {
+    // Who may not move the first item may most likely move none, and hears what to do about it.
+    if (outcome.denied && result_.done + result_.failed == 0) throw apply_error(*outcome.denied);
+    if (outcome.kind == Kind::kDone) ++result_.done;
+    if (outcome.kind == Kind::kSkipped) ++result_.skipped;
+    if (outcome.kind == Kind::kFailed) ++result_.failed;
+    if (!outcome.text.empty()) result_.errors.push_back(outcome.text);
+  }
+
+  ChosenItemsResult finish() {
+    result_.cancelled = is_stopped_;
+    const auto summary = ledger_ ? ledger_->close(result_.done) : LedgerRun::Summary();
+    if (!summary.has_entry) {
+      log_info("{}: nothing {} ({} skipped, {} failed{})", words_.command, words_.done, result_.skipped,
+               result_.failed, is_stopped_ ? ", stopped" : "");
+      return result_;
+    }
+    result_.session_id = summary.session_id;
+    if (is_stopped_) {
+      put_back();
+    } else {
+      log_info("{}: {} {}, {} skipped, {} failed (session {}, {} ms)", words_.command, result_.done,
+               words_.done, result_.skipped, result_.failed, summary.session_id, summary.duration_ms);
+    }
+    return result_;
+  }
+
+  void put_back() {
+    const PutBack back = put_back_stopped_run(db_, entry_.id, words_.command);
+    log_info("{}: stopped; {} put back, {} kept", words_.command, back.restored, back.kept);
+    result_.done = static_cast<uint32_t>(back.kept);
+    if (back.kept > 0) result_.errors.push_back(fmt::format("Stopped. {} {}", back.kept, words_.if_kept));
+  }
+
+  Database& db_;
+  const ItemWords& words_;
+  const LedgerRun::Entry entry_;
+  const TryFirst& try_first_;
+  const Run& run_;
+
+  std::optional<LedgerRun> ledger_;  // From the first item on that may move.
+  std::vector<const ChosenItem*> together_;
+  std::vector<Waiting> waiting_;
+  std::unordered_set<std::string> still_to_move_;
+  bool is_stopped_ = false;  // Before everything was done.
+  ChosenItemsResult result_;
+};
+
+}  // namespace
+
+ItemOutcome failed_item(const std::string& if_failed, std::error_code error, const fs::path& place,
+                        std::string operation) {
+  ItemOutcome failed{.kind = Kind::kFailed, .text = fmt::format("{}: {}", if_failed, error.message())};
+  if (is_access_denied(error)) failed.denied = apply_error_from_io(error, place, std::move(operation));
+  return failed;
+}
+
+ItemOutcome outcome_of(const ChosenItem& item, const LedgerMove& move, const LedgerMoveResult& result) {
+  using State = LedgerMoveResult::State;
+  if (result.state == State::kMoved) return {.kind = Kind::kDone};
+  if (result.state == State::kAlreadyThere) return {};
+  if (result.error == std::errc::file_exists) return {.text = item.if_taken, .taken_by = item.to};
+  ItemOutcome failed{.kind = Kind::kFailed, .text = fmt::format("{}: {}", item.if_failed, result.reason)};
+  if (is_access_denied(result.error)) failed.denied = apply_error_from_move(move, result);
+  return failed;
+}
+
+std::string not_done(const ItemWords& words, std::string_view name, std::string_view reason) {
+  return fmt::format("\"{}\" was not {}: {}", name, words.done, reason);
+}
+
+std::string display_name(const std::string& path) {
+  const std::string name = fs::path(path).filename();
+  return name.empty() ? path : name;
+}
+
+std::variant<FoundItem, ItemOutcome> find_chosen_item(const ItemWords& words, const BaseFolder& base,
+                                                      const std::string& path, const std::string& if_failed) {
+  const auto stays = [&](std::string_view reason) {
+    return ItemOutcome{.text = not_done(words, display_name(path), reason)};
+  };
+  const auto facts = file_facts(path);
+  if (!facts) {
+    const std::error_code error = last_error();
+    const bool is_gone = error == std::errc::no_such_file_or_directory || error == std::errc::not_a_directory;
+    if (is_gone) return stays("it is no longer there.");
+    return failed_item(if_failed, error, path, "stat");
+  }
+  if (facts->kind == FileKind::kLink) return stays(words.if_link);
+  if (facts->kind != FileKind::kFile && !words.if_no_file.empty()) return stays(words.if_no_file);
+
+  std::error_code error;
+  const fs::path real = fs::canonical(path, error);
+  if (error) return failed_item(if_failed, error, path, "stat");
+  const auto way = relative_path_under(real, base.real);
+  if (!way || way->empty()) {
+    log_warn("{}: refusing an item outside the folder", words.command);
+    return ItemOutcome{.text =
+                           not_done(words, path, fmt::format("it is not inside {}.", base.path.native()))};
+  }
+  if (is_app_library_folder(real.parent_path())) {
+    return stays(
+        "it is inside a package or library that an app keeps as a single item (such as a Photos library).");
+  }
+  if (to_valid_utf8(way->filename().native()) != way->filename()) {
+    return stays("its name cannot be read as text.");
+  }
+  return FoundItem{*way, facts->kind};
+}
+
+std::vector<CheckedItem> without_repeated(const ItemWords& words, std::vector<CheckedItem> items) {
+  std::unordered_set<std::string> accepted;
+  for (CheckedItem& item : items) {
+    const auto* chosen = std::get_if<ChosenItem>(&item);
+    if (!chosen || accepted.insert(chosen->from).second) continue;
+    item = ItemOutcome{.text = fmt::format("\"{}\" is listed more than once; {}",
+                                           chosen->from.filename().native(), words.if_repeated)};
+  }
+  return items;
+}
+
+ChosenItemsResult carry_out_items(Database& db, const ItemWords& words, const fs::path& folder,
+                                  const std::optional<std::string>& prompt,
+                                  const std::vector<CheckedItem>& items, const TryFirst& try_first,
+                                  const Run& run) {
+  const LedgerRun::Entry entry{.id = random_uuid(), .folder = folder, .prompt = label_of(words, prompt)};
+  return ItemsRun(db, words, entry, try_first, run).carry_out(items);
+}
+
+}  // namespace quorva

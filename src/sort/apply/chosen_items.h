@@ -1,0 +1,101 @@
+// Moves that a person chose one by one: files and folders into other folders, or files to new names. All are
+// checked before the first one moves. Then they go in order; one whose place is taken by another of them
+// waits for that one. What can't be done is told, and the rest goes on.
+//
+// apply_moves.h and apply_renames.h say what is allowed, and in which words it is told.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_set>
+#include <variant>
+#include <vector>
+
+#include "base/task.h"
+#include "db/database.h"
+#include "history/ledger_run.h"
+#include "os/file_facts.h"
+#include "sort/apply/apply_error.h"
+
+namespace quorva {
+
+struct ChosenItem {
+  std::filesystem::path from;
+  std::filesystem::path to;
+  // What the person is told:
+  std::string if_taken;   // "\"a\" was not moved: \"Docs\" already has an item named \"a\"."
+  std::string if_failed;  // "\"a\" could not be moved", and the reason follows.
+};
+
+// What became of an item.
+struct ItemOutcome {
+  enum class Kind { kDone, kSkipped, kFailed };
+  Kind kind = Kind::kSkipped;
+  std::string text = {};                  // Some need none.
+  std::filesystem::path taken_by = {};    // Skipped only because of this, which may still move away.
+  std::optional<ApplyError> denied = {};  // Failed because the system refuses such things.
+};
+ItemOutcome failed_item(const std::string& if_failed, std::error_code error,
+                        const std::filesystem::path& place, std::string operation);
+ItemOutcome outcome_of(const ChosenItem& item, const LedgerMove& move, const LedgerMoveResult& result);
+
+using CheckedItem = std::variant<ChosenItem, ItemOutcome>;
+
+// The words in which a command speaks.
+struct ItemWords {
+  std::string_view command;      // "apply_moves"
+  std::string_view label;        // "Move"
+  std::string_view items;        // "items"
+  std::string_view work;         // "moves"
+  std::string_view done;         // "moved"
+  std::string_view if_link;      // Why a link stays.
+  std::string_view if_no_file;   // Why anything else but a file stays; empty when it may go.
+  std::string_view if_repeated;  // "only its first target folder was used."
+  std::string_view if_kept;      // Of what a stop could not put back, behind its number.
+};
+std::string not_done(const ItemWords& words, std::string_view name, std::string_view reason);
+
+// --- Before anything moves ---
+
+struct BaseFolder {
+  std::filesystem::path path;  // As the page names it. History keeps it so.
+  std::filesystem::path real;
+};
+
+struct FoundItem {
+  std::filesystem::path way;  // From the base folder, without links.
+  FileKind kind = FileKind::kFile;
+};
+// Or why the item may not move: it is gone or a link, lies elsewhere or belongs to an app.
+std::variant<FoundItem, ItemOutcome> find_chosen_item(const ItemWords& words, const BaseFolder& base,
+                                                      const std::string& path, const std::string& if_failed);
+std::string display_name(const std::string& path);
+
+// An item that two requests name goes by the first.
+std::vector<CheckedItem> without_repeated(const ItemWords& words, std::vector<CheckedItem> items);
+
+// --- The moves ---
+
+struct ChosenItemsResult {
+  std::optional<std::string> session_id;
+  uint32_t done = 0;  // After a stop: what could not be put back.
+  uint32_t skipped = 0;
+  uint32_t failed = 0;
+  std::vector<std::string> errors;
+  bool cancelled = false;
+};
+
+// Asked for each item when its turn comes. Answers why it can't move, or that it went in another way.
+using TryFirst = std::function<std::optional<ItemOutcome>(const ChosenItem& item, LedgerRun& ledger)>;
+
+// Throws an ApplyError when nothing was moved because the system or History refuses it.
+ChosenItemsResult carry_out_items(Database& db, const ItemWords& words, const std::filesystem::path& folder,
+                                  const std::optional<std::string>& prompt,
+                                  const std::vector<CheckedItem>& items, const TryFirst& try_first,
+                                  const Run& run);
+
+}  // namespace quorva

@@ -1,0 +1,54 @@
+#include "sort/apply/plan_moves.h"
+
+#include <utility>
+
+#include "base/paths.h"
+#include "files/file_paths.h"
+#include "files/folder_tests.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+using State = PlannedMove::State;
+
+// Of a new name only the last part counts. Without one the file keeps its own.
+fs::path name_in_target(const SortingPlan& row, const fs::path& file) {
+  const bool has_new_name = row.rename && !row.rename->empty();
+  return has_new_name ? plain_target_folder(*row.rename).filename() : file.filename();
+}
+
+}  // namespace
+
+PlanMoves::PlanMoves(const fs::path& folder) : files_(folder), real_folder_(resolve_links(folder)) {}
+
+PlannedMove PlanMoves::plan_row_move_pair(const SortingPlan& row) {
+  SourceLookup file = resolve_source_path(row.file, row.source_path, files_);
+  if (!file.found || planned_files_.contains(file.found->native())) return {.state = State::kUnknown};
+  if (path_inside_duplicates(*file.found, files_.root())) return {.state = State::kSetAside};
+  const fs::path name = name_in_target(row, *file.found);
+  if (name.empty()) return {.state = State::kUnknown};
+
+  PlannedMove move{.from = std::move(*file.found)};
+  move.folder = sanitize_target_folder(files_.root(), row.target_folder);
+  move.to = files_.root() / move.folder / name;
+  move.state = look_at_target(move.folder);
+  if (move.state == State::kMoves) planned_files_.insert(move.from);
+  return move;
+}
+
+State PlanMoves::look_at_target(const fs::path& folder) {
+  const auto [known, is_new] = targets_.try_emplace(folder, State::kMoves);
+  if (!is_new) return known->second;
+  const fs::path real = resolve_links(files_.root() / folder);
+  const bool is_inside = is_within(real.native(), real_folder_.native());
+  if (!is_inside) {
+    known->second = State::kOutside;
+  } else if (path_is_inside_duplicates_folder(("/" / folder).native()) ||
+             path_is_inside_duplicates_folder(("/" / real.lexically_relative(real_folder_)).native())) {
+    known->second = State::kIntoDuplicates;
+  }
+  return known->second;
+}
+
+}  // namespace quorva

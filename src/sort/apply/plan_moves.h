@@ -1,0 +1,50 @@
+// What the rows of a plan come down to: which file goes where. It is found out for all of them before the
+// first one moves, because the plan was made for the folder as it is then.
+//
+//   PlanMoves moves(folder);
+//   for (const SortingPlan& row : plan) {
+//     const PlannedMove move = moves.plan_row_move_pair(row);
+//     if (move.state == PlannedMove::State::kMoves) ...
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <string>
+#include <unordered_set>
+
+#include "sort/plan/folder_paths.h"
+#include "sort/plan/plan.h"
+
+namespace quorva {
+
+struct PlannedMove {
+  enum class State {
+    kMoves,
+    kUnknown,         // The row tells no file, or no name for it.
+    kSetAside,        // A copy in "_Duplicates", where it stays.
+    kIntoDuplicates,  // Only copies go there, and not by a plan.
+    kOutside,         // Links would lead it out of the sorted folder.
+  };
+  State state = State::kMoves;
+  std::filesystem::path from = {};
+  std::filesystem::path folder = {};  // The target, below the sorted folder.
+  std::filesystem::path to = {};      // Another file may have this name.
+};
+
+class PlanMoves {
+ public:
+  explicit PlanMoves(const std::filesystem::path& folder);
+
+  // Each file moves once: a second row for it counts as unknown.
+  PlannedMove plan_row_move_pair(const SortingPlan& row);
+
+ private:
+  PlannedMove::State look_at_target(const std::filesystem::path& folder);
+
+  FileNameIndex files_;
+  const std::filesystem::path real_folder_;
+  std::unordered_set<std::string> planned_files_;
+  std::map<std::filesystem::path, PlannedMove::State> targets_;
+};
+
+}  // namespace quorva

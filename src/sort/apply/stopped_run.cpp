@@ -1,0 +1,43 @@
+#include "sort/apply/stopped_run.h"
+
+#include <algorithm>
+
+#include "base/log.h"
+#include "db/file_operations.h"
+#include "history/moved_file_trace.h"
+#include "history/undo_session.h"
+
+namespace quorva {
+namespace {
+
+std::vector<FileOperation> still_moved(Database& db, const std::string& session_id) {
+  std::vector<FileOperation> operations = list_session_operations(db, session_id);
+  std::erase_if(operations, &FileOperation::undone);
+  return operations;
+}
+
+}  // namespace
+
+PutBack put_back_stopped_run(Database& db, const std::string& session_id, std::string_view command) {
+  PutBack done;
+  try {
+    done.moved = done.kept = still_moved(db, session_id).size();
+    if (done.moved == 0) return {.is_whole = true};
+    const UndoResult result = rollback_session_via_undo(db, session_id);
+    done.restored = result.files_restored;
+    done.is_whole = result.files_failed == 0 && result.files_skipped == result.files_already_deleted;
+  } catch (const Error& error) {
+    log_warn("{}: stop rollback of {} failed: {}", command, session_id, error.what());
+  }
+  try {
+    // What somebody has moved or deleted meanwhile isn't kept, either.
+    done.kept = std::ranges::count_if(still_moved(db, session_id), [](const FileOperation& operation) {
+      return op_path_exists(operation, operation.target_path);
+    });
+  } catch (const DatabaseError&) {
+    // Then all that had moved counts.
+  }
+  return done;
+}
+
+}  // namespace quorva

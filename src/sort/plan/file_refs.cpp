@@ -1,0 +1,155 @@
+#include "sort/plan/file_refs.h"
+
+#include <set>
+#include <utility>
+
+#include "base/text.h"
+#include "sort/plan/folder_paths.h"
+#include "sort/plan/input_files.h"
+
+namespace quorva {
+namespace {
+
+std::string normalize_ref_key(std::string_view reference) {
+  while (reference.starts_with("./")) reference.remove_prefix(2);
+  return std::string(reference);
+}
+
+std::string name_ref_key(std::string_view reference) {
+  return std::string(trim(reference.substr(reference.rfind('/') + 1)));
+}
+
+}  // namespace
+
+FileRefIndex::FileRefIndex(std::span<const json::Value> files) {
+  const auto add = [](Table& table, std::string key, size_t id) {
+    Ids& ids = table[std::move(key)];
+    if (ids.empty() || ids.back() != id) ids.push_back(id);
+  };
+  std::set<std::string_view> known;
+  for (const json::Value& file : files) {
+    const std::string_view path = text_of(file, "path");
+    if (path.empty() || !known.insert(path).second) continue;
+    const size_t id = paths_.size();
+    paths_.emplace_back(path);
+    const std::string_view name = text_of(file, "name");
+    add(by_name_, name_ref_key(name.empty() ? path : name), id);
+    add(by_path_, normalize_ref_key(path), id);
+    add(by_path_, normalize_ref_key(relative_ref_key(file)), id);
+  }
+  claimed_.resize(paths_.size());
+}
+
+const FileRefIndex::Ids* FileRefIndex::find(std::string_view file,
+                                            const std::optional<std::string>& source_path) const {
+  const bool has_path = source_path && !source_path->empty();
+  const std::string_view reference = has_path ? *source_path : file;
+  for (const std::string& key :
+       {normalize_ref_key(reference), normalize_ref_key(with_plain_slashes(reference))}) {
+    const Table& table = has_path || key.find('/') != std::string::npos ? by_path_ : by_name_;
+    if (const auto found = table.find(key); found != table.end()) return &found->second;
+  }
+  return nullptr;
+}
+
+std::optional<size_t> FileRefIndex::resolve(const Ids* candidates, bool allow_claimed) const {
+  std::optional<size_t> found;
+  if (!candidates) return found;
+  for (const size_t id : *candidates) {
+    if (!allow_claimed && claimed_[id]) continue;
+    if (found) return std::nullopt;
+    found = id;
+  }
+  return found;
+}
+
+std::optional<std::string> FileRefIndex::resolve_file_ref(std::string_view file,
+                                                          const std::optional<std::string>& source_path,
+                                                          bool allow_claimed) const {
+  const std::optional<size_t> id = resolve(find(file, source_path), allow_claimed);
+  return id ? std::optional(paths_[*id]) : std::nullopt;
+}
+
+std::optional<std::string> FileRefIndex::claim_file_ref(std::string_view file,
+                                                        const std::optional<std::string>& source_path,
+                                                        bool again) {
+  const Ids* candidates = find(file, source_path);
+  std::optional<size_t> id = resolve(candidates, false);
+  if (!id && again) id = resolve(candidates, true);
+  if (!id) return std::nullopt;
+  claimed_[*id] = true;
+  return paths_[*id];
+}
+
+bool FileRefIndex::contains(std::string_view file) const {
+  for (const std::string& reference : {std::string(file), with_plain_slashes(file)}) {
+    if (by_path_.contains(normalize_ref_key(reference)) || by_name_.contains(name_ref_key(reference)))
+      return true;
+  }
+  return false;
+}
+
+void claim_files(std::span<SortingPlan> rows, FileRefIndex& files) {
+  std::vector<std::pair<SortingPlan*, std::optional<std::string>>> unclear;
+  for (SortingPlan& row : rows) {
+    std::optional<std::string> named = std::move(row.source_path);
+    row.source_path = files.claim_file_ref(row.file, named, false);
+    if (!row.source_path) unclear.emplace_back(&row, std::move(named));
+  }
+  for (const auto& [row, named] : unclear) row->source_path = files.claim_file_ref(row->file, named, false);
+}
+
+std::optional<PlanRowRef> parse_plan_row_ref(const json::Value& row, FileRefIndex& files) {
+  const std::string_view file = text_of(row, "file");
+  if (file.empty()) return std::nullopt;
+  const std::string_view path = text_of(row, row.find("sourcePath") ? "sourcePath" : "source_path");
+  std::optional<std::string> source = files.claim_file_ref(file, std::string(path));
+  if (!source) return std::nullopt;
+  const json::Value* reason = row.find("reason");
+  const std::string* text = reason ? reason->get<std::string>() : nullptr;
+  return PlanRowRef{std::string(file), text ? std::optional(*text) : std::nullopt, std::move(*source)};
+}
+
+void resolve_plan_rows(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
+                       std::span<const json::Value> files) {
+  FileRefIndex index(files);
+  claim_files(plan, index);
+
+  std::set<std::string> stay;
+  std::set<std::string> unknown;
+  for (LeftInPlaceItem& item : left_in_place)
+    item.source_path = index.claim_file_ref(item.file, item.source_path);
+  std::erase_if(left_in_place, [&](const LeftInPlaceItem& item) {
+    return item.source_path ? !stay.insert(*item.source_path).second
+                            : !unknown.insert(normalize_ref_key(item.file)).second;
+  });
+  std::erase_if(plan,
+                [&](const SortingPlan& row) { return row.source_path && stay.contains(*row.source_path); });
+}
+
+size_t route_declined_to_fallback(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
+                                  std::span<const json::Value> files, const AllowedFolders& allowed,
+                                  const std::string& fallback) {
+  const FileRefIndex index(files);
+  const std::map<std::string, std::string> dirs = relative_dir_by_path(files);
+  std::set<std::string> planned;
+  for (const SortingPlan& row : plan) {
+    if (auto path = index.resolve_file_ref(row.file, row.source_path, true)) planned.insert(std::move(*path));
+  }
+
+  size_t routed = 0;
+  std::erase_if(left_in_place, [&](const LeftInPlaceItem& item) {
+    const std::optional<std::string> path = index.resolve_file_ref(item.file, item.source_path, true);
+    if (!path) return false;
+    const auto dir = dirs.find(*path);
+    if (dir != dirs.end() && is_allowed_folder(dir->second, allowed, false)) return false;
+    if (!planned.insert(*path).second) return true;
+    plan.push_back({item.file, fallback, std::nullopt,
+                    item.reason.value_or("Did not clearly fit your folder list"), true, path});
+    ++routed;
+    return true;
+  });
+  return routed;
+}
+
+}  // namespace quorva

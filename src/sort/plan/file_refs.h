@@ -1,0 +1,70 @@
+// Which file a model means. It names files as it saw them: by a bare name, by a path below the sorted folder
+// or by the whole path. A reference that fits two files means none: a plan never guesses.
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "json/value.h"
+#include "sort/plan/allowed_folders.h"
+#include "sort/plan/plan.h"
+
+namespace quorva {
+
+// Answers the paths of files exactly as they came in. A file that a row of the plan has claimed makes room:
+// of two files with one name, the bare name then means the other.
+class FileRefIndex {
+ public:
+  explicit FileRefIndex(std::span<const json::Value> files);
+
+  // With a source path, that alone counts.
+  std::optional<std::string> resolve_file_ref(std::string_view file,
+                                              const std::optional<std::string>& source_path,
+                                              bool allow_claimed) const;
+  // With `again` it also finds a file that is claimed already, when no other can be meant.
+  std::optional<std::string> claim_file_ref(std::string_view file,
+                                            const std::optional<std::string>& source_path, bool again = true);
+  bool contains(std::string_view file) const;  // Knows it, even if it can't tell which one it is.
+
+ private:
+  using Ids = std::vector<size_t>;
+  using Table = std::unordered_map<std::string, Ids>;
+
+  const Ids* find(std::string_view file, const std::optional<std::string>& source_path) const;
+  std::optional<size_t> resolve(const Ids* candidates, bool allow_claimed) const;
+
+  std::vector<std::string> paths_;
+  std::vector<bool> claimed_;
+  Table by_name_;
+  Table by_path_;  // Whole, and below the sorted folder.
+};
+
+// Gives each row the path of its file, and each file one row: the first that names it. A bare name that fits
+// two files waits until another row has named one of them by its path.
+void claim_files(std::span<SortingPlan> rows, FileRefIndex& files);
+
+struct PlanRowRef {
+  std::string file;
+  std::optional<std::string> reason;
+  std::string source_path;
+};
+// Reads which file a row of a reply is about, and claims it. Nothing when that can't be told.
+std::optional<PlanRowRef> parse_plan_row_ref(const json::Value& row, FileRefIndex& files);
+
+// Gives every row the path of its file, and each file one row: the first that names it. What is also left in
+// place leaves the plan.
+void resolve_plan_rows(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
+                       std::span<const json::Value> files);
+
+// In a sort that may use certain folders only, files that the model left where they are go to the fallback
+// unless they lie in one of those folders. Answers how many.
+size_t route_declined_to_fallback(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
+                                  std::span<const json::Value> files, const AllowedFolders& allowed,
+                                  const std::string& fallback);
+
+}  // namespace quorva

@@ -1,0 +1,207 @@
+#include "sort/plan/requirements.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <set>
+#include <span>
+
+#include "base/fixed_patterns.h"
+#include "base/text.h"
+#include "documents/countries.h"
+#include "json/record.h"
+
+namespace quorva {
+namespace {
+
+constexpr size_t kMostRoots = 20;
+constexpr size_t kLongestRoot = 200;
+
+constinit const FixedPattern kRootHeading(
+    R"((?i)(?:root|top[- ]level|primary)\s+(?:folders?|categories)|(?:folders?|categories)\s+(?:at\s+)?(?:the\s+)?(?:root|top[- ]level))");
+constinit const FixedPattern kListItem(R"(^\s*(?:[-*+]\s+|\d+[.)]\s+)(.+?)\s*$)");
+constinit const FixedPattern kForbids(
+    R"((?i)(?:do not|don.t|never)\s+(?:use|create|touch|modify|move|sort into)|off limits|forbidden|exclude)");
+constinit const FixedPattern kReview(R"((?i)review|unclassif|unsorted|uncategorized)");
+constinit const FixedPattern kAsksForContents(
+    R"((?i)actual\s+contents|(?:analy[sz]e|read|examine|inspect)[^\n.!]{0,60}\bcontents?\b|(?:based on|by|using)\s+(?:the\s+)?(?:document\s+)?contents?\b|content[- ]based\s+(?:classif|sort|organi))");
+
+constexpr std::string_view kEvidence =
+    "\n\nEVIDENCE: Identify the document's actual customer or partner BEFORE choosing a destination. "
+    "Different organisations in the same country or industry are different customers. Never choose the "
+    "closest customer folder. Use the document's subject and party roles, not a passing mention of the "
+    "vendor. Use a supported distinct folder when permitted; otherwise leave the file in leftInPlace "
+    "for review. Explain uncertainty honestly.\n";
+constexpr std::string_view kRoots =
+    "REQUIRED STRUCTURE: The user explicitly fixed these destination roots: {}. Every destination must "
+    "be one of these roots or below it. Preserve the hierarchy order requested by the user. "
+    "Alternatives may vary ONLY unspecified levels; never change the organising principle or add "
+    "another root. These requirements override generic folder suggestions and any instruction to add "
+    "Uncategorized.\n";
+constexpr std::string_view kReviewRoot =
+    "Use {} for the review destination; uncertain files stay in leftInPlace until approved.\n";
+constexpr std::string_view kNoReviewRoot =
+    "There is no authorised catch-all root. Leave uncertain files in leftInPlace.\n";
+
+// clang-format off
+constexpr std::string_view kRegions[] = {
+    "australia", "new zealand", "papua new guinea", "singapore", "malaysia", "fiji", "vanuatu", "thailand",
+    "indonesia", "philippines", "myanmar", "sri lanka", "macau", "hong kong", "south africa",
+    "united kingdom", "united states", "canada", "apac", "anz", "anz apac", "emea", "europe", "asia",
+    "america", "africa", "india", "china", "japan", "germany", "france", "italy", "netherlands", "usa",
+    "uk", "png",
+};
+// clang-format on
+
+// They tell what kind of company it is, not which.
+constexpr std::string_view kCompanyForms[] = {"pty", "ltd",  "inc",     "llc",        "nsw",
+                                              "png", "corp", "limited", "corporation"};
+
+std::string_view without_quotes(std::string_view text) {
+  constexpr std::string_view kQuotes[] = {"*", "`", "\"", "'", "“", "”", "‘", "’"};
+  for (bool found = true; found;) {
+    found = false;
+    for (const std::string_view quote : kQuotes) {
+      if (text.starts_with(quote)) text.remove_prefix(quote.size()), found = true;
+      if (text.ends_with(quote)) text.remove_suffix(quote.size()), found = true;
+    }
+  }
+  return text;
+}
+
+bool can_be_root(std::string_view name) {
+  return !name.empty() && name.size() <= kLongestRoot && name != "." && name != ".." &&
+         name.find_first_of(std::string_view("/\\:\0", 4)) == std::string_view::npos;
+}
+
+// The items of the list that begins with the first of the lines; one more than are allowed at most.
+std::vector<std::string> read_list(std::span<const std::string_view> lines) {
+  std::vector<std::string> items;
+  for (const std::string_view line : lines) {
+    if (trim(line).empty()) continue;
+    const auto item = kListItem->find(line);
+    if (!item) break;
+    const std::string_view name = trim(without_quotes(trim(item->groups[1])));
+    if (!can_be_root(name)) break;
+    if (std::ranges::find(items, name) == items.end()) items.emplace_back(name);
+    if (items.size() > kMostRoots) break;
+  }
+  return items;
+}
+
+std::vector<std::string> find_roots(std::string_view prompt) {
+  const std::vector<std::string_view> lines = split(prompt, '\n');
+  for (size_t i = 0; i < lines.size(); ++i) {
+    if (!kRootHeading->matches(lines[i]) || kForbids->matches(lines[i])) continue;
+    std::vector<std::string> roots = read_list(std::span(lines).subspan(i + 1));
+    if (roots.size() >= 2 && roots.size() <= kMostRoots) return roots;
+  }
+  return {};
+}
+
+std::string join(const std::vector<std::string>& words, std::string_view between) {
+  return fmt::format("{}", fmt::join(words, between));
+}
+
+bool is_region(std::string_view folder) {
+  return std::ranges::find(kRegions, join(name_words(folder), " ")) != std::end(kRegions) ||
+         is_country_name(folder);
+}
+
+}  // namespace
+
+SortRequirements sort_requirements(std::string_view prompt) {
+  SortRequirements required{find_roots(prompt), std::nullopt, kAsksForContents->matches(prompt)};
+  const auto review =
+      std::ranges::find_if(required.roots, [](const auto& root) { return kReview->matches(root); });
+  if (review != required.roots.end()) required.review_root = *review;
+  return required;
+}
+
+std::string requirement_prompt_text(const SortRequirements& required) {
+  std::string text(kEvidence);
+  if (required.roots.empty()) return text;
+  text += fmt::format(kRoots, json::to_json_string(required.roots));
+  text += required.review_root ? fmt::format(kReviewRoot, *required.review_root) : std::string(kNoReviewRoot);
+  return text;
+}
+
+bool meets_required_roots(const SortRequirements& required, std::string_view folder) {
+  const std::string path = replace_each(folder, '\\', '/');
+  for (const std::string_view name : split(path, '/')) {
+    if (name.empty() || name == "." || name == "..") return false;
+  }
+  return required.roots.empty() || std::ranges::any_of(required.roots, [&](const std::string& root) {
+           return path == root || path.starts_with(root + "/");
+         });
+}
+
+std::vector<std::string> restrict_to_required_roots(const SortRequirements& required,
+                                                    const std::vector<std::string>& folders) {
+  if (required.roots.empty()) return folders;
+  std::vector<std::string> kept = required.roots;
+  std::set<std::string_view> seen(required.roots.begin(), required.roots.end());
+  for (const std::string& folder : folders) {
+    if (meets_required_roots(required, folder) && seen.insert(folder).second) kept.push_back(folder);
+  }
+  return kept;
+}
+
+std::optional<std::string> unsupported_customer_folder(std::string_view folder, std::string_view evidence,
+                                                       std::string_view prompt) {
+  std::optional<std::string> customer =
+      customer_folder_of_destination(folder, ORGANISATION_WORDS_RE->matches(prompt));
+  if (!customer) return std::nullopt;
+
+  const std::string text = replace_each(evidence, '_', ' ');
+  const std::vector<PatternMatch> parties = PREPARED_FOR_RE->find_all(text);
+  const bool is_for_others =
+      !parties.empty() && std::ranges::none_of(parties, [&](const PatternMatch& party) {
+        return name_in_text(*customer, party.groups[1]);
+      });
+  if (is_for_others || !name_in_text(*customer, evidence)) return customer;
+  return std::nullopt;
+}
+
+std::optional<std::string> customer_folder_of_destination(std::string_view folder, bool look_for_region) {
+  const std::string path = replace_each(folder, '\\', '/');
+  const std::vector<std::string_view> names = split(path, '/');
+  auto above = std::ranges::find_if(
+      names, [](std::string_view name) { return CUSTOMER_COLLECTION_FOLDER_RE->matches(trim(name)); });
+  if (above == names.end() && look_for_region) above = std::ranges::find_if(names, is_region);
+  if (above == names.end()) return std::nullopt;
+
+  const auto customer = std::find_if_not(above + 1, names.end(), is_region);
+  if (customer == names.end() || customer->empty() || CATCH_ALL_FOLDER_RE->matches(*customer)) {
+    return std::nullopt;
+  }
+  return std::string(*customer);
+}
+
+bool name_in_text(std::string_view name, std::string_view text) {
+  const std::vector<std::string> all = name_words(name);
+  std::vector<std::string> telling = all;
+  std::erase_if(telling, [](const std::string& word) {
+    return std::ranges::find(kCompanyForms, word) != std::end(kCompanyForms);
+  });
+  const std::vector<std::string> words = name_words(text);
+  const std::set<std::string_view> known(words.begin(), words.end());
+  if (telling.empty() || known.empty()) return false;
+
+  const auto is_known = [&](const std::string& word) { return known.contains(word); };
+  if (std::ranges::all_of(telling, is_known) || is_known(join(telling, ""))) return true;
+  std::string initials;
+  for (const std::string& word : all) initials += first_characters(word, 1);
+  return initials.size() > 2 && is_known(initials);
+}
+
+std::vector<std::string> name_words(std::string_view text) {
+  const std::string apart = CAMEL_CASE_BOUNDARY_RE->replace_all(text, [](const PatternMatch& boundary) {
+    return fmt::format("{} {}", boundary.groups[1], boundary.groups[2]);
+  });
+  const std::string plain = to_lower(without_accents(apart));
+  const std::vector<std::string_view> found = words(plain);
+  return {found.begin(), found.end()};
+}
+
+}  // namespace quorva

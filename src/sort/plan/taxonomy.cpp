@@ -1,0 +1,142 @@
+#include "sort/plan/taxonomy.h"
+
+#include <algorithm>
+#include <set>
+#include <utility>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "llm/reply.h"
+#include "sort/plan/folder_paths.h"
+#include "sort/plan/folder_templates.h"
+
+namespace quorva {
+namespace {
+
+constexpr uint64_t kFoldersOfNamedPlaceholder = 1000;
+
+bool is_catch_all(std::string_view folder) {
+  return equal_but_ascii_case(folder, kCatchAllFolder);
+}
+
+const json::Value::Array& list_in(const json::Value& object, std::string_view key) {
+  const json::Value* value = object.find(key);
+  const auto* list = value ? value->get<json::Value::Array>() : nullptr;
+  if (!list) throw TaxonomyRejection("unparseable");
+  return *list;
+}
+
+json::Value read_object(std::string_view reply) {
+  try {
+    return json::parse(extract_json_object(reply));
+  } catch (const json::ReadError&) {
+    throw TaxonomyRejection("unparseable");
+  }
+}
+
+std::vector<std::string> read_folders(const json::Value::Array& list) {
+  std::vector<std::string> folders;
+  std::set<std::string_view> known;
+  folders.reserve(list.size());  // `known` looks into it.
+  for (const json::Value& element : list) {
+    const auto* text = element.get<std::string>();
+    const std::string_view folder = text ? without_outer_slashes(trim(*text)) : std::string_view();
+    if (folder.empty()) continue;
+    folders.push_back(normalize_folder_template(folder));
+    if (!known.insert(folders.back()).second) folders.pop_back();
+  }
+  return folders;
+}
+
+uint64_t capacity_of(std::span<const std::string> folders, uint64_t years) {
+  uint64_t capacity = 0;
+  for (const std::string& folder : folders) {
+    capacity += path_has_brace_segment(folder)      ? kFoldersOfNamedPlaceholder
+                : path_has_template_segment(folder) ? std::max<uint64_t>(years, 1)
+                                                    : 1;
+  }
+  return capacity;
+}
+
+std::vector<std::string> accept_folders(const json::Value& tree, uint64_t files, uint64_t years) {
+  std::vector<std::string> folders = read_folders(list_in(tree, "folders"));
+  const uint64_t most = std::min<uint64_t>(400, std::max<uint64_t>(100, (files + 49) / 50));
+  if (folders.size() < 2) throw TaxonomyRejection("too_few_folders", folders.size());
+  if (folders.size() > most) throw TaxonomyRejection("too_many_folders", folders.size());
+
+  const uint64_t capacity = capacity_of(folders, years);
+  if (files > kFewFiles && files > capacity * kFullFolder) {
+    log_warn(
+        "planned sort: rejecting degenerate taxonomy ({} folders, capacity {} for {} files, over {} "
+        "files/folder) — falling back to the serial engine",
+        folders.size(), capacity, files, kFullFolder);
+    throw TaxonomyRejection("too_dense", folders.size());
+  }
+  if (std::ranges::none_of(folders, is_catch_all)) folders.emplace_back(kCatchAllFolder);
+  return folders;
+}
+
+TaxonomyOption read_option(const json::Value& option, uint64_t files, uint64_t years) {
+  const std::string* label = option.text_at("/label");
+  TaxonomyOption read;
+  read.label = label && !trim(*label).empty() ? std::string(trim(*label)) : "Option";
+  read.folders = accept_folders(option, files, years);
+  read.top_level = distinct_top_level_roots(read.folders);
+  read.templated = std::ranges::any_of(read.folders, path_has_template_segment);
+  read.named = std::ranges::any_of(read.folders, path_has_brace_segment);
+  return read;
+}
+
+}  // namespace
+
+const json::Record TaxonomyOption::record{
+    "TaxonomyOption",
+    json::field("id", &TaxonomyOption::id),
+    json::field("label", &TaxonomyOption::label),
+    json::field("folders", &TaxonomyOption::folders),
+    json::field("top_level", &TaxonomyOption::top_level),
+    json::field("templated", &TaxonomyOption::templated),
+    json::field("named", &TaxonomyOption::named),
+};
+
+std::string catch_all_folder_of(std::span<const std::string> folders) {
+  const auto found = std::ranges::find_if(folders, is_catch_all);
+  return found == folders.end() ? std::string(kCatchAllFolder) : *found;
+}
+
+std::vector<std::string> parse_taxonomy_folders(std::string_view reply, uint64_t files, uint64_t years) {
+  return accept_folders(read_object(reply), files, years);
+}
+
+std::vector<TaxonomyOption> parse_taxonomy_options(std::string_view reply, uint64_t files, uint64_t years) {
+  const json::Value object = read_object(reply);
+  const json::Value::Array& list = list_in(object, "options");
+  std::vector<TaxonomyOption> options;
+  std::set<std::set<std::string>> known;
+  std::optional<TaxonomyRejection> first;
+  for (size_t i = 0; i < list.size(); ++i) {
+    try {
+      TaxonomyOption option = read_option(list[i], files, years);
+      if (!known.emplace(option.folders.begin(), option.folders.end()).second) continue;
+      option.id = options.size();
+      options.push_back(std::move(option));
+    } catch (const TaxonomyRejection& rejection) {
+      log_warn("taxonomy option {} rejected ({})", i, rejection.what());
+      if (!first) first.emplace(rejection);
+    }
+  }
+  if (options.empty()) throw first.value_or(TaxonomyRejection("unparseable"));
+  return options;
+}
+
+std::vector<std::string> distinct_top_level_roots(std::span<const std::string> folders) {
+  std::vector<std::string> roots;
+  std::set<std::string_view> known{""};
+  for (const std::string& folder : folders) {
+    const std::string_view root = std::string_view(folder).substr(0, folder.find('/'));
+    if (known.insert(root).second) roots.emplace_back(root);
+  }
+  return roots;
+}
+
+}  // namespace quorva

@@ -1,0 +1,307 @@
+#include "sort/planners/batch_planner.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <set>
+#include <span>
+#include <string>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "base/log.h"
+#include "sort/plan/file_refs.h"
+#include "sort/plan/folder_paths.h"
+#include "sort/plan/input_files.h"
+#include "sort/plan/plan_reply.h"
+#include "sort/plan/progress.h"
+#include "sort/planners/plan_prompts.h"
+#include "sort/planners/plan_stream.h"
+#include "sort/planners/prompt_entries.h"
+
+namespace quorva {
+namespace {
+
+constexpr size_t kLargestBatch = 50;
+constexpr size_t kMostTokens = 12'000;  // Of the files in a question.
+constexpr uint64_t kBatchesBetweenSaves = 5;
+
+// A model server of this computer takes room for the whole answer before it begins.
+uint32_t longest_answer(LLMStrategy strategy, size_t files, bool rename) {
+  const bool is_far_away = strategy == LLMStrategy::kByok || is_cloud_model(strategy);
+  if (is_far_away || strategy == LLMStrategy::kLmStudio) return kLongestPlan;
+  return longest_plan(files, rename);
+}
+
+struct Batch {
+  std::vector<json::Value> files;
+  size_t end = 0;  // Its place among the files of the sort, behind the last one.
+  uint64_t number = 1;
+  uint64_t total = 1;
+  LLMStrategy strategy = LLMStrategy::kCloud;
+  bool is_cut = false;  // The reply was stopped because it repeated itself.
+
+  bool needs_care() const { return !is_cloud_model(strategy); }
+};
+
+class BatchPlanner {
+ public:
+  BatchPlanner(const SortToPlan& sort, size_t batch_size, PreviewRunState& state, LLMService& models,
+               AnalyticsService& analytics, const Run& run)
+      : sort_(sort),
+        batch_size_(batch_size),
+        state_(state),
+        models_(models),
+        analytics_(analytics),
+        run_(run),
+        listed_(sort.folders ? sort.folders->folders : std::vector<std::string>()) {
+    for (const SortingPlan& row : state.rows) {
+      folders_.insert(row.target_folder);
+      if (row.source_path) settled_.insert(*row.source_path);
+    }
+    for (const LeftInPlaceItem& item : state.left_in_place) {
+      if (item.source_path) settled_.insert(*item.source_path);
+    }
+  }
+
+  // False when no usable answer came.
+  bool plan_batch() {
+    Batch batch = next_batch();
+    if (batch.files.empty()) {  // They were asked about before, beside one that the model had forgotten.
+      state_.files_done = batch.end;
+      return false;
+    }
+    try {
+      take(PlanReply(ask(batch)), batch);
+      return true;
+    } catch (const UnusableReply& error) {
+      try_smaller(batch, error.what());
+      return false;
+    }
+  }
+
+ private:
+  Batch next_batch() const;
+  std::string ask(Batch& batch);
+  std::string ask_with_stream(const LLMRequest& request, Batch& batch);
+  SortProgress progress_of(const Batch& batch) const;
+  void show_rows(const Batch& batch);
+
+  void take(const PlanReply& reply, const Batch& batch);
+  void take_rows(const PlanReply& reply, const Batch& batch, FileRefIndex& files);
+  std::string place_of(std::string_view target) const;
+  void finish(const Batch& batch);
+  void try_smaller(const Batch& batch, const char* reason);
+
+  bool is_settled(const json::Value& file) const {
+    return settled_.contains(std::string(text_of(file, "path")));
+  }
+
+  const SortToPlan& sort_;
+  size_t batch_size_;
+  PreviewRunState& state_;
+  LLMService& models_;
+  AnalyticsService& analytics_;
+  const Run& run_;
+
+  PlanFeed feed_;
+  size_t rows_in_feed_ = 0;
+  const AllowedFolders listed_;
+  std::set<std::string, std::less<>> folders_;  // That the rows use.
+  std::unordered_set<std::string> settled_;     // Paths of the files that have a place, or stay.
+  std::unordered_set<std::string> asked_again_;
+};
+
+Batch BatchPlanner::next_batch() const {
+  Batch batch;
+  const size_t files_left = sort_.files.size() - state_.files_done;
+  batch.end = state_.files_done + std::min(batch_size_, files_left);
+  batch.number = state_.batches_done + 1;
+  batch.total = state_.batches_done + (files_left + batch_size_ - 1) / batch_size_;
+  batch.strategy = models_.current_llm_strategy();
+  std::copy_if(sort_.files.begin() + state_.files_done, sort_.files.begin() + batch.end,
+               std::back_inserter(batch.files), [&](const json::Value& file) { return !is_settled(file); });
+  return batch;
+}
+
+SortProgress BatchPlanner::progress_of(const Batch& batch) const {
+  SortProgress progress;
+  progress.status = batch.total < 2 ? "streaming" : "batched";
+  progress.files_processed = state_.rows.size();
+  progress.total_files = sort_.files.size();
+  progress.current_file = "";
+  progress.current_batch = batch.number;
+  progress.total_batches = batch.total;
+  progress.skipped = state_.skipped;
+  return progress;
+}
+
+// In place of what a reply has shown that was not taken.
+void BatchPlanner::show_rows(const Batch& batch) {
+  feed_.follow(state_.rows, rows_in_feed_);
+  rows_in_feed_ = state_.rows.size();
+  emit_sort_progress(run_, progress_of(batch), feed_);
+}
+
+std::string BatchPlanner::ask(Batch& batch) {
+  const LLMRequest request =
+      sort_batch_request(sort_,
+                         {.files = batch.files,
+                          .folders = sort_.folders ? &*sort_.folders : nullptr,
+                          .existing_folders = &folders_,
+                          .number = batch.number,
+                          .total = batch.total},
+                         longest_answer(batch.strategy, batch.files.size(), sort_.rename));
+  show_rows(batch);
+  try {
+    return ask_with_stream(request, batch);
+  } catch (const LLMError& error) {
+    if (error.kind == LLMError::kResponseTruncated) throw UnusableReply(error.detail);
+    if (error.kind == LLMError::kRateLimited)
+      throw Error(fmt::format("Rate limited; retry after {}s", error.retry_after));
+    log_warn("Streaming failed, falling back: {}", loggable_text(error));
+  }
+  try {
+    return models_.llm_generate(request, run_).content;
+  } catch (const LLMError& error) {
+    if (error.kind == LLMError::kResponseTruncated) throw UnusableReply(error.detail);
+    throw Error(fmt::format("LLM request failed: {}", error.what()));
+  }
+}
+
+std::string BatchPlanner::ask_with_stream(const LLMRequest& request, Batch& batch) {
+  const Run call = run_.child();
+  PlanStream stream(call, progress_of(batch), feed_, batch.files.size(), batch.needs_care());
+  try {
+    return models_.stream_llm_generate(
+        request, [&](std::string_view piece) { stream.take(piece); }, call);
+  } catch (const Stopped&) {
+    if (run_.stopped() || stream.end() == ReplyEnd::kOpen) throw;
+    batch.is_cut = stream.end() == ReplyEnd::kLooped;
+    return stream.salvage(analytics_, *json::to_json_value(batch.strategy).get<std::string>());
+  }
+}
+
+void BatchPlanner::take(const PlanReply& reply, const Batch& batch) {
+  if (reply.is_built_in()) tell_built_in_plan(sort_, state_);
+  FileRefIndex files(batch.files);
+  take_rows(reply, batch, files);
+  // What stands behind a repetition is no decision.
+  for (const json::Value& element : batch.is_cut ? std::span<const json::Value>() : reply.left_in_place()) {
+    std::optional<PlanRowRef> item = parse_plan_row_ref(element, files);
+    if (!item) continue;
+    settled_.insert(item->source_path);
+    state_.left_in_place.push_back(
+        {std::move(item->file), std::move(item->reason), std::move(item->source_path)});
+  }
+  log_info("Batch {} done at size={}: {} items, {} folders total", batch.number, batch_size_,
+           state_.rows.size(), folders_.size());
+  finish(batch);
+}
+
+void BatchPlanner::take_rows(const PlanReply& reply, const Batch& batch, FileRefIndex& files) {
+  size_t repeated = 0, unknown = 0, collapsed = 0;
+  std::vector<std::string> new_folders;  // They count only from the next batch on.
+  std::vector<SortingPlan> rows = reply.rows();
+  claim_files(rows, files);
+  for (SortingPlan& row : rows) {
+    if (row.source_path) {
+      settled_.insert(*row.source_path);
+    } else if (files.contains(row.file)) {
+      ++repeated;
+      continue;
+    } else if (batch.needs_care()) {
+      ++unknown;
+      continue;
+    }
+    std::string folder = place_of(row.target_folder);
+    if (folder != row.target_folder) ++collapsed;
+    row.target_folder = folder;
+    new_folders.push_back(std::move(folder));
+    state_.rows.push_back(std::move(row));
+  }
+  folders_.insert(new_folders.begin(), new_folders.end());
+  if (collapsed > 0)
+    log_info("Batch {}: collapsed {} target(s) into existing folders", batch.number, collapsed);
+  if (repeated + unknown > 0) {
+    log_info(
+        "Batch {}: dropped {} repeated plan row(s) for files already placed, {} for files not in the batch",
+        batch.number, repeated, unknown);
+  }
+}
+
+// Batches see different files, but the folders of all shall fit together. So none goes deeper than those
+// before it did, except into a folder that the person has listed.
+std::string BatchPlanner::place_of(std::string_view target) const {
+  const std::string_view folder = without_outer_slashes(target);
+  return listed_.lists(folder) ? std::string(folder) : canonical_existing_folder(folder, folders_);
+}
+
+// Goes on behind the batch, or with the first file in it that the model forgot. Each is asked about once
+// more.
+void BatchPlanner::finish(const Batch& batch) {
+  size_t next = batch.end;
+  size_t forgotten = 0;
+  for (size_t i = batch.end; batch.needs_care() && i-- > state_.files_done;) {
+    const std::string path(text_of(sort_.files[i], "path"));
+    if (path.empty() || settled_.contains(path) || !asked_again_.insert(path).second) continue;
+    next = i;
+    ++forgotten;
+  }
+  if (forgotten > 0) {
+    log_info("Batch {}: {} {} file(s); asking again for them", batch.number,
+             batch.is_cut ? "model looped before placing" : "model left out", forgotten);
+  }
+  if (!sort_.scoped) {  // Else a file that is not named may be one that the wish does not mean.
+    state_.skipped += std::count_if(sort_.files.begin() + state_.files_done, sort_.files.begin() + next,
+                                    [&](const json::Value& file) { return !is_settled(file); });
+  }
+  state_.files_done = next;
+  ++state_.batches_done;
+}
+
+void BatchPlanner::try_smaller(const Batch& batch, const char* reason) {
+  if (const size_t smaller = smaller_batch(batch_size_); smaller < batch_size_) {
+    log_warn("Sort batch {} truncated/unparseable at size={}; halving to {} (reason: {})", batch.number,
+             batch_size_, smaller, reason);
+    batch_size_ = smaller;
+    return;
+  }
+  log_warn("Sort batch {} failed at MIN_SORT_BATCH_SIZE={} ({} files); skipping (reason: {})", batch.number,
+           batch_size_, batch.files.size(), reason);
+  state_.skipped += batch.files.size();
+  show_rows(batch);
+  state_.files_done = batch.end;
+  ++state_.batches_done;
+}
+
+}  // namespace
+
+size_t fitting_batch_size(const SortToPlan& sort) {
+  size_t size = kLargestBatch;
+  const auto tokens = [&] {
+    return estimate_prompt_tokens(std::span(sort.files).first(std::min(size, sort.files.size())),
+                                  sort.contexts);
+  };
+  size_t estimate = tokens();
+  while (estimate > kMostTokens && size > kSmallestBatch) {
+    size = smaller_batch(size);
+    estimate = tokens();
+  }
+  log_info("Pre-flight batch sizing: starting batch_size={} (est. {} input tokens, budget {})", size,
+           estimate, kMostTokens);
+  return size;
+}
+
+void plan_in_batches(const SortToPlan& sort, size_t batch_size, PreviewRunState& state,
+                     SortCheckpointWriter& checkpoint, LLMService& models, AnalyticsService& analytics,
+                     const Run& run) {
+  BatchPlanner planner(sort, batch_size, state, models, analytics, run);
+  while (state.files_done < sort.files.size()) {
+    if (run.stopped()) throw Stopped();
+    if (planner.plan_batch() && state.batches_done % kBatchesBetweenSaves == 0) checkpoint.save(state);
+  }
+}
+
+}  // namespace quorva

@@ -1,0 +1,25 @@
+// Plans a sort some files at a time, with one question to a model after another. Small models bend the reply,
+// break it off, repeat themselves and forget files: what is usable is kept, and the rest is asked for again,
+// until it is clear that no answer will come.
+#pragma once
+
+#include <cstddef>
+
+#include "account/analytics.h"
+#include "base/task.h"
+#include "llm/service.h"
+#include "sort/planners/checkpoint.h"
+#include "sort/planners/planner.h"
+
+namespace quorva {
+
+// So many files that a question about them is not too long for a model.
+size_t fitting_batch_size(const SortToPlan& sort);
+
+// Goes on behind the files that are done. Throws Stopped, or Error with what the person should read; `state`
+// then has all batches before that.
+void plan_in_batches(const SortToPlan& sort, size_t batch_size, PreviewRunState& state,
+                     SortCheckpointWriter& checkpoint, LLMService& models, AnalyticsService& analytics,
+                     const Run& run);
+
+}  // namespace quorva

@@ -1,0 +1,124 @@
+#include "sort/planners/chunk_assignment.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <deque>
+#include <string>
+#include <unordered_set>
+#include <utility>
+
+#include "base/log.h"
+#include "sort/plan/file_refs.h"
+#include "sort/plan/input_files.h"
+#include "sort/plan/plan_reply.h"
+
+namespace quorva {
+namespace {
+
+using Files = std::vector<json::Value>;
+
+class ChunkRunner {
+ public:
+  ChunkRunner(const SortToPlan& sort, const PromptBatch& chunk, LLMService& models, const Run& run)
+      : sort_(sort), chunk_(chunk), models_(models), run_(run) {
+    waiting_.emplace_back(chunk.files.begin(), chunk.files.end());
+  }
+
+  PreviewRunState assign() {
+    while (!waiting_.empty()) {
+      const Files files = std::move(waiting_.front());
+      waiting_.pop_front();
+      try {
+        take(PlanReply(ask(files)), files);
+      } catch (const UnusableReply& error) {
+        ask_in_parts(files, error.what());
+      }
+    }
+    return std::move(done_);
+  }
+
+ private:
+  std::string ask(const Files& files);
+  void take(const PlanReply& reply, const Files& files);
+  void ask_in_parts(const Files& files, const char* reason);
+
+  const SortToPlan& sort_;
+  const PromptBatch& chunk_;
+  LLMService& models_;
+  const Run& run_;
+
+  std::deque<Files> waiting_;  // Each is one question.
+  PreviewRunState done_;
+};
+
+std::string ChunkRunner::ask(const Files& files) {
+  PromptBatch batch = chunk_;
+  batch.files = files;
+  try {
+    return models_.llm_generate(sort_batch_request(sort_, batch, kLongestPlan), run_).content;
+  } catch (const LLMError& error) {
+    if (error.kind == LLMError::kResponseTruncated) throw UnusableReply(error.detail);
+    if (error.kind == LLMError::kRateLimited)
+      throw Error(fmt::format("Rate limited; retry after {}s", error.retry_after));
+    throw Error(fmt::format("LLM request failed: {}", error.what()));
+  }
+}
+
+void ChunkRunner::take(const PlanReply& reply, const Files& files) {
+  if (!reply.has_rows()) throw UnusableReply("no plan in it");
+  if (reply.is_built_in()) tell_built_in_plan(sort_, done_);
+  FileRefIndex index(files);
+  std::unordered_set<std::string> settled;  // Paths.
+  std::vector<SortingPlan> rows = reply.rows();
+  claim_files(rows, index);
+  for (SortingPlan& row : rows) {
+    if (!row.source_path) continue;  // Nobody asked about it, or it has a row already.
+    settled.insert(*row.source_path);
+    done_.rows.push_back(std::move(row));
+  }
+  for (const json::Value& element : reply.left_in_place()) {
+    std::optional<PlanRowRef> item = parse_plan_row_ref(element, index);
+    if (!item) continue;
+    settled.insert(item->source_path);
+    done_.left_in_place.push_back(
+        {std::move(item->file), std::move(item->reason), std::move(item->source_path)});
+  }
+
+  Files forgotten;
+  std::ranges::copy_if(files, std::back_inserter(forgotten), [&](const json::Value& file) {
+    const std::string path(text_of(file, "path"));
+    return !path.empty() && !settled.contains(path);
+  });
+  if (forgotten.empty()) return;
+  if (forgotten.size() == files.size()) throw UnusableReply("none of them placed");
+  log_warn("planned sort: batch {} response omitted {} of {} files; re-asking for the omitted set",
+           chunk_.number, forgotten.size(), files.size());
+  waiting_.push_back(std::move(forgotten));
+}
+
+void ChunkRunner::ask_in_parts(const Files& files, const char* reason) {
+  const size_t size = smaller_batch(files.size());
+  if (size >= files.size()) {
+    log_warn("planned sort: batch {} chunk of {} failed at floor ({}); skipping", chunk_.number, files.size(),
+             reason);
+    done_.skipped += files.size();
+    return;
+  }
+  log_warn("planned sort: batch {} chunk of {} failed ({}); splitting to {}", chunk_.number, files.size(),
+           reason, size);
+  for (auto begin = files.begin(); begin != files.end();) {
+    const auto end = begin + std::min<ptrdiff_t>(size, files.end() - begin);
+    waiting_.emplace_back(begin, end);
+    begin = end;
+  }
+}
+
+}  // namespace
+
+PreviewRunState assign_chunk(const SortToPlan& sort, const PromptBatch& chunk, LLMService& models,
+                             const Run& run) {
+  return ChunkRunner(sort, chunk, models, run).assign();
+}
+
+}  // namespace quorva

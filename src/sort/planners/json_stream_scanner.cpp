@@ -1,0 +1,95 @@
+#include "sort/planners/json_stream_scanner.h"
+
+#include <algorithm>
+
+namespace quorva {
+namespace {
+
+bool is_plan_key(std::string_view key) {
+  return key == "sortingPlan" || key == "sorting_plan";
+}
+
+bool belongs_to_plan(std::string_view key) {
+  return is_plan_key(key) || key == "newFolders" || key == "new_folders" || key == "leftInPlace" ||
+         key == "left_in_place";
+}
+
+}  // namespace
+
+void JsonStreamScanner::feed(std::string_view reply) {
+  while (at_ < reply.size() && !closed_end_ && !cut_) {
+    const char c = reply[at_++];
+    if (in_text_) {
+      read_in_text(c, reply);
+    } else if (c != ' ' && c != '\t' && c != '\n' && c != '\r') {
+      read(c);
+      last_ = c;
+    }
+  }
+}
+
+void JsonStreamScanner::read_in_text(char c, std::string_view reply) {
+  if (escaped_) {
+    escaped_ = false;
+  } else if (c == '\\') {
+    escaped_ = true;
+  } else if (c == '"') {
+    in_text_ = false;
+    last_ = c;
+    if (key_begin_) end_key(reply.substr(*key_begin_, at_ - 1 - *key_begin_));
+    key_begin_.reset();
+  }
+}
+
+void JsonStreamScanner::read(char c) {
+  if (open_.empty() && c != '{') return;  // What stands before the object is no JSON.
+  switch (c) {
+    case '"':
+      in_text_ = true;
+      if (open_ == "{" && (last_ == '{' || last_ == ',')) key_begin_ = at_;
+      break;
+    case ',':
+      if (open_ == "{") last_comma_ = at_ - 1;
+      break;
+    case '{':
+    case '[':
+      open_ += c;
+      break;
+    case '}':
+    case ']':
+      close(c);
+      break;
+  }
+}
+
+void JsonStreamScanner::close(char bracket) {
+  if (bracket == '}' && open_.size() == 3 && open_.starts_with("{[")) {
+    ++rows_done_;
+    last_row_end_ = at_;
+  }
+  open_.pop_back();
+  if (open_.empty()) closed_end_ = at_;
+}
+
+void JsonStreamScanner::end_key(std::string_view key) {
+  const bool is_repeated = std::ranges::find(keys_, key) != keys_.end();
+  const bool is_strange = std::ranges::any_of(keys_, is_plan_key) && !belongs_to_plan(key);
+  if (is_repeated || is_strange) {
+    cut_ = last_comma_;
+  } else {
+    keys_.emplace_back(key);
+  }
+}
+
+std::optional<std::string> salvage_reply_object(const JsonStreamScanner& scanner, std::string_view reply) {
+  if (scanner.closed_end_) return std::string(reply.substr(0, *scanner.closed_end_));
+  if (scanner.cut_) return std::string(reply.substr(0, *scanner.cut_)) + "}";
+  return std::nullopt;
+}
+
+std::optional<std::string> keep_finished_rows(const JsonStreamScanner& scanner, std::string_view reply) {
+  if (scanner.rows_done_ == 0) return std::nullopt;
+  return std::string(reply.substr(0, scanner.last_row_end_)) + "]}";
+}
+
+}  // namespace quorva

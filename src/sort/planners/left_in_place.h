@@ -1,0 +1,39 @@
+// Planned moves that may not stand: the file stays where it is, and the preview says why.
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "json/value.h"
+#include "sort/plan/allowed_folders.h"
+#include "sort/plan/plan.h"
+#include "sort/prepare/file_contexts.h"
+
+namespace quorva {
+
+// Takes rows out of the plan for which the model had no ground: it claims to have seen who is on a photo, had
+// no content where contents decide, left the folders that the wish fixes, or chose a customer whom the file
+// does not name.
+void left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
+                          std::span<const json::Value> files, const FileContexts& contexts,
+                          std::string_view prompt);
+
+// The first of these alone.
+void media_left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place);
+bool is_photo_or_video_name(std::string_view file);
+
+// Takes out what would go to a folder with a blank in its name ("Projects/{Project}", "Bills/YEAR"): nobody
+// has filled it in.
+void leave_unfilled(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place);
+
+// Takes out the files that lie where they belong already. Answers how many, or nothing when no file tells its
+// folder.
+std::optional<size_t> leave_already_filed(std::vector<SortingPlan>& plan,
+                                          std::vector<LeftInPlaceItem>& left_in_place,
+                                          std::span<const json::Value> files,
+                                          const FolderConstraint* constraint);
+
+}  // namespace quorva

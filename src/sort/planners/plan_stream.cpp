@@ -1,0 +1,124 @@
+#include "sort/planners/plan_stream.h"
+
+#include <algorithm>
+#include <chrono>
+#include <utility>
+
+#include "base/log.h"
+#include "llm/provider.h"
+
+namespace quorva {
+namespace {
+
+constexpr size_t npos = std::string_view::npos;
+constexpr std::string_view kFile = R"("file")";
+constexpr size_t kLongestKey = std::string_view(R"("target_folder")").size();
+
+size_t most_rows(size_t files) {
+  return files + std::max<size_t>(4, files / 4);
+}
+
+struct Found {
+  std::string_view value;
+  size_t end;  // Behind it.
+};
+
+// The text that belongs to the key, as it stands there: this is for showing only.
+std::optional<Found> value_of(std::string_view json, std::string_view key) {
+  const size_t place = json.find(key);
+  const size_t colon = place == npos ? npos : json.find(':', place + key.size());
+  const size_t begin = colon == npos ? npos : json.find('"', colon);
+  const size_t end = begin == npos ? npos : json.find('"', begin + 1);
+  if (end == npos) return std::nullopt;
+  return Found{json.substr(begin + 1, end - begin - 1), end + 1};
+}
+
+}  // namespace
+
+PlanStream::PlanStream(Run call, SortProgress progress, PlanFeed& feed, size_t batch_files, bool guarded)
+    : call_(std::move(call)),
+      progress_(std::move(progress)),
+      feed_(feed),
+      batch_files_(batch_files),
+      guarded_(guarded) {
+  progress_.current_file = progress_.current_target = "";
+}
+
+void PlanStream::take(std::string_view piece) {
+  if (piece == kStreamEnd || end_ != ReplyEnd::kOpen) return;
+  text_ += piece;
+  if (guarded_) guard();
+  show_rows();
+  progress_.files_processed = std::min<uint64_t>(feed_.size(), progress_.total_files);
+  emit_sort_progress(call_, progress_, feed_);
+}
+
+void PlanStream::guard() {
+  scanner_.feed(text_);
+  if (scanner_.is_closed() || scanner_.is_started_over()) {
+    end_ = ReplyEnd::kComplete;
+  } else if (scanner_.rows_done() > most_rows(batch_files_)) {
+    end_ = ReplyEnd::kLooped;
+  }
+  if (end_ != ReplyEnd::kOpen) call_.stop("the reply has ended");
+}
+
+void PlanStream::show_rows() {
+  if (!in_rows_) in_rows_ = find({R"("sortingPlan")", R"("sorting_plan")"}) != npos;
+  while (in_rows_ && show_row()) {
+  }
+}
+
+// Behind what was looked through before, because the reply arrives in thousands of pieces.
+size_t PlanStream::find(std::initializer_list<std::string_view> keys) {
+  size_t place = npos;
+  for (const std::string_view key : keys) place = std::min(place, text_.find(key, seen_));
+  seen_ = place != npos ? place : std::max(seen_, text_.size() - std::min(text_.size(), kLongestKey));
+  return place;
+}
+
+bool PlanStream::show_row() {
+  const size_t begin = find({kFile});
+  if (begin == npos) return false;
+  const size_t next = text_.find(kFile, begin + kFile.size());
+  const std::string_view row = std::string_view(text_).substr(begin, next - begin);
+  const auto file = value_of(row, kFile);
+  auto target = value_of(row, R"("targetFolder")");
+  if (!target) target = value_of(row, R"("target_folder")");
+  if (!target && next == npos) return false;  // More of it will come.
+
+  seen_ = target ? begin + target->end : next;
+  if (!file || !target || file->value.empty() || target->value.empty()) return true;
+  progress_.current_file = file->value;
+  progress_.current_target = target->value;
+  feed_.add({std::string(file->value), std::string(target->value)});
+  return true;
+}
+
+std::string PlanStream::salvage(AnalyticsService& analytics, std::string_view provider) const {
+  const uint64_t batch = progress_.current_batch.value_or(1);
+  const auto elapsed = std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - begin_);
+  if (end_ == ReplyEnd::kLooped) {
+    log_warn("Batch {}: model looped ({} rows for {} files); keeping the rows it finished", batch,
+             scanner_.rows_done(), batch_files_);
+  } else {
+    log_info("Batch {}: reply complete after {} rows{}; stopped reading ({:.1f}s)", batch,
+             scanner_.rows_done(), scanner_.is_started_over() ? " (model started the object over)" : "",
+             elapsed.count() / 1000.0);
+  }
+  if (end_ == ReplyEnd::kLooped || scanner_.is_started_over()) {
+    analytics_track(analytics, "sort_reply_runaway",
+                    json::Value::Object{{"engine", "serial"},
+                                        {"kind", end_ == ReplyEnd::kLooped ? "rows" : "restarted"},
+                                        {"provider", provider},
+                                        {"rows", scanner_.rows_done()},
+                                        {"batch_files", batch_files_},
+                                        {"salvaged", true},
+                                        {"elapsed_ms", elapsed.count()}});
+  }
+  const auto kept =
+      end_ == ReplyEnd::kLooped ? keep_finished_rows(scanner_, text_) : salvage_reply_object(scanner_, text_);
+  return kept.value_or(text_);
+}
+
+}  // namespace quorva

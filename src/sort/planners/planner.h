@@ -1,0 +1,48 @@
+// How a sort gets its plan. There are two planners, and both are given the same: the one batch by batch
+// (sort/planners/batch_planner.h), and the one that designs the whole folder tree first
+// (sort/planners/tree_planner.h). The preview (sort/preview/preview.h) chooses between them and looks after
+// what they answer.
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "json/value.h"
+#include "llm/service.h"
+#include "sort/plan/allowed_folders.h"
+#include "sort/plan/plan.h"
+#include "sort/prepare/file_contexts.h"
+
+namespace quorva {
+
+struct SortToPlan {
+  std::vector<json::Value> files;  // See sort/plan/input_files.h. They hold only what models may read.
+  FileContexts contexts;
+  std::string prompt;          // What the person wishes.
+  std::string language;        // Of the folders that are made: "English".
+  bool rename = false;         // The files shall get better names, too.
+  bool scoped = false;         // The wish is about some of the files only.
+  bool in_background = false;  // Nobody looks at the plan before it is applied.
+  // The folders that may be used, with the fallback that models are told; nothing when any may.
+  std::optional<FolderConstraint> folders;
+};
+
+// Whether the model is one of those that Quorva's service has. They answer several long questions at once,
+// and never run away. The service that the program itself started on this computer has none: behind it there
+// is a model server of this computer, if anything.
+bool is_cloud_model(LLMStrategy strategy);
+
+// How many files to ask about next, when no usable reply came for so many. When that is no less, they are
+// given up.
+size_t smaller_batch(size_t files);
+inline constexpr size_t kSmallestBatch = 6;
+
+// Quorva's service has planned without a model, and so without the person's words. The person is told; a plan
+// that nobody looks at is refused.
+void tell_built_in_plan(const SortToPlan& sort, PreviewRunState& plan);
+inline constexpr const char* kNoModelAnswers =  // What is said then, and wherever else a model is needed.
+    "No language model answers on this computer. Choose a provider in Settings.";
+
+}  // namespace quorva

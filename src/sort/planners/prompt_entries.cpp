@@ -1,0 +1,168 @@
+#include "sort/planners/prompt_entries.h"
+
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
+#include <algorithm>
+#include <charconv>
+#include <chrono>
+#include <cstdint>
+#include <map>
+#include <set>
+#include <utility>
+#include <vector>
+
+#include "base/scrubber.h"
+#include "base/text.h"
+#include "sort/plan/input_files.h"
+
+namespace quorva {
+namespace {
+
+using json::Value;
+
+constexpr size_t kSnippet = 300;  // Characters.
+constexpr size_t kLongSnippet = 1000;
+
+std::string snippet_of(std::string_view text, size_t characters) {
+  return scrub_pii(trim(first_characters(text, characters))).text;
+}
+
+void set_snippet(Value::Object& entry, std::string_view text, size_t characters) {
+  if (std::string snippet = snippet_of(text, characters); !snippet.empty())
+    entry["contentSnippet"] = std::move(snippet);
+}
+
+void show_date(Value::Object& entry, const char* key) {
+  const auto time = entry.find(key);
+  if (time == entry.end()) return;
+  const auto* text = time->second.get<std::string>();
+  if (auto date = text ? unix_secs_to_date(*text) : std::nullopt) {
+    time->second = std::move(*date);
+  } else {
+    entry.erase(time);
+  }
+}
+
+// Cameras write "2023:05:17 14:02:11".
+void show_date_taken(Value::Object& entry) {
+  const auto time = entry.find("exifDatetimeOriginal");
+  auto* text = time == entry.end() ? nullptr : time->second.get<std::string>();
+  if (!text || text->size() < 10 || (*text)[4] != ':' || (*text)[7] != ':') return;
+  const std::string_view date = std::string_view(*text).substr(0, 10);
+  if (to_valid_utf8(date) == date) *text = replace_each(date, ':', '-');
+}
+
+Value entities_of(const FilePromptContext& context) {
+  Value::Array entities;
+  for (const PromptEntityRef& entity : context.entities)
+    entities.emplace_back(Value::Object{{"kind", entity.kind}, {"name", entity.name}});
+  return entities;
+}
+
+Value::Object entry_of(Value::Object entry, std::string file_id, const FilePromptContext* context) {
+  auto preview = entry.extract("contentPreview");
+  if (auto other = entry.extract("content_preview"); !preview) preview = std::move(other);
+  entry["fileId"] = std::move(file_id);
+  entry.erase("accessedAt");
+  show_date(entry, "createdAt");
+  show_date(entry, "modifiedAt");
+  show_date_taken(entry);
+  // Pages know it from the index, where it stands as the file has it.
+  if (const auto summary = entry.find("summary"); summary != entry.end()) {
+    if (auto* text = summary->second.get<std::string>()) *text = scrub_pii(*text).text;
+  }
+
+  if (context && !context->entities.empty()) {
+    entry["entities"] = entities_of(*context);
+  } else if (context) {
+    set_snippet(entry, context->summary.value_or(""), kSnippet);
+  } else if (const auto* text = preview ? preview.mapped().get<std::string>() : nullptr) {
+    set_snippet(entry, *text, kSnippet);
+  }
+  return entry;
+}
+
+// The names that most files mention, at most so many.
+std::string most_mentioned(const std::map<std::string_view, size_t>& files_by_name, size_t most) {
+  std::vector<std::pair<std::string_view, size_t>> names(files_by_name.begin(), files_by_name.end());
+  std::ranges::stable_sort(names, std::greater(), &std::pair<std::string_view, size_t>::second);
+  names.resize(std::min(names.size(), most));
+  std::vector<std::string> words;
+  for (const auto& [name, files] : names) words.push_back(fmt::format("{} ({} files)", name, files));
+  return fmt::format("{}", fmt::join(words, ", "));
+}
+
+}  // namespace
+
+std::string file_prompt_entry(const Value& file, const FilePromptContext* context) {
+  const auto* facts = file.get<Value::Object>();
+  if (!facts) return json::to_json_string(file);
+  return json::to_json_string(entry_of(*facts, relative_ref_key(file), context));
+}
+
+std::string file_prompt_entry_with_preview(const Value& file, const FilePromptContext* context) {
+  const auto* facts = file.get<Value::Object>();
+  if (!facts || !context || context->entities.empty() || !context->summary)
+    return file_prompt_entry(file, context);
+  Value::Object entry = entry_of(*facts, relative_ref_key(file), context);
+  set_snippet(entry, *context->summary, kLongSnippet);
+  return json::to_json_string(entry);
+}
+
+std::string compact_file_line(const Value& file) {
+  std::vector<std::string> facts;
+  if (const auto date = unix_secs_to_date(text_of(file, "modifiedAt"))) facts.push_back("modified: " + *date);
+
+  std::vector<std::string_view> place;
+  for (const char* key : {"exifLocationCity", "exifLocationCountry"}) {
+    const Value* name = file.find(key);
+    if (name && name->get<std::string>()) place.push_back(*name->get<std::string>());
+  }
+  if (!place.empty()) facts.push_back(fmt::format("place: {}", fmt::join(place, ", ")));
+
+  const std::vector<std::string_view> folders = folders_of(text_of(file, "path"));
+  if (!folders.empty()) facts.push_back(fmt::format("folder: {}", folders.back()));
+
+  const std::string_view name = text_of(file, "name");
+  return facts.empty() ? std::string(name) : fmt::format("{} ({})", name, fmt::join(facts, ", "));
+}
+
+std::optional<std::string> content_digest_text(const FileContexts& contexts) {
+  std::map<std::string_view, std::map<std::string_view, size_t>> files_by_kind;
+  for (const auto& [path, context] : contexts) {
+    std::set<std::pair<std::string_view, std::string_view>> mentioned;
+    for (const auto& [name, kind] : context.entities) mentioned.emplace(kind, name);
+    for (const auto& [kind, name] : mentioned) ++files_by_kind[kind][name];
+  }
+
+  std::string digest;
+  const auto add = [&](const char* title, std::string_view kind, size_t most) {
+    if (const auto files = files_by_kind.find(kind); files != files_by_kind.end())
+      digest += fmt::format("\n- {}: {}", title, most_mentioned(files->second, most));
+  };
+  add("Organizations", "organization", 15);
+  add("People", "person", 10);
+  add("Document types", "document", 10);
+  if (digest.empty()) return std::nullopt;
+  return "Content digest (entities extracted from the files' contents, with how many files mention each):" +
+         digest;
+}
+
+size_t estimate_prompt_tokens(std::span<const Value> files, const FileContexts& contexts) {
+  size_t bytes = 0;
+  for (const Value& file : files) bytes += file_prompt_entry(file, context_of(file, contexts)).size();
+  return bytes / 4;
+}
+
+std::optional<std::string> unix_secs_to_date(std::string_view seconds) {
+  if (seconds.starts_with('+')) seconds.remove_prefix(1);
+  int64_t time = 0;
+  const auto [end, failure] = std::from_chars(seconds.data(), seconds.data() + seconds.size(), time);
+  if (failure != std::errc() || end != seconds.data() + seconds.size() || time <= 0) return std::nullopt;
+  const std::chrono::sys_seconds moment{std::chrono::seconds(time)};
+  const std::chrono::year_month_day date(std::chrono::floor<std::chrono::days>(moment));
+  return fmt::format("{:04}-{:02}-{:02}", int(date.year()), unsigned(date.month()), unsigned(date.day()));
+}
+
+}  // namespace quorva

@@ -1,0 +1,64 @@
+#include "sort/prepare/file_contexts.h"
+
+#include <utility>
+
+#include "base/log.h"
+#include "knowledge/content_status.h"
+#include "sort/plan/input_files.h"
+
+namespace quorva {
+namespace {
+
+void hide_contents(json::Value& file) {
+  auto* facts = file.get<json::Value::Object>();
+  if (!facts) return;
+  for (const char* key : {"contentPreview", "content_preview", "summary"}) facts->erase(key);
+}
+
+void log_known(const FileContexts& contexts, size_t files) {
+  size_t entities = 0, only_summaries = 0;
+  for (const auto& [path, context] : contexts) {
+    entities += context.entities.size();
+    if (context.entities.empty()) ++only_summaries;
+  }
+  if (contexts.empty()) return;
+  log_info("KG enrichment: {} of {} files with content signal ({} entities, {} snippet-fallback)",
+           contexts.size(), files, entities, only_summaries);
+}
+
+}  // namespace
+
+FileContexts collect_file_contexts(Database& db, std::span<const json::Value> files, bool with_contents,
+                                   const Run& run) {
+  FileContexts contexts;
+  for (const json::Value& file : files) {
+    if (run.stopped()) throw Stopped();
+    const std::string path(text_of(file, "path"));
+    if (path.empty()) continue;
+    FilePromptContext context{file_entity_names(db, path), std::nullopt};
+    if (with_contents) {
+      context.summary =
+          context.entities.empty() ? read_file_summary_raw(db, path).summary : read_file_summary(db, path);
+    }
+    if (!context.entities.empty() || context.summary) contexts.insert_or_assign(path, std::move(context));
+  }
+  return contexts;
+}
+
+FileContexts prepare_files_for_models(Database& db, std::span<json::Value> files, const Run& run) {
+  add_relative_dirs(files);
+  const bool with_contents = is_content_analysis_enabled(db);
+  if (!with_contents) {
+    for (json::Value& file : files) hide_contents(file);
+  }
+  FileContexts contexts = collect_file_contexts(db, files, with_contents, run);
+  log_known(contexts, files.size());
+  return contexts;
+}
+
+const FilePromptContext* context_of(const json::Value& file, const FileContexts& contexts) {
+  const auto found = contexts.find(text_of(file, "path"));
+  return found == contexts.end() ? nullptr : &found->second;
+}
+
+}  // namespace quorva

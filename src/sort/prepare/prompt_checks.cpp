@@ -1,0 +1,185 @@
+#include "sort/prepare/prompt_checks.h"
+
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
+#include <algorithm>
+#include <chrono>
+#include <functional>
+#include <map>
+#include <utility>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "llm/reply.h"
+#include "sort/prepare/check_instructions.h"
+
+namespace quorva {
+namespace {
+
+using Files = std::span<const FileMetadata>;
+
+constexpr std::chrono::seconds kLongestValidation{3};
+constexpr size_t kTypesInProfile = 8;
+constexpr size_t kNamesInProfile = 15;
+constexpr size_t kNamesForRecommendation = 50;
+
+LLMRequest question(TaskType task, std::string_view instruction, std::string text, uint32_t longest_answer) {
+  LLMRequest request;
+  request.task_type = task;
+  request.system_prompt = instruction;
+  request.user_prompt = std::move(text);
+  request.max_tokens = longest_answer;
+  request.temperature = 0;
+  request.response_format = ResponseFormat::kJson;
+  return request;
+}
+
+template <class Verdict>
+Verdict read_verdict(std::string_view reply) {
+  try {
+    return json::from_json<Verdict>(reply);
+  } catch (const json::ReadError&) {
+    return {};
+  }
+}
+
+// "12 pdf, 3 jpg, 1 (none)"
+std::string types_of(Files files) {
+  std::map<std::string, size_t> counts;
+  for (const FileMetadata& file : files) {
+    const std::string type = to_lower(file.extension);
+    const size_t begin = type.find_first_not_of('.');
+    ++counts[begin == std::string::npos ? "(none)" : type.substr(begin)];
+  }
+  std::vector<std::pair<std::string, size_t>> types(counts.begin(), counts.end());
+  std::ranges::stable_sort(types, std::greater(), &std::pair<std::string, size_t>::second);
+  std::vector<std::string> texts;
+  for (const auto& [type, count] : std::span(types).first(std::min(types.size(), kTypesInProfile)))
+    texts.push_back(fmt::format("{} {}", count, type));
+  return fmt::format("{}", fmt::join(texts, ", "));
+}
+
+// The files in a few lines, and which facts some of them have.
+std::string build_file_profile(Files files) {
+  const auto some_have = [&](auto has) { return std::ranges::any_of(files, has); };
+  std::vector<std::string> names;
+  for (const FileMetadata& file : files.first(std::min(files.size(), kNamesInProfile)))
+    names.push_back("  - " + file.name);
+  return fmt::format(
+      "{} files. Types: {}.\nexif_dates_present: {}. location_present: {}. finder_tags_present: {}. "
+      "camera_present: {}. image_dimensions_present: {}. color_labels_present: {}.\nSample names:\n{}",
+      files.size(), types_of(files),
+      some_have([](const FileMetadata& file) { return file.exif_datetime_original.has_value(); }),
+      some_have([](const FileMetadata& file) {
+        return file.exif_location_city.has_value() || file.exif_location_country.has_value();
+      }),
+      some_have([](const FileMetadata& file) { return !file.finder_tags.empty(); }),
+      some_have([](const FileMetadata& file) { return file.camera_make.has_value(); }),
+      some_have([](const FileMetadata& file) { return file.image_width.has_value(); }),
+      some_have([](const FileMetadata& file) { return file.color_label.has_value(); }),
+      fmt::join(names, "\n"));
+}
+
+// "[YOUR FOLDER NAME]" was left over from an example.
+bool is_blank_to_fill(std::string_view folder) {
+  folder = trim(folder);
+  constexpr std::string_view kOpening = "<{[", kClosing = ">}]";
+  const size_t bracket = folder.size() > 2 ? kOpening.find(folder.front()) : std::string_view::npos;
+  return bracket != std::string_view::npos && folder.back() == kClosing[bracket];
+}
+
+}  // namespace
+
+const json::Record PromptValidation::record{
+    "PromptValidation",
+    json::field("valid", &PromptValidation::valid).defaulted(),
+    json::field("reason", &PromptValidation::reason),
+    json::field("suggestedPrompt", &PromptValidation::suggested_prompt),
+    json::field("category", &PromptValidation::category),
+};
+
+const json::Record ContentDepth::record{
+    "ContentDepth",
+    json::field("level", &ContentDepth::level),
+    json::field("confidence", &ContentDepth::confidence),
+    json::field("reason", &ContentDepth::reason),
+};
+
+const json::Record MetadataSignal::record{
+    "MetadataSignal",
+    json::field("signal", &MetadataSignal::signal),
+    json::field("reason", &MetadataSignal::reason),
+};
+
+const json::Record SortScope::record{
+    "SortScope",
+    json::field("kind", &SortScope::kind),
+    json::field("target_folder", &SortScope::target_folder),
+    json::field("reason", &SortScope::reason).defaulted(),
+};
+
+const json::Record SortPreflightResult::record{
+    "SortPreflightResult",
+    json::field("content_depth", &SortPreflightResult::content_depth),
+    json::field("metadata_signals", &SortPreflightResult::metadata_signals),
+    json::field("summary", &SortPreflightResult::summary),
+    json::field("scope", &SortPreflightResult::scope),
+};
+
+// Models are asked for the second names, and don't repeat the wish.
+const json::Record PromptRecommendation::record{
+    "PromptRecommendation",
+    json::field("shouldSuggest", &PromptRecommendation::should_suggest).also("should_suggest"),
+    json::field("originalPrompt", &PromptRecommendation::original_prompt).defaulted(),
+    json::field("suggestedPrompt", &PromptRecommendation::suggested_prompt).also("suggested_prompt"),
+    json::field("reason", &PromptRecommendation::reason),
+    json::field("capabilities", &PromptRecommendation::capabilities),
+};
+
+PromptValidation validate_sort_prompt(LLMService& models, std::string_view prompt, uint32_t file_count,
+                                      std::string_view language, const Run& run) {
+  std::string text =
+      fmt::format("User prompt: \"{}\"\nFile count: {}\nRespond in: {}", prompt, file_count, language);
+  const Run call = run.child(kLongestValidation);
+  try {
+    const LLMResponse answer = models.llm_generate(
+        question(TaskType::kPromptValidate, kValidatorInstruction, std::move(text), 700), call);
+    return read_verdict<PromptValidation>(strip_code_fence(answer.content));
+  } catch (const LLMError& error) {
+    log_warn("Prompt validation LLM call failed: {}", loggable_text(error));
+    throw;
+  } catch (const Stopped&) {
+    if (run.stopped()) throw;
+    log_warn("Prompt validation timed out, proceeding as valid");
+    return {};
+  }
+}
+
+SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::string_view prompt,
+                                          const Run& run) {
+  std::string text = fmt::format("PROMPT: {}\n\nFILE PROFILE:\n{}", trim(prompt), build_file_profile(files));
+  const LLMResponse answer = models.llm_generate(
+      question(TaskType::kSortPreflight, kClassifierInstruction, std::move(text), 1024), run);
+  auto settings = read_verdict<SortPreflightResult>(strip_code_fence(answer.content));
+  if (settings.scope && is_blank_to_fill(settings.scope->target_folder.value_or("")))
+    settings.scope->target_folder.reset();
+  return settings;
+}
+
+PromptRecommendation analyze_prompt(LLMService& models, Files files, const std::string& prompt,
+                                    const Run& run) {
+  std::vector<std::string> names;
+  for (const FileMetadata& file : files.first(std::min(files.size(), kNamesForRecommendation)))
+    names.push_back(fmt::format("{} ({})", file.name, file.extension));
+  LLMRequest request = question(TaskType::kPromptRecommend, kRecommenderInstruction,
+                                fmt::format("Files ({} total):\n{}\n\nUser's sorting prompt: \"{}\"",
+                                            files.size(), fmt::join(names, "\n"), prompt),
+                                512);
+  request.temperature = 0.5;
+  auto advice = read_verdict<PromptRecommendation>(models.llm_generate(request, run).content);
+  if (advice.original_prompt.empty()) advice.original_prompt = prompt;
+  return advice;
+}
+
+}  // namespace quorva

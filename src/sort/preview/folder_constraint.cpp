@@ -1,0 +1,108 @@
+#include "sort/preview/folder_constraint.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "sort/plan/file_refs.h"
+#include "sort/plan/folder_paths.h"
+#include "sort/plan/folder_templates.h"
+#include "sort/plan/requirements.h"
+#include "sort/plan/taxonomy.h"
+#include "sort/planners/left_in_place.h"
+#include "sort/preview/name_unification.h"
+
+namespace quorva {
+namespace {
+
+using Folders = std::vector<std::string>;
+
+bool has(const Folders& folders, std::string_view folder) {
+  return std::ranges::find(folders, folder) != folders.end();
+}
+
+Folders clean(const Folders& list) {
+  Folders folders;
+  for (const std::string& entry : list) {
+    const std::string_view folder = trim(entry);
+    if (!folder.empty() && !has(folders, folder)) folders.emplace_back(folder);
+  }
+  return folders;
+}
+
+std::string choose_fallback(const Folders& folders, const std::optional<std::string>& wish) {
+  if (wish && has(folders, *wish)) return *wish;
+  for (const char* name : {"junk", "misc", "other"}) {
+    const auto folder = std::ranges::find(folders, name, to_lower);
+    if (folder != folders.end()) return *folder;
+  }
+  return folders.back();
+}
+
+// Whether the list says more than the words of the wish, which fix top folders.
+bool is_explicit(const Folders& list, const Folders& roots) {
+  return roots.empty() || list.size() != roots.size() ||
+         !std::ranges::all_of(roots, [&](const std::string& root) { return has(list, root); });
+}
+
+}  // namespace
+
+std::optional<FolderConstraint> constraint_of_request(const PreviewRequest& request) {
+  Folders folders = clean(request.allowed_folders);
+  if (folders.empty()) return std::nullopt;
+  std::string fallback = choose_fallback(folders, request.unmatched_fallback);
+  return FolderConstraint{
+      .folders = std::move(folders),
+      .fallback = std::move(fallback),
+      .notes = request.folder_notes,
+      .strict = request.strict_subfolder_match,
+      .explicit_list = is_explicit(request.allowed_folders, sort_requirements(request.prompt).roots)};
+}
+
+FolderConstraint constraint_of_taxonomy(const Folders& taxonomy, std::string_view prompt) {
+  Folders folders = folder_paths_with_ancestors(taxonomy);
+  std::string fallback = sort_requirements(prompt).review_root.value_or(catch_all_folder_of(folders));
+  return {.folders = std::move(folders),
+          .fallback = std::move(fallback),
+          .notes = {},
+          .strict = false,
+          .explicit_list = false};
+}
+
+void keep_plan_to_folders(PreviewRunState& plan, const SortToPlan& sort, const FolderConstraint& constraint,
+                          LLMService& models, AnalyticsService& analytics, const Run& run) {
+  size_t declined = 0;
+  if (constraint.explicit_list) {
+    declined = route_declined_to_fallback(plan.rows, plan.left_in_place, sort.files, constraint.folders,
+                                          constraint.fallback);
+  }
+  const EnforcedFolders enforced = enforce_allowed_folders(plan.rows, constraint);
+  leave_unfilled(plan.rows, plan.left_in_place);
+  const bool has_names = std::ranges::any_of(constraint.folders, path_has_brace_segment);
+
+  if (declined > 0) log_info("constrained sort: routed {} declined file(s) to the fallback", declined);
+  if (enforced.cut > 0) {
+    log_info("constrained sort: cut {} of {} assignments back to one level below the list", enforced.cut,
+             plan.rows.size());
+  }
+  if (enforced.folded > 0) {
+    log_warn("constrained sort: folded {} of {} assignments off the allow-list to the fallback",
+             enforced.folded, plan.rows.size());
+  }
+  if (constraint.explicit_list) {
+    const bool leaves_unmatched = sort.folders && sort.folders->fallback == kNoMatchingFolder;
+    analytics_track(analytics, "sort_folder_list_enforced",
+                    json::Value::Object{{"allowed", constraint.folders.size()},
+                                        {"nested_allowed", !constraint.strict},
+                                        {"folded_to_fallback", enforced.folded},
+                                        {"cut_to_one_level", enforced.cut},
+                                        {"declined_to_fallback", declined},
+                                        {"leave_unmatched", leaves_unmatched},
+                                        {"rows", plan.rows.size()},
+                                        {"named", has_names}});
+  }
+  if (has_names) unify_placeholder_spellings(plan.rows, constraint.folders, models, analytics, run);
+}
+
+}  // namespace quorva

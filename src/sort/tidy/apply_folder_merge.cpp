@@ -1,0 +1,181 @@
+#include "sort/tidy/apply_folder_merge.h"
+
+#include <fmt/format.h>
+
+#include <utility>
+#include <vector>
+
+#include "base/bytes.h"
+#include "base/log.h"
+#include "bridge/command_table.h"
+#include "files/backups.h"
+#include "files/presort_backup.h"
+#include "files/running_operations.h"
+#include "history/ledger_run.h"
+#include "sort/apply/apply_error.h"
+#include "sort/tidy/merge_moves.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+RecordError consolidation_error(const ConsolidationError& error) {
+  return RecordError(error.message, error);
+}
+
+std::optional<int32_t> system_code(std::error_code error) {
+  return error ? std::optional(error.value()) : std::nullopt;
+}
+
+ConsolidationError error_from_move(const LedgerMove& move, const LedgerMoveResult& result) {
+  const std::string& from = move.from.native();
+  ConsolidationError error;
+  error.os_error = system_code(result.error);
+  error.step = result.step == LedgerMoveResult::Step::kRecord ? "ledger" : "move";
+  error.message = fmt::format("{} {}: {}",
+                              is_access_denied(result.error) ? "Permission denied moving" : "Failed to merge",
+                              from, result.reason);
+  if (result.step == LedgerMoveResult::Step::kMakeFolder) {
+    error.step = "create_dir";
+    error.message =
+        fmt::format("Failed to create target folder {}: {}", move.to.parent_path().native(), result.reason);
+  }
+  return error;
+}
+
+class FolderMerge {
+ public:
+  FolderMerge(Database& db, const fs::path& folder, const std::optional<std::string>& session_id)
+      : db_(db), folder_(folder), continues_(session_id), session_(session_id.value_or(random_uuid())) {}
+
+  ConsolidationResult run(const FolderConsolidationPlan& plan) {
+    LedgerRun ledger = open_history();
+    MergeMoves merge(folder_);
+    for (const FolderCluster& cluster : plan.clusters) merge.add(cluster);
+    moves_ = merge.plan();
+    ConsolidationResult result;
+    if (moves_.empty()) {
+      result.status_message = "No files to consolidate.";
+      if (ledger.close().has_entry) result.session_id = session_;
+      return result;
+    }
+    log_info("Applying folder consolidation: {} cluster(s), {} planned file moves", merge.clusters(),
+             moves_.size());
+    const PresortBackup backup = back_up();
+    move_files(ledger);
+    if (moved_ == 0) {
+      drop_new_backup(backup);
+    } else {
+      result.folders_removed = ledger.remove_left_folders(merge.left_folders());
+    }
+    close(ledger);
+
+    result.clusters_merged = merge.clusters();
+    result.files_moved = moved_;
+    result.session_id = session_;
+    result.status_message =
+        fmt::format("Consolidated {} folder cluster(s): {} files moved, {} empty folders removed.",
+                    result.clusters_merged, result.files_moved, result.folders_removed);
+    log_info("{}", result.status_message);
+    return result;
+  }
+
+ private:
+  LedgerRun open_history() {
+    try {
+      return LedgerRun(db_, {.id = session_,
+                             .folder = folder_,
+                             .prompt = "[folder_consolidation]",
+                             .operation = "consolidate",
+                             .continues = continues_});
+    } catch (const Error& error) {
+      ConsolidationError refusal;
+      refusal.message =
+          fmt::format("Cannot {} folder merges: {}", continues_ ? "continue" : "record", error.what());
+      refusal.step = "session";
+      if (continues_) refusal.session_id = session_;
+      throw consolidation_error(refusal);
+    }
+  }
+
+  PresortBackup back_up() {
+    std::vector<fs::path> files;
+    for (const LedgerMove& move : moves_) files.push_back(move.from);
+    const std::optional<uint64_t> limit = backup_size_limit(db_);
+    try {
+      const PresortBackup backup = backup_with_history(db_, session_, folder_, files, limit);
+      if (backup.state == PresortBackup::State::kSkippedTooLarge) {
+        log_warn("Consolidation backup skipped: {} bytes over the {} byte limit", backup.total_bytes, *limit);
+      }
+      return backup;
+    } catch (const Error& error) {
+      const auto* from_system = dynamic_cast<const BackupError*>(&error);
+      ConsolidationError refusal;
+      refusal.message = fmt::format("Folder merge backup failed: {}", error.what());
+      refusal.step = "backup";
+      if (continues_) refusal.session_id = session_;
+      if (from_system) refusal.os_error = system_code(from_system->cause);
+      refusal.files_moved = 0;
+      refusal.planned = moves_.size();
+      throw consolidation_error(refusal);
+    }
+  }
+
+  // Up to the first that can't move.
+  void move_files(LedgerRun& ledger) {
+    const Run run;
+    ledger.move_all(moves_, run, [&](size_t i, const LedgerMoveResult& result) {
+      if (result.state == LedgerMoveResult::State::kMoved) ++moved_;
+      if (result.state != LedgerMoveResult::State::kFailed) return;
+      failure_ = error_from_move(moves_[i], result);
+      run.stop("failed");
+    });
+  }
+
+  // Throws when anything went wrong until then.
+  void close(LedgerRun& ledger) {
+    const LedgerRun::Summary summary = ledger.close();
+    if (!summary.left_open.empty()) {
+      failure_.emplace();
+      failure_->message = fmt::format("Could not finalize folder merge recovery: {}", summary.left_open);
+      failure_->step = "ledger";
+    }
+    if (!failure_) return;
+    if (summary.has_entry) failure_->session_id = session_;
+    failure_->recovery_incomplete = !summary.left_open.empty();
+    failure_->files_moved = moved_;
+    failure_->planned = moves_.size();
+    throw consolidation_error(*failure_);
+  }
+
+  Database& db_;
+  const fs::path& folder_;
+  const bool continues_;  // An entry of History.
+  const std::string session_;
+  std::vector<LedgerMove> moves_;
+  uint32_t moved_ = 0;
+  std::optional<ConsolidationError> failure_;
+};
+
+std::shared_ptr<void> begin_merge(Database& db) {
+  try {
+    return begin_file_operation(db, FileOperationKind::kFolderCleanup);
+  } catch (const Error& error) {
+    ConsolidationError refusal;
+    refusal.message = error.what();
+    refusal.step = "start";
+    refusal.files_moved = 0;
+    throw consolidation_error(refusal);
+  }
+}
+
+}  // namespace
+
+ConsolidationResult apply_consolidation_plan(Database& db, const FolderConsolidationPlan& plan,
+                                             const fs::path& folder,
+                                             const std::optional<std::string>& session_id) {
+  const auto merging = begin_merge(db);
+  return FolderMerge(db, folder, session_id).run(plan);
+}
+
+}  // namespace quorva

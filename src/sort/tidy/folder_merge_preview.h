@@ -1,0 +1,21 @@
+// Shows which look-alike folders could become one, and under which name.
+#pragma once
+
+#include <filesystem>
+#include <vector>
+
+#include "base/task.h"
+#include "llm/service.h"
+#include "sort/tidy/folder_merge.h"
+
+namespace quorva {
+
+// Throws Error when there is no such folder.
+FolderConsolidationPlan preview_folder_consolidations(LLMService& models, const std::filesystem::path& folder,
+                                                      const Run& run);
+
+// A model chooses the names where the search could only guess: where several are free of numbers, brackets
+// and "copy", or none is. What no model answers keeps its guess.
+void pick_canonical_folder_names(LLMService& models, std::vector<FolderCluster>& clusters, const Run& run);
+
+}  // namespace quorva

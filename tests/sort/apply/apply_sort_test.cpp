@@ -1,0 +1,239 @@
+#include "sort/apply/apply_sort.h"
+
+#include <gmock/gmock.h>
+
+#include "db/session_history.h"
+#include "db/settings.h"
+#include "files/backups.h"
+#include "os/file_facts.h"
+#include "sort/apply/apply_error.h"
+#include "tests/disk_trouble.h"
+#include "tests/history/undo_test_base.h"
+
+namespace quorva {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::AnyOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+class ApplySortTest : public UndoTestBase {
+ protected:
+  static SortingPlan row(std::string file, std::string target, std::optional<std::string> rename = {}) {
+    return {.file = std::move(file), .target_folder = std::move(target), .rename = std::move(rename)};
+  }
+  SortApplyResult apply(std::vector<SortingPlan> plan, const quorva::Run& run = {},
+                        std::optional<std::string> session = {}) {
+    return run_apply_sort(*db, analytics,
+                          {.plan = std::move(plan), .folder = folder, .prompt = {}, .session_id = session},
+                          run);
+  }
+  // Why nothing was moved: "internal: ..."
+  std::string refusal(SortRequest request) {
+    try {
+      run_apply_sort(*db, analytics, std::move(request), {});
+    } catch (const RecordError& error) {
+      const json::Value record = json::parse(error.json);
+      return *record.find("kind")->get<std::string>() + ": " + *record.find("message")->get<std::string>();
+    }
+    return "";
+  }
+
+  size_t backups() { return list_backups().backups.size(); }
+
+  AnalyticsService analytics;
+};
+
+TEST_F(ApplySortTest, FilesGoWhereThePlanSaysAndComeBack) {
+  for (const char* file : {"a.txt", "b.txt", "in/c.txt", "Work/b.txt"}) put(file, file);
+  fs::permissions(folder / "a.txt", fs::perms(0440));
+  const std::vector<std::string> before = tree();
+  const auto facts = *file_facts(folder / "a.txt");
+
+  const SortApplyResult result =
+      apply({row("a.txt", "Work/2024", "Letter.txt"), row("b.txt", "Work"), row("c.txt", "Work/2024")});
+  EXPECT_THAT(tree(), ElementsAre("Work/2024/Letter.txt: a.txt", "Work/2024/c.txt: in/c.txt",
+                                  "Work/b (1).txt: b.txt", "Work/b.txt: Work/b.txt", "in/"));
+  EXPECT_EQ(result.status_message, "Sort complete: 3 files moved, 0 skipped, 1 new folders created");
+  EXPECT_THAT(result.new_folders, ElementsAre("Work/2024"));
+  EXPECT_TRUE(result.backup_created);
+  EXPECT_EQ(backups(), 1);
+  EXPECT_EQ(list_sort_history(db, {}).at(0).session.id, result.session_id);
+
+  EXPECT_EQ(undo(*result.session_id).files_restored, 3);
+  EXPECT_EQ(tree(), before);
+  EXPECT_EQ(file_facts(folder / "a.txt")->modified, facts.modified);
+  EXPECT_EQ(fs::status(folder / "a.txt").permissions(), fs::perms(0440));
+}
+
+TEST_F(ApplySortTest, WhatARowMayNotDo) {
+  const struct {
+    SortingPlan row;
+    const char* lies_then;
+    uint32_t failed = 0;
+  } cases[] = {
+      {row("a", "New"), "New/a: a"},
+      {row("a", "folder/New"), "New/a: a"},  // Says again where the sorted folder lies.
+      {row("a", "C:\\New"), "New/a: a"},
+      {row("a", "New", "C:\\x/../b"), "New/b: a"},
+      {row("a", "New", ""), "New/a: a"},
+      {row("gone", "New"), "a: a"},
+      {row("twin", "New"), "a: a"},
+      {row("../outside", "New"), "a: a"},
+      {row("link", "New"), "a: a"},
+      {row("a", "folder"), "a: a"},  // There already.
+      {row("a", "New", ".."), "a: a"},
+      {row("_Duplicates/copy", "New"), "a: a"},
+      {row("a", "New/_duplicates"), "a: a"},
+      {row("a", "copies"), "a: a"},
+      {row("a", "door/New"), "a: a", 1},
+  };
+  for (const auto& [row, lies_then, failed] : cases) {
+    SCOPED_TRACE(row.file + " -> " + row.target_folder + " " + row.rename.value_or(""));
+    fs::remove_all(folder);
+    for (const char* file : {"a", "1/twin", "2/twin", "_Duplicates/copy", "../outside"}) put(file, "a");
+    fs::create_symlink("a", folder / "link");
+    fs::create_directory_symlink("_Duplicates", folder / "copies");
+    fs::create_directory_symlink(sandbox_.path(), folder / "door");
+    const bool moves = std::string_view(lies_then) != "a: a";
+
+    const SortApplyResult result = apply({row});
+    EXPECT_THAT(tree(), testing::Contains(lies_then));
+    EXPECT_EQ(result.moved_files, moves ? 1 : 0);
+    EXPECT_EQ(result.failed_files, failed);
+    EXPECT_EQ(result.skipped_files, moves || failed ? 0 : 1);
+    EXPECT_EQ(result.session_id.has_value(), moves);
+    EXPECT_EQ(fs::exists(folder / "New"), moves);
+  }
+}
+
+TEST_F(ApplySortTest, EachRowMeansTheFileThatLayThereBefore) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  apply({row("a", "x"), row("b", "folder", "a"), row("a", "y")});
+  EXPECT_THAT(tree(), ElementsAre("a: b", "x/a: a"));
+}
+
+TEST_F(ApplySortTest, ARefusedPlanChangesNothing) {
+  put("a", "a");
+  const SortRequest plan{.plan = {row("a", "New")}, .folder = folder};
+  const auto with = [&](auto change) {
+    SortRequest request = plan;
+    change(request);
+    return refusal(std::move(request));
+  };
+  EXPECT_THAT(with([](SortRequest& r) { r.folder = "/no/such"; }), HasSubstr("not_found: No such file"));
+  EXPECT_THAT(with([](SortRequest& r) { r.folder /= "a"; }), HasSubstr("not_found: Base path is not a"));
+  EXPECT_THAT(with([&](SortRequest& r) { r.folder = sandbox_.path(); }),
+              HasSubstr("— it is your home folder."));
+  EXPECT_THAT(with([](SortRequest& r) { r.plan[0].target_folder = "../x"; }),
+              HasSubstr("internal: A destination does not match"));
+  EXPECT_THAT(with([](SortRequest& r) { r.session_id = "unknown"; }),
+              HasSubstr("internal: Could not record this in History, so nothing was moved"));
+  const auto undoing = begin_undo_run(*db, UndoKind::kSession, "", {});
+  EXPECT_THROW(apply(plan.plan), Error);
+
+  EXPECT_THAT(tree(), ElementsAre("a: a"));
+  EXPECT_THAT(list_sort_history(db, {}), IsEmpty());
+  EXPECT_EQ(backups(), 0);
+}
+
+TEST_F(ApplySortTest, TheBackupIsMadeAsThePersonWants) {
+  put("a", std::string(2'000'000, 'a'));
+  write_setting(db, "backup_size_limit_mb", "1");
+  const std::vector<SortingPlan> plan{row("a", "New")};
+  const BackupPreflight preflight = preflight_sort_backup(*db, plan, folder);
+  EXPECT_EQ(preflight.total_bytes, 2'000'000);
+  EXPECT_EQ(preflight.skip_cause, "too_large");
+
+  const struct {
+    const char* mode;
+    std::optional<std::string> skip_cause;
+  } cases[] = {{"auto", "too_large"}, {"skip", "skipped_by_user"}, {"force", {}}};
+  for (const auto& [mode, skip_cause] : cases) {
+    SCOPED_TRACE(mode);
+    const SortApplyResult result =
+        run_apply_sort(*db, analytics, {.plan = plan, .folder = folder, .backup_mode = mode}, {});
+    EXPECT_EQ(result.backup_skip_cause, skip_cause);
+    EXPECT_EQ(result.backup_created, !skip_cause);
+    EXPECT_EQ(backups(), skip_cause ? 0 : 1);
+    undo(*result.session_id);
+  }
+}
+
+TEST_F(ApplySortTest, AStopAtAnyMomentPutsEverythingBack) {
+  const std::vector<SortingPlan> plan{row("a", "x/y"), row("b", "x"), row("c", "a")};
+  for (bool continues : {false, true}) {
+    for (int step = 1;; ++step) {
+      SCOPED_TRACE(step);
+      fs::remove_all(folder);
+      for (const char* file : {"a", "b", "c", "d"}) put(file, file);
+      std::optional<std::string> session;
+      if (continues) session = sort({{"d", "d2"}});
+      const size_t entries = list_sort_history(db, {}).size();
+
+      const quorva::Run run;
+      DiskTrouble trouble(step, [&] { run.stop("user"); });
+      const SortApplyResult result = apply(plan, run, session);
+      if (!result.cancelled) break;
+      EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c", "d: d"));
+      EXPECT_EQ(result.moved_files, 0);
+      EXPECT_FALSE(result.restore_incomplete);
+      EXPECT_THAT(result.status_message,
+                  AnyOf(HasSubstr("the folder is unchanged"), "Sort stopped before any files were moved"));
+      if (!result.session_id) EXPECT_THAT(list_sort_history(db, {}), SizeIs(entries));
+    }
+  }
+}
+
+TEST_F(ApplySortTest, AFailureAtAnyMomentIsToldAndLosesNothing) {
+  for (const int error : {ENOSPC, EACCES, EBUSY}) {
+    for (int step = 1;; ++step) {
+      SCOPED_TRACE(testing::Message() << strerror(error) << " at step " << step);
+      fs::remove_all(folder);
+      for (const char* file : {"a", "b"}) put(file, file);
+      std::optional<SortApplyResult> result;
+      bool came = false;
+      {
+        DiskTrouble trouble({}, step, error);
+        try {
+          result = apply({row("a", "x"), row("b", "y")});
+        } catch (const Error&) {
+        }
+        came = trouble.came();
+      }
+      const uint32_t moved = result ? result->moved_files : 0;
+      EXPECT_EQ(fs::exists(folder / "x/a") + fs::exists(folder / "y/b"), moved);
+      EXPECT_EQ(fs::exists(folder / "a") + fs::exists(folder / "b"), 2 - moved);
+      if (result && moved < 2) EXPECT_THAT(result->status_message, HasSubstr("could not be moved"));
+      if (!came) break;
+    }
+  }
+}
+
+TEST_F(ApplySortTest, WhateverStepItDiesAtTheFilesComeBack) {
+  for (const bool continues : {false, true}) {
+    for (int step = 1;; ++step) {
+      SCOPED_TRACE(step);
+      fs::remove_all(folder);
+      for (const char* file : {"a", "b", "in/c", "d"}) put(file, file);
+      const std::vector<std::string> before = tree();
+      std::optional<std::string> session;
+      if (continues) session = sort({{"d", "y/d"}});
+      const bool died = dies_at(step, {}, [&] {
+        db = Database::open(sandbox_ / "quorva.db", {});
+        apply({row("b", "x"), row("a", "folder", "b"), row("in/c", "x", "b")}, {}, session);
+      });
+      start_again();
+      if (const auto entry = list_undoable_sessions(db)) undo(entry->id);
+      EXPECT_EQ(tree(), before);
+      Connection(db).batch("DELETE FROM sort_sessions");
+      if (!died) break;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace quorva

@@ -1,0 +1,158 @@
+#include "sort/plan/file_refs.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "sort/plan/input_files.h"
+#include "tests/sort/input_file.h"
+
+namespace quorva {
+namespace {
+
+using testing::ElementsAre;
+using Files = std::vector<json::Value>;
+using MaybePath = std::optional<std::string>;
+
+TEST(FileRefsTest, AReferenceMeansOneFileOrNone) {
+  const Files files{input_file("one/plan.txt"),
+                    input_file("two/plan.txt"),
+                    input_file("only.txt"),
+                    input_file(R"(two/odd\name.txt)"),
+                    input_file("spaced.txt "),
+                    json::Value(7),
+                    json::Value::Object{{"name", "no path.txt"}}};
+  const struct {
+    const char* file;
+    MaybePath source_path;
+    MaybePath is;
+  } rows[] = {
+      {"only.txt", {}, "/in/only.txt"},
+      {"./only.txt", {}, "/in/only.txt"},
+      {"Only.txt", {}, {}},
+      {"plan.txt", {}, {}},
+      {"two/plan.txt", {}, "/in/two/plan.txt"},
+      {"/in/two/plan.txt", {}, "/in/two/plan.txt"},
+      {"three/plan.txt", {}, {}},
+      {"plan.txt", "one/plan.txt", "/in/one/plan.txt"},
+      {"only.txt", "/in/gone.txt", {}},
+      {"only.txt", "", "/in/only.txt"},
+      {"spaced.txt", {}, "/in/spaced.txt "},
+      // "\" separates only where no name has it.
+      {R"(two\plan.txt)", {}, "/in/two/plan.txt"},
+      {R"(.\only.txt)", {}, "/in/only.txt"},
+      {R"(C:\in\only.txt)", {}, "/in/only.txt"},
+      {R"(odd\name.txt)", {}, R"(/in/two/odd\name.txt)"},
+      {"name.txt", {}, {}},
+      {"no path.txt", {}, {}},
+      {"", {}, {}},
+  };
+  for (const auto& row : rows) {
+    EXPECT_EQ(FileRefIndex(files).claim_file_ref(row.file, row.source_path), row.is) << row.file;
+    EXPECT_EQ(FileRefIndex(files).resolve_file_ref(row.file, row.source_path, true), row.is) << row.file;
+  }
+}
+
+TEST(FileRefsTest, AClaimedFileMakesRoomForItsNamesake) {
+  FileRefIndex index(Files{input_file("one/plan.txt"), input_file("two/plan.txt")});
+  EXPECT_TRUE(index.contains("plan.txt") && index.contains("three/plan.txt") && !index.contains("other.txt"));
+  EXPECT_EQ(index.claim_file_ref("two/plan.txt", {}), "/in/two/plan.txt");
+  EXPECT_EQ(index.claim_file_ref("two/plan.txt", {}), "/in/two/plan.txt");
+  EXPECT_EQ(index.claim_file_ref("plan.txt", {}), "/in/one/plan.txt");
+  EXPECT_EQ(index.claim_file_ref("plan.txt", {}), std::nullopt);
+}
+
+TEST(FileRefsTest, ARowOfAReplyTellsItsFile) {
+  const Files files{input_file("one/plan.txt"), input_file("two/plan.txt"), input_file("only.txt")};
+  const struct {
+    const char* row;
+    MaybePath is;
+  } rows[] = {
+      {R"({"file":"plan.txt","source_path":"/in/two/plan.txt"})", "/in/two/plan.txt"},
+      {R"({"file":"plan.txt","sourcePath":null,"source_path":"/in/two/plan.txt"})", {}},
+      {R"({"file":"only.txt","sourcePath":7,"reason":7})", "/in/only.txt"},
+      {R"({"file":"","sourcePath":"/in/only.txt"})", {}},
+      {R"("only.txt")", {}},
+  };
+  for (const auto& row : rows) {
+    FileRefIndex index(files);
+    const std::optional<PlanRowRef> ref = parse_plan_row_ref(json::parse(row.row), index);
+    EXPECT_EQ(ref ? MaybePath(ref->source_path) : std::nullopt, row.is) << row.row;
+  }
+}
+
+SortingPlan row(std::string file, std::string target) {
+  return {std::move(file), std::move(target), {}, {}, {}, {}};
+}
+
+TEST(FileRefsTest, ABareNameIsClearAsSoonAsItsNamesakesHaveTheirRows) {
+  const auto paths = [](std::vector<SortingPlan> rows) {
+    FileRefIndex files(Files{input_file("plan.txt"), input_file("one/plan.txt"), input_file("two/plan.txt")});
+    claim_files(rows, files);
+    std::vector<std::string> paths;
+    for (const SortingPlan& row : rows) paths.push_back(row.source_path.value_or("-"));
+    return paths;
+  };
+  EXPECT_THAT(paths({row("plan.txt", "A"), row("two/plan.txt", "B"), row("one/plan.txt", "C")}),
+              ElementsAre("/in/plan.txt", "/in/two/plan.txt", "/in/one/plan.txt"));
+  EXPECT_THAT(paths({row("plan.txt", "A"), row("two/plan.txt", "B")}), ElementsAre("-", "/in/two/plan.txt"));
+}
+
+TEST(FileRefsTest, EachFileIsMovedOnceOrStays) {
+  std::vector<SortingPlan> plan{row("a.txt", "A"), row("a.txt", "B"), row("b.txt", "B"),
+                                row("gone.txt", "B")};
+  std::vector<LeftInPlaceItem> left{
+      {"b.txt", "first", {}}, {"/in/b.txt", "second", {}}, {"x.txt", {}, {}}, {"./x.txt", {}, {}}};
+  resolve_plan_rows(plan, left, Files{input_file("a.txt"), input_file("b.txt")});
+
+  std::vector<std::pair<std::string, MaybePath>> rows;
+  for (const SortingPlan& row : plan) rows.emplace_back(row.target_folder, row.source_path);
+  EXPECT_THAT(rows, ElementsAre(std::pair("A", MaybePath("/in/a.txt")), std::pair("B", MaybePath()),
+                                std::pair("B", MaybePath())));
+  EXPECT_THAT(left,
+              ElementsAre(LeftInPlaceItem{"b.txt", "first", "/in/b.txt"}, LeftInPlaceItem{"x.txt", {}, {}}));
+}
+
+TEST(FileRefsTest, DeclinedFilesGoToTheFallbackUnlessTheyLieWell) {
+  const Files files{input_file("Finance/Tax/a.txt"), input_file("Stuff/b.txt"), input_file("c.txt"),
+                    input_file("d.txt")};
+  std::vector<SortingPlan> plan{row("d.txt", "Finance")};
+  std::vector<LeftInPlaceItem> left{{"Finance/Tax/a.txt", {}, {}},
+                                    {"Stuff/b.txt", "unclear", {}},
+                                    {"c.txt", {}, {}},
+                                    {"c.txt", {}, {}},
+                                    {"d.txt", {}, {}},
+                                    {"gone.txt", {}, {}}};
+  EXPECT_EQ(
+      route_declined_to_fallback(plan, left, files, std::vector<std::string>{"Finance", "Other"}, "Other"),
+      2u);
+  EXPECT_THAT(
+      plan,
+      ElementsAre(
+          row("d.txt", "Finance"),
+          SortingPlan{"Stuff/b.txt", "Other", {}, "unclear", true, "/in/Stuff/b.txt"},
+          SortingPlan{"c.txt", "Other", {}, "Did not clearly fit your folder list", true, "/in/c.txt"}));
+  EXPECT_THAT(left,
+              ElementsAre(LeftInPlaceItem{"Finance/Tax/a.txt", {}, {}}, LeftInPlaceItem{"gone.txt", {}, {}}));
+}
+
+TEST(InputFilesTest, FilesGetTheirFolderBelowTheCommonOne) {
+  const auto dirs = [](std::initializer_list<const char*> paths, const char* dir_of_first = nullptr) {
+    Files files{json::Value(7), json::Value::Object{{"name", "no path"}}};
+    for (const char* path : paths) files.push_back(json::Value::Object{{"path", path}});
+    if (dir_of_first) (*files[2].get<json::Value::Object>())["relativeDir"] = dir_of_first;
+    add_relative_dirs(files);
+    return relative_dir_by_path(files);
+  };
+  using Dirs = std::map<std::string, std::string>;
+  EXPECT_EQ(dirs({"/in/a.txt", "/in/sub/b.txt", "/in//sub/deep/c.txt"}),
+            (Dirs{{"/in/sub/b.txt", "sub"}, {"/in//sub/deep/c.txt", "sub/deep"}}));
+  EXPECT_EQ(dirs({"/in/one/a.txt", "/in/one2/a.txt"}),
+            (Dirs{{"/in/one/a.txt", "one"}, {"/in/one2/a.txt", "one2"}}));
+  EXPECT_EQ(dirs({R"(/in/a\b/c.txt)", "/in/c.txt"}), (Dirs{{R"(/in/a\b/c.txt)", R"(a\b)"}}));
+  EXPECT_EQ(dirs({"/in/sub/a.txt"}), Dirs());
+  // Pages that tell the folders know better.
+  EXPECT_EQ(dirs({"/in/sub/a.txt", "/in/b.txt"}, "elsewhere"), (Dirs{{"/in/sub/a.txt", "elsewhere"}}));
+}
+
+}  // namespace
+}  // namespace quorva

@@ -1,0 +1,76 @@
+#include "sort/plan/requirements.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "tests/cases/cases.h"
+
+namespace quorva {
+namespace {
+
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::SizeIs;
+using Names = std::vector<std::string>;
+using MaybeText = std::optional<std::string>;
+
+TEST(RequirementsTest, TheWishIsReadForFixedFoldersAndForContents) {
+  for (const json::Value& row : cases("requirements", "sort_requirements")) {
+    const SortRequirements required = sort_requirements(text(row, "prompt"));
+    EXPECT_EQ(required.roots, read<Names>(row, "roots")) << json::to_json_string(row);
+    EXPECT_EQ(required.review_root, read<MaybeText>(row, "review_root")) << json::to_json_string(row);
+    EXPECT_EQ(required.content_required, flag(row, "content_required")) << json::to_json_string(row);
+  }
+}
+
+TEST(RequirementsTest, TwentyFoldersAreAListAndOneMoreIsNone) {
+  std::string prompt = "Top-level folders:\n";
+  for (int i = 1; i <= 20; ++i) prompt += "- Folder " + std::to_string(i) + "\n";
+  EXPECT_THAT(sort_requirements(prompt).roots, SizeIs(20));
+  // But the search goes on behind the heading, not behind the list.
+  EXPECT_THAT(sort_requirements(prompt + "- Primary folders\n- A\n- B").roots, ElementsAre("A", "B"));
+}
+
+TEST(RequirementsTest, APlannedFolderKeepsToThem) {
+  for (const json::Value& row : cases("requirements", "meets_required_roots")) {
+    EXPECT_EQ(meets_required_roots({read<Names>(row, "roots"), {}, false}, text(row, "folder")),
+              flag(row, "is"))
+        << json::to_json_string(row);
+  }
+  EXPECT_THAT(restrict_to_required_roots({{"A", "B"}, {}, false}, {"B/x", "C", "A", "B/x", "B//y"}),
+              ElementsAre("A", "B", "B/x"));
+  EXPECT_THAT(restrict_to_required_roots({}, {"C", "C"}), ElementsAre("C", "C"));
+}
+
+TEST(RequirementsTest, ACustomersFolderNeedsADocumentThatNamesTheCustomer) {
+  EXPECT_THAT(name_words("KestrelCorp Café"), ElementsAre("kestrel", "corp", "cafe"));
+  for (const json::Value& row : cases("requirements", "name_in_text")) {
+    EXPECT_EQ(name_in_text(text(row, "name"), text(row, "text")), flag(row, "is"))
+        << json::to_json_string(row);
+  }
+  for (const json::Value& row : cases("requirements", "customer_folder_of_destination")) {
+    EXPECT_EQ(customer_folder_of_destination(text(row, "folder"), flag(row, "look_for_region")),
+              read<MaybeText>(row, "is"))
+        << json::to_json_string(row);
+  }
+  for (const json::Value& row : cases("requirements", "unsupported_customer_folder")) {
+    EXPECT_EQ(unsupported_customer_folder(text(row, "folder"), text(row, "evidence"), text(row, "prompt")),
+              read<MaybeText>(row, "is"))
+        << json::to_json_string(row);
+  }
+}
+
+TEST(RequirementsTest, ThePromptTellsTheModel) {
+  EXPECT_THAT(requirement_prompt_text({}), SizeIs(428));
+  EXPECT_THAT(
+      requirement_prompt_text({{"A \"1\"", "B"}, {}, false}),
+      testing::AllOf(HasSubstr(R"(roots: ["A \"1\"","B"]. Every)"), HasSubstr("\nThere is no authorised")));
+  EXPECT_THAT(
+      requirement_prompt_text({{"A", "To review"}, "To review", false}),
+      EndsWith("\nUse To review for the review destination; uncertain files stay in leftInPlace until "
+               "approved.\n"));
+}
+
+}  // namespace
+}  // namespace quorva

@@ -1,0 +1,130 @@
+#include "sort/planners/prompt_entries.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/sort/input_file.h"
+
+namespace quorva {
+namespace {
+
+FilePromptContext context(std::vector<PromptEntityRef> entities, std::optional<std::string> summary = {}) {
+  return {std::move(entities), std::move(summary)};
+}
+
+TEST(PromptEntriesTest, AnEntryTellsWhatModelsNeedInTheirWords) {
+  const json::Value file = input_file("Bills/a.pdf", {{"fileId", "x"},
+                                                      {"createdAt", "+1700000000"},
+                                                      {"modifiedAt", "-5"},
+                                                      {"accessedAt", "1700000000"},
+                                                      {"exifDatetimeOriginal", "2023:05:17 14:02:11"},
+                                                      {"size", 7}});
+  EXPECT_EQ(file_prompt_entry(file, nullptr),
+            R"({"createdAt":"2023-11-14","exifDatetimeOriginal":"2023-05-17","fileId":"Bills/a.pdf",)"
+            R"("name":"a.pdf","path":"/in/Bills/a.pdf","relativeDir":"Bills","size":7})");
+  EXPECT_EQ(file_prompt_entry(json::Value("a.pdf"), nullptr), R"("a.pdf")");
+
+  const struct {
+    json::Value taken;
+    json::Value told;
+  } times[] = {
+      {"2023:05:17", "2023-05-17"},
+      {"2023-05-17 10:00", "2023-05-17 10:00"},
+      {"17/05/2023", "17/05/2023"},
+      {"2023:05:1é", "2023:05:1é"},
+      {"", ""},
+      {7, 7},
+  };
+  for (const auto& [taken, told] : times) {
+    const auto entry =
+        json::parse(file_prompt_entry(input_file("a", {{"exifDatetimeOriginal", taken}}), nullptr));
+    EXPECT_EQ(*entry.find("exifDatetimeOriginal"), told);
+  }
+}
+
+// How much of a file's words a model gets, in letters.
+TEST(PromptEntriesTest, AFileSpeaksForItselfOnlyAsFarAsNeeded) {
+  const FilePromptContext named = context({{"Kestrel", "organization"}}, std::string(2000, 's'));
+  const FilePromptContext only_summary = context({}, " " + std::string(2000, 's'));
+  const FilePromptContext only_names = context({{"Kestrel", "organization"}});
+  const struct {
+    const FilePromptContext* context;
+    size_t letters;
+    size_t letters_for_new_name;
+    bool has_names;
+  } rows[] = {
+      {nullptr, 300, 300, false},
+      {&named, 0, 1000, true},
+      {&only_summary, 299, 299, false},
+      {&only_names, 0, 0, true},
+  };
+  const json::Value file = input_file("a.txt", {{"contentPreview", std::string(500, 'p')}});
+  for (const auto& row : rows) {
+    for (const bool new_name : {false, true}) {
+      const auto write = new_name ? file_prompt_entry_with_preview : file_prompt_entry;
+      const size_t letters = new_name ? row.letters_for_new_name : row.letters;
+      const json::Value entry = json::parse(write(file, row.context));
+      const std::string* snippet = entry.text_at("/contentSnippet");
+      EXPECT_EQ(snippet ? snippet->size() : 0, letters);
+      EXPECT_EQ(entry.find("entities") != nullptr, row.has_names);
+      EXPECT_EQ(entry.find("contentPreview"), nullptr);
+    }
+  }
+  EXPECT_EQ(json::parse(file_prompt_entry(file, &only_names))
+                .find("entities")
+                ->at("/0/kind")
+                ->get<std::string>()
+                ->size(),
+            12u);
+}
+
+TEST(PromptEntriesTest, PersonalNumbersStayHere) {
+  const std::string text = "His number is 536-22-8745.";
+  const FilePromptContext known = context({{"Ann", "person"}}, text);
+  const json::Value file = input_file("a.txt", {{"content_preview", text}, {"summary", text}});
+  for (const FilePromptContext* context : {static_cast<const FilePromptContext*>(nullptr), &known}) {
+    for (const auto write : {file_prompt_entry, file_prompt_entry_with_preview}) {
+      const std::string entry = write(file, context);
+      EXPECT_EQ(entry.find("8745"), std::string::npos) << entry;
+      EXPECT_NE(entry.find("[REDACTED:SSN]"), std::string::npos) << entry;
+    }
+  }
+}
+
+TEST(PromptEntriesTest, ShortLinesTellDatePlaceAndFolder) {
+  const struct {
+    json::Value file;
+    const char* line;
+  } rows[] = {
+      {input_file(
+           "Bills/a.txt",
+           {{"modifiedAt", "1700000000"}, {"exifLocationCity", "Lyon"}, {"exifLocationCountry", "France"}}),
+       "a.txt (modified: 2023-11-14, place: Lyon, France, folder: Bills)"},
+      {json::Value::Object{{"name", "a.txt"}, {"path", "a.txt"}, {"modifiedAt", "0"}}, "a.txt"},
+      {json::Value::Object{{"path", R"(/in/a\b/c)"}}, R"( (folder: a\b))"},
+  };
+  for (const auto& [file, line] : rows) EXPECT_EQ(compact_file_line(file), line);
+}
+
+TEST(PromptEntriesTest, TheDigestNamesThoseWhomMostFilesMention) {
+  FileContexts contexts;
+  EXPECT_EQ(content_digest_text(contexts), std::nullopt);
+  contexts["a"] = context({{"tax", "topic"}});
+  EXPECT_EQ(content_digest_text(contexts), std::nullopt);
+  for (int n = 0; n < 16; ++n)
+    contexts["b"].entities.push_back({"O" + std::to_string(10 + n), "organization"});
+  contexts["b"].entities.push_back({"baker", "person"});
+  contexts["b"].entities.push_back({"Baker", "person"});
+  contexts["c"] = context({{"O25", "organization"}, {"O25", "organization"}});
+  EXPECT_EQ(
+      content_digest_text(contexts),
+      "Content digest (entities extracted from the files' contents, with how many files mention each):\n"
+      "- Organizations: O25 (2 files), O10 (1 files), O11 (1 files), O12 (1 files), O13 (1 files), O14 (1 "
+      "files), "
+      "O15 (1 files), O16 (1 files), O17 (1 files), O18 (1 files), O19 (1 files), O20 (1 files), O21 (1 "
+      "files), "
+      "O22 (1 files), O23 (1 files)\n"
+      "- People: Baker (1 files), baker (1 files)");
+}
+
+}  // namespace
+}  // namespace quorva

@@ -1,0 +1,161 @@
+#include "sort/prepare/prompt_checks.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <future>
+
+#include "base/clock.h"
+#include "tests/sort/with_model.h"
+
+namespace quorva {
+namespace {
+
+using testing::AllOf;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
+
+using PromptChecksTest = WithModel;
+
+struct Reply {
+  std::string said;
+  const char* understood;
+};
+
+constexpr const char* kValid = R"({"valid":true,"reason":null,"suggestedPrompt":null,"category":null})";
+
+TEST_F(PromptChecksTest, AWishIsRefusedOnlyInWordsThatCanBeRead) {
+  const std::string refusal = R"({"valid": false, "reason": "No.", "category": "duplicates", "mood": 1})";
+  const char* const refused =
+      R"({"valid":false,"reason":"No.","suggestedPrompt":null,"category":"duplicates"})";
+  const Reply replies[] = {
+      {refusal, refused},
+      {"```json\n" + refusal + "\n```\n", refused},
+      {" ```\n" + refusal + "```", refused},
+      {R"({"reason": "Fine."})", R"({"valid":true,"reason":"Fine.","suggestedPrompt":null,"category":null})"},
+      {"Sure! " + refusal, kValid},
+      {R"({"valid": "false"})", kValid},
+      {"", kValid},
+  };
+  for (const auto& [said, understood] : replies) {
+    answer(said);
+    EXPECT_EQ(json::to_json_string(validate_sort_prompt(models, "By \"year\"", 12, "Deutsch", {})),
+              understood)
+        << said;
+  }
+  EXPECT_EQ(instruction().size(), 9574u);
+  EXPECT_EQ(question(), "User prompt: \"By \"year\"\"\nFile count: 12\nRespond in: Deutsch");
+}
+
+TEST_F(PromptChecksTest, ASortWaitsThreeSecondsForItsValidationAndNoLonger) {
+  FixedClock clock{WallTime()};
+  server.play(R"([{"wait": "for ever"}])");
+  auto verdict = std::async(std::launch::async,
+                            [&] { return validate_sort_prompt(models, "By year", 1, "English", {}); });
+  server.wait_for_requests(1);
+  clock.advance(std::chrono::milliseconds(2999));
+  EXPECT_EQ(verdict.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+  clock.advance(std::chrono::milliseconds(1));
+  EXPECT_EQ(json::to_json_string(verdict.get()), kValid);
+  server.wait_until_left();
+}
+
+TEST_F(PromptChecksTest, WithoutAnAnswerAllChecksSayWhy) {
+  server.play(R"([{"status": 500, "always": true}])");
+  EXPECT_THROW(validate_sort_prompt(models, "By year", 1, "English", {}), LLMError);
+  EXPECT_THROW(analyze_sort_settings(models, {}, "By year", {}), LLMError);
+  EXPECT_THROW(analyze_prompt(models, {}, "By year", {}), LLMError);
+}
+
+FileMetadata file(const std::string& name, const std::string& extension) {
+  FileMetadata file;
+  file.name = name;
+  file.extension = extension;
+  return file;
+}
+
+TEST_F(PromptChecksTest, SettingsAreJudgedByWhatTheFilesHave) {
+  std::vector<FileMetadata> files{file("a", ".PDF"), file("b", "pdf"), file("c", ""), file("d", ".pdf")};
+  for (const char* type : {".h", ".g", ".f", ".e", ".d", ".c", ".b"}) files.push_back(file("e", type));
+  for (int i = 0; i < 6; ++i) files.push_back(file(std::to_string(i), ".a"));
+  files[0].camera_make = "Leica";
+  files[1].exif_gps_latitude = 48.2;
+  files[2].exif_location_city = "Wien";
+  files[3].content_preview = "Dear Ms Kestrel";
+  analyze_sort_settings(models, files, " By place\n", {});
+  EXPECT_EQ(instruction().size(), 2866u);
+  EXPECT_THAT(
+      question(),
+      AllOf(HasSubstr("PROMPT: By place\n\nFILE PROFILE:\n17 files. Types: 6 a, 3 pdf, 1 (none), 1 b, 1 "
+                      "c, 1 d, 1 e, 1 f.\nexif_dates_present: false. location_present: true. "
+                      "finder_tags_present: false. camera_present: true. image_dimensions_present: "
+                      "false. color_labels_present: false.\nSample names:\n  - a\n  - b\n"),
+            EndsWith("\n  - 3"), Not(HasSubstr("Kestrel"))));
+}
+
+TEST_F(PromptChecksTest, SettingsThatCannotBeReadAreThoseOfMostWishes) {
+  const char* const nothing =
+      R"({"content_depth":{"level":"none","confidence":"low","reason":""},"metadata_signals":[],"summary":null,"scope":null})";
+  const std::string depth = R"({"content_depth": {"level": "deep", "confidence": "high", "reason": "why"})";
+  const std::string read_depth = R"({"content_depth":{"level":"deep","confidence":"high","reason":"why"},)";
+  const std::string signals =
+      read_depth + R"("metadata_signals":[{"signal":"size","reason":"big"}],"summary":null,"scope":null})";
+  const Reply replies[] = {
+      {"```json\n" + depth + R"(, "metadata_signals": [["size", "big"]]}```)", signals.c_str()},
+      {depth + "}", nothing},
+      {depth + R"(, "metadata_signals": null})", nothing},
+      {depth + R"(, "metadata_signals": [], "scope": {"target_folder": "Bills"}})", nothing},
+      {R"({"content_depth": {"level": "full", "confidence": 0.8, "reason": ""}, "metadata_signals": []})",
+       nothing},
+      {"Read everything.", nothing},
+  };
+  for (const auto& [said, understood] : replies) {
+    answer(said);
+    EXPECT_EQ(json::to_json_string(analyze_sort_settings(models, {}, "", {})), understood) << said;
+  }
+
+  const std::pair<const char*, std::optional<std::string>> folders[] = {{"Invoices", "Invoices"},
+                                                                        {" [YOUR FOLDER NAME] ", {}},
+                                                                        {"<folder>", {}},
+                                                                        {"{ name }", {}},
+                                                                        {" [2024] Taxes", " [2024] Taxes"},
+                                                                        {"[]", "[]"},
+                                                                        {"[open", "[open"},
+                                                                        {"[odd>", "[odd>"}};
+  for (const auto& [named, kept] : folders) {
+    answer(depth + R"(, "metadata_signals": [], "scope": {"kind": "scoped_subset", "target_folder": ")" +
+           named + "\"}}");
+    const SortPreflightResult settings = analyze_sort_settings(models, {}, "", {});
+    ASSERT_TRUE(settings.scope) << named;
+    EXPECT_EQ(settings.scope->target_folder, kept);
+  }
+}
+
+TEST_F(PromptChecksTest, BetterWordsAreOfferedWhenAModelHasSome) {
+  const char* const nothing =
+      R"({"shouldSuggest":false,"originalPrompt":" By type ","suggestedPrompt":null,"reason":null,"capabilities":[]})";
+  const char* const advice =
+      R"({"shouldSuggest":true,"originalPrompt":" By type ","suggestedPrompt":"By client","reason":"Richer.","capabilities":["by client"]})";
+  const std::string asked_for =
+      R"({"should_suggest": true, "suggested_prompt": "By client", "reason": "Richer.", "capabilities": ["by client"]})";
+  const Reply replies[] = {
+      {asked_for, advice},
+      {advice, advice},
+      {R"({"should_suggest": true, "suggested_prompt": "By client"})", nothing},
+      {"```json\n" + asked_for + "\n```", nothing},
+  };
+  std::vector<FileMetadata> files(80, file("Bill.pdf", ".pdf"));
+  files[50].name = "the 51st";
+  for (const auto& [said, understood] : replies) {
+    answer(said);
+    EXPECT_EQ(json::to_json_string(analyze_prompt(models, files, " By type ", {})), understood) << said;
+  }
+  EXPECT_EQ(instruction().size(), 1461u);
+  EXPECT_THAT(question(),
+              AllOf(HasSubstr("Files (80 total):\nBill.pdf (.pdf)\nBill.pdf (.pdf)\n"),
+                    EndsWith("(.pdf)\n\nUser's sorting prompt: \" By type \""), Not(HasSubstr("51st"))));
+}
+
+}  // namespace
+}  // namespace quorva

@@ -1,0 +1,574 @@
+#include "sort/preview/preview.h"
+
+#include <fmt/format.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <future>
+#include <set>
+
+#include "db/settings.h"
+#include "net/endpoints.h"
+#include "tests/sandbox.h"
+#include "tests/sort/input_file.h"
+#include "tests/stand-ins/model_server.h"
+
+namespace quorva {
+namespace {
+
+using namespace std::chrono_literals;
+using testing::AllOf;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+using testing::SizeIs;
+
+// What a test's model can use: the files that it is asked about, and a plan for some of them.
+constexpr const char* kModel = R"js(
+  const files = request.text.split("Files:\n")[1].split("\nSorting Prompt:")[0].split("\n").filter(Boolean).map(JSON.parse);
+  const row = ({ fileId }, targetFolder = "Sorted") => ({ file: fileId, targetFolder, reason: "It fits." });
+  const plan = (rows, more = {}) => JSON.stringify({ newFolders: [], sortingPlan: rows, ...more });
+)js";
+
+class PreviewTest : public testing::Test {
+ protected:
+  using Run = quorva::Run;  // Not that of the test itself.
+
+  PreviewTest() {
+    setenv("HOME", home.path().c_str(), 1);
+    set_service_address(server.url("service"));
+    tokens.use("token", std::nullopt);
+    models.set_llm_strategy(LLMStrategy::kLocalOllama);
+    models.ollama.set_ollama_model("llama3.2");
+  }
+  ~PreviewTest() override { replace_endpoints("service="); }
+
+  // Each reply is the body of a function with `request` and what stands above. The last one is for all calls
+  // from then on.
+  void play(const std::vector<std::string>& replies, json::Value::Array other_replies = {}) {
+    json::Value::Array script = std::move(other_replies);
+    for (const std::string& reply : replies) {
+      script.push_back(
+          json::Value::Object{{"contains", "Sorting Prompt: "},
+                              {"always", &reply == &replies.back()},
+                              {"compute", fmt::format("(request) => {{ {} {} }}", kModel, reply)}});
+    }
+    server.play(json::to_json_string(script));
+  }
+
+  SortingResult preview(const Run& run = Run()) {
+    return run_sort_preview(*db, models, analytics, request, run);
+  }
+
+  std::string failure(const Run& run = Run()) {
+    try {
+      preview(run);
+      return "";
+    } catch (const Error& error) {
+      return error.what();
+    }
+  }
+
+  // The questions for plans.
+  std::vector<std::string> questions() const {
+    std::vector<std::string> texts;
+    for (const ModelRequest& asked : server.requests()) {
+      if (asked.body.find("Sorting Prompt: ") == std::string::npos) continue;
+      const json::Value body = json::parse(asked.body);
+      texts.push_back(*body.text_at(asked.role == "ollama" ? "/prompt" : "/user_prompt"));
+    }
+    return texts;
+  }
+
+  std::vector<size_t> files_asked() const {
+    std::vector<size_t> counts;
+    for (const std::string& question : questions())
+      counts.push_back(
+          std::stoul(question.substr(question.find(". Sorting ", question.find("CONTEXT: Batch")) + 10)));
+    return counts;
+  }
+
+  void add_files(size_t count, const char* ending = "") {
+    for (size_t n = 0; n < count; ++n)
+      request.files.push_back(input_file(fmt::format("{:04}{}.txt", n, ending)));
+  }
+
+  ModelServer server;
+  Sandbox home;
+  std::shared_ptr<Database> db = Database::open(home / "quorva.db", std::nullopt);
+  Tokens tokens{home / "auth.json", "", nullptr};
+  AnalyticsService analytics;
+  const bool is_addressed = (replace_endpoints("ollama=" + server.url("ollama")), true);
+  LLMService models{tokens};
+  PreviewRequest request{.files = {}, .prompt = "By topic", .unmatched_fallback = {}};
+};
+
+std::vector<std::string> places(const SortingResult& result) {
+  std::vector<std::string> rows;
+  for (const SortingPlan& row : result.sorting_plan)
+    rows.push_back(*row.source_path + " > " + row.target_folder);
+  return rows;
+}
+
+// A run whose reports are kept.
+struct WatchedRun {
+  std::vector<json::Value> events;
+  TaskList tasks;
+  const Run run = tasks.start(
+      "sort", [this](std::string_view, std::string payload) { events.push_back(json::parse(payload)); });
+
+  std::vector<std::string> all(const char* key) const {
+    std::vector<std::string> values;
+    for (const json::Value& event : events) {
+      const json::Value* value = event.find(key);
+      std::string text = value ? json::to_json_string(*value) : "-";
+      if (values.empty() || values.back() != text) values.push_back(std::move(text));
+    }
+    return values;
+  }
+};
+
+TEST_F(PreviewTest, ALongSortIsPlannedBatchByBatchAndPagesSeeItGrow) {
+  add_files(120);
+  play({"return plan(files.map((file) => row(file, file.fileId < '0060' ? 'Old' : 'New')));"});
+  WatchedRun watched;
+  const SortingResult result = preview(watched.run);
+
+  EXPECT_THAT(result.sorting_plan, SizeIs(120));
+  EXPECT_EQ(result.sorting_plan[60], (SortingPlan{"0060.txt", "New", {}, "It fits.", {}, "/in/0060.txt"}));
+  EXPECT_THAT(result.new_folders, SizeIs(120));
+  EXPECT_THAT(
+      questions(),
+      ElementsAre(
+          AllOf(HasSubstr("CONTEXT: Batch 1 of 3. Sorting 50 files out of 120"), Not(HasSubstr("EXISTING"))),
+          HasSubstr("EXISTING FOLDERS — already created by previous batches in this sort. Stay consistent "
+                    "across the whole sort:\n  Old\n\n"),
+          AllOf(HasSubstr("Batch 3 of 3. Sorting 20 files"), HasSubstr(":\n  New\n  Old\n\n"))));
+  EXPECT_THAT(watched.all("status"), ElementsAre(R"("batched")", R"("done")"));
+  EXPECT_THAT(watched.all("currentBatch"), ElementsAre("1", "2", "3", "-"));
+  EXPECT_THAT(watched.all("filesProcessed"), SizeIs(121));
+  EXPECT_THAT(watched.all("taskId"), ElementsAre(R"("sort")"));
+}
+
+// One batch of ten files, and what becomes of them with a model that does not do as it was told.
+TEST_F(PreviewTest, WhateverAModelAnswersAUsablePlanComesOut) {
+  const std::string good = "return plan(files.map((file) => row(file)))";
+  const struct {
+    const char* what;
+    std::vector<std::string> replies;
+    size_t rows;
+    size_t left_in_place;
+    const char* skipped;
+    std::vector<size_t> asked;  // How many files each question was about.
+  } sorts[] = {
+      {"as told", {good}, 10, 0, "0", {10}},
+      {"talks",
+       {"return 'Sure:\\n```json\\n' + plan(files.map((file) => row(file))) + '\\n```\\nAnything else?'"},
+       10,
+       0,
+       "0",
+       {10}},
+      {"nonsense", {"return 'No.'"}, 0, 0, "10", {10, 10, 10, 6, 4}},
+      {"says nothing", {"return ' '", good}, 10, 0, "0", {10, 10}},
+      {"reaches its limit", {"return { text: plan([]), stop: 'length' }", good}, 10, 0, "0", {10, 10}},
+      {"breaks off",
+       {"return plan(files.map((file) => row(file))).slice(0, 300)", good},
+       10,
+       0,
+       "0",
+       {10, 10}},
+      {"forgets some once",
+       {"return plan(files.filter((_, n) => n % 4).map((file) => row(file)))", good},
+       10,
+       0,
+       "0",
+       {10, 3}},
+      {"forgets one for ever", {"return plan(files.slice(1).map((file) => row(file)))"}, 9, 0, "1", {10, 1}},
+      {"forgets one, then says nothing",
+       {"return plan(files.slice(1).map((file) => row(file)))", "return ''", "return ''", "return ''", good},
+       10,
+       0,
+       "0",
+       {10, 1, 1, 1, 1}},
+      {"leaves some",
+       {"return plan(files.slice(3).map((file) => row(file)), { leftInPlace: files.slice(0, 3).map(({ fileId "
+        "}) => ({ file: fileId, reason: 'good' })) })"},
+       7,
+       3,
+       "0",
+       {10}},
+      {"places and leaves",
+       {"return plan(files.map((file) => row(file)), { leftInPlace: [{ file: files[0].fileId }] })"},
+       9,
+       1,
+       "0",
+       {10}},
+      {"repeats rows",
+       {"return plan([...files, ...files].slice(0, 13).map((file) => row(file)))"},
+       10,
+       0,
+       "0",
+       {10}},
+      {"invents files",
+       {"return plan([...files, { fileId: 'passwords.txt' }].map((file) => row(file)))"},
+       10,
+       0,
+       "0",
+       {10}},
+      {"repeats one row",
+       {"return plan(Array(40).fill(row(files[0])), { leftInPlace: [row(files[1])] })", good},
+       10,
+       0,
+       "0",
+       {10, 9}},
+      {"begins anew",
+       {"return plan(files.slice(0, 5).map((file) => row(file))).slice(0, -1) + "
+        "',\"newFolders\":[],\"sortingPlan\":[]}'",
+        good},
+       10,
+       0,
+       "0",
+       {10, 5}},
+      {"answers a list", {"return '[1]'"}, 0, 0, "10", {10, 10}},
+  };
+  add_files(10);
+  for (const auto& sort : sorts) {
+    SCOPED_TRACE(sort.what);
+    play(sort.replies);
+    const size_t before = files_asked().size();
+    WatchedRun watched;
+    const SortingResult result = preview(watched.run);
+    EXPECT_THAT(result.sorting_plan, SizeIs(sort.rows));
+    EXPECT_THAT(result.left_in_place, SizeIs(sort.left_in_place));
+    EXPECT_EQ(watched.all("skipped").back(), sort.skipped);
+    std::vector<size_t> asked = files_asked();
+    asked.erase(asked.begin(), asked.begin() + before);
+    EXPECT_EQ(asked, sort.asked);
+  }
+}
+
+TEST_F(PreviewTest, AStoppedSortGoesOnWhereItStopped) {
+  add_files(120);
+  play(
+      {"return plan(files.slice(1).map((file) => row(file)), { leftInPlace: [{ file: files[0].fileId, "
+       "reason: 'Good.' }] })",
+       "return { text: ['{'], end: 'silence' }"});
+  const Run run;
+  auto sort = std::async(std::launch::async, [&] { return failure(run); });
+  server.wait_for_requests(3);  // With the one about the installed models.
+  run.stop("stop");
+  EXPECT_EQ(sort.get(), "SORT_CANCELLED");
+
+  play({"return plan(files.map((file) => row(file)))"});
+  const SortingResult result = preview();
+  EXPECT_THAT(files_asked(), ElementsAre(50, 50, 50, 20));
+  EXPECT_THAT(result.sorting_plan, SizeIs(119));
+  EXPECT_THAT(result.left_in_place, ElementsAre(LeftInPlaceItem{"0000.txt", "Good.", "/in/0000.txt"}));
+
+  preview();  // That one was complete, so this one is new.
+  EXPECT_THAT(files_asked(), SizeIs(7));
+}
+
+TEST_F(PreviewTest, AFailureIsToldAndKeepsWhatIsPlanned) {
+  const struct {
+    LLMStrategy strategy;
+    const char* reply;
+    const char* failure;
+  } sorts[] = {
+      {LLMStrategy::kCloud, "return { status: 429 }", "Rate limited; retry after 60s"},
+      {LLMStrategy::kLocalOllama, "return { status: 500, body: 'out of memory' }",
+       "LLM request failed: Request failed: 500 Internal Server Error: out of memory"},
+  };
+  const std::string good = "return plan(files.map((file) => row(file)))";
+  add_files(60);
+  for (const auto& [strategy, reply, text] : sorts) {
+    models.set_llm_strategy(strategy);
+    play({good, reply});
+    EXPECT_EQ(failure(), text);
+    play({good});
+    EXPECT_THAT(preview().sorting_plan, SizeIs(60));
+    EXPECT_EQ(files_asked().back(), 10u);
+  }
+  // A stream that fails is tried once more in one piece.
+  play({"return { status: 500 }", good});
+  EXPECT_THAT(preview().sorting_plan, SizeIs(60));
+}
+
+TEST_F(PreviewTest, ASortWithoutItsModelFailsAtOnce) {
+  const struct {
+    const char* tags;
+    const char* model;
+    const char* failure;
+  } rows[] = {
+      {R"({"status":500})", "llama3", ""},
+      {R"({"body":"{\"models\":[{\"name\":\"llama3:latest\"}]}"})", "llama3", ""},
+      {R"({"body":"{\"models\":[{\"name\":\"llama3:70b\"}]}"})", "llama3:8b", ""},
+      {R"({"body":"{\"models\":[{\"name\":\"a\"},{\"name\":\"b\"}]}"})", "llama3",
+       "Provider unavailable: Ollama model 'llama3' isn't installed. Run `ollama pull llama3` in a terminal, "
+       "or choose an "
+       "installed model in Settings → AI. Installed models: a, b."},
+      {R"({"body":"{}"})", "llama3",
+       "Provider unavailable: Ollama model 'llama3' isn't installed. Run `ollama pull llama3` in a terminal, "
+       "or choose an "
+       "installed model in Settings → AI. No Ollama models are installed yet."},
+  };
+  for (const auto& [tags, model, text] : rows) {
+    server.play(fmt::format("[{}]", tags));
+    models.ollama.set_ollama_model(model);
+    EXPECT_EQ(failure(), text);
+  }
+}
+
+TEST_F(PreviewTest, ModelsReadInFilesOnlyWhenThePersonLetsThem) {
+  home.write("known.txt", "secret on disk");
+  for (const char* name : {"a.txt", "known.txt"}) {
+    request.files.push_back(json::Value::Object{{"path", (home / name).native()},
+                                                {"name", name},
+                                                {"contentPreview", "secret preview"},
+                                                {"content_preview", "secret preview"},
+                                                {"summary", "secret summary"}});
+  }
+  request.rename_files = true;
+  play({"return plan(files.map((file) => row(file)))"});
+  const struct {
+    const char* setting;
+    bool may_read;
+  } rows[] = {{"", false}, {"TRUE", false}, {"yes", false}, {"true", true}, {"1", true}};
+  for (const auto& [setting, may_read] : rows) {
+    write_setting(*db, "content_analysis_enabled", setting);
+    preview();
+    EXPECT_EQ(questions().back().find("secret") != std::string::npos, may_read) << setting;
+    EXPECT_EQ(questions().back().find("secret on disk") != std::string::npos, may_read) << setting;
+  }
+}
+
+TEST_F(PreviewTest, EqualNamesInTwoFoldersStayApart) {
+  // Pages need not tell the folders.
+  for (const char* place : {"one/plan.txt", "two/plan.txt", "odd \"name\"\n.txt", "bad \xff.txt"})
+    request.files.push_back(
+        json::Value::Object{{"path", std::string("/in/") + place},
+                            {"name", std::string(place).substr(std::string(place).rfind('/') + 1)}});
+  play(
+      {"return plan([...files.map((file, n) => row(file, 'F' + n)), row({ fileId: 'plan.txt' }), row({ "
+       "fileId: '/etc/passwd' })])"});
+  EXPECT_THAT(places(preview()),
+              ElementsAre("/in/one/plan.txt > F0", "/in/two/plan.txt > F1", "/in/odd \"name\"\n.txt > F2"));
+}
+
+TEST_F(PreviewTest, NoPlanLeadsOutOfTheFolder) {
+  const char* targets[] = {"..", "A/../../B", "..\\\\..\\\\B", "", "/", "A//B", "/etc", "C:\\\\B"};
+  add_files(std::size(targets));
+  play({fmt::format("const targets = [{}]; return plan(files.map((file, n) => row(file, targets[n])))", [&] {
+    std::string list;
+    for (const char* target : targets) list += fmt::format("'{}',", target);
+    return list;
+  }())});
+  EXPECT_THAT(places(preview()), ElementsAre("/in/0006.txt > etc", "/in/0007.txt > C:\\B"));
+}
+
+TEST_F(PreviewTest, TheServiceOfThisComputerIsAskedLikeALocalModel) {
+  add_files(60);
+  models.set_llm_strategy(LLMStrategy::kCloud);
+  play({"return plan(files.slice(1).map((file) => row(file))) + ' I hope that helps.'",
+        "return plan(files.map((file) => row(file)))"});
+  EXPECT_THAT(preview().sorting_plan, SizeIs(60));
+  EXPECT_THAT(files_asked(), ElementsAre(50, 1, 10));
+  EXPECT_EQ(json::parse(server.requests().front().body).count_at("/max_tokens"), 50 * 110 + 1024);
+}
+
+TEST_F(PreviewTest, APlanWithoutAModelSaysSo) {
+  add_files(60);
+  models.set_llm_strategy(LLMStrategy::kCloud);
+  const std::string good = "return plan(files.map((file) => row(file)))";
+  const std::string built_in =
+      "return '{\"provider\":\"built-in\",' + plan(files.map((file) => row(file))).slice(1)";
+  play({good});
+  EXPECT_EQ(preview().message, std::nullopt);
+  play({built_in});
+  EXPECT_THAT(preview().message, testing::Optional(HasSubstr("No language model was used.")));
+  play({good, built_in});
+  EXPECT_THAT(preview().message, testing::Optional(HasSubstr("The language model stopped answering.")));
+
+  // A model that is there when the plan is asked for again makes it from the beginning.
+  play({built_in, "return { text: ['{'], end: 'silence' }"});
+  const Run run;
+  const size_t asked = server.requests().size();
+  auto sort = std::async(std::launch::async, [&] { return failure(run); });
+  server.wait_for_requests(asked + 2);
+  run.stop("stop");
+  EXPECT_EQ(sort.get(), "SORT_CANCELLED");
+  play({good});
+  EXPECT_EQ(preview().message, std::nullopt);
+  EXPECT_EQ(files_asked()[files_asked().size() - 2], 50u);
+
+  request.in_background = true;  // Where nobody would see that.
+  play({built_in});
+  EXPECT_EQ(failure(), "No language model answers on this computer. Choose a provider in Settings.");
+}
+
+// The folders, what a model answers for a.txt, b.txt and so on, and what comes of it.
+TEST_F(PreviewTest, APlanKeepsToTheFoldersThatMayBeUsed) {
+  const struct {
+    const char* what;
+    std::vector<std::string> folders;
+    std::vector<std::string> targets;  // "" leaves the file where it is.
+    std::vector<std::string> places;
+    bool strict = false;
+    const char* prompt = "By topic";
+  } sorts[] = {
+      {"on and off the list",
+       {"Finance", "Other"},
+       {"Finance", "Finance/Tax", "Finance/Tax/2023", "Travel", ""},
+       {"Finance", "Finance/Tax", "Finance/Tax", "Other", "Other"}},
+      {"no folders below", {"Finance", "Other"}, {"Finance/Tax"}, {"Other"}, true},
+      {"a folder for each client",
+       {"Clients/{Client}", "Other"},
+       {"Clients/Kestrel", "Clients/Kestrel/Bills", "Clients/other", "Clients"},
+       {"Clients/Kestrel", "Clients/Kestrel/Bills", "Other", "Other"}},
+      {"a name that nobody filled in",
+       {"Bills", "Projects/{Project}"},
+       {"Bills", "Travel", "Projects/{Project}", "Projects/Kestrel", ""},
+       {"Bills", "Projects/Kestrel"}},
+      {"a year that nobody filled in",
+       {"Date", "Bills/YEAR", "Taxes/{Year}"},
+       {"Date", "Bills/2024", "Bills/YEAR", "Taxes/{Year}", "Travel"},
+       {"Date", "Bills/2024"}},
+      {"only the folders that the wish names",
+       {"Work", "Home"},
+       {"Work/A/B", "Travel", ""},
+       {"Work/A/B", "Home"},
+       false,
+       "Use these top-level folders:\n- Work\n- Home"},
+  };
+  for (const auto& sort : sorts) {
+    SCOPED_TRACE(sort.what);
+    request = {.files = {},
+               .prompt = sort.prompt,
+               .allowed_folders = sort.folders,
+               .unmatched_fallback = {},
+               .strict_subfolder_match = sort.strict,
+               .folder_notes = {}};
+    add_files(sort.targets.size(), " Kestrel");
+    play(
+        {fmt::format("const targets = {}; const stays = files.filter((_, n) => !targets[n]).map(({{ fileId "
+                     "}}) => ({{ file: fileId }}));"
+                     "return plan(files.map((file, n) => row(file, targets[n])).filter((row) => "
+                     "row.targetFolder), {{ leftInPlace: stays }})",
+                     json::to_json_string(sort.targets))});
+    std::vector<std::string> targets;
+    for (const SortingPlan& row : preview().sorting_plan) targets.push_back(row.target_folder);
+    EXPECT_EQ(targets, sort.places);
+  }
+}
+
+TEST_F(PreviewTest, TheFallbackIsTheOneThatWasChosenOrLooksLikeOne) {
+  const struct {
+    std::vector<std::string> folders;
+    std::optional<std::string> wish;
+    const char* fallback;
+  } rows[] = {
+      {{"Work", "Other", "JUNK"}, {}, "JUNK"},
+      {{"Work", "Other", "Junk"}, "Work", "Work"},
+      {{"Work", "Other", "Junk"}, "Gone", "Junk"},
+      {{"Misc", "Archive/Other"}, {}, "Misc"},
+      {{"A", " B ", "", "B"}, {}, "B"},
+  };
+  add_files(1);
+  play({"return plan(files.map((file) => row(file, 'Elsewhere')))"});
+  for (const auto& [folders, wish, fallback] : rows) {
+    request.allowed_folders = folders;
+    request.unmatched_fallback = wish;
+    EXPECT_THAT(places(preview()), ElementsAre(std::string("/in/0000.txt > ") + fallback));
+    EXPECT_THAT(questions().back(), HasSubstr(fmt::format("place it in: \"{}\"", fallback)));
+  }
+  request.leave_unmatched = true;
+  EXPECT_THAT(places(preview()), ElementsAre("/in/0000.txt > B"));
+  EXPECT_THAT(questions().back(), HasSubstr("place it in: \"No matching folder\""));
+}
+
+TEST_F(PreviewTest, OneClientGetsOneFolderUnlessTheQuestionIsCut) {
+  add_files(2, " Kestrel");
+  request.allowed_folders = {"Clients/{Client}", "Other"};
+  const std::string plan = R"({"contains": "Sorting Prompt: ", "always": true, "text": "{\"sortingPlan\":[
+      {\"file\":\"0000 Kestrel.txt\",\"targetFolder\":\"Clients/Kestrel\"}, {\"file\":\"0001 Kestrel.txt\",\"targetFolder\":\"Clients/Kestrel Pty Ltd\"}]}"})";
+  server.play("[" + plan +
+              R"(, {"contains": "Pair 0", "text": "{\"pairs\":[{\"pair\":0,\"same\":true}]}"}])");
+  EXPECT_THAT(places(preview()), ElementsAre("/in/0000 Kestrel.txt > Clients/Kestrel Pty Ltd",
+                                             "/in/0001 Kestrel.txt > Clients/Kestrel Pty Ltd"));
+
+  server.play("[" + plan + R"(, {"contains": "Pair 0", "wait": "for ever"}])");
+  const size_t asked = server.requests().size();
+  const Run run;
+  auto sort = std::async(std::launch::async, [&] { return preview(run); });
+  server.wait_for_requests(asked + 3);
+  run.stop("stop");
+  EXPECT_THAT(places(sort.get()), ElementsAre("/in/0000 Kestrel.txt > Clients/Kestrel",
+                                              "/in/0001 Kestrel.txt > Clients/Kestrel Pty Ltd"));
+
+  // Whoever did not take that plan need not wait for it again.
+  const size_t questions_before = questions().size();
+  preview();
+  EXPECT_THAT(questions(), SizeIs(questions_before));
+}
+
+TEST_F(PreviewTest, APlanThatIsStoppedInItsLastStepIsKeptAsItIsThen) {
+  add_files(300);
+  request.allowed_folders = {"Projects/{Project}"};
+  // Nearly all files fit no project, and leave a plan that was saved with them.
+  play({"return plan(files.map((file, n) => row(file, ['Projects/Kestrel', 'Projects/Kestrel Ltd'][n] ?? "
+        "'A')))"},
+       {json::Value::Object{{"contains", "Pair 0"}, {"wait", "for ever"}}});
+  const Run run;
+  auto sort = std::async(std::launch::async, [&] { return preview(run); });
+  server.wait_for_requests(1 + 6 + 1);
+  run.stop("stop");
+  EXPECT_THAT(sort.get().sorting_plan, SizeIs(12));
+
+  const SortingResult again = preview();
+  EXPECT_THAT(questions(), SizeIs(6));
+  EXPECT_THAT(again.sorting_plan, SizeIs(12));
+  EXPECT_THAT(again.left_in_place, SizeIs(288));
+}
+
+TEST_F(PreviewTest, LaterBatchesGoNoDeeperThanEarlierOnesExceptIntoListedFolders) {
+  add_files(51);
+  play({"return plan(files.map((file) => row(file, 'Bills')))",
+        "return plan(files.map((file) => row(file, '/Bills/Tax/')))"});
+  EXPECT_EQ(preview().sorting_plan.back().target_folder, "Bills");
+  request.allowed_folders = {"Bills", "Bills/Tax"};
+  play({"return plan(files.map((file) => row(file, 'Bills')))",
+        "return plan(files.map((file) => row(file, '/Bills/Tax/')))"});
+  EXPECT_EQ(preview().sorting_plan.back().target_folder, "Bills/Tax");
+}
+
+TEST_F(PreviewTest, UsageEventsTellHowItWentAndNothingOfTheFiles) {
+  std::vector<std::string> events;
+  analytics.start("device", "9",
+                  [&](const std::vector<AnalyticsEvent>& sent, const std::string&, const Run&) {
+                    for (const AnalyticsEvent& event : sent)
+                      events.push_back(event.event_type + " " + json::to_json_string(event.properties));
+                  });
+  add_files(59);
+  request.files.push_back(input_file("Other/filed.txt"));
+  request.allowed_folders = {"Sorted", "Other"};
+  play({"return plan(files.map((file) => row(file)))", "return { text: ['{'], end: 'silence' }"});
+  const Run run;
+  auto sort = std::async(std::launch::async, [&] { return failure(run); });
+  server.wait_for_requests(3);
+  run.stop("navigate");
+  sort.wait();
+  play({"return plan(files.map((file) => row(file, 'Other')))"});
+  preview();
+  analytics.flush(Run());
+  EXPECT_THAT(
+      events,
+      ElementsAre(
+          R"(sort_cancelled {"batches_completed":1,"files_planned":50,"files_skipped":0,"reason":"navigate","stage":"preview","total_batches_estimate":2,"total_files":60})",
+          R"(sort_resumed {"batches_already_done":1,"files_already_planned":50,"total_files":60})",
+          R"(sort_folder_list_enforced {"allowed":2,"cut_to_one_level":0,"declined_to_fallback":0,"folded_to_fallback":0,"leave_unmatched":false,"named":false,"nested_allowed":true,"rows":60})",
+          R"(sort_already_filed {"folded":1,"listed":0,"total_files":60})"));
+}
+
+}  // namespace
+}  // namespace quorva
