@@ -10,7 +10,7 @@
 
 #include "base/patterns.h"
 #include "base/text.h"
-#include "files/file_names.h"
+#include "files/paths/file_names.h"
 #include "service/file_kinds.h"
 #include "service/given_folders.h"
 #include "service/kind_folders.h"

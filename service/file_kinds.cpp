@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "base/text.h"
-#include "files/file_names.h"
+#include "files/paths/file_names.h"
 
 namespace quorva::service {
 namespace {

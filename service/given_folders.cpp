@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "files/file_names.h"
+#include "files/paths/file_names.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/folder_templates.h"
 #include "sort/plan/requirements.h"

@@ -26,7 +26,7 @@
 #include "bridge/command_table.h"
 #include "db/database.h"
 #include "db/search_index.h"
-#include "files/watched_folders.h"
+#include "files/paths/watched_folders.h"
 #include "llm/service.h"
 
 namespace quorva {

@@ -13,7 +13,7 @@
 #include "documents/image_facts.h"
 #include "documents/mime_types.h"
 #include "documents/readable_types.h"
-#include "files/file_names.h"
+#include "files/paths/file_names.h"
 #include "os/file_content.h"
 #include "os/file_facts.h"
 

@@ -9,7 +9,7 @@
 #include "base/scrubber.h"
 #include "base/text.h"
 #include "documents/readable_types.h"
-#include "files/file_names.h"
+#include "files/paths/file_names.h"
 #include "os/file_content.h"
 #include "os/file_facts.h"
 

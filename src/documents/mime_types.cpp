@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "files/file_names.h"
+#include "files/paths/file_names.h"
 
 namespace quorva {
 namespace {

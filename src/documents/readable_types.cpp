@@ -5,7 +5,7 @@
 
 #include "base/paths.h"
 #include "base/text.h"
-#include "files/file_names.h"
+#include "files/paths/file_names.h"
 
 namespace quorva {
 namespace {

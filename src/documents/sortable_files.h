@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "documents/file_metadata.h"
-#include "files/folder_scan.h"
+#include "files/read/folder_scan.h"
 
 namespace quorva {
 

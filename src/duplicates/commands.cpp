@@ -7,7 +7,7 @@
 #include "account/analytics.h"
 #include "duplicates/move.h"
 #include "duplicates/scan.h"
-#include "files/running_operations.h"
+#include "files/move/running_operations.h"
 
 namespace quorva {
 namespace {

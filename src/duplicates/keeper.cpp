@@ -12,7 +12,7 @@
 #include "base/error.h"
 #include "base/fixed_patterns.h"
 #include "base/text.h"
-#include "files/file_names.h"
+#include "files/paths/file_names.h"
 #include "os/user_folders.h"
 
 namespace quorva {

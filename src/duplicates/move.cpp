@@ -11,8 +11,8 @@
 #include "base/log.h"
 #include "duplicates/progress.h"
 #include "duplicates/scan.h"
-#include "files/folder_tests.h"
-#include "files/move.h"
+#include "files/move/move.h"
+#include "files/paths/skip_rules.h"
 #include "history/ledger_run.h"
 
 namespace quorva {

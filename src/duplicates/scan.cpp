@@ -16,8 +16,8 @@
 #include "duplicates/equal_files.h"
 #include "duplicates/keeper.h"
 #include "duplicates/progress.h"
-#include "files/folder_tests.h"
-#include "files/walk.h"
+#include "files/paths/skip_rules.h"
+#include "files/read/walk.h"
 
 namespace quorva {
 namespace fs = std::filesystem;

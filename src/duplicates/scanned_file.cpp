@@ -9,7 +9,7 @@
 
 #include "base/bytes.h"
 #include "base/clock.h"
-#include "files/content.h"
+#include "files/read/content.h"
 
 namespace quorva {
 namespace {

@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <utility>
 
-#include "files/backup_restore.h"
-#include "files/backups.h"
-#include "files/cloud_storage.h"
-#include "files/folder_browsing.h"
-#include "files/folder_scan.h"
-#include "files/folder_tests.h"
-#include "files/onboarding_folders.h"
-#include "files/running_operations.h"
+#include "files/backup/backup_restore.h"
+#include "files/backup/backups.h"
+#include "files/move/running_operations.h"
+#include "files/paths/skip_rules.h"
+#include "files/read/cloud_storage.h"
+#include "files/read/folder_browsing.h"
+#include "files/read/folder_scan.h"
+#include "files/read/onboarding_folders.h"
 
 namespace quorva {
 

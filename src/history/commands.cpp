@@ -5,7 +5,7 @@
 #include "base/bytes.h"
 #include "base/panic.h"
 #include "base/text.h"
-#include "files/watched_folders.h"
+#include "files/paths/watched_folders.h"
 #include "history/file_revert.h"
 #include "history/history_lists.h"
 #include "history/interrupted_undos.h"

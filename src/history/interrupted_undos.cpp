@@ -9,7 +9,7 @@
 #include "base/text.h"
 #include "db/session_history.h"
 #include "db/sort_sessions.h"
-#include "files/running_operations.h"
+#include "files/move/running_operations.h"
 #include "history/ledger_run.h"
 #include "history/or_throw.h"
 

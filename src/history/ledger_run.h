@@ -9,7 +9,7 @@
 //
 // Missing folders are made, and go again when they stay empty. A run that moved nothing leaves no entry. The
 // entry is closed on every way out, also by an exception. Whoever uses this has first taken a place in
-// files/running_operations.h.
+// files/move/running_operations.h.
 #pragma once
 
 #include <cstdint>

@@ -14,8 +14,8 @@
 
 #include "base/clock.h"
 #include "base/task.h"
-#include "files/running_operations.h"
-#include "files/watched_folders.h"
+#include "files/move/running_operations.h"
+#include "files/paths/watched_folders.h"
 #include "history/file_locator.h"
 
 namespace quorva {

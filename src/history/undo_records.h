@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "bridge/events.h"
-#include "files/running_operations.h"
+#include "files/move/running_operations.h"
 #include "json/record.h"
 
 namespace quorva {

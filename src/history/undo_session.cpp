@@ -10,7 +10,7 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "db/sort_sessions.h"
-#include "files/move.h"
+#include "files/move/move.h"
 #include "history/empty_folders.h"
 #include "history/moved_file_trace.h"
 #include "history/or_throw.h"

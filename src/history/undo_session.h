@@ -21,7 +21,7 @@ UndoResult undo_session(Database& db, const std::string& session_id, UndoContext
                         LedgerRun& restore);
 
 // For a run that was stopped: puts back what it had moved, silently, under the stopped run's own place in
-// files/running_operations.h. The run's entry is closed first.
+// files/move/running_operations.h. The run's entry is closed first.
 UndoResult rollback_session_via_undo(Database& db, const std::string& session_id);
 
 // Throw Error with the reason why this entry can't be undone.

@@ -4,7 +4,7 @@
 
 #include "base/paths.h"
 #include "base/text.h"
-#include "files/file_names.h"
+#include "files/paths/file_names.h"
 #include "os/file_content.h"
 #include "os/file_facts.h"
 

@@ -6,7 +6,7 @@
 
 #include "account/analytics.h"
 #include "bridge/commands.h"
-#include "files/watched_folders.h"
+#include "files/paths/watched_folders.h"
 #include "json/members.h"
 #include "tests/bridge/run_command.h"
 #include "tests/history/undo_test_base.h"

@@ -10,7 +10,7 @@
 #include "db/file_index.h"
 #include "db/session_history.h"
 #include "db/sort_sessions.h"
-#include "files/fingerprint.h"
+#include "files/read/fingerprint.h"
 #include "history/restore_everything.h"
 #include "tests/disk_trouble.h"
 #include "tests/history/undo_test_base.h"

@@ -9,7 +9,7 @@
 
 #include "base/bytes.h"
 #include "db/sort_sessions.h"
-#include "files/new_file.h"
+#include "files/move/new_file.h"
 #include "history/ledger_run.h"
 #include "history/recovery.h"
 #include "history/undo_session.h"

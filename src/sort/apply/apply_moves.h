@@ -9,7 +9,7 @@
 
 #include "base/task.h"
 #include "db/database.h"
-#include "files/watched_folders.h"
+#include "files/paths/watched_folders.h"
 #include "sort/apply/apply_records.h"
 
 namespace quorva {

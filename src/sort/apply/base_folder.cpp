@@ -4,7 +4,7 @@
 
 #include <string_view>
 
-#include "files/protected_folders.h"
+#include "files/paths/protected_folders.h"
 #include "os/file_facts.h"
 #include "os/system_error.h"
 #include "sort/apply/apply_error.h"

@@ -3,8 +3,8 @@
 #include <utility>
 
 #include "base/paths.h"
-#include "files/file_paths.h"
-#include "files/folder_tests.h"
+#include "files/paths/file_paths.h"
+#include "files/paths/skip_rules.h"
 
 namespace quorva {
 namespace fs = std::filesystem;

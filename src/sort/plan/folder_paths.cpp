@@ -9,7 +9,7 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "base/text.h"
-#include "files/walk.h"
+#include "files/read/walk.h"
 
 namespace quorva {
 namespace {

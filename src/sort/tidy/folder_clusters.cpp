@@ -10,8 +10,8 @@
 #include <utility>
 
 #include "base/text.h"
-#include "files/folder_tests.h"
-#include "files/walk.h"
+#include "files/paths/skip_rules.h"
+#include "files/read/walk.h"
 
 namespace quorva {
 namespace fs = std::filesystem;

@@ -8,10 +8,10 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "base/text.h"
-#include "files/file_paths.h"
-#include "files/folder_tests.h"
-#include "files/protected_folders.h"
-#include "files/walk.h"
+#include "files/paths/file_paths.h"
+#include "files/paths/protected_folders.h"
+#include "files/paths/skip_rules.h"
+#include "files/read/walk.h"
 #include "os/file_facts.h"
 
 namespace quorva {

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-#include "files/folder_tests.h"
-#include "files/walk.h"
+#include "files/paths/skip_rules.h"
+#include "files/read/walk.h"
 
 namespace quorva {
 namespace fs = std::filesystem;

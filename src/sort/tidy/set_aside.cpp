@@ -10,9 +10,9 @@
 #include "base/clock.h"
 #include "base/paths.h"
 #include "base/text.h"
-#include "files/file_names.h"
-#include "files/folder_tests.h"
-#include "files/walk.h"
+#include "files/paths/file_names.h"
+#include "files/paths/skip_rules.h"
+#include "files/read/walk.h"
 #include "os/file_facts.h"
 #include "sort/tidy/program_folders.h"
 

@@ -4,7 +4,7 @@
 
 #include "db/session_history.h"
 #include "db/settings.h"
-#include "files/backups.h"
+#include "files/backup/backups.h"
 #include "os/file_facts.h"
 #include "sort/apply/apply_error.h"
 #include "tests/disk_trouble.h"

@@ -1,0 +1,320 @@
+#include "files/backup/backup_restore.h"
+
+#include <fcntl.h>
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <optional>
+#include <utility>
+
+#include "base/error.h"
+#include "base/log.h"
+#include "files/backup/backup_manifest.h"
+#include "files/backup/backups.h"
+#include "files/move/new_file.h"
+#include "files/move/placed_paths.h"
+#include "files/paths/file_names.h"
+#include "files/paths/file_paths.h"
+#include "files/paths/protected_folders.h"
+#include "files/read/fingerprint.h"
+#include "files/read/zip_archive.h"
+#include "os/file_descriptor.h"
+#include "os/file_facts.h"
+#include "os/file_store.h"
+#include "os/system_error.h"
+
+namespace quorva {
+
+const json::Record BackupRestoreReport::record{
+    "BackupRestoreReport",
+    json::field("errors", &BackupRestoreReport::errors),
+    json::field("files_identical", &BackupRestoreReport::files_identical),
+    json::field("files_kept_alongside", &BackupRestoreReport::files_kept_alongside),
+    json::field("files_restored", &BackupRestoreReport::files_restored),
+    json::field("session_id", &BackupRestoreReport::session_id),
+    json::field("status_message", &BackupRestoreReport::status_message),
+};
+
+namespace fs = std::filesystem;
+namespace {
+
+// The backup's copy can't be read. The text is the whole one for the person.
+class ReadFailure : public Error {
+ public:
+  using Error::Error;
+};
+
+// The copy of one file, wherever it lies in the backup.
+struct BackupCopy {
+  std::function<bool(const fs::path& file)> equals;
+  std::function<void(NewFile& file)> write_to;  // Throws ReadFailure, or Error when writing fails.
+};
+
+void throw_if(std::error_code error) {
+  if (error) throw Error(error.message());
+}
+
+// "report (from backup).pdf", then "report (from backup 2).pdf".
+fs::path place_beside(const fs::path& original, int number) {
+  const std::string mark = number == 1 ? "from backup" : fmt::format("from backup {}", number);
+  return original.parent_path() / marked_name(original.filename().native(), mark);
+}
+
+// Gives a whole file the place of its original, or one beside it when that is taken.
+fs::path put_in_place(NewFile& file, const fs::path& original) {
+  for (int number = 0;; ++number) {
+    const fs::path place = number == 0 ? original : place_beside(original, number);
+    record_placed_path(place);
+    const std::error_code error = file.give_name(place);
+    if (!error) {
+      note_placed_path(place);
+      return place;
+    }
+    forget_placed_path(place);
+    if (error != std::errc::file_exists) throw_if(error);
+  }
+}
+
+json::Value parse_manifest(const std::string& text) {
+  try {
+    return json::parse(text);
+  } catch (const json::ReadError& error) {
+    throw Error(fmt::format("Failed to parse manifest: {}", error.what()));
+  }
+}
+
+// Puts files back one by one and keeps count.
+class Restore {
+ public:
+  Restore(const json::Value& manifest, const std::string& session_id) {
+    report_.session_id = session_id;
+    const auto folder = text_member(manifest, "folder_path");
+    if (!folder) throw Error("Manifest missing folder_path");
+    folder_ = *folder;
+    for (const fs::path& place : {folder_, resolve_links(folder_)}) {
+      if (const auto reason = classify_protected_folder(place)) {
+        throw Error(fmt::format("Refusing to restore into {}: {}", *folder, *reason));
+      }
+    }
+  }
+
+  void fail(std::string reason) { report_.errors.push_back(std::move(reason)); }
+
+  // Whether the file's folder lies in the restored one, also when links lead there.
+  bool lies_inside(const fs::path& relative) const {
+    return relative_path_under(resolve_links((folder_ / relative).parent_path()), resolve_links(folder_))
+        .has_value();
+  }
+
+  void put_back(const fs::path& relative, const BackupCopy& copy) {
+    const fs::path original = folder_ / relative;
+    std::error_code error;
+    fs::create_directories(original.parent_path(), error);
+    if (error) {
+      return fail(
+          fmt::format("Failed to create dir {}: {}", original.parent_path().native(), error.message()));
+    }
+    try {
+      const auto there = file_facts_behind_links(original);
+      if (there && there->kind != FileKind::kFile) {
+        throw Error("a folder occupies the file's original location");
+      }
+      if (there && copy.equals(original)) {
+        ++report_.files_identical;
+        return;
+      }
+      NewFile file;
+      throw_if(file.create_for(original));
+      copy.write_to(file);
+      throw_if(file.flush());
+      if (put_in_place(file, original) != original) ++report_.files_kept_alongside;
+      ++report_.files_restored;
+    } catch (const ReadFailure& failure) {
+      fail(failure.what());
+    } catch (const Error& failure) {
+      fail(fmt::format("Failed to write {}: {}", original.native(), failure.what()));
+    }
+  }
+
+  BackupRestoreReport finish() {
+    std::string& message = report_.status_message;
+    if (!report_.errors.empty()) {
+      message = fmt::format("Restored {} files with {} errors: {}", report_.files_restored,
+                            report_.errors.size(), fmt::join(report_.errors, "; "));
+    } else {
+      message = fmt::format("Successfully restored {} files from backup", report_.files_restored);
+      if (report_.files_kept_alongside > 0) {
+        message += fmt::format(", {} placed next to a newer file as \"(from backup)\"",
+                               report_.files_kept_alongside);
+      }
+      if (report_.files_identical > 0) {
+        message += fmt::format(", {} already in place", report_.files_identical);
+      }
+    }
+    log_info("Restored {} files from a backup, {} were in place, {} errors", report_.files_restored,
+             report_.files_identical, report_.errors.size());
+    return std::move(report_);
+  }
+
+ private:
+  fs::path folder_;
+  BackupRestoreReport report_;
+};
+
+// --- From a folder ---
+
+// `size` is what the manifest tells.
+BackupCopy copy_in_folder(const fs::path& stored, const std::string& name, uint64_t size) {
+  return {
+      [=](const fs::path& file) { return have_equal_content(stored, file); },
+      [=](NewFile& file) {
+        const FileDescriptor in(::open(stored.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW));
+        const auto facts = in ? file_facts(in.get()) : std::nullopt;
+        if (!facts) {
+          throw ReadFailure(fmt::format("Failed to read {} from backup: {}", name, last_error().message()));
+        }
+        if (facts->kind != FileKind::kFile || facts->size < size) {
+          throw ReadFailure(fmt::format("Failed to read {} from backup: the copy is damaged", name));
+        }
+        throw_if(copy_file_into(file.descriptor(), in.get(), [] { return std::error_code(); }));
+      },
+  };
+}
+
+BackupRestoreReport restore_folder_backup(const fs::path& backup, const std::string& session_id) {
+  std::optional<std::string> text;
+  try {
+    text = read_file(backup / kBackupManifest);
+  } catch (const Error& error) {
+    throw Error(fmt::format("Backup is missing manifest.json: {}", error.what()));
+  }
+  if (!text) throw Error("Backup is missing manifest.json: it was deleted");
+
+  const json::Value manifest = parse_manifest(*text);
+  Restore restore(manifest, session_id);
+  for (const json::Value& file : manifest_files(manifest)) {
+    const auto path = text_member(file, "path");
+    if (!path) continue;
+    const fs::path relative = plain_relative_path(*path);
+    const fs::path stored = backup / kBackupFiles / place_in_backup(file);
+    if (relative.empty()) {
+      restore.fail(fmt::format("Skipped backup entry with unsafe name: {}", *path));
+    } else if (!restore.lies_inside(relative)) {
+      restore.fail(fmt::format("Skipped backup entry escaping backup root: {}", *path));
+    } else if (!relative_path_under(resolve_links(stored), resolve_links(backup / kBackupFiles))) {
+      restore.fail(fmt::format("Skipped backup entry with unsafe stored path: {}", *path));
+    } else {
+      restore.put_back(relative, copy_in_folder(stored, *path, count_member(file, "size").value_or(0)));
+    }
+  }
+  return restore.finish();
+}
+
+// --- From a zip archive ---
+
+bool equals_entry(const ZipArchive& archive, const ZipArchive::Entry& entry, const fs::path& file) {
+  const auto facts = file_facts_behind_links(file);
+  if (!facts || facts->size != entry.size || is_cloud_placeholder(file)) return false;
+  std::ifstream in(file, std::ios::binary);
+  std::string piece_of_file;
+  bool is_equal = true;
+  archive.read(entry, [&](std::string_view piece) {
+    piece_of_file.resize(piece.size());
+    in.read(piece_of_file.data(), static_cast<std::streamsize>(piece.size()));
+    is_equal &= in.good() && piece_of_file == piece;
+  });
+  return is_equal;
+}
+
+void extract(const ZipArchive& archive, const ZipArchive::Entry& entry, NewFile& file) {
+  std::error_code error;
+  archive.read(entry, [&](std::string_view piece) {
+    if (!error) error = write_all(file.descriptor(), piece);
+  });
+  throw_if(error);
+  constexpr mode_t kUsualRights = 0644;
+  if (fchmod(file.descriptor(), entry.rights.value_or(kUsualRights)) != 0) throw system_error();
+  if (!entry.modified) return;
+  const auto seconds = std::chrono::floor<std::chrono::seconds>(*entry.modified).time_since_epoch().count();
+  const timespec times[] = {{seconds, 0}, {seconds, 0}};
+  if (futimens(file.descriptor(), times) != 0) throw system_error();
+}
+
+BackupCopy copy_in_zip(const ZipArchive& archive, const ZipArchive::Entry& entry) {
+  const auto reading = [=](const auto& read) {
+    try {
+      return read();
+    } catch (const ZipError& error) {
+      throw ReadFailure(fmt::format("Failed to read {} from zip: {}", entry.name, error.what()));
+    }
+  };
+  return {
+      [=](const fs::path& file) { return reading([&] { return equals_entry(archive, entry, file); }); },
+      [=](NewFile& file) { reading([&] { extract(archive, entry, file); }); },
+  };
+}
+
+json::Value read_zip_manifest(const ZipArchive& archive) {
+  const auto entry = archive.find(std::string(kBackupManifest));
+  if (!entry) throw Error("Backup is missing manifest.json: the archive has none");
+  try {
+    return parse_manifest(archive.read(*entry));
+  } catch (const ZipError& error) {
+    throw Error(fmt::format("Failed to read manifest: {}", error.what()));
+  }
+}
+
+ZipArchive open_zip(const fs::path& zip) {
+  if (access(zip.c_str(), R_OK) != 0) {
+    throw Error(fmt::format("Failed to open backup zip: {}", last_error().message()));
+  }
+  try {
+    return ZipArchive(zip);
+  } catch (const ZipError& error) {
+    throw Error(fmt::format("Failed to read backup zip: {}", error.what()));
+  }
+}
+
+BackupRestoreReport restore_zip_backup(const fs::path& zip, const std::string& session_id) {
+  const ZipArchive archive = open_zip(zip);
+  Restore restore(read_zip_manifest(archive), session_id);
+  for (uint64_t index = 0; index < archive.count(); ++index) {
+    ZipArchive::Entry entry;
+    try {
+      entry = archive.entry(index);
+    } catch (const ZipError& error) {
+      throw Error(fmt::format("Failed to read zip entry: {}", error.what()));
+    }
+    if (entry.name == kBackupManifest || entry.name.ends_with('/') || entry.name.ends_with('\\')) continue;
+    const fs::path relative = plain_relative_path(entry.name);
+    if (relative.empty()) {
+      restore.fail(fmt::format("Skipped zip entry with unsafe name: {}", entry.name));
+    } else if (!restore.lies_inside(relative)) {
+      restore.fail(fmt::format("Skipped zip entry escaping backup root: {}", entry.name));
+    } else {
+      restore.put_back(relative, copy_in_zip(archive, entry));
+    }
+  }
+  return restore.finish();
+}
+
+}  // namespace
+
+BackupRestoreReport restore_from_backup(const std::string& session_id) {
+  const fs::path root = backups_root_dir();
+  const std::string name = fs::path(session_id).filename();  // Whatever stands in front leads elsewhere.
+  if (name.empty() || name == "." || name == "..") throw Error("Invalid backup session id");
+  if (file_facts(root / name / kBackupManifest)) return restore_folder_backup(root / name, session_id);
+  for (const fs::path& folder : {root, root / "automations"}) {
+    const fs::path zip = folder / (name + ".zip");
+    if (file_facts(zip)) return restore_zip_backup(zip, session_id);
+  }
+  throw Error(fmt::format("Backup not found for session {}", session_id));
+}
+
+}  // namespace quorva

@@ -1,0 +1,371 @@
+#include "files/backup/presort_backup.h"
+
+#include <fcntl.h>
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <map>
+#include <mutex>
+#include <set>
+#include <span>
+#include <utility>
+
+#include "base/bytes.h"
+#include "base/clock.h"
+#include "base/log.h"
+#include "base/text.h"
+#include "base/thread.h"
+#include "db/file_operations.h"
+#include "files/backup/backup_manifest.h"
+#include "files/backup/backups.h"
+#include "files/move/move.h"
+#include "files/move/new_file.h"
+#include "files/paths/file_names.h"
+#include "files/paths/file_paths.h"
+#include "json/value.h"
+#include "os/file_descriptor.h"
+#include "os/file_facts.h"
+#include "os/file_store.h"
+#include "os/private_dir.h"
+#include "os/system_error.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr int kNamesTried = 9999;
+constexpr size_t kErrorsTold = 3;
+constexpr size_t kCopiers = 4;  // More of them only wait for the disk.
+constexpr size_t kFilesForACopier = 50;
+
+// One file that this run copies.
+struct PlannedCopy {
+  fs::path source;
+  fs::path relative;  // To the sorted folder, where it lay first.
+  std::string original;
+  uint64_t size = 0;
+};
+
+// A path that JSON can't hold belongs to a file that never moves by itself.
+bool is_text(const fs::path& path) {
+  return to_valid_utf8(path.native()) == path.native();
+}
+
+fs::path folder_of_backup(const std::string& session_id) {
+  const fs::path name = plain_relative_path(session_id);
+  if (name != session_id || name.has_parent_path()) throw BackupError("Invalid backup session id");
+  return backups_root_dir() / name;
+}
+
+bool is_gone(const fs::path& file) {
+  return !file_facts(file) && errno == ENOENT;
+}
+
+// The manifest of the backup that shall grow; null when there is none.
+json::Value earlier_manifest(const fs::path& backup, const fs::path& folder) {
+  std::optional<std::string> text;
+  try {
+    text = read_file(backup / kBackupManifest);
+  } catch (const Error& error) {
+    throw BackupError(fmt::format("Cannot read existing backup manifest: {}", error.what()));
+  }
+  if (!text) return {};
+  json::Value manifest;
+  try {
+    manifest = json::parse(*text);
+  } catch (const json::ReadError& error) {
+    throw BackupError(fmt::format("Cannot extend unreadable backup manifest: {}", error.what()));
+  }
+  const auto earlier_folder = text_member(manifest, "folder_path");
+  if (!earlier_folder) throw BackupError("Cannot extend backup with no original folder");
+  if (!same_file_path(*earlier_folder, folder)) {
+    throw BackupError("Cannot extend a backup for a different folder");
+  }
+  const json::Value* const files = manifest.find("files");
+  if (!files || !files->get<json::Value::Array>()) {
+    throw BackupError("Cannot extend backup with an unreadable file list");
+  }
+  return manifest;
+}
+
+std::set<std::string> collect_original_paths(const json::Value::Array& files, const fs::path& folder) {
+  std::set<std::string> originals;
+  for (const json::Value& file : files) {
+    if (auto original = text_member(file, "original_path")) {
+      originals.insert(std::move(*original));
+    } else if (const auto path = text_member(file, "path")) {
+      originals.insert(folder / *path);
+    }
+  }
+  return originals;
+}
+
+// What this run has to copy.
+std::vector<PlannedCopy> plan_copies(const std::vector<BackupSource>& sources, const fs::path& folder,
+                                     std::set<std::string> originals) {
+  std::vector<PlannedCopy> plan;
+  for (const auto& [current, original] : sources) {
+    const fs::path relative =
+        plain_relative_path(relative_path_under(original, folder).value_or(original.filename()));
+    if (relative.empty() || !is_text(original) || originals.contains(original)) continue;
+    const auto size = size_in_backup(current);
+    if (!size) continue;
+    originals.insert(original);
+    plan.push_back({current, relative, original, *size});
+  }
+  return plan;
+}
+
+struct StoredCopy {
+  fs::path place;  // Below "files".
+  uint64_t size = 0;
+};
+
+// A backup to which files are being added. Unless it is committed, all that was added goes again.
+class GrowingBackup {
+ public:
+  GrowingBackup(fs::path folder, bool is_new) : folder_(std::move(folder)), is_new_(is_new) {
+    std::error_code ignored;
+    if (is_new_) fs::remove_all(folder_, ignored);  // Without a manifest it is what a dead program left.
+    make_private_dir(files());
+    if (is_new_) return;
+    const FileDescriptor sign(
+        ::open((folder_ / kBackupGrows).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR));
+    if (!sign) throw system_error();
+  }
+  GrowingBackup(const GrowingBackup&) = delete;
+  ~GrowingBackup() {
+    std::error_code ignored;
+    if (is_new_ && !is_committed_) {
+      fs::remove_all(folder_, ignored);
+      return;
+    }
+    if (!is_committed_) {
+      for (const fs::path& copy : copies_) fs::remove(copy, ignored);
+    }
+    fs::remove(folder_ / kBackupGrows, ignored);
+  }
+
+  // Several threads may add files. What a dead program leaves half copied is no harm: the manifest doesn't
+  // name it, and the next start deletes it.
+  std::error_code add(const PlannedCopy& planned, const GoOn& go_on, StoredCopy& stored) {
+    const FileDescriptor in(::open(planned.source.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW));
+    if (!in) return last_error();
+    stored.place = planned.relative;
+    if (const auto error = make_folder_for(stored.place)) return error;
+    const FileDescriptor copy = create(stored.place);
+    if (!copy) return last_error();
+    {
+      const std::lock_guard lock(mutex_);
+      copies_.push_back(files() / stored.place);
+    }
+    const std::error_code error = copy_file_into(copy.get(), in.get(), go_on);
+    if (error) {
+      unlink((files() / stored.place).c_str());
+    } else if (const auto facts = file_facts(copy.get())) {
+      stored.size = facts->size;
+    }
+    return error;
+  }
+
+  void commit(const json::Value& manifest) {
+    // Nobody waits until the copies themselves are on the disk, which can take minutes. If the power fails
+    // before, they are too short, and the restore sees it from their sizes.
+    NewFile file;
+    const fs::path place = folder_ / kBackupManifest;
+    std::error_code error = file.create_for(place);
+    if (!error) error = write_all(file.descriptor(), json::to_json_string_indented(manifest));
+    if (!error) error = file.flush();
+    if (error) throw BackupError(fmt::format("Failed to write backup manifest: {}", error.message()), error);
+    if ((error = file.replace(place))) {
+      throw BackupError(fmt::format("Failed to commit backup manifest: {}", error.message()), error);
+    }
+    is_committed_ = true;
+    flush_folder(folder_);
+  }
+
+ private:
+  fs::path files() const { return folder_ / kBackupFiles; }
+
+  // Where another file's copy has the name of its folder, it gets another folder.
+  std::error_code make_folder_for(fs::path& place) const {
+    const fs::path folder = (files() / place).parent_path();
+    std::error_code error;
+    fs::create_directories(folder, error);
+    if (error != std::errc::not_a_directory && error != std::errc::file_exists) return error;
+    place = fs::path(random_uuid()) / place.filename();
+    fs::create_directories((files() / place).parent_path(), error);
+    return error;
+  }
+
+  // Two originals can have one place: files from outside the folder lie here without theirs.
+  FileDescriptor create(fs::path& place) const {
+    const fs::path wanted = place;
+    for (int number = 2;; ++number) {
+      FileDescriptor copy(
+          ::open((files() / place).c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR));
+      if (copy || errno != EEXIST || number > kNamesTried) return copy;
+      place = wanted.parent_path() / numbered_name(wanted.filename().native(), number);
+    }
+  }
+
+  const fs::path folder_;
+  const bool is_new_;
+  bool is_committed_ = false;
+  std::mutex mutex_;
+  std::vector<fs::path> copies_;
+};
+
+struct CopyResult {
+  std::error_code error = std::make_error_code(std::errc::operation_canceled);
+  StoredCopy stored;
+};
+
+// Answers in the order of the plan; `tell` hears of each file, one at a time.
+std::vector<CopyResult> copy_side_by_side(GrowingBackup& backup, const std::vector<PlannedCopy>& plan,
+                                          const GoOn& go_on,
+                                          const std::function<void(size_t, const CopyResult&)>& tell) {
+  std::vector<CopyResult> results(plan.size());
+  std::mutex telling;
+  const auto copy = [&](size_t i) {
+    if (go_on()) return;
+    results[i].error = backup.add(plan[i], go_on, results[i].stored);
+    const std::lock_guard lock(telling);
+    tell(i, results[i]);
+  };
+  share_work("backup", plan.size(), copy, std::min(kCopiers, plan.size() / kFilesForACopier));
+  return results;
+}
+
+json::Value describe(const std::string& session_id, const fs::path& folder, json::Value::Array files) {
+  uint64_t total = 0;
+  for (const json::Value& file : files) total += count_member(file, "size").value_or(0);
+  return json::Value::Object{
+      {"file_count", files.size()}, {"files", std::move(files)}, {"folder_path", folder.native()},
+      {"format", "directory"},      {"session_id", session_id},  {"timestamp", time_text(wall_now())},
+      {"total_size_bytes", total},
+  };
+}
+
+// "2 of 9 files could not be copied (a.txt: Permission denied; b.txt: Permission denied)"
+BackupError copy_error(const std::vector<std::string>& errors, size_t planned, std::error_code first) {
+  const auto told = std::span(errors).first(std::min(errors.size(), kErrorsTold));
+  return BackupError(fmt::format("{} of {} files could not be copied ({}{})", errors.size(), planned,
+                                 fmt::join(told, "; "), errors.size() > kErrorsTold ? ", …" : ""),
+                     first);
+}
+
+}  // namespace
+
+std::optional<uint64_t> size_in_backup(const fs::path& file) {
+  const auto facts = file_facts(file);
+  if (!facts || facts->kind != FileKind::kFile || is_cloud_placeholder(file)) return std::nullopt;
+  return facts->size;
+}
+
+PresortBackup create_presort_backup(const std::string& session_id, const fs::path& folder,
+                                    const std::vector<BackupSource>& sources, std::optional<uint64_t> limit,
+                                    const Run& run, const BackupProgressSink& tell) {
+  using State = PresortBackup::State;
+  const fs::path place = folder_of_backup(session_id);
+  const json::Value earlier = earlier_manifest(place, folder);
+  json::Value::Array files = manifest_files(earlier);
+  const bool is_new = earlier.is_null();
+  const PresortBackup as_before =
+      is_new ? PresortBackup{} : PresortBackup{.state = State::kCreated, .folder = place};
+
+  const std::vector<PlannedCopy> plan = plan_copies(sources, folder, collect_original_paths(files, folder));
+  if (plan.empty()) {
+    log_info("No valid source files for backup, skipping");
+    return as_before;
+  }
+  BackupProgress progress{.total_files = plan.size()};
+  for (const PlannedCopy& planned : plan) progress.total_bytes += planned.size;
+  if (limit && progress.total_bytes > *limit) {
+    log_warn("Sort backup skipped: total size {}MB exceeds {}MB limit ({} files)", progress.total_bytes >> 20,
+             *limit >> 20, plan.size());
+    return {.state = State::kSkippedTooLarge, .total_bytes = progress.total_bytes};
+  }
+
+  std::optional<GrowingBackup> backup;
+  try {
+    backup.emplace(place, is_new);
+  } catch (const Error& error) {
+    throw BackupError(fmt::format("Failed to create backup directory: {}", error.what()));
+  }
+  if (tell) tell(progress);
+
+  const GoOn go_on = [&] {
+    return run.stopped() ? std::make_error_code(std::errc::operation_canceled) : std::error_code();
+  };
+  const auto copies = copy_side_by_side(*backup, plan, go_on, [&](size_t i, const CopyResult& copy) {
+    ++progress.files_processed;
+    if (copy.error) return;
+    progress.bytes_processed += plan[i].size;
+    if (tell) tell(progress);
+  });
+  if (run.stopped()) {
+    log_info("Sort backup cancelled after {} of {} files", progress.files_processed, plan.size());
+    return as_before;
+  }
+  std::vector<std::string> errors;
+  std::error_code first_error;
+  for (size_t i = 0; i < plan.size(); ++i) {
+    const PlannedCopy& planned = plan[i];
+    const auto& [error, stored] = copies[i];
+    if (error && is_gone(planned.source)) {
+      log_info("A file is left out of the backup: it is no longer there");
+      continue;
+    }
+    if (error) {
+      if (errors.empty()) first_error = error;
+      errors.push_back(fmt::format("{}: {}", planned.relative.native(), error.message()));
+      continue;
+    }
+    files.push_back(json::Value::Object{{"original_path", planned.original},
+                                        {"path", planned.relative.native()},
+                                        {"size", stored.size},
+                                        {"stored", stored.place.native()}});
+  }
+  if (!errors.empty()) throw copy_error(errors, plan.size(), first_error);
+
+  const size_t count = files.size();
+  backup->commit(describe(session_id, folder, std::move(files)));
+  backup.reset();
+  log_info("Created sort backup: {} files, {}", count, human_size(progress.total_bytes));
+  prune_backup_root(backups_root_dir(), place);
+  return {.state = State::kCreated, .folder = place, .is_new = is_new};
+}
+
+PresortBackup backup_with_history(Database& db, const std::string& session_id, const fs::path& folder,
+                                  const std::vector<fs::path>& files, std::optional<uint64_t> limit,
+                                  const Run& run, const BackupProgressSink& tell) {
+  std::vector<FileOperation> earlier;
+  try {
+    earlier = list_session_operations(db, session_id);
+  } catch (const DatabaseError& error) {
+    throw BackupError(fmt::format("Could not read earlier moves for this backup: {}", error.what()));
+  }
+  std::map<std::string, std::string> originals;  // By where the files are now.
+  for (const FileOperation& operation : earlier) {
+    if (operation.undone) continue;
+    auto moved_before = originals.extract(operation.source_path);
+    originals.insert_or_assign(operation.target_path,
+                               moved_before ? std::move(moved_before.mapped()) : operation.source_path);
+  }
+  for (const fs::path& file : files) originals.try_emplace(file, file);
+
+  std::vector<BackupSource> sources;
+  for (const auto& [current, original] : originals) sources.push_back({current, original});
+  return create_presort_backup(session_id, folder, sources, limit, run, tell);
+}
+
+void drop_new_backup(const PresortBackup& backup) {
+  std::error_code ignored;
+  if (backup.is_new) fs::remove_all(backup.folder, ignored);
+}
+
+}  // namespace quorva

@@ -1,0 +1,163 @@
+#include "files/move/running_operations.h"
+
+#include <map>
+#include <utility>
+
+#include "base/log.h"
+
+namespace quorva {
+namespace {
+
+constexpr std::chrono::milliseconds kPause{500};
+
+struct KindTexts {
+  std::string_view name;      // For the log.
+  std::string_view sentence;  // For the person whose undo is refused.
+};
+
+KindTexts texts_of(FileOperationKind kind) {
+  switch (kind) {
+    case FileOperationKind::kSort:
+      return {"Sort", "A sort is still moving files."};
+    case FileOperationKind::kAutomation:
+      return {"Automation", "An automation is still moving files."};
+    case FileOperationKind::kRename:
+      return {"Rename", "A rename is still running."};
+    case FileOperationKind::kMove:
+      return {"Move", "A move is still running."};
+    case FileOperationKind::kDuplicates:
+      return {"Duplicates", "Find duplicates is still moving copies."};
+    case FileOperationKind::kFolderCleanup:
+      return {"FolderCleanup", "A folder clean-up is still moving files."};
+    case FileOperationKind::kBackupRestore:
+      return {"BackupRestore", "A restore from backup is still running."};
+  }
+  return {};
+}
+
+struct Entry {
+  std::map<uint64_t, FileOperationKind> operations;
+  std::shared_ptr<RunningUndoState> undo;
+};
+
+struct Registry {
+  std::mutex mutex;
+  std::map<const Database*, Entry> entries;
+  uint64_t last_operation = 0;
+};
+
+Registry& registry() {
+  static Registry& one = *new Registry;  // Never destroyed: runs may end until the process is gone.
+  return one;
+}
+
+// With the lock held.
+std::shared_ptr<void> register_operation(Registry& running, const Database& database,
+                                         FileOperationKind kind) {
+  const uint64_t number = ++running.last_operation;
+  running.entries[&database].operations.emplace(number, kind);
+  return {&running, [&running, key = &database, number](void*) {
+            const std::lock_guard lock(running.mutex);
+            running.entries[key].operations.erase(number);
+          }};
+}
+
+}  // namespace
+
+std::shared_ptr<void> begin_file_operation(const Database& database, FileOperationKind kind) {
+  Registry& running = registry();
+  const std::lock_guard lock(running.mutex);
+  if (running.entries[&database].undo) {
+    throw Error(
+        "An undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was "
+        "changed.");
+  }
+  return register_operation(running, database, kind);
+}
+
+WaitedOperation wait_for_undo_then_begin(const Database& database, FileOperationKind kind, const Run& run) {
+  Registry& running = registry();
+  std::optional<SteadyTime> since;
+  for (;;) {
+    {
+      // One hold for both, so that no undo starts between the look and the entry.
+      const std::lock_guard lock(running.mutex);
+      if (!running.entries[&database].undo) {
+        const auto waited = since ? steady_now() - *since : std::chrono::nanoseconds{0};
+        if (since) {
+          log_info("Undo finished; resuming the waiting {} after {:.1f}s", texts_of(kind).name,
+                   std::chrono::duration<double>(waited).count());
+        }
+        return {register_operation(running, database, kind), waited};
+      }
+    }
+    if (!since) {
+      since = steady_now();
+      log_info("{} is waiting for the running undo to finish", texts_of(kind).name);
+    }
+    if (!run.wait_for(kPause)) return {nullptr, steady_now() - *since};
+  }
+}
+
+RunningUndoState::RunningUndoState(UndoKind kind, std::string task_id, std::optional<std::string> session_id)
+    : kind(kind),
+      task_id(std::move(task_id)),
+      session_id(std::move(session_id)),
+      started_at(wall_now()),
+      started(steady_now()) {
+  progress_.last_change = started;
+}
+
+RunningUndoState::Progress RunningUndoState::progress() const {
+  const std::lock_guard lock(mutex_);
+  return progress_;
+}
+
+void RunningUndoState::report_progress(std::string_view phase, uint64_t processed, uint64_t total) {
+  if (total > 0) {
+    const std::lock_guard lock(mutex_);
+    if (std::exchange(progress_.processed, processed) != processed) progress_.last_change = steady_now();
+    progress_.total = total;
+  }
+  if (phase == "searching") set_stage("searching");
+  if (phase == "restoring" && total > 0) set_stage("restoring");
+}
+
+void RunningUndoState::set_stage(std::string_view stage) {
+  const std::lock_guard lock(mutex_);
+  if (progress_.stage == stage) return;
+  progress_.stage = stage;
+  progress_.last_change = steady_now();
+}
+
+std::shared_ptr<RunningUndoState> begin_undo_run(const Database& database, UndoKind kind, std::string task_id,
+                                                 std::optional<std::string> session_id) {
+  auto state = std::make_shared<RunningUndoState>(kind, std::move(task_id), std::move(session_id));
+  Registry& running = registry();
+  const std::lock_guard lock(running.mutex);
+  Entry& entry = running.entries[&database];
+  if (entry.undo) {
+    throw Error(
+        "Another undo is still putting files back. Wait for it to finish, or stop it, then try again. "
+        "Nothing "
+        "was changed.");
+  }
+  if (!entry.operations.empty()) {
+    throw Error(std::string(texts_of(entry.operations.begin()->second).sentence) +
+                " Wait for it to finish, then undo. Nothing was changed.");
+  }
+  entry.undo = state;
+  RunningUndoState* const shown = state.get();
+  return {shown, [&running, key = &database, state = std::move(state)](RunningUndoState*) {
+            const std::lock_guard lock(running.mutex);
+            running.entries[key].undo.reset();
+          }};
+}
+
+std::shared_ptr<const RunningUndoState> current_running_undo(const Database& database) {
+  Registry& running = registry();
+  const std::lock_guard lock(running.mutex);
+  return running.entries[&database].undo;
+}
+
+}  // namespace quorva

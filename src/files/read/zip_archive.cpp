@@ -1,0 +1,71 @@
+#include "files/read/zip_archive.h"
+
+#include <zip.h>
+
+#include <vector>
+
+namespace quorva {
+namespace {
+
+ZipError archive_error(zip_t* archive) {
+  return ZipError(zip_strerror(archive));
+}
+
+}  // namespace
+
+ZipArchive::ZipArchive(const std::filesystem::path& file) {
+  int code = 0;
+  zip_t* const archive = zip_open(file.c_str(), ZIP_RDONLY, &code);
+  if (!archive) {
+    zip_error_t reason;
+    zip_error_init_with_code(&reason, code);
+    const ZipError error(zip_error_strerror(&reason));
+    zip_error_fini(&reason);
+    throw error;
+  }
+  archive_ = std::shared_ptr<zip>(archive, zip_discard);
+}
+
+uint64_t ZipArchive::count() const {
+  return static_cast<uint64_t>(zip_get_num_entries(archive_.get(), 0));
+}
+
+ZipArchive::Entry ZipArchive::entry(uint64_t index) const {
+  zip_stat_t facts;
+  if (zip_stat_index(archive_.get(), index, 0, &facts) != 0) throw archive_error(archive_.get());
+  Entry entry{index, facts.name, facts.size, std::nullopt, std::nullopt};
+  if (facts.valid & ZIP_STAT_MTIME) entry.modified = WallTime(std::chrono::seconds(facts.mtime));
+  zip_uint8_t system = 0;
+  zip_uint32_t attributes = 0;
+  if (zip_file_get_external_attributes(archive_.get(), index, 0, &system, &attributes) == 0 &&
+      system == ZIP_OPSYS_UNIX && attributes >> 16 != 0) {
+    entry.rights = (attributes >> 16) & 0777;
+  }
+  return entry;
+}
+
+std::optional<ZipArchive::Entry> ZipArchive::find(const std::string& name) const {
+  const zip_int64_t index = zip_name_locate(archive_.get(), name.c_str(), 0);
+  return index < 0 ? std::nullopt : std::optional(entry(static_cast<uint64_t>(index)));
+}
+
+void ZipArchive::read(const Entry& entry, const std::function<void(std::string_view)>& take) const {
+  const std::unique_ptr<zip_file_t, int (*)(zip_file_t*)> file(
+      zip_fopen_index(archive_.get(), entry.index, 0), zip_fclose);
+  if (!file) throw archive_error(archive_.get());
+  std::vector<char> bytes(256 * 1024);
+  for (;;) {
+    const zip_int64_t got = zip_fread(file.get(), bytes.data(), bytes.size());
+    if (got < 0) throw ZipError(zip_file_strerror(file.get()));
+    if (got == 0) return;
+    take({bytes.data(), static_cast<size_t>(got)});
+  }
+}
+
+std::string ZipArchive::read(const Entry& entry) const {
+  std::string content;
+  read(entry, [&](std::string_view piece) { content += piece; });
+  return content;
+}
+
+}  // namespace quorva
