@@ -3,12 +3,12 @@
 #include <optional>
 #include <string>
 
-#include "account/analytics.h"
 #include "account/device.h"
 #include "account/profile.h"
 #include "account/sign_in.h"
 #include "account/team_policy.h"
 #include "account/tokens.h"
+#include "analytics/analytics.h"
 #include "base/error.h"
 #include "base/log.h"
 

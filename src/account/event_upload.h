@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "account/analytics.h"
 #include "account/tokens.h"
+#include "analytics/analytics.h"
 
 namespace quorva {
 

@@ -16,9 +16,9 @@
 #include <thread>
 #include <vector>
 
-#include "account/analytics.h"
 #include "account/commands.h"
 #include "account/tokens.h"
+#include "analytics/analytics.h"
 #include "app/deep_links.h"
 #include "app/desktop.h"
 #include "app/launch.h"

@@ -9,8 +9,8 @@
 #include <string_view>
 #include <vector>
 
-#include "account/analytics.h"
 #include "account/web_sign_up.h"
+#include "analytics/analytics.h"
 #include "app/desktop.h"
 #include "app/launch.h"
 #include "base/task.h"

@@ -1,7 +1,7 @@
 // What the program does by itself after each start, while the person already works with it.
 #pragma once
 
-#include "account/analytics.h"
+#include "analytics/analytics.h"
 #include "db/database.h"
 
 namespace quorva {

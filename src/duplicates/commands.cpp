@@ -4,7 +4,7 @@
 #include <mutex>
 #include <utility>
 
-#include "account/analytics.h"
+#include "analytics/analytics.h"
 #include "duplicates/move.h"
 #include "duplicates/scan.h"
 #include "files/move/running_operations.h"

@@ -7,7 +7,7 @@
 
 #include <thread>
 
-#include "account/analytics.h"
+#include "analytics/analytics.h"
 #include "base/error.h"
 #include "base/task.h"
 #include "history/undo_context.h"

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "account/analytics.h"
+#include "analytics/analytics.h"
 #include "db/database.h"
 #include "json/record.h"
 #include "llm/service.h"

@@ -9,7 +9,7 @@
 #include <utility>
 #include <vector>
 
-#include "account/analytics.h"
+#include "analytics/analytics.h"
 #include "base/panic.h"
 #include "sort/apply/apply_error.h"
 #include "sort/apply/apply_moves.h"

@@ -6,9 +6,9 @@
 
 #include <mutex>
 
-#include "account/analytics.h"
 #include "account/sign_in.h"
 #include "account/tokens.h"
+#include "analytics/analytics.h"
 #include "base/clock.h"
 #include "json/web_token.h"
 #include "net/endpoints.h"

@@ -4,7 +4,7 @@
 
 #include <mutex>
 
-#include "account/analytics.h"
+#include "analytics/analytics.h"
 #include "bridge/commands.h"
 #include "files/paths/watched_folders.h"
 #include "json/members.h"

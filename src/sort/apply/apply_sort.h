@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "account/analytics.h"
+#include "analytics/analytics.h"
 #include "base/task.h"
 #include "db/database.h"
 #include "sort/apply/apply_records.h"

@@ -5,7 +5,7 @@
 
 #include <cstddef>
 
-#include "account/analytics.h"
+#include "analytics/analytics.h"
 #include "base/task.h"
 #include "llm/service.h"
 #include "sort/planners/checkpoint.h"

@@ -16,7 +16,7 @@
 #include <string>
 #include <string_view>
 
-#include "account/analytics.h"
+#include "analytics/analytics.h"
 #include "base/clock.h"
 #include "base/task.h"
 #include "sort/plan/progress.h"

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "account/analytics.h"
+#include "analytics/analytics.h"
 #include "base/task.h"
 #include "llm/service.h"
 #include "sort/plan/plan.h"

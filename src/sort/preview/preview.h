@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "account/analytics.h"
+#include "analytics/analytics.h"
 #include "base/task.h"
 #include "db/database.h"
 #include "json/value.h"

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "account/analytics.h"
+#include "analytics/analytics.h"
 #include "base/task.h"
 #include "bridge/events.h"
 #include "db/database.h"

@@ -1,10 +1,10 @@
-#include "account/analytics.h"
+#include "analytics/analytics.h"
 
 #include <algorithm>
 #include <iterator>
 #include <utility>
 
-#include "account/event_properties.h"
+#include "analytics/event_properties.h"
 #include "base/bytes.h"
 #include "base/clock.h"
 #include "base/error.h"

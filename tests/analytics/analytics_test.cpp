@@ -1,4 +1,4 @@
-#include "account/analytics.h"
+#include "analytics/analytics.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "account/event_properties.h"
+#include "analytics/event_properties.h"
 
 #include <gtest/gtest.h>
 
