@@ -12,8 +12,8 @@
 #include <string>
 
 #include "bench/ratio.h"
-#include "db/database.h"
-#include "db/file_index.h"
+#include "db/engine/database.h"
+#include "db/index/file_index.h"
 #include "os/folders.h"
 #include "tests/sandbox.h"
 

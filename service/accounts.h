@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "db/database.h"
+#include "db/engine/database.h"
 
 namespace quorva::service {
 

@@ -5,7 +5,7 @@
 #include <memory>
 #include <optional>
 
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "service/accounts.h"
 #include "service/identity.h"
 #include "service/models.h"

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "json/record.h"
 
 namespace quorva::service {

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "base/error.h"
-#include "db/database.h"
+#include "db/engine/database.h"
 
 namespace quorva::service {
 

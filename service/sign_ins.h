@@ -9,7 +9,7 @@
 #include <string>
 #include <string_view>
 
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "json/record.h"
 #include "service/accounts.h"
 

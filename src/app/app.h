@@ -24,8 +24,8 @@
 #include "app/launch.h"
 #include "base/task.h"
 #include "bridge/command_table.h"
-#include "db/database.h"
-#include "db/search_index.h"
+#include "db/engine/database.h"
+#include "db/index/search_index.h"
 #include "files/paths/watched_folders.h"
 #include "llm/service.h"
 

@@ -2,9 +2,9 @@
 
 #include "base/log.h"
 #include "base/panic.h"
-#include "db/file_index.h"
-#include "db/search_index.h"
-#include "db/upgrade.h"
+#include "db/engine/upgrade.h"
+#include "db/index/file_index.h"
+#include "db/index/search_index.h"
 #include "json/record.h"
 
 namespace quorva {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "analytics/analytics.h"
-#include "db/database.h"
+#include "db/engine/database.h"
 
 namespace quorva {
 

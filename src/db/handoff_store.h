@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "db/database.h"
+#include "db/engine/database.h"
 
 namespace quorva {
 

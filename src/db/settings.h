@@ -2,7 +2,7 @@
 // it was never written, is up to the one who owns it.
 #pragma once
 
-#include "db/database.h"
+#include "db/engine/database.h"
 
 namespace quorva {
 

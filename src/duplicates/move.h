@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "base/task.h"
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "duplicates/records.h"
 
 namespace quorva {

@@ -7,7 +7,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
-#include "db/file_operations.h"
+#include "db/ledger/file_operations.h"
 #include "files/move/move.h"
 #include "files/move/running_operations.h"
 #include "files/read/fingerprint.h"

@@ -7,10 +7,10 @@
 #include <string>
 #include <vector>
 
-#include "db/database.h"
-#include "db/file_operations.h"
-#include "db/file_tracing.h"
-#include "db/session_history.h"
+#include "db/engine/database.h"
+#include "db/ledger/file_operations.h"
+#include "db/ledger/file_tracing.h"
+#include "db/ledger/session_history.h"
 #include "json/record.h"
 
 namespace quorva {

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "history/undo_records.h"
 
 namespace quorva {

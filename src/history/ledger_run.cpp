@@ -11,7 +11,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "base/thread.h"
-#include "db/file_operations.h"
+#include "db/ledger/file_operations.h"
 #include "files/move/move.h"
 #include "files/read/fingerprint.h"
 #include "history/empty_folders.h"

@@ -23,8 +23,8 @@
 
 #include "base/clock.h"
 #include "base/task.h"
-#include "db/database.h"
-#include "db/sort_sessions.h"
+#include "db/engine/database.h"
+#include "db/ledger/sort_sessions.h"
 #include "history/moved_items.h"
 
 namespace quorva {
@@ -63,7 +63,7 @@ class LedgerRun {
     std::string id;
     std::filesystem::path folder;
     std::optional<std::string> prompt;
-    std::string operation = "move";  // The kind of its rows, see db/file_operations.h.
+    std::string operation = "move";  // The kind of its rows, see db/ledger/file_operations.h.
     bool continues = false;          // History has an entry of that id, and this run goes on with it.
   };
   // Throws Error when History can't be written: then nothing may move.

@@ -6,7 +6,7 @@
 #include "base/clock.h"
 #include "base/log.h"
 #include "base/paths.h"
-#include "db/file_tracing.h"
+#include "db/ledger/file_tracing.h"
 #include "files/move/move.h"
 #include "files/paths/file_names.h"
 #include "files/paths/skip_rules.h"

@@ -8,8 +8,8 @@
 #include <string>
 #include <vector>
 
-#include "db/database.h"
-#include "db/file_operations.h"
+#include "db/engine/database.h"
+#include "db/ledger/file_operations.h"
 #include "history/undo_context.h"
 
 namespace quorva {

@@ -4,8 +4,8 @@
 
 #include "base/clock.h"
 #include "base/log.h"
-#include "db/file_index.h"
-#include "knowledge/file_graph.h"
+#include "db/index/file_graph.h"
+#include "db/index/file_index.h"
 
 namespace quorva {
 namespace {

@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <vector>
 
-#include "db/database.h"
+#include "db/engine/database.h"
 
 namespace quorva {
 

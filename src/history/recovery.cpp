@@ -9,9 +9,9 @@
 #include <vector>
 
 #include "base/log.h"
-#include "db/file_operations.h"
-#include "db/session_history.h"
-#include "db/sort_sessions.h"
+#include "db/ledger/file_operations.h"
+#include "db/ledger/session_history.h"
+#include "db/ledger/sort_sessions.h"
 #include "files/move/move.h"
 #include "files/read/fingerprint.h"
 #include "history/moved_items.h"

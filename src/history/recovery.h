@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "db/database.h"
+#include "db/engine/database.h"
 
 namespace quorva {
 

@@ -6,7 +6,7 @@
 #include <optional>
 #include <string>
 
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "history/undo_context.h"
 #include "json/record.h"
 

@@ -7,8 +7,8 @@
 #include <set>
 
 #include "base/log.h"
-#include "db/session_history.h"
-#include "db/sort_sessions.h"
+#include "db/ledger/session_history.h"
+#include "db/ledger/sort_sessions.h"
 #include "history/moved_file_trace.h"
 #include "history/or_throw.h"
 #include "history/undo_session.h"

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "history/undo_context.h"
 #include "json/record.h"
 

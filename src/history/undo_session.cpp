@@ -9,7 +9,7 @@
 
 #include "base/log.h"
 #include "base/paths.h"
-#include "db/sort_sessions.h"
+#include "db/ledger/sort_sessions.h"
 #include "files/move/move.h"
 #include "history/empty_folders.h"
 #include "history/moved_file_trace.h"

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "db/database.h"
-#include "db/file_operations.h"
+#include "db/engine/database.h"
+#include "db/ledger/file_operations.h"
 #include "history/ledger_run.h"
 #include "history/undo_context.h"
 #include "history/undo_records.h"

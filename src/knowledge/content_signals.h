@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "json/record.h"
 #include "knowledge/content_status.h"
 

@@ -1,6 +1,6 @@
 #include "knowledge/content_status.h"
 
-#include "db/file_mentions.h"
+#include "db/index/file_mentions.h"
 #include "db/settings.h"
 #include "documents/readable_types.h"
 #include "os/file_facts.h"

@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "json/type.h"
 
 namespace quorva {

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "db/database.h"
+#include "db/engine/database.h"
 
 namespace quorva {
 

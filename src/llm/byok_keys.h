@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "base/task.h"
-#include "db/database.h"
+#include "db/engine/database.h"
 
 namespace quorva {
 

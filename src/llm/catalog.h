@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "base/task.h"
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "json/record.h"
 
 namespace quorva {

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "analytics/analytics.h"
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "json/record.h"
 #include "llm/service.h"
 

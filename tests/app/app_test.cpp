@@ -10,8 +10,8 @@
 
 #include "base/clock.h"
 #include "base/panic.h"
-#include "db/file_index.h"
-#include "db/sort_sessions.h"
+#include "db/index/file_index.h"
+#include "db/ledger/sort_sessions.h"
 #include "net/endpoints.h"
 #include "tests/app/test_desktop.h"
 #include "tests/bridge/command_rows.h"

@@ -8,7 +8,7 @@
 
 #include "assistant/commands.h"
 #include "assistant/prompt.h"
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "json/members.h"
 #include "llm/service.h"
 #include "net/endpoints.h"

@@ -7,8 +7,8 @@
 #include <string>
 #include <string_view>
 
-#include "db/file_operations.h"
-#include "db/sort_sessions.h"
+#include "db/ledger/file_operations.h"
+#include "db/ledger/sort_sessions.h"
 #include "tests/sandbox.h"
 
 namespace quorva {

@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 #include <sqlite3.h>
 
-#include "db/file_tracing.h"
-#include "db/session_history.h"
+#include "db/ledger/file_tracing.h"
+#include "db/ledger/session_history.h"
 #include "tests/db/ledger_test_base.h"
 
 namespace quorva {

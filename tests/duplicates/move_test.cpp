@@ -4,7 +4,7 @@
 
 #include <set>
 
-#include "db/session_history.h"
+#include "db/ledger/session_history.h"
 #include "duplicates/scan.h"
 #include "tests/disk_trouble.h"
 #include "tests/history/undo_test_base.h"

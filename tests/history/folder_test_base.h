@@ -10,7 +10,7 @@
 #include <string_view>
 #include <vector>
 
-#include "db/file_operations.h"
+#include "db/ledger/file_operations.h"
 #include "tests/sandbox.h"
 
 namespace quorva {

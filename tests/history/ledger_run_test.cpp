@@ -2,9 +2,9 @@
 
 #include <gmock/gmock.h>
 
-#include "db/file_index.h"
-#include "db/session_history.h"
-#include "db/sort_sessions.h"
+#include "db/index/file_index.h"
+#include "db/ledger/session_history.h"
+#include "db/ledger/sort_sessions.h"
 #include "tests/history/folder_test_base.h"
 
 namespace quorva {

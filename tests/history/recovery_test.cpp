@@ -7,9 +7,9 @@
 #include <cstring>
 
 #include "base/bytes.h"
-#include "db/file_index.h"
-#include "db/session_history.h"
-#include "db/sort_sessions.h"
+#include "db/index/file_index.h"
+#include "db/ledger/session_history.h"
+#include "db/ledger/sort_sessions.h"
 #include "files/read/fingerprint.h"
 #include "history/restore_everything.h"
 #include "tests/disk_trouble.h"

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "db/session_history.h"
+#include "db/ledger/session_history.h"
 #include "history/interrupted_undos.h"
 #include "tests/history/undo_test_base.h"
 

@@ -4,7 +4,7 @@
 
 #include <thread>
 
-#include "db/session_history.h"
+#include "db/ledger/session_history.h"
 #include "tests/history/undo_test_base.h"
 
 namespace quorva {

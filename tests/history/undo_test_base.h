@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "base/bytes.h"
-#include "db/sort_sessions.h"
+#include "db/ledger/sort_sessions.h"
 #include "files/move/new_file.h"
 #include "history/ledger_run.h"
 #include "history/recovery.h"

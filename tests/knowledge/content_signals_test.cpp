@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "db/file_index.h"
-#include "db/search_index.h"
+#include "db/index/file_index.h"
+#include "db/index/search_index.h"
 #include "db/settings.h"
 #include "knowledge/file_summary.h"
 #include "tests/sandbox.h"

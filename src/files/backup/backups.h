@@ -15,7 +15,7 @@
 #include <vector>
 
 #include "base/clock.h"
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "json/record.h"
 
 namespace quorva {

@@ -18,7 +18,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "base/thread.h"
-#include "db/file_operations.h"
+#include "db/ledger/file_operations.h"
 #include "files/backup/backup_manifest.h"
 #include "files/backup/backups.h"
 #include "files/move/move.h"

@@ -17,7 +17,7 @@
 
 #include "base/error.h"
 #include "base/task.h"
-#include "db/database.h"
+#include "db/engine/database.h"
 
 namespace quorva {
 

@@ -8,8 +8,8 @@
 #include <string>
 #include <vector>
 
-#include "db/database.h"
-#include "db/file_mentions.h"
+#include "db/engine/database.h"
+#include "db/index/file_mentions.h"
 #include "json/record.h"
 
 namespace quorva {

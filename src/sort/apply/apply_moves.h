@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "base/task.h"
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "files/paths/watched_folders.h"
 #include "sort/apply/apply_records.h"
 

@@ -9,7 +9,7 @@
 
 #include "analytics/analytics.h"
 #include "base/task.h"
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "sort/apply/apply_records.h"
 #include "sort/plan/plan.h"
 

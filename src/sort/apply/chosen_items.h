@@ -16,7 +16,7 @@
 #include <vector>
 
 #include "base/task.h"
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "history/ledger_run.h"
 #include "os/file_facts.h"
 #include "sort/apply/apply_error.h"

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "base/log.h"
-#include "db/file_operations.h"
+#include "db/ledger/file_operations.h"
 
 namespace quorva {
 namespace {

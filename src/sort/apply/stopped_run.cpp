@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/log.h"
-#include "db/file_operations.h"
+#include "db/ledger/file_operations.h"
 #include "history/moved_file_trace.h"
 #include "history/undo_session.h"
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "base/task.h"
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "json/value.h"
 #include "knowledge/file_summary.h"
 

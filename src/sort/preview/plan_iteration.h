@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "base/task.h"
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "json/value.h"
 #include "llm/service.h"
 #include "sort/plan/plan.h"

@@ -10,7 +10,7 @@
 
 #include "analytics/analytics.h"
 #include "base/task.h"
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "json/value.h"
 #include "llm/service.h"
 #include "sort/plan/plan.h"

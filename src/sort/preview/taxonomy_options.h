@@ -8,7 +8,7 @@
 #include "analytics/analytics.h"
 #include "base/task.h"
 #include "bridge/events.h"
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "json/record.h"
 #include "llm/service.h"
 #include "sort/plan/taxonomy.h"

@@ -6,7 +6,7 @@
 #include <optional>
 #include <string>
 
-#include "db/database.h"
+#include "db/engine/database.h"
 #include "sort/tidy/folder_merge.h"
 
 namespace quorva {

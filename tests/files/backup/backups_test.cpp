@@ -9,9 +9,9 @@
 #include <string>
 #include <vector>
 
-#include "db/file_operations.h"
+#include "db/ledger/file_operations.h"
+#include "db/ledger/sort_sessions.h"
 #include "db/settings.h"
-#include "db/sort_sessions.h"
 #include "files/backup/backup_restore.h"
 #include "files/backup/presort_backup.h"
 #include "files/commands.h"

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "db/session_history.h"
+#include "db/ledger/session_history.h"
 #include "sort/apply/apply_error.h"
 #include "tests/disk_trouble.h"
 #include "tests/history/undo_test_base.h"

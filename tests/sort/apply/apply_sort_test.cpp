@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "db/session_history.h"
+#include "db/ledger/session_history.h"
 #include "db/settings.h"
 #include "files/backup/backups.h"
 #include "os/file_facts.h"

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "bridge/command_table.h"
-#include "db/session_history.h"
+#include "db/ledger/session_history.h"
 #include "db/settings.h"
 #include "files/backup/backups.h"
 #include "files/move/running_operations.h"

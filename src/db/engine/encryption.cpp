@@ -1,0 +1,112 @@
+#include "db/engine/encryption.h"
+
+#include <fcntl.h>
+#include <sqlite3.h>
+#include <unistd.h>
+
+#include <cstring>
+#include <memory>
+
+#include "base/log.h"
+#include "db/engine/handle.h"
+#include "os/file_descriptor.h"
+
+namespace quorva {
+namespace {
+
+namespace fs = std::filesystem;
+
+using Engine = std::unique_ptr<sqlite3, decltype(&sqlite3_close)>;
+
+Engine open_engine(const fs::path& path, int flags) {
+  sqlite3* opened = nullptr;
+  int code = sqlite3_open_v2(path.c_str(), &opened, flags, nullptr);
+  Engine engine(opened, sqlite3_close);
+  if (code != SQLITE_OK) throw_engine_error(opened, code);
+  return engine;
+}
+
+std::error_code flush_to_disk(const fs::path& path) {
+  const FileDescriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
+  const bool flushed = file && ::fsync(file.get()) == 0;
+  return {flushed ? 0 : errno, std::generic_category()};
+}
+
+// From here until `plain` is closed no other program can open the file, and all that was written lies in the
+// file itself. A write-ahead log that was still there at the rename would be played into the encrypted file.
+void take_alone(sqlite3* plain, const fs::path& path) {
+  try {
+    run_batch(plain,
+              "PRAGMA locking_mode = EXCLUSIVE;"
+              "PRAGMA journal_mode = DELETE;"
+              "BEGIN EXCLUSIVE; COMMIT;");
+  } catch (const DatabaseError& error) {
+    if ((error.code & 0xff) != SQLITE_BUSY) throw;
+    throw Error("Another program has the database open. Close it and try again.");
+  }
+  for (const char* side_file : {"-wal", "-shm", "-journal"}) {
+    std::error_code failed;
+    fs::remove(path.string() + side_file, failed);
+    if (failed) throw Error(failed.message());
+  }
+}
+
+void export_encrypted(sqlite3* plain, const fs::path& copy, const std::string& key) {
+  create_private_file(copy);
+  run_batch(plain, "ATTACH DATABASE " + sql_literal(copy.string()) + " AS encrypted KEY " + sql_literal(key) +
+                       ";"
+                       "PRAGMA encrypted.journal_mode = OFF;"  // A copy that isn't finished is thrown away.
+                       "SELECT sqlcipher_export('encrypted');"
+                       "DETACH DATABASE encrypted;");
+  if (std::error_code failed = flush_to_disk(copy)) throw Error(failed.message());
+}
+
+void replace_with_encrypted(const fs::path& path, const fs::path& copy, const std::string& key) {
+  const Engine plain = open_engine(path, SQLITE_OPEN_READWRITE);
+  take_alone(plain.get(), path);
+  try {
+    export_encrypted(plain.get(), copy, key);
+  } catch (const std::exception& error) {
+    throw Error(fmt::format("Encryption export failed: {}", error.what()));
+  }
+  std::error_code failed;
+  fs::rename(copy, path, failed);
+  if (failed) throw Error(fmt::format("Failed to replace DB with encrypted copy: {}", failed.message()));
+  failed = flush_to_disk(path.parent_path());
+  if (failed) log_warn("The folder of the encrypted database was not flushed: {}", failed.message());
+}
+
+}  // namespace
+
+bool database_file_is_encrypted(const fs::path& path) {
+  constexpr char kPlainHead[16] = "SQLite format 3";
+  char head[sizeof kPlainHead] = {};
+  try {
+    // Read through the engine: if we opened and closed the file ourselves, the system would drop the locks
+    // that this process has on it.
+    const Engine engine = open_engine(path, SQLITE_OPEN_READONLY);
+    sqlite3_file* file = nullptr;
+    sqlite3_file_control(engine.get(), "main", SQLITE_FCNTL_FILE_POINTER, &file);
+    if (!file || !file->pMethods) return false;
+    return file->pMethods->xRead(file, head, sizeof head, 0) == SQLITE_OK &&
+           std::memcmp(head, kPlainHead, sizeof head) != 0;
+  } catch (const DatabaseError&) {
+    return false;
+  }
+}
+
+void migrate_to_encrypted(const fs::path& path, const std::string& key) {
+  replace_database_file(path, key, [&](const fs::path& file) {
+    const fs::path copy = fs::path(file).replace_extension("db.encrypted");
+    std::error_code ignored;
+    fs::remove(copy, ignored);  // What a try that was cut off has left would make every later one fail.
+    try {
+      replace_with_encrypted(file, copy, key);
+    } catch (...) {
+      fs::remove(copy, ignored);
+      throw;
+    }
+  });
+}
+
+}  // namespace quorva

@@ -1,0 +1,474 @@
+#include "db/engine/schema.h"
+
+namespace quorva::schema {
+
+const char* const kBaseTables = R"sql(
+CREATE TABLE IF NOT EXISTS metadata (
+  key TEXT PRIMARY KEY,
+  value TEXT NOT NULL);
+
+CREATE TABLE IF NOT EXISTS rules (
+  id TEXT PRIMARY KEY,
+  name TEXT NOT NULL,
+  description TEXT,
+  enabled INTEGER NOT NULL DEFAULT 1,
+  priority INTEGER NOT NULL DEFAULT 100,
+  stop_on_match INTEGER NOT NULL DEFAULT 1,
+  scope_folder_path TEXT,
+  scope_glob_pattern TEXT,
+  trigger_type TEXT NOT NULL DEFAULT 'manual',
+  conditions TEXT NOT NULL,
+  actions TEXT NOT NULL,
+  else_rule_id TEXT REFERENCES rules(id) ON DELETE SET NULL,
+  is_public INTEGER NOT NULL DEFAULT 0,
+  is_template INTEGER NOT NULL DEFAULT 0,
+  schema_version INTEGER NOT NULL DEFAULT 1,
+  created_at TEXT NOT NULL,
+  updated_at TEXT NOT NULL,
+  last_executed_at TEXT,
+  sync_status TEXT NOT NULL DEFAULT 'local',
+  remote_updated_at TEXT);
+CREATE INDEX IF NOT EXISTS idx_rules_enabled ON rules (enabled);
+CREATE INDEX IF NOT EXISTS idx_rules_priority ON rules (priority);
+CREATE INDEX IF NOT EXISTS idx_rules_sync_status ON rules (sync_status);
+
+CREATE TABLE IF NOT EXISTS rule_execution_logs (
+  id TEXT PRIMARY KEY,
+  rule_id TEXT NOT NULL REFERENCES rules(id) ON DELETE CASCADE,
+  started_at TEXT NOT NULL,
+  completed_at TEXT,
+  status TEXT NOT NULL,
+  files_evaluated INTEGER NOT NULL DEFAULT 0,
+  files_matched INTEGER NOT NULL DEFAULT 0,
+  files_processed INTEGER NOT NULL DEFAULT 0,
+  files_failed INTEGER NOT NULL DEFAULT 0,
+  duration_ms INTEGER,
+  error_message TEXT);
+CREATE INDEX IF NOT EXISTS idx_logs_rule_id ON rule_execution_logs (rule_id);
+CREATE INDEX IF NOT EXISTS idx_logs_started_at ON rule_execution_logs (started_at DESC);
+
+CREATE TABLE IF NOT EXISTS settings (
+  key TEXT PRIMARY KEY,
+  value TEXT NOT NULL,
+  updated_at TEXT NOT NULL);
+
+CREATE TABLE IF NOT EXISTS sync_failures (
+  id TEXT PRIMARY KEY,
+  rule_id TEXT NOT NULL,
+  operation TEXT NOT NULL,
+  failed_at TEXT NOT NULL,
+  retry_count INTEGER NOT NULL DEFAULT 0,
+  last_error TEXT,
+  next_retry_at TEXT);
+CREATE INDEX IF NOT EXISTS idx_sync_failures_next_retry ON sync_failures (next_retry_at);
+
+-- A deleted rule leaves `rules` at once, so that no reader has to look at a flag. Its row here keeps the
+-- next pull from bringing it back, until the account has taken the deletion.
+CREATE TABLE IF NOT EXISTS rule_deletions (
+  rule_id TEXT PRIMARY KEY,
+  deleted_at TEXT NOT NULL);
+CREATE INDEX IF NOT EXISTS idx_rule_deletions_deleted_at ON rule_deletions (deleted_at);
+
+-- Valid for the same mtime, size and recognition languages. An empty text says that nothing was found.
+CREATE TABLE IF NOT EXISTS ocr_cache (
+  path TEXT PRIMARY KEY,
+  mtime INTEGER NOT NULL,
+  size INTEGER NOT NULL,
+  text TEXT NOT NULL,
+  created_at TEXT NOT NULL,
+  langs TEXT NOT NULL DEFAULT '');
+
+-- Files that were read whole and named nobody. Without these rows every restart would ask the model again.
+CREATE TABLE IF NOT EXISTS ingest_attempts (
+  path TEXT PRIMARY KEY,
+  mtime INTEGER NOT NULL,
+  ocr_available INTEGER NOT NULL,
+  ocr_langs TEXT NOT NULL DEFAULT '',
+  extraction_version INTEGER NOT NULL DEFAULT 0,
+  created_at TEXT NOT NULL);
+
+-- Strikes count failures of one state of the file; a change in any column of that state starts again.
+CREATE TABLE IF NOT EXISTS ingest_failures (
+  path TEXT PRIMARY KEY,
+  mtime INTEGER NOT NULL,
+  size INTEGER NOT NULL,
+  kind TEXT NOT NULL,
+  strikes INTEGER NOT NULL,
+  app_version TEXT NOT NULL,
+  ocr_langs TEXT NOT NULL DEFAULT '',
+  updated_at TEXT NOT NULL);
+
+-- PDF files that were being parsed when the process died. After two deaths their text layer is left alone.
+CREATE TABLE IF NOT EXISTS pdf_crashes (
+  path TEXT PRIMARY KEY,
+  mtime INTEGER NOT NULL,
+  size INTEGER NOT NULL,
+  crashes INTEGER NOT NULL,
+  parser_gen INTEGER NOT NULL,
+  updated_at TEXT NOT NULL);
+
+-- `relay_excluded` alone keeps an entity from AI tools; `visibility` says nothing about that.
+CREATE TABLE IF NOT EXISTS entities (
+  id TEXT PRIMARY KEY,
+  kind TEXT NOT NULL,
+  name TEXT NOT NULL,
+  properties TEXT DEFAULT '{}',
+  source_file_id TEXT,
+  source_file_path TEXT,
+  created_by TEXT,
+  created_at TEXT NOT NULL,
+  updated_at TEXT NOT NULL,
+  visibility TEXT DEFAULT 'private',
+  tombstone INTEGER DEFAULT 0,
+  relay_excluded INTEGER NOT NULL DEFAULT 0,
+  hlc TEXT NOT NULL DEFAULT '0:0:local');
+CREATE INDEX IF NOT EXISTS idx_entities_kind ON entities (kind);
+CREATE INDEX IF NOT EXISTS idx_entities_src_path ON entities (source_file_path);
+CREATE INDEX IF NOT EXISTS idx_entities_source ON entities (source_file_id);
+CREATE INDEX IF NOT EXISTS idx_entities_source_path ON entities (source_file_path);
+
+CREATE TABLE IF NOT EXISTS relationships (
+  id TEXT PRIMARY KEY,
+  source_entity_id TEXT NOT NULL REFERENCES entities(id),
+  target_entity_id TEXT NOT NULL REFERENCES entities(id),
+  kind TEXT NOT NULL,
+  weight REAL DEFAULT 1.0,
+  properties TEXT DEFAULT '{}',
+  source_file_id TEXT,
+  created_by TEXT,
+  created_at TEXT NOT NULL,
+  tombstone INTEGER DEFAULT 0,
+  hlc TEXT NOT NULL DEFAULT '0:0:local');
+CREATE INDEX IF NOT EXISTS idx_relationships_source ON relationships (source_entity_id);
+CREATE INDEX IF NOT EXISTS idx_relationships_target ON relationships (target_entity_id);
+
+CREATE TABLE IF NOT EXISTS sync_events (
+  id TEXT PRIMARY KEY,
+  node_id TEXT NOT NULL,
+  hlc TEXT NOT NULL,
+  operation TEXT NOT NULL,
+  target_type TEXT NOT NULL,
+  target_id TEXT NOT NULL,
+  payload TEXT,
+  created_at TEXT NOT NULL);
+CREATE INDEX IF NOT EXISTS idx_sync_events_hlc ON sync_events (hlc);
+
+CREATE TABLE IF NOT EXISTS tag_corpus_profiles (
+  id TEXT PRIMARY KEY,
+  source_folder TEXT NOT NULL,
+  tag_name TEXT NOT NULL,
+  color INTEGER,
+  file_count INTEGER NOT NULL,
+  profile_json TEXT NOT NULL,
+  built_at TEXT NOT NULL,
+  UNIQUE (source_folder, tag_name));
+CREATE INDEX IF NOT EXISTS idx_tag_corpus_folder ON tag_corpus_profiles (source_folder);
+CREATE INDEX IF NOT EXISTS idx_tag_corpus_built ON tag_corpus_profiles (built_at DESC);
+
+CREATE TABLE IF NOT EXISTS sort_sessions (
+  id TEXT PRIMARY KEY,
+  folder_path TEXT NOT NULL,
+  prompt TEXT,
+  file_count INTEGER NOT NULL DEFAULT 0,
+  folders_created INTEGER NOT NULL DEFAULT 0,
+  status TEXT NOT NULL DEFAULT 'completed',
+  created_at TEXT NOT NULL,
+  undone_at TEXT,
+  duration_ms INTEGER);
+CREATE INDEX IF NOT EXISTS idx_sort_sessions_created ON sort_sessions (created_at DESC);
+CREATE INDEX IF NOT EXISTS idx_sort_sessions_folder ON sort_sessions (folder_path);
+
+-- Paths of the ledger are in the form that base/path gives them.
+CREATE TABLE IF NOT EXISTS file_operations (
+  id TEXT PRIMARY KEY,
+  session_id TEXT NOT NULL REFERENCES sort_sessions(id) ON DELETE CASCADE,
+  file_name TEXT NOT NULL,
+  source_path TEXT NOT NULL,
+  target_path TEXT NOT NULL,
+  rename_to TEXT,
+  operation_type TEXT NOT NULL DEFAULT 'move',
+  created_at TEXT NOT NULL,
+  undone INTEGER NOT NULL DEFAULT 0);
+CREATE INDEX IF NOT EXISTS idx_file_ops_session ON file_operations (session_id);
+CREATE INDEX IF NOT EXISTS idx_file_ops_file ON file_operations (file_name);
+CREATE INDEX IF NOT EXISTS idx_file_ops_created ON file_operations (created_at DESC);
+
+CREATE TABLE IF NOT EXISTS chat_conversations (
+  id TEXT PRIMARY KEY,
+  title TEXT NOT NULL,
+  page_path TEXT,
+  message_count INTEGER NOT NULL DEFAULT 0,
+  created_at TEXT NOT NULL,
+  updated_at TEXT NOT NULL);
+CREATE INDEX IF NOT EXISTS idx_chat_convos_updated ON chat_conversations (updated_at DESC);
+
+CREATE TABLE IF NOT EXISTS chat_messages (
+  id TEXT PRIMARY KEY,
+  conversation_id TEXT NOT NULL REFERENCES chat_conversations(id) ON DELETE CASCADE,
+  role TEXT NOT NULL,
+  content TEXT NOT NULL,
+  created_at TEXT NOT NULL);
+CREATE INDEX IF NOT EXISTS idx_chat_msgs_convo ON chat_messages (conversation_id);
+
+CREATE TABLE IF NOT EXISTS file_index (
+  file_path TEXT PRIMARY KEY,
+  space_id TEXT NOT NULL,
+  last_indexed_at TEXT NOT NULL,
+  mtime_epoch INTEGER NOT NULL,
+  file_size INTEGER NOT NULL DEFAULT 0);
+CREATE INDEX IF NOT EXISTS idx_file_index_space ON file_index (space_id);
+)sql";
+
+const char* const kSearchTables = R"sql(
+-- Whoever writes `entities` also writes the matching entries here.
+CREATE VIRTUAL TABLE IF NOT EXISTS entities_fts USING fts5(
+  name, properties, content='entities', content_rowid='rowid');
+
+CREATE TABLE IF NOT EXISTS file_search (
+  id INTEGER PRIMARY KEY,
+  path TEXT NOT NULL UNIQUE,
+  name TEXT NOT NULL,
+  excerpt TEXT NOT NULL DEFAULT '');
+
+CREATE VIRTUAL TABLE IF NOT EXISTS file_fts USING fts5(
+  name, excerpt, path, content='file_search', content_rowid='id');
+
+CREATE TRIGGER IF NOT EXISTS file_search_ai AFTER INSERT ON file_search BEGIN
+  INSERT INTO file_fts (rowid, name, excerpt, path) VALUES (new.id, new.name, new.excerpt, new.path);
+END;
+CREATE TRIGGER IF NOT EXISTS file_search_ad AFTER DELETE ON file_search BEGIN
+  INSERT INTO file_fts (file_fts, rowid, name, excerpt, path)
+    VALUES ('delete', old.id, old.name, old.excerpt, old.path);
+END;
+CREATE TRIGGER IF NOT EXISTS file_search_au AFTER UPDATE ON file_search BEGIN
+  INSERT INTO file_fts (file_fts, rowid, name, excerpt, path)
+    VALUES ('delete', old.id, old.name, old.excerpt, old.path);
+  INSERT INTO file_fts (rowid, name, excerpt, path) VALUES (new.id, new.name, new.excerpt, new.path);
+END;
+)sql";
+
+const char* const kLedgerPathIndexes = R"sql(
+CREATE INDEX IF NOT EXISTS idx_file_ops_source_path ON file_operations (source_path);
+CREATE INDEX IF NOT EXISTS idx_file_ops_target_path ON file_operations (target_path);
+CREATE INDEX IF NOT EXISTS idx_file_ops_target_path_created ON file_operations (target_path, created_at DESC);
+CREATE INDEX IF NOT EXISTS idx_file_ops_source_path_nocase ON file_operations (source_path COLLATE NOCASE);
+CREATE INDEX IF NOT EXISTS idx_file_ops_target_path_nocase ON file_operations (target_path COLLATE NOCASE);
+CREATE INDEX IF NOT EXISTS idx_file_operations_duplicate_move ON file_operations (operation_type)
+  WHERE operation_type = 'duplicate_move';
+)sql";
+
+const char* const kClioTables = R"sql(
+CREATE TABLE IF NOT EXISTS clio_matters (
+  id TEXT PRIMARY KEY,
+  display_number TEXT,
+  description TEXT,
+  status TEXT,
+  client_name TEXT,
+  party_names TEXT,
+  etag TEXT,
+  updated_at TEXT NOT NULL,
+  raw_json TEXT NOT NULL);
+CREATE INDEX IF NOT EXISTS idx_clio_matters_status ON clio_matters (status);
+CREATE INDEX IF NOT EXISTS idx_clio_matters_updated_at ON clio_matters (updated_at);
+
+CREATE TABLE IF NOT EXISTS clio_index_meta (
+  key TEXT PRIMARY KEY,
+  value TEXT);
+
+CREATE VIRTUAL TABLE IF NOT EXISTS clio_matters_fts USING fts5(
+  display_number, description, client_name, party_names, content='clio_matters', content_rowid='rowid');
+
+CREATE TABLE IF NOT EXISTS clio_upload_audit (
+  file_hash TEXT NOT NULL,
+  original_path TEXT NOT NULL,
+  matter_id INTEGER NOT NULL,
+  clio_doc_id INTEGER,
+  uploaded_at TEXT NOT NULL,
+  PRIMARY KEY (file_hash, original_path));
+CREATE INDEX IF NOT EXISTS idx_clio_upload_audit_path ON clio_upload_audit (original_path);
+
+CREATE TABLE IF NOT EXISTS clio_upload_jobs (
+  job_id TEXT PRIMARY KEY,
+  source_root TEXT NOT NULL,
+  archive_enabled INTEGER NOT NULL DEFAULT 1,
+  state TEXT NOT NULL CHECK (state IN ('running', 'paused', 'done', 'cancelled', 'failed')),
+  total INTEGER NOT NULL,
+  created_at TEXT NOT NULL,
+  updated_at TEXT NOT NULL);
+
+CREATE TABLE IF NOT EXISTS clio_upload_queue (
+  id TEXT PRIMARY KEY,
+  job_id TEXT NOT NULL REFERENCES clio_upload_jobs(job_id) ON DELETE CASCADE,
+  file_path TEXT NOT NULL,
+  file_name TEXT NOT NULL,
+  source_root TEXT NOT NULL,
+  matter_id INTEGER NOT NULL,
+  confidence REAL,
+  file_hash TEXT,
+  status TEXT NOT NULL CHECK (status IN ('pending', 'in_flight', 'done', 'failed', 'skipped')),
+  attempts INTEGER NOT NULL DEFAULT 0,
+  last_error TEXT,
+  clio_doc_id INTEGER,
+  created_at TEXT NOT NULL,
+  updated_at TEXT NOT NULL);
+CREATE INDEX IF NOT EXISTS idx_clio_uq_job_status ON clio_upload_queue (job_id, status);
+CREATE INDEX IF NOT EXISTS idx_clio_uq_pending_pick ON clio_upload_queue (status, created_at);
+
+CREATE TABLE IF NOT EXISTS clio_document_categories (
+  id TEXT PRIMARY KEY,
+  name TEXT NOT NULL,
+  updated_at TEXT NOT NULL);
+)sql";
+
+const char* const kMentionTables = R"sql(
+CREATE TABLE IF NOT EXISTS entity_mentions (
+  entity_id TEXT NOT NULL,
+  source_file_path TEXT NOT NULL,
+  source_file_id TEXT,
+  created_at TEXT NOT NULL,
+  PRIMARY KEY (entity_id, source_file_path));
+CREATE INDEX IF NOT EXISTS idx_entity_mentions_path ON entity_mentions (source_file_path);
+CREATE INDEX IF NOT EXISTS idx_entity_mentions_entity ON entity_mentions (entity_id);
+CREATE INDEX IF NOT EXISTS idx_entities_name ON entities (name);
+)sql";
+
+const char* const kLaterTables = R"sql(
+CREATE TABLE IF NOT EXISTS egress_log (
+  id INTEGER PRIMARY KEY,
+  content_hash TEXT,
+  path TEXT NOT NULL,
+  filename TEXT NOT NULL,
+  dest_app TEXT,
+  dest_host TEXT,
+  surface TEXT NOT NULL,
+  sent_at TEXT NOT NULL);
+CREATE INDEX IF NOT EXISTS idx_egress_content_hash ON egress_log (content_hash);
+CREATE INDEX IF NOT EXISTS idx_egress_sent_at ON egress_log (sent_at DESC);
+
+CREATE TABLE IF NOT EXISTS ai_step_config (
+  space_id TEXT PRIMARY KEY,
+  enabled INTEGER NOT NULL DEFAULT 0,
+  prompt TEXT NOT NULL DEFAULT '',
+  allowed_folders TEXT NOT NULL DEFAULT '[]',
+  fallback_folder TEXT NOT NULL DEFAULT 'Needs Review',
+  auto_apply INTEGER NOT NULL DEFAULT 0,
+  refine_rule_folders INTEGER NOT NULL DEFAULT 0,
+  rule_folders_exclusive INTEGER NOT NULL DEFAULT 1,
+  daily_file_cap INTEGER NOT NULL DEFAULT 500,
+  daily_token_cap INTEGER NOT NULL DEFAULT 250000,
+  approved_batches INTEGER NOT NULL DEFAULT 0,
+  consecutive_failures INTEGER NOT NULL DEFAULT 0,
+  tripped_reason TEXT,
+  tripped_at TEXT,
+  updated_at TEXT NOT NULL);
+
+CREATE TABLE IF NOT EXISTS ai_step_usage (
+  space_id TEXT NOT NULL,
+  day TEXT NOT NULL,
+  files INTEGER NOT NULL DEFAULT 0,
+  tokens INTEGER NOT NULL DEFAULT 0,
+  runs INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (space_id, day));
+
+CREATE TABLE IF NOT EXISTS ai_step_queue (
+  space_id TEXT NOT NULL,
+  path TEXT NOT NULL,
+  rule_folder TEXT,
+  queued_at INTEGER NOT NULL,
+  flushed_at INTEGER,
+  rate_counted INTEGER NOT NULL DEFAULT 1,
+  PRIMARY KEY (space_id, path));
+CREATE INDEX IF NOT EXISTS idx_ai_step_queue_pending ON ai_step_queue (space_id, flushed_at, queued_at);
+
+CREATE TABLE IF NOT EXISTS ai_step_runs (
+  id TEXT PRIMARY KEY,
+  space_id TEXT NOT NULL,
+  trigger TEXT NOT NULL,
+  status TEXT NOT NULL,
+  created_at TEXT NOT NULL,
+  resolved_at TEXT,
+  preview_json TEXT NOT NULL,
+  result_json TEXT);
+CREATE INDEX IF NOT EXISTS idx_ai_step_runs_space ON ai_step_runs (space_id, status, created_at DESC);
+
+CREATE TABLE IF NOT EXISTS handoff_stage (
+  id INTEGER PRIMARY KEY CHECK (id = 1),
+  path TEXT NOT NULL,
+  staged_at TEXT NOT NULL);
+
+CREATE TABLE IF NOT EXISTS handoff_facet_cache (
+  ctx_hash TEXT PRIMARY KEY,
+  facets_json TEXT NOT NULL,
+  cached_at TEXT NOT NULL);
+)sql";
+
+const std::vector<const char*> kLedgerColumns = {
+    "ALTER TABLE file_operations ADD COLUMN file_size INTEGER",
+    "ALTER TABLE file_operations ADD COLUMN file_hash TEXT",
+    "ALTER TABLE sort_sessions ADD COLUMN session_type TEXT NOT NULL DEFAULT 'sort'",
+    "ALTER TABLE sort_sessions ADD COLUMN parent_session_id TEXT",
+    "ALTER TABLE sort_sessions ADD COLUMN created_folders TEXT",
+    "ALTER TABLE sort_sessions ADD COLUMN last_preflight_at TEXT",
+    "ALTER TABLE sort_sessions ADD COLUMN last_preflight_restorable INTEGER",
+    "ALTER TABLE sort_sessions ADD COLUMN removed_folders TEXT",
+    "ALTER TABLE sort_sessions ADD COLUMN is_unclear INTEGER NOT NULL DEFAULT 0",
+};
+
+const std::vector<const char*> kClioColumns = {
+    "ALTER TABLE clio_upload_queue ADD COLUMN category_id TEXT",
+    "ALTER TABLE clio_upload_queue ADD COLUMN document_name TEXT",
+};
+
+const std::vector<const char*> kEntityColumns = {
+    "ALTER TABLE entities ADD COLUMN user_edited INTEGER NOT NULL DEFAULT 0",
+    "ALTER TABLE entities ADD COLUMN relay_excluded INTEGER NOT NULL DEFAULT 0",
+    "ALTER TABLE relationships ADD COLUMN source_file_path TEXT",
+    "CREATE INDEX IF NOT EXISTS idx_relationships_src_path ON relationships (source_file_path)",
+    "ALTER TABLE entities ADD COLUMN normalized_name TEXT",
+};
+
+const char* const kUniqueEntityNames = R"sql(
+CREATE UNIQUE INDEX IF NOT EXISTS idx_entities_normname_live ON entities (normalized_name)
+  WHERE tombstone = 0 AND normalized_name IS NOT NULL;
+)sql";
+
+const char* const kUniqueRelationships = R"sql(
+CREATE UNIQUE INDEX IF NOT EXISTS idx_relationships_identity_live
+  ON relationships (source_entity_id, target_entity_id, kind, COALESCE(source_file_path, ''))
+  WHERE tombstone = 0;
+)sql";
+
+const std::vector<const char*> kFileIndexColumns = {
+    "ALTER TABLE file_index ADD COLUMN extraction_version INTEGER NOT NULL DEFAULT 0",
+    "ALTER TABLE file_index ADD COLUMN content_hash TEXT",
+    "ALTER TABLE file_index ADD COLUMN doc_type TEXT",
+    "ALTER TABLE file_index ADD COLUMN summary TEXT",
+    "ALTER TABLE file_index ADD COLUMN btime_epoch INTEGER",
+    "ALTER TABLE file_index ADD COLUMN img_width INTEGER",
+    "ALTER TABLE file_index ADD COLUMN img_height INTEGER",
+    "ALTER TABLE file_index ADD COLUMN exif_taken_epoch INTEGER",
+    "ALTER TABLE file_index ADD COLUMN gps_lat REAL",
+    "ALTER TABLE file_index ADD COLUMN gps_lon REAL",
+    "ALTER TABLE file_index ADD COLUMN camera_make TEXT",
+    "ALTER TABLE file_index ADD COLUMN camera_model TEXT",
+    "ALTER TABLE file_index ADD COLUMN content_created_epoch INTEGER",
+    "ALTER TABLE file_index ADD COLUMN content_created_source TEXT",
+    "ALTER TABLE file_index ADD COLUMN page_count INTEGER",
+    "ALTER TABLE file_index ADD COLUMN word_count INTEGER",
+    "ALTER TABLE file_index ADD COLUMN doc_author TEXT",
+    "ALTER TABLE file_index ADD COLUMN doc_title TEXT",
+    "ALTER TABLE file_index ADD COLUMN mime TEXT",
+    "ALTER TABLE file_index ADD COLUMN has_text_layer INTEGER",
+    "ALTER TABLE file_index ADD COLUMN ocr_used INTEGER",
+    "ALTER TABLE file_index ADD COLUMN sensitive_flags INTEGER",
+    "ALTER TABLE file_index ADD COLUMN download_url TEXT",
+    "ALTER TABLE file_index ADD COLUMN download_host TEXT",
+    "ALTER TABLE file_index ADD COLUMN downloaded_by TEXT",
+    "ALTER TABLE file_index ADD COLUMN downloaded_epoch INTEGER",
+    "ALTER TABLE file_index ADD COLUMN finder_tags TEXT",
+    "ALTER TABLE file_index ADD COLUMN meta_version INTEGER",
+    "CREATE INDEX IF NOT EXISTS idx_file_index_mtime ON file_index (mtime_epoch DESC)",
+    "CREATE INDEX IF NOT EXISTS idx_file_index_content_created ON file_index (content_created_epoch)",
+};
+
+}  // namespace quorva::schema

@@ -1,0 +1,209 @@
+#include "db/engine/upgrade.h"
+
+#include <chrono>
+#include <thread>
+
+#include "base/clock.h"
+#include "base/log.h"
+#include "base/paths.h"
+#include "base/text.h"
+#include "db/engine/schema.h"
+
+namespace quorva {
+namespace {
+
+// Each statement by itself. Most fail on most files, because the column is there already.
+void try_each(const Connection& db, const std::vector<const char*>& statements) {
+  for (const char* statement : statements) {
+    try {
+      db.batch(statement);
+    } catch (const DatabaseError&) {
+    }
+  }
+}
+
+// Brings the paths of the history to the form that strip_verbatim_prefix gives. Shares come first: the rule
+// for the shorter prefix would take them too. A path that begins with "/" is one of this system and stays as
+// it is; the condition is written as two ranges, so that an index finds the others.
+void normalize_ledger_paths(const Connection& db) {
+  constexpr const char* kRules[] = {
+      R"(UPDATE {0} SET {1} = '\\' || substr({1}, 9) WHERE {1} LIKE '\\?\UNC\%')",
+      R"(UPDATE {0} SET {1} = substr({1}, 5) WHERE {1} LIKE '\\?\%')",
+      R"(UPDATE {0} SET {1} = replace({1}, '/', '\') WHERE ({1} < '/' OR {1} >= '0') AND instr({1}, '/') > 0)",
+  };
+  constexpr std::pair<const char*, const char*> kColumns[] = {
+      {"file_operations", "source_path"},
+      {"file_operations", "target_path"},
+      {"sort_sessions", "folder_path"},
+  };
+  int64_t changed = 0;
+  for (auto [table, column] : kColumns) {
+    for (const char* rule : kRules) changed += db.run(fmt::format(fmt::runtime(rule), table, column));
+  }
+  if (changed > 0) log_info("Ledger: normalized {} legacy path rows", changed);
+}
+
+void fill_normalized_entity_names(const Connection& db) {
+  struct Entity {
+    std::string id;
+    std::string name;
+  };
+  try {
+    const auto unnamed =
+        db.all_readable("SELECT id, name FROM entities WHERE normalized_name IS NULL", [](const Row& row) {
+          return Entity{row.text(0), row.text(1)};
+        });
+    for (const Entity& entity : unnamed) {
+      db.try_run("UPDATE entities SET normalized_name = ? WHERE id = ?", to_lower(trim(entity.name)),
+                 entity.id);
+    }
+  } catch (const DatabaseError&) {
+  }
+}
+
+void merge_duplicate_entities(const Connection& db, const OpenRepairs& repairs) {
+  if (!repairs.merge_duplicate_entities) return;
+  try {
+    db.transaction([&] { repairs.merge_duplicate_entities(db); });
+  } catch (const std::exception& error) {
+    log_warn("Merging equal entities failed and is tried again at the next start: {}", error.what());
+  }
+}
+
+// An entity that names its file, but has no mention, gets the one that was not kept in its time.
+constexpr const char* kAddFirstMentions = R"sql(
+INSERT OR IGNORE INTO entity_mentions (entity_id, source_file_path, source_file_id, created_at)
+  SELECT id, source_file_path, source_file_id, created_at FROM entities
+  WHERE tombstone = 0 AND source_file_path IS NOT NULL AND id NOT IN (SELECT entity_id FROM entity_mentions)
+)sql";
+
+// Of equal relationships the oldest stays.
+constexpr const char* kDeleteRepeatedRelationships = R"sql(
+DELETE FROM relationships WHERE rowid IN (
+  SELECT rowid FROM (
+    SELECT rowid, row_number() OVER (
+      PARTITION BY source_entity_id, target_entity_id, kind, COALESCE(source_file_path, '')
+      ORDER BY created_at, id) AS place
+    FROM relationships WHERE tombstone = 0)
+  WHERE place > 1)
+)sql";
+
+// Text recognition once noted "nothing found" for files that it cannot read, and "nobody named" for some that
+// were not read at all. Forgetting those notes lets the files be read again. The row in `metadata` is part of
+// the same transaction: a clean-up that failed runs again, one that succeeded never does.
+void run_once_cache_cleanup(const Connection& db, const OpenRepairs& repairs) {
+  if (!repairs.is_ocr_candidate) return;
+  int64_t blanks = 0;
+  int64_t attempts = 0;
+  try {
+    db.transaction([&] {
+      if (!db.run("INSERT OR IGNORE INTO metadata (key, value) VALUES ('rearm_ungated_ocr_v1', "
+                  "datetime('now'))")) {
+        return;
+      }
+      for (const std::string& path :
+           db.all("SELECT path FROM ocr_cache WHERE text = ''", [](const Row& row) { return row.text(0); })) {
+        if (repairs.is_ocr_candidate(path)) continue;
+        blanks += db.run("DELETE FROM ocr_cache WHERE path = ? AND text = ''", path);
+      }
+      attempts = db.run("DELETE FROM ingest_attempts WHERE path LIKE '%.htm' OR path LIKE '%.conf'");
+    });
+  } catch (const std::exception& error) {
+    log_warn("Re-arm of files poisoned by ungated OCR failed and was rolled back: {}", error.what());
+    return;
+  }
+  if (blanks + attempts == 0) return;
+  log_info(
+      "Re-armed files poisoned by ungated OCR: {} bogus blank ocr_cache rows and {} .htm/.conf attempt "
+      "records removed",
+      blanks, attempts);
+}
+
+// Files are followed through the ledger in the order of its times, and the last run is the one with the
+// latest. So that this also holds when the clock was set back since the last start, new times go on after the
+// old ones. Times that lie more than a day ahead come from a clock that was quite wrong: those aren't gone
+// by.
+void continue_ledger_times(const Connection& db) {
+  const auto newest = db.first(
+      "SELECT max(created_at) FROM file_operations WHERE created_at < ?",
+      [](const Row& row) { return row.maybe_text(0); }, time_text(wall_now() + std::chrono::days(1)));
+  const auto time = parse_time(newest->value_or(""));
+  if (time) continue_stored_times(*time);
+}
+
+void create_ledger_and_search(const Connection& db) {
+  db.batch(schema::kBaseTables);
+  db.batch(schema::kSearchTables);
+  try_each(db, schema::kLedgerColumns);
+  db.batch(schema::kLedgerPathIndexes);
+  normalize_ledger_paths(db);
+  db.batch(schema::kClioTables);
+  try_each(db, schema::kClioColumns);
+}
+
+void prepare_entities(const Connection& db) {
+  db.batch(schema::kMentionTables);
+  try_each(db, schema::kEntityColumns);
+  fill_normalized_entity_names(db);
+  try_each(db, {"CREATE INDEX IF NOT EXISTS idx_entities_normalized_name ON entities (normalized_name)",
+                kAddFirstMentions});
+}
+
+// The two unique indexes can only be made once nothing is there twice. Until then they are tried at each
+// start. Where they stand, nothing can be there twice, and looking for it would take long.
+void forbid_repeated_entities(const Connection& db) {
+  fill_normalized_entity_names(db);
+  try_each(db, {schema::kUniqueEntityNames});
+  if (db.exists("SELECT 1 FROM sqlite_master WHERE name = 'idx_relationships_identity_live'")) return;
+  try_each(db, {kDeleteRepeatedRelationships, schema::kUniqueRelationships});
+}
+
+void create_the_rest(const Connection& db) {
+  try_each(db, schema::kFileIndexColumns);
+  db.batch(schema::kLaterTables);
+  try_each(db, {"ALTER TABLE ocr_cache ADD COLUMN langs TEXT NOT NULL DEFAULT ''"});
+}
+
+}  // namespace
+
+// In transactions, so that a new file gets all its tables with a few writes to the disk.
+void upgrade(const Connection& db, const OpenRepairs& repairs) {
+  db.transaction([&] {
+    create_ledger_and_search(db);
+    prepare_entities(db);
+  });
+  merge_duplicate_entities(db, repairs);
+  db.transaction([&] {
+    forbid_repeated_entities(db);
+    create_the_rest(db);
+  });
+  run_once_cache_cleanup(db, repairs);
+  continue_ledger_times(db);
+  db.run("INSERT OR REPLACE INTO metadata (key, value) VALUES ('schema_version', '2.0')");
+}
+
+void backfill_file_search_rows(Database& database) {
+  constexpr int kRowsAtOnce = 1000;
+  std::string last;
+  try {
+    for (bool more = true; more;
+         std::this_thread::sleep_for(std::chrono::milliseconds(1))) {  // Others' turn.
+      Connection db(database);
+      db.transaction([&] {
+        const auto missing = db.all_readable(
+            "SELECT file_path FROM file_index WHERE file_path > ?"
+            " AND NOT EXISTS (SELECT 1 FROM file_search WHERE path = file_path) ORDER BY file_path LIMIT ?",
+            [](const Row& row) { return row.text(0); }, last, kRowsAtOnce);
+        for (const std::string& path : missing) {
+          db.try_run("INSERT OR IGNORE INTO file_search (path, name) VALUES (?, ?)", path, search_name(path));
+        }
+        more = !missing.empty();
+        if (more) last = missing.back();
+      });
+    }
+  } catch (const DatabaseError& error) {
+    log_warn("[search-index] files without a row wait for the next start: {}", error.what());
+  }
+}
+
+}  // namespace quorva

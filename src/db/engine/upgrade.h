@@ -1,0 +1,15 @@
+// What runs each time a database is opened: missing tables, indexes and columns are added, and what earlier
+// versions left is put right. Every step may run again on a file that needs nothing.
+#pragma once
+
+#include "db/engine/database.h"
+
+namespace quorva {
+
+void upgrade(const Connection& db, const OpenRepairs& repairs);
+
+// Gives each file of the index that the search by name doesn't know its row there. With many files this takes
+// a while, so it runs after the start and lets others at the database in between.
+void backfill_file_search_rows(Database& database);
+
+}  // namespace quorva

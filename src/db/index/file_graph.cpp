@@ -1,0 +1,84 @@
+#include "db/index/file_graph.h"
+
+#include <string>
+#include <vector>
+
+#include "base/log.h"
+#include "base/paths.h"
+#include "db/index/file_index.h"
+#include "db/index/reading_records.h"
+
+namespace quorva {
+namespace {
+
+std::string_view without_last_separators(std::string_view folder) {
+  return folder.substr(0, folder.find_last_not_of('/') + 1);
+}
+
+std::vector<std::string> known_paths_below(const Connection& db, const std::string& folder) {
+  // "0" is the character after "/", so the range holds what begins with "folder/", and an index finds it.
+  return db.all_readable(
+      R"sql(
+        SELECT file_path FROM file_index WHERE file_path >= ?1 AND file_path < ?2
+        UNION SELECT path FROM file_search WHERE path >= ?1 AND path < ?2
+        UNION SELECT source_file_path FROM entity_mentions
+          WHERE source_file_path >= ?1 AND source_file_path < ?2)sql",
+      [](const Row& row) { return row.text(0); }, folder + "/", folder + "0");
+}
+
+}  // namespace
+
+void rekey_file_in_graph(const Connection& db, std::string_view old_path, std::string_view new_path,
+                         std::string_view now) {
+  rekey_reading_records(db, old_path, new_path);
+  const std::string old_key = kg_path::key(old_path);
+  const std::string new_key = kg_path::key(new_path);
+  if (old_key == new_key) return;
+  db.try_run("UPDATE OR IGNORE entity_mentions SET source_file_path = ?1 WHERE source_file_path = ?2",
+             new_key, old_key);
+  // What the file at the new place mentions too.
+  db.try_run("DELETE FROM entity_mentions WHERE source_file_path = ?1", old_key);
+  db.try_run("UPDATE OR REPLACE relationships SET source_file_path = ?1 WHERE source_file_path = ?2", new_key,
+             old_key);
+  db.try_run("UPDATE entities SET source_file_path = ?1, updated_at = ?2 WHERE source_file_path = ?3",
+             new_key, now, old_key);
+}
+
+int64_t rekey_folder_in_index(const Connection& db, std::string_view old_folder, std::string_view new_folder,
+                              std::string_view now) {
+  const std::string from(without_last_separators(old_folder));
+  const std::string to(without_last_separators(new_folder));
+  if (from.empty() || from == to) return 0;
+  const std::vector<std::string> paths = known_paths_below(db, from);
+  for (const std::string& path : paths) {
+    const std::string new_path = to + path.substr(from.size());
+    rekey_file_in_graph(db, path, new_path, now);
+    rename_indexed_path(db, path, new_path);
+  }
+  return std::ssize(paths);
+}
+
+void forget_file_in_graph(const Connection& db, std::string_view path, std::string_view now) {
+  const std::string key = kg_path::key(path);
+  std::vector<std::string> mentioned;
+  try {
+    mentioned = db.all(
+        "SELECT entity_id FROM entity_mentions WHERE source_file_path = ?1",
+        [](const Row& row) { return row.text(0); }, key);
+  } catch (const DatabaseError& error) {
+    log_warn("The graph keeps a file that is gone: {}", error.what());
+    return;
+  }
+  db.try_run("DELETE FROM entity_mentions WHERE source_file_path = ?1", key);
+  db.try_run("DELETE FROM relationships WHERE source_file_path = ?1", key);
+  for (const std::string& entity : mentioned) {
+    db.try_run(
+        R"sql(
+          UPDATE entities SET tombstone = 1, updated_at = ?2
+          WHERE id = ?1 AND user_edited = 0
+            AND NOT EXISTS (SELECT 1 FROM entity_mentions WHERE entity_id = ?1))sql",
+        entity, now);
+  }
+}
+
+}  // namespace quorva

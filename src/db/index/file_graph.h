@@ -1,0 +1,26 @@
+// The knowledge graph names files by their paths. These functions keep it true when files move or vanish.
+// They are called under one hold of the database, mostly within the caller's transaction. None of them fails:
+// what cannot be carried over is found again when the file is read.
+//
+// `now` is the time that changed entities get, in the form of time_text().
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "db/engine/database.h"
+
+namespace quorva {
+
+// Its row in the index is the caller's: see rename_indexed_path() in db/index/file_index.h.
+void rekey_file_in_graph(const Connection& db, std::string_view old_path, std::string_view new_path,
+                         std::string_view now);
+
+// Everything below a folder that moved, in the graph and in the index. Answers the number of files.
+int64_t rekey_folder_in_index(const Connection& db, std::string_view old_folder, std::string_view new_folder,
+                              std::string_view now);
+
+// An entity that no file mentions any more goes with it, unless the person has edited it.
+void forget_file_in_graph(const Connection& db, std::string_view path, std::string_view now);
+
+}  // namespace quorva

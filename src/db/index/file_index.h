@@ -1,0 +1,115 @@
+// The index of known files: one row for each, with what the system and the file itself tell about it. The
+// row that the search by name reads (search_index.h) is made, moved and deleted together with it.
+//
+// Paths are taken as they are written. What cannot be stored
+// is dropped silently: the file is read again later.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "db/engine/database.h"
+
+namespace quorva {
+
+// An empty space keeps the one that the row has. All that other functions write stays.
+void upsert_indexed_file(const Connection& db, std::string_view path, std::string_view space_id,
+                         uint64_t mtime_epoch, uint64_t file_size, int64_t extraction_version);
+void remove_indexed_file(const Connection& db, std::string_view path);
+void rename_indexed_path(const Connection& db, std::string_view old_path, std::string_view new_path);
+void set_indexed_btime(const Connection& db, std::string_view path, int64_t btime_epoch);
+void set_indexed_mtime(const Connection& db, std::string_view path, uint64_t mtime_epoch);
+// Without an answer about the text layer the stored one stays.
+void set_file_sensitivity(const Connection& db, std::string_view path, int64_t sensitive_flags,
+                          std::optional<bool> has_text_layer, bool ocr_used);
+
+// When the content came into being, and what says so: "exif",
+// "ooxml", "pdf_info", "filename" or "filesystem".
+struct ContentCreated {
+  int64_t epoch = 0;
+  std::string source;
+};
+
+// What a file tells about itself.
+struct IndexMetadata {
+  std::optional<uint32_t> img_width;
+  std::optional<uint32_t> img_height;
+  std::optional<int64_t> exif_taken_epoch;
+  std::optional<double> gps_lat;
+  std::optional<double> gps_lon;
+  std::optional<std::string> camera_make;
+  std::optional<std::string> camera_model;
+  std::optional<int64_t> page_count;
+  std::optional<int64_t> word_count;
+  std::optional<std::string> doc_author;
+  std::optional<std::string> doc_title;
+  std::optional<std::string> mime;
+  std::optional<ContentCreated> content_created;
+};
+// What is absent stays as it was.
+void set_file_metadata(const Connection& db, std::string_view path, const IndexMetadata& metadata);
+
+// These three throw when the question fails: a file that isn't indexed is another matter.
+struct IndexedVersion {
+  uint64_t mtime_epoch = 0;
+  int64_t extraction_version = 0;
+};
+std::optional<IndexedVersion> indexed_file_version(const Connection& db, std::string_view path);
+std::optional<uint64_t> indexed_file_mtime(const Connection& db, std::string_view path);
+std::optional<std::string> indexed_file_content_hash(const Connection& db, std::string_view path);
+
+// The others take a failure for "nothing known".
+struct IndexedFile {
+  std::string path;
+  uint64_t mtime_epoch = 0;
+};
+std::vector<IndexedFile> indexed_files_of_space(const Connection& db, std::string_view space_id);
+// The file belongs to the space, or lies in a folder of that name. A blank space holds every file.
+bool is_indexed_in_space(const Connection& db, std::string_view path, std::string_view space);
+
+struct IndexedFileFacts {
+  int64_t file_size = 0;
+  int64_t mtime_epoch = 0;
+  std::optional<int64_t> btime_epoch;
+  std::optional<int64_t> img_width;
+  std::optional<int64_t> img_height;
+  std::optional<int64_t> content_created_epoch;
+  std::optional<std::string> content_created_source;
+  std::optional<int64_t> exif_taken_epoch;
+  std::optional<double> gps_lat;
+  std::optional<double> gps_lon;
+  std::optional<std::string> camera;  // Make and model.
+  std::optional<int64_t> page_count;
+  std::optional<int64_t> word_count;
+  std::optional<std::string> doc_author;
+  std::optional<std::string> mime;
+  std::optional<bool> has_text_layer;
+  std::optional<int64_t> sensitive_flags;
+  std::optional<std::string> download_host;
+};
+std::optional<IndexedFileFacts> file_metadata_row(const Connection& db, std::string_view path);
+
+// The back-fills complete up to `limit` rows that lack something, and answer how many they filled. A file
+// that can't be read is tried again another time; rows are drawn by lot, so that such files never block the
+// others. The lock is held only to ask and to store, never while a file is read.
+int64_t backfill_birth_times(Database& database, int64_t limit);
+
+struct ImageSize {
+  uint32_t width = 0;
+  uint32_t height = 0;
+};
+using ReadImageSize = std::function<std::optional<ImageSize>(const std::string& path)>;
+int64_t backfill_image_dimensions(Database& database, int64_t limit, const ReadImageSize& read_size);
+
+struct MetadataReaders {
+  std::function<IndexMetadata(const std::string& path)> whole_file;
+  // For files whose bytes lie in a cloud.
+  std::function<IndexMetadata(const std::string& path)> without_opening;
+};
+int64_t backfill_file_metadata(Database& database, int64_t limit, const MetadataReaders& readers);
+
+}  // namespace quorva

@@ -1,0 +1,211 @@
+#include "db/ledger/file_operations.h"
+
+#include <sqlite3.h>
+
+#include "base/clock.h"
+#include "base/log.h"
+#include "base/paths.h"
+#include "db/ledger/ledger_rows.h"
+
+namespace quorva {
+namespace {
+
+FoundOperation read_found(const Row& row) {
+  return {.operation = read_operation(row),
+          .folder_path = row.text(kOperationColumnCount),
+          .prompt = row.maybe_text(kOperationColumnCount + 1)};
+}
+
+std::string select_found(std::string_view condition) {
+  return fmt::format(
+      R"sql(
+        SELECT {}, s.folder_path, s.prompt
+        FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id
+        WHERE {} ORDER BY o.created_at DESC)sql",
+      kOperationColumns, condition);
+}
+
+bool is_refused_row(const DatabaseError& error) {
+  constexpr int kPrimaryCode = 0xff;
+  return (error.code & kPrimaryCode) == SQLITE_CONSTRAINT;
+}
+
+}  // namespace
+
+const json::Record FileOperation::record{
+    "FileOperation",
+    json::field("id", &FileOperation::id),
+    json::field("sessionId", &FileOperation::session_id),
+    json::field("fileName", &FileOperation::file_name),
+    json::field("sourcePath", &FileOperation::source_path),
+    json::field("targetPath", &FileOperation::target_path),
+    json::field("renameTo", &FileOperation::rename_to),
+    json::field("operationType", &FileOperation::operation_type),
+    json::field("createdAt", &FileOperation::created_at),
+    json::field("undone", &FileOperation::undone),
+};
+
+const json::Record FoundOperation::record{
+    "FoundOperation",
+    json::flat(&FoundOperation::operation),
+    json::field("folderPath", &FoundOperation::folder_path),
+    json::field("prompt", &FoundOperation::prompt),
+};
+
+FileOperation read_operation(const Row& row) {
+  return {.id = row.text(0),
+          .session_id = row.text(1),
+          .file_name = row.text(2),
+          .source_path = row.text(3),
+          .target_path = row.text(4),
+          .rename_to = row.maybe_text(5),
+          .operation_type = row.text(6),
+          .created_at = row.text(7),
+          .undone = row.flag(8),
+          .file_size = row.maybe_integer(9),
+          .file_hash = row.maybe_text(10)};
+}
+
+std::string ledger_path(std::string_view path) {
+  std::string form = strip_verbatim_prefix(path);
+  if (const auto name = last_name(form)) form.resize(name->data() + name->size() - form.data());
+  return form;
+}
+
+std::string holds_path(std::string_view column) {
+  return fmt::format("{0} = ?1 COLLATE NOCASE AND ({0} = ?1 OR ?1 NOT LIKE '/%')", column);
+}
+
+void insert_file_operation(const Connection& db, std::string_view session_id, std::string_view kind,
+                           const PendingFileOperation& operation) {
+  db.run(
+      R"sql(
+        INSERT INTO file_operations (id, session_id, file_name, source_path, target_path, rename_to,
+          operation_type, created_at, undone, file_size, file_hash)
+        VALUES (?, ?, ?, ?, ?, ?, ?, ?, 0, ?, ?))sql",
+      operation.id, session_id, operation.file_name, ledger_path(operation.source_path),
+      ledger_path(operation.target_path), operation.rename_to, kind, stored_now(), operation.file_size,
+      operation.file_hash);
+}
+
+int64_t insert_file_operations(const Connection& db, std::string_view session_id, std::string_view kind,
+                               const std::vector<PendingFileOperation>& operations) {
+  if (operations.empty()) return 0;
+  try {
+    return db.transaction([&] {
+      int64_t stored = 0;
+      for (const PendingFileOperation& operation : operations) {
+        try {
+          insert_file_operation(db, session_id, kind, operation);
+          ++stored;
+        } catch (const DatabaseError& error) {
+          // Anything else, such as a full disk, may have ended the transaction: then no row counts as stored.
+          if (!is_refused_row(error)) throw;
+          log_warn("file_operations insert failed for {}: {}", operation.source_path, error.what());
+        }
+      }
+      return stored;
+    });
+  } catch (const DatabaseError& error) {
+    log_warn("None of {} file_operations rows could be stored: {}", operations.size(), error.what());
+    return 0;
+  }
+}
+
+void take_back_file_operations(const Connection& db, const std::vector<std::string>& ids) {
+  db.transaction([&] {
+    for (const std::string& id : ids) db.run("DELETE FROM file_operations WHERE id = ?", id);
+  });
+}
+
+void redirect_file_operation(const Connection& db, std::string_view id, std::string_view target_path,
+                             const std::optional<std::string>& rename_to) {
+  db.run("UPDATE file_operations SET target_path = ?2, rename_to = ?3 WHERE id = ?1", id,
+         ledger_path(target_path), rename_to);
+}
+
+void mark_file_operations(const Connection& db, const std::vector<std::string>& ids, bool undone) {
+  db.transaction([&] {
+    for (const std::string& id : ids)
+      db.run("UPDATE file_operations SET undone = ?2 WHERE id = ?1", id, undone);
+  });
+}
+
+std::vector<FileOperation> list_session_operations(const Connection& db, std::string_view session_id) {
+  static const std::string sql = fmt::format(
+      "SELECT {} FROM file_operations o WHERE session_id = ? ORDER BY created_at, rowid", kOperationColumns);
+  return db.all(sql, read_operation, session_id);
+}
+
+std::vector<FileOperation> next_move_after(const Connection& db,
+                                           const std::vector<std::string>& session_ids) {
+  std::vector<FileOperation> pending;
+  for (const std::string& id : session_ids) {
+    for (FileOperation& operation : list_session_operations(db, id)) {
+      if (!operation.undone) pending.push_back(std::move(operation));
+    }
+  }
+  return pending;
+}
+
+std::vector<FoundOperation> find_file_moves_rows(const Connection& db, std::string_view text, int64_t limit) {
+  // instr, because LIKE would take "%" and "_" in the text for wildcards.
+  static const std::string sql =
+      select_found(
+          "instr(lower(o.file_name), lower(?1)) OR instr(lower(o.rename_to), lower(?1)) "
+          "OR instr(lower(o.target_path), lower(?1))") +
+      " LIMIT ?2";
+  return db.all(sql, read_found, text, limit);
+}
+
+std::vector<FoundOperation> find_operations_by_file_name(const Connection& db, std::string_view file_name) {
+  static const std::string sql = select_found("o.file_name = ?");
+  return db.all(sql, read_found, file_name);
+}
+
+std::optional<LastMoveInto> operations_into_path(const Connection& db, std::string_view path,
+                                                 std::optional<std::string_view> before) {
+  static const std::string sql = fmt::format(
+      R"sql(
+        SELECT o.source_path, o.created_at, o.file_size, o.file_hash, s.prompt, s.session_type
+        FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id
+        WHERE {} AND o.undone = 0 AND (?2 IS NULL OR o.created_at < ?2)
+        ORDER BY +o.created_at DESC LIMIT 1)sql",
+      holds_path("o.target_path"));
+  const auto read = [](const Row& row) {
+    return LastMoveInto{.source_path = row.text(0),
+                        .created_at = row.text(1),
+                        .file_size = row.maybe_integer(2),
+                        .file_hash = row.maybe_text(3),
+                        .prompt = row.maybe_text(4),
+                        .session_type = row.text(5)};
+  };
+  return db.first(sql, read, ledger_path(path), before);
+}
+
+bool last_operation_type_into_path(const Connection& db, std::string_view path) {
+  static const std::string sql = fmt::format(
+      R"sql(
+        SELECT operation_type = 'undo_move' FROM file_operations
+        WHERE {} AND undone = 0 ORDER BY +created_at DESC LIMIT 1)sql",
+      holds_path("target_path"));
+  return db
+      .first(
+          sql, [](const Row& row) { return row.flag(0); }, ledger_path(path))
+      .value_or(false);
+}
+
+bool has_operation_after(const Connection& db, std::string_view time) {
+  return db.exists("SELECT 1 FROM file_operations WHERE created_at > ?", time);
+}
+
+std::vector<std::pair<int64_t, std::string>> set_aside_duplicate_fingerprints(const Connection& db) {
+  return db.all(
+      R"sql(
+        SELECT DISTINCT file_size, file_hash
+        FROM file_operations
+        WHERE operation_type = 'duplicate_move' AND file_size > 0 AND file_hash IS NOT NULL)sql",
+      [](const Row& row) { return std::pair(row.integer(0), row.text(1)); });
+}
+
+}  // namespace quorva

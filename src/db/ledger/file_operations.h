@@ -1,0 +1,97 @@
+// The ledger: one row for every file or folder that the program moved or renamed, each in a session of
+// sort_sessions.h. Whatever is put back is found through it, so the row of a move that happened never goes
+// and never changes, but for being marked undone. Where a file went after a row, and what happened to it
+// before, is told by file_tracing.h.
+//
+// The kinds of operation are "move", "folder_move" (with all that lies in the folder), "consolidate",
+// "duplicate_move" (set aside by the duplicate finder), "undo_move" and "revert_move" (put back).
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "db/engine/database.h"
+#include "json/record.h"
+
+namespace quorva {
+
+struct PendingFileOperation {
+  std::string id;
+  std::string file_name;
+  std::string source_path;
+  std::string target_path;               // Ends in the new name, if there is one.
+  std::optional<std::string> rename_to;  // The new name alone.
+  std::optional<int64_t> file_size;
+  std::optional<std::string> file_hash;
+};
+
+// Each row gets a time of its own, later than all before it.
+void insert_file_operation(const Connection& db, std::string_view session_id, std::string_view kind,
+                           const PendingFileOperation& operation);
+// Answers how many rows are stored: one that the ledger refuses is left out, the others are stored together.
+int64_t insert_file_operations(const Connection& db, std::string_view session_id, std::string_view kind,
+                               const std::vector<PendingFileOperation>& operations);
+
+// Rows are written before their files move. These two are for moves that have not happened: one that won't,
+// and one that leads to another place than planned.
+void take_back_file_operations(const Connection& db, const std::vector<std::string>& ids);
+void redirect_file_operation(const Connection& db, std::string_view id, std::string_view target_path,
+                             const std::optional<std::string>& rename_to);
+
+// What came back, or what was found in its sorted place again after it had come back.
+void mark_file_operations(const Connection& db, const std::vector<std::string>& ids, bool undone);
+
+struct FileOperation {
+  std::string id;
+  std::string session_id;
+  std::string file_name;
+  std::string source_path;
+  std::string target_path;
+  std::optional<std::string> rename_to;
+  std::string operation_type;
+  std::string created_at;
+  bool undone = false;
+  std::optional<int64_t> file_size;  // This and the hash are for the undo: pages don't get them.
+  std::optional<std::string> file_hash;
+  static const json::Record record;
+};
+std::vector<FileOperation> list_session_operations(const Connection& db,
+                                                   std::string_view session_id);  // Oldest first.
+// What of these sessions is not undone.
+std::vector<FileOperation> next_move_after(const Connection& db, const std::vector<std::string>& session_ids);
+
+struct FoundOperation {
+  FileOperation operation;
+  std::string folder_path;  // Of the session, like its prompt.
+  std::optional<std::string> prompt;
+  static const json::Record record;
+};
+// Both newest first. The search looks for the text in old
+// names, new names and target paths; a negative limit is none.
+std::vector<FoundOperation> find_file_moves_rows(const Connection& db, std::string_view text, int64_t limit);
+std::vector<FoundOperation> find_operations_by_file_name(const Connection& db, std::string_view file_name);
+
+// The newest operation into a path that is not undone, if there was one before that time.
+struct LastMoveInto {
+  std::string source_path;
+  std::string created_at;
+  std::optional<int64_t> file_size;
+  std::optional<std::string> file_hash;
+  std::optional<std::string> prompt;  // Of the session, like its type.
+  std::string session_type;
+};
+std::optional<LastMoveInto> operations_into_path(const Connection& db, std::string_view path,
+                                                 std::optional<std::string_view> before = {});
+// Whether an undo put there what came last.
+bool last_operation_type_into_path(const Connection& db, std::string_view path);
+
+bool has_operation_after(const Connection& db, std::string_view time);
+
+// Size and hash of every copy that was ever set aside.
+std::vector<std::pair<int64_t, std::string>> set_aside_duplicate_fingerprints(const Connection& db);
+
+}  // namespace quorva
