@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "bench/ratio.h"
-#include "history/ledger_run.h"
-#include "history/undo_session.h"
+#include "history/ledger/ledger_run.h"
+#include "history/undo/undo_session.h"
 #include "tests/sandbox.h"
 
 namespace quorva {

@@ -23,7 +23,7 @@
 #include "db/settings.h"
 #include "files/backup/backups.h"
 #include "files/move/new_file.h"
-#include "history/recovery.h"
+#include "history/ledger/recovery.h"
 #include "llm/catalog.h"
 #include "llm/settings.h"
 #include "os/folders.h"

@@ -13,7 +13,7 @@
 #include "duplicates/scan.h"
 #include "files/move/move.h"
 #include "files/paths/skip_rules.h"
-#include "history/ledger_run.h"
+#include "history/ledger/ledger_run.h"
 
 namespace quorva {
 namespace fs = std::filesystem;

@@ -6,13 +6,13 @@
 #include "base/panic.h"
 #include "base/text.h"
 #include "files/paths/watched_folders.h"
-#include "history/file_revert.h"
 #include "history/history_lists.h"
-#include "history/interrupted_undos.h"
-#include "history/restore_everything.h"
-#include "history/undo_preflight.h"
-#include "history/undo_run.h"
-#include "history/undo_session.h"
+#include "history/undo/file_revert.h"
+#include "history/undo/interrupted_undos.h"
+#include "history/undo/restore_everything.h"
+#include "history/undo/undo_preflight.h"
+#include "history/undo/undo_run.h"
+#include "history/undo/undo_session.h"
 
 namespace quorva {
 namespace {

@@ -10,9 +10,9 @@
 #include "base/bytes.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/move/new_file.h"
-#include "history/ledger_run.h"
-#include "history/recovery.h"
-#include "history/undo_session.h"
+#include "history/ledger/ledger_run.h"
+#include "history/ledger/recovery.h"
+#include "history/undo/undo_session.h"
 #include "tests/history/folder_test_base.h"
 
 namespace quorva {

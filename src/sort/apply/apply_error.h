@@ -11,7 +11,7 @@
 #include <variant>
 
 #include "bridge/command_table.h"
-#include "history/ledger_run.h"
+#include "history/ledger/ledger_run.h"
 #include "json/record.h"
 
 namespace quorva {

@@ -14,7 +14,7 @@
 #include "files/backup/backups.h"
 #include "files/backup/presort_backup.h"
 #include "files/move/running_operations.h"
-#include "history/ledger_run.h"
+#include "history/ledger/ledger_run.h"
 #include "os/file_facts.h"
 #include "sort/apply/apply_error.h"
 #include "sort/apply/base_folder.h"

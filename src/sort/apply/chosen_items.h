@@ -17,7 +17,7 @@
 
 #include "base/task.h"
 #include "db/engine/database.h"
-#include "history/ledger_run.h"
+#include "history/ledger/ledger_run.h"
 #include "os/file_facts.h"
 #include "sort/apply/apply_error.h"
 

@@ -4,8 +4,8 @@
 
 #include "base/log.h"
 #include "db/ledger/file_operations.h"
-#include "history/moved_file_trace.h"
-#include "history/undo_session.h"
+#include "history/undo/moved_file_trace.h"
+#include "history/undo/undo_session.h"
 
 namespace quorva {
 namespace {

@@ -11,7 +11,7 @@
 #include "files/backup/backups.h"
 #include "files/backup/presort_backup.h"
 #include "files/move/running_operations.h"
-#include "history/ledger_run.h"
+#include "history/ledger/ledger_run.h"
 #include "sort/apply/apply_error.h"
 #include "sort/tidy/merge_moves.h"
 

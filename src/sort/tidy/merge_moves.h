@@ -9,7 +9,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "history/ledger_run.h"
+#include "history/ledger/ledger_run.h"
 #include "sort/tidy/folder_merge.h"
 
 namespace quorva {

@@ -1,0 +1,403 @@
+#include "history/ledger/ledger_run.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <chrono>
+#include <utility>
+
+#include "base/bytes.h"
+#include "base/error.h"
+#include "base/log.h"
+#include "base/text.h"
+#include "base/thread.h"
+#include "db/ledger/file_operations.h"
+#include "files/move/move.h"
+#include "files/read/fingerprint.h"
+#include "history/ledger/empty_folders.h"
+#include "os/file_facts.h"
+#include "os/remove.h"
+#include "os/system_error.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr int kNamesTried = 10;  // For one file, while others take them.
+
+constexpr int kAttemptsToClose = 3;  // Until then nobody can see or undo what has moved.
+
+using State = LedgerMoveResult::State;
+using Step = LedgerMoveResult::Step;
+
+LedgerMoveResult failure(const LedgerMove& move, Step step, std::string reason) {
+  return {State::kFailed, move.from, step, {}, std::move(reason)};
+}
+
+LedgerMoveResult failure(const LedgerMove& move, Step step, std::error_code error) {
+  const bool is_folder = error == std::errc::cross_device_link;  // Files go there as copies.
+  return {State::kFailed, move.from, step, error,
+          is_folder ? "Folders cannot be moved to another disk" : error.message()};
+}
+
+LedgerMoveResult not_recorded(const LedgerMove& move, const Error& error) {
+  return failure(move, Step::kRecord, fmt::format("History cannot record it: {}", error.what()));
+}
+
+bool can_stand_in_history(const fs::path& path) {
+  const std::string& text = path.native();
+  return to_valid_utf8(text) == text &&
+         text.find('\0') == std::string::npos;  // There the system's path ends.
+}
+
+std::optional<std::string> new_name(const LedgerMove& move, const fs::path& target) {
+  if (!move.name.empty() || target.filename() == move.from.filename()) return std::nullopt;
+  return target.filename().native();
+}
+
+// The folder and those above it, outer ones first.
+std::vector<fs::path> missing_folders(fs::path folder) {
+  std::vector<fs::path> missing;
+  while (folder.has_relative_path() && !file_facts_behind_links(folder)) {
+    missing.insert(missing.begin(), folder);
+    folder = folder.parent_path();
+  }
+  return missing;
+}
+
+}  // namespace
+
+// A move that is planned, with what History is told about it.
+struct LedgerRun::Row {
+  const LedgerMove& move;
+  fs::path target;
+  bool is_folder = false;
+  PendingFileOperation operation;
+  std::optional<LedgerMoveResult> result;  // Known already, when nothing is going to move.
+};
+
+// Moves whose rows are written together, because none depends on another.
+struct LedgerRun::Group {
+  std::vector<Row> rows;
+  std::unordered_set<std::string> sources;
+  std::unordered_set<std::string> targets;
+
+  bool has_room_for(const LedgerMove& move) const {
+    return rows.empty() || (rows.size() < kMovesAtOnce && !rows.back().is_folder &&
+                            !targets.contains(move.from.native()) && !sources.contains(move.to.native()));
+  }
+  bool promises(const fs::path& name) const { return targets.contains(name.native()); }
+};
+
+LedgerRun::LedgerRun(Database& db, Kind kind, std::string id, std::string operation)
+    : db_(db), kind_(kind), id_(std::move(id)), operation_(std::move(operation)), started_(steady_now()) {}
+
+LedgerRun::LedgerRun(Database& db, const Entry& entry)
+    : LedgerRun(db, open_entry(db, entry), entry.id, entry.operation) {}
+
+LedgerRun::Kind LedgerRun::open_entry(Database& db, const Entry& entry) {
+  if (!entry.continues) {
+    create_in_progress_session(db, entry.id, entry.folder.native(), entry.prompt);
+    return Kind::kNew;
+  }
+  Connection open(db);
+  return open.transaction([&] {
+    const auto status = get_session_status(open, entry.id);
+    if (!status) throw Error("History has no entry to go on with.");
+    if (status == "in_progress") throw Error("Another run is still working on this entry of History.");
+    reopen_undone_session(open, entry.id);
+    reopen_completed_session(open, entry.id);
+    return status == "undone" ? Kind::kContinuedAfterUndo : Kind::kContinued;
+  });
+}
+
+LedgerRun LedgerRun::undo(Database& db, const std::string& session_id) {
+  const std::string id = random_uuid();
+  create_undo_session(db, id, session_id, 0, std::nullopt);
+  return LedgerRun(db, Kind::kUndo, id, "undo_move");
+}
+
+LedgerRun LedgerRun::restore(Database& db, const fs::path& folder, int64_t changes) {
+  const std::string id = std::string(kRestoreSessionPrefix) + random_uuid();
+  create_restore_session(db, id, folder.native(), changes);
+  return LedgerRun(db, Kind::kUndo, id, "undo_move");
+}
+
+LedgerRun LedgerRun::revert(Database& db, const fs::path& file) {
+  const std::string id = random_uuid();
+  create_revert_session(db, id, file.native());
+  return LedgerRun(db, Kind::kRevert, id, "revert_move");
+}
+
+LedgerRun::~LedgerRun() {
+  if (open_) end(std::nullopt, kind_ != Kind::kUndo);
+}
+
+LedgerRun::Summary LedgerRun::close(std::optional<int64_t> files) {
+  return end(files, true);
+}
+
+LedgerMoveResult LedgerRun::move(const LedgerMove& move, const Run& run) {
+  LedgerMoveResult result = failure(move, Step::kMove, std::make_error_code(std::errc::operation_canceled));
+  move_all({move}, run, [&](size_t, const LedgerMoveResult& given) { result = given; });
+  return result;
+}
+
+void LedgerRun::move_all(const std::vector<LedgerMove>& moves, const Run& run, const AfterEach& after_each) {
+  for (size_t next = 0; next < moves.size() && !run.stopped();) {
+    Group group = plan_group(moves, next, run);
+    if (run.stopped()) return;
+    write_ahead(group);
+    for (Row& row : group.rows) {
+      if (run.stopped()) break;
+      after_each(next++, row.result ? *row.result : carry_out(row, group, run));
+    }
+  }
+}
+
+LedgerRun::Group LedgerRun::plan_group(const std::vector<LedgerMove>& moves, size_t begin, const Run& run) {
+  Group group;
+  for (size_t i = begin; i < moves.size() && group.has_room_for(moves[i]) && !run.stopped(); ++i) {
+    Row row = plan(moves[i], group);
+    // What lies in a folder may move before it, so a folder has a group of its own.
+    if (row.is_folder && !group.rows.empty()) break;
+    if (!row.result) {
+      group.sources.insert(moves[i].from.native());
+      group.targets.insert(row.target.native());
+    }
+    group.rows.push_back(std::move(row));
+  }
+  take_fingerprints(group, run);
+  return group;
+}
+
+// Of many files side by side, because each has to be opened.
+void LedgerRun::take_fingerprints(Group& group, const Run& run) {
+  constexpr size_t kThreads = 4;
+  constexpr size_t kManyFiles = 200;
+  const auto take_fingerprint = [&](size_t i) {
+    Row& row = group.rows[i];
+    if (row.result || !row.operation.file_size || run.stopped()) return;
+    if (const auto fingerprint = file_content_fingerprint(row.move.from)) {
+      row.operation.file_size = fingerprint->size;
+      row.operation.file_hash = fingerprint->hash;
+    } else if (!file_facts(row.move.from)) {
+      row.result = failure(row.move, Step::kMove, last_error());  // Another run has just moved it.
+    }
+  };
+  const size_t count = group.rows.size();
+  if (count >= kManyFiles) return share_work("fingerprints", count, take_fingerprint, kThreads);
+  for (size_t i = 0; i < count; ++i) take_fingerprint(i);
+}
+
+std::optional<fs::path> LedgerRun::free_name(const LedgerMove& move, const Group& group) {
+  return claim_destination_name(move.from, move.to,
+                                [&](const fs::path& name) { return group.promises(name); });
+}
+
+LedgerRun::Row LedgerRun::plan(const LedgerMove& move, const Group& group) {
+  Row row{.move = move, .target = move.to, .is_folder = false, .operation = {}, .result = {}};
+  const auto known = [&](LedgerMoveResult result) {
+    row.result = std::move(result);
+    return row;
+  };
+  if (!can_stand_in_history(move.from) || !can_stand_in_history(move.to)) {
+    return known(failure(move, Step::kRecord, "History cannot record a name with such characters"));
+  }
+  const auto facts = file_facts(move.from);
+  if (!facts) return known(failure(move, Step::kMove, last_error()));
+  row.is_folder = facts->kind == FileKind::kFolder;
+
+  if (group.promises(move.to) || file_facts(move.to)) {
+    if (same_file_path(move.from, move.to)) return known({State::kAlreadyThere, move.from});
+    if (move.if_taken == LedgerMove::IfTaken::kFail) {
+      return known(failure(move, Step::kMove, std::make_error_code(std::errc::file_exists)));
+    }
+    if (move.if_taken == LedgerMove::IfTaken::kFreeName) {
+      try {
+        row.target = free_name(move, group).value_or(move.to);
+      } catch (const Error& error) {
+        return known(failure(move, Step::kMove, error.what()));
+      }
+    }
+  }
+
+  row.operation = {.id = random_uuid(),
+                   .file_name = move.name.empty() ? move.from.filename().native() : move.name,
+                   .source_path = move.from.native(),
+                   .target_path = row.target.native(),
+                   .rename_to = new_name(move, row.target),
+                   .file_size = std::nullopt,
+                   .file_hash = std::nullopt};
+  if (facts->kind == FileKind::kFile) row.operation.file_size = facts->size;
+  return row;
+}
+
+void LedgerRun::write_ahead(Group& group) {
+  give_up_waiting_rows();  // Of a call that was stopped.
+  std::vector<PendingFileOperation> operations;
+  std::vector<std::string> folders;
+  std::unordered_set<std::string> filled;
+  for (const Row& row : group.rows) {
+    if (row.result) continue;
+    operations.push_back(row.operation);
+    const fs::path folder = row.target.parent_path();
+    if (!filled.insert(folder).second) continue;
+    for (const fs::path& missing : missing_folders(folder)) folders.push_back(missing);
+  }
+  if (operations.empty()) return;
+  try {
+    Connection open(db_);
+    open.transaction([&] {
+      take_back_file_operations(open, stale_rows_);
+      record_created_folders(open, id_, folders);
+      const bool is_folder_move = group.rows.back().is_folder && operation_ == "move";
+      const int64_t stored =
+          insert_file_operations(open, id_, is_folder_move ? "folder_move" : operation_, operations);
+      if (stored != std::ssize(operations)) throw Error("its rows were refused");
+    });
+    stale_rows_.clear();
+    recorded_folders_.insert(folders.begin(), folders.end());
+    for (const PendingFileOperation& operation : operations) waiting_rows_.insert(operation.id);
+  } catch (const Error& error) {
+    for (Row& row : group.rows) {
+      if (!row.result) row.result = not_recorded(row.move, error);
+    }
+  }
+}
+
+LedgerMoveResult LedgerRun::carry_out(Row& row, const Group& group, const Run& run) {
+  const LedgerMove& move = row.move;
+  const auto failed = [&](LedgerMoveResult result) {
+    waiting_rows_.erase(row.operation.id);
+    stale_rows_.push_back(row.operation.id);
+    return result;
+  };
+  if (move.may_move && !move.may_move()) return failed({State::kNotAllowed, move.from});
+  try {
+    remove_stale_rows();
+    if (const auto error = make_folder(row.target.parent_path())) {
+      return failed(failure(move, Step::kMakeFolder, error));
+    }
+    for (int names = 1;; ++names) {
+      const std::error_code error = move.if_taken == LedgerMove::IfTaken::kReplace
+                                        ? replace_file_with_retry(move.from, row.target, run)
+                                        : move_file_with_retry(move.from, row.target, run);
+      if (!error) break;
+      const bool may_have_another = move.if_taken == LedgerMove::IfTaken::kFreeName && names < kNamesTried;
+      if (error != std::errc::file_exists || !may_have_another) {
+        return failed(failure(move, Step::kMove, error));
+      }
+      // Somebody has taken the name since it was planned.
+      const auto name = free_name(move, group);
+      if (!name) return failed({State::kAlreadyThere, move.from});
+      redirect_file_operation(db_, row.operation.id, name->native(), new_name(move, *name));
+      row.target = *name;
+    }
+  } catch (const Error& error) {
+    return failed(not_recorded(move, error));
+  }
+  waiting_rows_.erase(row.operation.id);
+  moved_.push_back({move.from, row.target, row.is_folder});
+  return {State::kMoved, row.target};
+}
+
+uint32_t LedgerRun::remove_left_folders(const std::vector<fs::path>& folders) {
+  FolderRights rights;
+  for (const fs::path& folder : folders) {
+    struct stat facts {};
+    if (lstat(folder.c_str(), &facts) == 0) rights.emplace(folder, facts.st_mode & 07777);
+  }
+  try {
+    record_removed_folders(db_, id_, std::move(rights));
+  } catch (const DatabaseError& error) {
+    log_warn("{} folder(s) stay, also when they are empty: {}", folders.size(), error.what());
+    return 0;
+  }
+  return remove_empty_parent_dirs(folders);
+}
+
+void LedgerRun::make_folders_again(const FolderRights& folders) {
+  for (const auto& [folder, rights] : folders) make_folder(folder, rights);  // Outer ones first.
+}
+
+std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uint32_t> rights) {
+  for (const fs::path& missing : missing_folders(folder)) {
+    if (!recorded_folders_.contains(missing)) record_created_folders(db_, id_, {missing});
+    recorded_folders_.insert(missing);
+    const bool has_rights = rights && missing == folder;
+    const bool is_made = mkdir(missing.c_str(), has_rights ? *rights : 0777) == 0;
+    const std::error_code error = is_made ? std::error_code() : last_error();
+    // A server can make it and fail to say so.
+    if (is_made || (error != std::errc::file_exists && file_facts(missing))) {
+      created_folders_.push_back(missing);
+      if (has_rights) chmod(missing.c_str(), *rights);  // The system takes some from new folders.
+    } else if (error != std::errc::file_exists) {
+      return error;
+    }
+  }
+  return {};
+}
+
+void LedgerRun::give_up_waiting_rows() {
+  stale_rows_.insert(stale_rows_.end(), waiting_rows_.begin(), waiting_rows_.end());
+  waiting_rows_.clear();
+}
+
+void LedgerRun::remove_stale_rows() {
+  if (stale_rows_.empty()) return;
+  take_back_file_operations(db_, stale_rows_);
+  stale_rows_.clear();
+}
+
+LedgerRun::Summary LedgerRun::end(std::optional<int64_t> files, bool is_whole) {
+  open_ = false;
+  give_up_waiting_rows();
+
+  Summary summary{.session_id = id_, .moved = static_cast<uint32_t>(moved_.size())};
+  for (auto folder = created_folders_.rbegin(); folder != created_folders_.rend(); ++folder) {
+    // The system removes only empty ones.
+    if (remove_empty_folder(*folder)) summary.created_folders.push_back(*folder);
+  }
+  std::ranges::reverse(summary.created_folders);
+  summary.has_entry = !moved_.empty() || (kind_ != Kind::kNew && kind_ != Kind::kRevert);
+  summary.duration_ms =
+      std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - started_).count();
+  for (int attempt = 1;; ++attempt) {
+    try {
+      write_end(summary, files, is_whole);
+      break;
+    } catch (const DatabaseError& error) {
+      if (attempt < kAttemptsToClose) continue;
+      summary.left_open = error.what();
+      log_warn("An entry of History could not be closed, which the next start will do: {}", error.what());
+      break;
+    }
+  }
+  follow_moved_items(db_, moved_);
+  return summary;
+}
+
+void LedgerRun::write_end(const Summary& summary, std::optional<int64_t> files, bool is_whole) {
+  for (const fs::path& folder : summary.created_folders) recorded_folders_.erase(folder);
+  Connection open(db_);
+  open.transaction([&] {
+    take_back_file_operations(open, stale_rows_);
+    forget_created_folders(open, id_, {recorded_folders_.begin(), recorded_folders_.end()});
+    if (!is_whole) return;
+    if (kind_ == Kind::kUndo) {
+      set_session_count_and_duration(open, id_, files.value_or(summary.moved), summary.duration_ms);
+    } else if (!summary.has_entry) {
+      delete_empty_in_progress_session(open, id_);
+    } else if (kind_ == Kind::kRevert) {
+      complete_revert_session(open, id_);
+    } else if (kind_ == Kind::kContinuedAfterUndo && moved_.empty()) {
+      mark_session_undone(open, id_);
+    } else {
+      add_session_counts(open, id_, files.value_or(summary.moved), std::ssize(summary.created_folders),
+                         summary.duration_ms);
+    }
+  });
+}
+
+}  // namespace quorva

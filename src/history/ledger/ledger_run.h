@@ -1,0 +1,141 @@
+// The one way in which the program moves people's files. A LedgerRun is one entry of History: the row of
+// each file is stored before the file moves, and taken back when it cannot. Whenever the program is killed,
+// History knows every file that moved.
+//
+//   LedgerRun moves(db, {.id = random_uuid(), .folder = folder, .prompt = "Sort by year"});
+//   moves.move_all(planned, run, [&](size_t i, const LedgerMoveResult& result) { ... });
+//   const LedgerRun::Summary done = moves.close();
+//   if (run.stopped()) rollback_session_via_undo(db, done.session_id);   // history/undo/undo_session.h
+//
+// Missing folders are made, and go again when they stay empty. A run that moved nothing leaves no entry. The
+// entry is closed on every way out, also by an exception. Whoever uses this has first taken a place in
+// files/move/running_operations.h.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <string>
+#include <system_error>
+#include <unordered_set>
+#include <vector>
+
+#include "base/clock.h"
+#include "base/task.h"
+#include "db/engine/database.h"
+#include "db/ledger/sort_sessions.h"
+#include "history/ledger/moved_items.h"
+
+namespace quorva {
+
+inline constexpr std::string_view kRestoreSessionPrefix = "restore-all-";  // Of the id of each such entry.
+
+struct LedgerMove {
+  std::filesystem::path from;  // A file, a link or a whole folder.
+  std::filesystem::path to;
+  enum class IfTaken { kFreeName, kFail, kReplace };
+  IfTaken if_taken = IfTaken::kFreeName;  // "report (1).pdf"
+  std::string name = {};                  // For History; without one it is the name that the file had.
+  std::function<bool()> may_move = {};    // Asked right before it moves.
+};
+
+struct LedgerMoveResult {
+  enum class State {
+    kMoved,
+    kAlreadyThere,  // Both paths name the same file. Nothing was done.
+    kFailed,        // The file is where it was.
+    kNotAllowed,    // So it is here: `may_move` said no.
+  };
+  State state = State::kMoved;
+  std::filesystem::path place;  // Where it is now.
+
+  // Of a failure:
+  enum class Step { kRecord, kMakeFolder, kMove };
+  Step step = Step::kMove;
+  std::error_code error = {};  // What the system said, if it was the system.
+  std::string reason = {};     // For people: "Permission denied"
+};
+
+class LedgerRun {
+ public:
+  struct Entry {
+    std::string id;
+    std::filesystem::path folder;
+    std::optional<std::string> prompt;
+    std::string operation = "move";  // The kind of its rows, see db/ledger/file_operations.h.
+    bool continues = false;          // History has an entry of that id, and this run goes on with it.
+  };
+  // Throws Error when History can't be written: then nothing may move.
+  LedgerRun(Database& db, const Entry& entry);
+
+  // What puts files back has entries of its own kinds.
+  static LedgerRun undo(Database& db, const std::string& session_id);
+  static LedgerRun restore(Database& db, const std::filesystem::path& folder, int64_t changes);
+  static LedgerRun revert(Database& db, const std::filesystem::path& file);
+
+  LedgerRun(const LedgerRun&) = delete;
+  LedgerRun& operator=(const LedgerRun&) = delete;
+  ~LedgerRun();
+
+  const std::string& session_id() const { return id_; }
+
+  LedgerMoveResult move(const LedgerMove& move, const Run& run = {});
+
+  // In this order, until the run is stopped. Tells the result of each before the next one moves. Much faster
+  // than one by one, because the rows of so many wait for the disk together:
+  static constexpr size_t kMovesAtOnce = 2000;
+  using AfterEach = std::function<void(size_t index, const LedgerMoveResult& result)>;
+  void move_all(const std::vector<LedgerMove>& moves, const Run& run, const AfterEach& after_each);
+
+  // Folders of the person go when the run has left them empty. Answers how many went. Their undo first makes
+  // them again with the rights that they had.
+  uint32_t remove_left_folders(const std::vector<std::filesystem::path>& folders);
+  void make_folders_again(const FolderRights& folders);
+
+  struct Summary {
+    std::string session_id;
+    uint32_t moved = 0;
+    bool has_entry = false;                                   // In History.
+    std::vector<std::filesystem::path> created_folders = {};  // That are still there, outer ones first.
+    int64_t duration_ms = 0;
+    std::string left_open = {};  // Why the entry could not be closed, which the next start will do.
+  };
+  // Nothing moves after this. An undo tells how many files are back where they were: some may have been there
+  // already. One that isn't closed counts as interrupted, and the person can finish it later.
+  Summary close(std::optional<int64_t> files = std::nullopt);
+
+ private:
+  enum class Kind { kNew, kContinued, kContinuedAfterUndo, kUndo, kRevert };
+  LedgerRun(Database& db, Kind kind, std::string id, std::string operation);
+  static Kind open_entry(Database& db, const Entry& entry);
+
+  struct Row;
+  struct Group;
+  static Group plan_group(const std::vector<LedgerMove>& moves, size_t begin, const Run& run);
+  static Row plan(const LedgerMove& move, const Group& group);
+  static std::optional<std::filesystem::path> free_name(const LedgerMove& move, const Group& group);
+  static void take_fingerprints(Group& group, const Run& run);
+  void write_ahead(Group& group);
+  LedgerMoveResult carry_out(Row& row, const Group& group, const Run& run);
+  std::error_code make_folder(const std::filesystem::path& folder, std::optional<uint32_t> rights = {});
+  void give_up_waiting_rows();
+  void remove_stale_rows();
+  Summary end(std::optional<int64_t> files, bool is_whole);
+  void write_end(const Summary& summary, std::optional<int64_t> files, bool is_whole);
+
+  Database& db_;
+  const Kind kind_;
+  const std::string id_;
+  const std::string operation_;
+  const SteadyTime started_;
+  bool open_ = true;
+
+  std::vector<MovedItem> moved_;
+  std::unordered_set<std::string> waiting_rows_;  // Their files move next.
+  std::vector<std::string> stale_rows_;  // Their files did not move. They go before anything else moves.
+  std::unordered_set<std::string> recorded_folders_;
+  std::vector<std::filesystem::path> created_folders_;
+};
+
+}  // namespace quorva

@@ -1,0 +1,134 @@
+#include "history/ledger/recovery.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <span>
+#include <string>
+#include <system_error>
+#include <unordered_set>
+#include <vector>
+
+#include "base/log.h"
+#include "db/ledger/file_operations.h"
+#include "db/ledger/session_history.h"
+#include "db/ledger/sort_sessions.h"
+#include "files/move/move.h"
+#include "files/read/fingerprint.h"
+#include "history/ledger/moved_items.h"
+#include "os/file_facts.h"
+#include "os/remove.h"
+#include "os/rename.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+enum class Moved { kNo, kYes, kUnknown };
+
+Moved has_moved(const FileOperation& row) {
+  const auto source = file_facts(row.source_path);
+  const auto target = file_facts(row.target_path);
+  if (!source) return target ? Moved::kYes : Moved::kUnknown;
+  // A folder, or what can't be read.
+  if (!row.file_hash) return target && !is_placeholder(row.target_path) ? Moved::kYes : Moved::kNo;
+  const auto fingerprint = file_content_fingerprint(row.source_path);
+  const bool is_the_same = fingerprint && fingerprint->hash == row.file_hash &&
+                           static_cast<int64_t>(fingerprint->size) == row.file_size;
+  if (is_the_same) return Moved::kNo;
+  // Somebody has changed it, or has put a new file in the place of the one that moved.
+  return target ? Moved::kYes : Moved::kUnknown;
+}
+
+// Nobody can tell while their drive isn't there.
+bool can_be_seen(const FileOperation& row) {
+  return file_facts_behind_links(fs::path(row.source_path).parent_path()) ||
+         file_facts_behind_links(fs::path(row.target_path).parent_path());
+}
+
+void throw_if(std::error_code error) {
+  if (error) throw Error(error.message());
+}
+
+// Files move one after another, so no more than one can have been on its way.
+void clean_up_after(std::span<const FileOperation> planned) {
+  const auto begun = std::ranges::find_if(
+      planned, [](const FileOperation& row) { return file_facts(row.target_path).has_value(); });
+  if (begun == planned.end()) return;
+  throw_if(clean_up_unfinished_move(begun->source_path, begun->target_path,
+                                    parse_time(begun->created_at).value_or(WallTime())));
+}
+
+// Takes the rows of moves that never happened off the end, and answers them.
+std::vector<std::string> drop_planned_moves(std::vector<FileOperation>& rows) {
+  if (!rows.empty() && !can_be_seen(rows.back())) throw Error("its folders are not there");
+  size_t first = rows.size();
+  for (size_t i = rows.size(); i-- > 0 && !rows[i].undone;) {
+    const Moved moved = has_moved(rows[i]);
+    if (moved == Moved::kYes) break;
+    if (moved == Moved::kNo) first = i;
+  }
+  clean_up_after(std::span(rows).subspan(first));
+
+  std::vector<std::string> dropped;
+  for (size_t i = first; i < rows.size(); ++i) dropped.push_back(rows[i].id);
+  rows.erase(rows.begin() + first, rows.end());
+  return dropped;
+}
+
+std::vector<std::string> remove_empty_folders(const std::vector<std::string>& folders) {
+  std::vector<std::string> gone;
+  for (auto folder = folders.rbegin(); folder != folders.rend(); ++folder) {
+    const std::error_code error = remove_empty_folder(*folder);
+    const bool is_in_use = error == std::errc::directory_not_empty || error == std::errc::file_exists ||
+                           error == std::errc::not_a_directory;
+    if (is_in_use) continue;
+    if (error != std::errc::no_such_file_or_directory) throw_if(error);
+    gone.push_back(*folder);
+  }
+  return gone;
+}
+
+// The run tells the index about its moves only at its end.
+std::vector<MovedItem> moved_items(const std::vector<FileOperation>& rows) {
+  std::unordered_set<std::string_view> targets;
+  for (const FileOperation& row : rows) targets.insert(row.target_path);
+  std::vector<MovedItem> items;
+  for (const FileOperation& row : rows) {
+    const bool is_new_file = !targets.contains(row.source_path) && file_facts(row.source_path);
+    if (row.undone || is_new_file) continue;
+    const auto target = file_facts(row.target_path);
+    items.push_back({row.source_path, row.target_path, target && target->kind == FileKind::kFolder});
+  }
+  return items;
+}
+
+void recover(Database& db, const std::string& session) {
+  std::vector<FileOperation> rows = list_session_operations(db, session);
+  const std::vector<std::string> dropped = drop_planned_moves(rows);
+  const std::vector<std::string> gone = remove_empty_folders(get_created_folders(db, session));
+  Connection open(db);
+  open.transaction([&] {
+    take_back_file_operations(open, dropped);
+    forget_created_folders(open, session, gone);
+    settle_cut_off_session(open, session);
+  });
+  follow_moved_items(db, moved_items(rows));
+  log_warn("A run was cut off: {} file(s) had moved, {} had not", rows.size(), dropped.size());
+}
+
+}  // namespace
+
+std::vector<std::string> recover_interrupted_runs(Database& db) {
+  std::vector<std::string> unclear;
+  for (const std::string& session : list_cut_off_sessions(db)) {
+    try {
+      recover(db, session);
+    } catch (const Error& error) {
+      log_warn("Could not find out yet how far a run had come that was cut off: {}", error.what());
+      unclear.push_back(session);
+    }
+  }
+  return unclear;
+}
+
+}  // namespace quorva

@@ -1,0 +1,77 @@
+#include "history/undo/file_locator.h"
+
+#include <algorithm>
+#include <array>
+#include <string_view>
+
+#include "base/clock.h"
+#include "base/log.h"
+#include "base/paths.h"
+#include "base/text.h"
+#include "files/read/walk.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr size_t kMostFiles = 500'000;
+constexpr size_t kFilesBetweenLooks = 2'000;  // For a stop.
+
+bool is_left_out(const fs::path& folder) {
+  constexpr std::array<std::string_view, 5> kNames = {"System Volume Information", "node_modules",
+                                                      "$RECYCLE.BIN", "AppData", "Library"};
+  constexpr std::array<std::string_view, 5> kEndings = {".photoslibrary", ".photolibrary", ".musiclibrary",
+                                                        ".tvlibrary", ".aplibrary"};
+  const std::string given_name = folder.filename();
+  if (given_name.starts_with('.') || std::ranges::count(kNames, given_name) > 0) return true;
+  const std::string name = to_lower(given_name);
+  if (std::ranges::any_of(kEndings, [&](std::string_view ending) { return name.ends_with(ending); }))
+    return true;
+  const std::string above = to_lower(folder.parent_path().filename().native());
+  return (above == "movies" && name == "tv") || (above == "music" && (name == "itunes" || name == "music"));
+}
+
+// Whether a walk through `read` has come to this folder.
+bool was_met(fs::path folder, const fs::path& read) {
+  if (!is_within(folder.native(), read.native())) return false;
+  for (; folder != read && folder.has_relative_path(); folder = folder.parent_path()) {
+    if (is_left_out(folder)) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+void FileLocator::look_into(const fs::path& path, const Run& run) {
+  const fs::path folder = path.has_filename() ? path : path.parent_path();  // Without a separator at its end.
+  const auto is_read = [this](const fs::path& path) {
+    return std::ranges::any_of(folders_, [&](const fs::path& read) { return was_met(path, read); });
+  };
+  if (is_read(folder) || count_ >= kMostFiles) return;
+
+  const SteadyTime started = steady_now();
+  const size_t before = count_;
+  walk(folder, {}, [&](const WalkEntry& entry) {
+    if (entry.kind == FileKind::kFolder) {
+      return is_left_out(entry.path) || is_read(entry.path) ? WalkStep::kSkip : WalkStep::kOn;
+    }
+    if (entry.kind != FileKind::kFile) return WalkStep::kOn;
+    if (count_ >= kMostFiles) {
+      log_warn("FileLocator: stopped indexing at {} files", count_);
+      return WalkStep::kStop;
+    }
+    files_[std::string(entry.name())].push_back(entry.path);
+    return ++count_ % kFilesBetweenLooks == 0 && run.stopped() ? WalkStep::kStop : WalkStep::kOn;
+  });
+  folders_.push_back(folder);
+  log_info("FileLocator: indexed {} files in {} ms", count_ - before,
+           std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - started).count());
+}
+
+const std::vector<fs::path>& FileLocator::files_named(const std::string& name) const {
+  static const std::vector<fs::path> none;
+  const auto found = files_.find(name);
+  return found == files_.end() ? none : found->second;
+}
+
+}  // namespace quorva

@@ -1,0 +1,55 @@
+// Where a file is now that a run has moved, so that it can be put back. Usually it lies where the run put it.
+// Else History tells where later runs took it, and what a person has moved is recognized by its content.
+// Never another file: when in doubt, the file counts as not found.
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "db/engine/database.h"
+#include "db/ledger/file_operations.h"
+#include "history/undo/undo_context.h"
+
+namespace quorva {
+
+struct TraceOutcome {
+  enum class Kind {
+    kAtTarget,     // Where the run put it.
+    kMovedOn,      // Where a later run put it.
+    kFound,        // In the sorted folder or a Space, by its content.
+    kAlreadyHome,  // Where it came from, or where an earlier undo has put it.
+    kOutside,      // By its content, but only elsewhere in the home folder: that may be a copy, so it stays.
+    kNotFound,
+  };
+  Kind kind = Kind::kNotFound;
+  std::filesystem::path path;  // Of what is not found, where a later run had put it; empty when none had.
+};
+
+// Looks everywhere. `folder` is the one that the run worked in. Throws DatabaseError when History can't be
+// read.
+TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOperation& operation,
+                             const std::optional<std::string>& folder);
+
+// The last part of that: looks for the content alone.
+TraceOutcome trace_moved_file(Database& db, UndoContext& context, const FileOperation& operation,
+                              const std::optional<std::string>& folder);
+
+// The next files are those of this run.
+void look_for_files_of(Database& db, UndoContext& context, const std::vector<FileOperation>& operations);
+
+// Whether a file, or the folder that was moved, lies there.
+bool op_path_exists(const FileOperation& operation, const std::filesystem::path& path);
+bool is_folder_move(const FileOperation& operation);
+// Of a file that is found nowhere: whether it was a copy that was set aside. Such copies are there to be
+// deleted, so nothing is missing.
+bool is_deleted_from_duplicates(const FileOperation& operation, const std::optional<std::string>& folder);
+
+// The folder just below the root of its volume, or that root for what lies directly in it.
+std::optional<std::filesystem::path> volume_top_folder(const std::filesystem::path& path);
+
+// "report (restored).pdf", then "report (restored 2).pdf": for what comes back to a taken place.
+std::filesystem::path restored_name(const std::filesystem::path& place, int number);
+
+}  // namespace quorva

@@ -1,0 +1,53 @@
+// Puts back everything that History still holds of a folder, or of all folders, newest run first. All of it
+// is one entry of History.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "db/engine/database.h"
+#include "history/undo/undo_context.h"
+#include "json/record.h"
+
+namespace quorva {
+
+struct RestoreScope {
+  std::optional<std::string> folder;  // With those below it. Without one, all.
+  bool automations_only = false;
+};
+
+struct RestoreResult {
+  std::optional<std::string>
+      undo_session_id;  // These two and the duration are absent when there was nothing.
+  std::optional<uint64_t> sessions_considered;
+  uint64_t sessions_restored = 0;
+  uint64_t files_restored = 0;
+  uint64_t files_skipped = 0;
+  uint64_t files_already_deleted = 0;
+  uint64_t files_failed = 0;
+  bool cancelled = false;
+  std::optional<uint64_t> duration_ms;
+  std::string status_message;
+  static const json::Record record;
+};
+RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, UndoContext& context);
+
+// What that would find. The four numbers of files that follow `files` add up to it.
+struct RestorePreview {
+  uint64_t sessions = 0;
+  uint64_t automation_sessions = 0;
+  uint64_t duplicates_sessions = 0;
+  uint64_t sort_sessions = 0;  // All but automations.
+  uint64_t files = 0;
+  uint64_t files_ready = 0;
+  uint64_t files_needing_search = 0;
+  uint64_t files_whose_spot_is_taken = 0;
+  uint64_t files_already_deleted = 0;
+  std::optional<std::string> oldest_change;
+  std::optional<std::string> newest_change;
+  static const json::Record record;
+};
+RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope& scope);
+
+}  // namespace quorva

@@ -1,0 +1,43 @@
+#include "history/undo/undo_context.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "base/paths.h"
+#include "history/undo/undo_records.h"
+#include "os/folders.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+
+UndoContext undo_search_roots(const Run& run, const WatchedFolders& spaces) {
+  UndoContext context;
+  context.run = run;
+  try {
+    context.standing_roots.push_back(home_folder());
+  } catch (const Error&) {
+    // Then files are looked for in the other folders alone.
+  }
+  for (const auto& [space, name] : spaces.list()) {
+    const bool is_searched = std::ranges::any_of(context.standing_roots, [&](const fs::path& root) {
+      return is_within(space.native(), root.native());
+    });
+    if (!is_searched) context.standing_roots.push_back(space);
+  }
+  return context;
+}
+
+void emit_undo_progress(UndoContext& context, std::string_view phase, uint64_t processed, uint64_t total) {
+  if (context.running) context.running->report_progress(phase, processed, total);
+  report(context.run, kUndoProgress, {context.run.task_id(), std::string(phase), processed, total});
+}
+
+void report_undo_progress(UndoContext& context, std::string_view phase, uint64_t processed, uint64_t total) {
+  constexpr std::chrono::milliseconds kPause{150};
+  const SteadyTime now = steady_now();
+  if (context.quiet || (context.last_report && now - *context.last_report < kPause)) return;
+  context.last_report = now;
+  emit_undo_progress(context, phase, processed, total);
+}
+
+}  // namespace quorva

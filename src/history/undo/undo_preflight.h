@@ -1,0 +1,51 @@
+// What an undo would find on the disk: for each file where it is now, and whether its old place is taken.
+// Changes nothing but what History shows about this check.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "db/engine/database.h"
+#include "history/undo/undo_context.h"
+#include "json/record.h"
+
+namespace quorva {
+
+// What lies where a file should come back to.
+struct PathConflict {
+  std::string existing_file_path;
+  std::optional<uint64_t> existing_file_size;
+  static const json::Record record;
+};
+
+struct PreflightEntry {
+  std::string operation_id;
+  std::string file_name;
+  std::string recorded_target;
+  std::optional<std::string> actual_location;  // Only when it is another.
+  std::string undo_destination;
+  // "ok", "modified_externally", "moved_by_later_sort", "traced_and_found", "missing" or "conflict".
+  std::string status;
+  std::optional<PathConflict> conflict_detail;
+  std::optional<std::string> missing_reason;  // "found_elsewhere" or "deleted_from_duplicates"
+  static const json::Record record;
+};
+
+struct PreflightResult {
+  std::string session_id;
+  std::optional<bool> cancelled;  // Not told when there is nothing to undo.
+  bool can_proceed = false;
+  bool is_top_of_stack = false;  // No later run can still be undone.
+  uint64_t total_operations = 0;
+  std::vector<PreflightEntry> operations;
+  std::vector<std::string> blockers;
+  std::vector<std::string> warnings;
+  static const json::Record record;
+};
+
+// Throws Error when the entry can't be undone at all.
+PreflightResult preflight_undo_session(Database& db, const std::string& session_id, UndoContext& context);
+
+}  // namespace quorva

@@ -1,0 +1,36 @@
+// Puts back what one run has moved: newest first, each file from where it is now. The undo has an entry of
+// its own in History. What can't be put back stays where it is and can be undone later.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "db/engine/database.h"
+#include "db/ledger/file_operations.h"
+#include "history/ledger/ledger_run.h"
+#include "history/undo/undo_context.h"
+#include "history/undo/undo_records.h"
+
+namespace quorva {
+
+// These throw Error when nothing can be undone; then nothing has moved.
+UndoResult undo_session(Database& db, const std::string& session_id,
+                        const std::vector<ConflictResolution>& resolutions, UndoContext& context);
+// As a part of a restore of everything, whose entry it shares.
+UndoResult undo_session(Database& db, const std::string& session_id, UndoContext& context,
+                        LedgerRun& restore);
+
+// For a run that was stopped: puts back what it had moved, silently, under the stopped run's own place in
+// files/move/running_operations.h. The run's entry is closed first.
+UndoResult rollback_session_via_undo(Database& db, const std::string& session_id);
+
+// Throw Error with the reason why this entry can't be undone.
+void refuse_running_sort(Database& db, const std::string& session_id);
+void refuse_undo_of_undo(Database& db, const std::string& session_id);
+
+// Files that were put back, but lie in their sorted places again, can be undone again. Answers whether there
+// are any.
+bool reenable_undone_ops(Database& db, const std::string& session_id,
+                         const std::vector<FileOperation>& operations);
+
+}  // namespace quorva

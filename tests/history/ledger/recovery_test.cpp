@@ -1,0 +1,243 @@
+#include "history/ledger/recovery.h"
+
+#include <gmock/gmock.h>
+
+#include <fmt/format.h>
+
+#include <cstring>
+
+#include "base/bytes.h"
+#include "db/index/file_index.h"
+#include "db/ledger/session_history.h"
+#include "db/ledger/sort_sessions.h"
+#include "files/read/fingerprint.h"
+#include "history/undo/restore_everything.h"
+#include "tests/disk_trouble.h"
+#include "tests/history/undo_test_base.h"
+
+namespace quorva {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+
+class RecoveryTest : public UndoTestBase {
+ protected:
+  // What had been written ahead when the program was killed.
+  void plan(std::string_view session, const fs::path& from, const fs::path& to, const char* kind = "move") {
+    const auto mark = file_content_fingerprint(folder / from).value();
+    insert_file_operation(db, session, kind,
+                          {.id = random_uuid(),
+                           .file_name = from.filename(),
+                           .source_path = folder / from,
+                           .target_path = folder / to,
+                           .rename_to = {},
+                           .file_size = mark.size,
+                           .file_hash = mark.hash});
+  }
+
+  void put_files() {
+    fs::remove_all(folder);
+    for (const char* file : {"a", "b", "c", "docs/d"}) put(file, file);
+    put("x/b", "older");
+  }
+  const Moves moves = {{"a", "y/z/a"}, {"b", "x/b"}, {"c", "b"}, {"docs", "papers"}};
+};
+
+constexpr DiskKind kDisks[] = {{}, {.has_two_volumes = true}, {.lacks_careful_renames = true}};
+
+TEST_F(RecoveryTest, WhateverStepASortDiesAtHistoryTellsWhatMoved) {
+  for (const DiskKind& disk : kDisks) {
+    for (int step = 1;; ++step) {
+      SCOPED_TRACE(step);
+      put_files();
+      const std::vector<std::string> before = tree();
+      const bool died =
+          dies_at(step, disk, [&] { sort(*Database::open(sandbox_ / "quorva.db", {}), moves); });
+      start_again();
+
+      std::vector<std::string> expected = {"x/b: older"};
+      const auto session = list_undoable_sessions(db);
+      const std::vector<std::string> rows = session ? this->rows(session->id) : std::vector<std::string>();
+      const auto add = [&](const char* row, const char* if_moved, const char* if_not) {
+        expected.push_back(std::ranges::count(rows, row) == 1 ? if_moved : if_not);
+      };
+      add("a -> y/z/a", "y/z/a: a", "a: a");
+      add("b -> x/b (1)", "x/b (1): b", "b: b");
+      add("c -> b", "b: c", "c: c");
+      add("docs -> papers", "papers/d: docs/d", "docs/d: docs/d");
+      std::ranges::sort(expected);
+      EXPECT_EQ(tree(), expected);
+      if (session) EXPECT_EQ(undo(session->id).files_restored, rows.size());
+      EXPECT_EQ(tree(), before);
+      Connection(db).batch("DELETE FROM sort_sessions");
+      if (died) continue;
+      EXPECT_GT(step, 10);
+      break;
+    }
+  }
+}
+
+TEST_F(RecoveryTest, WhateverStepAnUndoDiesAtTheNextOneFinishesIt) {
+  for (const DiskKind& disk : kDisks) {
+    for (int step = 1;; ++step) {
+      SCOPED_TRACE(step);
+      put_files();
+      const std::vector<std::string> before = tree();
+      const std::string session = sort(moves);
+      const bool died = dies_at(step, disk, [&] {
+        const auto own = Database::open(sandbox_ / "quorva.db", {});
+        rollback_session_via_undo(*own, session);
+      });
+      start_again();
+      if (get_session_status(db, session) != "undone") EXPECT_EQ(undo(session).files_restored, moves.size());
+      EXPECT_EQ(tree(), before);
+      EXPECT_EQ(get_session_status(db, session), "undone");
+      if (died) continue;
+      EXPECT_GT(step, 10);
+      break;
+    }
+  }
+}
+
+TEST_F(RecoveryTest, WhateverStepAnUndoneSortDiesAtWhenItGoesOnNoFileIsDoubled) {
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    put_files();
+    const std::vector<std::string> before = tree();
+    const std::string session = sort(moves);
+    undo(session);
+    const bool died = dies_at(step, {.has_two_volumes = true}, [&] {
+      const auto own = Database::open(sandbox_ / "quorva.db", {});
+      LedgerRun run(*own, {.id = session, .folder = folder, .prompt = {}, .continues = true});
+      run.move({.from = folder / "c", .to = folder / "new/c"});
+    });
+    start_again();
+    EXPECT_GE(rows(session).size(), moves.size());
+    if (fs::exists(folder / "new")) undo(session);
+    EXPECT_EQ(tree(), before);
+    if (died) continue;
+    EXPECT_GT(step, 10);
+    break;
+  }
+}
+
+TEST_F(RecoveryTest, ARunIsLookedAtAgainWhenItsDriveIsBack) {
+  put("a", "a");
+  put("b", "b");
+  create_in_progress_session(db, "s", folder.native(), {});
+  record_created_folders(db, "s", {folder / "x"});
+  plan("s", "a", "x/a");
+  plan("s", "b", "x/b");
+  put("x/a", "a");  // The copy is whole, but the old file was not yet deleted.
+
+  fs::rename(folder, sandbox_ / "unplugged");
+  start_again();
+  EXPECT_EQ(get_session_status(db, "s"), "completed");  // The person sees it.
+  start_again();
+  fs::rename(sandbox_ / "unplugged", folder);
+  start_again();
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b"));
+  EXPECT_EQ(get_session_status(db, "s"), std::nullopt);
+}
+
+TEST_F(RecoveryTest, WhateverStepARestoreOfEverythingDiesAtTheNextOneGoesOn) {
+  const auto restore = [](Database& own) {
+    UndoContext context = undo_search_roots({}, {});
+    return restore_everything_sweep(own, {}, context);
+  };
+  for (int step = 1;; ++step) {
+    SCOPED_TRACE(step);
+    put_files();
+    const std::vector<std::string> before = tree();
+    sort(moves);
+    sort({{"y/z/a", "y/a"}, {"papers/d", "d"}});
+    const bool died = dies_at(step, {}, [&] { restore(*Database::open(sandbox_ / "quorva.db", {})); });
+    start_again();
+    restore(*db);
+    EXPECT_EQ(tree(), before);
+    EXPECT_FALSE(list_undoable_sessions(db));
+    if (died) continue;
+    EXPECT_GT(step, 10);
+    break;
+  }
+}
+
+TEST_F(RecoveryTest, WhateverStepTheDiskFailsAtEverythingCanBePutBack) {
+  for (const int error : {ENOSPC, EIO, EACCES}) {
+    for (int step = 1;; ++step) {
+      SCOPED_TRACE(fmt::format("{} at step {}", strerror(error), step));
+      put_files();
+      const std::vector<std::string> before = tree();
+      bool has_failed = false;
+      std::string session;
+      {
+        DiskTrouble trouble({}, step, error);
+        try {
+          LedgerRun run(*db, {.id = session = random_uuid(), .folder = folder, .prompt = {}});
+          for (const auto& [from, to] : moves) run.move({.from = folder / from, .to = folder / to});
+          run.close();
+          rollback_session_via_undo(*db, session);
+        } catch (const Error&) {
+          // Then nothing has moved, or not all came back.
+        }
+        has_failed = trouble.came();
+      }
+      start_again();
+      if (get_session_status(db, session) == "completed") undo(session);
+      EXPECT_EQ(tree(), before);
+      EXPECT_NE(get_session_status(db, session), "completed");
+      if (has_failed) continue;
+      EXPECT_GT(step, 20);
+      break;
+    }
+  }
+}
+
+TEST_F(RecoveryTest, WhatThePersonDidMeanwhileIsRespected) {
+  const char* files[] = {"moved", "new in its place", "gone", "planned", "next", "edited"};
+  create_in_progress_session(db, "s", folder.native(), {});
+  for (const char* file : files) {
+    put(file, file);
+    upsert_indexed_file(db, (folder / file).native(), "", 7, 1, 1);
+    plan("s", file, fs::path("x") / file);
+  }
+  move_by_hand("moved", "x/moved");
+  move_by_hand("new in its place", "x/new in its place");
+
+  put("new in its place", "another one");
+  fs::remove(folder / "gone");
+  put("x/planned", "somebody's own");
+  put("x/next", "");  // No move had come to it.
+  put("edited", "edited since");
+  const std::vector<std::string> before = tree();
+  start_again();
+
+  EXPECT_EQ(tree(), before);
+  EXPECT_THAT(rows("s"),
+              ElementsAre("moved -> x/moved", "new in its place -> x/new in its place", "gone -> x/gone"));
+  EXPECT_TRUE(indexed_file_version(db, (folder / "x/moved").native()));
+  EXPECT_TRUE(indexed_file_version(db, (folder / "planned").native()));
+  EXPECT_TRUE(indexed_file_version(db, (folder / "new in its place").native()));
+}
+
+TEST_F(RecoveryTest, AnUndoIsLookedAtOnceAndCanStillBeFinished) {
+  put("x/a", "a");
+  put("x/b", "b");
+  create_completed_session(db, "sort", folder.native(), {}, 2, 1, 5);
+  create_undo_session(db, "undo", "sort", 0, {});
+  plan("undo", "x/a", "a", "undo_move");
+  plan("undo", "x/b", "b", "undo_move");
+  move_by_hand("x/a", "a");
+  start_again();
+  EXPECT_THAT(rows("undo"), ElementsAre("x/a -> a"));
+
+  put("x/a", "a");  // A copy of their own.
+  start_again();
+  EXPECT_THAT(tree(), ElementsAre("a: a", "x/a: a", "x/b: b"));
+  EXPECT_THAT(rows("undo"), ElementsAre("x/a -> a"));
+  EXPECT_EQ(close_undo_children(db, "sort"), 1);
+}
+
+}  // namespace
+}  // namespace quorva

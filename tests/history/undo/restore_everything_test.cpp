@@ -1,0 +1,117 @@
+#include "history/undo/restore_everything.h"
+
+#include <gmock/gmock.h>
+
+#include "db/ledger/session_history.h"
+#include "history/undo/interrupted_undos.h"
+#include "tests/history/undo_test_base.h"
+
+namespace quorva {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+class RestoreEverythingTest : public UndoTestBase {
+ protected:
+  RestoreResult restore(const RestoreScope& scope = {}) {
+    UndoContext context = undo_search_roots({}, {});
+    return restore_everything_sweep(*db, scope, context);
+  }
+};
+
+TEST_F(RestoreEverythingTest, PutsBackRunAfterRunAsOneEntry) {
+  for (const char* file : {"a", "b", "c", "copy", "old copy"}) put(file, file);
+  sort({{"copy", "_Duplicates/copy"}, {"old copy", "_Duplicates/old copy"}}, "duplicate_move");
+  sort({{"a", "x/a"}, {"b", "x/b"}});
+  sort({{"x/a", "y/a"}, {"c", "y/c"}});
+  put("b", "new");
+  fs::remove(folder / "_Duplicates/old copy");
+
+  const RestorePreview preview = preview_restore_everything_scan(*db, {});
+  EXPECT_EQ(preview.sessions, 3u);
+  EXPECT_EQ(preview.files, 6u);
+  EXPECT_EQ(preview.files_whose_spot_is_taken, 1u);
+  EXPECT_EQ(preview.files_needing_search, 1u);  // The one that was moved twice.
+  EXPECT_EQ(preview.files_already_deleted, 1u);
+  EXPECT_EQ(preview.files_ready, 3u);
+
+  const RestoreResult result = restore();
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: new", "c: c", "copy: copy", "x/b: b"));
+  EXPECT_EQ(
+      result.status_message,
+      "Put back 4 files from 3 changes. 1 were left alone (something else is in their place, or they could "
+      "not be found). 1 copies set aside as duplicates were already deleted from _Duplicates, so there was "
+      "nothing to put back for them.");
+  EXPECT_THAT(rows(*result.undo_session_id), SizeIs(4));
+  EXPECT_THAT(list_restorable_sessions(db, {}, false), SizeIs(1));
+  fs::remove(folder / "b");
+  EXPECT_EQ(restore().files_restored, 1u);
+  EXPECT_EQ(restore().status_message,
+            "Nothing to restore: every file Quorva moved is already where it started.");
+}
+
+TEST_F(RestoreEverythingTest, KeepsToTheFolder) {
+  const auto sort_in = [&](const std::string& name) {
+    put(name + "/a", "a");
+    LedgerRun run(*db, {.id = random_uuid(), .folder = folder / name, .prompt = {}});
+    run.move({.from = folder / name / "a", .to = folder / name / "x/a"});
+  };
+  sort_in("Docs");
+  sort_in("Docs/old");
+  sort_in("Docs2");
+  EXPECT_EQ(restore({.folder = folder / "Docs"}).sessions_restored, 2u);
+  EXPECT_THAT(tree(), ElementsAre("Docs/a: a", "Docs/old/a: a", "Docs2/x/a: a"));
+}
+
+TEST_F(RestoreEverythingTest, WhatWasCutOffIsOfferedAgainUntilItIsFinishedOrDismissed) {
+  put("a", "a");
+  const std::string session = sort({{"a", "x/a"}});
+  const auto offered = [&] {
+    std::vector<std::string> offered;
+    for (const InterruptedUndo& each : get_interrupted_undos(*db)) offered.push_back(each.kind);
+    return offered;
+  };
+  EXPECT_THAT(offered(), IsEmpty());
+  create_undo_session(db, "undo", session, 0, {});
+  create_restore_session(db, "restore-all-1", folder.native(), 1);
+  EXPECT_THAT(offered(), ElementsAre("session", "restore_everything"));
+  {
+    const auto running = begin_undo_run(*db, UndoKind::kSession, "", {});
+    EXPECT_THAT(offered(), IsEmpty());
+    dismiss_interrupted_undo(*db, session);
+  }
+  dismiss_interrupted_undo(*db, std::nullopt);
+  EXPECT_THAT(offered(), ElementsAre("session"));
+  restore();
+  EXPECT_THAT(offered(), IsEmpty());
+}
+
+TEST_F(RestoreEverythingTest, AnInterruptedUndoIsCalledWhatThePersonKnows) {
+  const std::string long_wish = "Please " + std::string(73, 'x');
+  const struct {
+    std::optional<std::string> prompt;
+    std::string label;
+  } cases[] = {{"Rule: Invoices (Downloads)", "Invoices"},
+               {"Rule: Invoices", "Invoices"},
+               {"  By year ", "By year"},
+               {long_wish, long_wish},
+               {long_wish + "y", long_wish.substr(0, 79) + "…"},
+               {" ", "folder"},
+               {{}, "folder"}};
+  for (const auto& [prompt, label] : cases) {
+    Connection(db).batch("DELETE FROM sort_sessions");
+    put("a", "a");
+    LedgerRun run(*db, {.id = "s", .folder = folder, .prompt = prompt});
+    run.move({.from = folder / "a", .to = folder / "x/a"});
+    run.close();
+    create_undo_session(db, "undo", "s", 0, {});
+    EXPECT_EQ(get_interrupted_undos(*db).at(0).label, label);
+    fs::remove_all(folder);
+  }
+}
+
+}  // namespace
+}  // namespace quorva

@@ -1,0 +1,110 @@
+#include "history/undo/undo_preflight.h"
+
+#include <gmock/gmock.h>
+
+#include "db/ledger/session_history.h"
+#include "tests/history/undo_test_base.h"
+
+namespace quorva {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class UndoPreflightTest : public UndoTestBase {
+ protected:
+  PreflightResult check(const std::string& session, const quorva::Run& run = {}) {
+    UndoContext context = undo_search_roots(run, {});
+    return preflight_undo_session(*db, session, context);
+  }
+  // "a: ok", "b: ok at x/b", "c: conflict", "d: missing (found_elsewhere) at ../d"
+  std::vector<std::string> told(const PreflightResult& result) {
+    std::vector<std::string> told;
+    for (const PreflightEntry& entry : result.operations) {
+      std::string text = entry.file_name + ": " + entry.status;
+      if (entry.missing_reason) text += " (" + *entry.missing_reason + ")";
+      if (entry.actual_location) text += " at " + short_path(*entry.actual_location);
+      told.push_back(text);
+    }
+    return told;
+  }
+};
+
+TEST_F(UndoPreflightTest, TellsWhereEachFileIsAndChangesNothing) {
+  const Moves moves = {{"as it was", "x/as it was"}, {"edited", "x/edited"},     {"moved on", "x/moved on"},
+                       {"by hand", "x/by hand"},     {"far away", "x/far away"}, {"deleted", "x/deleted"},
+                       {"home", "x/home"},           {"taken", "x/taken"}};
+  for (const auto& [file, target] : moves) put(file, file);
+  const std::string session = sort(moves);
+  put("x/edited", "longer than before");
+  sort({{"x/moved on", "y/moved on"}});
+  move_by_hand("x/by hand", "x/deep/by hand");
+  move_by_hand("x/far away", "../far away");
+  fs::remove(folder / "x/deleted");
+  move_by_hand("x/home", "home");
+  put("taken", "new");
+  const std::vector<std::string> before = tree();
+
+  const PreflightResult result = check(session);
+  EXPECT_THAT(told(result), ElementsAre("as it was: ok", "edited: modified_externally",
+                                        "moved on: moved_by_later_sort at y/moved on",
+                                        "by hand: traced_and_found at x/deep/by hand",
+                                        "far away: missing (found_elsewhere) at ../far away",
+                                        "deleted: missing", "home: ok at home", "taken: conflict"));
+  EXPECT_EQ(result.operations.back().conflict_detail->existing_file_size, 3u);
+  EXPECT_THAT(
+      result.warnings,
+      ElementsAre("This sort is not the most recent. Some files may have been moved by later sorts.",
+                  "edited was modified since sorting",
+                  "moved on was moved by a later sort (now at " + (folder / "y/moved on").native() + ")"));
+  EXPECT_TRUE(result.can_proceed);
+  EXPECT_EQ(tree(), before);
+  EXPECT_EQ(list_sort_history(db, {}).at(1).last_preflight_restorable, 3);
+}
+
+TEST_F(UndoPreflightTest, APlaceThatTheUndoItselfFreesIsNotTaken) {
+  put("a", "a");
+  put("b", "b");
+  const std::string session = sort({{"b", "c"}, {"a", "b"}});
+  EXPECT_THAT(told(check(session)), ElementsAre("b: ok", "a: ok"));
+  put("a", "new");  // Then the second file stays in the place of the first.
+  EXPECT_THAT(told(check(session)), ElementsAre("b: conflict", "a: conflict"));
+}
+
+TEST_F(UndoPreflightTest, SaysWhyThereIsNothingToUndo) {
+  put("a", "a");
+  put("b", "b");
+  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}});
+  const std::string undo_id = undo(session).undo_session_id;
+  const PreflightResult undone = check(session);
+  EXPECT_FALSE(undone.can_proceed);
+  const std::string when = *undone_session(db, session)->undone_at;
+  EXPECT_THAT(undone.blockers, ElementsAre("This sort was already undone on " + when +
+                                           ". All 2 files were restored to their original locations."));
+  EXPECT_EQ(json::to_json_value(undone).find("cancelled"), nullptr);
+
+  create_completed_session(db, "empty", folder.native(), {}, 0, 0, {});
+  EXPECT_THAT(check("empty").blockers, ElementsAre(testing::StartsWith("No file operations were recorded")));
+  EXPECT_THROW(check(undo_id), Error);
+  EXPECT_THROW(check("unknown"), Error);
+
+  move_by_hand("a", "x/a");  // It is sorted again, by hand.
+  EXPECT_THAT(told(check(session)), ElementsAre("a: ok"));
+  EXPECT_EQ(undo(session).files_restored, 1);
+}
+
+TEST_F(UndoPreflightTest, AStoppedCheckLeavesNoTrace) {
+  put("a", "a");
+  const std::string session = sort({{"a", "x/a"}});
+  quorva::Run run;
+  run.stop("enough");
+  const PreflightResult result = check(session, run);
+  EXPECT_EQ(result.cancelled, true);
+  EXPECT_FALSE(result.can_proceed);
+  EXPECT_THAT(result.operations, IsEmpty());
+  EXPECT_EQ(list_sort_history(db, {}).at(0).last_preflight_at, std::nullopt);
+}
+
+}  // namespace
+}  // namespace quorva

@@ -1,0 +1,251 @@
+#include "history/undo/undo_session.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "db/ledger/session_history.h"
+#include "tests/history/undo_test_base.h"
+
+namespace quorva {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+using UndoSessionTest = UndoTestBase;
+
+TEST_F(UndoSessionTest, PutsEverythingBackAndIsInHistoryItself) {
+  for (const char* file : {"a", "b", "c", "docs/x", "docs/y", "1/keep"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  // Chains, a moved folder, a file out of it, and a folder in the place of a file.
+  const std::string session =
+      sort({{"c", "1/2/c"}, {"b", "c"}, {"a", "b"}, {"docs", "papers"}, {"papers/x", "a/x"}});
+  EXPECT_THAT(tree(),
+              ElementsAre("1/2/c: c", "1/keep: 1/keep", "a/x: docs/x", "b: a", "c: b", "papers/y: docs/y"));
+
+  const UndoResult result = undo(session);
+  EXPECT_EQ(tree(), before);
+  EXPECT_EQ(result.status_message,
+            "Undo complete: 5 files restored, 0 skipped, 0 failed, 1 empty directories removed");
+  EXPECT_EQ(get_session_status(db, session), "undone");
+  EXPECT_THAT(rows(result.undo_session_id), SizeIs(5));
+  const HistoryEntry newest = list_sort_history(db, {}).at(0);
+  EXPECT_EQ(newest.session.id, result.undo_session_id);
+  EXPECT_EQ(newest.session.file_count, 5);
+  EXPECT_TRUE(newest.session.duration_ms);
+  EXPECT_THROW(undo(session), Error);  // Already undone.
+}
+
+TEST_F(UndoSessionTest, AFolderInTheOldPlaceOfAFileMakesRoom) {
+  for (const char* file : {"a", "b", "c"}) put(file, file);
+  const std::string session = sort({{"a", "old a"}, {"b", "a/b"}, {"c", "a/deep/c"}});
+  EXPECT_EQ(undo(session).files_restored, 3);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c"));
+}
+
+TEST_F(UndoSessionTest, AsksAboutTakenPlaces) {
+  const struct {
+    const char* action;
+    std::vector<std::string> tree;
+  } cases[] = {
+      {"skip", {"a.txt: new", "b: new", "x/a.txt: a", "x/b: b"}},
+      {"overwrite", {"a.txt: a", "b: b"}},
+      {"revert", {"a (restored).txt: a", "a.txt: new", "b (restored): b", "b: new"}},
+      {"rename_on_restore", {"a (restored).txt: a", "a.txt: new", "b (restored): b", "b: new"}},
+      {"revert_to_sort_target", {"a.txt: new", "b: new", "x/a.txt: a", "x/b: b"}},
+      {"dance", {"a.txt: new", "b: new", "x/a.txt: a", "x/b: b"}},
+  };
+  for (const auto& [action, expected] : cases) {
+    SCOPED_TRACE(action);
+    fs::remove_all(folder);
+    put("a.txt", "a");
+    put("b", "b");
+    const std::string session = sort({{"a.txt", "x/a.txt"}, {"b", "x/b"}});
+    put("a.txt", "new");
+    put("b", "new");
+    const bool comes_back = expected[0] != "a.txt: new";
+    EXPECT_EQ(undo(session, action).files_restored, comes_back ? 2 : 0);
+    EXPECT_EQ(tree(), expected);
+    EXPECT_EQ(get_session_status(db, session), comes_back ? "undone" : "completed");
+  }
+}
+
+TEST_F(UndoSessionTest, AlsoTheLongestNameComesBackBesideAnother) {
+  const std::string name = std::string(251, 'n') + ".txt";
+  put(name, "old");
+  const std::string session = sort({{name, "x/a"}});
+  put(name, "new");
+  EXPECT_EQ(undo(session, "rename_on_restore").files_restored, 1);
+}
+
+TEST_F(UndoSessionTest, AFolderIsNeverReplaced) {
+  put("a", "a");
+  put("docs/x", "x");
+  const std::string session = sort({{"a", "1/a"}, {"docs", "1/docs"}});
+  put("a/new", "new");
+  put("docs/new", "new");
+  put("a (restored)/new", "new");
+  EXPECT_EQ(undo(session, "overwrite").files_restored, 2);
+  EXPECT_THAT(tree(), ElementsAre("a (restored 2): a", "a (restored)/new: new", "a/new: new",
+                                  "docs (restored)/x: x", "docs/new: new"));
+}
+
+TEST_F(UndoSessionTest, AFileThatCameBackIsNotReplacedByTheNext) {
+  put("a", "first");
+  const std::string session = sort({{"a", "x/a"}});
+  put("a", "second");
+  LedgerRun again(*db, {.id = session, .folder = folder, .prompt = {}, .continues = true});
+  again.move({.from = folder / "a", .to = folder / "y/a"});
+  again.close();
+  put("a", "third");
+  EXPECT_EQ(undo(session, "overwrite").files_restored, 2);
+  EXPECT_THAT(tree(), ElementsAre("a (restored): first", "a: second"));
+}
+
+TEST_F(UndoSessionTest, WhatDidNotComeBackCanBeUndoneLater) {
+  for (const char* file : {"a", "b", "c"}) put(file, file);
+  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}, {"c", "x/c"}});
+  put("b", "new");
+  quorva::Run run;
+  EXPECT_EQ(undo(session).files_skipped, 1);
+  EXPECT_EQ(get_session_status(db, session), "completed");
+  fs::remove(folder / "b");
+  const UndoResult second = undo(session);
+  EXPECT_EQ(second.files_restored, 1);
+  EXPECT_EQ(get_session_status(db, session), "undone");
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c"));
+}
+
+TEST_F(UndoSessionTest, FollowsFilesThatLaterSortsMoved) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  const std::string first = sort({{"a", "x/a"}, {"b", "x/b"}});
+  const std::string second = sort({{"x/a", "y/a2"}, {"x", "z"}});
+
+  EXPECT_EQ(undo(first, "skip").files_skipped, 2);  // They shall stay, though their places are free.
+  const UndoResult result = undo(first);
+  EXPECT_THAT(result.status_message, HasSubstr("2 files restored (2 traced through cascaded sorts)"));
+  EXPECT_THAT(tree(), testing::IsSupersetOf({"a: a", "b: b"}));
+
+  // The second sort's file is home already, farther back than that sort had found it.
+  EXPECT_EQ(undo(second).files_restored, 2);
+  EXPECT_THAT(tree(), testing::IsSupersetOf({"a: a", "b: b"}));
+}
+
+TEST_F(UndoSessionTest, FollowsFoldersThatMovedAndCameBack) {
+  put("a", "a");
+  put("b", "b");
+  const std::string first = sort({{"a", "x/a"}, {"b", "x/b"}});
+  undo(sort({{"x", "y/x"}}));
+  put("x/a", "edited since");  // So only History can tell that it is the same file.
+  EXPECT_EQ(undo(first).files_restored, 2);
+  EXPECT_THAT(tree(), ElementsAre("a: edited since", "b: b"));
+}
+
+TEST_F(UndoSessionTest, FindsWhatThePersonMoved) {
+  for (const char* file : {"in", "out", "home", "edited"}) put(file, file);
+  const std::string session =
+      sort({{"in", "x/in"}, {"out", "x/out"}, {"home", "x/home"}, {"edited", "x/edited"}});
+  move_by_hand("x/in", "x/deep/in");
+  move_by_hand("x/out", "../elsewhere/out");
+  move_by_hand("x/home", "home");
+  put("x/edited", "edited since");
+
+  const UndoResult result = undo(session);
+  EXPECT_THAT(tree(), ElementsAre("edited: edited since", "home: home", "in: in"));
+  EXPECT_EQ(result.files_restored, 3);
+  EXPECT_EQ(result.files_traced, 1);
+  EXPECT_THAT(result.errors, ElementsAre(HasSubstr("outside the sorted folder")));
+  EXPECT_EQ(sandbox_.read("elsewhere/out"), "out");
+}
+
+TEST_F(UndoSessionTest, NeverBringsBackAnotherFile) {
+  put("backup/a", "a");  // An equal file that nobody has moved.
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+  put("a", "a");
+  put("b", "b");
+  put("c", "c");
+  put("twin/c", "c");
+  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}, {"c", "x/c"}});
+  const std::string other = sort({{"twin/c", "y/c"}});
+  for (const char* file : {"x/a", "x/b", "x/c"}) fs::remove(folder / file);
+  put("new b", "another");
+  sort({{"new b", "x/b"}});
+
+  const UndoResult result = undo(session);
+  EXPECT_EQ(result.files_failed, 3);
+  EXPECT_THAT(result.errors, ElementsAre("File not found: " + (folder / "x/c").native(),
+                                         "File not found: " + (folder / "x/b").native(),
+                                         "File not found: " + (folder / "x/a").native()));
+  EXPECT_THAT(tree(), ElementsAre("backup/a: a", "twin/", "x/b: another", "y/c: c"));
+  EXPECT_EQ(get_session_status(db, session), "completed");
+  EXPECT_EQ(undo(other).files_restored, 1);
+}
+
+TEST_F(UndoSessionTest, AFileGoesBackThroughAllItsPlaces) {
+  put("a", "a");
+  const std::string first = sort({{"a", "b"}});
+  const std::string second = sort({{"b", "c"}});
+  put("b", "in its place");
+  undo(second, "revert");
+  EXPECT_THAT(tree(), ElementsAre("b (restored): a", "b: in its place"));
+  undo(first);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: in its place"));
+}
+
+TEST_F(UndoSessionTest, CopiesThatWereSetAsideComeBackOrAreGone) {
+  put("a", "same");
+  put("copy", "same");
+  put("copy 2", "same");
+  const std::string session =
+      sort({{"copy", "_Duplicates/copy"}, {"copy 2", "_Duplicates/copy 2"}}, "duplicate_move");
+  fs::remove(folder / "_Duplicates/copy");
+  const UndoResult result = undo(session);
+  EXPECT_EQ(
+      result.status_message,
+      "Undo complete: 1 files restored, 1 skipped (1 already deleted from _Duplicates), 0 failed, 1 empty "
+      "directories removed");
+  EXPECT_EQ(get_session_status(db, session), "undone");
+  EXPECT_THAT(tree(), ElementsAre("a: same", "copy 2: same"));
+}
+
+TEST_F(UndoSessionTest, AKeptFileIsNotTakenForTheCopyThatWasSetAside) {
+  put("in/a", "same");
+  put("kept/a", "same");
+  const std::string session = sort({{"in/a", "x/a"}});
+  sort({{"x/a", "_Duplicates/x/a"}}, "duplicate_move");
+  fs::remove_all(folder / "_Duplicates");
+  move_by_hand("kept/a", "x/a");
+  EXPECT_EQ(undo(session).files_failed, 1);
+  EXPECT_THAT(tree(), ElementsAre("in/", "kept/", "x/a: same"));
+}
+
+TEST_F(UndoSessionTest, ACopyThatCameBackIsItsOwnFileAgain) {
+  put("a", "same");
+  const std::string session = sort({{"a", "x/a"}});
+  sort({{"x/a", "_Duplicates/x/a"}}, "duplicate_move");
+  {
+    LedgerRun revert = LedgerRun::revert(*db, folder / "_Duplicates/x/a");
+    revert.move({.from = folder / "_Duplicates/x/a", .to = folder / "x/a"});
+  }
+  EXPECT_EQ(undo(session).files_restored, 1);
+  EXPECT_THAT(tree(), testing::Contains("a: same"));
+}
+
+TEST_F(UndoSessionTest, StopsBetweenTwoFiles) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}});
+  quorva::Run run;
+  run.stop("enough");
+  const UndoResult result = undo(session, {}, run);
+  EXPECT_TRUE(result.cancelled);
+  EXPECT_THAT(result.status_message, HasSubstr("Undo stopped: 0 files restored"));
+  EXPECT_THAT(tree(), ElementsAre("x/a: a", "x/b: b"));
+  EXPECT_EQ(rollback_session_via_undo(*db, session).files_restored, 2);
+}
+
+}  // namespace
+}  // namespace quorva
