@@ -8,9 +8,9 @@
 #include <vector>
 
 #include "base/text.h"
-#include "llm/local_servers.h"
-#include "llm/ollama_provider.h"
-#include "llm/org_hosted_provider.h"
+#include "llm/providers/local_servers.h"
+#include "llm/providers/ollama_provider.h"
+#include "llm/providers/org_hosted_provider.h"
 #include "llm/settings.h"
 #include "net/endpoints.h"
 #include "service/built_in_plan.h"

@@ -7,7 +7,7 @@
 
 #include "base/clock.h"
 #include "base/task.h"
-#include "llm/provider.h"
+#include "llm/protocol/provider.h"
 
 namespace quorva::service {
 

@@ -8,7 +8,7 @@
 #include <set>
 #include <utility>
 
-#include "llm/reply.h"
+#include "llm/protocol/reply.h"
 #include "service/calls.h"
 #include "service/sort_questions.h"
 #include "sort/plan/file_refs.h"

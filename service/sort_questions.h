@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "json/value.h"
-#include "llm/request.h"
+#include "llm/protocol/request.h"
 
 namespace quorva::service {
 

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "bridge/events.h"
-#include "llm/chat_completion.h"
+#include "llm/protocol/chat_completion.h"
 #include "llm/service.h"
 
 namespace quorva {

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "llm/chat_completion.h"
+#include "llm/protocol/chat_completion.h"
 
 namespace quorva {
 

@@ -7,8 +7,8 @@
 #include <utility>
 
 #include "base/log.h"
-#include "llm/byok_messages.h"
 #include "llm/catalog.h"
+#include "llm/providers/byok_messages.h"
 #include "llm/settings.h"
 #include "net/endpoints.h"
 

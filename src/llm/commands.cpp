@@ -5,8 +5,8 @@
 
 #include "account/tokens.h"
 #include "llm/byok_keys.h"
-#include "llm/local_servers.h"
-#include "llm/ollama_benchmark.h"
+#include "llm/providers/local_servers.h"
+#include "llm/providers/ollama_benchmark.h"
 #include "llm/service.h"
 #include "llm/settings.h"
 

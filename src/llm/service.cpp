@@ -4,7 +4,7 @@
 #include <chrono>
 
 #include "base/log.h"
-#include "llm/usage.h"
+#include "llm/protocol/usage.h"
 #include "net/endpoints.h"
 
 namespace quorva {

@@ -13,11 +13,11 @@
 
 #include "account/tokens.h"
 #include "json/type.h"
-#include "llm/byok_provider.h"
-#include "llm/cloud_provider.h"
-#include "llm/ollama_provider.h"
-#include "llm/org_hosted_provider.h"
-#include "llm/provider.h"
+#include "llm/protocol/provider.h"
+#include "llm/providers/byok_provider.h"
+#include "llm/providers/cloud_provider.h"
+#include "llm/providers/ollama_provider.h"
+#include "llm/providers/org_hosted_provider.h"
 
 namespace quorva {
 

@@ -8,7 +8,7 @@
 
 #include "base/text.h"
 #include "json/value.h"
-#include "llm/reply.h"
+#include "llm/protocol/reply.h"
 #include "sort/plan/folder_templates.h"
 
 namespace quorva {

@@ -5,7 +5,7 @@
 #include <iterator>
 #include <optional>
 
-#include "llm/reply.h"
+#include "llm/protocol/reply.h"
 
 namespace quorva {
 namespace {

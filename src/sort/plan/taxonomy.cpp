@@ -6,7 +6,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
-#include "llm/reply.h"
+#include "llm/protocol/reply.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/folder_templates.h"
 

@@ -9,7 +9,7 @@
 #include <string_view>
 
 #include "json/value.h"
-#include "llm/request.h"
+#include "llm/protocol/request.h"
 #include "sort/plan/allowed_folders.h"
 #include "sort/plan/plan.h"
 #include "sort/planners/planner.h"

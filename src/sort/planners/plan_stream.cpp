@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "base/log.h"
-#include "llm/provider.h"
+#include "llm/protocol/provider.h"
 
 namespace quorva {
 namespace {

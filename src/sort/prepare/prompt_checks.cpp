@@ -11,7 +11,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
-#include "llm/reply.h"
+#include "llm/protocol/reply.h"
 #include "sort/prepare/check_instructions.h"
 
 namespace quorva {

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "json/value.h"
-#include "llm/provider.h"
+#include "llm/protocol/provider.h"
 
 namespace quorva {
 namespace {

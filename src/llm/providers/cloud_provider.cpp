@@ -1,0 +1,80 @@
+#include "llm/providers/cloud_provider.h"
+
+#include <chrono>
+
+#include "json/value.h"
+#include "net/endpoints.h"
+
+namespace quorva {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr uint32_t kPauseAfterRateLimit = 60;
+
+HttpResponse send_with(const std::string& token, HttpRequest request, const Run& run) {
+  request.headers.push_back(bearer(token));
+  try {
+    return send(request, run);
+  } catch (const HttpError& error) {
+    throw LLMError(LLMError::kNetwork, error.what());
+  }
+}
+
+std::string read_stream(HttpResponse& response, const OnToken& on_token) {
+  std::string answer;
+  while (const auto event = response.next_event()) {
+    if (*event == kStreamEnd) {
+      on_token(kStreamEnd);
+      break;
+    }
+    const auto value = json::parse_if_json(*event);
+    if (!value) continue;
+    if (const auto* error = value->text_at("/error")) throw LLMError(LLMError::kResponseTruncated, *error);
+    if (const auto* token = value->text_at("/token")) {
+      answer += *token;
+      on_token(*token);
+    }
+  }
+  return answer;
+}
+
+}  // namespace
+
+bool CloudProvider::is_available(const Run&) {
+  return !tokens_.access_token().empty();
+}
+
+LLMResponse CloudProvider::generate(const LLMRequest& request, const Run& run) {
+  HttpResponse response = ask("/api/v2/llm/complete/", request, {.total = 90s}, run);
+  return read_reply<LLMResponse>(response);
+}
+
+std::string CloudProvider::stream(const LLMRequest& request, const OnToken& on_token, const Run& run) {
+  HttpResponse response = ask("/api/v2/llm/stream/", request, {.idle = 180s}, run);
+  try {
+    return read_stream(response, on_token);
+  } catch (const HttpError& error) {
+    throw stream_network_error(error);
+  }
+}
+
+HttpResponse CloudProvider::ask(std::string_view path, const LLMRequest& request, HttpLimits limits,
+                                const Run& run) {
+  const std::string token = tokens_.access_token();
+  if (token.empty()) throw LLMError(LLMError::kProviderUnavailable, "No auth token set");
+
+  HttpRequest post = json_post(address_of(Endpoint::kService).append(path), json::to_json_string(request));
+  post.limits = limits;
+  HttpResponse response = send_with(token, post, run);
+  if (response.status() == 429) throw LLMError::rate_limited(kPauseAfterRateLimit);
+  if (response.status() == 401) {
+    const auto newer = tokens_.renew(token, run);
+    if (!newer) throw LLMError(LLMError::kProviderUnavailable, "Token expired and refresh failed");
+    response = send_with(*newer, post, run);
+  }
+  if (!response.ok()) throw request_failed_error(response);
+  return response;
+}
+
+}  // namespace quorva
