@@ -6,7 +6,7 @@
 #include "base/log.h"
 #include "json/web_token.h"
 #include "os/file_store.h"
-#include "service/page.h"
+#include "service/http/page.h"
 
 namespace quorva::service {
 

@@ -6,11 +6,11 @@
 #include <optional>
 
 #include "db/engine/database.h"
-#include "service/accounts.h"
-#include "service/identity.h"
-#include "service/models.h"
-#include "service/server.h"
-#include "service/sign_ins.h"
+#include "service/accounts/accounts.h"
+#include "service/accounts/identity.h"
+#include "service/accounts/sign_ins.h"
+#include "service/http/server.h"
+#include "service/models/models.h"
 
 namespace quorva::service {
 

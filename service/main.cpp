@@ -10,7 +10,7 @@
 #include "base/log.h"
 #include "os/standard_files.h"
 #include "service/calls.h"
-#include "service/life.h"
+#include "service/lifetime.h"
 
 namespace quorva::service {
 namespace {

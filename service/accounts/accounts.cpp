@@ -1,0 +1,171 @@
+#include "service/accounts/accounts.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "base/bytes.h"
+#include "base/clock.h"
+#include "base/text.h"
+#include "service/accounts/passwords.h"
+#include "service/http/server.h"
+
+namespace quorva::service {
+namespace {
+
+// Tables that belong to an account refer to it with ON DELETE CASCADE, so that everything goes with it.
+// `password_attempts` also counts for addresses that have no account: nobody shall learn which ones do.
+constexpr const char* kTables = R"(
+  CREATE TABLE IF NOT EXISTS accounts (
+    id TEXT PRIMARY KEY,
+    email TEXT NOT NULL UNIQUE,
+    password TEXT NOT NULL,
+    first_name TEXT NOT NULL,
+    last_name TEXT NOT NULL,
+    created_at TEXT NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS password_attempts (
+    email TEXT PRIMARY KEY,
+    wrong INTEGER NOT NULL,
+    closed_until INTEGER NOT NULL
+  );
+)";
+
+constexpr size_t kShortestPassword = 8;
+constexpr size_t kLongestText = 254;  // Of an email address, and more than enough for a name.
+constexpr int64_t kFreeAttempts = 5;
+constexpr int64_t kFirstPause = 60;
+constexpr int64_t kLongestPause = 60 * 60;
+constexpr int64_t kForgetAttemptsAfter = 24 * 60 * 60;
+
+constexpr const char* kColumns = "id, email, first_name, last_name";
+
+Account read_account(const Row& row) {
+  return {row.text(0), row.text(1), row.text(2), row.text(3)};
+}
+
+std::string plain_email(const std::string& email) {
+  return to_lower(trim(email));
+}
+
+bool is_email(std::string_view text) {
+  const size_t at = text.find('@');
+  return at != text.npos && at > 0 && at + 1 < text.size() && text.find('@', at + 1) == text.npos &&
+         text.size() <= kLongestText && text.find_first_of(" \t\r\n<>\"") == text.npos;
+}
+
+void require_good_password(std::string_view password) {
+  if (first_characters(password, kShortestPassword - 1).size() == password.size()) {
+    throw Refusal(400, "Please choose a password of at least 8 characters.");
+  }
+}
+
+int64_t pause_after(int64_t wrong_passwords) {
+  if (wrong_passwords < kFreeAttempts) return 0;
+  const int64_t doublings = std::min<int64_t>(wrong_passwords - kFreeAttempts, 10);
+  return std::min(kFirstPause << doublings, kLongestPause);
+}
+
+}  // namespace
+
+Accounts::Accounts(std::shared_ptr<Database> database) : database_(std::move(database)) {
+  Connection(database_).batch(kTables);
+}
+
+Account Accounts::create(const std::string& email, const std::string& password, const std::string& first_name,
+                         const std::string& last_name) {
+  const Account account{random_uuid(), plain_email(email), std::string(trim(first_name)),
+                        std::string(trim(last_name))};
+  if (!is_email(account.email)) throw Refusal(400, "Please enter a whole email address.");
+  if (std::max(first_name.size(), last_name.size()) > kLongestText) {
+    throw Refusal(400, "Please enter a shorter name.");
+  }
+  require_good_password(password);
+  const std::string hash = hash_password(password);
+  const Connection db(database_);
+  const bool is_new = db.run(
+      "INSERT INTO accounts (id, email, password, first_name, last_name, created_at) VALUES (?, ?, ?, ?, ?, "
+      "?) "
+      "ON CONFLICT (email) DO NOTHING",
+      account.id, account.email, hash, account.first_name, account.last_name, stored_now());
+  if (!is_new) throw Refusal(409, "This email address already has an account. Please sign in.");
+  return account;
+}
+
+Account Accounts::check_password(const std::string& given_email, const std::string& password) {
+  const std::string email = plain_email(given_email);
+  take_attempt(email);
+  const auto hash = Connection(database_).first(
+      "SELECT password FROM accounts WHERE email = ?", [](const Row& row) { return row.text(0); }, email);
+  const bool is_right = is_password(password, hash ? *hash : hash_of_nobody());
+
+  const Connection db(database_);
+  const auto account = find_email(email);
+  if (!is_right || !account) throw Refusal(401, "The email address or the password is wrong.");
+  db.run("DELETE FROM password_attempts WHERE email = ?", email);
+  return *account;
+}
+
+// Counted before the password is looked at: many attempts at once are not more than one after another.
+void Accounts::take_attempt(const std::string& email) {
+  const int64_t now = unix_seconds();
+  const Connection db(database_);
+  db.transaction([&] {
+    db.run("DELETE FROM password_attempts WHERE closed_until < ?", now - kForgetAttemptsAfter);
+    int64_t wrong = 0, closed_until = 0;
+    db.each(
+        "SELECT wrong, closed_until FROM password_attempts WHERE email = ?",
+        [&](const Row& row) {
+          wrong = row.integer(0);
+          closed_until = row.integer(1);
+        },
+        email);
+    if (closed_until > now) {
+      const int64_t minutes = (closed_until - now + 59) / 60;
+      throw Refusal(429,
+                    minutes == 1
+                        ? "Too many wrong passwords. Please try again in a minute."
+                        : fmt::format("Too many wrong passwords. Please try again in {} minutes.", minutes));
+    }
+    db.run("INSERT OR REPLACE INTO password_attempts (email, wrong, closed_until) VALUES (?, ?, ?)", email,
+           wrong + 1, now + pause_after(wrong + 1));
+  });
+}
+
+void Accounts::set_password(const std::string& id, const std::string& password) {
+  require_good_password(password);
+  const std::string hash = hash_password(password);
+  const Connection db(database_);
+  db.transaction([&] {
+    db.run("UPDATE accounts SET password = ? WHERE id = ?", hash, id);
+    db.run("DELETE FROM password_attempts WHERE email = (SELECT email FROM accounts WHERE id = ?)", id);
+  });
+}
+
+std::optional<Account> Accounts::find(const std::string& id) const {
+  return Connection(database_).first(std::string("SELECT ") + kColumns + " FROM accounts WHERE id = ?",
+                                     read_account, id);
+}
+
+std::optional<Account> Accounts::find_email(const std::string& email) const {
+  return Connection(database_).first(std::string("SELECT ") + kColumns + " FROM accounts WHERE email = ?",
+                                     read_account, plain_email(email));
+}
+
+void Accounts::rename(const std::string& id, const std::optional<std::string>& first_name,
+                      const std::optional<std::string>& last_name) {
+  Connection(database_).run(
+      "UPDATE accounts SET first_name = coalesce(?, first_name), last_name = coalesce(?, last_name) WHERE id "
+      "= ?",
+      first_name, last_name, id);
+}
+
+void Accounts::remove(const std::string& id) {
+  const Connection db(database_);
+  db.transaction([&] {
+    db.run("DELETE FROM password_attempts WHERE email = (SELECT email FROM accounts WHERE id = ?)", id);
+    db.run("DELETE FROM accounts WHERE id = ?", id);
+  });
+}
+
+}  // namespace quorva::service

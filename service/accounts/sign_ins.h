@@ -1,0 +1,48 @@
+// Who is signed in, and the two tokens that prove it.
+//
+// The access token goes with every call and lasts 15 minutes. The refresh token buys the next pair, once: a
+// spent one means that somebody has copied it, so it ends that whole sign-in with all of its tokens.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "db/engine/database.h"
+#include "json/record.h"
+#include "service/accounts/accounts.h"
+
+namespace quorva::service {
+
+struct TokenReply {
+  std::string access_token;
+  std::string refresh_token;
+  std::string token_type = "Bearer";
+  uint64_t expires_in = 0;
+  static const json::Record record;
+};
+
+class SignIns {
+ public:
+  SignIns(std::shared_ptr<Database> database, const Accounts& accounts);
+
+  TokenReply start(const Account& account);
+  // `device` is who asks, if it says so. When an answer was lost on its way, the same device may ask again
+  // with the token that it still has. Throws Refusal.
+  TokenReply renew(const std::string& refresh_token, const std::string& device);
+  void end(const std::string& refresh_token);
+  void end_all(const std::string& account);
+
+  // The account that an access token stands for. Throws Refusal.
+  Account account_of(const std::string& access_token) const;
+
+ private:
+  std::string access_token_for(const Account& account, const std::string& sign_in) const;
+
+  std::shared_ptr<Database> database_;
+  const Accounts& accounts_;
+  std::string key_;  // Signs access tokens.
+};
+
+}  // namespace quorva::service

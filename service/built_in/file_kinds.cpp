@@ -1,0 +1,244 @@
+#include "service/built_in/file_kinds.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "base/text.h"
+#include "files/paths/file_names.h"
+
+namespace quorva::service {
+namespace {
+
+using enum FileKind;
+
+struct WordsOfKind {
+  FileKind kind;
+  std::string_view words;
+};
+constexpr WordsOfKind kExtensions[] = {
+    {kDocuments,
+     "azw azw3 djvu doc docm docx dot dotx eml epub fb2 fodt htm html hwp hwpx md mht mhtml mobi msg odt ott "
+     "oxps pages pdf ps rtf tex text txt wpd wps xhtml xps"},
+    {kSpreadsheets, "csv fods numbers ods ots tsv xls xlsb xlsm xlsx xltx"},
+    {kPresentations, "fodp odp otp pps ppsx ppt pptm pptx"},
+    {kImages,
+     "ai arw avif bmp cr2 cr3 dng eps gif heic heif ico jfif jpe jpeg jpg jxl kra nef odg orf png psd raf "
+     "raw "
+     "rw2 svg svgz tif tiff webp xcf"},
+    {kVideos, "3gp avi flv m2ts m4v mkv mov mp4 mpeg mpg mts ogv vob webm wmv"},
+    {kMusic, "aac aif aiff alac amr ape flac m4a m4b mid midi mp3 oga ogg opus wav wma"},
+    {kArchives, "7z bz2 cab cpio gz img iso lz lz4 lzma rar tar tbz2 tgz txz xz z zip zst"},
+    {kPrograms,
+     "apk app appimage bat cmd deb dmg exe flatpak flatpakref jar msi msix pkg rpm run sh snap xapk xpi"},
+};
+
+// What people call such folders beside the names in the tables below.
+constexpr WordsOfKind kMoreNames[] = {
+    {kDocuments, "docs pdf pdfs texts"},
+    {kSpreadsheets, "excel sheets"},
+    {kPresentations, "powerpoint"},
+    {kImages, "photo photographs picture pics image"},
+    {kVideos, "movies video clips"},
+    {kMusic, "songs mp3 sounds"},
+    {kArchives, "zip zips compressed"},
+    {kPrograms, "apps applications installers"},
+    {kOther, "others misc junk uncategorized unsorted"},
+};
+
+const PlanWords kWords[] = {
+    {"English",
+     {{{"Documents", "Papers"},
+       {"Spreadsheets", "Tables"},
+       {"Presentations", "Slides"},
+       {"Images", "Pictures"},
+       {"Videos", "Films"},
+       {"Music", "Audio"},
+       {"Archives", "Compressed files"},
+       {"Programs", "Software"},
+       {"Other", "Miscellaneous"}}},
+     "Undated",
+     "By type",
+     "By type and year",
+     "By year",
+     "{0} file",
+     "{0} file from {1}",
+     "Unknown type",
+     "The name says so",
+     "No folder fits"},
+    {"German",
+     {{{"Dokumente", "Schriftstücke"},
+       {"Tabellen", "Tabellendokumente"},
+       {"Präsentationen", "Folien"},
+       {"Bilder", "Fotos"},
+       {"Videos", "Filme"},
+       {"Musik", "Audio"},
+       {"Gepackte Dateien", "Archivdateien"},
+       {"Programme", "Software"},
+       {"Sonstiges", "Verschiedenes"}}},
+     "Ohne Datum",
+     "Nach Art",
+     "Nach Art und Jahr",
+     "Nach Jahr",
+     "{0}-Datei",
+     "{0}-Datei von {1}",
+     "Unbekannte Art",
+     "Der Name sagt es",
+     "Kein Ordner passt"},
+    {"Spanish",
+     {{{"Documentos", "Textos"},
+       {"Hojas de cálculo", "Tablas"},
+       {"Presentaciones", "Diapositivas"},
+       {"Imágenes", "Fotos"},
+       {"Vídeos", "Películas"},
+       {"Música", "Audio"},
+       {"Archivos comprimidos", "Ficheros comprimidos"},
+       {"Programas", "Software"},
+       {"Otros", "Varios"}}},
+     "Sin fecha",
+     "Por tipo",
+     "Por tipo y año",
+     "Por año",
+     "Archivo {0}",
+     "Archivo {0} de {1}",
+     "Tipo desconocido",
+     "Lo dice el nombre",
+     "Ninguna carpeta encaja"},
+    {"French",
+     {{{"Documents", "Textes"},
+       {"Feuilles de calcul", "Tableaux"},
+       {"Présentations", "Diaporamas"},
+       {"Images", "Photos"},
+       {"Vidéos", "Films"},
+       {"Musique", "Audio"},
+       {"Archives", "Fichiers compressés"},
+       {"Programmes", "Logiciels"},
+       {"Autres", "Divers"}}},
+     "Sans date",
+     "Par type",
+     "Par type et année",
+     "Par année",
+     "Fichier {0}",
+     "Fichier {0} de {1}",
+     "Type inconnu",
+     "Le nom l’indique",
+     "Aucun dossier ne convient"},
+    {"Chinese",
+     {{{"文档", "文稿"},
+       {"电子表格", "表格"},
+       {"演示文稿", "幻灯片"},
+       {"图片", "照片"},
+       {"视频", "录像"},
+       {"音乐", "音频"},
+       {"压缩包", "压缩文件"},
+       {"程序", "软件"},
+       {"其他", "杂项"}}},
+     "无日期",
+     "按类型",
+     "按类型和年份",
+     "按年份",
+     "{0} 文件",
+     "{1} 年的 {0} 文件",
+     "未知类型",
+     "名称中已说明",
+     "没有合适的文件夹"},
+    {"Chinese (Traditional)",
+     {{{"文件", "文書"},
+       {"試算表", "表單"},
+       {"簡報", "投影片"},
+       {"圖片", "相片"},
+       {"影片", "錄影"},
+       {"音樂", "音訊"},
+       {"壓縮檔", "壓縮檔案"},
+       {"程式", "軟體"},
+       {"其他", "雜項"}}},
+     "無日期",
+     "依類型",
+     "依類型和年份",
+     "依年份",
+     "{0} 檔案",
+     "{1} 年的 {0} 檔案",
+     "未知類型",
+     "名稱中已說明",
+     "沒有合適的資料夾"},
+    {"Korean",
+     {{{"문서", "서류"},
+       {"스프레드시트", "표"},
+       {"프레젠테이션", "슬라이드"},
+       {"이미지", "사진"},
+       {"동영상", "비디오"},
+       {"음악", "오디오"},
+       {"압축 파일", "압축 폴더"},
+       {"프로그램", "소프트웨어"},
+       {"기타", "그 밖의 파일"}}},
+     "날짜 없음",
+     "종류별",
+     "종류와 연도별",
+     "연도별",
+     "{0} 파일",
+     "{1}년 {0} 파일",
+     "알 수 없는 종류",
+     "이름에 나와 있음",
+     "맞는 폴더 없음"},
+};
+
+using Kinds = std::map<std::string, FileKind, std::less<>>;
+
+// Pages know only one Chinese. The system tells which one is read here.
+bool is_traditional_chinese_read() {
+  const char* const system = std::getenv("LANG");
+  return system &&
+         (std::string_view(system).starts_with("zh_TW") || std::string_view(system).starts_with("zh_HK"));
+}
+
+void add_each(Kinds& kinds, const WordsOfKind& row) {
+  for (const std::string_view word : split(row.words, ' ')) kinds.emplace(word, row.kind);
+}
+
+}  // namespace
+
+FileKind kind_of_file(std::string_view name) {
+  static const Kinds kinds = [] {
+    Kinds kinds;
+    for (const WordsOfKind& row : kExtensions) add_each(kinds, row);
+    return kinds;
+  }();
+  const auto kind = kinds.find(to_lower(name_extension(name)));
+  return kind == kinds.end() ? kOther : kind->second;
+}
+
+std::optional<FileKind> kind_meant_by(std::string_view folder_name) {
+  static const Kinds kinds = [] {
+    Kinds kinds;
+    for (const PlanWords& words : kWords) {
+      for (size_t kind = 0; kind < kFileKinds; ++kind) {
+        kinds.emplace(to_lower(words.kinds[kind].usual), FileKind(kind));
+        kinds.emplace(to_lower(words.kinds[kind].other), FileKind(kind));
+      }
+    }
+    for (const WordsOfKind& row : kMoreNames) add_each(kinds, row);
+    return kinds;
+  }();
+  const auto kind = kinds.find(to_lower(trim(folder_name)));
+  return kind == kinds.end() ? std::nullopt : std::optional(kind->second);
+}
+
+const PlanWords& plan_words(std::string_view language) {
+  if (language == "Chinese" && is_traditional_chinese_read()) language = "Chinese (Traditional)";
+  const auto words = std::ranges::find(kWords, language, &PlanWords::language);
+  return words == std::end(kWords) ? kWords[0] : *words;
+}
+
+std::string type_reason(const PlanWords& words, std::string_view file_name, std::string_view year) {
+  std::string extension(name_extension(file_name));
+  std::ranges::transform(extension, extension.begin(),
+                         [](char c) { return c >= 'a' && c <= 'z' ? c - 32 : c; });
+  if (extension.empty()) return std::string(words.unknown_type_reason);
+  return fmt::format(fmt::runtime(year.empty() ? words.type_reason : words.year_reason), extension, year);
+}
+
+}  // namespace quorva::service

@@ -1,0 +1,38 @@
+// The folders that the person has listed for a sort: which of them a file goes to, as far as its kind, its
+// name and its date tell.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "service/built_in/file_to_place.h"
+#include "service/built_in/sort_questions.h"
+#include "sort/plan/allowed_folders.h"
+
+namespace quorva::service {
+
+class GivenFolders {
+ public:
+  explicit GivenFolders(const PlaceQuestion& question);
+
+  Place place_of(const FileToPlace& file) const;
+
+ private:
+  struct Folder {
+    std::string path;
+    std::optional<FileKind> kind;    // That its last name means.
+    std::vector<std::string> words;  // Of its names. Those that stand for a date have none.
+  };
+  bool is_at_home(const FileToPlace& file) const;
+  template <class Score>
+  std::optional<std::string> find_best(const FileToPlace& file, Score score_of) const;
+
+  const PlanWords& words_;
+  const AllowedFolders allowed_;
+  const std::optional<std::string> fallback_;
+  std::vector<Folder> folders_;
+};
+
+}  // namespace quorva::service

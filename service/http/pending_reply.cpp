@@ -1,0 +1,98 @@
+#include "service/http/pending_reply.h"
+
+#include <sys/socket.h>
+
+#include <chrono>
+#include <string>
+#include <utility>
+
+#include "base/timer.h"
+
+namespace quorva::service {
+namespace {
+
+constexpr std::chrono::seconds kLongestSilence{15};
+
+bool has_hung_up(GSocket* socket) {
+  char next;
+  return recv(g_socket_get_fd(socket), &next, 1, MSG_PEEK | MSG_DONTWAIT) <= 0;
+}
+
+}  // namespace
+
+OpenAnswer::OpenAnswer(SoupServerMessage* message, Run run) : message_(message), run_(std::move(run)) {
+  g_object_ref(message_);
+}
+
+OpenAnswer::~OpenAnswer() {
+  if (hang_up_) {
+    g_source_destroy(hang_up_);
+    g_source_unref(hang_up_);
+  }
+  g_object_unref(message_);
+}
+
+// While an answer is awaited, the server itself doesn't look at the line.
+void OpenAnswer::watch_caller() {
+  hang_up_ = g_socket_create_source(soup_server_message_get_socket(message_), G_IO_IN, nullptr);
+  const GSocketSourceFunc look = [](GSocket* socket, GIOCondition, gpointer run) -> gboolean {
+    if (has_hung_up(socket)) static_cast<const Run*>(run)->stop("the caller has hung up");
+    return G_SOURCE_REMOVE;
+  };
+  g_source_set_callback(hang_up_, G_SOURCE_FUNC(look), new Run(run_),
+                        [](gpointer run) { delete static_cast<Run*>(run); });
+  g_source_attach(hang_up_, nullptr);
+}
+
+void OpenAnswer::give_signs_of_life() {
+  next_sign_ = call_later(kLongestSilence, [weak = weak_from_this()] {
+    on_server_thread([weak] {
+      const auto self = weak.lock();
+      if (!self) return;  // It has been given.
+      self->send(": The answer is being made.\n\n");
+      self->give_signs_of_life();
+    });
+  });
+}
+
+EventStream OpenAnswer::stream() {
+  return {run_, [weak = weak_from_this()](std::string_view event) {
+            on_server_thread([weak, event = std::string(event)] {
+              if (const auto self = weak.lock()) self->send_event(event);
+            });
+          }};
+}
+
+void OpenAnswer::send(std::string_view text) {
+  if (!std::exchange(has_begun_, true)) {
+    soup_server_message_set_status(message_, SOUP_STATUS_OK, nullptr);
+    SoupMessageHeaders* headers = soup_server_message_get_response_headers(message_);
+    soup_message_headers_append(headers, "Content-Type", "text/event-stream");
+    soup_message_headers_append(headers, "Cache-Control", "no-store");
+    soup_message_headers_append(headers, "Connection", "close");
+    soup_message_headers_set_encoding(headers, SOUP_ENCODING_CHUNKED);
+    soup_message_body_set_accumulate(soup_server_message_get_response_body(message_), false);
+  }
+  soup_message_body_append(soup_server_message_get_response_body(message_), SOUP_MEMORY_COPY, text.data(),
+                           text.size());
+  soup_server_message_unpause(message_);
+}
+
+void OpenAnswer::end() {
+  next_sign_ = nullptr;
+  if (has_begun_) soup_message_body_complete(soup_server_message_get_response_body(message_));
+  soup_server_message_unpause(message_);
+}
+
+void on_server_thread(std::function<void()> what) {
+  g_idle_add_full(
+      G_PRIORITY_DEFAULT,
+      [](gpointer what) -> gboolean {
+        (*static_cast<std::function<void()>*>(what))();
+        return G_SOURCE_REMOVE;
+      },
+      new std::function(std::move(what)),
+      [](gpointer what) { delete static_cast<std::function<void()>*>(what); });
+}
+
+}  // namespace quorva::service

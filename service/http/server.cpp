@@ -1,0 +1,312 @@
+#include "service/http/server.h"
+
+#include <fmt/format.h>
+#include <libsoup/soup.h>
+
+#include <algorithm>
+#include <set>
+
+#include "base/log.h"
+#include "base/panic.h"
+#include "base/query.h"
+#include "base/text.h"
+#include "bridge/workers.h"
+#include "os/connection_owner.h"
+#include "os/file_store.h"
+#include "service/http/pending_reply.h"
+
+namespace quorva::service {
+namespace {
+
+constexpr size_t kSlowCallsAtOnce = 2;
+constexpr size_t kWaitingCallsAtOnce = 32;
+constexpr unsigned kSecondsBetweenLooks = 2;
+
+// Two slashes enclose an empty part: pages write their own path into links, and "//authorize" leads
+// elsewhere.
+std::vector<std::string_view> parts_of(std::string_view path) {
+  if (path.ends_with('/')) path.remove_suffix(1);
+  std::vector<std::string_view> parts;
+  while (!path.empty()) {
+    path.remove_prefix(1);
+    parts.push_back(path.substr(0, path.find('/')));
+    path.remove_prefix(parts.back().size());
+  }
+  return parts;
+}
+
+Reply reply_of(const Refusal& refusal) {
+  const std::string sentence = refusal.what();
+  if (refusal.is_plain_text) {
+    return {
+        .status = refusal.status, .type = "text/plain; charset=utf-8", .body = sentence, .refusal = sentence};
+  }
+  json::Value::Object body{{"detail", sentence}, {"message", sentence}};
+  if (!refusal.code.empty()) {
+    body["code"] = refusal.code;
+    body["error"] = sentence;
+  }
+  return {.status = refusal.status,
+          .body = json::to_json_string(json::Value(std::move(body))),
+          .refusal = sentence};
+}
+
+Fields read_fields(std::string_view text) {
+  Fields fields;
+  for (auto& [name, value] : read_query(text)) fields[std::move(name)] = to_valid_utf8(value);
+  return fields;
+}
+
+}  // namespace
+
+std::string value_of(const Fields& fields, std::string_view name) {
+  const auto found = fields.find(name);
+  return found == fields.end() ? "" : found->second;
+}
+
+std::string Request::bearer() const {
+  const std::string value = header("authorization");
+  constexpr std::string_view kScheme = "Bearer ";
+  const bool has_token = equal_but_ascii_case(value.substr(0, kScheme.size()), kScheme);
+  return has_token ? value.substr(kScheme.size()) : "";
+}
+
+void Request::refuse_body(const json::ReadError& error) {
+  throw Refusal(400, fmt::format("This request cannot be understood: {}", error.what()));
+}
+
+Fields Request::form() const {
+  return read_fields(body);
+}
+
+struct Server::Door {
+  enum class Kind { kAtOnce, kSlow, kWaiting, kStream };
+  struct Route {
+    std::string method;
+    std::string path;
+    Kind kind;
+    StreamHandler handler;
+  };
+
+  SoupServer* soup = soup_server_new(nullptr, nullptr);
+  GMainLoop* loop = g_main_loop_new(nullptr, false);
+  std::filesystem::path folder;
+  std::string host;  // As callers must name it: "127.0.0.1:41234".
+  std::vector<Route> routes;
+  SteadyTime last_call = steady_now();
+  std::function<bool(SteadyTime)> is_needed;
+
+  const Run all_calls;
+  std::set<std::shared_ptr<OpenAnswer>> open_answers;  // That are being made beside this thread.
+  Workers slow_calls{"slow-calls", kSlowCallsAtOnce};
+  Workers waiting_calls{"waiting-calls", kWaitingCallsAtOnce};
+
+  ~Door() {
+    g_object_unref(soup);
+    g_main_loop_unref(loop);
+  }
+
+  void add(const char* method, std::string path, Kind kind, Handler handler) {
+    routes.push_back({method, std::move(path), kind,
+                      [handler = std::move(handler)](const Request& request, const EventStream&) {
+                        return handler(request);
+                      }});
+  }
+
+  void take(SoupServerMessage* message, const char* path) {
+    last_call = steady_now();
+    const std::string method = soup_server_message_get_method(message);
+    Request request;
+    request.path = path;
+    const char* query = g_uri_get_query(soup_server_message_get_uri(message));
+    request.query_text = query ? query : "";
+    request.query = read_fields(request.query_text);
+    soup_message_headers_foreach(
+        soup_server_message_get_request_headers(message),
+        [](const char* name, const char* value, gpointer headers) {
+          (*static_cast<Fields*>(headers))[to_lower(name)] = value;
+        },
+        &request.headers);
+    const SoupMessageBody* body = soup_server_message_get_request_body(message);
+    if (body->data) request.body.assign(body->data, static_cast<size_t>(body->length));
+
+    if (request.header("host") != host) {
+      return write(message, reply_of(Refusal(403, "This service answers only on this computer.")));
+    }
+    if (!is_from_same_user(g_socket_get_fd(soup_server_message_get_socket(message)))) {
+      return write(message,
+                   reply_of(Refusal(403, "This service answers only the person whose Quorva it is.")));
+    }
+    if (const std::string origin = request.header("origin"); !origin.empty() && origin != "http://" + host) {
+      if (!may_call(origin)) {
+        return write(message, reply_of(Refusal(403, "This service answers only Quorva.")));
+      }
+      let_read(message, origin);
+      if (method == "OPTIONS") return write(message, {.status = 204});
+    }
+    answer(message, method, std::move(request));
+  }
+
+  // The pages of the program: in its windows, and in a browser while somebody uses them there.
+  bool may_call(const std::string& origin) const {
+    if (origin == "quorva://localhost") return true;
+    try {
+      return read_file(folder / "pages_address") == origin;
+    } catch (const Error&) {
+      return false;
+    }
+  }
+
+  static void let_read(SoupServerMessage* message, const std::string& origin) {
+    SoupMessageHeaders* headers = soup_server_message_get_response_headers(message);
+    soup_message_headers_append(headers, "Access-Control-Allow-Origin", origin.c_str());
+    soup_message_headers_append(headers, "Vary", "Origin");
+    soup_message_headers_append(headers, "Access-Control-Allow-Methods", "GET, POST, PATCH, DELETE");
+    soup_message_headers_append(headers, "Access-Control-Allow-Headers",
+                                "Authorization, Content-Type, X-Device-Id");
+    soup_message_headers_append(headers, "Access-Control-Max-Age", "600");
+  }
+
+  void answer(SoupServerMessage* message, const std::string& method, Request request) {
+    bool is_known_path = false;
+    for (const Route& route : routes) {
+      if (!matches(route.path, request)) continue;
+      is_known_path = true;
+      if (route.method != method) continue;
+      if (route.kind == Kind::kAtOnce) return write(message, run(route.handler, request, {}));
+      return answer_beside(message, route, std::move(request));
+    }
+    write(message, reply_of(is_known_path ? Refusal(405, "This address takes other requests.")
+                                          : Refusal(404, "There is nothing at this address.")));
+  }
+
+  static bool matches(std::string_view route, Request& request) {
+    request.parts.clear();
+    if (route == request.path) return true;
+    const std::vector<std::string_view> wanted = parts_of(route);
+    const std::vector<std::string_view> given = parts_of(request.path);
+    if (wanted.size() != given.size()) return false;
+    for (size_t i = 0; i < wanted.size(); ++i) {
+      if (wanted[i].starts_with('<') && !given[i].empty()) {
+        request.parts.emplace_back(given[i]);
+      } else if (wanted[i] != given[i]) {
+        return false;
+      }
+    }
+    return true;
+  }
+
+  static Reply run(const StreamHandler& handler, const Request& request, const EventStream& events) {
+    try {
+      return handler(request, events);
+    } catch (const Refusal& refusal) {
+      return reply_of(refusal);
+    } catch (const Stopped&) {
+      return {};  // Nobody reads it.
+    } catch (const std::exception&) {
+      write_panic_log();
+      return reply_of(Refusal(500, "Quorva's service could not do this. Please try again."));
+    }
+  }
+
+  // The message waits, whether its caller does or not; whoever has hung up is noticed when it is written.
+  void answer_beside(SoupServerMessage* message, const Route& route, Request request) {
+    soup_server_message_pause(message);
+    const auto answer = *open_answers.insert(std::make_shared<OpenAnswer>(message, all_calls.child())).first;
+    if (route.kind != Kind::kSlow) answer->watch_caller();
+    if (route.kind == Kind::kStream) answer->give_signs_of_life();
+    Workers& workers = route.kind == Kind::kSlow ? slow_calls : waiting_calls;
+    workers.add([this, &route, request = std::move(request), events = answer->stream(), key = answer.get()] {
+      on_server_thread([this, key, reply = run(route.handler, request, events)] { end(key, reply); });
+    });
+  }
+
+  void end(OpenAnswer* answer, const Reply& reply) {
+    if (!answer->has_begun()) {
+      write(answer->message(), reply);
+    } else if (!reply.refusal.empty()) {
+      answer->send_event(json::to_json_string(json::Value(json::Value::Object{{"error", reply.refusal}})));
+    }
+    answer->end();
+    open_answers.erase(answer->shared_from_this());
+  }
+
+  static void write(SoupServerMessage* message, const Reply& reply) {
+    SoupMessageHeaders* headers = soup_server_message_get_response_headers(message);
+    soup_message_headers_append(headers, "Cache-Control", "no-store");
+    // The library keeps a connection for ever when its caller closes it first, and we would run out of files.
+    soup_message_headers_append(headers, "Connection", "close");
+    for (const auto& [name, value] : reply.headers) {
+      soup_message_headers_append(headers, name.c_str(), value.c_str());
+    }
+    if (reply.status != 204) {
+      soup_server_message_set_response(message, reply.type.c_str(), SOUP_MEMORY_COPY, reply.body.data(),
+                                       reply.body.size());
+    }
+    soup_server_message_set_status(message, reply.status, nullptr);
+  }
+};
+
+Server::Server(int listening_socket, std::filesystem::path folder) : door_(std::make_unique<Door>()) {
+  door_->folder = std::move(folder);
+  GError* error = nullptr;
+  GSocket* socket = g_socket_new_from_fd(listening_socket, &error);
+  if (socket) soup_server_listen_socket(door_->soup, socket, SoupServerListenOptions(0), &error);
+  if (error) {
+    const Error failure(fmt::format("The service cannot listen: {}", error->message));
+    g_error_free(error);
+    throw failure;
+  }
+  GSocketAddress* address = g_socket_get_local_address(socket, nullptr);
+  door_->host = fmt::format("127.0.0.1:{}", g_inet_socket_address_get_port(G_INET_SOCKET_ADDRESS(address)));
+  g_object_unref(address);
+  g_object_unref(socket);
+  soup_server_add_handler(
+      door_->soup, nullptr,
+      [](SoupServer*, SoupServerMessage* message, const char* path, GHashTable*, gpointer door) {
+        static_cast<Door*>(door)->take(message, path);
+      },
+      door_.get(), nullptr);
+}
+
+Server::~Server() = default;
+
+std::string Server::address() const {
+  return "http://" + door_->host;
+}
+
+void Server::add(const char* method, std::string route, Handler handler) {
+  door_->add(method, std::move(route), Door::Kind::kAtOnce, std::move(handler));
+}
+
+void Server::post_slow(std::string route, Handler handler) {
+  door_->add("POST", std::move(route), Door::Kind::kSlow, std::move(handler));
+}
+
+void Server::post_waiting(std::string route, WaitingHandler handler) {
+  door_->routes.push_back({"POST", std::move(route), Door::Kind::kWaiting,
+                           [handler = std::move(handler)](const Request& request, const EventStream& events) {
+                             return handler(request, events.run);
+                           }});
+}
+
+void Server::post_stream(std::string route, StreamHandler handler) {
+  door_->routes.push_back({"POST", std::move(route), Door::Kind::kStream, std::move(handler)});
+}
+
+void Server::run(std::function<bool(SteadyTime last_call)> is_needed) {
+  door_->is_needed = std::move(is_needed);
+  const guint look = g_timeout_add_seconds(
+      kSecondsBetweenLooks,
+      [](gpointer data) -> gboolean {
+        Door& door = *static_cast<Door*>(data);
+        if (!door.is_needed(door.last_call)) g_main_loop_quit(door.loop);
+        return G_SOURCE_CONTINUE;
+      },
+      door_.get());
+  g_main_loop_run(door_->loop);
+  g_source_remove(look);
+  door_->all_calls.stop("the service ends");
+}
+
+}  // namespace quorva::service

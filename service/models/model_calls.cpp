@@ -1,0 +1,117 @@
+// Language models: which ones other services have, and questions for the one on this computer
+// (service/models/models.h).
+#include "assistant/chat_turns.h"
+#include "llm/catalog.h"
+#include "service/calls.h"
+
+namespace quorva::service {
+namespace {
+
+// The link in the form that the chat panel draws.
+constexpr const char* kNoModelInChat =
+    "Quorva Cloud has no language model on this computer, so I cannot answer. Please choose another one "
+    "under "
+    "[[navigate:/settings#ai|Settings → AI]].";
+
+struct ChatQuestion {
+  std::vector<ChatMessage> messages;
+  std::string current_page;
+  std::optional<std::string> page_context;
+  static const json::Record record;
+};
+const json::Record ChatQuestion::record{
+    "ChatQuestion",
+    json::field("messages", &ChatQuestion::messages),
+    json::field("current_page", &ChatQuestion::current_page),
+    json::field("page_context", &ChatQuestion::page_context),
+};
+
+LLMRequest read_chat(const Request& request) {
+  ChatQuestion question = request.read<ChatQuestion>();
+  return chat_question({.token = "",
+                        .messages = std::move(question.messages),
+                        .current_page = std::move(question.current_page),
+                        .page_context = std::move(question.page_context)});
+}
+
+std::string event_of(const char* key, json::Value value) {
+  return json::to_json_string(json::Value(json::Value::Object{{key, std::move(value)}}));
+}
+
+// Quorva shows such a sentence as it comes.
+Refusal refusal_of(const LLMError& error) {
+  return Refusal::in_plain_text(error.kind == LLMError::kRateLimited ? 429 : 502, error.what());
+}
+
+Reply complete(Office& office, const Request& request, const Run& run) {
+  office.account_or_device(request);
+  try {
+    return json_reply(office.models.generate(request.read<LLMRequest>(), run));
+  } catch (const LLMError& error) {
+    // An answer that was cut short is no failure of the service: whoever asked tries less at once.
+    if (error.kind != LLMError::kResponseTruncated) throw refusal_of(error);
+    return json_reply(LLMResponse{});
+  }
+}
+
+Reply stream(Office& office, const Request& request, const EventStream& events) {
+  office.account_or_device(request);
+  try {
+    office.models.stream(
+        request.read<LLMRequest>(),
+        [&](std::string_view piece) {
+          events.send(piece == kStreamEnd ? std::string(piece) : event_of("token", piece));
+        },
+        events.run);
+  } catch (const LLMError& error) {
+    if (error.kind != LLMError::kResponseTruncated) throw refusal_of(error);
+    events.send(event_of("error", error.detail));
+  }
+  return {};
+}
+
+Reply chat(Office& office, const Request& request, const Run& run) {
+  office.account_or_device(request);
+  if (!office.models.is_one_there(run)) return {.body = event_of("content", kNoModelInChat)};
+  try {
+    return {.body = event_of("content", office.models.generate(read_chat(request), run).content)};
+  } catch (const LLMError& error) {
+    throw refusal_of(error);
+  }
+}
+
+Reply stream_chat(Office& office, const Request& request, const EventStream& events) {
+  office.account_or_device(request);
+  const auto say = [&](std::string_view piece) {
+    if (piece != kStreamEnd) events.send(event_of("token", piece));
+  };
+  try {
+    if (office.models.is_one_there(events.run)) {
+      office.models.stream(read_chat(request), say, events.run);
+    } else {
+      say(kNoModelInChat);
+    }
+  } catch (const LLMError& error) {
+    throw refusal_of(error);
+  }
+  events.send(event_of("done", true));
+  return {};
+}
+
+}  // namespace
+
+void add_model_calls(Server& server, Office& office) {
+  server.get("/api/v2/config/models", [](const Request&) { return json_reply(compiled_model_catalog()); });
+  server.post_waiting("/api/v2/llm/complete/",
+                      [&](const Request& request, const Run& run) { return complete(office, request, run); });
+  server.post_stream("/api/v2/llm/stream/", [&](const Request& request, const EventStream& events) {
+    return stream(office, request, events);
+  });
+  server.post_waiting("/api/v2/chat/",
+                      [&](const Request& request, const Run& run) { return chat(office, request, run); });
+  server.post_stream("/api/v2/chat/stream/", [&](const Request& request, const EventStream& events) {
+    return stream_chat(office, request, events);
+  });
+}
+
+}  // namespace quorva::service

@@ -1,0 +1,130 @@
+#include "service/models/models.h"
+
+#include <algorithm>
+#include <chrono>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "base/text.h"
+#include "llm/providers/local_servers.h"
+#include "llm/providers/ollama_provider.h"
+#include "llm/providers/org_hosted_provider.h"
+#include "llm/settings.h"
+#include "net/endpoints.h"
+#include "service/built_in/built_in_plan.h"
+#include "service/built_in/built_in_trees.h"
+#include "service/http/server.h"
+#include "sort/plan/plan_reply.h"
+#include "sort/planners/planner.h"
+
+namespace quorva::service {
+namespace {
+
+constexpr std::chrono::seconds kBetweenLooks{5};
+
+// Such models turn texts into numbers and cannot answer.
+bool is_for_embeddings(std::string_view name, std::string_view family) {
+  return to_lower(name).find("embed") != std::string::npos || family.find("bert") != std::string_view::npos;
+}
+
+// The one that the program uses unless somebody chooses another, or else the first.
+std::shared_ptr<LLMProvider> find_ollama(const Run& run) {
+  std::vector<OllamaModel> models = fetch_ollama_models(std::nullopt, run);
+  std::erase_if(models, [](const OllamaModel& model) { return is_for_embeddings(model.name, model.family); });
+  if (models.empty()) return nullptr;
+  const auto usual = std::ranges::find_if(models, [](const OllamaModel& model) {
+    return std::string_view(model.name).substr(0, model.name.find(':')) == kUsualOllamaModel;
+  });
+  const OllamaModel& model = usual == models.end() ? models.front() : *usual;
+  return std::make_shared<OllamaProvider>(address_of(Endpoint::kOllama), model.name);
+}
+
+std::shared_ptr<LLMProvider> find_lm_studio(const Run& run) {
+  for (const LmStudioModel& model : fetch_lmstudio_models(std::nullopt, run)) {
+    if (is_for_embeddings(model.name, "")) continue;
+    OrgHostedConfig config;
+    config.endpoint = chat_completions_url(address_of(Endpoint::kLmStudio));
+    config.model = model.name;
+    return std::make_shared<OrgHostedProvider>(std::move(config));
+  }
+  return nullptr;
+}
+
+std::shared_ptr<LLMProvider> find_model(const Run& run) {
+  for (const auto find : {find_ollama, find_lm_studio}) {
+    try {
+      if (auto model = find(run)) return model;
+    } catch (const Error&) {
+      // It doesn't run.
+    }
+  }
+  return nullptr;
+}
+
+std::string answer_without_model(const LLMRequest& request) {
+  if (request.task_type == TaskType::kSortTaxonomy) return design_trees(read_tree_question(request));
+  const PlaceQuestion question =
+      request.task_type == TaskType::kSort ? read_place_question(request) : PlaceQuestion();
+  if (question.files.empty()) throw Refusal::in_plain_text(503, kNoModelAnswers);
+  const SortingResult plan = plan_by_kind_and_date(question);
+  return built_in_answer({{"newFolders", json::to_json_value(plan.new_folders)},
+                          {"sortingPlan", json::to_json_value(plan.sorting_plan)},
+                          {"leftInPlace", json::to_json_value(plan.left_in_place)}});
+}
+
+}  // namespace
+
+LLMResponse Models::generate(const LLMRequest& request, const Run& run) {
+  if (const auto model = find(run)) {
+    try {
+      return model->generate(request, run);
+    } catch (const LLMError&) {
+      if (!is_gone(run)) throw;
+    }
+  }
+  return {answer_without_model(request), {}, std::string(kBuiltInProvider)};
+}
+
+std::string Models::stream(const LLMRequest& request, const OnToken& on_token, const Run& run) {
+  bool has_begun = false;
+  const OnToken hand_on = [&](std::string_view piece) {
+    has_begun = true;
+    on_token(piece);
+  };
+  const auto model = find(run);
+  if (auto* const streaming = dynamic_cast<StreamingProvider*>(model.get())) {
+    try {
+      return streaming->stream(request, hand_on, run);
+    } catch (const LLMError&) {
+      if (has_begun || !is_gone(run)) throw;
+    }
+  }
+  std::string answer = generate(request, run).content;
+  hand_on(answer);
+  hand_on(kStreamEnd);
+  return answer;
+}
+
+std::shared_ptr<LLMProvider> Models::find(const Run& run) {
+  {
+    std::lock_guard hold(lock_);
+    if (steady_now() < look_again_) return model_;
+  }
+  auto model = find_model(run);
+  std::lock_guard hold(lock_);
+  look_again_ = steady_now() + kBetweenLooks;
+  return model_ = std::move(model);
+}
+
+// A failure may mean that the server has ended.
+bool Models::is_gone(const Run& run) {
+  {
+    std::lock_guard hold(lock_);
+    look_again_ = {};
+  }
+  return !is_one_there(run);
+}
+
+}  // namespace quorva::service

@@ -1,0 +1,234 @@
+// What the sort page asks while it plans a small sort: a plan that it can watch growing, and a tip for the
+// next one.
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+#include <set>
+#include <utility>
+
+#include "llm/protocol/reply.h"
+#include "service/built_in/sort_questions.h"
+#include "service/calls.h"
+#include "sort/plan/file_refs.h"
+#include "sort/plan/input_files.h"
+#include "sort/plan/plan_reply.h"
+#include "sort/planners/left_in_place.h"
+#include "sort/planners/plan_prompts.h"
+#include "sort/preview/folder_constraint.h"
+
+namespace quorva::service {
+namespace {
+
+namespace fs = std::filesystem;
+using json::Value;
+
+constexpr size_t kMostFilesForModel = 50;  // In one question. The program can ask several for a longer sort.
+
+struct PlanRequest {
+  std::vector<Value> files;
+  std::string sorting_prompt;
+  bool rename_files = false;
+  std::optional<std::string> content_language;
+  std::vector<std::string> existing_folders;
+  std::vector<std::string> allowed_folders;
+  std::optional<std::string> unmatched_fallback;
+  std::map<std::string, std::string> folder_notes;
+  bool strict_subfolder_match = false;
+  static const json::Record record;
+};
+const json::Record PlanRequest::record{
+    "PlanRequest",
+    json::field("files", &PlanRequest::files),
+    json::field("sorting_prompt", &PlanRequest::sorting_prompt),
+    json::field("rename_files", &PlanRequest::rename_files).defaulted(),
+    json::field("content_language", &PlanRequest::content_language),
+    json::field("existing_folders", &PlanRequest::existing_folders).defaulted(),
+    json::field("allowed_folders", &PlanRequest::allowed_folders).defaulted(),
+    json::field("unmatched_fallback", &PlanRequest::unmatched_fallback),
+    json::field("folder_notes", &PlanRequest::folder_notes).defaulted(),
+    json::field("strict_subfolder_match", &PlanRequest::strict_subfolder_match).defaulted(),
+};
+
+// The page tells about files in words of its own.
+Value input_file(const Value& told, std::string_view sorted_folder) {
+  Value::Object file = told.get<Value::Object>() ? *told.get<Value::Object>() : Value::Object();
+  const fs::path name = fs::path(text_of(told, "name")).filename();
+  file["name"] = name.string();
+  file["path"] = ("/" / fs::path(sorted_folder) / text_of(told, "relativeDir") / name).string();
+  file["createdAt"] = seconds_of_date(text_of(told, "creationDate"));
+  file["modifiedAt"] = seconds_of_date(text_of(told, "modifiedDate"));
+  file["exifDatetimeOriginal"] = text_of(told, "exifDate");
+  for (const char* key : {"creationDate", "modifiedDate", "lastAccessed", "exifDate"}) file.erase(key);
+  return file;
+}
+
+std::string_view sorted_folder_of(const std::vector<Value>& files) {
+  const auto loose =
+      std::ranges::find(files, "", [](const Value& file) { return text_of(file, "relativeDir"); });
+  return loose == files.end() ? "" : text_of(*loose, "parentFolder");
+}
+
+SortToPlan sort_of(const PlanRequest& request) {
+  SortToPlan sort;
+  const std::string_view folder = sorted_folder_of(request.files);
+  for (const Value& file : request.files) sort.files.push_back(input_file(file, folder));
+  sort.prompt = request.sorting_prompt;
+  sort.language = folder_language(request.content_language);
+  sort.rename = request.rename_files;
+  sort.folders = constraint_of_request({.files = {},
+                                        .prompt = request.sorting_prompt,
+                                        .allowed_folders = request.allowed_folders,
+                                        .unmatched_fallback = request.unmatched_fallback,
+                                        .strict_subfolder_match = request.strict_subfolder_match,
+                                        .folder_notes = request.folder_notes});
+  return sort;
+}
+
+std::string ask_for_plan(Models& models, const SortToPlan& sort, const PlanRequest& request,
+                         const EventStream& events) {
+  const std::set<std::string, std::less<>> existing(request.existing_folders.begin(),
+                                                    request.existing_folders.end());
+  const PromptBatch all{
+      .files = sort.files, .folders = sort.folders ? &*sort.folders : nullptr, .existing_folders = &existing};
+  const auto show = [&](std::string_view piece) {
+    if (piece != kStreamEnd) events.send(json::to_json_string(Value::Object{{"token", piece}}));
+  };
+  return models.stream(sort_batch_request(sort, all, longest_plan(sort.files.size(), sort.rename)), show,
+                       events.run);
+}
+
+PreviewRunState read_plan(const std::string& answer, const SortToPlan& sort) {
+  const PlanReply reply(answer);
+  PreviewRunState plan;
+  if (reply.is_built_in()) tell_built_in_plan(sort, plan);
+  plan.rows = reply.rows();
+  for (const Value& item : reply.left_in_place()) {
+    SortingPlan row = read_plan_row(item);
+    plan.left_in_place.push_back({std::move(row.file), std::move(row.reason), std::move(row.source_path)});
+  }
+  return plan;
+}
+
+// Throws when the plan is not about all files: the program then makes one in steps, and asks again for what
+// is missing.
+void look_after(PreviewRunState& plan, const SortToPlan& sort) {
+  const FolderConstraint* const folders = sort.folders ? &*sort.folders : nullptr;
+  if (folders && folders->explicit_list) {
+    route_declined_to_fallback(plan.rows, plan.left_in_place, sort.files, folders->folders,
+                               folders->fallback);
+  }
+  if (folders) enforce_allowed_folders(plan.rows, *folders);
+  leave_unfilled(plan.rows, plan.left_in_place);
+  leave_already_filed(plan.rows, plan.left_in_place, sort.files, folders);
+  resolve_plan_rows(plan.rows, plan.left_in_place, sort.files);
+  const auto is_unknown = [](const auto& row) { return !row.source_path; };
+  std::erase_if(plan.rows, is_unknown);
+  std::erase_if(plan.left_in_place, is_unknown);
+  left_in_place_reason(plan.rows, plan.left_in_place, sort.files, sort.contexts, sort.prompt);
+  if (plan.rows.size() + plan.left_in_place.size() < sort.files.size())
+    throw UnusableReply("The plan leaves files out.");
+}
+
+// The page knows each file by its place in the sorted folder.
+SortingResult result_of(PreviewRunState plan, const std::vector<Value>& files) {
+  std::map<std::string_view, std::string> places;
+  for (const Value& file : files) places[text_of(file, "path")] = relative_ref_key(file);
+  const auto rename = [&](auto& row) {
+    row.file = places.at(*row.source_path);
+    row.source_path.reset();
+  };
+  std::ranges::for_each(plan.rows, rename);
+  std::ranges::for_each(plan.left_in_place, rename);
+  std::set<std::string> folders;
+  for (const SortingPlan& row : plan.rows) folders.insert(row.target_folder);
+  return {.new_folders = {folders.begin(), folders.end()},
+          .sorting_plan = std::move(plan.rows),
+          .left_in_place = std::move(plan.left_in_place),
+          .error = {},
+          .message = std::move(plan.message)};
+}
+
+Reply stream_plan(Office& office, const Request& request, const EventStream& events) {
+  office.account_or_device(request);
+  const auto wish = request.read<PlanRequest>();
+  if (wish.files.size() > kMostFilesForModel && office.models.is_one_there(events.run))
+    throw Refusal(503, "A language model plans so many files in several steps.");
+  const SortToPlan sort = sort_of(wish);
+  try {
+    PreviewRunState plan = read_plan(ask_for_plan(office.models, sort, wish, events), sort);
+    look_after(plan, sort);
+    const SortingResult result = result_of(std::move(plan), sort.files);
+    events.send(json::to_json_string(Value::Object{{"done", true}, {"result", json::to_json_value(result)}}));
+    return {};
+  } catch (const Refusal&) {
+    throw;
+  } catch (const Error& error) {  // Of the model, or of what it has answered.
+    throw Refusal(502, error.what());
+  }
+}
+
+struct SortedFiles {
+  std::vector<Value> rows;
+  static const json::Record record;
+};
+const json::Record SortedFiles::record{"SortedFiles", json::field("sortingPlan", &SortedFiles::rows)};
+
+struct TipRequest {
+  std::string sorting_prompt;
+  SortedFiles sorting_result;
+  std::optional<std::string> language;
+  static const json::Record record;
+};
+const json::Record TipRequest::record{
+    "TipRequest",
+    json::field("sorting_prompt", &TipRequest::sorting_prompt),
+    json::field("sorting_result", &TipRequest::sorting_result),
+    json::field("language", &TipRequest::language),
+};
+
+constexpr std::string_view kTipQuestion =
+    R"(Someone asked for their files to be sorted like this:
+{}
+
+The plan puts so many files into each folder:
+{}
+
+Give one short tip, of at most two sentences, how the request could bring a better result next time. If other words would be better, write the whole request anew. Write in {}.
+Respond with JSON: {{"tip":"...","suggested_prompt":"..."}})";
+
+Reply give_tip(Office& office, const Request& request, const Run& run) {
+  office.account_or_device(request);
+  const auto sort = request.read<TipRequest>();
+  std::map<std::string, uint64_t> files_in;
+  for (const Value& row : sort.sorting_result.rows) ++files_in[std::string(text_of(row, "targetFolder"))];
+
+  LLMRequest question;
+  question.task_type = TaskType::kPromptRecommend;
+  question.system_prompt =
+      "You help people to say how they want their files sorted. Respond with valid JSON only.";
+  question.user_prompt = fmt::format(kTipQuestion, sort.sorting_prompt, json::to_json_string(files_in),
+                                     folder_language(sort.language));
+  question.max_tokens = 400;
+  question.response_format = ResponseFormat::kJson;
+  try {
+    const std::string answer = office.models.generate(question, run).content;
+    const auto tip = json::parse_if_json(extract_json_object(answer));
+    if (tip && tip->text_at("/tip")) return {.body = json::to_json_string(*tip)};
+  } catch (const LLMError&) {
+  }
+  throw Refusal(502, "There is no tip for this sort.");
+}
+
+}  // namespace
+
+void add_plan_calls(Server& server, Office& office) {
+  server.post_stream("/api/sorting-plan-stream/", [&](const Request& request, const EventStream& events) {
+    return stream_plan(office, request, events);
+  });
+  server.post_waiting("/api/sorting-retrospective/",
+                      [&](const Request& request, const Run& run) { return give_tip(office, request, run); });
+}
+
+}  // namespace quorva::service

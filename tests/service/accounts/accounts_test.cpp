@@ -1,0 +1,72 @@
+#include "service/accounts/accounts.h"
+
+#include <gtest/gtest.h>
+
+#include "base/clock.h"
+#include "service/http/server.h"
+#include "tests/sandbox.h"
+
+namespace quorva::service {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr const char* kPassword = "correct horse";
+
+class AccountsTest : public testing::Test {
+ protected:
+  // As after a start of the service.
+  Accounts accounts() const { return Accounts(Database::open_bare(folder_ / "service.db")); }
+
+  // The status with which the service answers, or 200.
+  unsigned try_password(const std::string& email, const std::string& password) const {
+    try {
+      accounts().check_password(email, password);
+      return 200;
+    } catch (const Refusal& refusal) {
+      return refusal.status;
+    }
+  }
+
+  Sandbox folder_;
+  FixedClock clock_{WallTime(1'700'000'000s)};
+};
+
+TEST_F(AccountsTest, FiveWrongPasswordsBringAPauseThatGrows) {
+  accounts().create("anna@example.org", kPassword, "Anna", "");
+  for (const char* email : {"anna@example.org", "nobody@example.org"}) {
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(try_password(email, "wrong"), 401u);
+    EXPECT_EQ(try_password(email, kPassword), 429u) << email;
+    clock_.advance(61s);
+    EXPECT_EQ(try_password(email, "wrong"), 401u);
+    clock_.advance(61s);
+    EXPECT_EQ(try_password(email, kPassword), 429u) << email << ": the second pause is longer";
+    clock_.advance(60s);
+  }
+  EXPECT_EQ(try_password(" Anna@Example.org", kPassword), 200u);
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(try_password("anna@example.org", "wrong"), 401u);
+  EXPECT_EQ(try_password("anna@example.org", kPassword), 200u) << "the right one has set the count back";
+}
+
+TEST_F(AccountsTest, WhatIsNoAccountIsRefusedWithAReason) {
+  accounts().create("anna@example.org", kPassword, "", "");
+  const struct {
+    const char* email;
+    const char* password;
+    unsigned status;
+  } cases[] = {
+      {"ANNA@example.org ", kPassword, 409}, {"anna", kPassword, 400}, {"@example.org", kPassword, 400},
+      {"a b@example.org", kPassword, 400},   {"", kPassword, 400},     {"ben@example.org", "ääääööö", 400},
+  };
+  for (const auto& [email, password, status] : cases) {
+    try {
+      accounts().create(email, password, "", "");
+      ADD_FAILURE() << email;
+    } catch (const Refusal& refusal) {
+      EXPECT_EQ(refusal.status, status) << email;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace quorva::service
