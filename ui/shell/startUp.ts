@@ -1,11 +1,11 @@
 // What the main window does before it shows a page, and what it listens to from then on.
 import { call, listen } from "../bridge/bridge";
-import { auth, requireSignIn } from "../services/account.svelte";
-import { watchAi } from "../services/ai.svelte";
-import { analytics } from "../services/analytics";
-import { hasConsented } from "../services/consent";
-import { beginSession, checkSession, renewSession, rememberTerms, restoreSession } from "../services/session";
-import { loadTeamPolicy } from "../services/teamPolicy.svelte";
+import { auth, requireSignIn } from "../account/account.svelte";
+import { watchAi } from "../state/ai.svelte";
+import { analytics } from "../analytics/analytics";
+import { hasConsented } from "../analytics/consent";
+import { beginSession, checkSession, renewSession, rememberTerms, restoreSession } from "../account/session";
+import { loadTeamPolicy } from "../account/teamPolicy.svelte";
 import { t } from "../text/language.svelte";
 
 const kLongestCheck = 15_000; // ms. A service that takes longer keeps nobody waiting.

@@ -1,9 +1,9 @@
 // An undo that was begun outside any page, with a notice about how it ended.
 import { errorText } from "../bridge/failure";
 import { toast } from "../components/toast.svelte";
-import { runUndo } from "../services/undo.svelte";
+import { runUndo } from "../state/undo.svelte";
 import { number, t } from "../text/language.svelte";
-import { navigate } from "./router.svelte";
+import { navigate } from "../state/router.svelte";
 
 export async function undoAndTell(source: string, sessionIds: string[]) {
   try {

@@ -2,8 +2,8 @@
 import { call } from "../../bridge/bridge";
 import { errorText } from "../../bridge/failure";
 import type { FileMoveMatch, HistoryEntry } from "../../generated/commands";
-import { analytics } from "../../services/analytics";
-import { latest } from "../../services/latest";
+import { analytics } from "../../analytics/analytics";
+import { latest } from "../../lib/latest";
 
 export type Order = "desc" | "asc"; // "desc": newest first.
 

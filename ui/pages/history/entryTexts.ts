@@ -1,6 +1,6 @@
 // What a run of the program says about itself in the list of Activity.
 import type { HistoryEntry } from "../../generated/commands";
-import { nameOf } from "../../services/paths";
+import { nameOf } from "../../lib/paths";
 import { number, t } from "../../text/language.svelte";
 
 export interface EntryTexts {

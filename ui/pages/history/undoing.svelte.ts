@@ -5,9 +5,9 @@ import { call } from "../../bridge/bridge";
 import { errorText } from "../../bridge/failure";
 import { toast } from "../../components/toast.svelte";
 import type { HistoryEntry, PreflightResult, UndoResult } from "../../generated/commands";
-import { analytics } from "../../services/analytics";
-import { runTask } from "../../services/runTask";
-import { runUndo } from "../../services/undo.svelte";
+import { analytics } from "../../analytics/analytics";
+import { runTask } from "../../bridge/runTask";
+import { runUndo } from "../../state/undo.svelte";
 import { t } from "../../text/language.svelte";
 import { defaultChoices, toResolutions, type Choices } from "./undoChoices";
 

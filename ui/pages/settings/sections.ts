@@ -4,7 +4,7 @@ import type { IconName } from "../../components/icons";
 import type { TextKey } from "../../text/tables";
 import AboutSection from "./AboutSection.svelte";
 import AccountSection from "./AccountSection.svelte";
-import AiSection from "./AiSection.svelte";
+import AiSection from "./ai/AiSection.svelte";
 import AppearanceSection from "./AppearanceSection.svelte";
 import GeneralSection from "./GeneralSection.svelte";
 import LanguageSection from "./LanguageSection.svelte";

@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { startCore } from "../core";
+
+let session: typeof import("../../../ui/account/session");
+let auth: typeof import("../../../ui/account/account.svelte").auth;
+
+beforeEach(async () => {
+  vi.resetModules();
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  session = await import("../../../ui/account/session");
+  ({ auth } = await import("../../../ui/account/account.svelte"));
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+const kSaved = { access_token: "old", refresh_token: "r1", email: "anna@example.com" };
+const kEnded = `AUTH_EXPIRED_401: {"code":"session_ended","error":"Please sign in again."}`;
+const kLate = "Your session expired. Please sign in again to continue.";
+
+// A service that takes the tokens in `valid`; the core renews as `renew` says.
+function startWith(check: Record<string, string | undefined>, renew: () => object) {
+  return startCore({
+    load_auth_tokens: () => kSaved,
+    check_session({ token }: { token: string }) {
+      if (check[token]) throw check[token];
+    },
+    team_refresh_token: renew,
+    save_auth_tokens: () => {},
+    clear_auth_tokens: () => new Promise((resolve) => setTimeout(resolve)),
+  });
+}
+
+const refuse = (text: string) => () => {
+  throw text;
+};
+const renewed = () => ({ access_token: "new", refresh_token: "r2" });
+
+test.for<[string, Record<string, string>, () => object, string, string | undefined, string]>([
+  ["a good sign-in goes on", {}, refuse("not asked"), "verified", undefined, "old"],
+  ["no network signs nobody out", { old: "No route" }, refuse("not asked"), "unknown", undefined, "old"],
+  ["an old token is renewed", { old: "AUTH_EXPIRED_401" }, renewed, "verified", undefined, "new"],
+  [
+    "a service that fails while renewing signs nobody out",
+    { old: "AUTH_EXPIRED_401" },
+    refuse("Team token refresh failed: 500 down"),
+    "unknown",
+    undefined,
+    "old",
+  ],
+  [
+    "a refused renewal needs a new sign-in",
+    { old: "AUTH_EXPIRED_401: {}" },
+    refuse("Team token refresh failed: 401 spent"),
+    "expired",
+    kLate,
+    "old",
+  ],
+  [
+    "an ended sign-in says why, and is not renewed",
+    { old: kEnded },
+    renewed,
+    "expired",
+    "Please sign in again.",
+    "old",
+  ],
+  [
+    "a renewed token that is refused too",
+    { old: "AUTH_EXPIRED_401", new: kEnded },
+    renewed,
+    "expired",
+    "Please sign in again.",
+    "new",
+  ],
+])("%s", async ([, check, renew, state, message, token]) => {
+  startWith(check, renew);
+  expect(await session.restoreSession()).toBe(true);
+  expect(await session.checkSession()).toBe(state);
+  expect(auth.signInRequest?.message).toBe(message);
+  expect([auth.token, auth.email]).toEqual([token, "anna@example.com"]);
+});
+
+test("renewals at the same time share one call, and what is new is saved", async () => {
+  const core = startWith({}, renewed);
+  await session.restoreSession();
+  await Promise.all([session.renewSession(), session.renewSession()]);
+  const called = (name: string) => core.calls.filter(({ command }) => command === name);
+  expect(called("team_refresh_token")).toHaveLength(1);
+  expect(called("save_auth_tokens")).toEqual([
+    {
+      command: "save_auth_tokens",
+      args: { accessToken: "new", refreshToken: "r2", email: "anna@example.com" },
+    },
+  ]);
+});
+
+test("a page's own call to the service gets through with a token that has just expired", async () => {
+  startWith({}, renewed);
+  await session.restoreSession();
+  const tokens: (string | null)[] = [];
+  vi.stubGlobal("fetch", async (_: string, { headers }: { headers: Headers }) => {
+    tokens.push(headers.get("Authorization"));
+    return new Response(null, { status: tokens.at(-1) === "Bearer new" ? 200 : 401 });
+  });
+  const { askService } = await import("../../../ui/account/webService");
+  expect((await askService("/api/v2/users/me")).status).toBe(200);
+  expect(tokens).toEqual(["Bearer old", "Bearer new"]);
+});
+
+test("who signs out while a renewal runs stays signed out", async () => {
+  let finish = () => {};
+  const core = startWith({}, () => new Promise((resolve) => (finish = () => resolve(renewed()))));
+  await session.restoreSession();
+  const renewal = session.renewSession();
+  const end = session.endSession();
+  finish(); // While the core still forgets the old tokens.
+  await Promise.all([renewal, end]);
+  expect([auth.authenticated, auth.token]).toEqual([false, null]);
+  expect(core.calls.map(({ command }) => command)).not.toContain("save_auth_tokens");
+  expect(auth.signInRequest?.source).toBe("auth_required_401");
+});
+
+test("a sign-in without an address finds it in its token", async () => {
+  startWith({}, renewed);
+  const claims = btoa(JSON.stringify({ email: "bela@example.com" }));
+  await session.beginSession({ token: `a.${claims}.c`, refreshToken: "r", email: "" });
+  expect(auth.email).toBe("bela@example.com");
+});

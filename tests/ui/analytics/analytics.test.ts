@@ -1,0 +1,66 @@
+import { expect, test } from "vitest";
+import { analytics } from "../../../ui/analytics/analytics";
+import { classifyError } from "../../../ui/analytics/classifyError";
+import { hasConsented } from "../../../ui/analytics/consent";
+import { claimsOf, emailOf } from "../../../ui/account/tokenClaims";
+import { startCore } from "../core";
+
+test.for([
+  ["Error 429: rate limited", "rate_limit", "provider"],
+  ["Permission denied (os error 5)", "permission_denied", "filesystem"],
+  ["Failed to parse JSON", "output_truncated", "parse"],
+  ["the JSON could not be parsed", "output_truncated", "parse"],
+  ["Model: llama3 not found", "provider_404", "provider"],
+  ["maximum context length", "context_overflow", "input"],
+  ["boom", "other", "unknown"],
+  [undefined, "other", "unknown"],
+])("%s counts as %s", ([error, error_code, error_category]) => {
+  expect(classifyError(error)).toEqual({ error_code, error_category });
+});
+
+test.for([
+  ["false|2026-01-01T00:00:00Z", "America/New_York", false],
+  ["true|2026-01-01T00:00:00Z", "Europe/Berlin", true],
+  ["", "Europe/Berlin", false],
+  [null, "Atlantic/Azores", false],
+  [null, "America/New_York", true],
+] as const)("stored %j in %s means %s", ([stored, timeZone, consented]) => {
+  expect(hasConsented(stored, timeZone)).toBe(consented);
+});
+
+test("without consent no event leaves the page", () => {
+  const core = startCore({ track_event: () => {} });
+  analytics.setOptIn(false);
+  analytics.trackError("boom", "window.onerror");
+  expect(core.calls).toEqual([]);
+
+  analytics.setOptIn(true);
+  analytics.trackUndoCompleted({
+    undo_session_id: "s",
+    source: "history",
+    files_restored: 0,
+    files_skipped: 2,
+    files_failed: 0,
+    files_traced: 0,
+    cancelled: false,
+    duration_ms: 5,
+  });
+  analytics.trackChatHomeAgentTurn("done", 2, ["search_files", "list_folder", "search_files"]);
+  expect(core.calls.map(({ args }) => args)).toMatchObject([
+    { eventType: "undo_completed", properties: { restored_none: true, _ts: expect.any(Number) } },
+    { eventType: "chat_home_agent_turn", properties: { tool_calls: 3, tools: "list_folder,search_files" } },
+  ]);
+});
+
+const token = (claims: string) => `a.${Buffer.from(claims).toString("base64url")}.c`;
+
+test.for([
+  [token(`{"email":"zoë@example.com"}`), "zoë@example.com"],
+  [token(`{"email":"zoe","https://quorva.example/email":"zoe@example.com"}`), "zoe@example.com"],
+  [token(`["a@b.c"]`), ""],
+  ["a.%%%.c", ""],
+  ["NOAK", ""],
+])("the address in %s is %j", ([text, email]) => {
+  expect(emailOf(text!)).toBe(email);
+  expect(claimsOf(text!)).toBeInstanceOf(Object);
+});

@@ -1,0 +1,21 @@
+import { expect, test } from "vitest";
+import { pickFolder } from "../../../ui/bridge/pickFolder";
+import { startCore } from "../core";
+
+test("who closes the dialog is back where they were, in silence; a dialog that cannot open says so", async () => {
+  document.body.innerHTML = "<button>Choose</button>";
+  const button = document.querySelector("button")!;
+  let failure = "No folder selected";
+  startCore({
+    select_directory: () => {
+      button.blur();
+      throw failure;
+    },
+  });
+  button.focus();
+
+  expect(await pickFolder()).toBeUndefined();
+  expect(document.activeElement).toBe(button);
+  failure = "There is no display";
+  await expect(pickFolder()).rejects.toBe(failure);
+});

@@ -1,0 +1,130 @@
+import { fireEvent, render, screen, waitFor, within } from "@testing-library/svelte";
+import { expect, test } from "vitest";
+import { toast } from "../../../../ui/components/toast.svelte";
+import HistoryPage from "../../../../ui/pages/history/HistoryPage.svelte";
+import { startCore } from "../../core";
+
+const entry = (id: string, folderPath: string) => ({
+  id,
+  folderPath,
+  prompt: null,
+  fileCount: 3,
+  opsTotal: 3,
+  opsRestored: 0,
+  status: "completed",
+  sessionType: "sort",
+  createdAt: "2026-01-01T00:00:00Z",
+});
+
+const core = {
+  get_sort_history: () => ({ sessions: [entry("1", "/home/ann/Downloads")] }),
+  list_backups: () => ({ backups: [] }),
+  find_file_moves: () => ({ matches: [] }),
+  track_event: () => {},
+};
+
+const press = async (name: string) => fireEvent.click(await screen.findByRole("button", { name }));
+
+test("an undo asks about the files that need it, and does what was chosen", async () => {
+  const operation = (operationId: string, status: string) => ({
+    operationId,
+    status,
+    fileName: `${operationId}.txt`,
+    recordedTarget: `/home/ann/Sorted/${operationId}.txt`,
+    undoDestination: `/home/ann/${operationId}.txt`,
+  });
+  const { calls } = startCore({
+    ...core,
+    preflight_undo: () => ({
+      canProceed: true,
+      isTopOfStack: false,
+      totalOperations: 5,
+      operations: [
+        operation("plain", "ok"),
+        operation("taken", "conflict"),
+        operation("replaced", "conflict"),
+        operation("later", "moved_by_later_sort"),
+        operation("gone", "missing"),
+      ],
+      blockers: [],
+      warnings: [],
+    }),
+    execute_undo: () => ({
+      filesRestored: 3,
+      filesSkipped: 1,
+      filesFailed: 1,
+      filesTraced: 0,
+      errors: ["gone.txt"],
+    }),
+  });
+  render(HistoryPage);
+  await press("Undo");
+  const dialog = await screen.findByRole("dialog");
+  const count = () => dialog.querySelector("strong")!.textContent;
+  expect(count()).toBe("2"); // Whatever has a conflict stays, unless the person says otherwise.
+
+  const choice = within(within(dialog).getByRole("radiogroup", { name: /taken/ })).getByLabelText("Rename");
+  await fireEvent.click(choice);
+  expect(count()).toBe("3");
+  await press("Skip all");
+  expect(count()).toBe("2");
+  await press("Confirm Undo");
+
+  await screen.findByText("Undo finished with errors");
+  const undone = calls.find(({ command }) => command === "execute_undo")!.args;
+  expect(undone).toMatchObject({
+    sessionId: "1",
+    resolutions: [
+      { operationId: "taken", action: "rename_on_restore" },
+      { operationId: "replaced", action: "skip" },
+      { operationId: "later", action: "skip" },
+    ],
+  });
+});
+
+test("whoever leaves during an undo stops it, and hears how far it came", async () => {
+  let answer = (_: object) => {};
+  const { calls } = startCore({
+    ...core,
+    preflight_undo: () => ({
+      canProceed: true,
+      isTopOfStack: true,
+      operations: [],
+      blockers: [],
+      warnings: [],
+    }),
+    execute_undo: () => new Promise((resolve) => (answer = resolve)),
+    cancel_sort_task: () => answer({ cancelled: true, filesRestored: 2, filesSkipped: 0, filesFailed: 0 }),
+  });
+  const { unmount } = render(HistoryPage);
+  await press("Undo");
+  await press("Confirm Undo");
+  await screen.findByText("Undoing...");
+  await waitFor(() => expect(calls.map(({ command }) => command)).toContain("execute_undo"));
+  unmount();
+  await waitFor(() => expect(toast.list[0]?.message).toMatch(/^Undo stopped after putting back 2 files/));
+});
+
+test("the answer to an old search never replaces that to a newer one", async () => {
+  const answers = new Map<string | null, (folder: string) => void>();
+  startCore({
+    ...core,
+    get_sort_history: ({ search }: { search: string | null }) =>
+      new Promise((resolve) =>
+        answers.set(search, (folder) => resolve({ sessions: [entry(folder, `/home/ann/${folder}`)] })),
+      ),
+  });
+  render(HistoryPage);
+  await waitFor(() => expect(answers.has(null)).toBe(true));
+  answers.get(null)!("all");
+  await screen.findByText("all");
+  for (const text of ["a", "ab"]) {
+    await fireEvent.input(screen.getByRole("searchbox"), { target: { value: text } });
+    await waitFor(() => expect(answers.has(text)).toBe(true));
+  }
+  answers.get("ab")!("new");
+  await screen.findByText("new");
+  answers.get("a")!("old");
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(screen.queryByText("old")).toBeNull();
+});

@@ -1,0 +1,64 @@
+import { expect, test } from "vitest";
+import type { HistoryEntry } from "../../../../ui/generated/commands";
+import { describeEntry } from "../../../../ui/pages/history/entryTexts";
+
+const kSort: HistoryEntry = {
+  id: "1",
+  folderPath: "/home/ann/Downloads",
+  prompt: "by year",
+  fileCount: 9,
+  foldersCreated: 1,
+  status: "completed",
+  createdAt: "2026-01-01T00:00:00Z",
+  undoneAt: null,
+  durationMs: 1,
+  sessionType: "sort",
+  parentSessionId: null,
+  lastPreflightAt: null,
+  lastPreflightRestorable: null,
+  opsTotal: 9,
+  opsRestored: 0,
+  reappliedAfterUndo: false,
+  duplicatesSetAside: 0,
+};
+
+test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry>>]>([
+  ["a sort", {}, { title: "/home/ann/Downloads", subtitle: "by year", facts: ["9 files"], undo: "Undo" }],
+  ["one without a wish", { prompt: null }, { subtitle: "Manual sort" }],
+  ["merged folders", { prompt: "[folder_consolidation]" }, { subtitle: "Merge similar folders" }],
+  [
+    "a sort that set copies aside",
+    { duplicatesSetAside: 1 },
+    { facts: ["9 files", "Set aside 1 duplicate copy to _Duplicates"] },
+  ],
+  [
+    "copies set aside alone",
+    { sessionType: "duplicates", duplicatesSetAside: 9 },
+    { subtitle: "Set aside 9 duplicate copies to _Duplicates", facts: ["9 files"] },
+  ],
+  ["a sort that is partly back", { opsRestored: 2 }, { facts: ["9 files", "2 of 9 restored"], undo: "Undo" }],
+  ["an undone sort", { status: "undone", opsRestored: 9 }, { facts: ["9 files", "all restored"], undo: "" }],
+  ["one that was applied anew", { status: "undone", reappliedAfterUndo: true }, { undo: "Undo again" }],
+  [
+    "a sort whose files are gone",
+    { lastPreflightRestorable: 0 },
+    { facts: ["9 files", "checked, nothing to restore"] },
+  ],
+  [
+    "a sort that moved nothing",
+    { opsTotal: 0, fileCount: 0 },
+    { facts: ["0 files", "nothing was moved"], undo: "" },
+  ],
+  [
+    "an undo",
+    { sessionType: "undo", opsRestored: 9 },
+    { title: "Undid sort of Downloads", badge: "undo", facts: ["9 files"], undo: "" },
+  ],
+  [
+    "an undo of everything",
+    { sessionType: "undo", id: "restore-all-1" },
+    { title: "Put everything back", undo: "" },
+  ],
+])("%s", ([, entry, texts]) => {
+  expect(describeEntry({ ...kSort, ...entry })).toMatchObject(texts);
+});

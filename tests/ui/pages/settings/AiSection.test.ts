@@ -1,0 +1,110 @@
+import { fireEvent, render, screen, waitFor } from "@testing-library/svelte";
+import { expect, test } from "vitest";
+import AiSection from "../../../../ui/pages/settings/ai/AiSection.svelte";
+import { ai, chooseAiMode } from "../../../../ui/state/ai.svelte";
+import { startCore } from "../../core";
+
+const kSaved = {
+  strategy: "cloud",
+  byokProvider: "openai",
+  openaiKeyPreview: "",
+  anthropicKeyPreview: "sk-...wxyz",
+  openrouterKeyPreview: "",
+  ollamaModel: "",
+  openaiModel: "",
+  anthropicModel: "",
+  openrouterModel: "",
+  lmstudioHost: "",
+  lmstudioModel: "",
+};
+
+const core = {
+  get_llm_settings: () => kSaved,
+  check_cloud_status: () => ({ running: true }),
+  check_ollama_status: () => ({ running: true }),
+  check_lmstudio_status: () => ({ running: true }),
+  fetch_ollama_models: () => [{ name: "llama3.2:latest", parameterSize: "3B" }, { name: "qwen3:8b" }],
+  fetch_lmstudio_models: () => [{ name: "gemma-3-12b" }],
+  test_byok_key: () => "ok",
+  track_event: () => {},
+};
+
+const button = (name: string) => screen.findByRole<HTMLButtonElement>("button", { name });
+const press = async (name: string) => fireEvent.click(await button(name));
+const mayUse = async () => !(await button("Use this provider")).disabled;
+
+test("a provider can be used only as it was checked", async () => {
+  const { calls } = startCore({
+    ...core,
+    save_llm_settings: () => ({ ...kSaved, strategy: "ollama", ollamaModel: "qwen3:8b" }),
+  });
+  render(AiSection);
+  await press("Set up: Local AI");
+  const models = await screen.findByRole<HTMLSelectElement>("combobox", { name: "Model" });
+  expect(models.value).toBe("llama3.2"); // As good as "llama3.2:latest".
+  await press("Check connection");
+  await waitFor(async () => expect(await mayUse()).toBe(true));
+
+  await fireEvent.input(models, { target: { value: "qwen3:8b" } });
+  await fireEvent.change(models, { target: { value: "qwen3:8b" } });
+  expect(await mayUse()).toBe(false);
+  await press("Check connection");
+  await waitFor(async () => expect(await mayUse()).toBe(true));
+  await press("Use this provider");
+  await screen.findByText("Your provider settings are saved and active.");
+  expect(calls.find(({ command }) => command === "save_llm_settings")!.args).toEqual({
+    request: { strategy: "ollama", ollamaModel: "qwen3:8b" },
+  });
+  expect(ai.label).toBe("Local (qwen3)");
+});
+
+test("a check that ends after a change says nothing about the new draft", async () => {
+  let accept = () => {};
+  startCore({ ...core, test_byok_key: () => new Promise<void>((resolve) => (accept = resolve)) });
+  render(AiSection);
+  await press("Set up: Your API key");
+  const key = await screen.findByLabelText("OpenAI API Key");
+  await fireEvent.input(key, { target: { value: "sk-old" } });
+  await press("Check connection");
+  await button("Checking…");
+  await fireEvent.input(key, { target: { value: "sk-new" } });
+  accept();
+  await button("Check connection");
+  expect(await mayUse()).toBe(false);
+});
+
+test("a key is needed, typed or saved; what is saved is not sent again", async () => {
+  const { calls } = startCore(core);
+  const tested = () => calls.filter(({ command }) => command === "test_byok_key").map(({ args }) => args);
+  render(AiSection);
+  await press("Set up: Your API key");
+  await press("Check connection");
+  await screen.findByText(/^Enter an API key/);
+  expect(tested()).toEqual([]);
+
+  await fireEvent.click(screen.getByLabelText("Anthropic"));
+  await press("Check connection");
+  await screen.findByText(/accepted this API key/);
+  expect(tested()).toEqual([{ provider: "anthropic", apiKey: null }]);
+});
+
+test("what cannot be saved is told, and the choice of before still holds", async () => {
+  startCore({ ...core, save_llm_settings: () => Promise.reject("The disk is full") });
+  render(AiSection);
+  await press("Set up: Local AI");
+  await fireEvent.click(await screen.findByLabelText("LM Studio"));
+  await screen.findByDisplayValue("gemma-3-12b");
+  await press("Check connection");
+  await waitFor(async () => expect(await mayUse()).toBe(true));
+  await press("Use this provider");
+  await screen.findByText(/The disk is full$/);
+  await screen.findByRole("heading", { name: "Quorva Cloud" });
+  expect(screen.queryByRole("dialog")).toBeNull();
+});
+
+test("what was chosen in the frame is set up as soon as the settings are here", async () => {
+  startCore(core);
+  chooseAiMode("byok");
+  render(AiSection);
+  await screen.findByRole("dialog", { name: /OpenAI/ });
+});

@@ -1,0 +1,53 @@
+import { fireEvent, render, screen, waitFor } from "@testing-library/svelte";
+import { expect, test } from "vitest";
+import GeneralSection from "../../../../ui/pages/settings/GeneralSection.svelte";
+import { startCore } from "../../core";
+
+async function open(stored: Record<string, string>, save: (args: { key: string; value: string }) => unknown) {
+  startCore({
+    get_autostart: () => false,
+    get_setting: ({ key }: { key: string }) => stored[key],
+    save_setting: save,
+    track_event: () => {},
+  });
+  render(GeneralSection);
+  const limit = screen.getByRole<HTMLInputElement>("spinbutton");
+  await waitFor(() => expect(limit.disabled).toBe(false));
+  return limit;
+}
+
+test.for([
+  ["", "1024"],
+  ["-5", "1024"],
+  ["large", "1024"],
+  ["0", "0"],
+  [" 300 MB", "300"],
+] as const)("a stored backup limit of %j is shown as %s", async ([stored, shown]) => {
+  expect((await open({ backup_size_limit_mb: stored }, () => {})).value).toBe(shown);
+});
+
+test.for([
+  ["1500.9", "1500"],
+  ["-3", "0"],
+  ["", "0"],
+] as const)("a typed backup limit of %j is saved as %s", async ([typed, saved]) => {
+  const values: string[] = [];
+  const limit = await open({}, ({ value }) => void values.push(value));
+  await fireEvent.change(limit, { target: { value: typed } });
+  await waitFor(() => expect(values).toEqual([saved]));
+  expect(limit.value).toBe(saved);
+});
+
+test("a setting that cannot be saved shows what still holds", async () => {
+  const limit = await open({ rename_by_default: "true", backup_size_limit_mb: "300" }, () =>
+    Promise.reject("no"),
+  );
+  const renames = screen.getByRole<HTMLButtonElement>("switch", { name: "Rename files by default" });
+  await fireEvent.click(renames);
+  await screen.findByText(/^Could not save this setting/);
+  expect(renames.getAttribute("aria-checked")).toBe("true");
+
+  await fireEvent.change(limit, { target: { value: "500" } });
+  await waitFor(() => expect(limit.disabled).toBe(false));
+  expect(limit.value).toBe("300");
+});

@@ -1,0 +1,260 @@
+import { fireEvent, render, screen, waitFor, within } from "@testing-library/svelte";
+import { beforeEach, expect, test } from "vitest";
+import { toast } from "../../../../ui/components/toast.svelte";
+import SortPage from "../../../../ui/pages/sort/SortPage.svelte";
+import { chooseAiMode, takeChosenAiMode } from "../../../../ui/state/ai.svelte";
+import { setSignedIn } from "../../../../ui/account/account.svelte";
+import { navigate } from "../../../../ui/state/router.svelte";
+import { startCore } from "../../core";
+
+const folder = "/home/ann/Downloads";
+const files = ["a.txt", "b.txt", "old/a.txt"].map((path) => ({
+  name: path.split("/").at(-1),
+  path: `${folder}/${path}`,
+}));
+const noErrors = { count: 0, samples: [] };
+
+const core = {
+  get_llm_settings: () => ({ strategy: "ollama" }),
+  count_files_fast: () => ({ total: 3, walk_errors: noErrors }),
+  get_files_for_sorting: () => ({ files, walk_errors: noErrors }),
+  analyze_prompt: () => ({}),
+  preview_sort: ({ files }: { files: { name: string; path: string }[] }) => ({
+    newFolders: ["A"],
+    sortingPlan: files.map(({ name, path }) => ({ file: name, sourcePath: path, targetFolder: "A" })),
+  }),
+  preflight_sort_backup: () => ({ willBackUp: true }),
+};
+
+// Each test is somebody else's, and begins with their folder.
+beforeEach(() => {
+  setSignedIn({ token: "t", refreshToken: "r", email: `${crypto.randomUUID()}@example.com` });
+  navigate(`/sort?folder=${folder}`);
+});
+
+// What a button says beside its name may follow it.
+const button = (name: string) => screen.findByRole("button", { name: (all) => all.startsWith(name) });
+const press = async (name: string) => fireEvent.click(await button(name));
+const flip = async (name: string) => fireEvent.click(await screen.findByRole("switch", { name }));
+
+test("a folder is opened where it is dropped, not when it only passes by", async () => {
+  navigate("/sort");
+  const { send, calls } = startCore(core);
+  render(SortPage);
+  const zone = await button("Drop a folder here");
+  // Answers whether the web view may do as it likes.
+  const drag = (type: string, ...types: string[]) =>
+    fireEvent(
+      zone,
+      Object.assign(new Event(type, { bubbles: true, cancelable: true }), { dataTransfer: { types } }),
+    );
+
+  await drag("dragenter", "text/uri-list");
+  send("paths-dragged", { paths: ["/home/ann/Passing by"] });
+  await drag("dragleave", "text/uri-list");
+  expect(await drag("drop", "text/plain")).toBe(true); // Words, for the prompt.
+
+  await drag("dragenter", "text/uri-list");
+  send("paths-dragged", { paths: [folder] });
+  await drag("dragenter", "text/uri-list"); // From the edge of the zone to the words in it.
+  await drag("dragleave", "text/uri-list");
+  expect(await drag("drop", "text/uri-list")).toBe(false);
+  await screen.findByText("Downloads");
+  const looks = calls.filter(({ command }) => command === "get_files_for_sorting");
+  expect(looks.map(({ args }) => (args as { path: string }).path)).toEqual([folder]);
+});
+
+test("a plan is not applied while the folder is looked at anew", async () => {
+  const looks: (() => void)[] = [];
+  const { calls } = startCore({
+    ...core,
+    get_files_for_sorting: () =>
+      new Promise((resolve) => looks.push(() => resolve({ files, walk_errors: noErrors }))),
+  });
+  render(SortPage);
+  await waitFor(() => expect(looks).toHaveLength(1));
+  looks[0]!();
+  await press("Preview changes");
+  await press("Include subfolders");
+  expect(await button("Apply Changes")).toHaveProperty("disabled", true);
+  await waitFor(() => expect(looks).toHaveLength(2));
+  looks[1]!();
+  await button("Preview changes"); // The old plan is out of date.
+  expect(calls.map(({ command }) => command)).not.toContain("apply_sort");
+});
+
+test("a look into the folder that ends late brings nothing back", async () => {
+  const looks: ((count: number) => void)[] = [];
+  const looksAre = (count: number) => waitFor(() => expect(looks).toHaveLength(count));
+  const answer = (count: number) => ({ files: files.slice(0, count), walk_errors: noErrors });
+  startCore({
+    ...core,
+    get_files_for_sorting: () => new Promise((resolve) => looks.push((count) => resolve(answer(count)))),
+  });
+  render(SortPage);
+  await looksAre(1);
+  looks[0]!(1);
+  await press("Files & scope");
+  await flip("Include subfolders");
+  await looksAre(2);
+  await flip("Include subfolders");
+  await press("Done");
+  await looksAre(3);
+  looks[2]!(2);
+  await screen.findByText(/^2 files/);
+  looks[1]!(3);
+  await new Promise((resolve) => setTimeout(resolve));
+  await screen.findByText(/^2 files/);
+
+  await press("Files & scope");
+  await flip("Include subfolders");
+  await press("Done");
+  await looksAre(4);
+  await press("Change");
+  looks[3]!(3);
+  await new Promise((resolve) => setTimeout(resolve));
+  await button("Drop a folder here");
+});
+
+test("folders that are being built wait while the options are closed", async () => {
+  startCore(core);
+  render(SortPage);
+  await press("Destination folders");
+  await press("I'll build my own");
+  const name = () => screen.findByRole("textbox", { name: "Folder name" });
+  await fireEvent.input(await name(), { target: { value: "Clients" } });
+  await press("Close sort options");
+  await press("Continue editing");
+  expect(await name()).toHaveProperty("value", "Clients");
+});
+
+test("copies are set aside only as long as the person wants it, also when a plan is tried again", async () => {
+  let isRunning = false;
+  const { calls } = startCore({
+    ...core,
+    scan_duplicates: () => ({
+      scanId: "1",
+      groups: [{ id: 1, size: 1, keeperIndex: 0, files: [files[0], files[2]] }],
+      duplicateFiles: 1,
+    }),
+    preview_sort: (args: never) => {
+      if (!isRunning) throw "Cannot connect to Ollama";
+      return core.preview_sort(args);
+    },
+    check_ollama_status: () => ({ running: true }),
+  });
+  const setAside = async () => {
+    await press("Rename & cleanup");
+    await flip("Set aside duplicates");
+    await press("Done");
+  };
+  render(SortPage);
+  await setAside();
+  await press("Preview changes");
+  await screen.findByText("Ollama isn't reachable.");
+  await setAside(); // Not any more.
+  isRunning = true;
+  await press("Check Ollama & retry");
+  await screen.findByText("3 of 3 files will be moved");
+  await press("Apply Changes");
+  await waitFor(() => expect(calls.map(({ command }) => command)).toContain("apply_sort"));
+  expect(calls.map(({ command }) => command)).not.toContain("move_duplicates");
+});
+
+test("a retry that comes late takes no plan away", async () => {
+  let answer = (_: object) => {};
+  let plans = 0;
+  startCore({
+    ...core,
+    preview_sort(args: never) {
+      if (++plans === 1) throw "Cannot connect to Ollama";
+      return core.preview_sort(args);
+    },
+    check_ollama_status: () => new Promise((resolve) => (answer = resolve)),
+  });
+  render(SortPage);
+  await press("Preview changes");
+  await press("Check Ollama & retry");
+  await press("Preview changes");
+  await button("Apply Changes");
+  answer({ running: true });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(plans).toBe(2);
+});
+
+test("a question about the backup gives the keyboard back to where it came from", async () => {
+  startCore({
+    ...core,
+    apply_sort: () => {
+      throw { kind: "backup_failed", message: "No space left on device" };
+    },
+  });
+  render(SortPage);
+  await press("Preview changes");
+  await press("Apply Changes");
+  const question = await screen.findByRole("alertdialog");
+  await fireEvent.click(within(question).getByRole("button", { name: "Cancel" }));
+  const apply = await button("Apply Changes");
+  await waitFor(() => expect(document.activeElement).toBe(apply));
+});
+
+test("who stays with a running sort has chosen no other place for models", async () => {
+  startCore({ ...core, preview_sort: () => new Promise(() => {}) });
+  render(SortPage);
+  await press("Preview changes");
+  await button("Stop");
+  chooseAiMode("byok");
+  navigate("/settings#ai");
+  await press("Keep sorting");
+  expect(takeChosenAiMode()).toBeNull();
+});
+
+test.each([
+  ["has left", async (unmount: () => void) => unmount()],
+  [
+    "has gone back, and looks at another plan",
+    async () => {
+      await press("Cancel");
+      await press("Preview changes");
+      await button("Apply Changes");
+    },
+  ],
+])("nothing is sorted for somebody who %s before it began", async (_, goOn) => {
+  let answer = (_: object) => {};
+  const { calls } = startCore({
+    ...core,
+    preflight_sort_backup: () => new Promise((resolve) => (answer = resolve)),
+  });
+  const { unmount } = render(SortPage);
+  await press("Preview changes");
+  await press("Apply Changes");
+  await waitFor(() => expect(calls.at(-1)!.command).toBe("preflight_sort_backup"));
+  await goOn(unmount);
+  answer({ willBackUp: true });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(calls.map(({ command }) => command)).not.toContain("apply_sort");
+});
+
+test.each([
+  [
+    "what could not be put back",
+    { cancelled: true, restoreIncomplete: true },
+    /^Some files could not be put/,
+  ],
+  ["that it was done already", { movedFiles: 3, statusMessage: "Sort complete" }, /^Sort complete$/],
+])("whoever leaves while files move hears %s", async (_, result, message) => {
+  toast.clear();
+  let answer = (_: object) => {};
+  startCore({
+    ...core,
+    apply_sort: () => new Promise((resolve) => (answer = resolve)),
+    cancel_sort_task: () => answer(result),
+  });
+  const { unmount } = render(SortPage);
+  await press("Preview changes");
+  await press("Apply Changes");
+  await screen.findByText("Applying changes...");
+  await new Promise((resolve) => setTimeout(resolve));
+  unmount();
+  await waitFor(() => expect(toast.list.at(-1)?.message).toMatch(message));
+});

@@ -1,0 +1,65 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { PlanReader, streamPlan } from "../../../../ui/pages/sort/logic/planStream";
+import { startCore } from "../../core";
+
+afterEach(() => void vi.unstubAllGlobals());
+
+const kPlan = JSON.stringify({
+  newFolders: ["A"],
+  sorting_plan: [
+    { file: 'a "1".txt', target_folder: "A", reason: "It has a } in it" },
+    { file: "b\\{.txt", targetFolder: "B", source_path: "/in/b" },
+  ],
+});
+
+// An answer whose pieces arrive one by one.
+function answer(pieces: string[], ok = true) {
+  startCore({ get_or_create_device_id: () => "d" });
+  const body = new ReadableStream<Uint8Array>({
+    start(stream) {
+      for (const piece of pieces) stream.enqueue(new TextEncoder().encode(piece));
+      stream.close();
+    },
+  });
+  vi.stubGlobal("fetch", () => Promise.resolve({ ok, body }));
+  const feeds: number[] = [];
+  const plan = streamPlan({}, new AbortController().signal, (feed) => feeds.push(feed.length));
+  return { plan, feeds };
+}
+
+const tell = (message: object) => `data: ${JSON.stringify(message)}\n\n`;
+const tokens = kPlan.match(/.{1,7}/gs)!.map((token) => tell({ token }));
+
+test("rows are shown as soon as they are written", () => {
+  const reader = new PlanReader();
+  const seen = [...kPlan].map((character) => reader.add(character) && reader.feed.at(-1)).filter(Boolean);
+  expect(seen).toEqual([
+    { file: 'a "1".txt', target: "A" },
+    { file: "b\\{.txt", target: "B" },
+  ]);
+});
+
+test.each([
+  ["ends with the whole plan", [...tokens, tell({ done: true, result: JSON.parse(kPlan) })]],
+  ["just ends", tokens],
+  ["is cut anywhere", tokens.join("").match(/.{1,5}/gs)!],
+])("a stream that %s gives the plan", async (_, pieces) => {
+  const { plan, feeds } = answer(pieces);
+  expect((await plan)?.sortingPlan.map(({ targetFolder, sourcePath }) => [targetFolder, sourcePath])).toEqual(
+    [
+      ["A", undefined],
+      ["B", "/in/b"],
+    ],
+  );
+  expect(feeds).toEqual([1, 2]);
+});
+
+test.each([
+  ["an error", [...tokens, tell({ error: "busy" })], true],
+  ["half a plan", tokens.slice(0, 5), true],
+  ["no plan at all", [tell({ done: true, result: { text: "Hello" } })], true],
+  ["a refusal", tokens, false],
+])("%s gives none", async (_, pieces, ok) => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  expect(await answer(pieces, ok).plan).toBeUndefined();
+});

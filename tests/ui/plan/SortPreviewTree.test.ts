@@ -1,0 +1,179 @@
+import { render, screen } from "@testing-library/svelte";
+import { tick } from "svelte";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import SortPreviewTree from "../../../ui/plan/SortPreviewTree.svelte";
+import type { PlanRow } from "../../../ui/plan/planTree";
+import { startCore } from "../core";
+
+beforeEach(() => void startCore());
+afterEach(() => void (document.body.innerHTML = ""));
+
+const row = (file: string, targetFolder: string, more: Partial<PlanRow> = {}): PlanRow => ({
+  file,
+  targetFolder,
+  sourcePath: `/home/t/in/${file}`,
+  ...more,
+});
+
+const plan = [
+  row("b.txt", "Work\\2024"),
+  row("a.txt", "Work/2024", { rename: "first.txt" }),
+  row("c.txt", " Work / "),
+  row("d.txt", ""),
+];
+
+// The page keeps what was left out, as a page does.
+function show(more = {}) {
+  let skipped: ReadonlySet<string> = new Set();
+  const changes = { onRetargetFolder: vi.fn(), onRetargetFile: vi.fn() };
+  const onSkippedChange = (now: ReadonlySet<string>) => {
+    skipped = now;
+    void view.rerender({ skipped });
+  };
+  const props = { items: plan, sourceRoot: "/home/t/in/", skipped, onSkippedChange, ...changes, ...more };
+  const view = render(SortPreviewTree, props);
+  const left = () => [...skipped].map((path) => path.split("/").at(-1)).sort();
+  return { ...changes, left };
+}
+
+const kTicks = { true: "x", false: " ", mixed: "-" };
+
+// Each line as it is read: its depth, its tick and its words.
+function lines() {
+  return screen.queryAllByRole("treeitem").map((line) => {
+    const depth = "  ".repeat(Number(line.getAttribute("aria-level")) - 1);
+    const words = line.textContent!.replace(/\s+/g, " ").trim();
+    return `${depth}[${kTicks[line.getAttribute("aria-checked") as keyof typeof kTicks]}] ${words}`;
+  });
+}
+
+async function press(...keys: string[]) {
+  for (const key of keys) {
+    const event = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
+    document.activeElement!.dispatchEvent(event);
+    await tick();
+  }
+}
+
+async function click(element: Element) {
+  element.dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  await tick();
+}
+
+const focusTree = () => screen.getByRole("tree").focus();
+
+async function type(text: string, key: string) {
+  const field = screen.getByRole("combobox") as HTMLInputElement;
+  field.value = text;
+  field.dispatchEvent(new Event("input", { bubbles: true }));
+  await press(key);
+}
+
+test("a plan is the tree of its folders, sorted by name", () => {
+  show();
+  expect(lines()).toEqual([
+    "[x] (unsorted) 1/1",
+    "  [x] d.txt",
+    "[x] Work 3/3",
+    "  [x] 2024 2/2",
+    "    [x] a.txt → first.txt",
+    "    [x] b.txt",
+    "  [x] c.txt",
+  ]);
+});
+
+test("a click on a folder's box leaves all of it out when some are in, and takes all in when none is", async () => {
+  const { left } = show();
+  const box = () => screen.getAllByRole("treeitem")[2]!.querySelector("[data-tick]")!;
+  await click(screen.getAllByRole("treeitem")[6]!);
+  expect(left()).toEqual(["c.txt"]);
+  expect(lines()[2]).toBe("[-] Work 2/3");
+  await click(box());
+  expect(left()).toEqual(["a.txt", "b.txt", "c.txt"]);
+  await click(box());
+  expect(left()).toEqual([]);
+  expect(lines()).toHaveLength(7); // It never opened or closed anything.
+});
+
+test("the keyboard alone walks, opens, closes and ticks", async () => {
+  const { left } = show();
+  focusTree();
+  await press("End", "ArrowLeft", "ArrowLeft"); // To its folder, which closes.
+  expect(lines().at(-1)).toBe("[x] Work 3/3");
+  await press("ArrowRight", "ArrowRight", "ArrowRight", " ");
+  expect(left()).toEqual(["a.txt"]);
+  const current = screen.getByRole("tree").getAttribute("aria-activedescendant");
+  expect(document.getElementById(current!)!.textContent).toContain("a.txt");
+});
+
+test.each([
+  ["another folder", "Home/2024", "Enter", [["Work/2024", "Home/2024"]]],
+  ["the same one", " Work/2024 ", "Enter", []],
+  ["nothing", "  ", "Enter", []],
+  ["a change of mind", "Home", "Escape", []],
+])("a folder is sent to %s", async (_, text, key, changes) => {
+  const onkeydown = vi.fn();
+  document.addEventListener("keydown", onkeydown);
+  const { onRetargetFolder } = show();
+  focusTree();
+  await press("ArrowDown", "ArrowDown", "ArrowDown", "Enter");
+  onkeydown.mockClear();
+  await type(text, key);
+  expect(onRetargetFolder.mock.calls).toEqual(changes);
+  expect(document.activeElement).toBe(screen.getByRole("tree"));
+  expect(onkeydown).not.toHaveBeenCalled(); // Escape ends the typing and nothing else.
+  document.removeEventListener("keydown", onkeydown);
+});
+
+test("a file that may not go where the plan has it is only ticked with another folder", async () => {
+  const problemWith = (folder: string) => (folder.startsWith("Work") ? undefined : "Only Work");
+  const { left, onRetargetFile } = show({ problemWith, skipped: new Set(["/home/t/in/d.txt"]) });
+  focusTree();
+  await press("ArrowDown", " ");
+  expect(screen.getByRole("alert").textContent).toBe("Only Work");
+  await type("Home", "Enter");
+  expect(screen.getByRole("alert").textContent).toBe("Only Work");
+  expect(onRetargetFile).not.toHaveBeenCalled();
+  await type("Work/old", "Enter");
+  expect(onRetargetFile.mock.calls).toEqual([["/home/t/in/d.txt", "Work/old"]]);
+  expect(left()).toEqual([]);
+});
+
+test("without a way to change destinations there is no button for it", () => {
+  show({ onRetargetFolder: undefined, onRetargetFile: undefined });
+  expect(screen.queryAllByRole("button")).toEqual([]);
+});
+
+test("a folder of more than fifty files is closed at first, and a long one is drawn in part", async () => {
+  const many = (count: number, folder: string) =>
+    Array.from({ length: count }, (_, n) => row(`${folder}${n}.txt`, folder));
+  show({ items: [...many(50, "A"), ...many(10_000, "B")] });
+  focusTree();
+  await press("End");
+  expect(lines().at(-1)).toBe("[x] B 10,000/10,000");
+  await press("ArrowRight", "End");
+  expect(lines().at(-1)).toBe("  [x] B9999.txt");
+  expect(lines().length).toBeLessThan(60);
+});
+
+test("exact copies stand in a group of their own", async () => {
+  const duplicates = ["x/a.txt", "a (1).txt"].map((relPath, n) => ({
+    key: `${n}`,
+    name: relPath.split("/").at(-1)!,
+    relPath,
+    keptRelPath: "a.txt",
+    size: 1,
+  }));
+  const onDuplicatesUntickedChange = vi.fn();
+  const duplicatesNotes = { unreadable: 0, cloudOnly: 1, hardLinks: 2 };
+  show({ reviewSection: "duplicates", duplicates, duplicatesNotes, onDuplicatesUntickedChange });
+  expect(lines()).toEqual([
+    "[x] _Duplicates duplicates 2/2",
+    "  [x] a.txt x/a.txt copy of a.txt",
+    "  [x] a (1).txt copy of a.txt",
+  ]);
+  screen.getByText("1 online-only file not downloaded or checked · 2 hard links counted once");
+  focusTree();
+  await press(" ", "ArrowDown", " ");
+  expect(onDuplicatesUntickedChange.mock.calls).toEqual([[new Set(["0", "1"])], [new Set(["0"])]]);
+});

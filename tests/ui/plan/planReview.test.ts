@@ -1,0 +1,143 @@
+import { expect, test } from "vitest";
+import {
+  classifyFiles,
+  reviewPlan,
+  routeToReview,
+  unreadWarning,
+  type LeftFile,
+  type ReviewRow,
+  type ScannedFile,
+  type Wish,
+} from "../../../ui/plan/planReview";
+
+const kFolder = "/home/t/in";
+
+const file = (name: string, more: Partial<ScannedFile> = {}): ScannedFile => ({
+  name: name.split("/").at(-1)!,
+  path: `${kFolder}/${name}`,
+  ...more,
+});
+
+const row = (name: string, targetFolder: string, more: Partial<ReviewRow> = {}) => ({
+  file: name.split("/").at(-1)!,
+  targetFolder,
+  sourcePath: `${kFolder}/${name}`,
+  rename: null,
+  reason: null,
+  ...more,
+});
+
+const byNames: Wish = {
+  folder: kFolder,
+  prompt: "",
+  contentRequired: false,
+  allowFilenameOnly: true,
+  renameFiles: false,
+};
+const byContents: Wish = { ...byNames, contentRequired: true, allowFilenameOnly: false };
+
+const review = (rows: object[], files: ScannedFile[], wish = byNames, leftInPlace: LeftFile[] = []) =>
+  reviewPlan({ newFolders: [], sortingPlan: rows, leftInPlace } as never, files, wish);
+
+const kRoots = "Top-level folders:\n- Clients\n- To review";
+const kOtherRoots = /does not match the folder roots/;
+
+test.each([
+  ["Clients/Kestrel", "", { summary: "Offer for KESTREL" }, undefined],
+  ["Clients/Kestrel", "", {}, /does not establish Kestrel/],
+  ["Clients/Other", "", {}, undefined],
+  ["Clients/Kestrel", "", null, /could not be matched/],
+  ["Letters", "", null, undefined],
+  ["Letters", kRoots, {}, kOtherRoots],
+  ["Letters/", "", {}, kOtherRoots],
+  ["a/../b", "", {}, kOtherRoots],
+])("a file for %j, wished %j, of which %j is known", async (targetFolder, prompt, known, why) => {
+  const files = known ? [file("a.pdf", known)] : [];
+  const { rows, leftOut } = await review([row("a.pdf", targetFolder)], files, { ...byNames, prompt });
+  if (!why) return expect([rows[0]!.targetFolder, leftOut.size]).toEqual([targetFolder, 0]);
+  expect(rows[0]).toMatchObject({ leftInPlace: true, reason: expect.stringMatching(why) });
+  expect([...leftOut]).toEqual([`${kFolder}/a.pdf`]);
+});
+
+test("what stays in place can still be taken in, and goes where that is most likely right", async () => {
+  const rows = [row("1.txt", "A"), row("2.txt", "B"), row("3.txt", "B"), row("x/same.txt", "B")];
+  const files = ["4.txt", "2023/5.txt", "x/same.txt", "y/same.txt"].map((name) => file(name));
+  const leftInPlace = [
+    { file: "4.txt" },
+    { file: "2023/5.txt", reason: "Already there" },
+    { file: "same.txt" }, // Which one?
+    { file: "gone.txt", reason: "Left unchanged for review." },
+    { file: "1.txt", sourcePath: `${kFolder}/1.txt` }, // It moves after all.
+  ];
+  const { rows: reviewed, leftOut } = await review(rows, files, byNames, leftInPlace);
+  expect(reviewed.slice(4).map((left) => [left.file, left.targetFolder, left.sourcePath])).toEqual([
+    ["4.txt", "B", `${kFolder}/4.txt`],
+    ["2023/5.txt", "2023", `${kFolder}/2023/5.txt`],
+    ["same.txt", "B", undefined],
+    ["gone.txt", "_Needs Review", undefined],
+  ]);
+  expect(leftOut.size).toBe(4);
+});
+
+test("two files of one name that may not move are both shown", async () => {
+  const files = [file("x/a.txt"), file("y/a.txt")];
+  const { rows } = await review([row("x/a.txt", "../A"), row("y/a.txt", "../A")], files);
+  expect(rows.map(({ targetFolder }) => targetFolder)).toEqual(["x", "y"]);
+});
+
+test.each([
+  [true, [undefined, "new 2.png", "new 3.txt"]],
+  [false, [undefined, undefined, undefined]],
+])("new names are wanted: %s; a picture that nobody can read keeps its own", async (renameFiles, names) => {
+  const files = [file("1.png"), file("2.png", { hasContent: true }), file("3.txt")];
+  const rows = files.map(({ name }) => row(name, "A", { rename: `new ${name}` }));
+  const { rows: reviewed } = await review(rows, files, { ...byNames, renameFiles });
+  expect(reviewed.map(({ rename }) => rename)).toEqual(names);
+});
+
+test("where contents decide, documents that were not read stay in place and say why", async () => {
+  const files = [
+    file("read.pdf", { hasContent: true }),
+    file("cloud.pdf", { readinessReason: "cloud_only" }),
+    file("off.txt", { readinessReason: "analysis_disabled" }),
+    file("new.docx"),
+    file("song.mp3"),
+  ];
+  const rows = files.map(({ name }) => row(name, "A"));
+  const wish = { ...byContents, allowFilenameOnly: true };
+  const { rows: reviewed } = await review(rows, files, wish);
+  const reasons = reviewed.map(({ file, reason }) => [file, reason?.slice(0, 24) ?? ""]);
+  expect(reasons).toEqual([
+    ["read.pdf", ""],
+    ["song.mp3", ""],
+    ["cloud.pdf", "This file is stored onli"],
+    ["off.txt", "Turn on Analyze contents"],
+    ["new.docx", "Document content was not"],
+  ]);
+});
+
+const kPhoto = { exifDatetimeOriginal: "2024:01:02 10:00:00" };
+
+test.each<[string, Partial<ScannedFile>, boolean, string, string]>([
+  ["a scan that cannot be read", { readiness: "unreadable" }, false, "_Needs Review", "content_unreadable"],
+  ["a scan that nobody has read", { readiness: "pending" }, false, "_Needs Review", "content_not_read"],
+  ["a picture with words", { contentPreview: "Invoice 17 of the third of May" }, false, "A", ""],
+  ["a photo that tells its date", kPhoto, false, "A", ""],
+  ["an image that is known", { readiness: "metadata" }, false, "A", ""],
+  ["an image that is known, strictly", { readiness: "metadata" }, true, "_Needs Review", "content_not_read"],
+])("%s", (_, known, isStrict, targetFolder, reason) => {
+  const { unreadable, notRead } = classifyFiles([file("a.gif", { hasContent: false, ...known })], isStrict);
+  const [routed] = routeToReview([row("a.gif", "A", { rename: "b.gif" })], unreadable, notRead);
+  expect([routed!.targetFolder, routed!.confidenceReason ?? ""]).toEqual([targetFolder, reason]);
+  expect(routed!.rename).toBe(reason ? undefined : "b.gif");
+});
+
+test("a plan of which half was never read is worth a warning", () => {
+  const guessed = row("a", "A", { confidenceReason: "content_not_read" });
+  const byName = row("b", "A", { nameOnly: true });
+  const known = row("c", "A");
+  expect(unreadWarning([guessed, known], false)).toEqual({ notRead: 1, total: 2, warn: true });
+  expect(unreadWarning([guessed, byName, known, known], false).warn).toBe(false);
+  expect(unreadWarning([guessed, byName, known, known], true).warn).toBe(true);
+  expect(unreadWarning([], true).warn).toBe(false);
+});

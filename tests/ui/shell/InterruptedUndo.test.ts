@@ -1,0 +1,60 @@
+import { fireEvent, render, screen, waitFor } from "@testing-library/svelte";
+import { expect, test } from "vitest";
+import { toast } from "../../../ui/components/toast.svelte";
+import InterruptedUndo from "../../../ui/shell/InterruptedUndo.svelte";
+import { route } from "../../../ui/state/router.svelte";
+import { startCore } from "../core";
+
+const interrupted = (kind: string, sessionId: string | null, label: string) => ({
+  kind,
+  sessionId,
+  label,
+  startedAt: "2026-01-01T00:00:00Z",
+  restoredSoFar: 2,
+  total: null,
+});
+
+test("interrupted undos are offered one after the other; each choice does only what it says", async () => {
+  const core = startCore({
+    get_interrupted_undos: () => [
+      interrupted("session", "later", "Music"),
+      interrupted("session", "left", "Photos"),
+      interrupted("session", "finished", "Downloads"),
+      interrupted("restore_everything", "all", ""),
+    ],
+    dismiss_interrupted_undo: () => {},
+    execute_undo: () => ({
+      filesRestored: 3,
+      filesSkipped: 0,
+      filesFailed: 1,
+      filesTraced: 0,
+      cancelled: false,
+    }),
+  });
+  const changed = () =>
+    core.calls
+      .filter(({ command }) => ["execute_undo", "dismiss_interrupted_undo"].includes(command))
+      .map(({ command, args }) => [command, (args as { sessionId: string }).sessionId]);
+  const press = (name: string) => fireEvent.click(screen.getByRole("button", { name }));
+
+  render(InterruptedUndo);
+  await screen.findByText(/“Music”/);
+  await press("Decide later");
+  await screen.findByText(/“Photos”/);
+  await press("Leave as is");
+  await screen.findByText(/“Downloads”/);
+  await press("Finish undo");
+  await screen.findByText(/“Put everything back”/);
+  await press("Open Activity");
+
+  expect(screen.queryByRole("dialog")).toBeNull();
+  expect(route.path).toBe("/history");
+  await waitFor(() =>
+    expect(changed()).toEqual([
+      ["dismiss_interrupted_undo", "left"],
+      ["execute_undo", "finished"],
+    ]),
+  );
+  // One file could not be put back: that is no success.
+  await waitFor(() => expect(toast.list).toMatchObject([{ variant: "warning" }]));
+});

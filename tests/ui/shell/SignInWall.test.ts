@@ -1,0 +1,142 @@
+import { fireEvent, render, screen, waitFor } from "@testing-library/svelte";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { requireSignIn } from "../../../ui/account/account.svelte";
+import SignInWall from "../../../ui/shell/signIn/SignInWall.svelte";
+import { startCore } from "../core";
+
+const kTokens = { access_token: "a.e30.c", refresh_token: "r" };
+
+beforeEach(() => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.stubGlobal("fetch", () => Promise.reject(new Error("offline")));
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+type Commands = Parameters<typeof startCore>[0];
+
+function open(source: "launch_unauthenticated" | "auth_required_401", commands: Commands) {
+  const core = startCore({
+    get_setting: () => null,
+    save_setting: () => {},
+    open_url: () => {},
+    ...commands,
+  });
+  const onSignedIn = vi.fn(() => Promise.resolve());
+  requireSignIn(source);
+  render(SignInWall, { request: { source }, onSignedIn });
+  const args = (name: string) => core.calls.filter(({ command }) => command === name).map(({ args }) => args);
+  return { core, onSignedIn, args };
+}
+
+const button = (name: string) => screen.getByRole("button", { name }) as HTMLButtonElement;
+const press = (name: string) => fireEvent.click(button(name));
+const hasAlert = (text: string) => waitFor(() => expect(screen.getByRole("alert").textContent).toBe(text));
+
+test("a password signs in; a wrong one says so and can be mended", async () => {
+  let isRight = false;
+  const { onSignedIn, args } = open("auth_required_401", {
+    login: () => (isRight ? kTokens : Promise.reject("Login failed: Wrong email or password.")),
+  });
+  expect(button("Sign in").disabled).toBe(true);
+  await fireEvent.input(screen.getByLabelText("Email"), { target: { value: " Anna@Example.com " } });
+  await fireEvent.input(screen.getByLabelText("Password"), { target: { value: "secret" } });
+
+  await press("Sign in");
+  await hasAlert("Login failed: Wrong email or password.");
+  expect(onSignedIn).not.toHaveBeenCalled();
+
+  isRight = true;
+  await press("Sign in");
+  await waitFor(() =>
+    expect(onSignedIn).toHaveBeenCalledWith({
+      token: kTokens.access_token,
+      refreshToken: "r",
+      email: "anna@example.com",
+    }),
+  );
+  expect(args("login")[0]).toEqual({ email: "anna@example.com", password: "secret" });
+});
+
+test("an account needs a yes to the terms, and the service keeps the hash of their very text", async () => {
+  const { onSignedIn, args } = open("launch_unauthenticated", {
+    begin_browser_sign_in: () => ({ authorize_url: "http://a/authorize?x=1&y", state: "s&t" }),
+    await_browser_sign_in: () => kTokens,
+    record_consent: () => {},
+  });
+  expect(button("Sign up with email").disabled).toBe(true);
+  await fireEvent.click(button("Sign up with email").parentElement!);
+  await hasAlert("You must agree to the Terms of Service and Privacy Policy.");
+
+  await fireEvent.click(screen.getByRole("checkbox"));
+  await press("Continue with Google");
+  await waitFor(() => expect(onSignedIn).toHaveBeenCalledOnce());
+  expect(args("open_url")).toEqual([
+    { url: "/auth/auth0-start?device_code=s%26t&verification_uri=http%3A%2F%2Fa%2Fauthorize%3Fx%3D1%26y" },
+  ]);
+  expect(args("record_consent")).toMatchObject([
+    {
+      consentType: "terms_of_service",
+      consentVersion: "terms_of_service_v3",
+      consentTextHash: "3ef5de7f26287a3926e27ec0ca748efd7f0084ee06e46c48a4699e3b22e2ece8",
+    },
+  ]);
+});
+
+test("cancelling the browser is silent, and the port is let go", async () => {
+  let refuse = (_reason: string) => {};
+  const { onSignedIn } = open("auth_required_401", {
+    begin_browser_sign_in: () => ({ authorize_url: "http://a", state: "s" }),
+    await_browser_sign_in: () => new Promise((_, reject) => (refuse = reject)),
+    cancel_browser_sign_in: () => refuse("cancelled"),
+  });
+  await press("Other ways to sign in");
+  await screen.findByText("Waiting for your browser…");
+  await press("Cancel");
+  await screen.findByLabelText("Email");
+  await hasAlert("");
+  expect(button("Other ways to sign in").disabled).toBe(false);
+  expect(onSignedIn).not.toHaveBeenCalled();
+});
+
+test("a taken port leads to a code, which is asked about until the person has entered it", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const answers = ["authorization_pending", "slow_down", kTokens];
+  const { onSignedIn, args } = open("auth_required_401", {
+    begin_browser_sign_in: () => Promise.reject("port_unavailable"),
+    start_device_flow: () => ({
+      device_code: "d",
+      user_code: "WXYZ-1234",
+      verification_uri: "http://a/activate",
+      verification_uri_complete: "http://a/activate?code=WXYZ-1234",
+      interval: 2,
+    }),
+    poll_device_flow() {
+      const answer = answers.shift()!;
+      if (typeof answer === "string") throw answer;
+      return answer;
+    },
+  });
+  await press("Other ways to sign in");
+  await vi.waitFor(() => screen.getByText("WXYZ-1234"));
+  for (let polls = 1; polls <= 3; ++polls) {
+    await vi.advanceTimersByTimeAsync(2_000);
+    await vi.waitFor(() => expect(args("poll_device_flow")).toHaveLength(polls));
+  }
+  await vi.waitFor(() => expect(onSignedIn).toHaveBeenCalledOnce());
+});
+
+test.for([
+  ["timeout", "Authorization expired. Please try again."],
+  ["access_denied: no", "Sign-in didn't finish. Please try again."],
+])("a browser that ends with %j says: %s", async ([failure, message]) => {
+  open("auth_required_401", {
+    begin_browser_sign_in: () => ({ authorize_url: "http://a", state: "s" }),
+    await_browser_sign_in: () => Promise.reject(failure),
+  });
+  await press("Continue with Google");
+  await hasAlert(message!);
+  expect(button("Continue with Google").disabled).toBe(false);
+});

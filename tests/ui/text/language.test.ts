@@ -1,0 +1,66 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { startCore } from "../core";
+
+type Settings = Record<string, string>;
+
+beforeEach(() => {
+  vi.resetModules();
+  localStorage.clear();
+  vi.spyOn(navigator, "language", "get").mockReturnValue("fr-CH");
+});
+
+function startWith(settings: Settings) {
+  startCore({
+    get_setting: ({ key }: { key: string }) => settings[key],
+    save_setting: ({ key, value }: { key: string; value: string }) => void (settings[key] = value),
+  });
+  return import("../../../ui/text/language.svelte");
+}
+
+test("the first start speaks the language of the system and remembers it", async () => {
+  const settings: Settings = {};
+  const language = await startWith(settings);
+  expect(language.t("confirm.defaultCancel")).toBe("Annuler");
+  expect(document.documentElement.lang).toBe("fr");
+
+  await language.syncLocaleFromSettings();
+  expect(settings).toEqual({ ui_locale: "fr" });
+});
+
+test("a choice in the settings wins over what the window remembers", async () => {
+  localStorage.setItem("quorva_ui_locale", "es");
+  const language = await startWith({ ui_locale: "de-DE", content_language: "" });
+  expect(language.locale.current).toBe("es");
+
+  await language.syncLocaleFromSettings();
+  expect(language.locale.current).toBe("de");
+  expect(localStorage.getItem("quorva_ui_locale")).toBe("de");
+  expect(document.documentElement.lang).toBe("de");
+});
+
+test("who chooses a language while the settings are being read keeps it", async () => {
+  const language = await startWith({ ui_locale: "de" });
+  const synced = language.syncLocaleFromSettings();
+  await language.setLocale("ko");
+  await synced;
+  expect(language.locale.current).toBe("ko");
+});
+
+test("languages can be chosen while nothing can be saved", async () => {
+  startCore({});
+  const language = await import("../../../ui/text/language.svelte");
+  await language.setLocale("zh-TW");
+  await language.setContentLanguage("ja");
+  await language.syncLocaleFromSettings();
+  await language.syncContentLanguageFromSettings();
+  expect(language.t("confirm.defaultCancel")).toBe("取消");
+  expect(language.contentLanguageName()).toBe("Japanese");
+});
+
+test("all windows follow the choice made in one", async () => {
+  const language = await startWith({});
+  const change = { key: "quorva_ui_locale", newValue: "de" };
+  window.dispatchEvent(new StorageEvent("storage", change));
+  expect(language.t("confirm.defaultCancel")).toBe("Abbrechen");
+  expect(document.documentElement.lang).toBe("de");
+});

@@ -1,0 +1,125 @@
+// The sign-in of this window: begun, found again at the next start, checked, renewed and ended.
+//
+// Only the service's own refusal ends it. A lost network, a slow service or one that starts anew never does.
+import { call } from "../bridge/bridge";
+import { errorText } from "../bridge/failure";
+import { t } from "../text/language.svelte";
+import { auth, requireSignIn, setSignedIn, setSignedOut, type Account } from "./account.svelte";
+import { analytics } from "../analytics/analytics";
+import { emailOf } from "./tokenClaims";
+
+export type SessionState = "verified" | "unknown" | "expired";
+
+const kRefused = /^Team token refresh failed: (401|403)\b/;
+const kExpired = "AUTH_EXPIRED_401";
+
+// Answers whether somebody was signed in when the program last ended.
+export async function restoreSession(): Promise<boolean> {
+  const saved = await call("load_auth_tokens").catch(() => undefined);
+  if (!saved?.access_token) return false;
+  use({ token: saved.access_token, refreshToken: saved.refresh_token, email: saved.email });
+  return true;
+}
+
+export async function beginSession(signedIn: Account): Promise<SessionState> {
+  const account = { ...signedIn, email: signedIn.email || emailOf(signedIn.token) };
+  await save(account);
+  await rememberTerms();
+  use(account);
+  return checkSession();
+}
+
+export async function endSession() {
+  const { refreshToken } = auth;
+  setSignedOut(); // First, or a renewal that is answered just now would be saved again.
+  // The service may be out of reach: nobody waits for it to say goodbye.
+  if (refreshToken) void call("logout_account", { refreshToken }).catch(() => {});
+  await call("clear_auth_tokens").catch((failure) => console.warn("[account] sign-out:", failure));
+}
+
+export async function checkSession(): Promise<SessionState> {
+  const first = await askService();
+  if (first.state !== "expired") return first.state;
+
+  let reason = first.reason;
+  if (!reason) {
+    const renewal = await renewSession();
+    if (renewal === "unknown") return "unknown";
+    if (renewal === "renewed") {
+      const second = await askService();
+      if (second.state !== "expired") return second.state;
+      reason = second.reason;
+    }
+  }
+  requireSignIn("auth_required_401", reason ?? t("layout.sessionExpired"));
+  return "expired";
+}
+
+let renewal: Promise<"renewed" | "refused" | "unknown"> | undefined;
+
+// Who asks while one runs gets the same answer.
+export function renewSession() {
+  return (renewal ??= renew().finally(() => (renewal = undefined)));
+}
+
+async function renew() {
+  const { refreshToken, email } = auth;
+  if (!refreshToken) return "refused";
+  try {
+    const answer = await call("team_refresh_token", { refreshToken, authUrl: "" }); // At Quorva's own service.
+    if (auth.refreshToken !== refreshToken) return "unknown"; // Signed out meanwhile, or in again.
+    const account = {
+      token: answer.access_token,
+      refreshToken: answer.refresh_token ?? refreshToken,
+      email: email ?? "",
+    };
+    use(account);
+    await save(account);
+    return "renewed";
+  } catch (failure) {
+    return kRefused.test(errorText(failure)) ? "refused" : "unknown";
+  }
+}
+
+// With a reason, only a new sign-in helps; without one, the token may just be old.
+async function askService(): Promise<{ state: SessionState; reason?: string | undefined }> {
+  const { token } = auth;
+  if (!token) return { state: "unknown" };
+  try {
+    await call("check_session", { token });
+    return { state: "verified" };
+  } catch (failure) {
+    const text = errorText(failure);
+    if (!text.startsWith(kExpired) || auth.token !== token) return { state: "unknown" };
+    return { state: "expired", reason: reasonIn(text.slice(kExpired.length + 1)) };
+  }
+}
+
+function reasonIn(reply: string): string | undefined {
+  try {
+    const { code, error } = JSON.parse(reply) as { code?: unknown; error?: unknown };
+    return code && typeof code === "string" && error && typeof error === "string" ? error : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function use(account: Account) {
+  setSignedIn(account);
+  const { token, refreshToken, email } = account;
+  if (email) analytics.setUser(email);
+  void call("set_cloud_provider_token", { token, refreshToken }).catch(() => {});
+  void call("set_analytics_token", { token }).catch(() => {});
+}
+
+// When it fails, the sign-in holds until the program ends.
+async function save({ token, refreshToken, email }: Account) {
+  await call("save_auth_tokens", { accessToken: token, refreshToken, email }).catch((failure) =>
+    console.warn("[account] the sign-in is not saved:", failure),
+  );
+}
+
+// Nobody signs in without having agreed to them.
+export async function rememberTerms() {
+  await call("save_setting", { key: "tos_accepted", value: "true" }).catch(() => {});
+}

@@ -1,0 +1,16 @@
+// Lets the person choose a folder. Closing the dialog without a choice is no failure: it answers nothing.
+import { call } from "./bridge";
+import { errorText } from "./failure";
+
+export async function pickFolder(
+  options: { title?: string; defaultPath?: string } = {},
+): Promise<string | undefined> {
+  const cameFrom = document.activeElement;
+  try {
+    return await call("select_directory", options);
+  } catch (failure) {
+    if (errorText(failure) !== "No folder selected") throw failure;
+    if (cameFrom instanceof HTMLElement && cameFrom.isConnected) cameFrom.focus();
+    return undefined;
+  }
+}

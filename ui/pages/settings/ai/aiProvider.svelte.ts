@@ -1,0 +1,103 @@
+// Where models run now, and the way to another place.
+import { call } from "../../../bridge/bridge";
+import { errorText } from "../../../bridge/failure";
+import type { LlmSettingsView } from "../../../generated/commands";
+import { showAiSettings, type AiMode } from "../../../state/ai.svelte";
+import { analytics } from "../../../analytics/analytics";
+import { latest } from "../../../lib/latest";
+import { isLocked } from "../../../account/teamPolicy.svelte";
+import { t } from "../../../text/language.svelte";
+import { modeOf, names, providerOf, sourceOf } from "./draft";
+import { ProviderSetup } from "./providerSetup.svelte";
+
+export type Health = "checking" | "reachable" | "unreachable" | "keyConfigured" | "keyMissing";
+
+export class AiProvider {
+  saved = $state.raw<LlmSettingsView | null>(null);
+  loadError = $state("");
+  health = $state<Health>("checking");
+
+  setup = $state.raw<ProviderSetup | null>(null); // While its dialog is open.
+  isActivating = $state(false);
+  isActivated = $state(false); // The notice of it.
+  activationError = $state("");
+
+  private readonly newestHealth = latest();
+
+  async load() {
+    this.saved = null;
+    this.loadError = "";
+    try {
+      this.use(await call("get_llm_settings"));
+    } catch (failure) {
+      this.loadError = errorText(failure);
+    }
+  }
+
+  async checkHealth() {
+    const isNewest = this.newestHealth();
+    const saved = this.saved!;
+    if (saved.strategy === "byok") {
+      this.health = saved[`${providerOf(saved)}KeyPreview`] ? "keyConfigured" : "keyMissing";
+      return;
+    }
+    this.health = "checking";
+    const status = {
+      cloud: () => call("check_cloud_status"),
+      ollama: () => call("check_ollama_status", { host: null }),
+      lmstudio: () => call("check_lmstudio_status", { host: saved.lmstudioHost || null }),
+    }[saved.strategy]();
+    const { running } = await status.catch(() => ({ running: false }));
+    if (isNewest()) this.health = running ? "reachable" : "unreachable";
+  }
+
+  mayChoose(mode: AiMode): boolean {
+    if (!this.saved || this.isActivating) return false;
+    return !isLocked("ai_strategy") || mode === modeOf(this.saved);
+  }
+
+  open(mode: AiMode) {
+    if (!this.mayChoose(mode) || this.setup?.draft.mode === mode) return;
+    this.isActivated = false;
+    this.activationError = "";
+    this.setup = new ProviderSetup(this.saved!, mode);
+  }
+
+  close() {
+    if (!this.isActivating) this.setup = null;
+  }
+
+  async activate() {
+    const { setup } = this;
+    if (!setup?.isChecked || !setup.isAllowed || this.isActivating) return;
+    this.isActivating = true;
+    const { request, draft } = setup;
+    try {
+      this.use(await call("save_llm_settings", { request }));
+      this.isActivated = true;
+      const source = sourceOf(draft);
+      analytics.track("ai_provider_changed", {
+        mode: draft.mode === "byok" ? `byok_${draft.provider}` : request.strategy,
+        model: source ? draft.models[source] : "",
+      });
+    } catch (failure) {
+      this.activationError = `${t("uiux.ai.saveFailed")} ${errorText(failure)}`;
+      void this.load();
+    } finally {
+      this.isActivating = false;
+      this.setup = null;
+    }
+  }
+
+  private use(saved: LlmSettingsView) {
+    this.saved = saved;
+    showAiSettings(saved);
+    void this.checkHealth();
+  }
+}
+
+// As titles and notices name it: "Anthropic · Your API key".
+export function nameOfProvider(strategy: string, byokProvider: string): string {
+  if (strategy === "byok") return `${names[providerOf({ byokProvider })]} · ${t("uiux.ai.yourKey")}`;
+  return strategy === "ollama" || strategy === "lmstudio" ? names[strategy] : "Quorva Cloud";
+}

@@ -1,0 +1,85 @@
+// Why a plan failed that the person's own provider or a model on this computer should have made, and what helps.
+import type { LlmSettingsView } from "../../../generated/commands";
+import type { TextKey } from "../../../text/tables";
+
+export type Engine = "cloud" | "ollama" | "lmstudio" | "byok_openai" | "byok_anthropic" | "byok_openrouter";
+
+export function engineOf({
+  strategy,
+  byokProvider,
+}: Pick<LlmSettingsView, "strategy" | "byokProvider">): Engine {
+  if (strategy !== "byok") return strategy;
+  return byokProvider === "anthropic" || byokProvider === "openrouter"
+    ? `byok_${byokProvider}`
+    : "byok_openai";
+}
+
+export type RecoveryKind =
+  | "ollama_down"
+  | "ollama_timeout"
+  | "lmstudio_down"
+  | "openrouter_topup"
+  | "invalid_key"
+  | "no_key"
+  | "provider_rejected"
+  | "provider_failed";
+
+// The first one that fits. Numbers only count when they stand alone: a file may be called "4021.pdf".
+const kKinds: [kind: RecoveryKind, engines: RegExp, text: RegExp][] = [
+  ["ollama_down", /./, /cannot connect to ollama/i],
+  ["ollama_timeout", /./, /ollama request timed out/i],
+  [
+    "lmstudio_down",
+    /lmstudio/,
+    /error sending request|connection refused|tcp connect error|network error|dns error|no endpoint configured/i,
+  ],
+  ["openrouter_topup", /openrouter/, /\b402\b|requires more credits|payment required/i],
+  ["invalid_key", /^byok/, /invalid api key|unauthorized|token expired/i],
+  ["no_key", /^byok/, /no api key|not configured/i],
+  ["provider_rejected", /./, /\b402\b|requires more credits|max_tokens|context length|too many tokens/i],
+];
+
+export function recoveryKind(engine: Engine, error: string): RecoveryKind {
+  return (
+    kKinds.find(([, engines, text]) => engines.test(engine) && text.test(error))?.[0] ?? "provider_failed"
+  );
+}
+
+export function isRateLimit(error: string): boolean {
+  return /rate limit|\b429\b/i.test(error);
+}
+
+// What the panel says and offers beside the ways that always help: another provider, and the settings.
+export const recoveries: Record<
+  RecoveryKind,
+  { title: TextKey; body: TextKey; action?: "checkOllama" | "checkLmStudio" | "topUp" | "enterKey" }
+> = {
+  ollama_down: {
+    title: "sort.recovery.ollamaDown.title",
+    body: "sort.recovery.ollamaDown.before",
+    action: "checkOllama",
+  },
+  ollama_timeout: {
+    title: "sort.recovery.ollamaTimeout.title",
+    body: "sort.recovery.ollamaTimeout.body",
+    action: "checkOllama",
+  },
+  lmstudio_down: {
+    title: "sort.recovery.lmstudioDown.title",
+    body: "sort.recovery.lmstudioDown.body",
+    action: "checkLmStudio",
+  },
+  openrouter_topup: {
+    title: "sort.recovery.openrouterTopup.title",
+    body: "sort.recovery.openrouterTopup.body",
+    action: "topUp",
+  },
+  invalid_key: {
+    title: "sort.recovery.invalidKey.title",
+    body: "sort.recovery.invalidKey.body",
+    action: "enterKey",
+  },
+  no_key: { title: "sort.recovery.noKey.title", body: "sort.recovery.noKey.body", action: "enterKey" },
+  provider_rejected: { title: "sort.recovery.providerRejected.title", body: "sort.error.providerRejected" },
+  provider_failed: { title: "sort.recovery.providerFailed.title", body: "sort.recovery.providerFailed.body" },
+};

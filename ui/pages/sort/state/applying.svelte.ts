@@ -1,0 +1,209 @@
+// From "Apply Changes" to the result: the only step that changes files. A backup that is not possible is asked
+// about before; whatever goes wrong after that is put back first, and told then.
+import { errorText } from "../../../bridge/failure";
+import { toast } from "../../../components/toast.svelte";
+import type {
+  BackupPreflight,
+  ConsolidationError,
+  DuplicateMoveResult,
+  SortApplyResult,
+} from "../../../generated/commands";
+import { analytics } from "../../../analytics/analytics";
+import { asApplyError } from "../../../bridge/applyError";
+import { applyPlan, findBackupQuestion, type ApplyOutcome, type PlanToApply } from "../../../plan/applyPlan";
+import { showDiskAccess } from "../../../state/diskAccess.svelte";
+import { duplicatesError, duplicatesErrorCode } from "../../../plan/duplicates";
+import { navigate } from "../../../state/router.svelte";
+import { t } from "../../../text/language.svelte";
+import type { SortParts } from "./parts.svelte";
+import type { Planning } from "./planning.svelte";
+
+export type BackupQuestion =
+  { kind: "tooLarge"; backup: BackupPreflight } | { kind: "failed"; message: string };
+
+export interface Result {
+  files: SortApplyResult;
+  copies: DuplicateMoveResult | undefined;
+}
+
+const kSource = { source: "sort_page" };
+
+export class Applying {
+  isChecking = $state(false); // Whoever goes on before anything moves ends it: then nothing will.
+  question = $state.raw<BackupQuestion>();
+  // Some files could not be put back: nothing more is applied before the folder has been looked at again.
+  isRestoreIncomplete = $state(false);
+  result = $state.raw<Result>();
+
+  readonly #sort: SortParts;
+  readonly #planning: Planning;
+
+  constructor(sort: SortParts, planning: Planning) {
+    this.#sort = sort;
+    this.#planning = planning;
+  }
+
+  get canApply(): boolean {
+    const { review, folder } = this.#sort;
+    const isWaiting = review.areMergesLoading || folder.isScanning;
+    return !isWaiting && !this.isRestoreIncomplete && review.counts.selected > 0;
+  }
+
+  // "Apply Changes"
+  apply = async () => {
+    if (!this.canApply || this.isChecking || this.question) return;
+    const { review, folder } = this.#sort;
+    this.isChecking = true;
+    const backup = await findBackupQuestion(review.chosenRows, folder.path);
+    if (!this.isChecking || folder.isScanning) return;
+    this.isChecking = false;
+    if (!backup) return this.#run("auto");
+    this.question = { kind: "tooLarge", backup };
+    analytics.trackSort("backup_gate_shown", {
+      ...kSource,
+      total_bytes: backup.totalBytes,
+      limit_bytes: backup.limitBytes,
+      free_bytes: backup.freeBytes,
+      can_override: backup.canOverride,
+      override_blocked: backup.overrideBlocked,
+    });
+  };
+
+  answer = async (choice: "cancel" | "backUp" | "withoutBackup") => {
+    const { question } = this;
+    this.question = undefined;
+    const after_failure = question?.kind === "failed";
+    const { totalBytes, canOverride } = (question?.kind === "tooLarge" && question.backup) || {};
+    analytics.trackSort("backup_gate_choice", {
+      ...kSource,
+      choice,
+      after_failure,
+      total_bytes: totalBytes,
+      can_override: canOverride,
+    });
+    if (choice === "backUp") await this.#run("force");
+    if (choice === "withoutBackup") await this.#run(after_failure ? "skip" : "auto");
+  };
+
+  clear() {
+    this.isChecking = this.isRestoreIncomplete = false;
+    this.question = this.result = undefined;
+  }
+
+  async #run(backupMode: PlanToApply["backupMode"]) {
+    const { review, folder, work } = this.#sort;
+    this.#sort.error = undefined;
+    const plan = review.chosenRows;
+    if (plan.length === 0) return void (this.#sort.error = { text: t("sort.error.noFilesSelected") });
+    this.#sort.state = "sorting";
+    await work.run(async () => {
+      if (review.chosenCopies?.selections.length) work.copies = "moving";
+      const sort = applyPlan(
+        {
+          plan,
+          folder: folder.path,
+          prompt: review.plan.prompt,
+          backupMode,
+          duplicates: review.chosenCopies,
+          merges: review.merges,
+        },
+        {
+          copies: (progress) => (work.copies = progress),
+          files(progress) {
+            work.copies = undefined;
+            work.show(progress);
+          },
+        },
+      );
+      this.#take(await work.finish(sort), plan.length);
+    });
+  }
+
+  #take(outcome: ApplyOutcome, fileCount: number) {
+    const { provider } = this.#sort;
+    const { engine } = provider;
+    if (outcome.kind === "applied") return this.#finish(outcome);
+
+    this.#sort.state = "preview";
+    if (outcome.kind === "failed") {
+      this.#track(outcome, fileCount);
+    } else {
+      const facts = { engine, file_count: fileCount, restore_incomplete: !outcome.isPutBack };
+      analytics.trackSort("apply_stopped", { ...kSource, ...facts });
+    }
+    if (!outcome.isPutBack) {
+      this.isRestoreIncomplete = true;
+      if (this.#sort.hasLeft) {
+        const openActivity = { label: t("uiux.sort.openActivity"), run: () => navigate("/history") };
+        toast.withAction(t("uiux.sortEngine.restoreIncomplete"), openActivity, "error", 0);
+      }
+    } else if (outcome.kind === "stopped") {
+      toast.info(t("sort.toast.sortStopped"));
+    } else {
+      this.#explain(outcome);
+    }
+  }
+
+  #finish({ result: files, duplicates: copies }: ApplyOutcome & { kind: "applied" }) {
+    const { provider, review, hasLeft } = this.#sort;
+    const { engine } = provider;
+    this.result = { files, copies };
+    this.#sort.state = "applied";
+    if (hasLeft) toast.success(files.statusMessage); // It was done before it could be stopped.
+    const duration_ms = Date.now() - this.#planning.startedAt;
+    analytics.trackSortCompleted({ file_count: files.movedFiles, duration_ms, engine });
+    analytics.trackFunnel("sort", "sort_applied", kSource);
+    analytics.trackSort("applied", {
+      ...kSource,
+      engine,
+      file_count: files.movedFiles,
+      duplicates_set_aside: copies?.moved ?? 0,
+      duplicates_unticked: review.untickedCopies.size,
+      backup_created: files.backupCreated,
+      backup_skip_cause: files.backupSkipCause,
+      backup_total_bytes: files.backupTotalBytes,
+    });
+  }
+
+  #explain({ step, failure }: ApplyOutcome & { kind: "failed" }) {
+    const refusal = asApplyError(failure);
+    const error = errorText(failure);
+    if (step === "duplicates") {
+      this.#tell(t(...duplicatesError(failure)));
+    } else if (step === "merges") {
+      this.#tell(t("sort.error.consolidationFailed", { error }));
+    } else if (refusal?.kind === "permission_denied") {
+      showDiskAccess(refusal.path);
+    } else if (refusal?.kind === "backup_failed" && !this.#sort.hasLeft) {
+      this.question = { kind: "failed", message: refusal.message };
+    } else {
+      const place = refusal && "path" in refusal ? `: ${refusal.path}` : "";
+      this.#tell(t("sort.error.applyFailed", { error: error + place }));
+    }
+  }
+
+  #tell(text: string) {
+    if (this.#sort.hasLeft) toast.error(text);
+    else this.#sort.error = { text };
+  }
+
+  #track({ step, failure }: ApplyOutcome & { kind: "failed" }, file_count: number) {
+    const { engine } = this.#sort.provider;
+    const error = errorText(failure);
+    analytics.trackSortError(error, { reason: step, stage: "apply", engine, file_count });
+    const refusal = asApplyError(failure);
+    if (step === "duplicates") {
+      const reason = duplicatesErrorCode(failure);
+      analytics.trackSort("duplicates_move_failed", { ...kSource, engine, reason });
+    } else if (step === "merges") {
+      const { step: stage, osError, filesMoved, planned } = failure as Partial<ConsolidationError>;
+      const facts = { stage, os_error: osError, files_moved: filesMoved, planned };
+      analytics.trackSort("consolidation_failed", { engine, ...facts });
+    } else if (refusal?.kind === "backup_failed") {
+      analytics.trackSort("backup_failed", { ...kSource, message: error });
+    } else if (refusal?.kind === "permission_denied") {
+      const { os_error, platform, operation } = refusal;
+      analytics.trackPermissionError({ ...(os_error === null ? {} : { os_error }), platform, operation });
+    }
+  }
+}

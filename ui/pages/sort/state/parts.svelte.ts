@@ -1,0 +1,24 @@
+// What the steps of a sort work on together: its folder, the wish, the plan, and where the person stands.
+
+import { Folder } from "./folder.svelte";
+import { Provider } from "./provider.svelte";
+import { Review } from "./review.svelte";
+import { Setup } from "./setup.svelte";
+import type { StateName } from "../logic/states";
+import { StructureChoice } from "./structureChoice.svelte";
+import { Tip } from "./tip.svelte";
+import { Work } from "./work.svelte";
+
+export class SortParts {
+  state = $state<StateName>("empty");
+  error = $state.raw<{ text: string; leadsTo?: "ai" }>(); // Above everything; perhaps with the way to the settings.
+  hasLeft = false; // The page is gone. What its work still has to say is said elsewhere.
+
+  readonly provider = new Provider();
+  readonly folder = new Folder(this.provider);
+  readonly setup = new Setup(this.folder);
+  readonly work = new Work();
+  readonly review = new Review();
+  readonly structures = new StructureChoice();
+  readonly tip = new Tip();
+}

@@ -1,0 +1,74 @@
+// The two that plan a sort: Quorva's web service, for a few files and while one watches, and the core.
+import { call } from "../../../bridge/bridge";
+import { toast } from "../../../components/toast.svelte";
+import type { PlannedFile, SortProgress } from "../../../generated/commands";
+import type { ScannedFile, Wish } from "../../../plan/planReview";
+import { runTask } from "../../../bridge/runTask";
+import { contentLanguageName, t } from "../../../text/language.svelte";
+import type { FolderConstraint } from "../logic/destinations";
+import { describeFiles } from "../logic/fileDescriptor";
+import { streamPlan, type Plan } from "../logic/planStream";
+import { kDefaultPrompt } from "../logic/quickPrompts";
+import { withSources } from "../logic/sourceMatching";
+import type { Work } from "./work.svelte";
+
+export interface PlanRequest extends Wish {
+  files: readonly ScannedFile[];
+  constraint: FolderConstraint | undefined;
+  isScoped: boolean; // The wish is about some of the files only.
+}
+
+const kMostStreamed = 200; // Files.
+
+// Nothing when the core should plan.
+export async function planInCloud(request: PlanRequest, work: Work): Promise<Plan | undefined> {
+  const { files, folder, constraint, contentRequired, allowFilenameOnly } = request;
+  if (files.length > kMostStreamed || constraint?.folder_notes) return undefined;
+  const existing = constraint
+    ? []
+    : await work.ask(call("list_folder_tree", { path: folder }).catch((): string[] => []));
+  const body = {
+    files: describeFiles(files, folder, { contentRequired, allowFilenameOnly }),
+    sorting_prompt: request.prompt || kDefaultPrompt,
+    rename_files: request.renameFiles,
+    include_reasoning: true,
+    content_language: contentLanguageName(),
+    ...(existing.length ? { existing_folders: existing } : {}),
+    ...constraint,
+  };
+  const show = (feed: PlannedFile[]) =>
+    work.show({ filesProcessed: feed.length, totalFiles: files.length, status: "streaming", feed });
+  show([]);
+  const plan = await work.ask(streamPlan(body, work.signal, show));
+  if (!plan) return void work.clear();
+  try {
+    return withSources(plan, files, folder);
+  } catch (failure) {
+    console.warn("[sort] the streamed plan cannot be used:", failure);
+    return void work.clear();
+  }
+}
+
+export function planHere(request: PlanRequest, work: Work): Promise<Plan> {
+  const { files, constraint, contentRequired, allowFilenameOnly } = request;
+  let skipped = 0;
+  const show = (progress: SortProgress) => {
+    work.show(progress);
+    if ((progress.skipped ?? 0) <= skipped) return;
+    skipped = progress.skipped!;
+    toast.warning(t("sort.toast.filesSkipped", { count: skipped }));
+  };
+  const args = {
+    files: files.map((file) => ({ ...file, contentRequired, allowFilenameOnly })),
+    prompt: request.prompt || kDefaultPrompt,
+    renameFiles: request.renameFiles || null,
+    allowedFolders: constraint?.allowed_folders ?? null,
+    unmatchedFallback: constraint?.unmatched_fallback ?? null,
+    strictSubfolderMatch: constraint?.strict_subfolder_match ?? null,
+    folderNotes: constraint?.folder_notes ?? null,
+    contentLanguage: contentLanguageName(),
+    scoped: request.isScoped || null,
+  };
+  show({ filesProcessed: 0, totalFiles: files.length, status: "starting" });
+  return work.follow(runTask("preview_sort", args, { "sort-progress": show }));
+}

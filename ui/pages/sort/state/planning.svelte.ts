@@ -1,0 +1,270 @@
+// From "Preview changes" to the plan. Checks come first; each may have a question, and its answer goes on from
+// there. Stop is there all the time and leads back to the setup.
+import { call } from "../../../bridge/bridge";
+import { errorText } from "../../../bridge/failure";
+import { toast } from "../../../components/toast.svelte";
+import type { PromptRecommendation, PromptValidation, SentFileMetadata } from "../../../generated/commands";
+import { analytics } from "../../../analytics/analytics";
+import { duplicatesError, withoutCopies } from "../../../plan/duplicates";
+import { reviewPlan, type ScannedFile } from "../../../plan/planReview";
+import { runTask } from "../../../bridge/runTask";
+import { readPrompt } from "../../../plan/sortPrompt";
+import { contentLanguageName, t } from "../../../text/language.svelte";
+import { isCatchAll, type FolderConstraint } from "../logic/destinations";
+import type { SortParts } from "./parts.svelte";
+import { planHere, planInCloud } from "./planner";
+import { isRateLimit, recoveryKind, type RecoveryKind } from "../logic/recovery";
+import type { Structure } from "../logic/structureTree";
+
+// What the person decides before there is a plan.
+export type Question =
+  { kind: "validation"; reply: PromptValidation } | { kind: "suggestion"; reply: PromptRecommendation };
+
+export interface Recovery {
+  kind: RecoveryKind;
+  error: string;
+}
+
+const kFewestForChoice = 150;
+
+// No file can be read yet: names and facts decide, whatever the prompt asks for.
+const kByNames = { contentRequired: false, allowFilenameOnly: true };
+
+export class Planning {
+  question = $state.raw<Question>();
+  recovery = $state.raw<Recovery>();
+  startedAt = 0;
+
+  readonly #sort: SortParts;
+  // Settled once for each request:
+  #choice: Structure | "any" | undefined; // Among suggested folders. "any": the planner names them.
+  #isScoped: boolean | undefined; // The wish is about some of the files only.
+
+  constructor(sort: SortParts) {
+    this.#sort = sort;
+  }
+
+  // "Preview changes"
+  preview = () => {
+    const { setup, review } = this.#sort;
+    return this.#run(async () => {
+      setup.fixRename();
+      review.scan = undefined;
+      this.#choice = undefined;
+      this.#isScoped = undefined;
+      if ((await this.#isPromptFine()) && !(await this.#hasSuggestion())) await this.#plan();
+    });
+  };
+
+  // Whatever the first check has said.
+  previewAnyway = () =>
+    this.#run(async () => {
+      if (!(await this.#hasSuggestion())) await this.#plan();
+    });
+
+  // From behind the checks.
+  plan = () => this.#run(() => this.#plan());
+
+  planWith = (choice: Structure | "any") => {
+    this.#choice = choice;
+    return this.plan();
+  };
+
+  clear() {
+    this.question = this.recovery = undefined;
+  }
+
+  async #run(steps: () => Promise<void>) {
+    const { work, folder, provider, hasLeft } = this.#sort;
+    if (hasLeft || work.isRunning || folder.isScanning || folder.files.length === 0) return;
+    this.clear();
+    this.#sort.error = undefined;
+    this.#sort.state = "scanning";
+    try {
+      const isDone = await work.run(async () => {
+        if (await work.ask(provider.confirm())) await steps();
+        else this.#sort.state = "selected";
+      });
+      if (!isDone) this.#sort.state = "selected";
+    } catch (failure) {
+      this.#explain(errorText(failure));
+    }
+  }
+
+  #ask(question: Question) {
+    this.question = question;
+    this.#sort.state = "selected";
+  }
+
+  #explain(error: string) {
+    const { provider, folder } = this.#sort;
+    const { engine } = provider;
+    this.#sort.state = "selected";
+    if (error.includes("SORT_CANCELLED")) return;
+    analytics.trackSortError(error, { stage: "preview", engine, file_count: folder.fileCount });
+    if (isRateLimit(error)) {
+      this.#sort.error = { text: t("sort.error.rateLimit") };
+    } else if (provider.isCloud) {
+      // A new account begins with Quorva Cloud: whoever it fails hears where others can be chosen.
+      this.#sort.error = { text: t("sort.error.previewFailed", { error }), leadsTo: "ai" };
+    } else {
+      this.recovery = { kind: recoveryKind(engine, error), error };
+      const facts = { engine, kind: this.recovery.kind, source: "sort_page" };
+      analytics.track("provider_recovery_shown", facts);
+    }
+  }
+
+  async #isPromptFine(): Promise<boolean> {
+    const { setup, folder } = this.#sort;
+    const { prompt } = setup;
+    if (!setup.isCustomPrompt) return true;
+    const asked = { prompt, fileCount: folder.fileCount, language: contentLanguageName() };
+    const reply = await this.#check(call("validate_sort_prompt", asked));
+    if (!reply || reply.valid || (reply.category === "duplicates" && setup.setAsideDuplicates)) return true;
+    this.#ask({ kind: "validation", reply });
+    return false;
+  }
+
+  async #hasSuggestion(): Promise<boolean> {
+    const { setup, folder } = this.#sort;
+    if (!setup.prompt.trim()) return false;
+    const files = folder.files as SentFileMetadata[];
+    const reply = await this.#check(call("analyze_prompt", { files, userPrompt: setup.prompt }));
+    if (!reply?.shouldSuggest || !reply.suggestedPrompt) return false;
+    this.#ask({ kind: "suggestion", reply });
+    return true;
+  }
+
+  // One that fails for technical reasons has nothing to say.
+  #check<Reply>(check: Promise<Reply>): Promise<Reply | undefined> {
+    const silent = check.catch((failure) => void console.warn("[sort] a check failed:", failure));
+    return this.#sort.work.ask(silent as Promise<Reply | undefined>);
+  }
+
+  async #plan() {
+    const { folder, setup, review, provider, work, tip } = this.#sort;
+    const { renameFiles } = setup;
+    const prompt = setup.prompt.trim();
+    const { engine } = provider;
+    this.#isScoped ??= await this.#isAboutSome();
+    review.clear();
+    tip.clear();
+    if (!setup.setAsideDuplicates) review.scan = undefined;
+    else if (!(await this.#findCopies())) return;
+    const files = withoutCopies(folder.files, review.scan?.groups ?? []);
+
+    this.startedAt = Date.now();
+    const has_prompt = prompt !== "";
+    const facts = { file_count: files.length, engine, source: "sort_page" };
+    analytics.trackSortStarted({ ...facts, has_prompt, analyze_content: false });
+    analytics.trackFunnel("sort", "sort_started", { source: "sort_page" });
+    if (setup.mergeSimilarFolders && !setup.hasFixedFolders) void review.findMerges(folder.path);
+
+    if (!(await this.#settleStructure(files))) return;
+    const wish = { folder: folder.path, prompt, renameFiles, ...kByNames };
+    const request = { ...wish, files, constraint: this.#constraint, isScoped: this.#isScoped };
+    const streamed = provider.isCloud ? await planInCloud(request, work) : undefined;
+    const plan = streamed ?? (await planHere(request, work));
+    const reviewed = await work.ask(reviewPlan(plan, files, wish));
+    if (files.length && reviewed.rows.length === 0) throw new Error(t("sort.error.emptyPlan"));
+    performance.mark("quorva:plan-checked"); // From here to the painted review is measured in bench/.
+    const askedFolders = this.#structure?.folders ?? [];
+    review.open({ ...reviewed, folder: folder.path, prompt, message: plan.message, askedFolders });
+    this.#sort.state = "preview";
+
+    const { needsReview: needs_review, leftInPlace: left_in_place } = review.counts;
+    const outcome = { needs_review, left_in_place, streaming: streamed !== undefined };
+    analytics.trackSort("preview_generated", { ...facts, ...outcome });
+    analytics.trackFunnel("sort", "preview_shown", { source: "sort_page" });
+    const options = {
+      content_analysis: false,
+      rename_files: renameFiles,
+      recursive_scan: folder.includeSubfolders,
+    };
+    if (provider.isCloud) void tip.request(files, plan.sortingPlan, { prompt, options });
+  }
+
+  async #isAboutSome(): Promise<boolean> {
+    const { folder, setup } = this.#sort;
+    if (!setup.prompt.trim()) return false;
+    const files = folder.files as SentFileMetadata[];
+    const settings = await this.#check(call("analyze_sort_settings", { files, userPrompt: setup.prompt }));
+    if (settings?.scope?.kind !== "scoped_subset") return false;
+    const facts = { file_count: files.length, has_target: Boolean(settings.scope.target_folder) };
+    analytics.trackSort("scoped_request_detected", { ...facts, source: "sort_page" });
+    return true;
+  }
+
+  // Answers false when the sort cannot go on.
+  async #findCopies(): Promise<boolean> {
+    const { folder, review, work } = this.#sort;
+    if (review.scan) return true;
+    work.copies = "starting";
+    const scan = runTask(
+      "scan_duplicates",
+      { basePath: folder.path, maxDepth: folder.depth },
+      { "duplicates-progress": (progress) => (work.copies = progress) },
+    );
+    try {
+      review.scan = await work.follow(scan);
+      review.untickedCopies = new Set();
+      analytics.trackSort("duplicates_excluded_from_plan", {
+        groups: review.scan.groups.length,
+        extra_copies: review.scan.duplicateFiles,
+        excluded: folder.files.length - withoutCopies(folder.files, review.scan.groups).length,
+        source: "sort_page",
+      });
+      return true;
+    } catch (failure) {
+      if (work.signal.aborted) throw failure;
+      this.#sort.error = { text: t(...duplicatesError(failure)) };
+      this.#sort.state = "selected";
+      return false;
+    } finally {
+      work.copies = undefined;
+    }
+  }
+
+  // Answers false while the person chooses.
+  async #settleStructure(files: readonly ScannedFile[]): Promise<boolean> {
+    const { setup, provider, structures, work } = this.#sort;
+    const isSettled = this.#structure || this.#choice || setup.constraint || this.#isScoped;
+    if (isSettled || !provider.isCloud || files.length < kFewestForChoice) return true;
+
+    this.#sort.state = "choosing";
+    const options = await work.ask(structures.design(files, setup.prompt));
+    if (options && options.length > 1) {
+      structures.offer(options);
+      return false;
+    }
+    this.#sort.state = "scanning";
+    const only = options?.[0];
+    this.#choice = only ? { folders: only.folders, notes: {} } : "any";
+    if (only) structures.noteChosen(only, true);
+    if (options?.length === 0) toast.info(t("sort.structure.toast.noOptions"), 6_000);
+    return true;
+  }
+
+  // The folders that are fixed: by the wish itself, by hand, or by a choice among suggested ones.
+  get #structure(): Structure | undefined {
+    const { setup } = this.#sort;
+    const { roots } = readPrompt(setup.prompt);
+    if (roots.length) return { folders: roots, notes: {} };
+    return setup.structure ?? (this.#choice === "any" ? undefined : this.#choice);
+  }
+
+  get #constraint(): FolderConstraint | undefined {
+    const { setup } = this.#sort;
+    const structure = this.#structure;
+    if (setup.constraint || !structure) return setup.constraint;
+    const { folders, notes } = structure;
+    const { roots, reviewFolder } = readPrompt(setup.prompt);
+    return {
+      allowed_folders: folders,
+      ...(Object.keys(notes).length ? { folder_notes: notes } : {}),
+      unmatched_fallback: reviewFolder ?? folders.find(isCatchAll) ?? folders.at(-1)!,
+      strict_subfolder_match: false,
+      constraint_source: roots.length ? "prompt" : "explicit",
+    };
+  }
+}

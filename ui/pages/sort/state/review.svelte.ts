@@ -1,0 +1,193 @@
+// The plan that the person looks at, and what they change in it: files left out, other destinations, copies that
+// stay, and which of several similar folders is kept.
+import { call } from "../../../bridge/bridge";
+import { errorText } from "../../../bridge/failure";
+import type { DuplicateScanResult, FolderConsolidationPlan, SentSortingPlan } from "../../../generated/commands";
+import { analytics } from "../../../analytics/analytics";
+import { copiesIn, selectCopies } from "../../../plan/duplicates";
+import { folderNames, placedFolder, plainFolder } from "../../../plan/folderPaths";
+import { latest } from "../../../lib/latest";
+import { nameOf } from "../../../lib/paths";
+import { kReviewFolder, type ReviewedPlan, type ReviewRow } from "../../../plan/planReview";
+import { kUnsorted, rowKey } from "../../../plan/planTree";
+import { fitsRoots, readPrompt } from "../../../plan/sortPrompt";
+import { t } from "../../../text/language.svelte";
+import { emptyFolders } from "../logic/destinations";
+
+export type ReviewTab = "results" | "duplicates" | "merges";
+
+export interface PlanToReview extends ReviewedPlan {
+  folder: string;
+  prompt: string;
+  message: string | null; // What the planner has to say about the whole plan.
+  askedFolders: readonly string[]; // Those that the person chose for this sort.
+}
+
+const kNoPlan: PlanToReview = {
+  rows: [],
+  leftOut: new Set(),
+  folder: "",
+  prompt: "",
+  message: null,
+  askedFolders: [],
+};
+
+export class Review {
+  tab = $state<ReviewTab>("results");
+  plan = $state.raw(kNoPlan);
+  skipped = $state.raw<ReadonlySet<string>>(new Set()); // Keys of rows.
+  edits = $state.raw<ReadonlyMap<string, string>>(new Map()); // New folders by the keys of their rows.
+
+  scan = $state.raw<DuplicateScanResult>(); // None while copies are not asked for.
+  untickedCopies = $state.raw<ReadonlySet<string>>(new Set());
+
+  merges = $state.raw<FolderConsolidationPlan>();
+  areMergesLoading = $state(false);
+  mergeError = $state("");
+
+  readonly #newestMerges = latest();
+
+  open(plan: PlanToReview) {
+    this.plan = plan;
+    this.skipped = plan.leftOut;
+  }
+
+  clear() {
+    this.tab = "results";
+    this.plan = kNoPlan;
+    this.skipped = new Set();
+    this.edits = new Map();
+    this.#newestMerges();
+    this.merges = undefined;
+    this.areMergesLoading = false;
+    this.mergeError = "";
+  }
+
+  // With the folders in which the files will really lie.
+  readonly rows: readonly ReviewRow[] = $derived.by(() => {
+    const places = new Map<string, string>();
+    return this.plan.rows.map((row) => {
+      const target = this.#targetOf(row);
+      let place = places.get(target);
+      if (place === undefined) places.set(target, (place = placedFolder(this.plan.folder, target)));
+      return place === row.targetFolder ? row : { ...row, targetFolder: place };
+    });
+  });
+
+  readonly counts = $derived.by(() => {
+    const counts = { all: this.rows.length, selected: 0, needsReview: 0, leftInPlace: 0 };
+    for (const row of this.rows) {
+      if (!this.skipped.has(rowKey(row))) ++counts.selected;
+      if (row.leftInPlace) ++counts.leftInPlace;
+      else if (row.targetFolder === kReviewFolder) ++counts.needsReview;
+    }
+    return counts;
+  });
+
+  // Every folder of the plan and all above them.
+  readonly folders: readonly string[] = $derived.by(() => {
+    const folders = new Set<string>();
+    for (const target of new Set(this.rows.map(({ targetFolder }) => targetFolder))) {
+      const names = folderNames(target);
+      names.forEach((_, last) => folders.add(names.slice(0, last + 1).join("/")));
+    }
+    return [...folders].sort(new Intl.Collator().compare);
+  });
+
+  readonly emptyFolders = $derived(
+    this.plan.askedFolders.length ? emptyFolders(this.plan.askedFolders, this.folders) : [],
+  );
+
+  readonly copies = $derived(copiesIn(this.scan?.groups ?? []));
+  readonly tickedCopies = $derived(this.copies.filter(({ key }) => !this.untickedCopies.has(key)).length);
+
+  readonly #reading = $derived(readPrompt(this.plan.prompt));
+
+  // The core refuses a whole plan for one row that breaks what the prompt fixes, so no such row is let in.
+  problemWith = (folder: string): string | undefined => {
+    if (fitsRoots(this.#reading, plainFolder(folder))) return undefined;
+    const { roots } = this.#reading;
+    const isPath = folderNames(folder).every((name) => name !== "." && name !== "..");
+    return isPath && roots.length
+      ? t("sort.preview.outsideRoots", { folders: roots.join(", ") })
+      : t("sort.preview.notAFolder");
+  };
+
+  sendFolder = (from: string, to: string) => {
+    const edits = new Map(this.edits);
+    for (const row of this.rows) {
+      const folder = plainFolder(row.targetFolder) || kUnsorted;
+      if (folder !== from && !folder.startsWith(`${from}/`)) continue;
+      edits.set(rowKey(row), plainFolder(to + folder.slice(from.length)));
+    }
+    this.edits = edits;
+    analytics.trackSort("destination_edited", { scope: "folder" });
+  };
+
+  sendFile = (key: string, folder: string) => {
+    this.edits = new Map(this.edits).set(key, plainFolder(folder));
+    analytics.trackSort("destination_edited", { scope: "file" });
+  };
+
+  skip = (skipped: ReadonlySet<string>) => {
+    this.skipped = skipped;
+  };
+
+  // Beside the planning; applying waits for it.
+  async findMerges(folder: string) {
+    const isCurrent = this.#newestMerges();
+    this.areMergesLoading = true;
+    try {
+      const merges = await call("preview_folder_consolidations", { basePath: folder });
+      if (isCurrent()) this.merges = merges;
+    } catch (failure) {
+      if (isCurrent()) this.mergeError = errorText(failure);
+    } finally {
+      if (isCurrent()) this.areMergesLoading = false;
+    }
+  }
+
+  // All that may go where the plan has it.
+  restoreAll() {
+    const refused = this.rows.filter(({ targetFolder }) => this.problemWith(targetFolder)).map(rowKey);
+    this.skipped = new Set(refused.filter((key) => this.skipped.has(key)));
+  }
+
+  skipMerge(place: number) {
+    this.merges = { clusters: this.merges!.clusters.filter((_, other) => other !== place) };
+  }
+
+  keepFolder(place: number, canonicalIndex: number) {
+    const clusters = [...this.merges!.clusters];
+    const cluster = clusters[place]!;
+    const suggestedCanonical = nameOf(cluster.folders[canonicalIndex]!);
+    clusters[place] = { ...cluster, canonicalIndex, suggestedCanonical };
+    this.merges = { clusters };
+  }
+
+  // What is applied: the planner's own folders, which the core places itself.
+  get chosenRows(): SentSortingPlan[] {
+    return this.plan.rows
+      .filter((row) => !this.skipped.has(rowKey(row)))
+      .map((row) => ({
+        file: row.file,
+        targetFolder: this.#targetOf(row),
+        rename: row.rename ?? null,
+        reason: row.reason ?? null,
+        sourcePath: row.sourcePath ?? null,
+      }));
+  }
+
+  get chosenCopies() {
+    return (
+      this.scan && {
+        scanId: this.scan.scanId,
+        selections: selectCopies(this.scan.groups, this.untickedCopies),
+      }
+    );
+  }
+
+  #targetOf(row: ReviewRow): string {
+    return this.edits.get(rowKey(row)) ?? row.targetFolder;
+  }
+}

@@ -1,0 +1,144 @@
+// How the person wants the folder sorted: their words, and the options beside them.
+import { call } from "../../../bridge/bridge";
+import { errorText } from "../../../bridge/failure";
+import { latest } from "../../../lib/latest";
+import { isTextless } from "../../../plan/planReview";
+import { t } from "../../../text/language.svelte";
+import { findCodedNames } from "../logic/codedNames";
+import { fallbackIn, parseFolderList, type DestinationMode, type FolderConstraint } from "../logic/destinations";
+import type { Folder } from "./folder.svelte";
+import { quickPrompts } from "../logic/quickPrompts";
+import { growTree, type Branch, type Structure } from "../logic/structureTree";
+
+export type OptionsTab = "scope" | "destinations" | "output";
+
+const kNothingMirrored = { folders: [], isLoading: false, error: "" };
+
+export class Setup {
+  prompt = $state("");
+  renameFiles = $state(false);
+  mergeSimilarFolders = $state(false);
+  setAsideDuplicates = $state(false);
+  openTab = $state<OptionsTab>(); // Of the options; none while they are closed.
+
+  destinationMode = $state<DestinationMode>("off");
+  folderListText = $state("");
+  allowNested = $state(false);
+  mirrored = $state.raw<{ folders: string[]; isLoading: boolean; error: string }>(kNothingMirrored);
+  structure = $state.raw<Structure>();
+  draft = $state<Branch[]>(); // Of a structure. It waits while the options are closed.
+  #fallback = $state("");
+
+  isNudgeDismissed = $state(false);
+
+  readonly #folder: Folder;
+  readonly #newestMirror = latest();
+  #renameByDefault = false;
+  #isRenameTouched = false;
+
+  constructor(folder: Folder) {
+    this.#folder = folder;
+  }
+
+  // Says what the person wants in words of their own, not in one of ours.
+  get isCustomPrompt(): boolean {
+    const prompt = this.prompt.trim().toLowerCase();
+    return prompt.length >= 5 && !quickPrompts.some(({ text }) => text.toLowerCase() === prompt);
+  }
+
+  readonly folderList = $derived.by(() => {
+    if (this.destinationMode === "explicit") return parseFolderList(this.folderListText);
+    return this.destinationMode === "mirror" ? this.mirrored.folders : [];
+  });
+
+  get fallback(): string {
+    return fallbackIn(this.folderList, this.#fallback);
+  }
+  set fallback(folder: string) {
+    this.#fallback = folder;
+  }
+
+  get constraint(): FolderConstraint | undefined {
+    const { destinationMode, folderList, fallback, allowNested } = this;
+    if (destinationMode === "off" || folderList.length === 0) return undefined;
+    return {
+      allowed_folders: folderList,
+      unmatched_fallback: fallback,
+      strict_subfolder_match: !allowNested,
+      constraint_source: destinationMode,
+    };
+  }
+
+  // Similar folders are not merged while others are asked for by name.
+  get hasFixedFolders(): boolean {
+    return this.destinationMode !== "off" || this.structure !== undefined;
+  }
+
+  readonly codedNames = $derived.by(() => {
+    if (this.renameFiles || this.isNudgeDismissed) return undefined;
+    // Of a scan that nobody has read, a new name would be made up: none is promised.
+    return findCodedNames(this.#folder.files.filter((file) => !isTextless(file)).map(({ path }) => path));
+  });
+
+  setRename(isOn: boolean) {
+    this.renameFiles = isOn;
+    this.#isRenameTouched = true;
+  }
+
+  // From now on a default that arrives late changes nothing.
+  fixRename() {
+    this.#isRenameTouched = true;
+  }
+
+  chooseDestinations(mode: DestinationMode) {
+    this.destinationMode = mode;
+    this.allowNested = mode === "mirror";
+    this.structure = undefined;
+    if (mode === "mirror") void this.mirrorFolders();
+  }
+
+  build() {
+    this.draft = growTree(this.structure ?? { folders: this.folderList, notes: {} });
+  }
+
+  useStructure(structure: Structure) {
+    this.structure = structure;
+    this.destinationMode = "off";
+    this.mergeSimilarFolders = false;
+    this.draft = undefined;
+  }
+
+  // The folders that already lie in the chosen one become the list.
+  async mirrorFolders() {
+    const isCurrent = this.#newestMirror();
+    const { path } = this.#folder;
+    if (!path) return void (this.mirrored = kNothingMirrored);
+    this.mirrored = { ...this.mirrored, isLoading: true, error: "" };
+    try {
+      const folders = await call("list_top_level_subdirs", { path });
+      if (isCurrent()) this.mirrored = { folders, isLoading: false, error: "" };
+    } catch (failure) {
+      const error = t("sort.constraint.scanError", { error: errorText(failure) });
+      if (isCurrent()) this.mirrored = { folders: [], isLoading: false, error };
+    }
+  }
+
+  // For the next folder. Where files may go is kept, but for the folders that lie in this one.
+  reset() {
+    this.prompt = "";
+    this.mergeSimilarFolders = this.setAsideDuplicates = false;
+    this.renameFiles = this.#renameByDefault;
+    this.#isRenameTouched = false;
+    this.mirrored = kNothingMirrored;
+    this.structure = this.draft = undefined;
+    this.isNudgeDismissed = false;
+    this.openTab = undefined;
+  }
+
+  // What the settings say, as long as the person says nothing else here.
+  async readDefaults() {
+    const value = await call("get_setting", { key: "rename_by_default" }).catch(() => null);
+    this.#renameByDefault = value === "true" || value === "1";
+    if (!this.#isRenameTouched) this.renameFiles = this.#renameByDefault;
+  }
+}

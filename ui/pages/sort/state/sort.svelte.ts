@@ -1,0 +1,117 @@
+// One sort on the page, from the choice of a folder to the result.
+//
+//   const sort = getSort();
+//   sort.setup.prompt = "By year";
+//   sort.planning.preview();
+import { getContext, setContext } from "svelte";
+import { errorText } from "../../../bridge/failure";
+import { auth } from "../../../account/account.svelte";
+import { analytics } from "../../../analytics/analytics";
+import { pickFolder } from "../../../bridge/pickFolder";
+import { t } from "../../../text/language.svelte";
+import { Applying } from "./applying.svelte";
+import { Planning } from "./planning.svelte";
+import { SortParts } from "./parts.svelte";
+import type { OptionsTab } from "./setup.svelte";
+
+export class Sort extends SortParts {
+  readonly planning = new Planning(this);
+  readonly applying = new Applying(this, this.planning);
+
+  chooseFolder = async () => {
+    this.error = undefined;
+    try {
+      const path = await pickFolder();
+      if (path) await this.open(path);
+    } catch (failure) {
+      console.error("[sort] no folder dialog:", errorText(failure));
+      this.error = { text: t("sort.error.folderPicker") };
+      this.state = "empty";
+    }
+  };
+
+  async open(path: string, source?: "files_page" | "drag_drop") {
+    this.folder.path = path;
+    analytics.trackSort("folder_selected", { folder_path: path, source });
+    analytics.trackFunnel("sort", "folder_selected", { source: "sort_page" });
+    await this.look();
+  }
+
+  // Looks into the folder and shows what was found.
+  look = async (isNewestOnly = false) => {
+    this.error = undefined;
+    this.state = "scanning";
+    await this.#scan(isNewestOnly);
+  };
+
+  includeSubfolders = async (isIncluded: boolean) => {
+    this.folder.includeSubfolders = isIncluded;
+    await this.#scan();
+  };
+
+  // From one that holds too much. What the person wants is kept.
+  chooseAnother = () => {
+    this.folder.clear();
+    this.state = "empty";
+    return this.chooseFolder();
+  };
+
+  stop = () => {
+    const stage = this.state === "sorting" ? "apply" : "preview";
+    analytics.trackSort("sort_stopped", { engine: this.provider.engine, stage });
+    return this.work.stop();
+  };
+
+  leave = () => {
+    this.hasLeft = true;
+    this.applying.isChecking = false;
+    return this.work.stop("teardown");
+  };
+
+  // Back from the review, with everything as it was.
+  edit = (openTab?: OptionsTab) => {
+    this.applying.isChecking = false;
+    this.state = "selected";
+    this.setup.openTab = openTab;
+  };
+
+  // For another folder.
+  reset = () => {
+    this.state = "empty";
+    this.error = undefined;
+    this.folder.clear();
+    this.setup.reset();
+    this.planning.clear();
+    this.structures.clear();
+    this.review.clear();
+    this.review.scan = undefined;
+    this.applying.clear();
+    this.tip.clear();
+  };
+
+  async #scan(isNewestOnly = false) {
+    const isCurrent = await this.folder.scan(isNewestOnly);
+    if (!isCurrent) return;
+    this.applying.clear();
+    this.review.scan = undefined;
+    this.state = this.folder.overflow ? "overflow" : "selected";
+    if (this.folder.overflow) this.setup.openTab = undefined;
+    if (this.setup.destinationMode === "mirror") void this.setup.mirrorFolders();
+  }
+}
+
+const kSort = Symbol("sort");
+
+// Who looks at another page, perhaps to choose a model, comes back to their folder, their words and their plan.
+let kept: { sort: Sort; email: string | null } | undefined;
+
+export function provideSort(isNew: boolean): Sort {
+  const { email } = auth;
+  if (isNew || kept?.email !== email || kept.sort.state === "applied") kept = { sort: new Sort(), email };
+  kept.sort.hasLeft = false;
+  return setContext(kSort, kept.sort);
+}
+
+export function getSort(): Sort {
+  return getContext(kSort);
+}

@@ -1,0 +1,121 @@
+// Carries out a plan that the person has approved: exact copies are set aside, similar folders are merged, then the
+// files move. All of it is one entry of History. When a step fails or the person stops, what has moved is put back.
+//
+//   const sort = applyPlan({ folder, prompt, plan, backupMode: "auto" }, { files: show });
+//   stopButton.onclick = () => sort.stop();
+//   const outcome = await sort.result;
+import { call } from "../bridge/bridge";
+import type {
+  BackupPreflight,
+  ConsolidationError,
+  DuplicateMoveResult,
+  DuplicateSelection,
+  DuplicatesProgress,
+  FolderConsolidationPlan,
+  SentSortingPlan,
+  SortApplyResult,
+  SortProgress,
+} from "../generated/commands";
+import { runTask } from "../bridge/runTask";
+import { runUndo } from "../state/undo.svelte";
+
+export interface PlanToApply {
+  folder: string;
+  prompt: string;
+  plan: SentSortingPlan[];
+  backupMode: "auto" | "force" | "skip"; // "force": whatever its size.
+  duplicates?: { scanId: string; selections: DuplicateSelection[] } | undefined;
+  merges?: FolderConsolidationPlan | undefined;
+}
+
+export type ApplyOutcome =
+  | { kind: "applied"; result: SortApplyResult; duplicates: DuplicateMoveResult | undefined }
+  // Every file lies where it was, if `isPutBack`.
+  | { kind: "stopped"; isPutBack: boolean }
+  | { kind: "failed"; isPutBack: boolean; step: "duplicates" | "merges" | "files"; failure: unknown };
+
+export interface ApplyProgress {
+  copies?: (progress: DuplicatesProgress) => void;
+  files?: (progress: SortProgress) => void;
+}
+
+// A backup that would be too large: the person decides what then. Nothing when there is nothing to ask.
+export async function findBackupQuestion(
+  plan: SentSortingPlan[],
+  folder: string,
+): Promise<BackupPreflight | undefined> {
+  if (plan.length === 0) return undefined;
+  try {
+    const backup = await call("preflight_sort_backup", { plan, basePath: folder });
+    return !backup.willBackUp && backup.skipCause === "too_large" ? backup : undefined;
+  } catch (failure) {
+    console.warn("[sort] the size of the backup is unknown:", failure);
+    return undefined;
+  }
+}
+
+export function applyPlan(wanted: PlanToApply, { copies = () => {}, files = () => {} }: ApplyProgress = {}) {
+  const { folder: basePath, plan, backupMode } = wanted;
+  const prompt = wanted.prompt || null;
+  const taskId = crypto.randomUUID();
+  let isStopped = false;
+  let session: string | null = null; // The entry of History, as soon as something has moved.
+
+  async function run(): Promise<ApplyOutcome> {
+    let step: "duplicates" | "merges" | "files" = "duplicates";
+    try {
+      const duplicates = await setCopiesAside();
+      if (isStopped || duplicates?.cancelled) return { kind: "stopped", isPutBack: await putBack() };
+      step = "merges";
+      await mergeFolders();
+      if (isStopped) return { kind: "stopped", isPutBack: await putBack() };
+      step = "files";
+      const args = { plan, basePath, prompt, sessionId: session, taskId, backupMode };
+      const result = await runTask("apply_sort", args, { "sort-progress": files }).result;
+      // When it was stopped it has put back what the steps before it did, too.
+      if (result.cancelled) return { kind: "stopped", isPutBack: !result.restoreIncomplete };
+      return { kind: "applied", result, duplicates };
+    } catch (failure) {
+      const isLost = (failure as Partial<ConsolidationError> | null)?.recoveryIncomplete === true;
+      return { kind: "failed", isPutBack: (await putBack()) && !isLost, step, failure };
+    }
+  }
+
+  async function setCopiesAside(): Promise<DuplicateMoveResult | undefined> {
+    if (!wanted.duplicates?.selections.length) return undefined;
+    const args = { ...wanted.duplicates, taskId, prompt };
+    const moved = await runTask("move_duplicates", args, { "duplicates-progress": copies }).result;
+    session = moved.sessionId;
+    return moved;
+  }
+
+  async function mergeFolders() {
+    if (!wanted.merges?.clusters.length) return;
+    const args = { plan: wanted.merges, basePath, sessionId: session };
+    try {
+      session = (await call("apply_folder_consolidation", args)).sessionId ?? session;
+    } catch (failure) {
+      session = (failure as ConsolidationError).sessionId ?? session;
+      throw failure;
+    }
+  }
+
+  async function putBack(): Promise<boolean> {
+    if (!session) return true;
+    try {
+      const { filesSkipped, filesFailed, cancelled } = await runUndo("sort_rollback", [session]);
+      return filesSkipped + filesFailed === 0 && !cancelled;
+    } catch (failure) {
+      console.error("[sort] nothing was put back:", failure);
+      return false;
+    }
+  }
+
+  return {
+    result: run(),
+    async stop(reason = "stop") {
+      isStopped = true;
+      await call("cancel_sort_task", { taskId, reason });
+    },
+  };
+}

@@ -1,0 +1,273 @@
+// What becomes of a planner's answer before the person sees it. Files that it misplaces stay where they are, what
+// could not be read is set aside, and what was placed by name alone is marked.
+import type { FileContentSignal, FileMetadata, SortingResult } from "../generated/commands";
+import { customerOfFolder, namesOrganisations, unsupportedCustomer } from "./customers";
+import { inSlices } from "../lib/inSlices";
+import { folderOf, isInside, joinPath, nameOf } from "../lib/paths";
+import { rowKey, type PlanRow } from "./planTree";
+import { fitsRoots, readPrompt } from "./sortPrompt";
+
+export const kReviewFolder = "_Needs Review";
+
+// What a scan of the folder tells, and later the index.
+export type ScannedFile = Pick<FileMetadata, "path" | "name"> & Partial<FileMetadata & FileContentSignal>;
+
+export interface ReviewRow extends PlanRow {
+  lowConfidence?: boolean;
+  confidenceReason?: "content_not_read" | "content_unreadable";
+}
+
+export interface Wish {
+  folder: string;
+  prompt: string;
+  contentRequired: boolean; // What is in the files decides.
+  allowFilenameOnly: boolean; // But the person said that names will do.
+  renameFiles: boolean;
+}
+
+export interface LeftFile {
+  file: string;
+  reason?: string;
+  sourcePath?: string | null | undefined;
+}
+
+interface Plan {
+  rows: ReviewRow[];
+  leftInPlace: LeftFile[];
+}
+
+export interface ReviewedPlan {
+  rows: ReviewRow[];
+  leftOut: Set<string>; // Keys of the rows that stay unless the person takes them in.
+}
+
+// `areSignalsKnown`: whether the index could tell what has been read.
+export async function reviewPlan(
+  answer: Pick<SortingResult, "newFolders" | "sortingPlan" | "leftInPlace">,
+  files: readonly ScannedFile[],
+  wish: Wish,
+  areSignalsKnown = true,
+): Promise<ReviewedPlan> {
+  let plan: Plan = { rows: answer.sortingPlan, leftInPlace: answer.leftInPlace ?? [] };
+  plan = await leaveMisplaced(plan, files, wish);
+  if (wish.contentRequired) plan = leaveUnread(plan, files);
+  const { rows, leftOut } = offerLeftInPlace(plan, files, wish, answer.newFolders);
+  // Models give new names also when nobody wants them, and make them up for pictures that nobody can read.
+  const unnamed = wish.renameFiles ? files.filter((file) => areSignalsKnown && isTextless(file)) : files;
+  return { rows: dropNewNames(rows, new FileSet(unnamed)), leftOut };
+}
+
+// Files by their path; rows without one are known by their name.
+export class FileSet {
+  readonly #paths: Set<string>;
+  readonly #names: Set<string>;
+
+  constructor(files: readonly ScannedFile[]) {
+    this.#paths = new Set(files.map(({ path }) => path));
+    this.#names = new Set(files.map(({ name }) => name));
+  }
+
+  has({ sourcePath, file }: PlanRow): boolean {
+    return sourcePath ? this.#paths.has(sourcePath) : this.#names.has(nameOf(file));
+  }
+}
+
+// Strict: also documents whose contents nobody has read.
+export function classifyFiles(files: readonly ScannedFile[], isStrict = false) {
+  const unreadable: ScannedFile[] = [];
+  const notRead: ScannedFile[] = [];
+  let [photosKept, keptByMetadata] = [0, 0];
+  for (const file of files) {
+    const isKnown = file.readiness === "metadata" || file.readiness === "ready";
+    const isPhoto = hasPhotoFacts(file);
+    const isUnread = isStrict && file.hasContent === false && isReadable(file.name);
+    if (isUnread || (isTextless(file) && !isPhoto && !isKnown)) {
+      unreadable.push(file);
+      if (file.readiness === "pending" || (isStrict && file.readiness !== "unreadable")) notRead.push(file);
+    } else if (isTextless(file)) {
+      if (isPhoto && !isKnown) ++photosKept;
+      if (!isPhoto && file.readiness === "metadata") ++keptByMetadata;
+    }
+  }
+  return { unreadable: new FileSet(unreadable), notRead: new FileSet(notRead), photosKept, keptByMetadata };
+}
+
+export function routeToReview(rows: ReviewRow[], unreadable: FileSet, notRead: FileSet): ReviewRow[] {
+  return rows.map((row) => {
+    if (row.leftInPlace || !unreadable.has(row)) return row;
+    const confidenceReason = notRead.has(row) ? "content_not_read" : "content_unreadable";
+    const { rename: _, ...kept } = row;
+    return { ...kept, targetFolder: kReviewFolder, lowConfidence: true, confidenceReason };
+  });
+}
+
+export function dropNewNames(rows: ReviewRow[], files: FileSet): ReviewRow[] {
+  return rows.map((row) => {
+    if (!row.rename || !files.has(row)) return row;
+    const { rename: _, ...kept } = row;
+    return kept;
+  });
+}
+
+export function markNameOnly(rows: ReviewRow[], files: FileSet): ReviewRow[] {
+  const isPlaced = ({ leftInPlace, targetFolder }: ReviewRow) =>
+    !leftInPlace && targetFolder !== kReviewFolder;
+  return rows.map((row) => (isPlaced(row) && files.has(row) ? { ...row, nameOnly: true } : row));
+}
+
+export function filesPlacedByName(files: readonly ScannedFile[]): FileSet {
+  return new FileSet(
+    files.filter((file) => file.hasContent === false && isReadable(file.name) && !hasPhotoFacts(file)),
+  );
+}
+
+// Warns when at least half of the files were never read. `isContentOff`: contents decide, but may not be read.
+export function unreadWarning(rows: readonly ReviewRow[], isContentOff: boolean) {
+  const isUnread = ({ confidenceReason, nameOnly }: ReviewRow) =>
+    confidenceReason === "content_not_read" || (isContentOff && nameOnly === true);
+  const notRead = rows.filter(isUnread).length;
+  return { notRead, total: rows.length, warn: rows.length > 0 && notRead / rows.length >= 0.5 };
+}
+
+const kStays = {
+  unmatched: "The source document could not be matched unambiguously. Left unchanged for review.",
+  cloudOnly:
+    "This file is stored online. Make it available on this device, then read it before sorting. Left unchanged.",
+  analysisOff: "Turn on Analyze contents to classify this document by its contents. Left unchanged.",
+  noContent: "Document content was not available for this sort. Left unchanged for review.",
+  otherRoots: "Destination does not match the folder roots you requested. Left unchanged for review.",
+  otherCustomer: (customer: string) =>
+    `The file does not establish ${customer} as its customer or partner. Left unchanged for review.`,
+};
+
+const kDocument = /\.(?:pdf|docx?|xlsx?|pptx|txt|md|csv|rtf|png|jpe?g|tiff?)$/i;
+
+// Rows that break the roots which the prompt asks for, or put a file under a customer whom it doesn't name.
+export async function leaveMisplaced(
+  { rows, leftInPlace }: Plan,
+  files: readonly ScannedFile[],
+  { prompt, contentRequired, allowFilenameOnly }: Wish,
+): Promise<Plan> {
+  const reading = readPrompt(prompt);
+  const isByRegion = namesOrganisations(prompt);
+  const needsContent = (contentRequired || reading.contentRequired) && !allowFilenameOnly;
+  const find = fileFinder(files);
+  const plan: Plan = { rows: [], leftInPlace: [...leftInPlace] };
+
+  const whyItStays = ({ targetFolder }: ReviewRow, file: ScannedFile | undefined) => {
+    if (!file && customerOfFolder(targetFolder, isByRegion)) return kStays.unmatched;
+    if (file && needsContent && !file.hasContent && !file.summary?.trim() && kDocument.test(file.name)) {
+      return file.readinessReason === "cloud_only" ? kStays.cloudOnly : kStays.noContent;
+    }
+    if (!fitsRoots(reading, targetFolder)) return kStays.otherRoots;
+    const customer = file && unsupportedCustomer(targetFolder, `${file.name}\n${file.summary ?? ""}`, prompt);
+    return customer && kStays.otherCustomer(customer);
+  };
+
+  await inSlices(rows, (row) => {
+    const file = find(row);
+    const reason = whyItStays(row, file);
+    if (!reason) return void plan.rows.push(row);
+    plan.leftInPlace.push({ file: row.file, reason, sourcePath: row.sourcePath ?? file?.path });
+  });
+  return plan;
+}
+
+// Documents that had to be read, but were not.
+export function leaveUnread({ rows, leftInPlace }: Plan, files: readonly ScannedFile[]): Plan {
+  const unread = files.filter((file) => !file.hasContent && isReadable(file.name));
+  const isUnread = new FileSet(unread);
+  const find = fileFinder(unread);
+  const reasonOf = ({ readinessReason }: Partial<ScannedFile> = {}) =>
+    readinessReason === "cloud_only"
+      ? kStays.cloudOnly
+      : readinessReason === "analysis_disabled"
+        ? kStays.analysisOff
+        : kStays.noContent;
+  const stays = rows.filter((row) => !row.leftInPlace && isUnread.has(row));
+  const gone = new Set(stays);
+  return {
+    rows: rows.filter((row) => !gone.has(row)),
+    leftInPlace: [
+      ...leftInPlace,
+      ...stays.map((row) => ({
+        file: row.file,
+        sourcePath: row.sourcePath,
+        reason: reasonOf(find(row)),
+      })),
+    ],
+  };
+}
+
+// What stays in place becomes a row again, left out, so that the person can still take it in.
+function offerLeftInPlace(
+  { rows, leftInPlace }: Plan,
+  files: readonly ScannedFile[],
+  { folder, prompt, contentRequired }: Wish,
+  newFolders: readonly string[],
+): { rows: ReviewRow[]; leftOut: Set<string> } {
+  const { reviewFolder } = readPrompt(prompt);
+  const usual = mostUsedFolder(rows) ?? reviewFolder ?? newFolders[0] ?? kReviewFolder;
+  const find = fileFinder(files);
+  const keys = new Set(rows.map(rowKey));
+  const leftOut = new Set<string>();
+  const offered: ReviewRow[] = [];
+  for (const { file, reason, sourcePath: told } of leftInPlace) {
+    const sourcePath = told ?? (find({ file, sourcePath: joinPath(folder, file) }) ?? find({ file }))?.path;
+    const key = sourcePath ?? file;
+    if (!file || keys.has(key)) continue;
+    keys.add(key);
+    leftOut.add(key);
+
+    const isUnchecked = contentRequired || /left unchanged/i.test(reason ?? "");
+    const holder = sourcePath && isInside(folderOf(sourcePath), folder) ? folderOf(sourcePath) : "";
+    const targetFolder =
+      holder.slice(joinPath(folder, "").length) || (reviewFolder ?? (isUnchecked ? kReviewFolder : usual));
+    offered.push({
+      file,
+      targetFolder,
+      leftInPlace: true,
+      ...(reason ? { reason } : {}),
+      ...(sourcePath ? { sourcePath } : {}),
+    });
+  }
+  return { rows: [...rows, ...offered], leftOut };
+}
+
+function mostUsedFolder(rows: readonly ReviewRow[]): string | undefined {
+  const uses = new Map<string, number>();
+  for (const { targetFolder } of rows) uses.set(targetFolder, (uses.get(targetFolder) ?? 0) + 1);
+  const most = Math.max(...uses.values());
+  return [...uses].find(([, count]) => count === most)?.[0];
+}
+
+// The file that a row means: the one at its path, or the only one of its name.
+function fileFinder(files: readonly ScannedFile[]) {
+  const byPath = new Map(files.map((file) => [file.path, file]));
+  const byName = new Map<string, ScannedFile | undefined>();
+  for (const file of files) byName.set(file.name, byName.has(file.name) ? undefined : file);
+  return ({ sourcePath, file }: Pick<PlanRow, "sourcePath" | "file">): ScannedFile | undefined =>
+    sourcePath ? byPath.get(sourcePath) : byName.get(file);
+}
+
+const kScans = new Set("pdf png jpg jpeg jpe jfif tiff tif heic heif webp gif bmp".split(" "));
+const kTexts = new Set(
+  "txt md csv json xml html htm pdf doc docx rtf xls xlsx pptx log ini cfg conf yaml yml toml".split(" "),
+);
+
+function isReadable(name: string): boolean {
+  return kScans.has(extensionOf(name)) || kTexts.has(extensionOf(name));
+}
+
+// Only an image of something, as far as is known.
+export function isTextless({ name, hasContent, contentPreview = "" }: ScannedFile): boolean {
+  return kScans.has(extensionOf(name)) && !hasContent && contentPreview.trim().length <= 20;
+}
+
+function hasPhotoFacts({ exifDatetimeOriginal, cameraMake, cameraModel }: ScannedFile): boolean {
+  return Boolean(exifDatetimeOriginal || cameraMake || cameraModel);
+}
+
+function extensionOf(name: string): string {
+  return name.slice(name.lastIndexOf(".") + 1).toLowerCase();
+}

@@ -1,0 +1,150 @@
+// Puts the files of recorded sorts back, one sort after the other, and tells every page of the window how far
+// that has come. The core runs one undo at a time, whoever asked for it.
+//
+//   const { filesRestored, cancelled } = await runUndo("history", [sessionId]);
+//   {#if undo.running} … {undo.running.processed} of {undo.running.total}
+import { call, listen } from "../bridge/bridge";
+import { errorText } from "../bridge/failure";
+import type {
+  ConflictResolution,
+  RunningUndo as Running,
+  UndoResult,
+  UndoRunChange,
+} from "../generated/commands";
+import { number, t } from "../text/language.svelte";
+import { analytics } from "../analytics/analytics";
+
+export type RunningUndo = Pick<Running, "kind" | "taskId" | "sessionId" | "processed" | "total"> & {
+  stopping: boolean;
+};
+
+export type UndoTotals = Pick<UndoResult, "filesRestored" | "filesSkipped" | "filesFailed" | "cancelled"> & {
+  results: UndoResult[]; // Of each sort.
+};
+
+interface UndoOptions {
+  taskId?: string;
+  signal?: AbortSignal;
+  resolutions?: Record<string, ConflictResolution[]>; // By the id of their session.
+}
+
+let running = $state.raw<RunningUndo | null>(null);
+const stopRequested = new Set<string>(); // Task ids.
+let watching: Promise<void> | undefined;
+
+export const undo = {
+  get running(): RunningUndo | null {
+    return running;
+  },
+};
+
+// Once for each window.
+export function watchUndo(): Promise<void> {
+  return (watching ??= watch().catch(() => {}));
+}
+
+async function watch() {
+  await listen("undo-run-changed", ({ payload }) => take(payload));
+  await listen("undo-progress", ({ payload: { taskId, processed, total } }) => {
+    if (running && running.taskId === taskId && total > 0) {
+      running = { ...running, processed, total };
+    }
+  });
+  const already = await call("get_running_undo");
+  if (already) take({ ...already, running: true });
+}
+
+function take(change: UndoRunChange) {
+  const { taskId } = change;
+  if (!change.running || !taskId) return void (running = null);
+  running = {
+    kind: change.kind ?? "session",
+    taskId,
+    sessionId: change.sessionId ?? null,
+    processed: change.processed ?? 0,
+    total: change.total ?? 0,
+    stopping: stopRequested.has(taskId) || (running?.taskId === taskId && running.stopping),
+  };
+}
+
+export async function runUndo(
+  source: string,
+  sessionIds: string[],
+  options: UndoOptions = {},
+): Promise<UndoTotals> {
+  const totals: UndoTotals = {
+    filesRestored: 0,
+    filesSkipped: 0,
+    filesFailed: 0,
+    cancelled: false,
+    results: [],
+  };
+  if (sessionIds.length === 0) return totals;
+  void watchUndo();
+
+  const { taskId = `undo-${crypto.randomUUID()}`, signal, resolutions = {} } = options;
+  const undo_session_id = sessionIds[0];
+  const startedAt = Date.now();
+  analytics.trackUndoStarted({ undo_session_id, stage: "execute", source, count: sessionIds.length });
+
+  let sessionId = undo_session_id;
+  try {
+    for (sessionId of sessionIds) {
+      if (signal?.aborted || stopRequested.has(taskId)) totals.cancelled = true;
+      if (totals.cancelled) break;
+      const chosen = resolutions[sessionId];
+      const result = await call("execute_undo", {
+        sessionId,
+        taskId,
+        ...(chosen?.length ? { resolutions: chosen } : {}),
+      });
+      totals.filesRestored += result.filesRestored;
+      totals.filesSkipped += result.filesSkipped;
+      totals.filesFailed += result.filesFailed;
+      totals.cancelled = result.cancelled;
+      totals.results.push(result);
+    }
+  } catch (failure) {
+    analytics.trackUndoFailed(errorText(failure), { stage: "execute", source, undo_session_id: sessionId });
+    throw failure;
+  } finally {
+    stopRequested.delete(taskId);
+  }
+  analytics.trackUndoCompleted({
+    undo_session_id,
+    source,
+    files_restored: totals.filesRestored,
+    files_skipped: totals.filesSkipped,
+    files_failed: totals.filesFailed,
+    files_traced: totals.results.reduce((sum, { filesTraced }) => sum + filesTraced, 0),
+    cancelled: totals.cancelled,
+    duration_ms: Date.now() - startedAt,
+  });
+  return totals;
+}
+
+// What is back stays back.
+export async function stopUndo(source = "indicator") {
+  const stopped = running;
+  if (!stopped || stopped.stopping) return;
+  const { taskId, kind, processed, total } = stopped;
+  stopRequested.add(taskId);
+  running = { ...stopped, stopping: true };
+  analytics.track("undo_stop_clicked", { source, kind, processed, total });
+  try {
+    await call("cancel_sort_task", { taskId, reason: "stop" });
+  } catch (failure) {
+    stopRequested.delete(taskId);
+    if (running?.taskId === taskId) running = { ...running, stopping: false };
+    throw failure;
+  }
+}
+
+// For the button that began it.
+export function undoButtonText(fallback: string): string {
+  return running?.total ? t("undoRun.buttonProgress", undoCounts(running)) : fallback;
+}
+
+export function undoCounts({ processed, total }: { processed: number; total: number }) {
+  return { done: number(processed), total: number(total) };
+}
