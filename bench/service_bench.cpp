@@ -76,11 +76,12 @@ class Client {
 void checks_of_a_sign_in(benchmark::State& state) {
   const Sandbox folder;
   Office office(folder.path());
+  Models models;
   const std::string token =
       office.sign_ins.start(office.accounts.create("anna@example.org", "correct horse", "Anna", "B"))
           .access_token;
   Server server(listen_somewhere(), folder.path());
-  add_calls(server, office);
+  add_calls(server, office, models);
   std::atomic<bool> is_needed = true;
   std::thread service([&] { server.run([&](SteadyTime) { return is_needed.load(); }); });
 

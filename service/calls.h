@@ -1,51 +1,13 @@
-// All that the service answers. Each file whose name ends in "_calls.cpp" brings some of it, with its tables.
+// All that the service answers. Each folder brings its own calls, with their tables, in its calls.h.
 #pragma once
 
-#include <filesystem>
-#include <memory>
-#include <optional>
-
-#include "db/engine/database.h"
-#include "service/accounts/accounts.h"
-#include "service/accounts/identity.h"
-#include "service/accounts/sign_ins.h"
+#include "service/accounts/office.h"
 #include "service/http/server.h"
 #include "service/models/models.h"
 
 namespace quorva::service {
 
-// What the calls work with. Lives as long as the server answers.
-struct Office {
-  explicit Office(const std::filesystem::path& folder);
-
-  const std::filesystem::path folder;
-  const std::shared_ptr<Database> database;
-  Accounts accounts;
-  SignIns sign_ins;
-  Identity identity;
-  Models models;
-
-  Account caller(const Request& request) const { return sign_ins.account_of(request.bearer()); }
-
-  // Models and usage events serve people who are not signed in, too. Their device shows a token with its own
-  // key, which proves no more than that it is the same device as before.
-  struct Caller {
-    std::optional<std::string> account;
-    std::optional<std::string> device;
-  };
-  Caller account_or_device(const Request& request) const;
-};
-
-void add_calls(Server& server, Office& office);
-
-void add_account_calls(Server& server, Office& office);
-void add_browser_calls(Server& server, Office& office);
-void add_consent_calls(Server& server, Office& office);
-void add_event_calls(Server& server, Office& office);
-void add_identity_calls(Server& server, Office& office);
-void add_model_calls(Server& server, Office& office);
-void add_plan_calls(Server& server, Office& office);
-void add_sort_calls(Server& server, Office& office);
-void add_team_calls(Server& server, Office& office);
+// What is handed in lives as long as the server answers.
+void add_calls(Server& server, Office& office, Models& models);
 
 }  // namespace quorva::service

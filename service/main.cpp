@@ -29,8 +29,9 @@ int run_service(const std::filesystem::path& folder) {
   start_log_file(folder / "service.log");
   Life life(folder);
   Office office(folder);
+  Models models;
   Server server(kSocket, folder);
-  add_calls(server, office);
+  add_calls(server, office, models);
   log_info("The service answers");
   server.run([&](SteadyTime last_call) { return life.is_needed(last_call); });
   return 0;

@@ -1,5 +1,5 @@
 // Accounts and sign-in by email and password.
-#include "service/calls.h"
+#include "service/accounts/calls.h"
 
 namespace quorva::service {
 namespace {

@@ -6,8 +6,8 @@
 #include "base/signatures.h"
 #include "os/file_store.h"
 #include "os/folders.h"
+#include "service/accounts/calls.h"
 #include "service/accounts/consents.h"
-#include "service/calls.h"
 #include "service/http/page.h"
 
 namespace quorva::service {

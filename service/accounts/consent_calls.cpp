@@ -1,7 +1,7 @@
 #include "base/bytes.h"
 #include "base/clock.h"
+#include "service/accounts/calls.h"
 #include "service/accounts/consents.h"
-#include "service/calls.h"
 
 namespace quorva::service {
 namespace {

@@ -4,8 +4,8 @@
 
 #include "base/bytes.h"
 #include "base/query.h"
+#include "service/accounts/calls.h"
 #include "service/accounts/consents.h"
-#include "service/calls.h"
 #include "service/http/page.h"
 
 namespace quorva::service {

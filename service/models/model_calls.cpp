@@ -2,7 +2,7 @@
 // (service/models/models.h).
 #include "assistant/chat_turns.h"
 #include "llm/catalog.h"
-#include "service/calls.h"
+#include "service/models/calls.h"
 
 namespace quorva::service {
 namespace {
@@ -43,10 +43,10 @@ Refusal refusal_of(const LLMError& error) {
   return Refusal::in_plain_text(error.kind == LLMError::kRateLimited ? 429 : 502, error.what());
 }
 
-Reply complete(Office& office, const Request& request, const Run& run) {
+Reply complete(Office& office, Models& models, const Request& request, const Run& run) {
   office.account_or_device(request);
   try {
-    return json_reply(office.models.generate(request.read<LLMRequest>(), run));
+    return json_reply(models.generate(request.read<LLMRequest>(), run));
   } catch (const LLMError& error) {
     // An answer that was cut short is no failure of the service: whoever asked tries less at once.
     if (error.kind != LLMError::kResponseTruncated) throw refusal_of(error);
@@ -54,10 +54,10 @@ Reply complete(Office& office, const Request& request, const Run& run) {
   }
 }
 
-Reply stream(Office& office, const Request& request, const EventStream& events) {
+Reply stream(Office& office, Models& models, const Request& request, const EventStream& events) {
   office.account_or_device(request);
   try {
-    office.models.stream(
+    models.stream(
         request.read<LLMRequest>(),
         [&](std::string_view piece) {
           events.send(piece == kStreamEnd ? std::string(piece) : event_of("token", piece));
@@ -70,24 +70,24 @@ Reply stream(Office& office, const Request& request, const EventStream& events) 
   return {};
 }
 
-Reply chat(Office& office, const Request& request, const Run& run) {
+Reply chat(Office& office, Models& models, const Request& request, const Run& run) {
   office.account_or_device(request);
-  if (!office.models.is_one_there(run)) return {.body = event_of("content", kNoModelInChat)};
+  if (!models.is_one_there(run)) return {.body = event_of("content", kNoModelInChat)};
   try {
-    return {.body = event_of("content", office.models.generate(read_chat(request), run).content)};
+    return {.body = event_of("content", models.generate(read_chat(request), run).content)};
   } catch (const LLMError& error) {
     throw refusal_of(error);
   }
 }
 
-Reply stream_chat(Office& office, const Request& request, const EventStream& events) {
+Reply stream_chat(Office& office, Models& models, const Request& request, const EventStream& events) {
   office.account_or_device(request);
   const auto say = [&](std::string_view piece) {
     if (piece != kStreamEnd) events.send(event_of("token", piece));
   };
   try {
-    if (office.models.is_one_there(events.run)) {
-      office.models.stream(read_chat(request), say, events.run);
+    if (models.is_one_there(events.run)) {
+      models.stream(read_chat(request), say, events.run);
     } else {
       say(kNoModelInChat);
     }
@@ -100,17 +100,19 @@ Reply stream_chat(Office& office, const Request& request, const EventStream& eve
 
 }  // namespace
 
-void add_model_calls(Server& server, Office& office) {
+void add_model_calls(Server& server, Office& office, Models& models) {
   server.get("/api/v2/config/models", [](const Request&) { return json_reply(compiled_model_catalog()); });
-  server.post_waiting("/api/v2/llm/complete/",
-                      [&](const Request& request, const Run& run) { return complete(office, request, run); });
-  server.post_stream("/api/v2/llm/stream/", [&](const Request& request, const EventStream& events) {
-    return stream(office, request, events);
+  server.post_waiting("/api/v2/llm/complete/", [&](const Request& request, const Run& run) {
+    return complete(office, models, request, run);
   });
-  server.post_waiting("/api/v2/chat/",
-                      [&](const Request& request, const Run& run) { return chat(office, request, run); });
+  server.post_stream("/api/v2/llm/stream/", [&](const Request& request, const EventStream& events) {
+    return stream(office, models, request, events);
+  });
+  server.post_waiting("/api/v2/chat/", [&](const Request& request, const Run& run) {
+    return chat(office, models, request, run);
+  });
   server.post_stream("/api/v2/chat/stream/", [&](const Request& request, const EventStream& events) {
-    return stream_chat(office, request, events);
+    return stream_chat(office, models, request, events);
   });
 }
 

@@ -10,7 +10,7 @@
 
 #include "llm/protocol/reply.h"
 #include "service/built_in/sort_questions.h"
-#include "service/calls.h"
+#include "service/models/calls.h"
 #include "sort/plan/file_refs.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/plan_reply.h"
@@ -150,14 +150,14 @@ SortingResult result_of(PreviewRunState plan, const std::vector<Value>& files) {
           .message = std::move(plan.message)};
 }
 
-Reply stream_plan(Office& office, const Request& request, const EventStream& events) {
+Reply stream_plan(Office& office, Models& models, const Request& request, const EventStream& events) {
   office.account_or_device(request);
   const auto wish = request.read<PlanRequest>();
-  if (wish.files.size() > kMostFilesForModel && office.models.is_one_there(events.run))
+  if (wish.files.size() > kMostFilesForModel && models.is_one_there(events.run))
     throw Refusal(503, "A language model plans so many files in several steps.");
   const SortToPlan sort = sort_of(wish);
   try {
-    PreviewRunState plan = read_plan(ask_for_plan(office.models, sort, wish, events), sort);
+    PreviewRunState plan = read_plan(ask_for_plan(models, sort, wish, events), sort);
     look_after(plan, sort);
     const SortingResult result = result_of(std::move(plan), sort.files);
     events.send(json::to_json_string(Value::Object{{"done", true}, {"result", json::to_json_value(result)}}));
@@ -198,7 +198,7 @@ The plan puts so many files into each folder:
 Give one short tip, of at most two sentences, how the request could bring a better result next time. If other words would be better, write the whole request anew. Write in {}.
 Respond with JSON: {{"tip":"...","suggested_prompt":"..."}})";
 
-Reply give_tip(Office& office, const Request& request, const Run& run) {
+Reply give_tip(Office& office, Models& models, const Request& request, const Run& run) {
   office.account_or_device(request);
   const auto sort = request.read<TipRequest>();
   std::map<std::string, uint64_t> files_in;
@@ -213,7 +213,7 @@ Reply give_tip(Office& office, const Request& request, const Run& run) {
   question.max_tokens = 400;
   question.response_format = ResponseFormat::kJson;
   try {
-    const std::string answer = office.models.generate(question, run).content;
+    const std::string answer = models.generate(question, run).content;
     const auto tip = json::parse_if_json(extract_json_object(answer));
     if (tip && tip->text_at("/tip")) return {.body = json::to_json_string(*tip)};
   } catch (const LLMError&) {
@@ -223,12 +223,13 @@ Reply give_tip(Office& office, const Request& request, const Run& run) {
 
 }  // namespace
 
-void add_plan_calls(Server& server, Office& office) {
+void add_plan_calls(Server& server, Office& office, Models& models) {
   server.post_stream("/api/sorting-plan-stream/", [&](const Request& request, const EventStream& events) {
-    return stream_plan(office, request, events);
+    return stream_plan(office, models, request, events);
   });
-  server.post_waiting("/api/sorting-retrospective/",
-                      [&](const Request& request, const Run& run) { return give_tip(office, request, run); });
+  server.post_waiting("/api/sorting-retrospective/", [&](const Request& request, const Run& run) {
+    return give_tip(office, models, request, run);
+  });
 }
 
 }  // namespace quorva::service

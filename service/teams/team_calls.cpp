@@ -1,5 +1,5 @@
 // Nobody on this computer is in a team yet.
-#include "service/calls.h"
+#include "service/teams/calls.h"
 
 namespace quorva::service {
 

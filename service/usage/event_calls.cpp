@@ -3,7 +3,7 @@
 
 #include "base/bytes.h"
 #include "base/clock.h"
-#include "service/calls.h"
+#include "service/usage/calls.h"
 
 namespace quorva::service {
 namespace {

@@ -1,6 +1,6 @@
 // What the sort page tells after it has sorted.
 #include "base/clock.h"
-#include "service/calls.h"
+#include "service/usage/calls.h"
 
 namespace quorva::service {
 namespace {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "service/calls.h"
+#include "service/accounts/office.h"
 #include "tests/sandbox.h"
 
 namespace quorva::service {
