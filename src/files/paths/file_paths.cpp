@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "files/paths/skip_rules.h"
-
 namespace quorva {
 namespace fs = std::filesystem;
 namespace {
@@ -30,11 +28,6 @@ std::optional<fs::path> relative_path_under(const fs::path& path, const fs::path
   const fs::path real_folder = resolve_links(folder);
   if (real.empty() || real_folder.empty()) return std::nullopt;
   return rest_behind(real, real_folder);
-}
-
-bool path_inside_duplicates(const fs::path& path, const fs::path& folder) {
-  const fs::path from_there = relative_path_under(path, folder).value_or(path);
-  return path_is_inside_duplicates_folder(("/" / from_there.parent_path()).native());
 }
 
 }  // namespace quorva

@@ -13,8 +13,4 @@ std::filesystem::path resolve_links(const std::filesystem::path& path);
 std::optional<std::filesystem::path> relative_path_under(const std::filesystem::path& path,
                                                          const std::filesystem::path& folder);
 
-// Whether a folder above the file is a "_Duplicates". Of a file in `folder` only what lies between them
-// counts: who sorts such a folder itself means the files in it.
-bool path_inside_duplicates(const std::filesystem::path& path, const std::filesystem::path& folder);
-
 }  // namespace quorva

@@ -184,4 +184,9 @@ WalkFolder classify_walk_folder(const fs::path& folder) {
   return is_whole ? WalkFolder::kSkipPackage : WalkFolder::kEnter;
 }
 
+bool path_inside_duplicates(const fs::path& path, const fs::path& folder) {
+  const fs::path from_there = relative_path_under(path, folder).value_or(path);
+  return path_is_inside_duplicates_folder(("/" / from_there.parent_path()).native());
+}
+
 }  // namespace quorva

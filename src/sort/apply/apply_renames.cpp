@@ -12,6 +12,7 @@
 #include "files/move/running_operations.h"
 #include "files/paths/file_names.h"
 #include "files/paths/file_paths.h"
+#include "files/paths/skip_rules.h"
 #include "sort/apply/base_folder.h"
 #include "sort/apply/chosen_items.h"
 

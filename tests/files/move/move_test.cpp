@@ -9,6 +9,7 @@
 #include "base/error.h"
 #include "files/move/placed_paths.h"
 #include "files/paths/file_paths.h"
+#include "files/paths/skip_rules.h"
 #include "files/read/fingerprint.h"
 #include "os/file_descriptor.h"
 #include "tests/sandbox.h"
