@@ -10,7 +10,7 @@ namespace quorva::service {
 
 void add_calls(Server& server, Office& office, Models& models) {
   server.get("/health", [](const Request&) { return Reply{.body = R"({"status":"ok"})"}; });
-  add_look(server);
+  add_page_assets(server);
   add_account_calls(server, office);
   add_browser_calls(server, office);
   add_consent_calls(server, office);

@@ -24,7 +24,7 @@ bool is_replaced(const fs::path& path, const fs::path& earlier) {
 
 }  // namespace
 
-Life::Life(const fs::path& folder)
+Lifetime::Lifetime(const fs::path& folder)
     : folder_(folder),
       program_(program_file()),
       opened_folder_(open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC)),
@@ -32,7 +32,7 @@ Life::Life(const fs::path& folder)
   if (!opened_folder_ || !quorva_lock_) throw system_error();
 }
 
-bool Life::is_needed(SteadyTime last_call) {
+bool Lifetime::is_needed(SteadyTime last_call) {
   std::error_code unknown;
   if (!fs::exists(folder_, unknown) ||
       is_replaced(folder_, fmt::format("/proc/self/fd/{}", opened_folder_.get()))) {
@@ -53,7 +53,7 @@ bool Life::is_needed(SteadyTime last_call) {
 }
 
 // Leaves the lock closed when there is none.
-bool Life::quorva_runs() {
+bool Lifetime::quorva_runs() {
   return flock(quorva_lock_.get(), LOCK_EX | LOCK_NB) != 0;
 }
 

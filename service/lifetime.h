@@ -8,9 +8,9 @@
 
 namespace quorva::service {
 
-class Life {
+class Lifetime {
  public:
-  explicit Life(const std::filesystem::path& folder);
+  explicit Lifetime(const std::filesystem::path& folder);
 
   // Once this has said no for want of a Quorva, the next one waits until this process has ended.
   bool is_needed(SteadyTime last_call);

@@ -27,13 +27,13 @@ int run_service(const std::filesystem::path& folder) {
   }
   std::filesystem::current_path("/");  // Or the folder where Quorva was started could not be unmounted.
   start_log_file(folder / "service.log");
-  Life life(folder);
+  Lifetime lifetime(folder);
   Office office(folder);
   Models models;
   Server server(kSocket, folder);
   add_calls(server, office, models);
   log_info("The service answers");
-  server.run([&](SteadyTime last_call) { return life.is_needed(last_call); });
+  server.run([&](SteadyTime last_call) { return lifetime.is_needed(last_call); });
   return 0;
 }
 

@@ -87,7 +87,7 @@ Reply redirect_to(const std::string& address) {
   return {.status = 303, .type = "text/plain", .headers = {{"Location", address}}};
 }
 
-void add_look(Server& server) {
+void add_page_assets(Server& server) {
   server.get("/look/<file>", [](const Request& request) {
     const std::string& name = request.parts.front();
     const std::string_view bytes = find_file("/" + name);

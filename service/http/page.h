@@ -18,6 +18,6 @@ Reply message_page(const std::string& title, const std::string& text, unsigned s
 
 Reply redirect_to(const std::string& address);  // Also after a form, whose fields do not go there.
 
-void add_look(Server& server);  // What all pages are drawn with.
+void add_page_assets(Server& server);  // What all pages are drawn with.
 
 }  // namespace quorva::service

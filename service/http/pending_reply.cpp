@@ -20,11 +20,11 @@ bool has_hung_up(GSocket* socket) {
 
 }  // namespace
 
-OpenAnswer::OpenAnswer(SoupServerMessage* message, Run run) : message_(message), run_(std::move(run)) {
+PendingReply::PendingReply(SoupServerMessage* message, Run run) : message_(message), run_(std::move(run)) {
   g_object_ref(message_);
 }
 
-OpenAnswer::~OpenAnswer() {
+PendingReply::~PendingReply() {
   if (hang_up_) {
     g_source_destroy(hang_up_);
     g_source_unref(hang_up_);
@@ -33,7 +33,7 @@ OpenAnswer::~OpenAnswer() {
 }
 
 // While an answer is awaited, the server itself doesn't look at the line.
-void OpenAnswer::watch_caller() {
+void PendingReply::watch_caller() {
   hang_up_ = g_socket_create_source(soup_server_message_get_socket(message_), G_IO_IN, nullptr);
   const GSocketSourceFunc look = [](GSocket* socket, GIOCondition, gpointer run) -> gboolean {
     if (has_hung_up(socket)) static_cast<const Run*>(run)->stop("the caller has hung up");
@@ -44,7 +44,7 @@ void OpenAnswer::watch_caller() {
   g_source_attach(hang_up_, nullptr);
 }
 
-void OpenAnswer::give_signs_of_life() {
+void PendingReply::give_signs_of_life() {
   next_sign_ = call_later(kLongestSilence, [weak = weak_from_this()] {
     on_server_thread([weak] {
       const auto self = weak.lock();
@@ -55,7 +55,7 @@ void OpenAnswer::give_signs_of_life() {
   });
 }
 
-EventStream OpenAnswer::stream() {
+EventStream PendingReply::stream() {
   return {run_, [weak = weak_from_this()](std::string_view event) {
             on_server_thread([weak, event = std::string(event)] {
               if (const auto self = weak.lock()) self->send_event(event);
@@ -63,7 +63,7 @@ EventStream OpenAnswer::stream() {
           }};
 }
 
-void OpenAnswer::send(std::string_view text) {
+void PendingReply::send(std::string_view text) {
   if (!std::exchange(has_begun_, true)) {
     soup_server_message_set_status(message_, SOUP_STATUS_OK, nullptr);
     SoupMessageHeaders* headers = soup_server_message_get_response_headers(message_);
@@ -78,7 +78,7 @@ void OpenAnswer::send(std::string_view text) {
   soup_server_message_unpause(message_);
 }
 
-void OpenAnswer::end() {
+void PendingReply::end() {
   next_sign_ = nullptr;
   if (has_begun_) soup_message_body_complete(soup_server_message_get_response_body(message_));
   soup_server_message_unpause(message_);

@@ -17,11 +17,11 @@
 namespace quorva::service {
 
 // Made, used and let go by the thread of the server only.
-class OpenAnswer : public std::enable_shared_from_this<OpenAnswer> {
+class PendingReply : public std::enable_shared_from_this<PendingReply> {
  public:
-  OpenAnswer(SoupServerMessage* message, Run run);
-  ~OpenAnswer();
-  OpenAnswer(const OpenAnswer&) = delete;
+  PendingReply(SoupServerMessage* message, Run run);
+  ~PendingReply();
+  PendingReply(const PendingReply&) = delete;
 
   void watch_caller();  // Stops the run when it hangs up.
   void give_signs_of_life();

@@ -97,7 +97,7 @@ struct Server::Door {
   std::function<bool(SteadyTime)> is_needed;
 
   const Run all_calls;
-  std::set<std::shared_ptr<OpenAnswer>> open_answers;  // That are being made beside this thread.
+  std::set<std::shared_ptr<PendingReply>> pending_replies;  // That are being made beside this thread.
   Workers slow_calls{"slow-calls", kSlowCallsAtOnce};
   Workers waiting_calls{"waiting-calls", kWaitingCallsAtOnce};
 
@@ -212,7 +212,8 @@ struct Server::Door {
   // The message waits, whether its caller does or not; whoever has hung up is noticed when it is written.
   void answer_beside(SoupServerMessage* message, const Route& route, Request request) {
     soup_server_message_pause(message);
-    const auto answer = *open_answers.insert(std::make_shared<OpenAnswer>(message, all_calls.child())).first;
+    const auto answer =
+        *pending_replies.insert(std::make_shared<PendingReply>(message, all_calls.child())).first;
     if (route.kind != Kind::kSlow) answer->watch_caller();
     if (route.kind == Kind::kStream) answer->give_signs_of_life();
     Workers& workers = route.kind == Kind::kSlow ? slow_calls : waiting_calls;
@@ -221,14 +222,14 @@ struct Server::Door {
     });
   }
 
-  void end(OpenAnswer* answer, const Reply& reply) {
+  void end(PendingReply* answer, const Reply& reply) {
     if (!answer->has_begun()) {
       write(answer->message(), reply);
     } else if (!reply.refusal.empty()) {
       answer->send_event(json::to_json_string(json::Value(json::Value::Object{{"error", reply.refusal}})));
     }
     answer->end();
-    open_answers.erase(answer->shared_from_this());
+    pending_replies.erase(answer->shared_from_this());
   }
 
   static void write(SoupServerMessage* message, const Reply& reply) {

@@ -9,8 +9,8 @@
 
 namespace quorva {
 
-CommandInput::CommandInput(const Command& command, CommandRoom& room, std::string_view arguments)
-    : command_(command), room_(room) {
+CommandInput::CommandInput(const Command& command, CommandContext& context, std::string_view arguments)
+    : command_(command), context_(context) {
   // Who takes no arguments doesn't mind what the page sends.
   if (std::ranges::none_of(command.parameters, &Parameter::is_filled_by_pages)) return;
   try {
@@ -21,12 +21,12 @@ CommandInput::CommandInput(const Command& command, CommandRoom& room, std::strin
 }
 
 CommandInput::~CommandInput() {
-  if (run_) room_.tasks.end(*run_);
+  if (run_) context_.tasks.end(*run_);
 }
 
 void* CommandInput::state(const Parameter& parameter, std::type_index type) const {
-  const auto found = room_.states.find(type);
-  if (found != room_.states.end()) return found->second;
+  const auto found = context_.states.find(type);
+  if (found != context_.states.end()) return found->second;
   throw Error(fmt::format(
       "state not managed for field `{}` on command `{}`. You must call `.manage()` before using this "
       "command",
@@ -36,10 +36,10 @@ void* CommandInput::state(const Parameter& parameter, std::type_index type) cons
 Run CommandInput::start_run(const Parameter& parameter) {
   std::string task_id;
   if (parameter.is_filled_by_pages() && is_given(parameter)) task_id = read<std::string>(parameter);
-  run_ = room_.tasks.start(std::move(task_id),
-                           [&events = room_.events](std::string_view event, std::string payload) {
-                             events.send_text(event, std::move(payload));
-                           });
+  run_ = context_.tasks.start(std::move(task_id),
+                              [&events = context_.events](std::string_view event, std::string payload) {
+                                events.send_text(event, std::move(payload));
+                              });
   return *run_;
 }
 

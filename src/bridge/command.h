@@ -74,7 +74,7 @@ struct Command {
 };
 
 // What all commands share.
-struct CommandRoom {
+struct CommandContext {
   Events& events;
   TaskList tasks;
   std::map<std::type_index, void*> states;
@@ -84,7 +84,7 @@ struct CommandRoom {
 // throws the text that the page gets.
 class CommandInput {
  public:
-  CommandInput(const Command& command, CommandRoom& room, std::string_view arguments);
+  CommandInput(const Command& command, CommandContext& context, std::string_view arguments);
   ~CommandInput();  // The task's name is forgotten, and what its run held is let go.
 
   template <class Type>
@@ -115,7 +115,7 @@ class CommandInput {
   [[noreturn]] void refuse(const Parameter& parameter, std::string_view reason) const;
 
   const Command& command_;
-  CommandRoom& room_;
+  CommandContext& context_;
   std::optional<json::Members> arguments_;
   std::optional<Run> run_;
   size_t taken_ = 0;

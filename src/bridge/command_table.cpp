@@ -21,11 +21,11 @@ CommandAnswer refusal(std::string_view text) {
 }  // namespace
 
 CommandTable::CommandTable(Events& events)
-    : room_{events, {}, {}},
+    : context_{events, {}, {}},
       quick_("quick", 1),
       tasks_("task", std::numeric_limits<size_t>::max()),
       disk_tasks_("disk-task", kDiskThreads) {
-  manage(room_.tasks);
+  manage(context_.tasks);
 }
 
 CommandTable::~CommandTable() {
@@ -113,7 +113,7 @@ std::string CommandTable::typescript() const {
 
 CommandAnswer CommandTable::answer(const Command& command, std::string_view arguments) {
   try {
-    CommandInput input(command, room_, arguments);
+    CommandInput input(command, context_, arguments);
     return {true, command.run(input)};
   } catch (const RecordError& error) {
     return error.type == command.error ? CommandAnswer{false, error.json} : refusal(error.what());

@@ -104,7 +104,7 @@ class CommandTable {
   // Commands that take a State& find this one.
   template <class State>
   void manage(State& state) {
-    room_.states.insert_or_assign(typeid(State), &state);
+    context_.states.insert_or_assign(typeid(State), &state);
   }
 
   // Nothing is added to the table after this.
@@ -134,7 +134,7 @@ class CommandTable {
   Workers& workers_for(CommandKind kind);
   CommandAnswer answer(const Command& command, std::string_view arguments);
 
-  CommandRoom room_;
+  CommandContext context_;
   std::map<std::string, Command, std::less<>> commands_;
   std::map<std::string_view, const json::Type*> events_;
 

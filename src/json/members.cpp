@@ -14,8 +14,8 @@ Members::Members(std::string_view text) {
   }
   TextReader::Object object(in);
   std::string_view key;
-  std::string room;
-  while (object.next(key, room)) {
+  std::string buffer;
+  while (object.next(key, buffer)) {
     Member& member = members_.emplace_back(std::string(key));
     in = object.value();
     in.form();  // Steps over white space.

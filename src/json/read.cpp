@@ -67,7 +67,7 @@ void read(In& in, const Type& type, void* out);
 template <class In>
 [[noreturn]] void fail_type(In& in, std::string_view expected) {
   std::string found;
-  std::string room;
+  std::string buffer;
   switch (in.form()) {
     case Form::kNull:
       in.read_null();
@@ -80,7 +80,7 @@ template <class In>
       found = describe(in.read_number());
       break;
     case Form::kText:
-      found = "string " + json_quote_text(in.read_text(room));
+      found = "string " + json_quote_text(in.read_text(buffer));
       break;
     case Form::kList:
       found = "sequence";
@@ -125,8 +125,8 @@ void read_float(In& in, const Type& type, void* out) {
 template <class In>
 void read_text(In& in, const Type& type, void* out) {
   expect(in, Form::kText, "a string");
-  std::string room;
-  const std::string_view text = in.read_text(room);
+  std::string buffer;
+  const std::string_view text = in.read_text(buffer);
   if (type.add) {
     type.add(out, text);  // A path.
   } else {
@@ -137,7 +137,7 @@ void read_text(In& in, const Type& type, void* out) {
 // An enumeration's name, also as the only key of an object: "ai" or {"ai": null}.
 template <class In>
 void read_enum(In& in, const Type& type, void* out) {
-  std::string room;
+  std::string buffer;
   std::string_view text;
   const auto store_named = [&] {
     const Name* name = type.find(text);
@@ -145,19 +145,19 @@ void read_enum(In& in, const Type& type, void* out) {
     store_whole(out, type.bytes, static_cast<uint64_t>(name->value));
   };
   if (in.form() == Form::kText) {
-    text = in.read_text(room);
+    text = in.read_text(buffer);
     store_named();
     return;
   }
   expect(in, Form::kObject, "string or map");
   constexpr std::string_view kNotSingle = "invalid value: map, expected map with a single key";
   typename In::Object object(in);
-  if (!object.next(text, room)) in.fail(kNotSingle);
+  if (!object.next(text, buffer)) in.fail(kNotSingle);
   store_named();
   In& value = object.value();
   expect(value, Form::kNull, "null");
   value.read_null();
-  if (object.next(text, room)) in.fail(kNotSingle);
+  if (object.next(text, buffer)) in.fail(kNotSingle);
 }
 
 template <class In>
@@ -203,9 +203,9 @@ void read_map(In& in, const Type& type, void* out) {
   expect(in, Form::kObject, "a map");
   type.clear(out);
   typename In::Object object(in);
-  std::string room;
+  std::string buffer;
   std::string_view key;
-  while (object.next(key, room)) {
+  while (object.next(key, buffer)) {
     void* place = type.add(out, key);
     read(object.value(), *type.element, place);
   }
@@ -267,9 +267,9 @@ void read_members(In& in, const RecordTable& table, void* out) {
   typename In::Object object(in);
   uint64_t seen = 0;
   size_t likely = 0;
-  std::string room;
+  std::string buffer;
   std::string_view key;
-  while (object.next(key, room)) {
+  while (object.next(key, buffer)) {
     const size_t i = table.find(key, likely);
     if (i == RecordTable::kNone) {
       object.value().skip();
@@ -324,16 +324,16 @@ void read_one_of(In& in, const Type& type, void* out) {
   expect(in, Form::kObject, "a map");
   const auto start = in.mark();
   typename In::Object object(in);
-  std::string room;
+  std::string buffer;
   std::string_view key;
   while (true) {
-    if (!object.next(key, room)) in.fail("missing field " + quoted_by_ticks(type.tag));
+    if (!object.next(key, buffer)) in.fail("missing field " + quoted_by_ticks(type.tag));
     if (key == type.tag) break;
     object.value().skip();
   }
   In& value = object.value();
   expect(value, Form::kText, "a string");
-  const std::string_view text = value.read_text(room);
+  const std::string_view text = value.read_text(buffer);
   const Name* name = type.find(text);
   if (!name) in.fail(unknown_name(text, type.names));
   in.go_back(start);

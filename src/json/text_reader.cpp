@@ -151,34 +151,34 @@ const char* TextReader::find_end_of_plain_text(const char* from) const {
   return from;
 }
 
-std::string_view TextReader::read_text(std::string& room) {
+std::string_view TextReader::read_text(std::string& buffer) {
   const char* start = ++at_;
   at_ = find_end_of_plain_text(at_);
   if (at_ != end_ && *at_ == '"') return {start, at_++};
 
-  room.assign(start, at_);
+  buffer.assign(start, at_);
   while (true) {
     if (at_ == end_) fail(kTextEnds);
     if (*at_ == '"') {
       ++at_;
-      return room;
+      return buffer;
     }
     if (*at_ != '\\') fail_here("control character in a string");
     ++at_;
-    read_escape(room);
+    read_escape(buffer);
     start = at_;
     at_ = find_end_of_plain_text(at_);
-    room.append(start, at_);
+    buffer.append(start, at_);
   }
 }
 
-void TextReader::read_escape(std::string& room) {
+void TextReader::read_escape(std::string& buffer) {
   constexpr std::string_view kLetters = "\"\\/bfnrt";
   constexpr std::string_view kMeanings = "\"\\/\b\f\n\r\t";
   if (at_ == end_) fail(kTextEnds);
   if (const size_t i = kLetters.find(*at_); i != kLetters.npos) {
     ++at_;
-    room += kMeanings[i];
+    buffer += kMeanings[i];
     return;
   }
   if (*at_ != 'u') fail_here("invalid escape");
@@ -199,7 +199,7 @@ void TextReader::read_escape(std::string& room) {
   char bytes[U8_MAX_LENGTH];
   size_t length = 0;
   U8_APPEND_UNSAFE(bytes, length, character);
-  room.append(bytes, length);
+  buffer.append(bytes, length);
 }
 
 uint32_t TextReader::read_hex() {
@@ -235,7 +235,7 @@ void TextReader::expect_colon() {
   ++at_;
 }
 
-bool TextReader::Object::next(std::string_view& key, std::string& room) {
+bool TextReader::Object::next(std::string_view& key, std::string& buffer) {
   char c = in_.peek(kObjectEnds);
   if (c == '}') {
     in_.close();
@@ -249,7 +249,7 @@ bool TextReader::Object::next(std::string_view& key, std::string& room) {
   }
   first_ = false;
   if (c != '"') in_.fail_here("key must be a string");
-  key = in_.read_text(room);
+  key = in_.read_text(buffer);
   return true;
 }
 
@@ -284,7 +284,7 @@ void TextReader::end() {
 }
 
 Value TextReader::read_value() {
-  std::string room;
+  std::string buffer;
   switch (form()) {
     case Form::kNull:
       read_null();
@@ -298,7 +298,7 @@ Value TextReader::read_value() {
       return number.real;
     }
     case Form::kText:
-      return read_text(room);
+      return read_text(buffer);
     case Form::kList: {
       Value::Array elements;
       List list(*this);
@@ -309,7 +309,7 @@ Value TextReader::read_value() {
       Value::Object members;
       Object object(*this);
       std::string_view key;
-      while (object.next(key, room)) {
+      while (object.next(key, buffer)) {
         Value& member = members[std::string(key)];
         member = object.value().read_value();
       }

@@ -30,7 +30,7 @@ class TextReader {
   void read_null();
   bool read_boolean();
   Number read_number();
-  std::string_view read_text(std::string& room);  // Lies in `room` when it had escapes, else in the text.
+  std::string_view read_text(std::string& buffer);  // Lies in `buffer` when it had escapes, else in the text.
   Value read_value();
   void skip();  // However deep it nests.
 
@@ -39,8 +39,8 @@ class TextReader {
   class Object {
    public:
     explicit Object(TextReader& in) : in_(in) { in_.open(); }
-    bool next(std::string_view& key, std::string& room);  // False when the object has ended.
-    TextReader& value() {                                 // Once for each member.
+    bool next(std::string_view& key, std::string& buffer);  // False when the object has ended.
+    TextReader& value() {                                   // Once for each member.
       in_.expect_colon();
       return in_;
     }
@@ -85,7 +85,7 @@ class TextReader {
   void expect_word(std::string_view word);
   void expect_colon();
   const char* find_end_of_plain_text(const char* from) const;
-  void read_escape(std::string& room);
+  void read_escape(std::string& buffer);
   uint32_t read_hex();
   void skip_text();
   void skip_key();
