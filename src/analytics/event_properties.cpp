@@ -4,11 +4,15 @@
 #include <array>
 #include <string>
 
-#include "base/fixed_patterns.h"
+#include "base/patterns.h"
 #include "base/scrubber.h"
 
 namespace quorva {
 namespace {
+
+// A text that begins like the path of a file.
+constinit const FixedPattern PATH_LIKE_RE(
+    R"(^(~[/\\]|/(Users|home|Volumes|mnt|media|private|var|tmp|Library|opt|srv|run)/|[A-Za-z]:[/\\]|\\\\))");
 
 using json::Value;
 

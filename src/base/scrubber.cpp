@@ -4,12 +4,33 @@
 #include <utility>
 #include <vector>
 
-#include "base/fixed_patterns.h"
 #include "base/log.h"
+#include "base/patterns.h"
 #include "base/text.h"
 
 namespace quorva {
 namespace {
+
+// Numbers and keys of persons.
+constinit const FixedPattern SSN_DASHED_RE(R"(\b\d{3}-\d{2}-\d{4}\b)");
+constinit const FixedPattern SSN_CONTEXT_BEFORE_RE(
+    R"((?i)\b(?P<ctx>SSN|social\s*security(?:\s*(?:number|no\.?|#))?)(?P<gap>[^\d\n]{0,8})(?P<digits>\d{9})\b)");
+constinit const FixedPattern SSN_CONTEXT_AFTER_RE(
+    R"((?i)\b(?P<digits>\d{9})(?P<gap>[^\d\n]{0,8})(?P<ctx>SSN|social\s*security)\b)");
+constinit const FixedPattern CARD_NUMBER_RE(R"(\b(?:\d[ -]?){12,18}\d\b)");
+
+// A card's number with other digits before or behind it; it is in the bracket. Numbers in groups count only
+// when they begin as cards do, because tables are full of them.
+constinit const FixedPattern CARD_AMONG_DIGITS_RE(
+    R"(\b(?=(\d{13,19}\b|(?:[3-6]\d|2[2-7])\d\d(?:[ -]\d{4}){3}\b|3\d{3}[ -]\d{6}[ -]\d{4,5}\b)))");
+constinit const FixedPattern NINE_DIGITS_RE(R"(\b\d{9}\b)");
+constinit const FixedPattern ACCOUNT_NUMBER_RE(R"(\b\d{6,17}\b)");
+constinit const FixedPattern OPENAI_KEY_RE(R"(\bsk-[A-Za-z0-9_-]{20,}\b)");
+constinit const FixedPattern AWS_ACCESS_KEY_ID_RE(R"(\b(?:AKIA|ASIA)[A-Z0-9]{16}\b)");
+constinit const FixedPattern GITHUB_TOKEN_RE(R"(\bgh[pousr]_[A-Za-z0-9]{30,}\b)");
+constinit const FixedPattern SLACK_TOKEN_RE(R"(\bxox[baprs]-[A-Za-z0-9-]{10,}\b)");
+constinit const FixedPattern JWT_RE(
+    R"(\beyJ[A-Za-z0-9_-]{10,}\.eyJ[A-Za-z0-9_-]{10,}\.[A-Za-z0-9_-]{10,}\b)");
 
 constexpr const char* kSsn = "[REDACTED:SSN]";
 constexpr const char* kCard = "[REDACTED:CC]";

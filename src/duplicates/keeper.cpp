@@ -10,13 +10,20 @@
 #include <utility>
 
 #include "base/error.h"
-#include "base/fixed_patterns.h"
+#include "base/patterns.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
 #include "os/user_folders.h"
 
 namespace quorva {
 namespace {
+
+// The stem of a file's name says that it is a copy: "Copy of Report", "photo (1)", "Notes-DESKTOP-AB12CD".
+constinit const FixedPattern COPY_MARKER_RE(
+    R"((?i)^copy of |[ _-]copy( \d+)?$| - copy( \(\d+\))?$| \(\d+\)$|conflicted copy|的副本| kopie$| copie$| \(copia\)$| 복사본|-(desktop|laptop)-[a-z0-9]{6,10}$)");
+
+// The rest of a stem behind another file's whole stem, as cameras and downloads add it: " 2", "-AB-12".
+constinit const FixedPattern TWIN_SUFFIX_RE(R"(^(?: [0-9]{1,3}|(?:-[A-Z0-9]+)+)$)");
 
 using Places = std::vector<size_t>;  // In a group's list of files.
 

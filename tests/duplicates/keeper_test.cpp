@@ -37,6 +37,11 @@ TEST(Keeper, IsTheCopyThatPeopleWouldMiss) {
       // Names
       {{{"b.pdf"}, {"a/b (1).pdf"}}, Reason::kCopyName},
       {{{"old/b.pdf", 9000}, {"Copy of b.pdf"}, {"b copy 2.pdf"}}, Reason::kCopyName},
+      {{{"x/b.pdf", 9000}, {"b - Copy (3).pdf"}, {"b-DESKTOP-AB12CD.pdf"}}, Reason::kCopyName},
+      {{{"x/b.pdf", 9000}, {"b (conflicted copy).pdf"}, {"b的副本.pdf"}, {"b 복사본.pdf"}},
+       Reason::kCopyName},
+      {{{"copyedit notes.pdf"}, {"x/copyedit notes.pdf"}}, Reason::kPath},
+      {{{"IMG 1234.jpg"}, {"x/long/IMG.jpg"}}, Reason::kPath},
       {{{"x/IMG.jpg"}, {"IMG 2.jpg"}, {"img-AB-12.jpg"}}, Reason::kCopyName},
       {{{"a (1).pdf"}, {"x/a (2).pdf"}}, Reason::kPath},  // Both are copies.
       // Places

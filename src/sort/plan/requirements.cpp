@@ -6,13 +6,32 @@
 #include <set>
 #include <span>
 
-#include "base/fixed_patterns.h"
+#include "base/patterns.h"
 #include "base/text.h"
 #include "documents/countries.h"
 #include "json/record.h"
 
 namespace quorva {
 namespace {
+
+// A folder with one folder for each customer or partner: "02 - Customers".
+constinit const FixedPattern CUSTOMER_COLLECTION_FOLDER_RE(
+    R"((?i)^(?:\d+\s*[-_.]\s*)?(?:customers?|clients?(?: and opportunities)?|client work|customer work|partners?|channel partners?(?: and distributors)?|distributors?)$)");
+
+// A folder for what fits nowhere: "Other", "General Files".
+constinit const FixedPattern CATCH_ALL_FOLDER_RE(
+    R"((?i)^(?:other|unknown|unclassified|uncategorized|general|all|review)(?:\b|$))");
+
+// The user asks to sort by organisation.
+constinit const FixedPattern ORGANISATION_WORDS_RE(
+    R"((?i)customers?|clients?|partners?|organisations?|organizations?|departments?)");
+
+// Whom a document was written for; the name is in the first bracket.
+constinit const FixedPattern PREPARED_FOR_RE(
+    R"((?i)(?:prepared for|(?:project plan|proposal|quote|invoice|statement of work|request|rfi(?: technical responses)?|rfq|tender)\s+(?:prepared\s+)?(?:from|for))\s+([^\n.;]{2,160}))");
+
+// Where "clientInvoices" becomes two words: between the two brackets.
+constinit const FixedPattern CAMEL_CASE_BOUNDARY_RE(R"(([a-z])([A-Z]))");
 
 constexpr size_t kMostRoots = 20;
 constexpr size_t kLongestRoot = 200;

@@ -7,7 +7,7 @@
 #include <string>
 #include <utility>
 
-#include "base/fixed_patterns.h"
+#include "base/patterns.h"
 #include "base/text.h"
 #include "documents/readable_types.h"
 #include "sort/plan/file_refs.h"
@@ -18,6 +18,10 @@
 
 namespace quorva {
 namespace {
+
+// The user asks to group photos by who is in them, or by how they look.
+constinit const FixedPattern FACE_GROUPING_REQUEST_RE(
+    R"((?i)\b(?:face[- ]?(?:similarity|based|grouping|groups?|recognition|matche?[sd]?|matching|clusters?|clustering)|facial|same (?:person|face|people)|person clusters?|(?:first|second|third|fourth|another|different|new) person\b|visual(?:ly)?[- ]similar\w*|similar[- ]looking|looks? (?:alike|similar)|look-?alike|who(?:'s| is) in (?:the|this|these|each)))");
 
 using Reason = std::optional<std::string>;
 

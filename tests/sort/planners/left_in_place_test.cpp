@@ -28,6 +28,9 @@ TEST(LeftInPlaceTest, ARowWithoutGroundStaysAndSaysWhy) {
     const char* reason;  // A part of it; none when the row stands.
   } rows[] = {
       {"faces", row("a.JPG", "Ana", "the same person"), "", {}, "can't see who"},
+      {"who", row("a.jpg", "Ana", "who's in each photo"), "", {}, "can't see who"},
+      {"looks", row("a.jpg", "Ana", "Look-alike"), "", {}, "can't see who"},
+      {"surface", row("a.jpg", "Tablet", "my surface"), "", {}, nullptr},
       {"holiday", row("a.jpg", "Italy", "holiday in 2023"), "", {}, nullptr},
       {"faces in a text", row("a.txt", "Ana", "the same person"), "", {}, nullptr},
 
