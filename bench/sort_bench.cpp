@@ -41,7 +41,7 @@ struct FullFolder {
 
   std::string sort(const char* backup_mode) {
     const SortApplyResult result =
-        run_apply_sort(*db, analytics, {.plan = plan, .folder = in, .backup_mode = backup_mode}, {});
+        run_apply_sort(*db, {.plan = plan, .folder = in, .backup_mode = backup_mode}, {});
     if (result.moved_files != plan.size()) throw std::runtime_error(result.status_message);
     return *result.session_id;
   }
@@ -49,7 +49,6 @@ struct FullFolder {
   const std::filesystem::path in = home / "in";
   std::vector<SortingPlan> plan;
   std::shared_ptr<Database> db = Database::open(home / "quorva.db", {});
-  AnalyticsService analytics;
 };
 
 // Of a process that does nothing else, but begins with the memory that this one has. So this stands first.
@@ -127,7 +126,7 @@ struct FilesToPlan {
     told = 0;
     const Run run = tasks.start("sort", [&](auto, const std::string& payload) { told += payload.size(); });
     const auto start = processor_time();
-    const SortingResult plan = run_sort_preview(*db, models, analytics, std::move(request), run);
+    const SortingResult plan = run_sort_preview(*db, models, std::move(request), run);
     const auto time = processor_time() - start;
     if (plan.sorting_plan.size() != count) throw std::runtime_error("the plan is not whole");
     return time;
@@ -150,7 +149,6 @@ struct FilesToPlan {
       (replace_endpoints(fmt::format("openai={};ollama={}", server.url("openai"), server.url("ollama"))),
        true);
   std::shared_ptr<Database> db = Database::open(home / "quorva.db", {});
-  AnalyticsService analytics;
   Tokens tokens{home / "auth.json", "", nullptr};
   LLMService models{tokens};
 };

@@ -47,6 +47,10 @@ void AnalyticsService::start(std::string device_id, std::string app_version, Sen
   send_ = std::move(send);
 }
 
+Run::Tracker AnalyticsService::tracker() {
+  return [this](std::string_view name, const std::string& facts) { track(name, json::parse(facts)); };
+}
+
 void AnalyticsService::track(std::string_view name, json::Value properties) {
   std::unique_lock lock(mutex_);
   if (!opted_in_) return;

@@ -1,8 +1,6 @@
 // What the program tells its makers about how it is used, as far as the person agrees.
-//
-//   analytics_track(analytics, "sort_cancelled", json::Value::Object{{"phase", "preview"}});
-//
-// Events wait in a queue until they can be sent. Tracking never fails, and never waits for anything.
+// Work tells its events through analytics/track.h; here they wait in a queue until they can be sent. Tracking
+// never fails, and never waits for anything.
 #pragma once
 
 #include <cstdint>
@@ -50,6 +48,7 @@ class AnalyticsService {
   void start(std::string device_id, std::string app_version, Send send);
 
   void track(std::string_view name, json::Value properties);
+  Run::Tracker tracker();          // For runs whose events shall come here. Valid as long as this service.
   void set_opt_in(bool opted_in);  // Off also drops what waits.
   void set_token(std::string token);
   void set_user(std::string user_id);               // Empty when nobody is signed in.
@@ -81,9 +80,6 @@ class AnalyticsService {
   Run pause_;  // Between two batches.
 };
 
-inline void analytics_track(AnalyticsService& analytics, std::string_view name, json::Value properties) {
-  analytics.track(name, std::move(properties));
-}
 std::filesystem::path event_queue_file();  // Throws Error.
 
 void analytics_track_batch(AnalyticsService& analytics, std::vector<UsageEvent> events);

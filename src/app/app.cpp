@@ -41,7 +41,7 @@ App::App(Desktop& desktop, Launch launch)
       launch_(std::move(launch)),
       program_(program_file()),
       links_(desktop, analytics_, pending_sign_ins_.web),
-      commands_(desktop) {
+      commands_(desktop, analytics_.tracker()) {
   add_app_commands(*this);
   add_window_commands(commands_, desktop_);
   add_link_commands(commands_, links_, launch_);

@@ -72,7 +72,8 @@ class App {
   DeepLinks links_;
   WatchedFolders watched_folders_;
 
-  Run life_;  // Stopped when this object goes, and with it all that runs in the background.
+  // Stopped when this object goes, and with it all that runs in the background.
+  Run life_{analytics_.tracker()};
 
   std::mutex mutex_;
   std::vector<std::function<void()>> last_things_;

@@ -131,7 +131,7 @@ void DeepLinks::open(const std::vector<std::string>& links) {
 void DeepLinks::follow(const Url& link) {
   log_info("[deep-link] received: {}://{}", link.scheme, link.host);
   if (link.host == "info" || link.host == "preview") {
-    analytics_track(analytics_, "finder_extension_used", json::Value::Object{{"action", link.host}});
+    analytics_.track("finder_extension_used", json::Value::Object{{"action", link.host}});
   }
   if (link.text.find("/info") != std::string::npos) show_info(link);
 

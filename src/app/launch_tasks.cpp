@@ -1,5 +1,6 @@
 #include "app/launch_tasks.h"
 
+#include "analytics/track.h"
 #include "base/log.h"
 #include "base/panic.h"
 #include "db/engine/upgrade.h"
@@ -14,7 +15,7 @@ constexpr int64_t kMostFilled = 20'000;  // At one start. The next one goes on.
 
 }  // namespace
 
-void look_after_search_index(Database& database, AnalyticsService& analytics) {
+void look_after_search_index(Database& database, const Run& run) {
   const json::Value health = json::to_json_value(check_search_index(database));
   const SearchIndexCounts counts = search_index_counts(database);
   const std::string& status = *health.get<std::string>();
@@ -22,7 +23,7 @@ void look_after_search_index(Database& database, AnalyticsService& analytics) {
     log_warn("[search-index] health={} content_rows={} indexed_rows={}", status, counts.rows, counts.indexed);
   }
   using Facts = json::Value::Object;
-  analytics_track(analytics, "search_index_health",
+  analytics_track(run, "search_index_health",
                   Facts{{"status", health}, {"content_rows", counts.rows}, {"indexed_rows", counts.indexed}});
   backfill_file_search_rows(database);
 }
@@ -32,10 +33,10 @@ void fill_missing_facts(Database& database) {
   if (birth_times > 0) log_info("[startup] filled {} missing file birth times", birth_times);
 }
 
-void report_last_panic(AnalyticsService& analytics) {
+void report_last_panic(const Run& run) {
   const auto panic = take_last_panic();
   if (!panic) return;
-  analytics_track(analytics, "panic", json::Value::Object{{"error", *panic}, {"source", "core"}});
+  analytics_track(run, "panic", json::Value::Object{{"error", *panic}, {"source", "core"}});
 }
 
 void keep_waiting_events(AnalyticsService& analytics) {

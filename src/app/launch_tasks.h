@@ -6,10 +6,10 @@
 
 namespace quorva {
 
-void look_after_search_index(Database& database, AnalyticsService& analytics);
+void look_after_search_index(Database& database, const Run& run);
 void fill_missing_facts(Database& database);  // Of files that were indexed before such facts were kept.
 
-void report_last_panic(AnalyticsService& analytics);  // Of the run before.
+void report_last_panic(const Run& run);  // Of the run before.
 
 // At the end: events that could not be sent yet are for the next run, as are those of the last that nobody
 // has taken up.

@@ -14,6 +14,7 @@
 #include "account/event_upload.h"
 #include "account/sign_in.h"
 #include "account/telemetry_choice.h"
+#include "analytics/track.h"
 #include "app/launch_tasks.h"
 #include "base/log.h"
 #include "base/panic.h"
@@ -257,10 +258,10 @@ void SetUp::start_analytics() {
 void SetUp::track_repairs() {
   using Facts = json::Value::Object;
   if (closed_items_ > 0) {
-    analytics_track(app_.analytics_, "private_dir_hardened", Facts{{"count", closed_items_}});
+    analytics_track(app_.life_, "private_dir_hardened", Facts{{"count", closed_items_}});
   }
   if (interrupted_) {
-    analytics_track(app_.analytics_, "sort_sessions_reconciled",
+    analytics_track(app_.life_, "sort_sessions_reconciled",
                     Facts{{"adopted", interrupted_->adopted}, {"discarded", interrupted_->discarded}});
   }
 }
@@ -293,12 +294,12 @@ void SetUp::answer_calls() {
     app.tokens_->keep_fresh(run, [&] { app.desktop_.send(kAuthExpired); });
   });
   app_.in_background("usage-events", [&app = app_](const Run& run) {
-    report_last_panic(app.analytics_);
+    report_last_panic(run);
     app.analytics_.keep_sending(run);
   });
   app_.before_end([&app = app_] { keep_waiting_events(app.analytics_); });
-  app_.in_background("launch-tasks", [&app = app_](const Run&) {
-    app.search_index_.open_after([&] { look_after_search_index(*app.database_, app.analytics_); });
+  app_.in_background("launch-tasks", [&app = app_](const Run& run) {
+    app.search_index_.open_after([&] { look_after_search_index(*app.database_, run); });
     fill_missing_facts(*app.database_);
   });
 }

@@ -132,6 +132,7 @@ struct Run::State {
   std::shared_ptr<State> parent;
   std::shared_ptr<Stop> stop = std::make_shared<Stop>();
   std::shared_ptr<Reporter> reporter;
+  Tracker tracker;
   std::shared_ptr<void> parent_stop;
   std::shared_ptr<void> time_limit;
   std::function<void()> forget_name;
@@ -162,7 +163,10 @@ struct Run::State {
 
 Run::Run(std::shared_ptr<State> state, bool quiet) : state_(std::move(state)), quiet_(quiet) {}
 
-Run::Run() : state_(std::make_shared<State>()) {
+Run::Run() : Run(Tracker()) {}
+
+Run::Run(Tracker tracker) : state_(std::make_shared<State>()) {
+  state_->tracker = std::move(tracker);
   state_->reporter = std::make_shared<Reporter>(nullptr);
 }
 
@@ -204,6 +208,7 @@ Run Run::child(std::optional<Milliseconds> time_limit) const {
   state->task_id = state_->task_id;
   state->parent = state_;
   state->reporter = state_->reporter;
+  state->tracker = state_->tracker;
   state->parent_stop = on_stop([above = std::weak_ptr(state_->stop), stop = state->stop] {
     const auto parent = above.lock();
     stop->request(parent ? parent->reason().value_or("") : "");
@@ -237,6 +242,10 @@ void Run::hold(std::shared_ptr<void> held) const {
   if (!state_->ended) state_->held.push_back(std::move(held));
 }
 
+const Run::Tracker& Run::tracker() const {
+  return state_->tracker;
+}
+
 const std::string& Run::task_id() const {
   return state_->task_id;
 }
@@ -256,12 +265,13 @@ struct TaskList::Names {
   }
 };
 
-TaskList::TaskList() : names_(std::make_shared<Names>()) {}
+TaskList::TaskList(Run::Tracker tracker) : names_(std::make_shared<Names>()), tracker_(std::move(tracker)) {}
 TaskList::~TaskList() = default;
 
 Run TaskList::start(std::string task_id, Run::Sink sink) {
   auto state = std::make_shared<Run::State>();
   state->reporter = std::make_shared<Reporter>(std::move(sink));
+  state->tracker = tracker_;
   state->task_id = std::move(task_id);
   if (state->task_id.empty()) return Run(std::move(state));
 

@@ -1,6 +1,6 @@
-// Run is what long work carries with it: it tells the work to stop, takes its progress, counts what it
-// uses, and lets go of what it holds when the work ends. It is passed on by hand, also to worker threads;
-// every wait and every long loop asks it.
+// Run is what long work carries with it: it tells the work to stop, takes its progress and its usage events,
+// counts what it uses, and lets go of what it holds when the work ends. It is passed on by hand, also to
+// worker threads; every wait and every long loop asks it.
 //
 //   for (const std::filesystem::path& file : files) {
 //     if (run.stopped()) return kept;
@@ -34,8 +34,12 @@ class Run {
   using Milliseconds = std::chrono::milliseconds;
   // Takes an event's name and its payload as JSON text. Never called by two threads at once.
   using Sink = std::function<void(std::string_view event, std::string payload)>;
+  // Takes a usage event's name and its facts as JSON text, from any thread. See analytics/track.h.
+  using Tracker = std::function<void(std::string_view name, std::string facts)>;
 
   Run();  // Runs on its own: nobody stops it but its holder, and nobody hears its reports.
+  // The same, but its usage events count. Work that must outlive `run` gets a Run(run.tracker()).
+  explicit Run(Tracker tracker);
 
   bool stopped() const;
   std::optional<std::string> stop_reason() const;
@@ -68,6 +72,7 @@ class Run {
   // Kept until the work ends, whatever way it ends; the last one held is let go first.
   void hold(std::shared_ptr<void> held) const;
 
+  const Tracker& tracker() const;      // Shared with children and quiet handles. May be empty.
   const std::string& task_id() const;  // Empty when nobody named this work.
 
   static constexpr std::string_view kTimeLimit = "time limit";
@@ -84,7 +89,7 @@ class Run {
 // The running work that has a name, so that a page can stop it by that name.
 class TaskList {
  public:
-  TaskList();
+  explicit TaskList(Run::Tracker tracker = nullptr);  // For all runs that it starts.
   ~TaskList();
 
   // A stop that came before the start counts. The name is forgotten when the returned run has ended.
@@ -98,6 +103,7 @@ class TaskList {
  private:
   struct Names;
   std::shared_ptr<Names> names_;
+  const Run::Tracker tracker_;
 };
 
 }  // namespace quorva

@@ -20,8 +20,8 @@ CommandAnswer refusal(std::string_view text) {
 
 }  // namespace
 
-CommandTable::CommandTable(Events& events)
-    : context_{events, {}, {}},
+CommandTable::CommandTable(Events& events, Run::Tracker tracker)
+    : context_{events, TaskList(std::move(tracker)), {}},
       quick_("quick", 1),
       tasks_("task", std::numeric_limits<size_t>::max()),
       disk_tasks_("disk-task", kDiskThreads) {

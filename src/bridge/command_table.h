@@ -71,8 +71,9 @@ class CommandTable {
   using Reply = std::function<void(CommandAnswer)>;
   using Place = std::source_location;  // Where a fault in the command is looked for.
 
-  explicit CommandTable(Events& events);  // Takes the progress of running commands.
-  ~CommandTable();                        // Returns when every call is answered.
+  // `events` takes the progress of running commands, `tracker` their usage events.
+  explicit CommandTable(Events& events, Run::Tracker tracker = nullptr);
+  ~CommandTable();  // Returns when every call is answered.
 
   // Quick ones run one after another on a thread of their own. Urgent ones are as quick and wait for no
   // other: Stop must get through when everything else is stuck. Tasks each run at once, however many wait;

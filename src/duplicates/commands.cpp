@@ -4,7 +4,7 @@
 #include <mutex>
 #include <utility>
 
-#include "analytics/analytics.h"
+#include "analytics/track.h"
 #include "duplicates/move.h"
 #include "duplicates/scan.h"
 #include "files/move/running_operations.h"
@@ -32,8 +32,8 @@ class LastScan {
   std::shared_ptr<const DuplicateScanResult> scan_;
 };
 
-void track_scan(AnalyticsService& analytics, const DuplicateScanResult& scan) {
-  analytics_track(analytics, "duplicates_scanned",
+void track_scan(const Run& run, const DuplicateScanResult& scan) {
+  analytics_track(run, "duplicates_scanned",
                   json::Value::Object{{"files_scanned", scan.files_scanned},
                                       {"groups", scan.groups.size()},
                                       {"duplicate_files", scan.duplicate_files},
@@ -46,8 +46,8 @@ void track_scan(AnalyticsService& analytics, const DuplicateScanResult& scan) {
                                       {"cancelled", scan.cancelled}});
 }
 
-void track_move(AnalyticsService& analytics, const DuplicateMoveResult& move) {
-  analytics_track(analytics, "duplicates_moved",
+void track_move(const Run& run, const DuplicateMoveResult& move) {
+  analytics_track(run, "duplicates_moved",
                   json::Value::Object{{"moved", move.moved},
                                       {"bytes_moved", move.bytes_moved},
                                       {"skipped_changed", move.skipped_changed},
@@ -62,25 +62,23 @@ void add_duplicate_commands(CommandTable& table) {
   const auto last_scan = std::make_shared<LastScan>();
   table.event(kDuplicatesProgress);
   table
-      .disk_task("scan_duplicates", {"analytics", "basePath", "taskId", "maxDepth"},
-                 [last_scan](AnalyticsService& analytics, std::string folder, Run run,
-                             std::optional<uint32_t> max_depth) {
+      .disk_task("scan_duplicates", {"basePath", "taskId", "maxDepth"},
+                 [last_scan](std::string folder, Run run, std::optional<uint32_t> max_depth) {
                    const auto scan = std::make_shared<const DuplicateScanResult>(
                        scan_duplicate_files(folder, max_depth.value_or(kUsualDepth), run));
                    if (!scan->cancelled) last_scan->keep(scan);
-                   track_scan(analytics, *scan);
+                   track_scan(run, *scan);
                    return *scan;
                  })
       .breaks_with("Duplicate scan failed: {}");
   table
-      .disk_task("move_duplicates", {"db", "analytics", "scanId", "selections", "taskId", "prompt"},
-                 [last_scan](Database& db, AnalyticsService& analytics, std::string scan_id,
-                             std::vector<DuplicateSelection> selections, Run run,
-                             std::optional<std::string> prompt) {
+      .disk_task("move_duplicates", {"db", "scanId", "selections", "taskId", "prompt"},
+                 [last_scan](Database& db, std::string scan_id, std::vector<DuplicateSelection> selections,
+                             Run run, std::optional<std::string> prompt) {
                    const auto moving = begin_file_operation(db, FileOperationKind::kDuplicates);
                    const DuplicateMoveResult moved =
                        move_duplicates(db, *last_scan->get(scan_id), selections, prompt, run);
-                   track_move(analytics, moved);
+                   track_move(run, moved);
                    return moved;
                  })
       .breaks_with("Moving duplicates failed: {}");

@@ -38,22 +38,20 @@ auto as_task(std::string_view name, Work work) {
   }
 }
 
-UndoResult execute_undo(Database& db, AnalyticsService& analytics, const WatchedFolders& spaces,
-                        const std::string& session_id, const std::vector<ConflictResolution>& resolutions,
-                        const Run& run) {
+UndoResult execute_undo(Database& db, const WatchedFolders& spaces, const std::string& session_id,
+                        const std::vector<ConflictResolution>& resolutions, const Run& run) {
   UndoContext context = undo_search_roots(run, spaces);
   context.running = begin_undo_run(db, UndoKind::kSession, run.task_id(), session_id);
   refuse_running_sort(db, session_id);
   refuse_undo_of_undo(db, session_id);
-  return run_undo_engine(context, analytics,
-                         [&] { return undo_session(db, session_id, resolutions, context); });
+  return run_undo_engine(context, [&] { return undo_session(db, session_id, resolutions, context); });
 }
 
-RestoreResult restore_everything(Database& db, AnalyticsService& analytics, const WatchedFolders& spaces,
-                                 const RestoreScope& scope, const Run& run) {
+RestoreResult restore_everything(Database& db, const WatchedFolders& spaces, const RestoreScope& scope,
+                                 const Run& run) {
   UndoContext context = undo_search_roots(run, spaces);
   context.running = begin_undo_run(db, UndoKind::kRestoreEverything, run.task_id(), std::nullopt);
-  return run_undo_engine(context, analytics, [&] { return restore_everything_sweep(db, scope, context); });
+  return run_undo_engine(context, [&] { return restore_everything_sweep(db, scope, context); });
 }
 
 std::optional<RunningUndo> get_running_undo(Database& db) {
@@ -64,22 +62,20 @@ std::optional<RunningUndo> get_running_undo(Database& db) {
 void add_undo_commands(CommandTable& table) {
   table.event(kUndoProgress);
   table.event(kUndoRunChanged);
-  table.disk_task(
-      "execute_undo", {"db", "analytics", "spaces", "tasks", "sessionId", "resolutions", "taskId?"},
-      [](Database& db, AnalyticsService& analytics, WatchedFolders& spaces, TaskList& tasks,
-         std::string session_id, std::optional<std::vector<ConflictResolution>> resolutions, Run run) {
-        return as_task("Undo", [&] {
-          return execute_undo(db, analytics, spaces, session_id,
-                              resolutions.value_or(std::vector<ConflictResolution>()),
-                              named_undo(run, tasks));
-        });
-      });
-  table.disk_task("restore_everything",
-                  {"db", "analytics", "spaces", "tasks", "folder", "automationsOnly", "taskId?"},
-                  [](Database& db, AnalyticsService& analytics, WatchedFolders& spaces, TaskList& tasks,
-                     std::optional<std::string> folder, std::optional<bool> automations_only, Run run) {
+  table.disk_task("execute_undo", {"db", "spaces", "tasks", "sessionId", "resolutions", "taskId?"},
+                  [](Database& db, WatchedFolders& spaces, TaskList& tasks, std::string session_id,
+                     std::optional<std::vector<ConflictResolution>> resolutions, Run run) {
+                    return as_task("Undo", [&] {
+                      return execute_undo(db, spaces, session_id,
+                                          resolutions.value_or(std::vector<ConflictResolution>()),
+                                          named_undo(run, tasks));
+                    });
+                  });
+  table.disk_task("restore_everything", {"db", "spaces", "tasks", "folder", "automationsOnly", "taskId?"},
+                  [](Database& db, WatchedFolders& spaces, TaskList& tasks, std::optional<std::string> folder,
+                     std::optional<bool> automations_only, Run run) {
                     return as_task("Restore", [&] {
-                      return restore_everything(db, analytics, spaces,
+                      return restore_everything(db, spaces,
                                                 {std::move(folder), automations_only.value_or(false)},
                                                 named_undo(run, tasks));
                     });

@@ -9,7 +9,7 @@
 #include <utility>
 #include <vector>
 
-#include "analytics/analytics.h"
+#include "analytics/track.h"
 #include "base/panic.h"
 #include "sort/apply/apply_error.h"
 #include "sort/apply/apply_moves.h"
@@ -63,16 +63,14 @@ void add_prompt_check_commands(CommandTable& table) {
 
 void add_taxonomy_command(CommandTable& table) {
   table
-      .task("plan_sort_taxonomies",
-            {"db", "llmService", "analytics", "files", "prompt", "contentLanguage", "count", ""},
-            [](Database& db, LLMService& models, AnalyticsService& analytics, std::vector<json::Value> files,
-               std::string prompt, std::optional<std::string> language, std::optional<uint32_t> count,
-               Run run) {
+      .task("plan_sort_taxonomies", {"db", "llmService", "files", "prompt", "contentLanguage", "count", ""},
+            [](Database& db, LLMService& models, std::vector<json::Value> files, std::string prompt,
+               std::optional<std::string> language, std::optional<uint32_t> count, Run run) {
               SortToPlan sort;
               sort.files = std::move(files);
               sort.prompt = std::move(prompt);
               sort.language = folder_language(language);
-              return plan_sort_taxonomies(db, models, analytics, std::move(sort), count.value_or(3), run);
+              return plan_sort_taxonomies(db, models, std::move(sort), count.value_or(3), run);
             })
       .breaks_with("plan context walk failed: {}");
 }
@@ -88,11 +86,11 @@ void add_iteration_command(CommandTable& table) {
 
 void add_preview_command(CommandTable& table) {
   table.task("preview_sort",
-             {"db", "llmService", "analytics", "files", "prompt", "renameFiles", "templateId",
-              "allowedFolders", "unmatchedFallback", "strictSubfolderMatch", "folderNotes", "contentLanguage",
-              "taskId?", "scoped", "leaveUnmatched"},
-             [](Database& db, LLMService& models, AnalyticsService& analytics, std::vector<json::Value> files,
-                std::string prompt, std::optional<bool> rename_files,
+             {"db", "llmService", "files", "prompt", "renameFiles", "templateId", "allowedFolders",
+              "unmatchedFallback", "strictSubfolderMatch", "folderNotes", "contentLanguage", "taskId?",
+              "scoped", "leaveUnmatched"},
+             [](Database& db, LLMService& models, std::vector<json::Value> files, std::string prompt,
+                std::optional<bool> rename_files,
                 const std::optional<std::string>&,  // The template that the wish came from.
                 std::optional<std::vector<std::string>> allowed_folders,
                 std::optional<std::string> unmatched_fallback, std::optional<bool> strict_subfolder_match,
@@ -111,19 +109,18 @@ void add_preview_command(CommandTable& table) {
                    .language = folder_language(content_language),
                    .scoped = scoped.value_or(false),
                };
-               return run_sort_preview(db, models, analytics, std::move(request), run);
+               return run_sort_preview(db, models, std::move(request), run);
              });
 }
 
 void add_apply_commands(CommandTable& table) {
   table
-      .disk_task("apply_sort",
-                 {"db", "analytics", "plan", "basePath", "prompt", "sessionId", "taskId?", "backupMode"},
-                 [](Database& db, AnalyticsService& analytics, std::vector<SortingPlan> plan,
-                    std::string base_path, std::optional<std::string> prompt,
-                    std::optional<std::string> session_id, Run run, std::optional<std::string> backup_mode) {
+      .disk_task("apply_sort", {"db", "plan", "basePath", "prompt", "sessionId", "taskId?", "backupMode"},
+                 [](Database& db, std::vector<SortingPlan> plan, std::string base_path,
+                    std::optional<std::string> prompt, std::optional<std::string> session_id, Run run,
+                    std::optional<std::string> backup_mode) {
                    return with_apply_errors("Sort", [&] {
-                     return run_apply_sort(db, analytics,
+                     return run_apply_sort(db,
                                            {.plan = std::move(plan),
                                             .folder = std::move(base_path),
                                             .prompt = std::move(prompt),
@@ -155,9 +152,8 @@ void add_apply_commands(CommandTable& table) {
                   });
 }
 
-void track_set_aside_scan(AnalyticsService& analytics, const SetAsideCriteria& criteria,
-                          const SetAsideScanResult& found) {
-  analytics_track(analytics, "set_aside_scanned",
+void track_set_aside_scan(const Run& run, const SetAsideCriteria& criteria, const SetAsideScanResult& found) {
+  analytics_track(run, "set_aside_scanned",
                   json::Value::Object{{"by_date", criteria.modified_before_ms.has_value()},
                                       {"by_size", criteria.larger_than_bytes.has_value()},
                                       {"by_type", criteria.extensions.has_value()},
@@ -174,10 +170,10 @@ void track_set_aside_scan(AnalyticsService& analytics, const SetAsideCriteria& c
 
 void add_set_aside_commands(CommandTable& table) {
   table
-      .disk_task("scan_set_aside", {"analytics", "basePath", "taskId", "criteria"},
-                 [](AnalyticsService& analytics, std::string folder, Run run, SetAsideCriteria criteria) {
+      .disk_task("scan_set_aside", {"basePath", "taskId", "criteria"},
+                 [](std::string folder, Run run, SetAsideCriteria criteria) {
                    const SetAsideScanResult found = scan_set_aside(folder, criteria, run);
-                   track_set_aside_scan(analytics, criteria, found);
+                   track_set_aside_scan(run, criteria, found);
                    return found;
                  })
       .breaks_with("Set-aside scan failed: {}");

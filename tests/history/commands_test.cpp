@@ -4,7 +4,6 @@
 
 #include <mutex>
 
-#include "analytics/analytics.h"
 #include "bridge/commands.h"
 #include "files/paths/watched_folders.h"
 #include "json/members.h"
@@ -22,7 +21,6 @@ class HistoryCommandsTest : public UndoTestBase, public Events {
  protected:
   HistoryCommandsTest() {
     table.manage(*db);
-    table.manage(analytics);
     table.manage(spaces);
     add_task_commands(table);
     add_history_commands(table);
@@ -41,7 +39,6 @@ class HistoryCommandsTest : public UndoTestBase, public Events {
   std::mutex mutex;
   std::vector<std::string> heard;
   std::function<void(const std::string&)> on_event;
-  AnalyticsService analytics;
   WatchedFolders spaces;
   CommandTable table{*this};
 };

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <utility>
 
+#include "analytics/track.h"
 #include "base/clock.h"
 #include "base/log.h"
 #include "base/text.h"
@@ -19,14 +20,14 @@ uint64_t milliseconds_since(SteadyTime time) {
   return std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - time).count();
 }
 
-void watch_undo(const RunningUndoState& undo, const Run& heartbeat, AnalyticsService& analytics) {
+void watch_undo(const RunningUndoState& undo, const Run& heartbeat) {
   for (int beat = 1; heartbeat.wait_for(kBeat); ++beat) {
     const RunningUndo now = running_undo_snapshot(undo);
     log_info("Undo {}: {} of {} files, stage {}, {}s in, {}s since the count moved",
              now.session_id.value_or("(sweep)"), now.processed, now.total, now.stage, now.elapsed_ms / 1000,
              now.since_progress_ms / 1000);
     if (beat % kBeatsPerEvent != 0) continue;
-    analytics_track(analytics, "undo_heartbeat",
+    analytics_track(heartbeat, "undo_heartbeat",
                     json::Value::Object{{"kind", json::to_json_value(now.kind)},
                                         {"undo_session_id", json::to_json_value(now.session_id)},
                                         {"stage", now.stage},
@@ -52,8 +53,8 @@ RunningUndo running_undo_snapshot(const RunningUndoState& state) {
           .since_progress_ms = milliseconds_since(progress.last_change)};
 }
 
-AnnouncedUndo::AnnouncedUndo(UndoContext& context, AnalyticsService& analytics)
-    : context_(context), analytics_(analytics), outcome_{{"outcome", "panicked"}} {
+AnnouncedUndo::AnnouncedUndo(UndoContext& context)
+    : context_(context), outcome_{{"outcome", "panicked"}}, heartbeat_(context.run.tracker()) {
   const RunningUndo now = running_undo_snapshot(*context.running);
   report(context.run, kUndoRunChanged,
          {.running = true,
@@ -67,8 +68,7 @@ AnnouncedUndo::AnnouncedUndo(UndoContext& context, AnalyticsService& analytics)
           .stage = now.stage,
           .since_progress_ms = now.since_progress_ms});
   try {
-    heartbeat_thread_ =
-        start_thread("undo-heartbeat", [this] { watch_undo(*context_.running, heartbeat_, analytics_); });
+    heartbeat_thread_ = start_thread("undo-heartbeat", [this] { watch_undo(*context_.running, heartbeat_); });
   } catch (const Error&) {
     // Then nobody watches; the undo runs all the same.
   }
@@ -83,7 +83,7 @@ AnnouncedUndo::~AnnouncedUndo() {
   outcome_["undo_session_id"] = json::to_json_value(last.session_id);
   outcome_["total"] = last.total;
   outcome_["duration_ms"] = last.elapsed_ms;
-  analytics_track(analytics_, "undo_engine_finished", std::move(outcome_));
+  analytics_track(context_.run, "undo_engine_finished", std::move(outcome_));
 
   context_.running = nullptr;  // The next one may begin.
   report(context_.run, kUndoRunChanged, {});

@@ -2,12 +2,11 @@
 // far it is, and the usage events say how it went.
 //
 //   context.running = begin_undo_run(db, UndoKind::kSession, run.task_id(), session_id);
-//   return run_undo_engine(context, analytics, [&] { return undo_session(db, session_id, {}, context); });
+//   return run_undo_engine(context, [&] { return undo_session(db, session_id, {}, context); });
 #pragma once
 
 #include <thread>
 
-#include "analytics/analytics.h"
 #include "base/error.h"
 #include "base/task.h"
 #include "history/undo/undo_context.h"
@@ -21,7 +20,7 @@ RunningUndo running_undo_snapshot(const RunningUndoState& state);
 // From its begin to its end. Then others may move files again, and after that the pages hear of it.
 class AnnouncedUndo {
  public:
-  AnnouncedUndo(UndoContext& context, AnalyticsService& analytics);
+  AnnouncedUndo(UndoContext& context);
   AnnouncedUndo(const AnnouncedUndo&) = delete;
   ~AnnouncedUndo();
 
@@ -30,15 +29,14 @@ class AnnouncedUndo {
 
  private:
   UndoContext& context_;
-  AnalyticsService& analytics_;
   json::Value::Object outcome_;
   Run heartbeat_;
   std::thread heartbeat_thread_;
 };
 
 template <class Work>
-auto run_undo_engine(UndoContext& context, AnalyticsService& analytics, Work work) {
-  AnnouncedUndo undo(context, analytics);
+auto run_undo_engine(UndoContext& context, Work work) {
+  AnnouncedUndo undo(context);
   try {
     auto result = work();
     undo.has_ended(json::to_json_value(result));

@@ -8,6 +8,7 @@
 #include <unordered_set>
 #include <utility>
 
+#include "analytics/track.h"
 #include "base/bytes.h"
 #include "base/log.h"
 #include "base/text.h"
@@ -67,9 +68,8 @@ struct Failures {
 
 class SortRun {
  public:
-  SortRun(Database& db, AnalyticsService& analytics, SortRequest request, const Run& run)
+  SortRun(Database& db, SortRequest request, const Run& run)
       : db_(db),
-        analytics_(analytics),
         request_(std::move(request)),
         run_(run),
         continues_(request_.session_id),
@@ -246,7 +246,7 @@ class SortRun {
   }
 
   SortApplyResult finished() {
-    analytics_track(analytics_, "sort_target_prefix_stripped",
+    analytics_track(run_, "sort_target_prefix_stripped",
                     json::Value::Object{{"entries_stripped", stripped_targets_},
                                         {"total_entries", request_.plan.size()}});
     result_.failed_files = failures_.count();
@@ -273,7 +273,7 @@ class SortRun {
 
   SortApplyResult stopped_while_moving() {
     const size_t moved = result_.moved_files;
-    analytics_track(analytics_, "sort_cancelled",
+    analytics_track(run_, "sort_cancelled",
                     json::Value::Object{{"files_moved_before_stop", moved},
                                         {"is_continuation", continues_},
                                         {"reason", run_.stop_reason().value_or("unknown")},
@@ -311,7 +311,6 @@ class SortRun {
   }
 
   Database& db_;
-  AnalyticsService& analytics_;
   SortRequest request_;
   const Run& run_;
   const bool continues_;
@@ -327,10 +326,9 @@ class SortRun {
 
 }  // namespace
 
-SortApplyResult run_apply_sort(Database& db, AnalyticsService& analytics, SortRequest request,
-                               const Run& run) {
+SortApplyResult run_apply_sort(Database& db, SortRequest request, const Run& run) {
   const auto moving = begin_file_operation(db, FileOperationKind::kSort);
-  return SortRun(db, analytics, std::move(request), run).apply();
+  return SortRun(db, std::move(request), run).apply();
 }
 
 BackupPreflight preflight_sort_backup(Database& db, const std::vector<SortingPlan>& plan,

@@ -7,7 +7,6 @@
 #include <string>
 #include <vector>
 
-#include "analytics/analytics.h"
 #include "base/task.h"
 #include "db/engine/database.h"
 #include "sort/apply/apply_records.h"
@@ -24,8 +23,7 @@ struct SortRequest {
 };
 
 // Throws Error, most often an ApplyError, when nothing was moved.
-SortApplyResult run_apply_sort(Database& db, AnalyticsService& analytics, SortRequest request,
-                               const Run& run);
+SortApplyResult run_apply_sort(Database& db, SortRequest request, const Run& run);
 
 // Tells before that whether there will be a backup.
 BackupPreflight preflight_sort_backup(Database& db, const std::vector<SortingPlan>& plan,

@@ -48,12 +48,11 @@ struct Batch {
 class BatchPlanner {
  public:
   BatchPlanner(const SortToPlan& sort, size_t batch_size, PreviewRunState& state, LLMService& models,
-               AnalyticsService& analytics, const Run& run)
+               const Run& run)
       : sort_(sort),
         batch_size_(batch_size),
         state_(state),
         models_(models),
-        analytics_(analytics),
         run_(run),
         listed_(sort.folders ? sort.folders->folders : std::vector<std::string>()) {
     for (const SortingPlan& row : state.rows) {
@@ -102,7 +101,6 @@ class BatchPlanner {
   size_t batch_size_;
   PreviewRunState& state_;
   LLMService& models_;
-  AnalyticsService& analytics_;
   const Run& run_;
 
   PlanFeed feed_;
@@ -179,7 +177,7 @@ std::string BatchPlanner::ask_with_stream(const LLMRequest& request, Batch& batc
   } catch (const Stopped&) {
     if (run_.stopped() || stream.end() == ReplyEnd::kOpen) throw;
     batch.is_cut = stream.end() == ReplyEnd::kLooped;
-    return stream.salvage(analytics_, *json::to_json_value(batch.strategy).get<std::string>());
+    return stream.salvage(*json::to_json_value(batch.strategy).get<std::string>());
   }
 }
 
@@ -295,9 +293,8 @@ size_t fitting_batch_size(const SortToPlan& sort) {
 }
 
 void plan_in_batches(const SortToPlan& sort, size_t batch_size, PreviewRunState& state,
-                     SortCheckpointWriter& checkpoint, LLMService& models, AnalyticsService& analytics,
-                     const Run& run) {
-  BatchPlanner planner(sort, batch_size, state, models, analytics, run);
+                     SortCheckpointWriter& checkpoint, LLMService& models, const Run& run) {
+  BatchPlanner planner(sort, batch_size, state, models, run);
   while (state.files_done < sort.files.size()) {
     if (run.stopped()) throw Stopped();
     if (planner.plan_batch() && state.batches_done % kBatchesBetweenSaves == 0) checkpoint.save(state);

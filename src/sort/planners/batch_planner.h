@@ -5,7 +5,6 @@
 
 #include <cstddef>
 
-#include "analytics/analytics.h"
 #include "base/task.h"
 #include "llm/service.h"
 #include "sort/planners/checkpoint.h"
@@ -19,7 +18,6 @@ size_t fitting_batch_size(const SortToPlan& sort);
 // Goes on behind the files that are done. Throws Stopped, or Error with what the person should read; `state`
 // then has all batches before that.
 void plan_in_batches(const SortToPlan& sort, size_t batch_size, PreviewRunState& state,
-                     SortCheckpointWriter& checkpoint, LLMService& models, AnalyticsService& analytics,
-                     const Run& run);
+                     SortCheckpointWriter& checkpoint, LLMService& models, const Run& run);
 
 }  // namespace quorva

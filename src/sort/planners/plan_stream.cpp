@@ -4,6 +4,7 @@
 #include <chrono>
 #include <utility>
 
+#include "analytics/track.h"
 #include "base/log.h"
 #include "llm/protocol/provider.h"
 
@@ -95,7 +96,7 @@ bool PlanStream::show_row() {
   return true;
 }
 
-std::string PlanStream::salvage(AnalyticsService& analytics, std::string_view provider) const {
+std::string PlanStream::salvage(std::string_view provider) const {
   const uint64_t batch = progress_.current_batch.value_or(1);
   const auto elapsed = std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - begin_);
   if (end_ == ReplyEnd::kLooped) {
@@ -107,7 +108,7 @@ std::string PlanStream::salvage(AnalyticsService& analytics, std::string_view pr
              elapsed.count() / 1000.0);
   }
   if (end_ == ReplyEnd::kLooped || scanner_.is_started_over()) {
-    analytics_track(analytics, "sort_reply_runaway",
+    analytics_track(call_, "sort_reply_runaway",
                     json::Value::Object{{"engine", "serial"},
                                         {"kind", end_ == ReplyEnd::kLooped ? "rows" : "restarted"},
                                         {"provider", provider},

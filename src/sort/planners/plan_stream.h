@@ -7,7 +7,7 @@
 //     reply = model.stream(request, [&](std::string_view piece) { stream.take(piece); }, call);
 //   } catch (const Stopped&) {
 //     if (stream.end() == ReplyEnd::kOpen) throw;   // Somebody else stopped it.
-//     reply = stream.salvage(analytics, "ollama");
+//     reply = stream.salvage("ollama");
 //   }
 #pragma once
 
@@ -16,7 +16,6 @@
 #include <string>
 #include <string_view>
 
-#include "analytics/analytics.h"
 #include "base/clock.h"
 #include "base/task.h"
 #include "sort/plan/progress.h"
@@ -43,7 +42,7 @@ class PlanStream {
   const JsonStreamScanner& scanner() const { return scanner_; }
 
   // The reply that is left of one that was stopped. Tells usage events when it ran away.
-  std::string salvage(AnalyticsService& analytics, std::string_view provider) const;
+  std::string salvage(std::string_view provider) const;
 
  private:
   void guard();

@@ -10,6 +10,7 @@
 #include <span>
 #include <utility>
 
+#include "analytics/track.h"
 #include "base/clock.h"
 #include "base/log.h"
 #include "base/thread.h"
@@ -47,7 +48,7 @@ Facts facts_of(const Folders& taxonomy) {
           {"named", std::ranges::any_of(taxonomy, path_has_brace_segment)}};
 }
 
-Folders read_tree(const std::string& reply, const TaxonomyDesign& design, AnalyticsService& analytics) {
+Folders read_tree(const std::string& reply, const TaxonomyDesign& design, const Run& run) {
   try {
     return parse_taxonomy_folders(reply, design.files_to_hold, design.years);
   } catch (const TaxonomyRejection& rejection) {
@@ -55,12 +56,12 @@ Folders read_tree(const std::string& reply, const TaxonomyDesign& design, Analyt
     Facts facts = facts_of(design);
     facts["reason"] = rejection.what();
     facts["folders"] = rejection.folders ? json::Value(*rejection.folders) : json::Value();
-    analytics_track(analytics, "sort_taxonomy_rejected", std::move(facts));
+    analytics_track(run, "sort_taxonomy_rejected", std::move(facts));
     throw NoTree(fmt::format("taxonomy rejected: {}", rejection.what()));
   }
 }
 
-Folders design_tree(const SortToPlan& sort, LLMService& models, AnalyticsService& analytics, const Run& run) {
+Folders design_tree(const SortToPlan& sort, LLMService& models, const Run& run) {
   const TaxonomyDesign design(sort);
   if (!design.existing_folders.empty()) {
     log_info("planned sort: {} existing folder(s) under the sort root offered to the planner for reuse",
@@ -78,8 +79,8 @@ Folders design_tree(const SortToPlan& sort, LLMService& models, AnalyticsService
   }
   // Such a tree is none for this wish, and the other planner knows better what to make of that.
   if (answer.provider == kBuiltInProvider) throw NoTree("no language model answers");
-  const Folders taxonomy = restrict_to_required_roots(sort_requirements(sort.prompt),
-                                                      read_tree(answer.content, design, analytics));
+  const Folders taxonomy =
+      restrict_to_required_roots(sort_requirements(sort.prompt), read_tree(answer.content, design, run));
 
   const auto took = std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - begin).count();
   log_info("planned sort: taxonomy of {} folders in {}ms", taxonomy.size(), took);
@@ -87,7 +88,7 @@ Folders design_tree(const SortToPlan& sort, LLMService& models, AnalyticsService
   facts.merge(facts_of(taxonomy));
   facts["folders"] = taxonomy.size();
   facts["duration_ms"] = took;
-  analytics_track(analytics, "sort_taxonomy_planned", std::move(facts));
+  analytics_track(run, "sort_taxonomy_planned", std::move(facts));
   return taxonomy;
 }
 
@@ -200,7 +201,7 @@ PreviewRunState TreePlanner::take_plan() {
 }
 
 // The model was told the folders, and yet may have made others.
-void keep_to_tree(std::vector<SortingPlan>& plan, const FolderConstraint& tree, AnalyticsService& analytics) {
+void keep_to_tree(std::vector<SortingPlan>& plan, const FolderConstraint& tree, const Run& run) {
   const AllowedFolders allowed(tree.folders);
   size_t folded = 0;
   for (SortingPlan& row : plan) {
@@ -217,17 +218,16 @@ void keep_to_tree(std::vector<SortingPlan>& plan, const FolderConstraint& tree, 
   facts["folded"] = folded;
   facts["total_files"] = plan.size();
   facts["taxonomy_folders"] = tree.folders.size();
-  analytics_track(analytics, "sort_taxonomy_enforced", std::move(facts));
+  analytics_track(run, "sort_taxonomy_enforced", std::move(facts));
 }
 
 }  // namespace
 
 PlannedSortOutcome plan_taxonomy_then_assign(const SortToPlan& sort, size_t chunk_size, LLMService& models,
-                                             AnalyticsService& analytics, const Run& run) {
+                                             const Run& run) {
   FolderConstraint tree;
   try {
-    tree = constraint_for_chunks(
-        sort, sort.folders ? sort.folders->folders : design_tree(sort, models, analytics, run));
+    tree = constraint_for_chunks(sort, sort.folders ? sort.folders->folders : design_tree(sort, models, run));
   } catch (const NoTree& failure) {
     return PlannerUnavailable{failure.what()};
   } catch (const Stopped&) {
@@ -241,7 +241,7 @@ PlannedSortOutcome plan_taxonomy_then_assign(const SortToPlan& sort, size_t chun
     return PlannerFailed{error.what(), planner.take_plan()};
   }
   PlannedSort planned{planner.take_plan(), tree.folders, !sort.folders};
-  if (planned.taxonomy_designed) keep_to_tree(planned.plan.rows, tree, analytics);
+  if (planned.taxonomy_designed) keep_to_tree(planned.plan.rows, tree, run);
   return planned;
 }
 

@@ -7,7 +7,6 @@
 #include <variant>
 #include <vector>
 
-#include "analytics/analytics.h"
 #include "base/task.h"
 #include "llm/service.h"
 #include "sort/plan/plan.h"
@@ -35,6 +34,6 @@ using PlannedSortOutcome = std::variant<PlannedSort, PlannerUnavailable, Planner
 
 // Tells the pages how far it is. `chunk_size` files go into one question to a model.
 PlannedSortOutcome plan_taxonomy_then_assign(const SortToPlan& sort, size_t chunk_size, LLMService& models,
-                                             AnalyticsService& analytics, const Run& run);
+                                             const Run& run);
 
 }  // namespace quorva

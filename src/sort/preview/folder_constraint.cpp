@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "analytics/track.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "sort/plan/file_refs.h"
@@ -71,7 +72,7 @@ FolderConstraint constraint_of_taxonomy(const Folders& taxonomy, std::string_vie
 }
 
 void keep_plan_to_folders(PreviewRunState& plan, const SortToPlan& sort, const FolderConstraint& constraint,
-                          LLMService& models, AnalyticsService& analytics, const Run& run) {
+                          LLMService& models, const Run& run) {
   size_t declined = 0;
   if (constraint.explicit_list) {
     declined = route_declined_to_fallback(plan.rows, plan.left_in_place, sort.files, constraint.folders,
@@ -92,7 +93,7 @@ void keep_plan_to_folders(PreviewRunState& plan, const SortToPlan& sort, const F
   }
   if (constraint.explicit_list) {
     const bool leaves_unmatched = sort.folders && sort.folders->fallback == kNoMatchingFolder;
-    analytics_track(analytics, "sort_folder_list_enforced",
+    analytics_track(run, "sort_folder_list_enforced",
                     json::Value::Object{{"allowed", constraint.folders.size()},
                                         {"nested_allowed", !constraint.strict},
                                         {"folded_to_fallback", enforced.folded},
@@ -102,7 +103,7 @@ void keep_plan_to_folders(PreviewRunState& plan, const SortToPlan& sort, const F
                                         {"rows", plan.rows.size()},
                                         {"named", has_names}});
   }
-  if (has_names) unify_placeholder_spellings(plan.rows, constraint.folders, models, analytics, run);
+  if (has_names) unify_placeholder_spellings(plan.rows, constraint.folders, models, run);
 }
 
 }  // namespace quorva

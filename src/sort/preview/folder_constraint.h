@@ -22,6 +22,6 @@ FolderConstraint constraint_of_taxonomy(const std::vector<std::string>& taxonomy
 // Files that fit no folder go to the fallback, also those that a model left where they are. May ask a model
 // which names mean the same.
 void keep_plan_to_folders(PreviewRunState& plan, const SortToPlan& sort, const FolderConstraint& constraint,
-                          LLMService& models, AnalyticsService& analytics, const Run& run);
+                          LLMService& models, const Run& run);
 
 }  // namespace quorva

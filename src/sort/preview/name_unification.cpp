@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "analytics/track.h"
 #include "base/clock.h"
 #include "base/log.h"
 #include "sort/plan/folder_spellings.h"
@@ -41,13 +42,13 @@ class NameUnification {
     rows_ += unify_folder_names(plan_, occurrences, groups, merges);
   }
 
-  void tell(AnalyticsService& analytics) const {
+  void tell(const Run& run) const {
     if (lists_ > 0) {
       log_info("name unification: {} name(s) in {} list(s), {} candidate pair(s), {} merged ({} rows){}",
                names_, lists_, candidates_, merged_, rows_, failed_ ? ", a call FAILED" : "");
     }
     const auto elapsed = std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - begin_);
-    analytics_track(analytics, "sort_name_spellings_unified",
+    analytics_track(run, "sort_name_spellings_unified",
                     json::Value::Object{{"lists", lists_},
                                         {"names", names_},
                                         {"candidates", candidates_},
@@ -90,14 +91,14 @@ class NameUnification {
 }  // namespace
 
 void unify_placeholder_spellings(std::vector<SortingPlan>& plan, std::span<const std::string> folders,
-                                 LLMService& models, AnalyticsService& analytics, const Run& run) {
+                                 LLMService& models, const Run& run) {
   NameUnification names(plan, models, run);
   try {
     for (size_t k = 0; k < max_named_placeholders(folders); ++k) names.unify(folders, k);
   } catch (const Stopped&) {
     log_info("name unification: stopped, keeping the spellings as written");
   }
-  names.tell(analytics);
+  names.tell(run);
 }
 
 }  // namespace quorva

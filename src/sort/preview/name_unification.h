@@ -7,7 +7,6 @@
 #include <string>
 #include <vector>
 
-#include "analytics/analytics.h"
 #include "base/task.h"
 #include "llm/service.h"
 #include "sort/plan/plan.h"
@@ -16,6 +15,6 @@ namespace quorva {
 
 // Never fails: without an answer, and from a stop on, the names stay as they are written.
 void unify_placeholder_spellings(std::vector<SortingPlan>& plan, std::span<const std::string> folders,
-                                 LLMService& models, AnalyticsService& analytics, const Run& run);
+                                 LLMService& models, const Run& run);
 
 }  // namespace quorva

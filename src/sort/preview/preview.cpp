@@ -9,6 +9,7 @@
 #include <string_view>
 #include <utility>
 
+#include "analytics/track.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "sort/plan/file_refs.h"
@@ -60,10 +61,8 @@ bool is_tree_planner_off() {
 
 class Preview {
  public:
-  Preview(LLMService& models, AnalyticsService& analytics, SortToPlan sort,
-          std::optional<FolderConstraint> constraint, const Run& run)
+  Preview(LLMService& models, SortToPlan sort, std::optional<FolderConstraint> constraint, const Run& run)
       : models_(models),
-        analytics_(analytics),
         run_(run),
         sort_(std::move(sort)),
         constraint_(std::move(constraint)),
@@ -84,7 +83,7 @@ class Preview {
       if (!state_.rows.empty()) checkpoint_.save(state_);
       throw;
     }
-    if (constraint_) keep_plan_to_folders(state_, sort_, *constraint_, models_, analytics_, run_);
+    if (constraint_) keep_plan_to_folders(state_, sort_, *constraint_, models_, run_);
     finish();
     leave_filed_files();
     return result();
@@ -101,7 +100,6 @@ class Preview {
   SortingResult result();
 
   LLMService& models_;
-  AnalyticsService& analytics_;
   const Run run_;
   const SortToPlan sort_;
   std::optional<FolderConstraint> constraint_;
@@ -117,7 +115,7 @@ void Preview::resume() {
   state_ = std::move(*saved);
   log_info("preview_sort: resuming from checkpoint — {} files / {} batches already planned",
            state_.files_done, state_.batches_done);
-  analytics_track(analytics_, "sort_resumed",
+  analytics_track(run_, "sort_resumed",
                   Facts{{"files_already_planned", state_.rows.size()},
                         {"batches_already_done", state_.batches_done},
                         {"total_files", sort_.files.size()}});
@@ -127,7 +125,7 @@ void Preview::plan() {
   if (sort_.files.empty()) return;
   const size_t batch_size = fitting_batch_size(sort_);
   if (may_plan_tree_first(batch_size) && plan_tree_first(batch_size)) return;
-  plan_in_batches(sort_, batch_size, state_, checkpoint_, models_, analytics_, run_);
+  plan_in_batches(sort_, batch_size, state_, checkpoint_, models_, run_);
 }
 
 bool Preview::may_plan_tree_first(size_t batch_size) const {
@@ -135,7 +133,7 @@ bool Preview::may_plan_tree_first(size_t batch_size) const {
   if (sort_.scoped) {
     if (sort_.in_background) return false;
     log_info("preview_sort: scoped request — skipping the taxonomy planner");
-    analytics_track(analytics_, "sort_planner_skipped_scoped", Facts{{"total_files", sort_.files.size()}});
+    analytics_track(run_, "sort_planner_skipped_scoped", Facts{{"total_files", sort_.files.size()}});
     return false;
   }
   const LLMStrategy strategy = models_.current_llm_strategy();
@@ -144,10 +142,10 @@ bool Preview::may_plan_tree_first(size_t batch_size) const {
 
 // False when the batches have to do it.
 bool Preview::plan_tree_first(size_t batch_size) {
-  PlannedSortOutcome outcome = plan_taxonomy_then_assign(sort_, batch_size, models_, analytics_, run_);
+  PlannedSortOutcome outcome = plan_taxonomy_then_assign(sort_, batch_size, models_, run_);
   if (const auto* unavailable = std::get_if<PlannerUnavailable>(&outcome)) {
     log_warn("planned sort unavailable ({}); using serial engine", unavailable->reason);
-    analytics_track(analytics_, "sort_planner_fallback",
+    analytics_track(run_, "sort_planner_fallback",
                     Facts{{"reason", unavailable->reason}, {"total_files", sort_.files.size()}});
     return false;
   }
@@ -182,7 +180,7 @@ void Preview::tell_stop() const {
   } else {
     facts["total_batches_estimate"] = (sort_.files.size() + 49) / 50;
   }
-  analytics_track(analytics_, "sort_cancelled", std::move(facts));
+  analytics_track(run_, "sort_cancelled", std::move(facts));
 }
 
 void Preview::finish() {
@@ -210,7 +208,7 @@ void Preview::leave_filed_files() {
   const std::optional<size_t> filed = leave_already_filed(state_.rows, state_.left_in_place, sort_.files,
                                                           constraint_ ? &*constraint_ : nullptr);
   if (!filed) return;
-  analytics_track(analytics_, "sort_already_filed",
+  analytics_track(run_, "sort_already_filed",
                   Facts{{"folded", *filed}, {"listed", listed}, {"total_files", sort_.files.size()}});
   if (*filed == 0) return;
   log_info(
@@ -235,8 +233,7 @@ SortingResult Preview::result() {
   return result;
 }
 
-SortingResult preview(Database& db, LLMService& models, AnalyticsService& analytics, PreviewRequest request,
-                      const Run& run) {
+SortingResult preview(Database& db, LLMService& models, PreviewRequest request, const Run& run) {
   check_local_model(models, run);
   std::optional<FolderConstraint> constraint = constraint_of_request(request);
   SortToPlan sort{.files = std::move(request.files),
@@ -251,16 +248,15 @@ SortingResult preview(Database& db, LLMService& models, AnalyticsService& analyt
   log_info("Starting preview_sort: {} files, rename={}, folder-naming language={}", sort.files.size(),
            sort.rename, sort.language);
   sort.contexts = prepare_files_for_models(db, sort.files, run);
-  return Preview(models, analytics, std::move(sort), std::move(constraint), run).make();
+  return Preview(models, std::move(sort), std::move(constraint), run).make();
 }
 
 }  // namespace
 
-SortingResult run_sort_preview(Database& db, LLMService& models, AnalyticsService& analytics,
-                               PreviewRequest request, const Run& run) {
+SortingResult run_sort_preview(Database& db, LLMService& models, PreviewRequest request, const Run& run) {
   const bool in_background = request.in_background;
   try {
-    return preview(db, models, analytics, std::move(request), in_background ? run.quiet() : run);
+    return preview(db, models, std::move(request), in_background ? run.quiet() : run);
   } catch (const Stopped&) {
     throw Error("SORT_CANCELLED");
   }

@@ -8,7 +8,6 @@
 #include <string>
 #include <vector>
 
-#include "analytics/analytics.h"
 #include "base/task.h"
 #include "db/engine/database.h"
 #include "json/value.h"
@@ -32,7 +31,6 @@ struct PreviewRequest {
 };
 
 // Throws Error with what the person should read; "SORT_CANCELLED" when it was stopped.
-SortingResult run_sort_preview(Database& db, LLMService& models, AnalyticsService& analytics,
-                               PreviewRequest request, const Run& run);
+SortingResult run_sort_preview(Database& db, LLMService& models, PreviewRequest request, const Run& run);
 
 }  // namespace quorva

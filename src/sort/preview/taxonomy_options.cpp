@@ -5,6 +5,7 @@
 #include <set>
 #include <utility>
 
+#include "analytics/track.h"
 #include "base/clock.h"
 #include "base/log.h"
 #include "knowledge/content_status.h"
@@ -65,7 +66,7 @@ Facts facts_of(const TaxonomyDesign& design) {
 }
 
 void tell_options(const Options& options, const TaxonomyDesign& design, uint32_t count, SteadyTime begin,
-                  AnalyticsService& analytics) {
+                  const Run& run) {
   const auto took = std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - begin).count();
   log_info("plan_sort_taxonomies: {} option(s) in {}ms for {} files", options.size(), took,
            design.corpus.file_count);
@@ -75,7 +76,7 @@ void tell_options(const Options& options, const TaxonomyDesign& design, uint32_t
   facts["duration_ms"] = took;
   facts["reused_existing"] = !design.existing_folders.empty();
   facts["named_options"] = std::ranges::count(options, true, &TaxonomyOption::named);
-  analytics_track(analytics, "sort_taxonomy_options_shown", std::move(facts));
+  analytics_track(run, "sort_taxonomy_options_shown", std::move(facts));
 }
 
 }  // namespace
@@ -88,9 +89,8 @@ const json::Record SortPlanProgress::record{
     json::field("notLocal", &SortPlanProgress::not_local),
 };
 
-std::vector<TaxonomyOption> plan_sort_taxonomies(Database& db, LLMService& models,
-                                                 AnalyticsService& analytics, SortToPlan sort, uint32_t count,
-                                                 const Run& run) {
+std::vector<TaxonomyOption> plan_sort_taxonomies(Database& db, LLMService& models, SortToPlan sort,
+                                                 uint32_t count, const Run& run) {
   count = std::clamp<uint32_t>(count, 2, 3);
   const uint64_t files = sort.files.size();
   const uint64_t not_local = gather_contexts(db, sort, run);
@@ -107,7 +107,7 @@ std::vector<TaxonomyOption> plan_sort_taxonomies(Database& db, LLMService& model
     const LLMResponse answer = design.ask(models, run);
     Options options = parse_taxonomy_options(answer.content, design.files_to_hold, design.years);
     keep_to_required_roots(options, sort_requirements(sort.prompt));
-    tell_options(options, design, count, begin, analytics);
+    tell_options(options, design, count, begin, run);
     return options;
   } catch (const LLMError& error) {
     log_warn("plan_sort_taxonomies: taxonomy call failed: {}", loggable_text(error));
@@ -115,7 +115,7 @@ std::vector<TaxonomyOption> plan_sort_taxonomies(Database& db, LLMService& model
     log_warn("plan_sort_taxonomies: all options rejected ({}) for {} files", rejection.what(), files);
     Facts facts = facts_of(design);
     facts["reason"] = rejection.what();
-    analytics_track(analytics, "sort_taxonomy_options_rejected", std::move(facts));
+    analytics_track(run, "sort_taxonomy_options_rejected", std::move(facts));
   }
   return {};
 }

@@ -5,7 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "analytics/analytics.h"
 #include "base/task.h"
 #include "bridge/events.h"
 #include "db/engine/database.h"
@@ -27,8 +26,7 @@ inline constexpr Event<SortPlanProgress> kSortPlanProgress{"sort-plan-progress"}
 
 // Needs of `sort` the files, the wish and the language. Answers no trees when there is nothing to choose
 // from: the sort then goes on without.
-std::vector<TaxonomyOption> plan_sort_taxonomies(Database& db, LLMService& models,
-                                                 AnalyticsService& analytics, SortToPlan sort, uint32_t count,
-                                                 const Run& run);
+std::vector<TaxonomyOption> plan_sort_taxonomies(Database& db, LLMService& models, SortToPlan sort,
+                                                 uint32_t count, const Run& run);
 
 }  // namespace quorva

@@ -27,14 +27,13 @@ class ApplySortTest : public UndoTestBase {
   }
   SortApplyResult apply(std::vector<SortingPlan> plan, const quorva::Run& run = {},
                         std::optional<std::string> session = {}) {
-    return run_apply_sort(*db, analytics,
-                          {.plan = std::move(plan), .folder = folder, .prompt = {}, .session_id = session},
-                          run);
+    return run_apply_sort(
+        *db, {.plan = std::move(plan), .folder = folder, .prompt = {}, .session_id = session}, run);
   }
   // Why nothing was moved: "internal: ..."
   std::string refusal(SortRequest request) {
     try {
-      run_apply_sort(*db, analytics, std::move(request), {});
+      run_apply_sort(*db, std::move(request), {});
     } catch (const RecordError& error) {
       const json::Value record = json::parse(error.json);
       return *record.find("kind")->get<std::string>() + ": " + *record.find("message")->get<std::string>();
@@ -43,8 +42,6 @@ class ApplySortTest : public UndoTestBase {
   }
 
   size_t backups() { return list_backups().backups.size(); }
-
-  AnalyticsService analytics;
 };
 
 TEST_F(ApplySortTest, FilesGoWhereThePlanSaysAndComeBack) {
@@ -155,7 +152,7 @@ TEST_F(ApplySortTest, TheBackupIsMadeAsThePersonWants) {
   for (const auto& [mode, skip_cause] : cases) {
     SCOPED_TRACE(mode);
     const SortApplyResult result =
-        run_apply_sort(*db, analytics, {.plan = plan, .folder = folder, .backup_mode = mode}, {});
+        run_apply_sort(*db, {.plan = plan, .folder = folder, .backup_mode = mode}, {});
     EXPECT_EQ(result.backup_skip_cause, skip_cause);
     EXPECT_EQ(result.backup_created, !skip_cause);
     EXPECT_EQ(backups(), skip_cause ? 0 : 1);

@@ -35,7 +35,6 @@ class PlanStreamTest : public testing::Test {
       tasks.start("1", [this](std::string_view, std::string payload) { sent.push_back(payload); });
   const quorva::Run call = run.child();
   PlanFeed feed;
-  AnalyticsService analytics;
 };
 
 std::string row(int n) {
@@ -95,7 +94,7 @@ TEST_F(PlanStreamTest, ACompleteReplyIsReadNoFurther) {
   EXPECT_EQ(stream.end(), ReplyEnd::kComplete);
   EXPECT_TRUE(call.stopped() && !run.stopped());
   stream.take(" this helps");
-  EXPECT_EQ(stream.salvage(analytics, "ollama"),
+  EXPECT_EQ(stream.salvage("ollama"),
             R"({"sortingPlan":[)" + row(1) + R"({"file":"b","targetFolder":"B"}]})");
 }
 
@@ -108,7 +107,7 @@ TEST_F(PlanStreamTest, AReplyWithFarTooManyRowsIsStoppedAndKeepsThem) {
     EXPECT_EQ(stream.end(), ReplyEnd::kOpen) << files;
     stream.take(row(99) + R"({"fi)");
     EXPECT_EQ(stream.end(), ReplyEnd::kLooped) << files;
-    EXPECT_THAT(stream.salvage(analytics, "ollama"), EndsWith(R"({"file":"f99","targetFolder":"A"}]})"));
+    EXPECT_THAT(stream.salvage("ollama"), EndsWith(R"({"file":"f99","targetFolder":"A"}]})"));
   }
 }
 

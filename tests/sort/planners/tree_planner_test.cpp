@@ -52,9 +52,7 @@ class TreePlannerTest : public WithModel {
     for (size_t n = 0; n < count; ++n) sort.files.push_back(input_file(fmt::format("{:04}.txt", n)));
   }
 
-  PlannedSortOutcome plan(const Run& run = Run()) {
-    return plan_taxonomy_then_assign(sort, 10, models, analytics, run);
-  }
+  PlannedSortOutcome plan(const Run& run = Run()) { return plan_taxonomy_then_assign(sort, 10, models, run); }
 
   // "3: 10" for ten files of the third chunk, in the order in which they were asked.
   std::vector<std::string> questions() {
@@ -68,7 +66,6 @@ class TreePlannerTest : public WithModel {
     return texts;
   }
 
-  AnalyticsService analytics;
   SortToPlan sort{.files = {}, .contexts = {}, .prompt = "By topic", .language = "English", .folders = {}};
 };
 

@@ -57,9 +57,7 @@ class PreviewTest : public testing::Test {
     server.play(json::to_json_string(script));
   }
 
-  SortingResult preview(const Run& run = Run()) {
-    return run_sort_preview(*db, models, analytics, request, run);
-  }
+  SortingResult preview(const Run& run = Run()) { return run_sort_preview(*db, models, request, run); }
 
   std::string failure(const Run& run = Run()) {
     try {
@@ -98,7 +96,6 @@ class PreviewTest : public testing::Test {
   Sandbox home;
   std::shared_ptr<Database> db = Database::open(home / "quorva.db", std::nullopt);
   Tokens tokens{home / "auth.json", "", nullptr};
-  AnalyticsService analytics;
   const bool is_addressed = (replace_endpoints("ollama=" + server.url("ollama")), true);
   LLMService models{tokens};
   PreviewRequest request{.files = {}, .prompt = "By topic", .unmatched_fallback = {}};
@@ -544,23 +541,20 @@ TEST_F(PreviewTest, LaterBatchesGoNoDeeperThanEarlierOnesExceptIntoListedFolders
 
 TEST_F(PreviewTest, UsageEventsTellHowItWentAndNothingOfTheFiles) {
   std::vector<std::string> events;
-  analytics.start("device", "9",
-                  [&](const std::vector<AnalyticsEvent>& sent, const std::string&, const Run&) {
-                    for (const AnalyticsEvent& event : sent)
-                      events.push_back(event.event_type + " " + json::to_json_string(event.properties));
-                  });
+  const Run::Tracker tracker = [&](std::string_view name, const std::string& facts) {
+    events.push_back(std::string(name) + " " + facts);
+  };
   add_files(59);
   request.files.push_back(input_file("Other/filed.txt"));
   request.allowed_folders = {"Sorted", "Other"};
   play({"return plan(files.map((file) => row(file)))", "return { text: ['{'], end: 'silence' }"});
-  const Run run;
+  const Run run(tracker);
   auto sort = std::async(std::launch::async, [&] { return failure(run); });
   server.wait_for_requests(3);
   run.stop("navigate");
   sort.wait();
   play({"return plan(files.map((file) => row(file, 'Other')))"});
-  preview();
-  analytics.flush(Run());
+  preview(Run(tracker));
   EXPECT_THAT(
       events,
       ElementsAre(

@@ -21,7 +21,7 @@ class TaxonomyOptionsTest : public WithModel {
   std::vector<std::string> options(uint32_t count = 3) {
     std::vector<std::string> texts;
     for (const TaxonomyOption& option :
-         plan_sort_taxonomies(*db, models, analytics, sort, count,
+         plan_sort_taxonomies(*db, models, sort, count,
                               tasks.start("", [this](auto, auto payload) { events.push_back(payload); }))) {
       EXPECT_EQ(option.top_level, distinct_top_level_roots(option.folders));
       texts.push_back(std::to_string(option.id) + " " + option.label + ":");
@@ -31,7 +31,6 @@ class TaxonomyOptionsTest : public WithModel {
   }
 
   std::shared_ptr<Database> db = Database::open(sandbox / "quorva.db", std::nullopt);
-  AnalyticsService analytics;
   TaskList tasks;
   std::vector<std::string> events;
   SortToPlan sort{.files = {input_file("a.txt"), input_file("b.pdf")},
