@@ -9,6 +9,18 @@
 
 namespace quorva {
 
+std::vector<Parameter> Command::arguments() const {
+  std::vector<Parameter> sent;
+  for (const Parameter& parameter : parameters) {
+    if (parameter.source == Parameter::Source::kRecord) {
+      for (const json::Field& field : parameter.type->record->fields()) sent.push_back(Parameter::of(field));
+    } else if (parameter.is_filled_by_pages()) {
+      sent.push_back(parameter);
+    }
+  }
+  return sent;
+}
+
 CommandInput::CommandInput(const Command& command, CommandContext& context, std::string_view arguments)
     : command_(command), context_(context) {
   // Who takes no arguments doesn't mind what the page sends.
@@ -47,6 +59,17 @@ bool CommandInput::is_given(const Parameter& parameter) const {
   if (parameter.optional) return arguments_->has_value(parameter.name);
   if (arguments_->has(parameter.name)) return true;
   refuse(parameter, fmt::format("command {} missing required key {}", command_.name, parameter.name));
+}
+
+void CommandInput::read_fields(const json::Record& record, void* out) const {
+  for (size_t place = 0; place < record.fields().size(); ++place) {
+    const Parameter argument = Parameter::of(record.fields()[place]);
+    try {
+      if (is_given(argument)) arguments_->read_field(record, place, out);
+    } catch (const json::ReadError& error) {
+      refuse(argument, error.what());
+    }
+  }
 }
 
 void CommandInput::refuse(const Parameter& parameter, std::string_view reason) const {

@@ -28,25 +28,30 @@ template <class Type>
 inline constexpr bool kIsOptional<std::optional<Type>> = true;
 
 struct Parameter {
-  enum class Source { kState, kRun, kArgument };
+  enum class Source { kState, kRun, kArgument, kRecord };
 
   std::string name;
   Source source;
   bool optional;
-  const json::Type* type;  // Of an argument.
+  const json::Type* type;  // Of an argument or a record.
+  const std::type_info* state = nullptr;
 
-  // The name of a Run may end with "?", see command_table.h.
+  // The name of a Run may end with "?", and a record may be called "...": see command_table.h.
   template <class Type>
   static Parameter of(std::string name) {
     if constexpr (std::is_reference_v<Type>) {
-      return {std::move(name), Source::kState, false, nullptr};
+      return {std::move(name), Source::kState, false, nullptr, &typeid(Type)};
     } else if constexpr (std::is_same_v<Type, Run>) {
       const bool optional = name.ends_with('?');
       if (optional) name.pop_back();
       return {std::move(name), Source::kRun, optional, &json::type_of<std::string>};
     } else {
-      return {std::move(name), Source::kArgument, kIsOptional<Type>, &json::type_of<Type>};
+      const Source source = name == "..." ? Source::kRecord : Source::kArgument;
+      return {std::move(name), source, kIsOptional<Type>, &json::type_of<Type>};
     }
+  }
+  static Parameter of(const json::Field& field) {
+    return {std::string(field.key()), Source::kArgument, field.may_be_absent(), &field.type()};
   }
 
   bool is_filled_by_pages() const { return source != Source::kState && !name.empty(); }
@@ -63,6 +68,8 @@ struct Command {
   std::source_location place;
   const json::Type* error = nullptr;  // nullptr when pages get a text.
   const char* breakdown = nullptr;
+
+  std::vector<Parameter> arguments() const;  // What pages send, in order: a record stands for its fields.
 
   // For a command that throws RecordError. Other records that it throws reach the pages as their text.
   template <class Record>
@@ -94,6 +101,10 @@ class CommandInput {
       return *static_cast<std::remove_reference_t<Type>*>(state(parameter, typeid(Type)));
     } else if constexpr (std::is_same_v<Type, Run>) {
       return start_run(parameter);
+    } else if (parameter.source == Parameter::Source::kRecord) {
+      Type record{};
+      read_fields(*parameter.type->record, &record);
+      return record;
     } else {
       return is_given(parameter) ? read<Type>(parameter) : Type{};
     }
@@ -103,6 +114,7 @@ class CommandInput {
   void* state(const Parameter& parameter, std::type_index type) const;
   Run start_run(const Parameter& parameter);
   bool is_given(const Parameter& parameter) const;
+  void read_fields(const json::Record& record, void* out) const;
 
   template <class Type>
   Type read(const Parameter& parameter) const {

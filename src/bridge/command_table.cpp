@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <limits>
 #include <stdexcept>
 
@@ -16,6 +17,12 @@ constexpr size_t kDiskThreads = 8;
 
 CommandAnswer refusal(std::string_view text) {
   return {false, json::json_quote_text(text)};
+}
+
+bool is_plain_record(const json::Type& type) {
+  return type.record && std::ranges::all_of(type.record->fields(), [](const json::Field& field) {
+           return field.is_read() && !field.has_own_reader();
+         });
 }
 
 }  // namespace
@@ -36,6 +43,9 @@ Command& CommandTable::add(Command command) {
   if (open_) throw std::logic_error(command.name + " comes after the table was opened");
   std::string name = command.name;
   for (const Parameter& parameter : command.parameters) {
+    if (parameter.source == Parameter::Source::kRecord && !is_plain_record(*parameter.type))
+      throw std::logic_error(name +
+                             ": \"...\" names a record whose fields are all read, and in the usual way");
     if (!parameter.name.ends_with('?')) continue;
     throw std::logic_error(
         fmt::format("{}: only a Run is named with \"?\", others are optional by type", name));
@@ -105,6 +115,17 @@ void CommandTable::start(Call call) {
   } catch (const Error& error) {
     call.reply(refusal(error.what()));
   }
+}
+
+std::vector<std::string> CommandTable::missing_states() const {
+  std::vector<std::string> missing;
+  for (const auto& [name, command] : commands_) {
+    for (const Parameter& parameter : command.parameters) {
+      if (parameter.state && !context_.states.contains(*parameter.state))
+        missing.push_back(name + ": " + parameter.name);
+    }
+  }
+  return missing;
 }
 
 std::string CommandTable::typescript() const {

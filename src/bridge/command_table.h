@@ -16,6 +16,8 @@
 //   Database&        a managed state
 //   Run              made from the task id: named "taskId", "taskId?" when pages may leave it out, or "" when
 //                    the command takes none
+//   a record         named "...": each of its fields is an argument, under the field's key. A `defaulted` one
+//                    may be absent or null. For commands that take more than a handful.
 //   anything else    read from the page's arguments; a std::optional may be absent or null. A `const T&` is
 //                    as good as a T.
 //
@@ -116,6 +118,8 @@ class CommandTable {
   void call(std::string name, std::string arguments, Reply reply);
 
   const std::map<std::string, Command, std::less<>>& commands() const { return commands_; }
+  std::vector<std::string> missing_states()
+      const;                       // That commands take and nobody manages: "get_setting: db"
   std::string typescript() const;  // All commands, events and records, sorted.
 
  private:

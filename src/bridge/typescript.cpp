@@ -165,8 +165,7 @@ class Printer {
 
 std::string print_arguments(const Command& command, const Printer& printer) {
   std::string out;
-  for (const Parameter& parameter : command.parameters) {
-    if (!parameter.is_filled_by_pages()) continue;
+  for (const Parameter& parameter : command.arguments()) {
     const bool is_optional_type = parameter.type->kind == json::Kind::kOptional;
     out += fmt::format("{}{}{}: {}{}", out.empty() ? "" : "; ", parameter.name, parameter.optional ? "?" : "",
                        printer.print(*parameter.type, Way::kSent),
@@ -189,9 +188,7 @@ std::string print_typescript(const std::map<std::string, Command, std::less<>>& 
                              const std::map<std::string_view, const json::Type*>& events) {
   Printer printer;
   for (const auto& [name, command] : commands) {
-    for (const Parameter& parameter : command.parameters) {
-      if (parameter.type) printer.add(*parameter.type, Way::kSent);
-    }
+    for (const Parameter& parameter : command.arguments()) printer.add(*parameter.type, Way::kSent);
     for (const json::Type* answer : {command.result, command.error}) {
       if (answer) printer.add(*answer, Way::kReceived);
     }

@@ -1,6 +1,7 @@
 #include "json/members.h"
 
 #include "json/record.h"
+#include "json/record_table.h"
 #include "json/text_reader.h"
 
 namespace quorva::json {
@@ -37,6 +38,11 @@ std::string_view Members::text_of(std::string_view key) const {
 bool Members::has_value(std::string_view key) const {
   const std::string_view text = text_of(key);
   return !text.empty() && text != "null";
+}
+
+void Members::read_field(const Record& record, size_t place, void* out) const {
+  const RecordTable::Line& line = RecordTable::of(record).lines.at(place);
+  read(line.key, *line.type, static_cast<char*>(out) + line.offset);
 }
 
 void Members::read(std::string_view key, const Type& type, void* out) const {

@@ -16,6 +16,8 @@
 
 namespace quorva::json {
 
+class Record;
+
 class Members {
  public:
   // Any JSON but an object has no members. Throws ReadError for what is no JSON.
@@ -35,6 +37,9 @@ class Members {
     read(key, type_of<T>, &out);
     return out;
   }
+
+  // Reads the member that has the key of the record's field number `place` into that field of `out`.
+  void read_field(const Record& record, size_t place, void* out) const;
 
  private:
   void read(std::string_view key, const Type& type, void* out) const;

@@ -57,6 +57,14 @@ TEST_F(AppTest, WhatWasSavedIsThereAfterARestart) {
   EXPECT_THAT(later.notes(), ElementsAre("tray Afficher Quorva|Quitter Quorva", "show main", "links"));
 }
 
+TEST_F(AppTest, EveryCommandFindsItsStatesAfterTheStart) {
+  App app(desktop_, {});
+  app.start();
+  call(app, "get_os_info", "{}");  // Waits for the set-up.
+  // No folders are watched yet; pages take this refusal for "no watcher".
+  EXPECT_THAT(app.commands().missing_states(), ElementsAre("get_watcher_status: watcher"));
+}
+
 TEST_F(AppTest, AfterLoginTheWindowStaysHiddenUntilASecondStart) {
   App app(desktop_, {{"--hidden"}, "/"});
   app.start();

@@ -67,6 +67,34 @@ TEST_F(CommandTableTest, ReadsEachParameterFromWhereItsTypeSays) {
   EXPECT_TRUE(shelf.books.empty());
 }
 
+struct Order {
+  std::string title;
+  uint32_t copies = 1;
+  std::optional<std::string> note;
+  static const json::Record record;
+};
+const json::Record Order::record{
+    "Order",
+    json::field("title", &Order::title),
+    json::field("copies", &Order::copies).defaulted(),
+    json::field("giftNote", &Order::note),
+};
+
+TEST_F(CommandTableTest, OneRecordCanTakeAllArguments) {
+  const Command& order = table.task("order", {"...", "taskId?"}, [](Order order, quorva::Run run) {
+    return fmt::format("{} {} {} {}", order.copies, order.title, order.note.value_or("-"), run.task_id());
+  });
+  EXPECT_THROW(table.task("count", {"..."}, [](uint32_t) {}), std::logic_error);
+  table.open();
+
+  EXPECT_EQ(print_arguments(order),
+            "title: string; copies?: number | null; giftNote?: string | null; taskId?: string | null");
+  EXPECT_EQ(call("order", R"({"title":"Emma","copies":2,"giftNote":"Hi","taskId":"t"})"), R"("2 Emma Hi t")");
+  EXPECT_EQ(call("order", R"({"title":"Emma","copies":null})"), R"("1 Emma - ")");
+  EXPECT_THAT(call("order", R"({"copies":2})"), HasSubstr("command order missing required key title"));
+  EXPECT_THAT(call("order", R"({"title":"Emma","copies":"2"})"), HasSubstr("invalid args `copies`"));
+}
+
 TEST_F(CommandTableTest, RefusesWithTheFirstThingThatIsWrong) {
   bool ran = false;
   table.quick("save_setting", {"key", "value"}, [&](std::string, std::string) { ran = true; });
