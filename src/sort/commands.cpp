@@ -36,6 +36,8 @@ auto with_apply_errors(std::string_view name, Work work) {
     return work();
   } catch (const RecordError&) {
     throw;
+  } catch (const Stopped&) {
+    throw;
   } catch (const Error& error) {
     throw apply_error(ApplyInternalError{error.what()});
   } catch (const std::exception& fault) {
@@ -85,30 +87,8 @@ void add_iteration_command(CommandTable& table) {
 }
 
 void add_preview_command(CommandTable& table) {
-  table.task("preview_sort",
-             {"db", "llmService", "files", "prompt", "renameFiles", "templateId", "allowedFolders",
-              "unmatchedFallback", "strictSubfolderMatch", "folderNotes", "contentLanguage", "taskId?",
-              "scoped", "leaveUnmatched"},
-             [](Database& db, LLMService& models, std::vector<json::Value> files, std::string prompt,
-                std::optional<bool> rename_files,
-                const std::optional<std::string>&,  // The template that the wish came from.
-                std::optional<std::vector<std::string>> allowed_folders,
-                std::optional<std::string> unmatched_fallback, std::optional<bool> strict_subfolder_match,
-                std::optional<std::map<std::string, std::string>> folder_notes,
-                std::optional<std::string> content_language, Run run, std::optional<bool> scoped,
-                std::optional<bool> leave_unmatched) {
-               PreviewRequest request{
-                   .files = std::move(files),
-                   .prompt = std::move(prompt),
-                   .rename_files = rename_files.value_or(false),
-                   .allowed_folders = std::move(allowed_folders).value_or(std::vector<std::string>()),
-                   .unmatched_fallback = std::move(unmatched_fallback),
-                   .leave_unmatched = leave_unmatched.value_or(false),
-                   .strict_subfolder_match = strict_subfolder_match.value_or(false),
-                   .folder_notes = std::move(folder_notes).value_or(std::map<std::string, std::string>()),
-                   .language = folder_language(content_language),
-                   .scoped = scoped.value_or(false),
-               };
+  table.task("preview_sort", {"db", "llmService", "...", "taskId?"},
+             [](Database& db, LLMService& models, PreviewRequest request, Run run) {
                return run_sort_preview(db, models, std::move(request), run);
              });
 }

@@ -9,7 +9,7 @@
 
 #include "sort/plan/allowed_folders.h"
 #include "sort/planners/planner.h"
-#include "sort/preview/preview.h"
+#include "sort/preview/preview_request.h"
 
 namespace quorva {
 

@@ -19,6 +19,7 @@
 #include "sort/planners/batch_planner.h"
 #include "sort/planners/checkpoint.h"
 #include "sort/planners/left_in_place.h"
+#include "sort/planners/plan_prompts.h"
 #include "sort/planners/planner.h"
 #include "sort/planners/tree_planner.h"
 #include "sort/preview/folder_constraint.h"
@@ -239,7 +240,7 @@ SortingResult preview(Database& db, LLMService& models, PreviewRequest request, 
   SortToPlan sort{.files = std::move(request.files),
                   .contexts = {},
                   .prompt = std::move(request.prompt),
-                  .language = std::move(request.language),
+                  .language = folder_language(request.language),
                   .rename = request.rename_files,
                   .scoped = request.scoped,
                   .in_background = request.in_background,

@@ -1,0 +1,30 @@
+// What somebody asks to have planned: the arguments of `preview_sort`.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "json/record.h"
+#include "json/value.h"
+
+namespace quorva {
+
+struct PreviewRequest {
+  std::vector<json::Value> files;  // See sort/plan/input_files.h.
+  std::string prompt;
+  bool rename_files = false;
+  std::optional<std::string> template_id;    // Where the prompt came from. It changes nothing.
+  std::vector<std::string> allowed_folders;  // None: any may be used.
+  std::optional<std::string> unmatched_fallback;
+  bool leave_unmatched = false;         // Models are told no fallback; they may say that no folder fits.
+  bool strict_subfolder_match = false;  // No folders below the allowed ones.
+  std::map<std::string, std::string> folder_notes;
+  std::string language = "English";  // Of new folders. Blank is English.
+  bool scoped = false;               // The wish is about some of the files only.
+  bool in_background = false;  // Nobody watches, and the plan is applied at once. Tells nobody how far it is.
+  static const json::Record record;
+};
+
+}  // namespace quorva
