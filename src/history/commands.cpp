@@ -1,9 +1,6 @@
 #include "history/commands.h"
 
-#include <fmt/format.h>
-
 #include "base/bytes.h"
-#include "base/panic.h"
 #include "base/text.h"
 #include "files/paths/watched_folders.h"
 #include "history/history_lists.h"
@@ -23,19 +20,6 @@ Run named_undo(const Run& run, TaskList& tasks) {
   return tasks.start("undo-" + random_uuid(), [run](std::string_view event, std::string payload) {
     run.report(event, [payload = std::move(payload)] { return payload; });
   });
-}
-
-// A fault in the program is told as such; what can go wrong is an Error.
-template <class Work>
-auto as_task(std::string_view name, Work work) {
-  try {
-    return work();
-  } catch (const Error&) {
-    throw;
-  } catch (const std::exception& fault) {
-    write_panic_log();
-    throw Error(fmt::format("{} task failed: {}", name, fault.what()));
-  }
 }
 
 UndoResult execute_undo(Database& db, const WatchedFolders& spaces, const std::string& session_id,
@@ -62,24 +46,24 @@ std::optional<RunningUndo> get_running_undo(Database& db) {
 void add_undo_commands(CommandTable& table) {
   table.event(kUndoProgress);
   table.event(kUndoRunChanged);
-  table.disk_task("execute_undo", {"db", "spaces", "tasks", "sessionId", "resolutions", "taskId?"},
-                  [](Database& db, WatchedFolders& spaces, TaskList& tasks, std::string session_id,
-                     std::optional<std::vector<ConflictResolution>> resolutions, Run run) {
-                    return as_task("Undo", [&] {
-                      return execute_undo(db, spaces, session_id,
-                                          resolutions.value_or(std::vector<ConflictResolution>()),
-                                          named_undo(run, tasks));
-                    });
-                  });
-  table.disk_task("restore_everything", {"db", "spaces", "tasks", "folder", "automationsOnly", "taskId?"},
-                  [](Database& db, WatchedFolders& spaces, TaskList& tasks, std::optional<std::string> folder,
-                     std::optional<bool> automations_only, Run run) {
-                    return as_task("Restore", [&] {
-                      return restore_everything(db, spaces,
-                                                {std::move(folder), automations_only.value_or(false)},
-                                                named_undo(run, tasks));
-                    });
-                  });
+  table
+      .disk_task("execute_undo", {"db", "spaces", "tasks", "sessionId", "resolutions", "taskId?"},
+                 [](Database& db, WatchedFolders& spaces, TaskList& tasks, std::string session_id,
+                    std::optional<std::vector<ConflictResolution>> resolutions, Run run) {
+                   return execute_undo(db, spaces, session_id,
+                                       resolutions.value_or(std::vector<ConflictResolution>()),
+                                       named_undo(run, tasks));
+                 })
+      .breaks_with("Undo task failed: {}");
+  table
+      .disk_task("restore_everything", {"db", "spaces", "tasks", "folder", "automationsOnly", "taskId?"},
+                 [](Database& db, WatchedFolders& spaces, TaskList& tasks, std::optional<std::string> folder,
+                    std::optional<bool> automations_only, Run run) {
+                   return restore_everything(db, spaces,
+                                             {std::move(folder), automations_only.value_or(false)},
+                                             named_undo(run, tasks));
+                 })
+      .breaks_with("Restore task failed: {}");
   // Answers however long the undo holds up everything else.
   table.urgent("get_running_undo", {"db"}, [](Database& db) { return get_running_undo(db); });
   table.quick("get_interrupted_undos", {"db"}, [](Database& db) { return get_interrupted_undos(db); });
@@ -89,20 +73,20 @@ void add_undo_commands(CommandTable& table) {
 }
 
 void add_check_commands(CommandTable& table) {
-  table.disk_task("preflight_undo", {"db", "spaces", "sessionId", "taskId?"},
-                  [](Database& db, WatchedFolders& spaces, std::string session_id, Run run) {
-                    return as_task("Preflight", [&] {
-                      UndoContext context = undo_search_roots(run, spaces);
-                      return preflight_undo_session(db, session_id, context);
-                    });
-                  });
-  table.disk_task(
-      "preview_restore_everything", {"db", "folder", "automationsOnly"},
-      [](Database& db, std::optional<std::string> folder, std::optional<bool> automations_only) {
-        return as_task("Preview", [&] {
-          return preview_restore_everything_scan(db, {std::move(folder), automations_only.value_or(false)});
-        });
-      });
+  table
+      .disk_task("preflight_undo", {"db", "spaces", "sessionId", "taskId?"},
+                 [](Database& db, WatchedFolders& spaces, std::string session_id, Run run) {
+                   UndoContext context = undo_search_roots(run, spaces);
+                   return preflight_undo_session(db, session_id, context);
+                 })
+      .breaks_with("Preflight task failed: {}");
+  table
+      .disk_task(
+          "preview_restore_everything", {"db", "folder", "automationsOnly"},
+          [](Database& db, std::optional<std::string> folder, std::optional<bool> automations_only) {
+            return preview_restore_everything_scan(db, {std::move(folder), automations_only.value_or(false)});
+          })
+      .breaks_with("Preview task failed: {}");
   table.task("preflight_file_revert", {"db", "currentPath", "targetPath", "requireUnchanged"},
              [](Database& db, std::string current_path, std::string target_path,
                 std::optional<bool> require_unchanged) {
@@ -129,10 +113,12 @@ void add_list_commands(CommandTable& table) {
              [](Database& db, std::string file_name) { return get_file_history(db, file_name); });
   table.task("get_file_history_by_path", {"db", "filePath"},
              [](Database& db, std::string file_path) { return get_file_history_by_path(db, file_path); });
-  table.disk_task("find_file_moves", {"db", "query", "limit"},
-                  [](Database& db, std::string query, std::optional<uint32_t> limit) {
-                    return as_task("File search", [&] { return find_file_moves(db, query, limit); });
-                  });
+  table
+      .disk_task("find_file_moves", {"db", "query", "limit"},
+                 [](Database& db, std::string query, std::optional<uint32_t> limit) {
+                   return find_file_moves(db, query, limit);
+                 })
+      .breaks_with("File search task failed: {}");
   table.task("get_undoable_session", {"db"}, [](Database& db) { return get_undoable_session(db); });
   table.task("check_sort_repeat", {"db", "folderPath", "prompt"},
              [](Database& db, std::string folder_path, std::optional<std::string> prompt) {
