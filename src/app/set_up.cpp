@@ -13,7 +13,7 @@
 #include "account/device.h"
 #include "account/event_upload.h"
 #include "account/sign_in.h"
-#include "account/telemetry_choice.h"
+#include "analytics/telemetry_choice.h"
 #include "analytics/track.h"
 #include "app/launch_tasks.h"
 #include "base/log.h"

@@ -6,7 +6,7 @@
 
 #include <future>
 
-#include "account/telemetry_choice.h"
+#include "analytics/telemetry_choice.h"
 #include "base/clock.h"
 #include "base/error.h"
 #include "tests/sandbox.h"

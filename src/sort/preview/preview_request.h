@@ -15,8 +15,8 @@ struct PreviewRequest {
   std::vector<json::Value> files;  // See sort/plan/input_files.h.
   std::string prompt;
   bool rename_files = false;
-  std::optional<std::string> template_id;    // Where the prompt came from. It changes nothing.
-  std::vector<std::string> allowed_folders;  // None: any may be used.
+  std::optional<std::string> template_id = {};  // Where the prompt came from. It changes nothing.
+  std::vector<std::string> allowed_folders;     // None: any may be used.
   std::optional<std::string> unmatched_fallback;
   bool leave_unmatched = false;         // Models are told no fallback; they may say that no folder fits.
   bool strict_subfolder_match = false;  // No folders below the allowed ones.

@@ -1,4 +1,4 @@
-#include "account/telemetry_choice.h"
+#include "analytics/telemetry_choice.h"
 
 #include <unicode/timezone.h>
 
