@@ -30,8 +30,8 @@ import spaces from "./tables/spaces.ts";
 import toast from "./tables/toast.ts";
 import uiux from "./tables/uiux.ts";
 import undoRun from "./tables/undoRun.ts";
-import { locales, type Locale } from "./locales.ts";
-import type { Text, Texts } from "./texts.ts";
+import { locales, type Locale } from "./form/locales.ts";
+import type { Text, Texts } from "./form/texts.ts";
 
 const tables = {
   about,

@@ -1,5 +1,5 @@
 // Looks a text up in one language and fills in its parameters.
-import type { Locale } from "./locales";
+import type { Locale } from "./form/locales";
 import { findText, type TextKey } from "./tables";
 
 export type Parameters = Record<string, string | number>;

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { contentLanguageNameOf, resolveLocale, type Locale } from "../../../ui/text/locales";
+import { contentLanguageNameOf, resolveLocale, type Locale } from "../../../ui/text/form/locales";
 import { allTexts, gaps, type TextKey } from "../../../ui/text/tables";
 import { translate, type Parameters } from "../../../ui/text/translate";
 

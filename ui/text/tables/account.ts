@@ -1,5 +1,5 @@
 // The account section of the settings.
-import type { Texts } from "../texts";
+import type { Texts } from "../form/texts";
 
 export default {
   email: { en: "Email" },

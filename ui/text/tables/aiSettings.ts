@@ -1,5 +1,5 @@
 // Setting up where models run. What else the section says stands under "uiux.ai".
-import type { Texts } from "../texts";
+import type { Texts } from "../form/texts";
 
 export default {
   localModel: { en: "Offline Mode" },

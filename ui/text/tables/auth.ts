@@ -1,5 +1,5 @@
 // Signing in and creating an account.
-import type { Texts } from "../texts";
+import type { Texts } from "../form/texts";
 
 export default {
   welcomeTitle: { en: "Welcome to Quorva" },

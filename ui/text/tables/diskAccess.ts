@@ -1,5 +1,5 @@
 // Shown when the system keeps Quorva from moving files.
-import type { Texts } from "../texts";
+import type { Texts } from "../form/texts";
 
 export default {
   "heading.linux": { en: "Quorva needs file access" },

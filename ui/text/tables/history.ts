@@ -1,5 +1,5 @@
 // Activity: what Quorva has moved, and the ways to put it back.
-import type { Texts } from "../texts";
+import type { Texts } from "../form/texts";
 
 export default {
   "sortCount.one": { en: "{count} sort" },

@@ -1,5 +1,5 @@
 // An undo that the program's last run left unfinished.
-import type { Texts } from "../texts";
+import type { Texts } from "../form/texts";
 
 export default {
   title: { en: "An undo didn't finish" },

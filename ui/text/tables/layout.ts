@@ -1,5 +1,5 @@
 // The frame around every page.
-import type { Texts } from "../texts";
+import type { Texts } from "../form/texts";
 
 export default {
   navSort: { en: "Sort" },

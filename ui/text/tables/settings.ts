@@ -1,5 +1,5 @@
 // The page of settings: its sections, and what each is for.
-import type { Texts } from "../texts";
+import type { Texts } from "../form/texts";
 
 export default {
   brand: { en: "Quorva" },

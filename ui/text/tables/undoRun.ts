@@ -1,5 +1,5 @@
 // A running undo, on whatever page it was begun.
-import type { Texts } from "../texts";
+import type { Texts } from "../form/texts";
 
 export default {
   buttonProgress: { en: "Undoing… {done} of {total}" },
