@@ -4,7 +4,13 @@
 //   <button>{t("confirm.defaultCancel")}</button>        changes with the language
 //   toast.info(t("common.itemsSelected", { count }));    stays as it was built
 import { call } from "../bridge/bridge";
-import { contentLanguageNameOf, contentLanguages, isLocale, resolveLocale, type Locale } from "./form/locales";
+import {
+  contentLanguageNameOf,
+  contentLanguages,
+  isLocale,
+  resolveLocale,
+  type Locale,
+} from "./form/locales";
 import type { TextKey } from "./tables";
 import { formatNumber, translate, type Parameters } from "./translate";
 

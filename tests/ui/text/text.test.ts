@@ -45,7 +45,9 @@ test.for<[Locale, string, Parameters | undefined, string]>([
 
 test("a text that is not translated yet is shown in English", async () => {
   vi.resetModules();
-  vi.doMock("../../../ui/text/tables/misc", () => ({ default: { "helpBadge.label": { en: "What is this?" } } }));
+  vi.doMock("../../../ui/text/tables/misc", () => ({
+    default: { "helpBadge.label": { en: "What is this?" } },
+  }));
   const { translate } = await import("../../../ui/text/translate");
   expect(translate("ko", "misc.helpBadge.label")).toBe("What is this?");
 });

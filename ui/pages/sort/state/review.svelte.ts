@@ -2,7 +2,11 @@
 // stay, and which of several similar folders is kept.
 import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
-import type { DuplicateScanResult, FolderConsolidationPlan, SentSortingPlan } from "../../../generated/commands";
+import type {
+  DuplicateScanResult,
+  FolderConsolidationPlan,
+  SentSortingPlan,
+} from "../../../generated/commands";
 import { analytics } from "../../../analytics/analytics";
 import { copiesIn, selectCopies } from "../../../plan/duplicates";
 import { folderNames, placedFolder, plainFolder } from "../../../plan/folderPaths";

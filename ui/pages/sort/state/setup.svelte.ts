@@ -5,7 +5,12 @@ import { latest } from "../../../lib/latest";
 import { isTextless } from "../../../plan/planReview";
 import { t } from "../../../text/language.svelte";
 import { findCodedNames } from "../logic/codedNames";
-import { fallbackIn, parseFolderList, type DestinationMode, type FolderConstraint } from "../logic/destinations";
+import {
+  fallbackIn,
+  parseFolderList,
+  type DestinationMode,
+  type FolderConstraint,
+} from "../logic/destinations";
 import type { Folder } from "./folder.svelte";
 import { quickPrompts } from "../logic/quickPrompts";
 import { growTree, type Branch, type Structure } from "../logic/structureTree";
