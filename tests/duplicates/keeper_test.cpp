@@ -41,7 +41,7 @@ TEST(Keeper, IsTheCopyThatPeopleWouldMiss) {
       {{{"x/b.pdf", 9000}, {"b (conflicted copy).pdf"}, {"b的副本.pdf"}, {"b 복사본.pdf"}},
        Reason::kCopyName},
       {{{"copyedit notes.pdf"}, {"x/copyedit notes.pdf"}}, Reason::kPath},
-      {{{"IMG 1234.jpg"}, {"x/long/IMG.jpg"}}, Reason::kPath},
+      {{{"IMG.jpg"}, {"IMG 1234.jpg"}}, Reason::kPath},  // Too long for the number of a copy.
       {{{"x/IMG.jpg"}, {"IMG 2.jpg"}, {"img-AB-12.jpg"}}, Reason::kCopyName},
       {{{"a (1).pdf"}, {"x/a (2).pdf"}}, Reason::kPath},  // Both are copies.
       // Places
