@@ -103,7 +103,7 @@ export interface Commands {
   preflight_undo: { args: { sessionId: string; taskId?: string | null }; result: PreflightResult };
   preview_folder_consolidations: { args: { basePath: string }; result: FolderConsolidationPlan };
   preview_restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null }; result: RestorePreview };
-  preview_sort: { args: { files: Json[]; prompt: string; renameFiles?: boolean | null; templateId?: string | null; allowedFolders?: string[] | null; unmatchedFallback?: string | null; strictSubfolderMatch?: boolean | null; folderNotes?: { [key: string]: string } | null; contentLanguage?: string | null; taskId?: string | null; scoped?: boolean | null; leaveUnmatched?: boolean | null }; result: SortingResult };
+  preview_sort: { args: { files: Json[]; prompt: string; renameFiles?: boolean | null; templateId?: string | null; allowedFolders?: string[] | null; unmatchedFallback?: string | null; strictSubfolderMatch?: boolean | null; folderNotes?: { [key: string]: string } | null; contentLanguage?: string | null; scoped?: boolean | null; leaveUnmatched?: boolean | null; taskId?: string | null }; result: SortingResult };
   recheck_set_aside: { args: { basePath: string; criteria: SetAsideCriteria; paths: string[] }; result: string[] };
   record_consent: { args: { token: string; consentType: string; consentVersion: string; consentTextHash: string; appVersion: string; platform: string }; result: Json };
   register: { args: { email: string; password: string; firstName: string; lastName: string }; result: TokenResponse };
