@@ -1,20 +1,26 @@
+import { availableParallelism } from "node:os";
 import { svelte } from "@sveltejs/vite-plugin-svelte";
 import { svelteTesting } from "@testing-library/svelte/vite";
 import { defineConfig } from "vitest/config";
 
+// Time limits only guard against hangs: a busy machine must not reach them.
+const hang = 300_000;
+
 export default defineConfig({
   test: {
+    // A test of the whole program keeps a browser, the core and the service busy.
+    maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
     projects: [
       {
         plugins: [svelte(), svelteTesting()],
-        test: { name: "ui", include: ["tests/ui/**/*.test.ts"], environment: "happy-dom" },
+        test: { name: "ui", include: ["tests/ui/**/*.test.ts"], environment: "happy-dom", testTimeout: hang },
       },
       {
         test: {
           name: "program",
           include: ["tests/program/**/*.test.ts"],
-          testTimeout: 30_000,
-          hookTimeout: 30_000,
+          testTimeout: hang,
+          hookTimeout: hang,
         },
       },
       { test: { name: "faults", include: ["tests/faults/**/*.test.ts"], testTimeout: 0 } },
