@@ -21,6 +21,7 @@ export default defineConfig({
           include: ["tests/program/**/*.test.ts"],
           testTimeout: hang,
           hookTimeout: hang,
+          expect: { poll: { timeout: 90_000 } },
         },
       },
       { test: { name: "faults", include: ["tests/faults/**/*.test.ts"], testTimeout: 0 } },

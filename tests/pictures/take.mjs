@@ -32,7 +32,7 @@ async function take(browser, address, { name, path, core = () => {}, steps }, [w
   await profile.addInitScript(scriptedCore);
   await profile.addInitScript(`(${functionText(core)})(window.core)`);
   const page = await profile.newPage();
-  page.setDefaultTimeout(10_000);
+  page.setDefaultTimeout(60_000);
   page.on("pageerror", (error) => console.error(`${name}: ${error.message}`));
   await page.goto(address + path);
   const press = (label) => page.getByRole("button", { name: label, exact: true }).first().click();

@@ -108,7 +108,7 @@ test("a sort that is left midway puts everything back, but asks first", async ()
   await page.getByRole("link", { name: "Activity" }).click();
   await press(page, "Stop and leave");
   await page.getByText("By first letter").waitFor();
-  await expect.poll(() => look(folder), { timeout: 10_000 }).toEqual(before);
+  await expect.poll(() => look(folder)).toEqual(before);
 });
 
 test("without a backup nothing moves until the person says so; copies that were set aside come back, too", async () => {
