@@ -1,0 +1,29 @@
+// The stamp on a change of the graph, by which devices agree on the order of changes, and the event that
+// carries the change to them.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "db/engine/database.h"
+
+namespace quorva {
+
+struct EditStamp {
+  std::string node_id;  // This device, or "local" when it has no id.
+  std::string hlc;      // Hybrid logical clock: "milliseconds:counter:node".
+  std::string now;
+};
+// Reads the device's id from the disk: make one for a whole edit, before the database is locked.
+EditStamp make_edit_stamp();
+
+struct SyncEvent {
+  std::string_view operation;    // "create", "update" or "delete".
+  std::string_view target_type;  // "entity" or "relationship".
+  std::string_view target_id;
+  std::optional<std::string> payload;  // JSON.
+};
+void record_sync_event(const Connection& db, const EditStamp& stamp, const SyncEvent& event);
+
+}  // namespace quorva

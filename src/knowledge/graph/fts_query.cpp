@@ -1,0 +1,14 @@
+#include "knowledge/graph/fts_query.h"
+
+#include "base/patterns.h"
+#include "base/text.h"
+
+namespace quorva {
+
+std::string fts_query_text(std::string_view text) {
+  static const FixedPattern kGaps(R"re([\s"%()*+:^{}~]+)re");
+  const std::string valid = to_valid_utf8(text);
+  return std::string(trim(kGaps->replace_all(valid, [](const PatternMatch&) { return " "; })));
+}
+
+}  // namespace quorva
