@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { findCodedNames } from "../../../../ui/pages/sort/logic/codedNames";
 import { emptyFolders, fallbackIn, parseFolderList } from "../../../../ui/pages/sort/logic/destinations";
 import { describeFiles } from "../../../../ui/pages/sort/logic/fileDescriptor";
-import { isRateLimit, recoveryKind, type Engine } from "../../../../ui/pages/sort/logic/recovery";
+import { isRateLimit, recoveryKind, type Engine } from "../../../../ui/plan/recovery";
 import { matchSources } from "../../../../ui/pages/sort/logic/sourceMatching";
 
 test.each([

@@ -13,7 +13,7 @@ import { contentLanguageName, t } from "../../../text/language.svelte";
 import { isCatchAll, type FolderConstraint } from "../logic/destinations";
 import type { SortParts } from "./parts.svelte";
 import { planHere, planInCloud } from "./planner";
-import { isRateLimit, recoveryKind, type RecoveryKind } from "../logic/recovery";
+import { isRateLimit, recoveryKind, type RecoveryKind } from "../../../plan/recovery";
 import type { Structure } from "../logic/structureTree";
 
 // What the person decides before there is a plan.

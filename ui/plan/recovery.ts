@@ -1,6 +1,6 @@
 // Why a plan failed that the person's own provider or a model on this computer should have made, and what helps.
-import type { LlmSettingsView } from "../../../generated/commands";
-import type { TextKey } from "../../../text/tables";
+import type { LlmSettingsView } from "../generated/commands";
+import type { TextKey } from "../text/tables";
 
 export type Engine = "cloud" | "ollama" | "lmstudio" | "byok_openai" | "byok_anthropic" | "byok_openrouter";
 
