@@ -8,7 +8,7 @@ export interface Page {
   path: string;
   title: TextKey;
   icon: IconName;
-  place: "top" | "bottom";
+  place: "top" | "advanced" | "bottom"; // "advanced": in the group that the person opens.
   load: () => Promise<{ default: Component }>;
   help?: { title: TextKey; body: TextKey }; // What it is good for, in the help.
 }

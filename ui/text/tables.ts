@@ -11,6 +11,7 @@ import aiSettings from "./tables/aiSettings.ts";
 import aiSwitcher from "./tables/aiSwitcher.ts";
 import appearance from "./tables/appearance.ts";
 import auth from "./tables/auth.ts";
+import chatHome from "./tables/chatHome.ts";
 import common from "./tables/common.ts";
 import confirm from "./tables/confirm.ts";
 import diskAccess from "./tables/diskAccess.ts";
@@ -40,6 +41,7 @@ const tables = {
   aiSwitcher,
   appearance,
   auth,
+  chatHome,
   common,
   confirm,
   diskAccess,
