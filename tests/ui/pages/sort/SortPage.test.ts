@@ -6,6 +6,7 @@ import { chooseAiMode, takeChosenAiMode } from "../../../../ui/state/ai.svelte";
 import { setSignedIn } from "../../../../ui/account/account.svelte";
 import { navigate } from "../../../../ui/state/router.svelte";
 import { startCore } from "../../core";
+import { click } from "../../click";
 
 const folder = "/home/ann/Downloads";
 const files = ["a.txt", "b.txt", "old/a.txt"].map((path) => ({
@@ -34,7 +35,7 @@ beforeEach(() => {
 
 // What a button says beside its name may follow it.
 const button = (name: string) => screen.findByRole("button", { name: (all) => all.startsWith(name) });
-const press = async (name: string) => fireEvent.click(await button(name));
+const press = async (name: string) => click(await button(name));
 const flip = async (name: string) => fireEvent.click(await screen.findByRole("switch", { name }));
 
 test("a folder is opened where it is dropped, not when it only passes by", async () => {
@@ -62,6 +63,23 @@ test("a folder is opened where it is dropped, not when it only passes by", async
   await screen.findByText("Downloads");
   const looks = calls.filter(({ command }) => command === "get_files_for_sorting");
   expect(looks.map(({ args }) => (args as { path: string }).path)).toEqual([folder]);
+});
+
+test("after a look at another page the review goes on, and what it shows is applied", async () => {
+  const { calls } = startCore({ ...core, apply_sort: () => new Promise(() => {}) });
+  const { unmount } = render(SortPage);
+  await press("Preview changes");
+  await screen.findByText("3 of 3 files will be moved");
+  unmount();
+
+  navigate("/sort");
+  render(SortPage);
+  await fireEvent.click(await screen.findByText("b.txt"));
+  await screen.findByText(/^2 of 3 files will be moved/);
+  await press("Apply Changes");
+  await waitFor(() => expect(calls.at(-1)!.command).toBe("apply_sort"));
+  const sent = JSON.stringify(calls.at(-1)!.args);
+  expect(files.map(({ path }) => sent.includes(path))).toEqual([true, false, true]);
 });
 
 test("a plan is not applied while the folder is looked at anew", async () => {

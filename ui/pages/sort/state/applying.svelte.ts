@@ -54,7 +54,7 @@ export class Applying {
     if (!this.canApply || this.isChecking || this.question) return;
     const { review, folder } = this.#sort;
     this.isChecking = true;
-    const backup = await findBackupQuestion(review.chosenRows, folder.path);
+    const backup = await findBackupQuestion(review.chosenRows, review.plan.folder);
     if (!this.isChecking || folder.isScanning) return;
     this.isChecking = false;
     if (!backup) return this.#run("auto");
@@ -91,7 +91,7 @@ export class Applying {
   }
 
   async #run(backupMode: PlanToApply["backupMode"]) {
-    const { review, folder, work } = this.#sort;
+    const { review, work } = this.#sort;
     this.#sort.error = undefined;
     const plan = review.chosenRows;
     if (plan.length === 0) return void (this.#sort.error = { text: t("sort.error.noFilesSelected") });
@@ -101,7 +101,7 @@ export class Applying {
       const sort = applyPlan(
         {
           plan,
-          folder: folder.path,
+          folder: review.plan.folder,
           prompt: review.plan.prompt,
           backupMode,
           duplicates: review.chosenCopies,

@@ -27,6 +27,11 @@ export interface PlanToReview extends ReviewedPlan {
   askedFolders: readonly string[]; // Those that the person chose for this sort.
 }
 
+// `targetFolder` is where the file will really lie. The core finds that place itself, from `plannedFolder`.
+interface ShownRow extends ReviewRow {
+  plannedFolder: string;
+}
+
 const kNoPlan: PlanToReview = {
   rows: [],
   leftOut: new Set(),
@@ -67,14 +72,14 @@ export class Review {
     this.mergeError = "";
   }
 
-  // With the folders in which the files will really lie.
-  readonly rows: readonly ReviewRow[] = $derived.by(() => {
+  // What is drawn, counted and applied.
+  readonly rows: readonly ShownRow[] = $derived.by(() => {
     const places = new Map<string, string>();
     return this.plan.rows.map((row) => {
-      const target = this.#targetOf(row);
+      const target = this.edits.get(rowKey(row)) ?? row.targetFolder;
       let place = places.get(target);
       if (place === undefined) places.set(target, (place = placedFolder(this.plan.folder, target)));
-      return place === row.targetFolder ? row : { ...row, targetFolder: place };
+      return { ...row, targetFolder: place, plannedFolder: target };
     });
   });
 
@@ -169,13 +174,12 @@ export class Review {
     this.merges = { clusters };
   }
 
-  // What is applied: the planner's own folders, which the core places itself.
   get chosenRows(): SentSortingPlan[] {
-    return this.plan.rows
+    return this.rows
       .filter((row) => !this.skipped.has(rowKey(row)))
       .map((row) => ({
         file: row.file,
-        targetFolder: this.#targetOf(row),
+        targetFolder: row.plannedFolder,
         rename: row.rename ?? null,
         reason: row.reason ?? null,
         sourcePath: row.sourcePath ?? null,
@@ -189,9 +193,5 @@ export class Review {
         selections: selectCopies(this.scan.groups, this.untickedCopies),
       }
     );
-  }
-
-  #targetOf(row: ReviewRow): string {
-    return this.edits.get(rowKey(row)) ?? row.targetFolder;
   }
 }

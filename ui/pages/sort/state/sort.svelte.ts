@@ -5,9 +5,9 @@
 //   sort.planning.preview();
 import { getContext, setContext } from "svelte";
 import { errorText } from "../../../bridge/failure";
-import { auth } from "../../../account/account.svelte";
 import { analytics } from "../../../analytics/analytics";
 import { pickFolder } from "../../../bridge/pickFolder";
+import { kept } from "../../../state/kept.svelte";
 import { t } from "../../../text/language.svelte";
 import { Applying } from "./applying.svelte";
 import { Planning } from "./planning.svelte";
@@ -103,13 +103,12 @@ export class Sort extends SortParts {
 const kSort = Symbol("sort");
 
 // Who looks at another page, perhaps to choose a model, comes back to their folder, their words and their plan.
-let kept: { sort: Sort; email: string | null } | undefined;
+const keptSort = kept(() => new Sort());
 
 export function provideSort(isNew: boolean): Sort {
-  const { email } = auth;
-  if (isNew || kept?.email !== email || kept.sort.state === "applied") kept = { sort: new Sort(), email };
-  kept.sort.hasLeft = false;
-  return setContext(kSort, kept.sort);
+  const sort = isNew || keptSort.get().state === "applied" ? keptSort.renew() : keptSort.get();
+  sort.hasLeft = false;
+  return setContext(kSort, sort);
 }
 
 export function getSort(): Sort {
