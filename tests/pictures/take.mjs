@@ -3,7 +3,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { chromium } from "playwright-core";
 import { preview } from "vite";
 import { scriptedCore } from "./scripted_core.mjs";
-import { states } from "./states.mjs";
+import { answers, states } from "./states.mjs";
 
 const kFolder = "build/pictures";
 const kSizes = [
@@ -29,8 +29,8 @@ async function take(browser, address, { name, path, core = () => {}, steps }, [w
     }),
   );
   await profile.addInitScript(`localStorage.setItem("quorva_theme", "${theme}")`);
-  await profile.addInitScript(scriptedCore);
-  await profile.addInitScript(`(${functionText(core)})(window.core)`);
+  const scripts = [scriptedCore, ...answers, core];
+  await profile.addInitScript(scripts.map((code) => `(${functionText(code)})(window.core);`).join("\n"));
   const page = await profile.newPage();
   page.setDefaultTimeout(60_000);
   page.on("pageerror", (error) => console.error(`${name}: ${error.message}`));

@@ -1,0 +1,191 @@
+// Activity, with its ways to put files back.
+
+export function answers(core) {
+  const run = (id, minutes, facts = {}) => ({
+    id,
+    folderPath: "/home/ann/Downloads",
+    prompt: null,
+    fileCount: 128,
+    opsTotal: 128,
+    opsRestored: 0,
+    duplicatesSetAside: 0,
+    status: "completed",
+    sessionType: "sort",
+    createdAt: core.ago(minutes),
+    ...facts,
+  });
+  const longFolder =
+    "/home/ann/Documents/Projects/2026/Customers in the northern region/Letters to authorities";
+  const operation = (id, status) => ({
+    operationId: id,
+    fileName: `Invoice ${id}.pdf`,
+    status,
+    recordedTarget: `/home/ann/Downloads/Invoices/Invoice ${id}.pdf`,
+    undoDestination: `/home/ann/Downloads/Invoice ${id}.pdf`,
+  });
+  const moved = (id, fileName, renameTo = null) => ({
+    id,
+    fileName,
+    renameTo,
+    targetPath: `/home/ann/Downloads/Invoices/2026/${renameTo ?? fileName}`,
+    currentPath: `/home/ann/Downloads/Invoices/2026/${renameTo ?? fileName}`,
+    currentPathExists: id !== "gone",
+    undone: id === "back",
+    createdAt: core.ago(80),
+  });
+  const files = [
+    moved("1", "Invoice 4711.pdf"),
+    moved("2", "scan0001.pdf", "Rent January 2026.pdf"),
+    moved("gone", "IMG_2041.jpg"),
+    moved("back", `${"A name that nobody would have thought of ".repeat(4).trim()} (final copy).docx`),
+  ];
+
+  Object.assign(core, {
+    get_sort_history: () => ({
+      sessions: [
+        run("1", 2, {
+          prompt: "Invoices into a folder for each year, photos together",
+          duplicatesSetAside: 12,
+        }),
+        run("2", 90, { folderPath: longFolder, opsRestored: 40 }),
+        run("3", 300, { sessionType: "duplicates", fileCount: 12 }),
+        run("4", 1_500, { sessionType: "undo" }),
+        run("5", 20_000, { status: "undone", opsRestored: 128, prompt: "[folder_consolidation]" }),
+      ],
+    }),
+    list_backups: () => ({ backups: [{ session_id: "1" }] }),
+    get_session_details: () => ({ operations: files }),
+    find_file_moves: () => ({ matches: files }),
+    preflight_undo: () => ({
+      canProceed: true,
+      isTopOfStack: false,
+      totalOperations: 128,
+      operations: [
+        ...Array.from({ length: 122 }, (_, index) => operation(`${index}`, "ok")),
+        operation("201", "missing"),
+        operation("202", "moved_by_later_sort"),
+        operation("203", "moved_by_later_sort"),
+        operation("204", "modified_externally"),
+        operation("205", "conflict"),
+        operation("206", "conflict"),
+      ],
+      blockers: [],
+      warnings: [],
+    }),
+    execute_undo: () => ({
+      statusMessage: "Undo complete: 125 files restored, 2 skipped, 1 failed",
+      filesRestored: 125,
+      filesSkipped: 2,
+      filesFailed: 1,
+      filesTraced: 2,
+      filesAlreadyDeleted: 0,
+      directoriesRemoved: 3,
+      errors: ["File not found: /home/ann/Downloads/Invoices/Invoice 201.pdf"],
+    }),
+    preview_restore_everything: () => ({
+      files: 3_131,
+      filesReady: 3_000,
+      filesNeedingSearch: 120,
+      filesWhoseSpotIsTaken: 4,
+      filesAlreadyDeleted: 7,
+      sessions: 31,
+      duplicatesSessions: 2,
+    }),
+    restore_everything: () => ({ statusMessage: "Put back 3,120 files from 31 changes." }),
+  });
+}
+
+const undo = async ({ press }) => press("Undo");
+const confirmUndo = async ({ press }) => {
+  await press("Undo");
+  await press("Confirm Undo");
+};
+const restoreAll = async ({ press }) => press("Put everything back");
+const confirmRestore = async ({ page, press }) => {
+  await press("Put everything back");
+  await page.getByRole("dialog").getByRole("button", { name: "Put everything back" }).click();
+};
+const search = async ({ page }) => page.getByRole("searchbox").fill("invoice");
+
+export const states = [
+  { name: "activity", path: "/history" },
+  { name: "activity-loading", path: "/history", core: (core) => (core.get_sort_history = core.never) },
+  {
+    name: "activity-empty",
+    path: "/history",
+    core: (core) => (core.get_sort_history = () => ({ sessions: [] })),
+  },
+  {
+    name: "activity-failed",
+    path: "/history",
+    core: (core) => (core.get_sort_history = () => Promise.reject("database disk image is malformed")),
+  },
+  {
+    name: "activity-details",
+    path: "/history",
+    steps: async ({ press }) => press("Show or hide activity details"),
+  },
+  { name: "activity-search", path: "/history", steps: search },
+  {
+    name: "activity-search-nothing",
+    path: "/history",
+    core(core) {
+      const all = core.get_sort_history;
+      core.get_sort_history = ({ search }) => (search ? { sessions: [] } : all());
+      core.find_file_moves = () => ({ matches: [] });
+    },
+    steps: search,
+  },
+  {
+    name: "activity-undo-refused",
+    path: "/history",
+    core: (core) => (core.preflight_undo = () => Promise.reject("Another file operation is running.")),
+    steps: undo,
+  },
+  {
+    name: "activity-undo-check",
+    path: "/history",
+    core(core) {
+      core.preflight_undo = ({ taskId }) => {
+        core.send("undo-progress", { taskId, phase: "checking", processed: 420, total: 1_240 });
+        return core.never();
+      };
+    },
+    steps: undo,
+  },
+  { name: "activity-undo-questions", path: "/history", steps: undo },
+  {
+    name: "activity-undoing",
+    path: "/history",
+    core(core) {
+      core.execute_undo = ({ taskId, sessionId }) => {
+        const running = { running: true, kind: "session", taskId, sessionId, processed: 57, total: 125 };
+        core.send("undo-run-changed", running);
+        return core.never();
+      };
+    },
+    steps: confirmUndo,
+  },
+  { name: "activity-undone", path: "/history", steps: confirmUndo },
+  { name: "activity-restore", path: "/history", steps: restoreAll },
+  {
+    name: "activity-restoring",
+    path: "/history",
+    core(core) {
+      core.restore_everything = ({ taskId }) => {
+        core.send("undo-progress", { taskId, phase: "restoring", processed: 12, total: 31 });
+        return core.never();
+      };
+    },
+    steps: confirmRestore,
+  },
+  { name: "activity-restored", path: "/history", steps: confirmRestore },
+  {
+    name: "activity-backup",
+    path: "/history",
+    async steps({ press }) {
+      await press("Show or hide activity details");
+      await press("Restore from backup");
+    },
+  },
+];

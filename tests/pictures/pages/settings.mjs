@@ -1,0 +1,79 @@
+// The settings, section by section.
+
+export function answers(core) {
+  Object.assign(core, {
+    get_autostart: () => false,
+    get_os_info: () => ({ os: "Linux", version: "12", arch: "x86_64" }),
+    "plugin:app|version": () => "9.1.1",
+
+    get_llm_settings: () => ({
+      strategy: "cloud",
+      byokProvider: "openai",
+      openaiKeyPreview: "",
+      anthropicKeyPreview: "",
+      openrouterKeyPreview: "",
+      ollamaModel: "",
+      openaiModel: "",
+      anthropicModel: "",
+      openrouterModel: "",
+      lmstudioHost: "",
+      lmstudioModel: "",
+    }),
+    check_cloud_status: () => ({ running: true }),
+    check_ollama_status: () => ({ running: true }),
+    check_lmstudio_status: () => ({ running: false }),
+    fetch_ollama_models: () => [{ name: "llama3.2:latest", parameterSize: "3B" }],
+    test_byok_key: () => "ok",
+  });
+}
+
+export const states = [
+  ...["account", "privacy", "appearance", "general", "language", "about"].map((section) => ({
+    name: `settings-${section}`,
+    path: `/settings#${section}`,
+  })),
+  {
+    name: "settings-not-saved",
+    path: "/settings#general",
+    core: (core) => (core.save_setting = () => Promise.reject("disk full")),
+    steps: async ({ page }) => page.getByRole("switch", { name: "Rename files by default" }).click(),
+  },
+  { name: "settings-ai", path: "/settings#ai" },
+  {
+    name: "settings-ai-failed",
+    path: "/settings#ai",
+    core: (core) => (core.get_llm_settings = () => Promise.reject("database is locked")),
+  },
+  {
+    name: "settings-ai-settled-by-team",
+    path: "/settings#ai",
+    core: (core) => (core.get_cached_policy = () => ({ locked_settings: ["ai_strategy"] })),
+  },
+  {
+    name: "settings-ai-local",
+    path: "/settings#ai",
+    async steps({ press }) {
+      await press("Set up: Local AI");
+      await press("Check connection");
+    },
+  },
+  {
+    name: "settings-ai-no-engine",
+    path: "/settings#ai",
+    core: (core) => (core.check_ollama_status = () => ({ running: false })),
+    steps: async ({ press }) => press("Set up: Local AI"),
+  },
+  {
+    name: "settings-ai-key",
+    path: "/settings#ai",
+    async steps({ press }) {
+      await press("Set up: Your API key");
+      await press("Check connection");
+    },
+  },
+  {
+    name: "settings-ai-and-files",
+    path: "/settings#ai",
+    steps: async ({ press }) => press("About AI and your files →"),
+  },
+];

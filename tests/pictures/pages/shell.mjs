@@ -1,0 +1,22 @@
+// What stands around and before all pages.
+
+export function answers(core) {
+  Object.assign(core, {
+    load_auth_tokens: () => ({ access_token: "a", refresh_token: "r", email: "ann@example.com" }),
+    get_interrupted_undos: () => [],
+    "plugin:path|resolve_directory": () => "/home/ann",
+  });
+}
+
+export const states = [
+  { name: "sign-in", path: "/", core: (core) => (core.load_auth_tokens = () => null) },
+  {
+    name: "interrupted-undo",
+    path: "/history",
+    core(core) {
+      const undo = { kind: "session", sessionId: "1", label: "Downloads", restoredSoFar: 40, total: 128 };
+      core.get_interrupted_undos = () => [undo];
+    },
+  },
+  { name: "no-such-page", path: "/nowhere" },
+];
