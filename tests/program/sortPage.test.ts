@@ -23,6 +23,9 @@ async function tabTo(page: Page, name: string | RegExp) {
   throw new Error(`The keyboard does not reach ${name}`);
 }
 
+// A button that moves files takes no press at first.
+const untilReady = (page: Page) => page.locator(':focus[aria-disabled="false"]').waitFor();
+
 test("with the keyboard alone a folder is chosen, planned, changed, sorted and put back", async () => {
   const started = await startSorting(newProfile, ["ann.txt", "bob.txt", "berta.txt", "old/carl.txt"]);
   const { folder, models, quorva, page } = started;
@@ -47,6 +50,7 @@ test("with the keyboard alone a folder is chosen, planned, changed, sorted and p
   await page.keyboard.press("Enter");
   await page.getByText("2 destinations changed by you.").waitFor();
   await tabTo(page, "Apply Changes");
+  await untilReady(page);
   await page.keyboard.press("Enter");
   await page.getByText("2 files moved to their new locations").waitFor();
   expect(look(folder).map(({ path }) => path)).toEqual([
@@ -66,6 +70,7 @@ test("with the keyboard alone a folder is chosen, planned, changed, sorted and p
   await page.keyboard.press("Enter");
   await page.getByText("2 of 2 files can be restored").waitFor();
   await tabTo(page, "Confirm Undo");
+  await untilReady(page);
   await page.keyboard.press("Enter");
   await page.getByRole("heading", { name: "Undo Complete" }).waitFor();
   expect(look(folder)).toEqual(before);

@@ -1,8 +1,9 @@
-import { fireEvent, render, screen, waitFor } from "@testing-library/svelte";
+import { render, screen, waitFor } from "@testing-library/svelte";
 import { expect, test } from "vitest";
 import { toast } from "../../../ui/components/toast.svelte";
 import InterruptedUndo from "../../../ui/shell/InterruptedUndo.svelte";
 import { route } from "../../../ui/state/router.svelte";
+import { click } from "../click";
 import { startCore } from "../core";
 
 const interrupted = (kind: string, sessionId: string | null, label: string) => ({
@@ -35,7 +36,7 @@ test("interrupted undos are offered one after the other; each choice does only w
     core.calls
       .filter(({ command }) => ["execute_undo", "dismiss_interrupted_undo"].includes(command))
       .map(({ command, args }) => [command, (args as { sessionId: string }).sessionId]);
-  const press = (name: string) => fireEvent.click(screen.getByRole("button", { name }));
+  const press = (name: string) => click(screen.getByRole("button", { name }));
 
   render(InterruptedUndo);
   await screen.findByText(/“Music”/);

@@ -2,6 +2,7 @@ import { fireEvent, render, screen, waitFor, within } from "@testing-library/sve
 import { expect, test } from "vitest";
 import { toast } from "../../../../ui/components/toast.svelte";
 import HistoryPage from "../../../../ui/pages/history/HistoryPage.svelte";
+import { click } from "../../click";
 import { startCore } from "../../core";
 
 const entry = (id: string, folderPath: string) => ({
@@ -23,7 +24,7 @@ const core = {
   track_event: () => {},
 };
 
-const press = async (name: string) => fireEvent.click(await screen.findByRole("button", { name }));
+const press = async (name: string) => click(await screen.findByRole("button", { name }));
 
 test("an undo asks about the files that need it, and does what was chosen", async () => {
   const operation = (operationId: string, status: string) => ({
