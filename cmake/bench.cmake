@@ -1,5 +1,8 @@
 # bench/<room>_bench.cpp is the benchmark of a room and may use what the room uses. Only the target `bench` builds it.
-find_package(benchmark REQUIRED)
+find_package(benchmark QUIET)  # script/bench installs it.
+if(NOT benchmark_FOUND)
+  return()
+endif()
 add_custom_target(bench)
 file(GLOB benches CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/bench/*_bench.cpp)
 foreach(source ${benches})

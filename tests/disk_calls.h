@@ -145,6 +145,14 @@ extern "C" {
   OPEN(openat64, quorva::path_from(folder, path), flags, folder, path);
 }
 
+// With _FORTIFY_SOURCE, these stand for calls whose flags the compiler doesn't know.
+[[gnu::weak]] int __open_2(const char* path, int flags) {
+  return open(path, flags, 0);
+}
+[[gnu::weak]] int __openat_2(int folder, const char* path, int flags) {
+  return openat(folder, path, flags, 0);
+}
+
 [[gnu::weak]] ssize_t write(int file, const void* bytes, size_t count) {
   return quorva::write_unless(quorva::trouble_writing(__func__, file, bytes, count), count,
                               [&](size_t part) { return REAL(write)(file, bytes, part); });

@@ -1,6 +1,7 @@
 // A disk that fails, or a program that dies, at one chosen step: what failing_disk.cpp is told.
 import { closeSync, openSync, readSync, writeSync } from "node:fs";
 import { constants } from "node:os";
+import { kPrograms } from "../program/programs";
 
 const { ENOSPC, EIO, EBUSY, EACCES, EXDEV } = constants.errno;
 export const kErrors = { ENOSPC, EIO, EBUSY, EACCES, EXDEV };
@@ -29,7 +30,7 @@ export class FailingDisk {
     this.#file = openSync(path, "w+");
     this.#kind = kind;
     this.#write({ step: 0 });
-    this.environment = { LD_PRELOAD: `${process.cwd()}/build/bin/failing_disk.so`, QUORVA_DISK_WISHES: path };
+    this.environment = { LD_PRELOAD: `${kPrograms}/failing_disk.so`, QUORVA_DISK_WISHES: path };
   }
 
   // Counts from here.

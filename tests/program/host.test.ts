@@ -1,6 +1,7 @@
 import { spawnSync } from "node:child_process";
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
+import { kHost } from "./programs";
 import { environmentOf, makeHome, startQuorva } from "./quorva";
 
 test("what runs at the end of input is finished and answered", async () => {
@@ -19,7 +20,7 @@ test("what runs at the end of input is finished and answered", async () => {
 test("without standard output and errors, the log goes into no other file", () => {
   const home = makeHome();
   const data = `${home}/.local/share/com.quorva.direct`;
-  const { status } = spawnSync("sh", ["-c", "exec build/bin/quorva-host >&- 2>&-"], {
+  const { status } = spawnSync("sh", ["-c", 'exec "$0" >&- 2>&-', kHost], {
     env: environmentOf(home),
     input: '{"command":"cancel_sort_task","args":{"taskId":"a"}}\n',
   });
@@ -31,7 +32,7 @@ test("without standard output and errors, the log goes into no other file", () =
 test("one program for each data folder: a second one says so and goes", async () => {
   const home = makeHome();
   const first = await startQuorva(home);
-  const second = spawnSync("build/bin/quorva-host", { env: environmentOf(home), encoding: "utf8" });
+  const second = spawnSync(kHost, { env: environmentOf(home), encoding: "utf8" });
   expect(second.stderr).toMatch(/already runs/);
   expect(second.stdout).toBe("");
   expect(second.status).toBe(1);

@@ -18,6 +18,7 @@ import { createInterface } from "node:readline";
 import { setTimeout as sleep } from "node:timers/promises";
 import { onTestFinished } from "vitest";
 import type { Commands } from "../../ui/generated/commands";
+import { kHost } from "./programs";
 
 type Line =
   | { ready: true; url: string }
@@ -83,8 +84,6 @@ export async function signUp(quorva: Quorva, email = kEmail) {
 
 // A model server that happens to run on this computer takes no part in tests.
 const kNoModels = "ollama=http://127.0.0.1:1;lmstudio=http://127.0.0.1:1";
-
-const kHost = "build/bin/quorva-host";
 
 // Tests may run as the administrator, who can read everything. People cannot.
 const kAsPerson = ["setpriv", "--bounding-set=-dac_override,-dac_read_search", kHost];

@@ -4,6 +4,7 @@ import { readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
+import { kHost } from "./programs";
 import {
   environmentOf,
   killService,
@@ -157,9 +158,7 @@ test("who signs up in the browser comes back by a link, which works once", async
   const link = await page.getByRole("link", { name: "Open Quorva" }).getAttribute("href");
 
   const open = (link: string) =>
-    expect(() =>
-      execFileSync("build/bin/quorva-host", [link], { env: environmentOf(home), stdio: "ignore" }),
-    ).toThrow(); // It hands the link over and goes.
+    expect(() => execFileSync(kHost, [link], { env: environmentOf(home), stdio: "ignore" })).toThrow(); // It hands the link over and goes.
   open(link!.replace(state, "forged"));
   open(link!);
   open(link!);

@@ -1,11 +1,12 @@
 // Somebody new makes an account: they start in Quorva's window, and go on in their browser.
 import { spawnSync } from "node:child_process";
 import type { Page } from "playwright-core";
+import { kHost } from "./programs";
 import { environmentOf, kEmail, kPassword } from "./quorva";
 
 // The desktop starts Quorva with the link, and the one that runs takes it over.
 function followLink(home: string, link: string) {
-  spawnSync("build/bin/quorva-host", [link], { env: environmentOf(home) });
+  spawnSync(kHost, [link], { env: environmentOf(home) });
 }
 
 export async function fillIn(page: Page) {

@@ -4,6 +4,7 @@ import { copyFileSync, rmSync, writeFileSync } from "node:fs";
 import { text } from "node:stream/consumers";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
+import { kHost } from "./programs";
 import { environmentOf, makeHome, startQuorva } from "./quorva";
 
 test("what was saved is there after the program was killed, also while it encrypted its database", async () => {
@@ -35,7 +36,7 @@ test("what was saved is there after the program was killed, also while it encryp
 test("a program that cannot start again, because its file was damaged meanwhile, says so and ends", async () => {
   const home = makeHome();
   const file = `${home}/quorva-host`;
-  copyFileSync("build/bin/quorva-host", file);
+  copyFileSync(kHost, file);
   const program = spawn(file, { env: environmentOf(home) });
   const output = text(program.stderr);
   await once(program.stdout, "data"); // It is ready.
@@ -50,7 +51,7 @@ test("a program that cannot start again, because its file was damaged meanwhile,
 test("the program starts after it was killed in the middle of its first start", async () => {
   for (let delay = 4; delay <= 40; delay += 4) {
     const home = makeHome();
-    const first = spawn("build/bin/quorva-host", { env: environmentOf(home), stdio: "ignore" });
+    const first = spawn(kHost, { env: environmentOf(home), stdio: "ignore" });
     await sleep(delay);
     first.kill("SIGKILL");
 

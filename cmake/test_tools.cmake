@@ -1,0 +1,30 @@
+# What tests need beside the unit tests of the rooms.
+
+# Loaded into quorva-host by tests/faults.
+add_library(failing_disk MODULE ${PROJECT_SOURCE_DIR}/tests/faults/failing_disk.cpp)
+target_include_directories(failing_disk PRIVATE ${PROJECT_SOURCE_DIR})
+set_target_properties(failing_disk PROPERTIES PREFIX "" LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+
+# What the program prints for the pages.
+function(quorva_printed option file)
+  add_test(NAME host.${option}
+    COMMAND sh -c "$<TARGET_FILE:quorva-host> --${option} | diff -u ${file} - || {
+      echo 'The pages have an old copy. Run: build/bin/quorva-host --${option} > ${file}'; exit 1; }"
+    WORKING_DIRECTORY ${PROJECT_SOURCE_DIR})
+endfunction()
+quorva_printed(types ui/generated/commands.ts)
+quorva_printed(countries ui/generated/countries.ts)
+
+# The windows are tried on a screen that nobody sees.
+set(UNSEEN_SCREEN ${PROJECT_SOURCE_DIR}/tests/shell/on_unseen_screen)
+target_compile_definitions(shell_test PRIVATE UNSEEN_SCREEN="${UNSEEN_SCREEN}")
+pkg_check_modules(ATSPI REQUIRED IMPORTED_TARGET atspi-2)
+foreach(tool press drop)
+  add_executable(${tool} ${PROJECT_SOURCE_DIR}/tests/shell/${tool}.cpp)
+  target_include_directories(${tool} PRIVATE ${PROJECT_SOURCE_DIR})
+  target_link_libraries(${tool} PRIVATE PkgConfig::ATSPI PkgConfig::DESKTOP)
+endforeach()
+add_test(NAME shell.start_and_press
+  COMMAND ${UNSEEN_SCREEN} ${PROJECT_SOURCE_DIR}/tests/shell/start_and_press
+          ${CMAKE_RUNTIME_OUTPUT_DIRECTORY} ${CMAKE_BINARY_DIR}/window.png)
+set_tests_properties(shell.start_and_press PROPERTIES TIMEOUT 600)
