@@ -18,11 +18,11 @@ quorva_printed(countries ui/generated/countries.ts)
 # The windows are tried on a screen that nobody sees.
 set(UNSEEN_SCREEN ${PROJECT_SOURCE_DIR}/tests/shell/on_unseen_screen)
 target_compile_definitions(shell_test PRIVATE UNSEEN_SCREEN="${UNSEEN_SCREEN}")
-pkg_check_modules(ATSPI REQUIRED IMPORTED_TARGET atspi-2)
+pkg_check_modules(SCREEN REQUIRED IMPORTED_TARGET atspi-2 gtk+-3.0 x11)
 foreach(tool press drop)
   add_executable(${tool} ${PROJECT_SOURCE_DIR}/tests/shell/${tool}.cpp)
   target_include_directories(${tool} PRIVATE ${PROJECT_SOURCE_DIR})
-  target_link_libraries(${tool} PRIVATE PkgConfig::ATSPI PkgConfig::DESKTOP)
+  target_link_libraries(${tool} PRIVATE PkgConfig::SCREEN)
 endforeach()
 add_test(NAME shell.start_and_press
   COMMAND ${UNSEEN_SCREEN} ${PROJECT_SOURCE_DIR}/tests/shell/start_and_press
