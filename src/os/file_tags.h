@@ -1,0 +1,24 @@
+// A file's tags, where the desktop's file managers keep them: in the extended attribute `user.xdg.tags`, as a
+// list joined by commas. Names count as they are written: "Tax" and "tax" are two tags.
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+namespace quorva {
+
+// Each once, in the stored order. None also where the file system keeps no tags, or the file is gone.
+std::vector<std::string> read_file_tags(const std::filesystem::path& file);
+
+// These answer the tags that the file had before, and write nothing when nothing changes. They throw Error,
+// and the file keeps its tags, for a name that is blank or holds a comma, for a symlink, and when the system
+// refuses.
+std::vector<std::string> add_file_tags(const std::filesystem::path& file,
+                                       const std::vector<std::string>& tags);
+std::vector<std::string> remove_file_tags(const std::filesystem::path& file,
+                                          const std::vector<std::string>& tags);
+std::vector<std::string> replace_file_tags(const std::filesystem::path& file,
+                                           const std::vector<std::string>& tags);
+
+}  // namespace quorva
