@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/text.h"
+#include "llm/protocol/no_model.h"
 #include "llm/providers/local_servers.h"
 #include "llm/providers/ollama_provider.h"
 #include "llm/providers/org_hosted_provider.h"
@@ -17,7 +18,6 @@
 #include "service/built_in/built_in_trees.h"
 #include "service/http/server.h"
 #include "sort/plan/plan_reply.h"
-#include "sort/planners/planner.h"
 
 namespace quorva::service {
 namespace {

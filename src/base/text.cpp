@@ -10,36 +10,10 @@
 
 #include <algorithm>
 
+#include "base/characters.h"
+
 namespace quorva {
 namespace {
-
-// Takes one character off the front; a negative one stands for bytes that are not UTF-8.
-UChar32 take_character(std::string_view& text) {
-  UChar32 character;
-  int32_t length = 0;
-  // The library counts in 32 bits; no character is longer than this.
-  const auto reach = static_cast<int32_t>(std::min<size_t>(text.size(), U8_MAX_LENGTH));
-  U8_NEXT(text.data(), length, reach, character);
-  text.remove_prefix(length);
-  return character;
-}
-
-UChar32 take_last_character(std::string_view& text) {
-  UChar32 character;
-  const auto reach = static_cast<int32_t>(std::min<size_t>(text.size(), U8_MAX_LENGTH));
-  int32_t length = reach;
-  U8_PREV(text.data() + text.size() - reach, 0, length, character);
-  text.remove_suffix(reach - length);
-  return character;
-}
-
-bool is_white_space(UChar32 character) {
-  return character >= 0 && u_isUWhiteSpace(character);
-}
-
-bool is_letter_or_digit(UChar32 character) {
-  return character >= 0 && (u_isUAlphabetic(character) || (U_GET_GC_MASK(character) & U_GC_N_MASK));
-}
 
 void append(std::string& text, UChar32 character) {
   char bytes[U8_MAX_LENGTH];
@@ -150,17 +124,7 @@ std::string format_count(uint64_t count) {
 
 std::vector<std::string_view> words(std::string_view text) {
   std::vector<std::string_view> found;
-  const char* begin = nullptr;
-  while (!text.empty()) {
-    const char* here = text.data();
-    if (is_letter_or_digit(take_character(text))) {
-      if (!begin) begin = here;
-    } else if (begin) {
-      found.emplace_back(begin, here - begin);
-      begin = nullptr;
-    }
-  }
-  if (begin) found.emplace_back(begin, text.data() - begin);
+  for_each_run(text, is_letter_or_digit, [&](std::string_view word) { found.push_back(word); });
   return found;
 }
 

@@ -16,6 +16,7 @@
 #include "files/paths/file_names.h"
 #include "os/file_content.h"
 #include "os/file_facts.h"
+#include "os/file_tags.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -55,6 +56,7 @@ FileMetadata describe(const fs::path& file, const FileDetails& details) {
   metadata.modified_at = seconds_text(details.modified).value_or("0");
   metadata.accessed_at = seconds_text(details.accessed);
   metadata.mime_type = mime_type_for_extension(name);
+  metadata.finder_tags = read_file_tags(file);
   return metadata;
 }
 

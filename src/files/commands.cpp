@@ -6,9 +6,9 @@
 #include "files/backup/backup_restore.h"
 #include "files/backup/backups.h"
 #include "files/move/running_operations.h"
-#include "files/paths/skip_rules.h"
 #include "files/read/cloud_storage.h"
 #include "files/read/folder_browsing.h"
+#include "files/read/folder_glance.h"
 #include "files/read/folder_scan.h"
 #include "files/read/onboarding_folders.h"
 
@@ -40,12 +40,15 @@ void add_file_commands(CommandTable& table) {
   table.disk_task("check_cloud_storage", {"path"},
                   [](std::string path) { return check_cloud_storage(path); });
   table.disk_task("suggest_onboarding_folders", {}, suggest_onboarding_folders);
-  // Files have no such tags here, but pages ask on every system.
-  table.disk_task("list_known_finder_tags", {"folderPath", "maxDepth", "includeHidden"},
-                  [](std::string folder, std::optional<uint32_t>, std::optional<bool>) {
-                    check_folder_exists(folder);
-                    return std::vector<std::string>();
+  table.disk_task("scan_directory_fast", {"path", "maxFiles"},
+                  [](std::string folder, std::optional<uint64_t> max_files) {
+                    return scan_directory_fast(folder, max_files.value_or(1000));
                   });
+  table.disk_task(
+      "list_known_finder_tags", {"folderPath", "maxDepth", "includeHidden"},
+      [](std::string folder, std::optional<uint32_t> max_depth, std::optional<bool> include_hidden) {
+        return list_known_finder_tags(folder, max_depth.value_or(8), include_hidden.value_or(false));
+      });
 
   table.task("list_backups", {}, [] { return list_backups(); });
   table.disk_task("restore_from_backup", {"db", "sessionId"}, [](Database& db, std::string session_id) {

@@ -1,6 +1,6 @@
 #include "knowledge/commands.h"
 
-#include "knowledge/content_signals.h"
+#include "knowledge/reading/content_signals.h"
 
 namespace quorva {
 

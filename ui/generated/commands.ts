@@ -117,6 +117,7 @@ export interface Commands {
   save_chat_session: { args: { conversationId: string; title: string; pagePath?: string | null; messages: ChatMessage[] }; result: null };
   save_llm_settings: { args: { request: SaveLlmSettingsRequest }; result: LlmSettingsView };
   save_setting: { args: { key: string; value: string }; result: null };
+  scan_directory_fast: { args: { path: string; maxFiles?: number | null }; result: DirectoryScanResult };
   scan_duplicates: { args: { basePath: string; taskId: string; maxDepth?: number | null }; result: DuplicateScanResult };
   scan_program_folders: { args: { basePath: string; taskId: string; maxDepth: number }; result: ProgramFolderScanResult };
   scan_set_aside: { args: { basePath: string; taskId: string; criteria: SetAsideCriteria }; result: SetAsideScanResult };
@@ -346,6 +347,11 @@ export type DirectoryEntry = {
   modified: string | null;
   extension: string | null;
   entities: EntityTag[];
+};
+
+export type DirectoryScanResult = {
+  files: string[];
+  totalCount: number;
 };
 
 export type DraggedPaths = {

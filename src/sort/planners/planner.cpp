@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "llm/protocol/no_model.h"
 #include "net/endpoints.h"
 
 namespace quorva {

@@ -42,7 +42,5 @@ inline constexpr size_t kSmallestBatch = 6;
 // Quorva's service has planned without a model, and so without the person's words. The person is told; a plan
 // that nobody looks at is refused.
 void tell_built_in_plan(const SortToPlan& sort, PreviewRunState& plan);
-inline constexpr const char* kNoModelAnswers =  // What is said then, and wherever else a model is needed.
-    "No language model answers on this computer. Choose a provider in Settings.";
 
 }  // namespace quorva

@@ -10,7 +10,7 @@
 #include "base/task.h"
 #include "db/engine/database.h"
 #include "json/value.h"
-#include "knowledge/file_summary.h"
+#include "knowledge/graph/file_summary.h"
 
 namespace quorva {
 

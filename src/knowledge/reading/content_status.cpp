@@ -1,4 +1,4 @@
-#include "knowledge/content_status.h"
+#include "knowledge/reading/content_status.h"
 
 #include "db/index/file_mentions.h"
 #include "db/settings.h"

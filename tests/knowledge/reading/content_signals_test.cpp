@@ -1,11 +1,11 @@
-#include "knowledge/content_signals.h"
+#include "knowledge/reading/content_signals.h"
 
 #include <gmock/gmock.h>
 
 #include "db/index/file_index.h"
 #include "db/index/search_index.h"
 #include "db/settings.h"
-#include "knowledge/file_summary.h"
+#include "knowledge/graph/file_summary.h"
 #include "tests/sandbox.h"
 
 namespace quorva {

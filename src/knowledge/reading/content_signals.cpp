@@ -1,11 +1,11 @@
-#include "knowledge/content_signals.h"
+#include "knowledge/reading/content_signals.h"
 
 #include <set>
 #include <utility>
 
 #include "base/scrubber.h"
 #include "base/text.h"
-#include "knowledge/file_summary.h"
+#include "knowledge/graph/file_summary.h"
 
 namespace quorva {
 namespace {

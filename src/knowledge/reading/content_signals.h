@@ -7,7 +7,7 @@
 
 #include "db/engine/database.h"
 #include "json/record.h"
-#include "knowledge/content_status.h"
+#include "knowledge/reading/content_status.h"
 
 namespace quorva {
 

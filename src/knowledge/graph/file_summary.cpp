@@ -1,4 +1,4 @@
-#include "knowledge/file_summary.h"
+#include "knowledge/graph/file_summary.h"
 
 #include <algorithm>
 

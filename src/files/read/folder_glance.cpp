@@ -1,0 +1,56 @@
+#include "files/read/folder_glance.h"
+
+#include <set>
+
+#include "base/paths.h"
+#include "files/paths/skip_rules.h"
+#include "files/read/walk.h"
+#include "os/file_facts.h"
+#include "os/file_tags.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+bool is_shown(std::string_view name) {
+  return !name.starts_with('.') && !is_system_junk_file(name);
+}
+
+}  // namespace
+
+DirectoryScanResult scan_directory_fast(const fs::path& folder, uint64_t max_files) {
+  DirectoryScanResult result;
+  const auto count = [&](const fs::path& file) {
+    const auto facts = file_facts(file);
+    if (facts && facts->size == 0) return;
+    if (result.total_count++ < max_files) result.files.push_back(file.native());
+  };
+  if (!is_shown(last_name(folder.native()).value_or(""))) return result;
+  if (const auto facts = file_facts(folder); facts && facts->kind == FileKind::kFile) count(folder);
+  walk(folder, {.max_depth = 1}, [&](const WalkEntry& entry) {
+    if (!entry.error && entry.kind == FileKind::kFile && is_shown(entry.name())) count(entry.path);
+    return WalkStep::kOn;
+  });
+  return result;
+}
+
+std::vector<std::string> list_known_finder_tags(const fs::path& folder, uint32_t max_depth,
+                                                bool include_hidden) {
+  check_folder_exists(folder);
+  std::set<std::string> known;
+  walk(folder, {.max_depth = max_depth}, [&](const WalkEntry& entry) {
+    if (!include_hidden && entry.name().starts_with('.')) return WalkStep::kSkip;
+    if (entry.kind != FileKind::kFile) return WalkStep::kOn;
+    for (std::string& tag : read_file_tags(entry.path)) known.insert(std::move(tag));
+    return WalkStep::kOn;
+  });
+  return {known.begin(), known.end()};
+}
+
+const json::Record DirectoryScanResult::record{
+    "DirectoryScanResult",
+    json::field("files", &DirectoryScanResult::files),
+    json::field("totalCount", &DirectoryScanResult::total_count),
+};
+
+}  // namespace quorva

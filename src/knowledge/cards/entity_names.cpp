@@ -1,0 +1,112 @@
+#include "knowledge/cards/entity_names.h"
+
+#include <fmt/format.h>
+#include <unicode/locid.h>
+#include <unicode/unistr.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "base/characters.h"
+#include "base/text.h"
+
+namespace quorva {
+namespace {
+
+constexpr std::string_view kMinorWords[] = {"a",   "an", "the", "of", "in", "for",
+                                            "and", "or", "to",  "at", "by"};
+constexpr std::string_view kWrittenCaseTokens[] = {"PC",  "LP",  "NA",  "PA",  "II",   "IV",  "VI",  "IX",
+                                                   "XI",  "LLC", "INC", "LLP", "USA",  "IRS", "LTD", "APC",
+                                                   "PLC", "III", "VII", "XII", "PLLC", "VIII"};
+
+struct WholeName {
+  bool is_all_capitals = false;
+  bool has_several_words = false;
+};
+
+bool is_upper(UChar32 character) {
+  return character >= 0 && u_isUUppercase(character);
+}
+
+bool is_lower(UChar32 character) {
+  return character >= 0 && u_isULowercase(character);
+}
+
+std::vector<std::string_view> split_at_white_space(std::string_view text) {
+  std::vector<std::string_view> found;
+  for_each_run(
+      text, [](UChar32 character) { return !is_white_space(character); },
+      [&](std::string_view word) { found.push_back(word); });
+  return found;
+}
+
+// Without the brackets and commas around it, and without full stops at its end.
+std::string_view core_of(std::string_view word) {
+  const auto is_kept = [](UChar32 character) { return character == '.' || is_letter_or_digit(character); };
+  for (std::string_view rest = word; !word.empty() && !is_kept(take_character(rest));) word = rest;
+  for (std::string_view rest = word; !word.empty() && !is_kept(take_last_character(rest));) word = rest;
+  while (word.ends_with('.')) word.remove_suffix(1);
+  return word;
+}
+
+bool is_dotted_initialism(std::string_view core) {
+  const size_t letters = count_characters(core, is_letter);
+  return letters > 1 && count_characters(core, is_upper) == letters &&
+         core.find('.') != std::string_view::npos;
+}
+
+bool keeps_written_case(std::string_view word, WholeName name) {
+  if (word.empty()) return false;
+  const std::string_view core = core_of(word);
+  if (is_dotted_initialism(core) || std::ranges::count(kWrittenCaseTokens, core)) return true;
+  if (name.is_all_capitals) {
+    const size_t letters = count_characters(word, is_letter);
+    return !name.has_several_words && letters >= 2 && letters <= 5;
+  }
+  take_character(word);
+  return count_characters(word, is_upper) > 0;
+}
+
+std::string recase_name_piece(std::string_view piece, WholeName name) {
+  return keeps_written_case(piece, name) ? std::string(piece) : with_capital(to_lower(piece));
+}
+
+std::string recase_name_word(std::string_view word, bool is_first, WholeName name) {
+  if (word.find('/') != std::string_view::npos) {
+    std::vector<std::string> pieces;
+    for (const std::string_view piece : split(word, '/')) pieces.push_back(recase_name_piece(piece, name));
+    return fmt::format("{}", fmt::join(pieces, "/"));
+  }
+  if (keeps_written_case(word, name)) return std::string(word);
+  std::string lower = to_lower(word);
+  return !is_first && std::ranges::count(kMinorWords, lower) ? lower : with_capital(lower);
+}
+
+}  // namespace
+
+std::string normalized_name(std::string_view name) {
+  return to_lower(trim(name));
+}
+
+std::string join_name_tokens(std::string_view text) {
+  return fmt::format("{}", fmt::join(split_at_white_space(text), " "));
+}
+
+std::string normalize_name_case(std::string_view name) {
+  const std::vector<std::string_view> all = split_at_white_space(name);
+  const WholeName whole{
+      .is_all_capitals = count_characters(name, is_letter) > 0 && count_characters(name, is_lower) == 0,
+      .has_several_words = all.size() > 1};
+  std::vector<std::string> recased;
+  for (const std::string_view word : all) recased.push_back(recase_name_word(word, recased.empty(), whole));
+  return fmt::format("{}", fmt::join(recased, " "));
+}
+
+std::string with_capital(std::string_view word) {
+  const std::string_view first = first_characters(word, 1);
+  std::string capital;
+  icu::UnicodeString::fromUTF8(first).toUpper(icu::Locale::getRoot()).toUTF8String(capital);
+  return capital.append(word.substr(first.size()));
+}
+
+}  // namespace quorva

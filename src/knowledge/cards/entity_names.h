@@ -1,0 +1,21 @@
+// How the names of people, organizations and places are compared and written.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace quorva {
+
+// Trimmed and in lower case. Two entities with the same one are one entity.
+std::string normalized_name(std::string_view name);
+
+// The words with single spaces between them.
+std::string join_name_tokens(std::string_view text);
+
+// The letter case in which a name is shown: "BANK OF THE WEST LLC" gives "Bank of the West LLC". "IBM",
+// "U.S.A." and "McDonald" stay as they are.
+std::string normalize_name_case(std::string_view name);
+
+std::string with_capital(std::string_view word);  // The first character in upper case, the rest as it is.
+
+}  // namespace quorva

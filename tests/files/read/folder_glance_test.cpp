@@ -1,0 +1,43 @@
+#include "files/read/folder_glance.h"
+
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+
+#include "os/file_tags.h"
+#include "tests/sandbox.h"
+
+namespace quorva {
+namespace {
+
+using testing::ElementsAre;
+
+TEST(FolderGlance, CountsAllVisibleFilesWithContentAndListsTheFirst) {
+  const Sandbox box;
+  for (const char* name : {"a.txt", "b.mp4", ".hidden", "Thumbs.db", "below/c.txt", ".dot/d.txt"}) {
+    box.write(name, "x");
+  }
+  box.write("empty.txt", "");
+  std::filesystem::create_symlink(box / "a.txt", box / "link.txt");
+  mkfifo((box / "pipe.txt").c_str(), 0600);
+
+  const DirectoryScanResult found = scan_directory_fast(box.path(), 1);
+  EXPECT_THAT(found.files, ElementsAre(box / "a.txt"));
+  EXPECT_EQ(found.total_count, 2u);
+  EXPECT_THAT(scan_directory_fast(box / "b.mp4", 9).files, ElementsAre(box / "b.mp4"));
+  EXPECT_EQ(scan_directory_fast(box / ".dot", 9).total_count, 0u);
+  EXPECT_EQ(scan_directory_fast(box / "gone", 9).total_count, 0u);
+}
+
+TEST(FolderGlance, TellsEachTagOnceSorted) {
+  const Sandbox box;
+  add_file_tags(box.write("a.txt", "x"), {"Tax", "Bills"});
+  add_file_tags(box.write("below/b.txt", "x"), {"Tax", "Deep"});
+  add_file_tags(box.write(".dot/c.txt", "x"), {"Hidden"});
+
+  EXPECT_THAT(list_known_finder_tags(box.path(), 1, false), ElementsAre("Bills", "Tax"));
+  EXPECT_THAT(list_known_finder_tags(box.path(), 8, false), ElementsAre("Bills", "Deep", "Tax"));
+  EXPECT_THAT(list_known_finder_tags(box.path(), 8, true), ElementsAre("Bills", "Deep", "Hidden", "Tax"));
+}
+
+}  // namespace
+}  // namespace quorva

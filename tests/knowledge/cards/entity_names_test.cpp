@@ -1,0 +1,30 @@
+#include "knowledge/cards/entity_names.h"
+
+#include <gtest/gtest.h>
+
+namespace quorva {
+namespace {
+
+TEST(EntityNames, GetTheCaseInWhichPeopleWriteThem) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"JOHN  SMITH ", "John Smith"},
+      {"IBM", "IBM"},
+      {"INTERNATIONAL", "International"},
+      {"RIVERSIDE HOLDINGS, (LLC)", "Riverside Holdings, (LLC)"},
+      {"THE BANK OF THE WEST", "The Bank of the West"},
+      {"mcdonald's", "Mcdonald's"},
+      {"McDonald", "McDonald"},
+      {"U.S. TRUST", "U.S. Trust"},
+      {"J. SMITH", "J. Smith"},
+      {"SMITH/JONES LLP", "Smith/Jones LLP"},
+      {"SMITH/JONES", "SMITH/JONES"},
+      {"a//of", "A//Of"},
+      {"ÉMILE ÖZTÜRK", "Émile Öztürk"},
+      {"ßa", "SSa"},
+      {"", ""},
+  };
+  for (const auto& [written, shown] : cases) EXPECT_EQ(normalize_name_case(written), shown);
+}
+
+}  // namespace
+}  // namespace quorva
