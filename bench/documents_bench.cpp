@@ -9,7 +9,7 @@
 #include <string>
 
 #include "bench/ratio.h"
-#include "documents/sortable_files.h"
+#include "documents/facts/sortable_files.h"
 #include "tests/sandbox.h"
 
 namespace quorva {

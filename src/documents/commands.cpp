@@ -4,9 +4,9 @@
 
 #include <utility>
 
-#include "documents/file_text.h"
-#include "documents/image_facts.h"
-#include "documents/sortable_files.h"
+#include "documents/facts/image_facts.h"
+#include "documents/facts/sortable_files.h"
+#include "documents/text/file_text.h"
 #include "os/file_facts.h"
 
 namespace quorva {

@@ -18,7 +18,7 @@
 #include "app/single_instance.h"
 #include "base/panic.h"
 #include "base/thread.h"
-#include "documents/countries.h"
+#include "documents/places/countries.h"
 #include "host/line_calls.h"
 #include "host/line_desktop.h"
 #include "host/line_output.h"

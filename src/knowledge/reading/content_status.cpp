@@ -2,7 +2,7 @@
 
 #include "db/index/file_mentions.h"
 #include "db/settings.h"
-#include "documents/readable_types.h"
+#include "documents/text/readable_types.h"
 #include "os/file_facts.h"
 
 namespace quorva {

@@ -8,7 +8,7 @@
 
 #include "base/patterns.h"
 #include "base/text.h"
-#include "documents/countries.h"
+#include "documents/places/countries.h"
 #include "json/record.h"
 
 namespace quorva {

@@ -9,7 +9,7 @@
 
 #include "base/patterns.h"
 #include "base/text.h"
-#include "documents/readable_types.h"
+#include "documents/text/readable_types.h"
 #include "sort/plan/file_refs.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/folder_templates.h"

@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "base/task.h"
-#include "documents/file_metadata.h"
+#include "documents/facts/file_metadata.h"
 #include "json/record.h"
 #include "llm/service.h"
 

@@ -1,9 +1,9 @@
-#include "documents/image_facts.h"
+#include "documents/facts/image_facts.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
-#include "tests/documents/photo.h"
+#include "tests/documents/facts/photo.h"
 #include "tests/sandbox.h"
 
 namespace quorva {

@@ -1,4 +1,4 @@
-#include "documents/readable_types.h"
+#include "documents/text/readable_types.h"
 
 #include <algorithm>
 #include <initializer_list>

@@ -1,4 +1,4 @@
-#include "documents/file_text.h"
+#include "documents/text/file_text.h"
 
 #include <gtest/gtest.h>
 

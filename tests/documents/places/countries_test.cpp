@@ -1,4 +1,4 @@
-#include "documents/countries.h"
+#include "documents/places/countries.h"
 
 #include <gtest/gtest.h>
 

@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <vector>
 
-#include "documents/file_metadata.h"
+#include "documents/facts/file_metadata.h"
 #include "files/read/folder_scan.h"
 
 namespace quorva {

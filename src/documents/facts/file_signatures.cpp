@@ -1,4 +1,4 @@
-#include "documents/file_signatures.h"
+#include "documents/facts/file_signatures.h"
 
 #include <algorithm>
 #include <cstdint>

@@ -1,4 +1,4 @@
-#include "documents/mime_types.h"
+#include "documents/facts/mime_types.h"
 
 #include <algorithm>
 

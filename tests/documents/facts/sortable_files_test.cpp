@@ -1,4 +1,4 @@
-#include "documents/sortable_files.h"
+#include "documents/facts/sortable_files.h"
 
 #include <fcntl.h>
 #include <gmock/gmock.h>

@@ -1,4 +1,4 @@
-#include "documents/image_facts.h"
+#include "documents/facts/image_facts.h"
 
 #include <exiv2/exiv2.hpp>
 

@@ -1,4 +1,4 @@
-#include "documents/file_text.h"
+#include "documents/text/file_text.h"
 
 #include <fmt/format.h>
 
@@ -8,7 +8,7 @@
 #include "base/error.h"
 #include "base/scrubber.h"
 #include "base/text.h"
-#include "documents/readable_types.h"
+#include "documents/text/readable_types.h"
 #include "files/paths/file_names.h"
 #include "os/file_content.h"
 #include "os/file_facts.h"

@@ -1,4 +1,4 @@
-#include "documents/file_metadata.h"
+#include "documents/facts/file_metadata.h"
 
 #include <fmt/format.h>
 
@@ -9,10 +9,10 @@
 #include "base/error.h"
 #include "base/scrubber.h"
 #include "base/text.h"
-#include "documents/file_signatures.h"
-#include "documents/image_facts.h"
-#include "documents/mime_types.h"
-#include "documents/readable_types.h"
+#include "documents/facts/file_signatures.h"
+#include "documents/facts/image_facts.h"
+#include "documents/facts/mime_types.h"
+#include "documents/text/readable_types.h"
 #include "files/paths/file_names.h"
 #include "os/file_content.h"
 #include "os/file_facts.h"

@@ -1,4 +1,4 @@
-#include "documents/sortable_files.h"
+#include "documents/facts/sortable_files.h"
 
 #include <algorithm>
 #include <tuple>

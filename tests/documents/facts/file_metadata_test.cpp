@@ -1,4 +1,4 @@
-#include "documents/file_metadata.h"
+#include "documents/facts/file_metadata.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -6,7 +6,7 @@
 #include <string>
 
 #include "base/error.h"
-#include "tests/documents/photo.h"
+#include "tests/documents/facts/photo.h"
 #include "tests/sandbox.h"
 
 namespace quorva {
