@@ -20,9 +20,9 @@ namespace {
 std::string resolve_directory(std::string name) {
   if (name == "home") return home_folder().string();
   static const std::map<std::string, UserFolder, std::less<>> kFolders = {
-      {"desktop", UserFolder::kDesktop},
-      {"downloads", UserFolder::kDownloads},
-      {"documents", UserFolder::kDocuments},
+      {"desktop", UserFolder::kDesktop},     {"downloads", UserFolder::kDownloads},
+      {"documents", UserFolder::kDocuments}, {"pictures", UserFolder::kPictures},
+      {"music", UserFolder::kMusic},         {"videos", UserFolder::kVideos},
   };
   const auto folder = kFolders.find(name);
   if (folder == kFolders.end()) throw Error(fmt::format("There is no folder \"{}\"", name));

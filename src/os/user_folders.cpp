@@ -22,6 +22,12 @@ Names names_of(UserFolder folder) {
       return {"XDG_DOWNLOAD_DIR=\"", "Downloads"};
     case UserFolder::kDocuments:
       return {"XDG_DOCUMENTS_DIR=\"", "Documents"};
+    case UserFolder::kPictures:
+      return {"XDG_PICTURES_DIR=\"", "Pictures"};
+    case UserFolder::kMusic:
+      return {"XDG_MUSIC_DIR=\"", "Music"};
+    case UserFolder::kVideos:
+      return {"XDG_VIDEOS_DIR=\"", "Videos"};
   }
   return {};
 }

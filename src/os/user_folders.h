@@ -6,7 +6,7 @@
 
 namespace quorva {
 
-enum class UserFolder { kDesktop, kDownloads, kDocuments };
+enum class UserFolder { kDesktop, kDownloads, kDocuments, kPictures, kMusic, kVideos };
 
 std::filesystem::path user_folder(UserFolder folder);  // Throws Error when there is no home folder.
 
