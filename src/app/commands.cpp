@@ -22,6 +22,7 @@
 #include "os/folders.h"
 #include "os/open_address.h"
 #include "os/system_facts.h"
+#include "rules/commands.h"
 #include "sort/commands.h"
 
 namespace quorva {
@@ -94,6 +95,7 @@ void add_app_commands(App& app) {
   add_knowledge_commands(table);
   add_history_commands(table);
   add_duplicate_commands(table);
+  rules::add_commands(table);
   add_assistant_commands(table);
   add_sort_commands(table);
 }

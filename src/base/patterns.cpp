@@ -156,6 +156,18 @@ std::string Pattern::replace_all(std::string_view text,
   return result.append(text, copied);
 }
 
+size_t Pattern::group_count() const {
+  uint32_t count = 0;
+  pcre2_pattern_info(code_of(code_), PCRE2_INFO_CAPTURECOUNT, &count);
+  return count;
+}
+
+std::optional<size_t> Pattern::group_number(const std::string& name) const {
+  const int number =
+      pcre2_substring_number_from_name(code_of(code_), reinterpret_cast<PCRE2_SPTR>(name.c_str()));
+  return number > 0 ? std::optional<size_t>(number) : std::nullopt;
+}
+
 const Pattern& FixedPattern::operator*() const {
   std::call_once(once_, [this] { pattern_ = new Pattern(expression_); });
   return *pattern_;

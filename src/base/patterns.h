@@ -40,6 +40,9 @@ class Pattern {
   std::string replace_all(std::string_view text,
                           const std::function<std::string(const PatternMatch&)>& replacement) const;
 
+  size_t group_count() const;                                         // Of the brackets that catch something.
+  std::optional<size_t> group_number(const std::string& name) const;  // Of "(?<name>...)".
+
  private:
   std::shared_ptr<const void> code_;
 };

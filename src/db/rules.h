@@ -1,12 +1,59 @@
-// The automations that a person has written.
+// The automations that a person has written, and the log of their runs. Conditions and actions are kept as
+// JSON text, which the room of rules reads. Every write of a rule marks its row for the next sync.
 #pragma once
 
+#include <cstdint>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "db/engine/database.h"
 
 namespace quorva {
+
+struct RuleRow {
+  std::string id;
+  std::string name;
+  std::optional<std::string> description;
+  bool enabled = true;
+  int32_t priority = 0;
+  bool stop_on_match = true;
+  std::optional<std::string> scope_folder_path;
+  std::optional<std::string> scope_glob_pattern;
+  std::string trigger_type;
+  std::string conditions;
+  std::string actions;
+  std::optional<std::string> else_rule_id;
+  bool is_public = false;
+  bool is_template = false;
+  int32_t schema_version = 1;
+  std::optional<std::string> created_at;
+  std::optional<std::string> updated_at;
+  std::optional<std::string> last_executed_at;  // Only a run sets it.
+};
+
+std::vector<RuleRow> rule_rows(const Connection& db);  // Lowest priority first.
+std::optional<RuleRow> rule_row(const Connection& db, std::string_view id);
+
+void insert_rule_row(const Connection& db, const RuleRow& rule);
+// These three answer whether there is such a rule.
+[[nodiscard]] bool update_rule_row(const Connection& db, const RuleRow& rule);
+[[nodiscard]] bool set_rule_row_enabled(const Connection& db, std::string_view id, bool enabled);
+// Leaves a tombstone, without which the next sync would bring the rule back.
+[[nodiscard]] bool delete_rule_row(const Connection& db, std::string_view id);
+
+struct RuleExecution {
+  std::string rule_id;
+  std::string status;
+  int64_t files_evaluated = 0;
+  int64_t files_matched = 0;
+  int64_t files_processed = 0;
+  int64_t files_failed = 0;
+  int64_t duration_ms = 0;
+};
+// A run is no edit: `updated_at` stays, or sync would take this row for newer than a real edit elsewhere.
+void record_rule_execution(const Connection& db, const RuleExecution& run);
 
 struct ScopedRule {
   std::string name;

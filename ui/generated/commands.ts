@@ -33,8 +33,10 @@ export interface Commands {
   clear_auth_tokens: { args: None; result: null };
   count_files_fast: { args: { path: string; maxDepth?: number | null; excludePatterns?: string[] | null; includeHidden?: boolean | null; scanMode?: "ai" | "aiLocal" | "automation" | null; fileCap?: number | null }; result: FileCountResult };
   create_device_jwt: { args: { deviceId: string }; result: string };
+  create_rule: { args: { rule: SentRule }; result: RuleSaveResult };
   delete_account: { args: { token: string }; result: AccountDeletionResponse };
   delete_chat_session: { args: { conversationId: string }; result: null };
+  delete_rule: { args: { ruleId: string }; result: null };
   dismiss_interrupted_undo: { args: { sessionId?: string | null }; result: null };
   encrypt_database_cmd: { args: None; result: null };
   execute_file_revert: { args: { currentPath: string; targetPath: string; resolution?: string | null; requireUnchanged?: boolean | null }; result: FileRevertResult };
@@ -66,6 +68,8 @@ export interface Commands {
   get_or_create_device_id: { args: None; result: string };
   get_os_info: { args: None; result: OsInfo };
   get_password_reset_url: { args: None; result: string };
+  get_rule: { args: { ruleId: string }; result: Rule };
+  get_rules: { args: None; result: Rule[] };
   get_running_undo: { args: None; result: RunningUndo | null };
   get_session_details: { args: { sessionId: string }; result: SessionDetails };
   get_setting: { args: { key: string }; result: string | null };
@@ -127,6 +131,7 @@ export interface Commands {
   set_analytics_user: { args: { userId: string }; result: null };
   set_autostart: { args: { enabled: boolean }; result: boolean };
   set_cloud_provider_token: { args: { token: string; refreshToken?: string | null }; result: null };
+  set_rule_enabled: { args: { ruleId: string; enabled: boolean }; result: null };
   start_device_flow: { args: None; result: DeviceFlowResponse };
   suggest_onboarding_folders: { args: None; result: OnboardingFolder[] };
   team_login: { args: { email: string; password: string; authUrl: string }; result: TokenResponse };
@@ -134,6 +139,7 @@ export interface Commands {
   test_byok_key: { args: { provider: string; apiKey?: string | null }; result: string };
   track_event: { args: { eventType: string; properties: Json }; result: null };
   update_profile: { args: { token: string; request: UpdateProfileRequest }; result: Json };
+  update_rule: { args: { rule: SentRule }; result: RuleSaveResult };
   update_user_preferences: { args: { token: string; request: UserPreferencesRequest }; result: Json };
   validate_sort_prompt: { args: { prompt: string; fileCount?: number | null; language?: string | null }; result: PromptValidation };
 }
@@ -172,6 +178,22 @@ export type AccountDeleted = {
 export type AccountDeletionResponse =
   | ({ status: "confirmation_emailed" } & DeletionConfirmationEmailed)
   | ({ status: "deleted" } & AccountDeleted);
+
+export type Action = {
+  id?: string;
+  actionType: string;
+  params: Json;
+  continueOnError: boolean;
+  orderIndex: number;
+};
+
+export type SentAction = {
+  id?: string | null;
+  actionType: string;
+  params?: Json;
+  continueOnError?: boolean;
+  orderIndex?: number;
+};
 
 export type ApplyBackupFailed = {
   message: string;
@@ -294,6 +316,34 @@ export type CloudStorageCheck = {
   cloudOnlyFiles: string[];
   canProceed: boolean;
   message: string | null;
+};
+
+export type Condition = {
+  field: string;
+  comparator: string;
+  value: Json;
+  case_sensitive?: boolean;
+  negate?: boolean;
+};
+
+export type SentCondition = {
+  field: string;
+  comparator: string;
+  value?: Json;
+  case_sensitive?: boolean | null;
+  negate?: boolean | null;
+};
+
+export type ConditionGroup = {
+  operator: string;
+  conditions?: Condition[];
+  children?: ConditionGroup[];
+};
+
+export type SentConditionGroup = {
+  operator?: string;
+  conditions?: SentCondition[];
+  children?: SentConditionGroup[];
 };
 
 export type ConflictResolution = {
@@ -865,6 +915,53 @@ export type RestoreResult = {
   cancelled: boolean;
   durationMs?: number;
   statusMessage: string;
+};
+
+export type Rule = {
+  id: string | null;
+  name: string;
+  description: string | null;
+  enabled: boolean;
+  priority: number;
+  stopOnMatch: boolean;
+  scopeFolderPath: string | null;
+  scopeGlobPattern: string | null;
+  triggerType: string;
+  conditions: ConditionGroup;
+  actions: Action[];
+  elseRuleId: string | null;
+  isPublic: boolean;
+  isTemplate: boolean;
+  schemaVersion: number;
+  createdAt: string | null;
+  updatedAt: string | null;
+  lastExecutedAt: string | null;
+};
+
+export type SentRule = {
+  id?: string | null;
+  name: string;
+  description?: string | null;
+  enabled: boolean;
+  priority?: number;
+  stopOnMatch?: boolean;
+  scopeFolderPath?: string | null;
+  scopeGlobPattern?: string | null;
+  triggerType?: string;
+  conditions?: SentConditionGroup;
+  actions?: SentAction[];
+  elseRuleId?: string | null;
+  isPublic?: boolean;
+  isTemplate?: boolean;
+  schemaVersion?: number;
+  createdAt?: string | null;
+  updatedAt?: string | null;
+  lastExecutedAt?: string | null;
+};
+
+export type RuleSaveResult = {
+  rule: Rule;
+  warnings: string[];
 };
 
 export type RunningUndo = {

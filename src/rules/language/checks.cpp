@@ -1,0 +1,274 @@
+#include "rules/language/checks.h"
+
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
+#include <algorithm>
+
+#include "base/error.h"
+#include "base/text.h"
+#include "rules/language/find_replace.h"
+#include "rules/language/placeholders.h"
+#include "rules/language/tag_change.h"
+#include "rules/language/values.h"
+#include "rules/language/vocabulary.h"
+
+namespace quorva::rules {
+namespace {
+
+using Texts = std::vector<std::string>;
+
+constexpr std::string_view kExtractedKinds[] = {"person",    "organization", "document",
+                                                "financial", "date",         "location"};
+
+template <class T>
+bool is_one_of(const T& value, std::initializer_list<std::type_identity_t<T>> choices) {
+  return std::ranges::count(choices, value) > 0;
+}
+
+// --- Problems ---
+
+std::optional<std::string> square_bracket_problem(const std::vector<Action>& actions) {
+  for (const Action& action : actions) {
+    const auto found =
+        find_square_bracket_variable(first_param_str(action, template_keys(action)).value_or(""));
+    if (found) return square_bracket_message(action.action_type, *found);
+  }
+  return std::nullopt;
+}
+
+void check_variables(const std::string& label, std::string_view text, Texts& problems) {
+  const Texts unknown = find_template_variables(text);
+  if (unknown.empty()) return;
+  problems.push_back(fmt::format("{} uses {}, which is not a variable Quorva knows. Supported: {}", label,
+                                 fmt::join(unknown, ", "), kSupportedVariables));
+}
+
+void check_move(const std::string& label, const Action& action, Texts& problems) {
+  const auto destination = first_param_str(action, kMoveDestinationKeys);
+  if (!destination) return problems.push_back(label + " needs a destination folder.");
+  check_variables(label, *destination, problems);
+}
+
+void check_rename(const std::string& label, const Action& action, Texts& problems) {
+  try {
+    parse_find_replace(action);
+  } catch (const Error& error) {
+    const std::string_view reason = error.what();
+    problems.push_back(fmt::format("{} {}{}", label, reason, reason.ends_with('.') ? "" : "."));
+  }
+  const auto pattern = first_param_str(action, kRenamePatternKeys);
+  if (!pattern) {
+    if (!find_param_str(action))
+      problems.push_back(label + " needs a rename pattern or text to find in the name.");
+  } else if (pattern->find_first_of("/\\") != std::string_view::npos) {
+    problems.push_back(label + " cannot contain / or \\. To put files in a folder, add a Move action.");
+  } else {
+    check_variables(label, *pattern, problems);
+  }
+}
+
+void check_tag(const std::string& label, const Action& action, Texts& problems) {
+  try {
+    const auto has_brace = [](const std::string& tag) { return tag.find('{') != std::string::npos; };
+    if (std::ranges::none_of(parse_tag_params(action.params).tags, has_brace)) return;
+    problems.push_back(
+        label +
+        " uses a {variable} in a tag name. Tags are written as typed; variables only work in a "
+        "Move destination or a Rename pattern.");
+  } catch (const Error& error) {
+    problems.push_back(fmt::format("{}: {}", label, error.what()));
+  }
+}
+
+void check_action(size_t number, const Action& action, Texts& problems) {
+  const auto label = [&](std::string_view kind) { return fmt::format("Action {} ({})", number, kind); };
+  const auto kind = action_kind(action);
+  if (kind == ActionKind::kMove) return check_move(label("Move"), action, problems);
+  if (kind == ActionKind::kRename) return check_rename(label("Rename"), action, problems);
+  if (kind == ActionKind::kTag) return check_tag(label("Tag"), action, problems);
+  problems.push_back(
+      fmt::format("Action {} has type '{}', which automations cannot run. Use Move, Rename or Tag.", number,
+                  ascii_upper(action.action_type)));
+}
+
+bool lacks_value(Comparator comparator, const json::Value& value) {
+  if (comparator == Comparator::kExists || comparator == Comparator::kNotExists) return false;
+  if (comparator == Comparator::kBetween && between_bounds(value, true)) return false;
+  if (comparator == Comparator::kBetween && between_bounds(value, false)) return false;
+  return condition_list_values(value).empty();
+}
+
+std::optional<std::string> condition_problem(const Condition& condition) {
+  if (!parse_field(condition.field)) {
+    return fmt::format("uses '{}', which is not a field automations can read.", condition.field);
+  }
+  const auto comparator = parse_comparator(condition.comparator);
+  if (!comparator) {
+    return fmt::format("uses '{}', which is not a comparator automations understand.", condition.comparator);
+  }
+  if (lacks_value(*comparator, condition.value)) return fmt::format("({}) has no value.", condition.field);
+  return std::nullopt;
+}
+
+void check_group(const ConditionGroup& group, const std::string& label, Texts& problems) {
+  for (size_t i = 0; i < group.conditions.size(); ++i) {
+    const auto problem = condition_problem(group.conditions[i]);
+    if (problem) problems.push_back(fmt::format("{} {} {}", label, i + 1, *problem));
+  }
+  for (size_t i = 0; i < group.children.size(); ++i) {
+    check_group(group.children[i], fmt::format("Group {}, condition", i + 1), problems);
+  }
+}
+
+// --- Warnings ---
+
+std::optional<std::string> unknown_entity_kinds_warning(const std::vector<Action>& actions) {
+  Texts unknown;
+  for (const Action& action : actions) {
+    for (const TemplateVariable& variable : action_variables(action)) {
+      if (variable.kind != TemplateVariable::Kind::kEntity) continue;
+      if (std::ranges::count(kExtractedKinds, canonical_entity_kind(variable.name)) > 0) continue;
+      const std::string placeholder = "{" + variable.canonical() + "}";
+      if (std::ranges::count(unknown, placeholder) == 0) unknown.push_back(placeholder);
+    }
+  }
+  if (unknown.empty()) return std::nullopt;
+  const bool one = unknown.size() == 1;
+  return fmt::format(
+      "{} {} not {} Quorva extracts, so {} will have no value unless the Space's entity hints name {}. Known "
+      "kinds: {}.",
+      fmt::join(unknown, ", "), one ? "is" : "are", one ? "a kind" : "kinds", one ? "it" : "they",
+      one ? "it" : "them", fmt::join(kExtractedKinds, ", "));
+}
+
+bool drops_the_name(const Action& action) {
+  if (action_kind(action) != ActionKind::kRename || !first_param_str(action, kRenamePatternKeys))
+    return false;
+  return std::ranges::none_of(action_variables(action), [](const TemplateVariable& variable) {
+    return variable.is(Fact::kName) || variable.is(Fact::kStem);
+  });
+}
+
+bool group_takes_all(const ConditionGroup& group, bool (*takes_all)(const Condition&)) {
+  const auto child_takes_all = [&](const ConditionGroup& child) { return group_takes_all(child, takes_all); };
+  switch (parse_group_operator(group.op)) {
+    case GroupOperator::kAll:
+      return std::ranges::all_of(group.conditions, takes_all) &&
+             std::ranges::all_of(group.children, child_takes_all);
+    case GroupOperator::kAny:
+      return std::ranges::any_of(group.conditions, takes_all) ||
+             std::ranges::any_of(group.children, child_takes_all);
+    case GroupOperator::kNone:
+      break;
+  }
+  return false;
+}
+
+std::string_view text_value(const Condition& condition) {
+  const auto* text = condition.value.get<std::string>();
+  return text ? trim(*text) : std::string_view();
+}
+
+bool asks_for(const Condition& condition, std::initializer_list<Fact> facts) {
+  const auto field = parse_field(condition.field);
+  return field && is_one_of(field->fact, facts);
+}
+
+}  // namespace
+
+std::vector<std::string> rule_problems(const ConditionGroup& conditions, const std::vector<Action>& actions) {
+  Texts problems;
+  if (auto problem = square_bracket_problem(actions)) problems.push_back(std::move(*problem));
+  for (size_t i = 0; i < actions.size(); ++i) check_action(i + 1, actions[i], problems);
+  std::ranges::move(condition_group_problems(conditions), std::back_inserter(problems));
+  return problems;
+}
+
+std::vector<std::string> condition_group_problems(const ConditionGroup& group) {
+  Texts problems;
+  check_group(group, "Condition", problems);
+  return problems;
+}
+
+std::vector<std::string> rule_warnings(const Rule& rule) {
+  const Texts problems = rule_problems(rule.conditions, rule.actions);
+  if (!problems.empty()) throw Error(fmt::to_string(fmt::join(problems, " ")));
+
+  Texts warnings;
+  if (rule.actions.empty()) {
+    warnings.push_back("This automation has no actions, so matching files are left where they are.");
+  }
+  if (rule.conditions.is_empty()) {
+    warnings.push_back(
+        "This automation has no conditions, so it applies to every file in the folder it runs on.");
+  } else if (group_matches_every_file(rule.conditions)) {
+    warnings.push_back("This automation's conditions match every file in the folder it runs on.");
+  }
+  if (uses_entity_variables(rule.actions)) {
+    warnings.push_back(
+        "This rule uses entity variables ({entity.*}). They only have values for files Quorva has read: turn "
+        "on "
+        "Settings > General > Analyze file contents, then index the folder (add it as a Space, or Re-index "
+        "one "
+        "you already have).");
+  }
+  if (auto warning = unknown_entity_kinds_warning(rule.actions)) warnings.push_back(std::move(*warning));
+  for (size_t i = 0; i < rule.actions.size(); ++i) {
+    if (!drops_the_name(rule.actions[i])) continue;
+    warnings.push_back(
+        fmt::format("Action {} (Rename) has nothing from the original file name in it. If several files "
+                    "resolve to the same "
+                    "name the run stops rather than numbering them; add {{file.stem}} to keep part of each "
+                    "file's own name.",
+                    i + 1));
+  }
+  return warnings;
+}
+
+bool group_matches_every_file(const ConditionGroup& group) {
+  return group_takes_all(group, condition_matches_every_file);
+}
+
+bool group_matches_nearly_every_file(const ConditionGroup& group) {
+  return group_takes_all(group, condition_matches_nearly_every_file);
+}
+
+bool condition_matches_every_file(const Condition& condition) {
+  const auto comparator = parse_comparator(condition.comparator);
+  if (!comparator || condition.negate.value_or(false)) return false;
+  const std::string_view text = text_value(condition);
+  switch (*comparator) {
+    case Comparator::kRegex:
+      return is_one_of(text, {".*", ".+", "^.*$", "^.+$", "(.*)", "(.+)"});
+    case Comparator::kWildcard:
+      return is_one_of(text, {"*", "**", "*.*"});
+    case Comparator::kExists:
+      return asks_for(condition,
+                      {Fact::kName, Fact::kStem, Fact::kPath, Fact::kSize, Fact::kType, Fact::kExtension});
+    case Comparator::kContains:
+    case Comparator::kStartsWith:
+    case Comparator::kEndsWith:
+      return trim(json_scalar_to_string(condition.value).value_or("")).empty();
+    default:
+      return false;
+  }
+}
+
+bool condition_matches_nearly_every_file(const Condition& condition) {
+  if (condition_matches_every_file(condition)) return true;
+  const std::string_view text = text_value(condition);
+  return !condition.negate.value_or(false) &&
+         parse_comparator(condition.comparator) == Comparator::kContains &&
+         asks_for(condition, {Fact::kName, Fact::kStem, Fact::kPath, Fact::kContent}) && !text.empty() &&
+         first_characters(text, 1) == text;
+}
+
+bool uses_entity_variables(const std::vector<Action>& actions) {
+  return std::ranges::any_of(actions, [](const Action& action) {
+    return std::ranges::count(action_variables(action), TemplateVariable::Kind::kEntity,
+                              &TemplateVariable::kind) > 0;
+  });
+}
+
+}  // namespace quorva::rules

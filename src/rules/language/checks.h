@@ -1,0 +1,24 @@
+// What can be said about a canonical rule without a file: problems, which keep it from being saved, and
+// warnings about what works but may not be meant. All are sentences for the person.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "rules/language/rule.h"
+
+namespace quorva::rules {
+
+std::vector<std::string> rule_problems(const ConditionGroup& conditions, const std::vector<Action>& actions);
+std::vector<std::string> condition_group_problems(const ConditionGroup& group);
+
+std::vector<std::string> rule_warnings(const Rule& rule);  // Throws Error with its problems, if it has any.
+
+bool group_matches_every_file(const ConditionGroup& group);
+bool group_matches_nearly_every_file(const ConditionGroup& group);  // Also: the name contains "e".
+bool condition_matches_every_file(const Condition& condition);
+bool condition_matches_nearly_every_file(const Condition& condition);
+
+bool uses_entity_variables(const std::vector<Action>& actions);
+
+}  // namespace quorva::rules

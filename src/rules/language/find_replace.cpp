@@ -1,0 +1,83 @@
+#include "rules/language/find_replace.h"
+
+#include <fmt/format.h>
+
+#include <charconv>
+
+#include "rules/language/values.h"
+#include "rules/language/vocabulary.h"
+
+namespace quorva::rules {
+namespace {
+
+// Digits end a reference, so "$3_$1" means two groups and not one that is called "3_".
+constinit const FixedPattern kReference(R"(\$\$|[$\\]([0-9]+)|\$\{([^}]*)\}|\$([A-Za-z_][A-Za-z0-9_]*))");
+
+Pattern compile_find_text(std::string_view find) {
+  try {
+    return Pattern(comparison_text(find, true));
+  } catch (const Error& error) {
+    throw Error(fmt::format("find text '{}' is not a valid pattern ({})", find, error.what()));
+  }
+}
+
+size_t group_named(const Pattern& find, const std::string& name) {
+  const char* const end = name.data() + name.size();
+  size_t number = 0;
+  const auto read = std::from_chars(name.data() + name.starts_with('+'), end, number);
+  const size_t groups = find.group_count();
+  if (read.ec == std::errc() && read.ptr == end && number <= groups) return number;
+  if (const auto named = find.group_number(name)) return *named;
+  throw Error(fmt::format("replace text uses ${} but the find text has {} group{} in parentheses", name,
+                          groups, groups == 1 ? "" : "s"));
+}
+
+}  // namespace
+
+std::optional<FindReplace> parse_find_replace(const Action& action) {
+  const auto find = find_param_str(action);
+  if (!find) return std::nullopt;
+  FindReplace parsed{{compile_find_text(*find), std::string(*find)}, {}};
+
+  const std::string_view replace = replace_param_str(action);
+  size_t taken = 0;
+  for (const PatternMatch& reference : kReference->find_all(replace)) {
+    parsed.replacement.emplace_back(std::string(replace.substr(taken, reference.begin - taken)));
+    taken = reference.end;
+    if (reference.groups[0] == "$$") {
+      parsed.replacement.emplace_back("$");
+    } else {
+      const std::string name =
+          fmt::format("{}{}{}", reference.groups[1], reference.groups[2], reference.groups[3]);
+      parsed.replacement.emplace_back(group_named(parsed.find.pattern, name));
+    }
+  }
+  parsed.replacement.emplace_back(std::string(replace.substr(taken)));
+
+  for (const auto& piece : parsed.replacement) {
+    const auto* text = std::get_if<std::string>(&piece);
+    if (text && text->find_first_of("/\\") != std::string::npos) {
+      throw Error("replace text cannot contain / or \\. To put files in a folder, add a Move action.");
+    }
+  }
+  return parsed;
+}
+
+std::optional<std::string> FindReplace::apply(std::string_view stem, PatternBudget& budget) const {
+  const std::string text = comparison_text(stem, true);
+  const std::vector<PatternMatch> matches = budget.find_all(find, text);
+  if (matches.empty()) return std::nullopt;
+  std::string result;
+  size_t taken = 0;
+  for (const PatternMatch& match : matches) {
+    result.append(text, taken, match.begin - taken);
+    taken = match.end;
+    for (const auto& piece : replacement) {
+      const size_t* group = std::get_if<size_t>(&piece);
+      result += group ? match.groups[*group] : std::string_view(std::get<std::string>(piece));
+    }
+  }
+  return result.append(text, taken);
+}
+
+}  // namespace quorva::rules

@@ -1,0 +1,96 @@
+#include "rules/language/values.h"
+
+#include <unicode/bytestream.h>
+#include <unicode/normalizer2.h>
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <map>
+
+#include "base/text.h"
+
+namespace quorva::rules {
+namespace {
+
+std::string composed(std::string_view text) {
+  if (std::ranges::none_of(text, [](unsigned char c) { return c >= 0x80; })) return std::string(text);
+  const std::string valid = to_valid_utf8(text);
+  std::string result;
+  icu::StringByteSink<std::string> sink(&result);
+  UErrorCode error = U_ZERO_ERROR;
+  const icu::Normalizer2* form = icu::Normalizer2::getNFCInstance(error);
+  if (U_SUCCESS(error)) form->normalizeUTF8(0, valid, sink, nullptr, error);
+  return U_SUCCESS(error) ? result : valid;
+}
+
+std::optional<double> bound_of(const json::Value* value, bool is_size) {
+  if (!value) return std::nullopt;
+  if (const auto number = value->number()) return number;
+  const std::string text = json_scalar_to_string(*value).value_or("");
+  return is_size ? parse_size_value(text) : parse_number(text);
+}
+
+}  // namespace
+
+std::optional<std::string> json_scalar_to_string(const json::Value& value) {
+  if (const auto* text = value.get<std::string>()) return *text;
+  if (value.get<bool>() || value.number()) return json::to_json_string(value);
+  return std::nullopt;
+}
+
+std::vector<std::string> condition_list_values(const json::Value& value) {
+  std::vector<std::string> items;
+  const auto add = [&](std::string_view item) {
+    if (!trim(item).empty()) items.emplace_back(trim(item));
+  };
+  if (const auto* array = value.get<json::Value::Array>()) {
+    for (const json::Value& item : *array) add(json_scalar_to_string(item).value_or(""));
+  } else if (const auto text = json_scalar_to_string(value)) {
+    std::ranges::for_each(split(*text, ','), add);
+  }
+  return items;
+}
+
+std::string comparison_text(std::string_view text, bool case_sensitive) {
+  return case_sensitive ? composed(text) : to_lower(composed(text));
+}
+
+std::optional<double> parse_number(std::string_view text) {
+  text = trim(text);
+  if (text.starts_with('+')) text.remove_prefix(1);
+  double number = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (error != std::errc() || end != text.data() + text.size() || std::isnan(number)) return std::nullopt;
+  return number;
+}
+
+std::optional<Quantity> parse_quantity(std::string_view text) {
+  text = trim(text);
+  const size_t end = std::min(text.find_first_not_of("0123456789."), text.size());
+  const auto number = parse_number(text.substr(0, end));
+  if (!number) return std::nullopt;
+  return Quantity{*number, to_lower(trim(text.substr(end)))};
+}
+
+std::optional<double> parse_size_value(std::string_view text) {
+  static const std::map<std::string_view, int> kPowers = {
+      {"", 0},   {"b", 0},   {"byte", 0}, {"bytes", 0}, {"k", 1},   {"kb", 1}, {"kib", 1}, {"m", 2},
+      {"mb", 2}, {"mib", 2}, {"g", 3},    {"gb", 3},    {"gib", 3}, {"t", 4},  {"tb", 4},  {"tib", 4}};
+  std::string plain(text);
+  std::erase(plain, ',');
+  const auto size = parse_quantity(plain);
+  if (!size || !kPowers.contains(size->unit)) return std::nullopt;
+  return size->number * std::pow(1024.0, kPowers.at(size->unit));
+}
+
+std::optional<std::pair<double, double>> between_bounds(const json::Value& value, bool is_size) {
+  const auto* pair = value.get<json::Value::Array>();
+  if (pair && pair->size() < 2) return std::nullopt;
+  const auto one = bound_of(pair ? &(*pair)[0] : value.find("min"), is_size);
+  const auto other = bound_of(pair ? &(*pair)[1] : value.find("max"), is_size);
+  if (!one || !other) return std::nullopt;
+  return std::pair(std::min(*one, *other), std::max(*one, *other));
+}
+
+}  // namespace quorva::rules

@@ -1,0 +1,34 @@
+// What the value of a condition says: a text, a list, a number or a size.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "json/value.h"
+
+namespace quorva::rules {
+
+std::optional<std::string> json_scalar_to_string(const json::Value& value);
+// The items of an array, or of a text with commas; trimmed, without empty ones.
+std::vector<std::string> condition_list_values(const json::Value& value);
+
+// The form in which texts are compared: an accent and its letter as one character (NFC), and in lower case
+// unless case counts.
+std::string comparison_text(std::string_view text, bool case_sensitive);
+
+std::optional<double> parse_number(std::string_view text);
+std::optional<double> parse_size_value(std::string_view text);  // "1.5 MB", in bytes. A kilobyte has 1,024.
+
+struct Quantity {
+  double number;
+  std::string unit;  // In lower case; may be empty.
+};
+std::optional<Quantity> parse_quantity(std::string_view text);  // "6 months"; never below zero.
+
+// Of [a, b] or {"min": a, "max": b}, the lower one first.
+std::optional<std::pair<double, double>> between_bounds(const json::Value& value, bool is_size);
+
+}  // namespace quorva::rules

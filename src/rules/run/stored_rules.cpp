@@ -1,0 +1,153 @@
+#include "rules/run/stored_rules.h"
+
+#include <algorithm>
+#include <set>
+
+#include "base/bytes.h"
+#include "base/clock.h"
+#include "base/log.h"
+#include "db/rules.h"
+#include "rules/language/canonical.h"
+#include "rules/language/checks.h"
+
+namespace quorva::rules {
+namespace {
+
+Error not_found(const std::string& id) {
+  return Error("Rule not found: " + id);
+}
+
+// Says what was being done when the database failed.
+template <class Step>
+auto telling(std::string_view what, Step step) {
+  try {
+    return step();
+  } catch (const DatabaseError& error) {
+    throw Error(fmt::format("{}: {}", what, error.what()));
+  }
+}
+
+template <class T>
+bool read_column(std::string_view column, const std::string& text, T& out) {
+  try {
+    out = json::from_json<T>(text);
+    return true;
+  } catch (const json::ReadError&) {  // Its text would quote the rule.
+    log_warn("Stored rule has unreadable {}, treating it as disabled", column);
+    return false;
+  }
+}
+
+// The members that a rule and its row have alike.
+template <class To, class From>
+To with_plain_members(const From& from) {
+  To to;
+  to.name = from.name;
+  to.description = from.description;
+  to.enabled = from.enabled;
+  to.priority = from.priority;
+  to.stop_on_match = from.stop_on_match;
+  to.scope_folder_path = from.scope_folder_path;
+  to.scope_glob_pattern = from.scope_glob_pattern;
+  to.trigger_type = from.trigger_type;
+  to.else_rule_id = from.else_rule_id;
+  to.is_public = from.is_public;
+  to.is_template = from.is_template;
+  to.schema_version = from.schema_version;
+  to.created_at = from.created_at;
+  to.updated_at = from.updated_at;
+  to.last_executed_at = from.last_executed_at;
+  return to;
+}
+
+Rule rule_from_row(const RuleRow& row) {
+  Rule rule = with_plain_members<Rule>(row);
+  rule.id = row.id;
+  if (!read_column("conditions", row.conditions, rule.conditions)) rule.enabled = false;
+  if (!read_column("actions", row.actions, rule.actions)) rule.enabled = false;
+  std::ranges::stable_sort(rule.actions, {}, &Action::order_index);
+  return rule;
+}
+
+RuleRow row_of(const Rule& rule) {
+  RuleRow row = with_plain_members<RuleRow>(rule);
+  row.id = *rule.id;
+  row.conditions = json::to_json_string(rule.conditions);
+  row.actions = json::to_json_string(rule.actions);
+  return row;
+}
+
+RuleSaveResult ready_to_save(Rule rule) {
+  canonicalize_rule(rule);
+  std::vector<std::string> warnings = rule_warnings(rule);
+  rule.updated_at = stored_now();
+  return {std::move(rule), std::move(warnings)};
+}
+
+}  // namespace
+
+const json::Record RuleSaveResult::record{
+    "RuleSaveResult",
+    json::field("rule", &RuleSaveResult::rule),
+    json::field("warnings", &RuleSaveResult::warnings),
+};
+
+std::vector<Rule> list_rules(Database& db) {
+  std::vector<Rule> rules;
+  for (const RuleRow& row : telling("Map", [&] { return rule_rows(db); }))
+    rules.push_back(rule_from_row(row));
+  return rules;
+}
+
+Rule load_rule(Database& db, const std::string& id) {
+  const auto row = telling(not_found(id).what(), [&] { return rule_row(db, id); });
+  if (!row) throw not_found(id);
+  return rule_from_row(*row);
+}
+
+RuleSaveResult create_rule(Database& db, Rule rule) {
+  if (!rule.id) rule.id = random_uuid();
+  RuleSaveResult saved = ready_to_save(std::move(rule));
+  saved.rule.created_at = saved.rule.updated_at;
+  saved.rule.last_executed_at.reset();
+  telling("Failed to insert rule", [&] { insert_rule_row(db, row_of(saved.rule)); });
+  log_info("Created rule: {}", *saved.rule.id);
+  return saved;
+}
+
+RuleSaveResult update_rule(Database& db, Rule rule) {
+  if (!rule.id) throw Error("Rule must have an id to update");
+  RuleSaveResult saved = ready_to_save(std::move(rule));
+  if (!telling("Update failed", [&] { return update_rule_row(db, row_of(saved.rule)); })) {
+    throw not_found(*saved.rule.id);
+  }
+  return saved;
+}
+
+void set_rule_enabled(Database& db, const std::string& id, bool enabled) {
+  if (!telling("Update failed", [&] { return set_rule_row_enabled(db, id, enabled); })) throw not_found(id);
+  log_info("Rule {} {}", id, enabled ? "enabled" : "disabled");
+}
+
+void delete_rule(Database& db, const std::string& id) {
+  if (!telling("Delete failed", [&] { return delete_rule_row(db, id); })) throw not_found(id);
+  log_info("Deleted rule: {}", id);
+}
+
+RulesInOrder load_rules_in_order(Database& db, const std::vector<std::string>& ids) {
+  RulesInOrder loaded;
+  std::set<std::string_view> seen;
+  for (const std::string& id : ids) {
+    if (!seen.insert(id).second) continue;
+    try {
+      if (Rule rule = load_rule(db, id); rule.enabled) loaded.rules.push_back(std::move(rule));
+    } catch (const Error& error) {
+      log_warn("execute_rules: skipping rule {} (load failed: {})", id, error.what());
+      loaded.load_errors.push_back(error.what());
+    }
+  }
+  std::ranges::stable_sort(loaded.rules, {}, &Rule::priority);
+  return loaded;
+}
+
+}  // namespace quorva::rules

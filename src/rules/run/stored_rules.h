@@ -1,0 +1,34 @@
+// The rules that a person keeps. Saving makes a rule canonical and refuses one that has problems. A stored
+// rule that can't be read is handed out as turned off. All of these throw Error.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "db/engine/database.h"
+#include "rules/language/rule.h"
+
+namespace quorva::rules {
+
+std::vector<Rule> list_rules(Database& db);  // In the order in which they run.
+Rule load_rule(Database& db, const std::string& id);
+
+struct RuleSaveResult {
+  Rule rule;  // As it was stored.
+  std::vector<std::string> warnings;
+  static const json::Record record;
+};
+RuleSaveResult create_rule(Database& db, Rule rule);
+RuleSaveResult update_rule(Database& db, Rule rule);
+
+void set_rule_enabled(Database& db, const std::string& id, bool enabled);
+void delete_rule(Database& db, const std::string& id);
+
+// Of these rules, those that are turned on, in the order in which they run. Never throws.
+struct RulesInOrder {
+  std::vector<Rule> rules;
+  std::vector<std::string> load_errors;
+};
+RulesInOrder load_rules_in_order(Database& db, const std::vector<std::string>& ids);
+
+}  // namespace quorva::rules
