@@ -26,6 +26,7 @@ export type ModelRequest = {
 type Said = {
   text?: string | string[];
   thinking?: string;
+  calls?: { name: string; arguments: object | string }[];
   stop?: string;
   error?: string;
   status?: number;

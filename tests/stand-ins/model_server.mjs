@@ -8,6 +8,8 @@
 // Each model has its own path: /ollama, /lmstudio, /openai, /anthropic, /openrouter, and /service for the
 // model calls of Quorva's service. Unscripted, all of them answer as if they were well.
 //
+// Conversations with tools are refused where the real servers refuse them: see `refusals`.
+//
 // Every line of input is a new script: a JSON list of replies. It is answered with the line "ready", or with
 // what is wrong with it. A request takes the first reply in the list that fits it and was not used yet:
 //
@@ -24,6 +26,7 @@
 // What it says, in the form of its role, whole or streamed as the request asks:
 //   text      "Hello there", or a list with the pieces of a stream: ["Hel", "lo"]
 //   thinking  Ollama's separate thoughts
+//   calls     [{ "name": "list_folder", "arguments": { "path": "~" } }]: calls of tools
 //   stop      why the model stopped, in the words of its role: "length", "max_tokens"
 //   error     ends the answer with this message of the model server
 //   compute   "(request) => ..." answers the text, or an object with any of these. It gets role, method,
@@ -74,11 +77,27 @@ function ollamaAnswer({ json: { model, stream = true } }, said) {
   return { pieces, end: line(error ? { error } : { model, response: "", ...last }) };
 }
 
+// Its calls have no ids, and their arguments are objects.
+function ollamaChat({ json: { model, stream = true } }, { tokens, text, calls }) {
+  const tool_calls = calls?.map((call) => ({ function: call }));
+  const say = (content, done, more) => ({ model, message: { role: "assistant", content, ...more }, done });
+  if (!stream) return { whole: JSON.stringify(say(text, true, { tool_calls })) };
+  return { pieces: tokens.map((token) => line(say(token, false))), end: line(say("", true, { tool_calls })) };
+}
+
+let toolCalls = 0;
+
 // OpenAI, and those who speak like it.
-function chatCompletion({ json: { model, stream } }, { tokens, text, stop = "stop", error, use }) {
+function chatCompletion({ json: { model, stream } }, { tokens, text, calls, stop = "stop", error, use }) {
   const usage = { prompt_tokens: use.input, completion_tokens: use.output };
   if (!stream) {
-    const choices = [{ index: 0, message: { role: "assistant", content: text }, finish_reason: stop }];
+    const tool_calls = calls?.map(({ name, arguments: given }) => ({
+      id: String(++toolCalls),
+      type: "function",
+      function: { name, arguments: typeof given === "string" ? given : JSON.stringify(given) },
+    }));
+    const message = { role: "assistant", content: calls && !text ? undefined : text, tool_calls };
+    const choices = [{ index: 0, message, finish_reason: calls ? "tool_calls" : stop }];
     return { whole: JSON.stringify(error ? { error: { message: error } } : { model, choices, usage }) };
   }
   const chunk = (delta, finish_reason = null) =>
@@ -142,6 +161,7 @@ const answers = {
       ],
     }),
     "POST /api/generate": ollamaAnswer,
+    "POST /api/chat": ollamaChat,
   },
   lmstudio: {
     "GET /v1/models": models("qwen3-8b", "gemma-3-12b"),
@@ -178,6 +198,25 @@ const answers = {
   },
 };
 
+// What is wrong with a message, if anything.
+const refusals = {
+  ollama: ({ tool_calls = [] }) =>
+    tool_calls.some((call) => typeof call.function.arguments !== "object") &&
+    "json: cannot unmarshal string into the arguments of a tool call",
+  lmstudio: ({ role, tool_call_id, tool_calls = [] }) =>
+    ((role === "tool" && typeof tool_call_id !== "string") ||
+      tool_calls.some(
+        (call) => typeof call.id !== "string" || typeof call.function.arguments !== "string",
+      )) &&
+    "Invalid 'messages' in payload.",
+};
+
+function findRefusal({ role, json: { messages = [], tools = [] } }) {
+  if (tools.some((tool) => tool.type !== "function" || !tool.function?.name))
+    return "Invalid 'tools' in payload.";
+  return refusals[role] && messages.map(refusals[role]).find(Boolean);
+}
+
 // --- The script ---
 
 let script = [];
@@ -211,7 +250,7 @@ function chooseReply(request) {
 
 function composeAnswer(request, reply) {
   if (reply.body !== undefined) return { whole: reply.body };
-  const { text = "Hello from the stand-in.", status = 200 } = reply;
+  const { text = reply.calls ? "" : "Hello from the stand-in.", status = 200 } = reply;
   if (status !== 200 && reply.text === undefined) return { whole: "" };
   const answer = answers[request.role]?.[`${request.method} ${request.path}`];
   if (!answer) return reply.text === undefined ? undefined : { whole: text };
@@ -301,6 +340,8 @@ async function answer(incoming, response) {
     const headers = { "Access-Control-Allow-Headers": asked, "Access-Control-Allow-Methods": "*" };
     return send(response, { whole: "" }, { status: 204, headers });
   }
+  const error = findRefusal(request);
+  if (error) return send(response, { whole: JSON.stringify({ error }) }, { status: 400 });
   const reply = chooseReply(request);
   const said = composeAnswer(request, reply);
   if (!said) return send(response, { whole: STATUS_CODES[404] }, { status: 404 });

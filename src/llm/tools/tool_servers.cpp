@@ -1,0 +1,120 @@
+#include "llm/tools/tool_servers.h"
+
+#include <fmt/format.h>
+
+#include <chrono>
+#include <map>
+#include <utility>
+
+#include "base/text.h"
+#include "llm/providers/ollama_provider.h"
+#include "llm/providers/org_hosted_provider.h"
+#include "llm/tools/tool_reply.h"
+#include "net/endpoints.h"
+#include "net/http.h"
+
+namespace quorva {
+namespace {
+
+using json::Value;
+using Kind = ToolChatError::Kind;
+
+constexpr std::chrono::seconds kLongestSilence{180};
+constexpr uint32_t kLongestReply = 4096;  // Tokens: a call may list a hundred new names.
+
+Value offered(const Tools& tools) {
+  Value::Array functions;
+  for (const Value& tool : tools)
+    functions.push_back(Value::Object{{"type", "function"}, {"function", tool}});
+  return functions;
+}
+
+Value system_message(const ToolChat& chat) {
+  return Value::Object{{"role", "system"}, {"content", chat.system_prompt}};
+}
+
+// Ollama refuses arguments that are no object, also in calls that are long answered.
+Value ollama_call(const ToolCall& call) {
+  auto arguments = json::parse_if_json(call.function.arguments);
+  if (!arguments || !arguments->get<Value::Object>()) arguments = Value::Object{};
+  return Value::Object{
+      {"function", Value::Object{{"name", call.function.name}, {"arguments", std::move(*arguments)}}}};
+}
+
+// It knows a result by the name of its tool, not by the id of the call.
+Value ollama_messages(const ToolChat& chat) {
+  Value::Array messages{system_message(chat)};
+  std::map<std::string, std::string> tool_of_call;
+  for (const ToolMessage& message : chat.messages) {
+    Value::Object sent{{"role", json::to_json_value(message.role)},
+                       {"content", message.content.value_or("")}};
+    if (message.tool_call_id) sent["tool_name"] = tool_of_call[*message.tool_call_id];
+    if (message.tool_calls) {
+      Value::Array calls;
+      for (const ToolCall& call : *message.tool_calls) {
+        tool_of_call[call.id] = call.function.name;
+        calls.push_back(ollama_call(call));
+      }
+      sent["tool_calls"] = std::move(calls);
+    }
+    messages.push_back(std::move(sent));
+  }
+  return messages;
+}
+
+// What exceeds its context Ollama drops without a word, so it is told how much room all of it needs.
+HttpRequest ollama_request(const std::string& model, const ToolChat& chat) {
+  const std::string messages = json::to_json_string(ollama_messages(chat));
+  const std::string tools = json::to_json_string(offered(chat.tools));
+  return json_post(address_of(Endpoint::kOllama) + "/api/chat",
+                   fmt::format(R"({{"model":{},"stream":false,"think":false,"messages":{},"tools":{},)"
+                               R"("options":{{"num_predict":{},"num_ctx":{}}}}})",
+                               json::json_quote_text(model), messages, tools, kLongestReply,
+                               ollama_context_size(kLongestReply, messages.size() + tools.size())));
+}
+
+HttpRequest lm_studio_request(const std::string& model, const ToolChat& chat) {
+  Value::Array messages{system_message(chat)};
+  for (const ToolMessage& message : chat.messages) messages.push_back(json::to_json_value(message));
+  const Value body = Value::Object{{"model", model},
+                                   {"stream", false},
+                                   {"max_tokens", kLongestReply},
+                                   {"messages", std::move(messages)},
+                                   {"tools", offered(chat.tools)}};
+  return json_post(chat_completions_url(address_of(Endpoint::kLmStudio)), json::to_json_string(body));
+}
+
+// The servers tell these apart only in words. What they say is not passed on: it may quote the conversation.
+ToolChatError refusal_of(HttpResponse& response, const std::string& model) {
+  const std::string reason = response.status() == 400 ? to_lower(response.text_if_readable()) : "";
+  if (reason.find("does not support tools") != std::string::npos) {
+    return {Kind::kNoTools,
+            fmt::format("The model {} cannot use tools. The full assistant needs one that can.", model)};
+  }
+  if (reason.find("context length") != std::string::npos) {
+    return {Kind::kTooLong, fmt::format("This conversation is too long for the model {}.", model)};
+  }
+  return {Kind::kOther, fmt::format("The model {} failed to answer ({}).", model, response.status_text())};
+}
+
+}  // namespace
+
+ToolMessage ask_with_tools(const LocalModel& model, const ToolChat& chat, const Run& run) try {
+  const bool is_ollama = model.server == LocalModel::Server::kOllama;
+  HttpRequest request = is_ollama ? ollama_request(model.name, chat) : lm_studio_request(model.name, chat);
+  request.limits.idle = kLongestSilence;
+  HttpResponse response = send(request, run);
+  if (!response.ok()) throw refusal_of(response, model.name);
+
+  const auto reply = json::parse_if_json(response.text());
+  const Value* message = reply ? reply->at(is_ollama ? "/message" : "/choices/0/message") : nullptr;
+  if (!message || !message->get<Value::Object>()) {
+    throw ToolChatError(Kind::kOther, fmt::format("The answer of the model {} cannot be read.", model.name));
+  }
+  return read_tool_reply(*message, chat.tools);
+} catch (const HttpError& error) {
+  throw ToolChatError(error.kind == HttpError::Kind::kTimedOut ? Kind::kSilent : Kind::kOther,
+                      fmt::format("The model {} stopped answering: {}", model.name, error.what()));
+}
+
+}  // namespace quorva

@@ -1,0 +1,20 @@
+// The two model servers that run on people's computers, asked with tools. Each wants them in its own way.
+#pragma once
+
+#include <string>
+
+#include "base/task.h"
+#include "llm/tools/tool_chat.h"
+
+namespace quorva {
+
+struct LocalModel {
+  enum class Server { kOllama, kLmStudio };
+  Server server;
+  std::string name;
+};
+
+// The model's next message. Throws ToolChatError, or Stopped; then the connection to the model is closed.
+ToolMessage ask_with_tools(const LocalModel& model, const ToolChat& chat, const Run& run);
+
+}  // namespace quorva
