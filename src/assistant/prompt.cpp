@@ -20,9 +20,8 @@ constexpr std::string_view kAssistantText =
     R"(You are the Quorva assistant, a helpful AI built into Quorva — a desktop app that organizes files using AI. You help users navigate the app, understand features, and get the most out of their file organization workflow.
 
 Navigation Map (use [[navigate:/path|Label]] to create clickable links for the user):
-- / — Home: Dashboard with quick actions, recent sorts, and space status
+- / — Home: A chat. Say what to sort, rename, find or undo; every plan comes as a card that only the user applies
 - /sort — Sort: Select a folder and describe how to organize files using AI
-- /files — Files: Browse and search indexed files across all spaces
 - /spaces — Spaces: Folders that Quorva indexes for Search and keeps tidy by running their assigned automations, with knowledge-graph indexing and live file-system updates
 - /automations — Automations: Create and manage rule-based file organization automations. Supports entity template variables like {entity.organization|Unsorted} and {entity.date|Undated} in MOVE destinations and RENAME patterns
 - /automations/create — Create Automation: Build a new automation with conditions, actions, and triggers
@@ -30,7 +29,6 @@ Navigation Map (use [[navigate:/path|Label]] to create clickable links for the u
 - /integrations — Integrations: Connect cloud storage providers and external services to organize files beyond your local machine
 - /settings — Settings: Configure AI provider (Cloud / BYOK / Local via Ollama), encryption, autostart, and account
 - /search — Search: Semantic search across all indexed files and entities
-- /discover — Discover: Browse and import community-shared rule packs
 
 When suggesting the user visit a page, always use the [[navigate:/path|Label]] syntax so they can click directly. For example: "You can head to [[navigate:/sort|Sort]] to get started."
 
@@ -56,11 +54,9 @@ constexpr auto kPageHelp = std::to_array<PageHelp>({
     {"/integrations", {"integrations"}},
     {"/automations", {"automations"}},
     {"/settings", {"settings"}},
-    {"/discover", {"getting-started"}},
     {"/history", {"history"}},
     {"/spaces", {"spaces"}},
     {"/search", {"search"}},
-    {"/files", {"files"}},
     {"/sort", {"sort", "getting-started"}},
     {"", {"getting-started"}},
 });
