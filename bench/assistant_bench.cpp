@@ -38,6 +38,7 @@ class Chat {
   Chat() {
     set_service_address(server.url("service"));
     table_.manage(models_);
+    table_.manage(tokens_);
     add_assistant_commands(table_);
     table_.open();
   }

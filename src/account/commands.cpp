@@ -75,7 +75,8 @@ void add_profile_commands(CommandTable& table) {
                return record_consent(token, {type, version, text_hash, app_version, platform});
              });
   table.task("get_consent_status", {"token", "consentType"}, get_consent_status);
-  table.task("chat_submit_feedback", {"token", "messageId", "rating", "reason"}, chat_submit_feedback);
+  table.task("chat_submit_feedback", {"tokens", "token", "messageId", "rating", "reason"},
+             chat_submit_feedback);
 
   table.task("fetch_team_policy", {"token", "teamId"}, fetch_team_policy);
   table.quick("get_cached_policy", {}, get_cached_policy);

@@ -46,13 +46,21 @@ bool is_answered_by_own_model(const LLMService& models) {
 }
 
 // `no_answer` is the text for when the service can't be reached.
-HttpResponse ask_service(const char* path, const ChatTurn& turn, const char* no_answer, const Run& run) {
+HttpResponse ask_service(Tokens& tokens, const char* path, const ChatTurn& turn, const char* no_answer,
+                         const Run& run) {
   const ChatRequest body{turn.messages, turn.current_page, turn.page_context, assistant_text()};
-  HttpRequest request = json_post(address_of(Endpoint::kService) + path, json::to_json_string(body));
-  request.headers.push_back(bearer(turn.token));
-  request.limits.idle = 180s;
+  const auto send_with = [&](const std::string& token) {
+    HttpRequest request = json_post(address_of(Endpoint::kService) + path, json::to_json_string(body));
+    request.headers.push_back(bearer(token));
+    request.limits.idle = 180s;
+    return send(request, run);
+  };
   try {
-    HttpResponse response = send(request, run);
+    const std::string token = tokens.newest(turn.token);
+    HttpResponse response = send_with(token);
+    if (response.status() == 401) {
+      if (const auto newer = tokens.renew(token, run)) response = send_with(*newer);
+    }
     if (response.status() == 429) throw Error("Rate limited — please wait a moment and try again.");
     return response;
   } catch (const HttpError& error) {
@@ -77,8 +85,9 @@ bool take_event(std::string_view line, const Run& run) {
   return false;
 }
 
-void stream_from_service(const ChatTurn& turn, const Run& run) {
-  HttpResponse response = ask_service("/api/v2/chat/stream/", turn, "Chat stream request failed", run);
+void stream_from_service(Tokens& tokens, const ChatTurn& turn, const Run& run) {
+  HttpResponse response =
+      ask_service(tokens, "/api/v2/chat/stream/", turn, "Chat stream request failed", run);
   if (!response.ok()) {
     const std::string body = response.text_if_readable();
     log_warn("Chat stream API error {}: {}", response.status_text(), scrub_pii(body).text);
@@ -120,7 +129,7 @@ LLMRequest chat_question(const ChatTurn& turn) {
           .task_metadata = {}};
 }
 
-std::string chat_send_message(LLMService& models, ChatTurn turn, const Run& run) {
+std::string chat_send_message(LLMService& models, Tokens& tokens, ChatTurn turn, const Run& run) {
   log_info("Chat: sending {} messages, current_page={}", turn.messages.size(), turn.current_page);
   scrub(turn);
   if (is_answered_by_own_model(models)) {
@@ -131,7 +140,7 @@ std::string chat_send_message(LLMService& models, ChatTurn turn, const Run& run)
     }
   }
 
-  HttpResponse response = ask_service("/api/v2/chat/", turn, "Chat request failed", run);
+  HttpResponse response = ask_service(tokens, "/api/v2/chat/", turn, "Chat request failed", run);
   if (!response.ok()) {
     log_warn("Chat API error {}: {}", response.status_text(), scrub_pii(response.text_if_readable()).text);
     throw Error(fmt::format("Chat request failed ({})", response.status_text()));
@@ -143,13 +152,13 @@ std::string chat_send_message(LLMService& models, ChatTurn turn, const Run& run)
   }
 }
 
-void chat_send_message_stream(LLMService& models, ChatTurn turn, const Run& run) {
+void chat_send_message_stream(LLMService& models, Tokens& tokens, ChatTurn turn, const Run& run) {
   log_info("Chat stream: sending {} messages, current_page={}", turn.messages.size(), turn.current_page);
   scrub(turn);
   if (is_answered_by_own_model(models)) {
     stream_from_own_model(models, turn, run);
   } else {
-    stream_from_service(turn, run);
+    stream_from_service(tokens, turn, run);
   }
 }
 

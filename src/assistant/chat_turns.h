@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "account/tokens.h"
 #include "bridge/events.h"
 #include "llm/protocol/chat_completion.h"
 #include "llm/service.h"
@@ -18,7 +19,7 @@ inline constexpr Event<std::optional<std::string>> kChatDone{
 inline constexpr Event<std::string> kChatError{"chat-error"};  // It failed after it had begun.
 
 struct ChatTurn {
-  std::string token;  // The person's sign-in, for the service.
+  std::string token;  // The person's sign-in, for the service. It may be an old one.
   std::vector<ChatMessage> messages;
   std::string current_page;
   std::optional<std::string> page_context;  // What the page shows.
@@ -28,9 +29,9 @@ struct ChatTurn {
 LLMRequest chat_question(const ChatTurn& turn);
 
 // Answers the whole text.
-std::string chat_send_message(LLMService& models, ChatTurn turn, const Run& run);
+std::string chat_send_message(LLMService& models, Tokens& tokens, ChatTurn turn, const Run& run);
 
 // Reports the answer piece by piece.
-void chat_send_message_stream(LLMService& models, ChatTurn turn, const Run& run);
+void chat_send_message_stream(LLMService& models, Tokens& tokens, ChatTurn turn, const Run& run);
 
 }  // namespace quorva

@@ -64,16 +64,17 @@ void add_turn_commands(CommandTable& table) {
   table.event(kChatToken);
   table.event(kChatDone);
   table.event(kChatError);
-  const CommandTable::Names names = {"llmService", "token", "messages", "currentPage", "pageContext", ""};
+  const CommandTable::Names names = {"llmService",  "tokens",      "token", "messages",
+                                     "currentPage", "pageContext", ""};
   table.task("chat_send_message", names,
-             [](LLMService& models, std::string token, std::vector<ChatMessage> messages, std::string page,
-                std::optional<std::string> context, Run run) {
-               return chat_send_message(models, {token, messages, page, context}, run);
+             [](LLMService& models, Tokens& tokens, std::string token, std::vector<ChatMessage> messages,
+                std::string page, std::optional<std::string> context, Run run) {
+               return chat_send_message(models, tokens, {token, messages, page, context}, run);
              });
   table.task("chat_send_message_stream", names,
-             [](LLMService& models, std::string token, std::vector<ChatMessage> messages, std::string page,
-                std::optional<std::string> context, Run run) {
-               chat_send_message_stream(models, {token, messages, page, context}, run);
+             [](LLMService& models, Tokens& tokens, std::string token, std::vector<ChatMessage> messages,
+                std::string page, std::optional<std::string> context, Run run) {
+               chat_send_message_stream(models, tokens, {token, messages, page, context}, run);
              });
 }
 

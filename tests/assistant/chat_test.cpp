@@ -38,6 +38,7 @@ class ChatTest : public testing::Test {
     replace_endpoints("ollama=" + server.url("ollama"));
     models.emplace(tokens);
     table.manage(*models);
+    table.manage(tokens);
     table.manage(*database);
     add_assistant_commands(table);
     table.open();
