@@ -1,6 +1,8 @@
 #include "service/calls.h"
 
 #include "service/accounts/calls.h"
+#include "service/agent/calls.h"
+#include "service/feedback/calls.h"
 #include "service/http/page.h"
 #include "service/models/calls.h"
 #include "service/teams/calls.h"
@@ -12,9 +14,11 @@ void add_calls(Server& server, Office& office, Models& models) {
   server.get("/health", [](const Request&) { return Reply{.body = R"({"status":"ok"})"}; });
   add_page_assets(server);
   add_account_calls(server, office);
+  add_agent_calls(server, office, models);
   add_browser_calls(server, office);
   add_consent_calls(server, office);
   add_event_calls(server, office);
+  add_feedback_calls(server, office);
   add_identity_calls(server, office);
   add_model_calls(server, office, models);
   add_plan_calls(server, office, models);

@@ -1,6 +1,7 @@
 // Language models: which ones other services have, and questions for the one on this computer
 // (service/models/models.h).
 #include "assistant/chat_turns.h"
+#include "base/bytes.h"
 #include "llm/catalog.h"
 #include "service/models/calls.h"
 
@@ -85,16 +86,18 @@ Reply stream_chat(Office& office, Models& models, const Request& request, const 
   const auto say = [&](std::string_view piece) {
     if (piece != kStreamEnd) events.send(event_of("token", piece));
   };
+  json::Value::Object end{{"done", true}};
   try {
     if (models.is_one_there(events.run)) {
       models.stream(read_chat(request), say, events.run);
+      end["message_id"] = random_uuid();  // Only what a model has said can be rated.
     } else {
       say(kNoModelInChat);
     }
   } catch (const LLMError& error) {
     throw refusal_of(error);
   }
-  events.send(event_of("done", true));
+  events.send(json::to_json_string(json::Value(std::move(end))));
   return {};
 }
 

@@ -30,29 +30,31 @@ bool is_for_embeddings(std::string_view name, std::string_view family) {
 }
 
 // The one that the program uses unless somebody chooses another, or else the first.
-std::shared_ptr<LLMProvider> find_ollama(const Run& run) {
+std::optional<FoundModel> find_ollama(const Run& run) {
   std::vector<OllamaModel> models = fetch_ollama_models(std::nullopt, run);
   std::erase_if(models, [](const OllamaModel& model) { return is_for_embeddings(model.name, model.family); });
-  if (models.empty()) return nullptr;
+  if (models.empty()) return std::nullopt;
   const auto usual = std::ranges::find_if(models, [](const OllamaModel& model) {
     return std::string_view(model.name).substr(0, model.name.find(':')) == kUsualOllamaModel;
   });
   const OllamaModel& model = usual == models.end() ? models.front() : *usual;
-  return std::make_shared<OllamaProvider>(address_of(Endpoint::kOllama), model.name);
+  return FoundModel{{LocalModel::Server::kOllama, model.name},
+                    std::make_shared<OllamaProvider>(address_of(Endpoint::kOllama), model.name)};
 }
 
-std::shared_ptr<LLMProvider> find_lm_studio(const Run& run) {
+std::optional<FoundModel> find_lm_studio(const Run& run) {
   for (const LmStudioModel& model : fetch_lmstudio_models(std::nullopt, run)) {
     if (is_for_embeddings(model.name, "")) continue;
     OrgHostedConfig config;
     config.endpoint = chat_completions_url(address_of(Endpoint::kLmStudio));
     config.model = model.name;
-    return std::make_shared<OrgHostedProvider>(std::move(config));
+    return FoundModel{{LocalModel::Server::kLmStudio, model.name},
+                      std::make_shared<OrgHostedProvider>(std::move(config))};
   }
-  return nullptr;
+  return std::nullopt;
 }
 
-std::shared_ptr<LLMProvider> find_model(const Run& run) {
+std::optional<FoundModel> find_model(const Run& run) {
   for (const auto find : {find_ollama, find_lm_studio}) {
     try {
       if (auto model = find(run)) return model;
@@ -60,7 +62,7 @@ std::shared_ptr<LLMProvider> find_model(const Run& run) {
       // It doesn't run.
     }
   }
-  return nullptr;
+  return std::nullopt;
 }
 
 std::string answer_without_model(const LLMRequest& request) {
@@ -79,7 +81,7 @@ std::string answer_without_model(const LLMRequest& request) {
 LLMResponse Models::generate(const LLMRequest& request, const Run& run) {
   if (const auto model = find(run)) {
     try {
-      return model->generate(request, run);
+      return model->provider->generate(request, run);
     } catch (const LLMError&) {
       if (!is_gone(run)) throw;
     }
@@ -94,7 +96,7 @@ std::string Models::stream(const LLMRequest& request, const OnToken& on_token, c
     on_token(piece);
   };
   const auto model = find(run);
-  if (auto* const streaming = dynamic_cast<StreamingProvider*>(model.get())) {
+  if (auto* const streaming = model ? dynamic_cast<StreamingProvider*>(model->provider.get()) : nullptr) {
     try {
       return streaming->stream(request, hand_on, run);
     } catch (const LLMError&) {
@@ -107,7 +109,12 @@ std::string Models::stream(const LLMRequest& request, const OnToken& on_token, c
   return answer;
 }
 
-std::shared_ptr<LLMProvider> Models::find(const Run& run) {
+std::optional<LocalModel> Models::which(const Run& run) {
+  const auto found = find(run);
+  return found ? std::optional(found->model) : std::nullopt;
+}
+
+std::optional<FoundModel> Models::find(const Run& run) {
   {
     std::lock_guard hold(lock_);
     if (steady_now() < look_again_) return model_;
@@ -118,7 +125,6 @@ std::shared_ptr<LLMProvider> Models::find(const Run& run) {
   return model_ = std::move(model);
 }
 
-// A failure may mean that the server has ended.
 bool Models::is_gone(const Run& run) {
   {
     std::lock_guard hold(lock_);

@@ -4,28 +4,36 @@
 
 #include <memory>
 #include <mutex>
+#include <optional>
 
 #include "base/clock.h"
 #include "base/task.h"
 #include "llm/protocol/provider.h"
+#include "llm/tools/tool_servers.h"
 
 namespace quorva::service {
+
+struct FoundModel {
+  LocalModel model;
+  std::shared_ptr<LLMProvider> provider;
+};
 
 class Models {
  public:
   // A server that is started counts after five seconds at the latest.
-  bool is_one_there(const Run& run) { return find(run) != nullptr; }
+  bool is_one_there(const Run& run) { return find(run).has_value(); }
+  std::optional<LocalModel> which(const Run& run);
+  bool is_gone(const Run& run);  // Looks at once: a failure may mean that the server has ended.
 
   // These throw LLMError, Stopped, or Refusal when there is no model.
   LLMResponse generate(const LLMRequest& request, const Run& run);
   std::string stream(const LLMRequest& request, const OnToken& on_token, const Run& run);
 
  private:
-  std::shared_ptr<LLMProvider> find(const Run& run);
-  bool is_gone(const Run& run);
+  std::optional<FoundModel> find(const Run& run);
 
   std::mutex lock_;
-  std::shared_ptr<LLMProvider> model_;
+  std::optional<FoundModel> model_;
   SteadyTime look_again_;
 };
 

@@ -1,0 +1,15 @@
+// What the agent's model is told: its task, and the tools that ui/chat/agent/ runs for it. Both together stay
+// below 10,000 bytes, because LM Studio often runs with a context of 4,096 tokens.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "llm/tools/tool_chat.h"
+
+namespace quorva::service {
+
+std::string agent_prompt(std::string_view today, std::string_view platform, std::string_view locale);
+const Tools& agent_tools();
+
+}  // namespace quorva::service
