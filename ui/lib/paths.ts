@@ -1,5 +1,6 @@
 // Paths as the core sends them: absolute, split at "/" only, and letter case counts.
 import { call } from "../bridge/bridge";
+import { visible } from "./visibleText";
 
 export function nameOf(path: string): string {
   return path.slice(path.lastIndexOf("/", endOf(path) - 1) + 1, endOf(path)) || path;
@@ -28,7 +29,7 @@ export function shortPath(path: string, home: string): string {
 
 // Linux allows line breaks in names. A row that shows one stays one line.
 export function onOneLine(name: string): string {
-  return name.replace(/\p{Cc}/gu, "↵");
+  return visible(name.replace(/\p{Cc}/gu, "↵"));
 }
 
 let home: Promise<string> | undefined;
