@@ -1,19 +1,16 @@
 #include "files/read/content.h"
 
-#include <fcntl.h>
-
 #include <cerrno>
 #include <utility>
 
 #include "os/file_facts.h"
+#include "os/regular_file.h"
 
 namespace quorva {
 
 FileDescriptor open_content(const std::filesystem::path& file) {
-  FileDescriptor in(::open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
-  const auto facts = in ? file_facts(in.get()) : std::nullopt;
-  const bool is_readable = facts && facts->kind == FileKind::kFile && !is_cloud_placeholder(in.get());
-  return is_readable ? std::move(in) : FileDescriptor();
+  FileDescriptor in = try_open_regular_file(file);
+  return in && !is_cloud_placeholder(in.get()) ? std::move(in) : FileDescriptor();
 }
 
 std::optional<std::string_view> read_piece(int file, std::vector<char>& bytes) {
