@@ -1,11 +1,13 @@
 #include "os/child_process.h"
 
 #include <fcntl.h>
+#include <fmt/format.h>
 #include <linux/close_range.h>
 #include <poll.h>
 #include <signal.h>
 #include <sys/eventfd.h>
 #include <sys/prctl.h>
+#include <sys/resource.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -31,7 +33,7 @@ struct Pipe {
 
   Pipe() {
     int ends[2];
-    if (pipe2(ends, O_CLOEXEC) != 0) throw system_error();
+    if (pipe2(ends, O_CLOEXEC) != 0) throw ChildStartError(errno);
     read = FileDescriptor(ends[0]);
     write = FileDescriptor(ends[1]);
   }
@@ -44,11 +46,45 @@ struct Streams {
   std::vector<int> more = {};  // They get the numbers from 3 on.
 };
 
+// Texts as the system wants them: pointers, and a null behind the last.
+class RawTexts {
+ public:
+  explicit RawTexts(std::vector<std::string> texts) : texts_(std::move(texts)) {
+    for (std::string& text : texts_) pointers_.push_back(text.data());
+    pointers_.push_back(nullptr);
+  }
+  RawTexts(const RawTexts&) = delete;
+  char* const* get() const { return pointers_.data(); }
+
+ private:
+  std::vector<std::string> texts_;
+  std::vector<char*> pointers_;
+};
+
+std::vector<std::string> environment_with(const std::map<std::string, std::string>& values) {
+  std::vector<std::string> lines;
+  for (const auto& [name, value] : values) lines.push_back(name + "=" + value);
+  for (char** ours = environ; *ours; ++ours) {
+    const std::string line = *ours;
+    if (!values.contains(line.substr(0, line.find('=')))) lines.push_back(line);
+  }
+  return lines;
+}
+
+bool limit_memory(uint64_t bytes) {
+  const rlimit memory{bytes, bytes};
+  const rlimit core_file{0, 0};
+  // A limit that is lower already cannot be raised, and serves as well.
+  return setrlimit(RLIMIT_CORE, &core_file) == 0 && (setrlimit(RLIMIT_AS, &memory) == 0 || errno == EPERM);
+}
+
 // The new process: from here to the new program only calls that are safe whatever lock another thread of ours
 // held at the fork. Answers what went wrong.
-int become_program(char* const* words, const char* folder, Streams& streams, bool dies_with_us) {
+int become_program(const ChildCommand& command, const RawTexts& words, const RawTexts& environment,
+                   Streams& streams, std::optional<pid_t> dies_with) {
   setsid();  // A process group of its own, so that all of it can be ended together.
-  if (dies_with_us) prctl(PR_SET_PDEATHSIG, SIGKILL);
+  if (dies_with) prctl(PR_SET_PDEATHSIG, SIGKILL);
+  if (dies_with && getppid() != *dies_with) return ESRCH;  // That one has died in between.
   sigset_t none;
   sigemptyset(&none);
   sigprocmask(SIG_SETMASK, &none, nullptr);
@@ -66,24 +102,23 @@ int become_program(char* const* words, const char* folder, Streams& streams, boo
   for (int i = 0; i < more; ++i) {
     if (dup2(streams.more[static_cast<size_t>(i)], 3 + i) < 0) return errno;
   }
-  if (*folder && chdir(folder) != 0) return errno;
-  execvp(words[0], words);
+  if (!command.folder.empty() && chdir(command.folder.c_str()) != 0) return errno;
+  if (command.memory_limit && !limit_memory(*command.memory_limit)) return errno;
+  execvpe(words.get()[0], words.get(), environment.get());
   return errno;
 }
 
-pid_t start(const std::vector<std::string>& words, const std::string& folder, Streams streams,
-            bool dies_with_us) {
-  if (words.empty()) throw system_error(ENOENT);
-  std::vector<char*> raw_words;
-  for (const std::string& word : words) raw_words.push_back(const_cast<char*>(word.c_str()));
-  raw_words.push_back(nullptr);
+pid_t start(const ChildCommand& command, Streams streams, std::optional<pid_t> dies_with) {
+  if (command.words.empty()) throw ChildStartError(ENOENT);
+  const RawTexts words(command.words);
+  const RawTexts environment(environment_with(command.environment));
 
   Pipe failure;  // Closed by the start of the new program; until then it can tell why there was none.
   const pid_t child = fork();
-  if (child < 0) throw system_error();
+  if (child < 0) throw ChildStartError(errno);
   if (child == 0) {
-    const int report = fcntl(failure.write.get(), F_DUPFD, 3 + static_cast<int>(streams.more.size()));
-    const int reason = become_program(raw_words.data(), folder.c_str(), streams, dies_with_us);
+    const int report = fcntl(failure.write.get(), F_DUPFD_CLOEXEC, 3 + static_cast<int>(streams.more.size()));
+    const int reason = become_program(command, words, environment, streams, dies_with);
     [[maybe_unused]] const ssize_t told = write(report, &reason, sizeof reason);
     _exit(127);
   }
@@ -96,7 +131,7 @@ pid_t start(const std::vector<std::string>& words, const std::string& folder, St
   } while (got < 0 && errno == EINTR);
   if (got == 0) return child;
   waitpid(child, nullptr, 0);
-  throw system_error(reason);
+  throw ChildStartError(reason);
 }
 
 // Writing to a program that has stopped reading must not end ours: the signal is held back and thrown away.
@@ -147,10 +182,10 @@ void never_wait(const FileDescriptor& file) {
   fcntl(file.get(), F_SETFL, O_NONBLOCK);
 }
 
-// Takes all that is there now; closes the pipe when nothing can follow.
-void take(FileDescriptor& pipe, std::string& into) {
+// Takes all that is there now; closes the pipe when nothing can follow. A little beyond the limit it stops.
+void take(FileDescriptor& pipe, std::string& into, size_t limit) {
   std::array<char, 64 * 1024> part;
-  while (pipe) {
+  while (pipe && into.size() <= limit) {
     const ssize_t got = read(pipe.get(), part.data(), part.size());
     if (got > 0) into.append(part.data(), static_cast<size_t>(got));
     if (got < 0 && errno == EINTR) continue;
@@ -159,76 +194,161 @@ void take(FileDescriptor& pipe, std::string& into) {
   }
 }
 
-// Hands over as much as the program takes now; closes the pipe after the last byte.
+// Hands over as much as the program takes now.
 void give(FileDescriptor& pipe, std::string_view& rest) {
   while (!rest.empty()) {
     const ssize_t written = write(pipe.get(), rest.data(), rest.size());
     if (written < 0 && errno == EINTR) continue;
     if (written < 0 && errno == EAGAIN) return;
-    if (written < 0) break;  // It reads no more. That is its right.
-    rest.remove_prefix(static_cast<size_t>(written));
+    // When it reads no more, that is its right.
+    rest.remove_prefix(written < 0 ? rest.size() : static_cast<size_t>(written));
   }
-  pipe.close();
 }
 
-int milliseconds_until(std::optional<Clock::time_point> end) {
-  if (!end) return -1;
-  const auto left = std::chrono::ceil<std::chrono::milliseconds>(*end - Clock::now()).count();
+int milliseconds_until(Clock::time_point end) {
+  const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now()).count();
   return static_cast<int>(std::clamp<int64_t>(left, 0, 60'000));
+}
+
+// A program that runs, with the pipes to it and what came through them.
+class RunningChild {
+ public:
+  using End = ChildResult::End;
+
+  RunningChild(const ChildCommand& command, const Run& run)
+      : run_(run),
+        output_limit_(command.output_limit),
+        stopped_(eventfd(0, EFD_CLOEXEC)),
+        pid_(start(command,
+                   {command.input_file.value_or(input_.read.get()), output_.write.get(), errors_.write.get()},
+                   getpid())),
+        group_(pid_),
+        ended_(static_cast<int>(syscall(SYS_pidfd_open, pid_, 0))) {
+    if (!stopped_ || !ended_) throw ChildStartError(errno);
+    input_.read.close();
+    output_.write.close();
+    errors_.write.close();
+    for (const FileDescriptor* pipe : {&input_.write, &output_.read, &errors_.read}) never_wait(*pipe);
+    wake_ = run.on_stop([this] { eventfd_write(stopped_.get(), 1); });
+  }
+
+  FileDescriptor& input() { return input_.write; }
+
+  // Waits until there is news, or room for more input when that is asked. Answers why to wait no more.
+  std::optional<End> wait(Clock::time_point time_end, bool has_input) {
+    std::array<pollfd, 5> waits{{{ended_.get(), POLLIN, 0},
+                                 {stopped_.get(), POLLIN, 0},
+                                 {output_.read.get(), POLLIN, 0},
+                                 {errors_.read.get(), POLLIN, 0},
+                                 {has_input ? input_.write.get() : -1, POLLOUT, 0}}};
+    poll(waits.data(), waits.size(), milliseconds_until(time_end));
+    take_news();
+    if (std::max(result.output.size(), result.errors.size()) > output_limit_) return End::kTooMuchOutput;
+    if (waits[0].revents) return End::kExited;
+    if (run_.stopped()) return End::kStopped;
+    if (Clock::now() >= time_end) return End::kOutOfTime;
+    return std::nullopt;
+  }
+
+  void end(End why) {
+    const siginfo_t how = group_.end();
+    take_news();
+    result.end = why == End::kExited && how.si_code != CLD_EXITED ? End::kCrashed : why;
+    result.code = how.si_status;
+    for (std::string* said : {&result.output, &result.errors}) {
+      said->resize(std::min(said->size(), output_limit_));
+    }
+  }
+
+  ChildResult result;
+
+ private:
+  void take_news() {
+    take(output_.read, result.output, output_limit_);
+    take(errors_.read, result.errors, output_limit_);
+  }
+
+  const Run run_;
+  const size_t output_limit_;
+  Pipe input_, output_, errors_;
+  const FileDescriptor stopped_;
+  const pid_t pid_;
+  ProcessGroup group_;
+  const FileDescriptor ended_;
+  std::shared_ptr<void> wake_;  // Last: it uses `stopped_`.
+};
+
+ChildCommand for_short_lines(ChildCommand command) {
+  command.output_limit = 1024 * 1024;
+  return command;
 }
 
 }  // namespace
 
+ChildStartError::ChildStartError(int code) : Error(system_error(code)), code(code) {}
+
+std::string ChildResult::exit_text() const {
+  return fmt::format("{}: {}", end == End::kExited ? "exit status" : "signal", code);
+}
+
 ChildResult run_child(const ChildCommand& command, const Run& run) {
-  const auto time_end = command.time_limit ? std::optional(Clock::now() + *command.time_limit) : std::nullopt;
+  const auto time_end = command.time_limit ? Clock::now() + *command.time_limit : Clock::time_point::max();
   const NoBrokenPipeSignal no_signal;
-  Pipe input, output, errors;
-  const FileDescriptor stopped(eventfd(0, EFD_CLOEXEC));
-  if (!stopped) throw system_error();
-
-  const pid_t child = start(command.words, command.folder.string(),
-                            {input.read.get(), output.write.get(), errors.write.get()}, true);
-  ProcessGroup group(child);
-  const FileDescriptor ended(static_cast<int>(syscall(SYS_pidfd_open, child, 0)));
-  if (!ended) throw system_error();
-  input.read.close();
-  output.write.close();
-  errors.write.close();
-  for (const FileDescriptor* pipe : {&input.write, &output.read, &errors.read}) never_wait(*pipe);
-  const auto wake = run.on_stop([&] { eventfd_write(stopped.get(), 1); });
-
-  ChildResult result;
+  RunningChild child(command, run);
   std::string_view rest = command.input;
-  give(input.write, rest);
-  while (true) {
-    std::array<pollfd, 5> waits{{{ended.get(), POLLIN, 0},
-                                 {stopped.get(), POLLIN, 0},
-                                 {output.read.get(), POLLIN, 0},
-                                 {errors.read.get(), POLLIN, 0},
-                                 {input.write.get(), POLLOUT, 0}}};
-    poll(waits.data(), waits.size(), milliseconds_until(time_end));
-    take(output.read, result.output);
-    take(errors.read, result.errors);
-    if (waits[0].revents) break;
-    if (input.write) give(input.write, rest);
-    if (run.stopped()) result.end = ChildResult::End::kStopped;
-    if (time_end && Clock::now() >= *time_end) result.end = ChildResult::End::kOutOfTime;
-    if (result.end != ChildResult::End::kExited) break;
+  std::optional<ChildResult::End> end;
+  while (!end) {
+    give(child.input(), rest);
+    if (rest.empty()) child.input().close();
+    end = child.wait(time_end, !rest.empty());
   }
+  child.end(*end);
+  return std::move(child.result);
+}
 
-  const siginfo_t how = group.end();
-  take(output.read, result.output);
-  take(errors.read, result.errors);
-  result.code = how.si_status;
-  if (result.end == ChildResult::End::kExited && how.si_code != CLD_EXITED) {
-    result.end = ChildResult::End::kCrashed;
+struct ChildConversation::State {
+  RunningChild child;
+  bool has_ended = false;
+};
+
+ChildConversation::ChildConversation(const ChildCommand& command, const Run& run)
+    : state_(new State{{for_short_lines(command), run}}) {}
+
+ChildConversation::~ChildConversation() = default;
+
+void ChildConversation::say(std::string_view line) {
+  const NoBrokenPipeSignal no_signal;
+  const std::string whole = fmt::format("{}\n", line);
+  std::string_view rest = whole;
+  give(state_->child.input(), rest);
+}
+
+std::optional<std::string> ChildConversation::answer(std::chrono::milliseconds time_limit) {
+  constexpr size_t kLongestLine = 8192;
+  const auto time_end = Clock::now() + time_limit;
+  auto& [child, has_ended] = *state_;
+  std::string& said = child.result.output;
+  while (true) {
+    if (const size_t length = std::min(said.find('\n'), kLongestLine); length < said.size()) {
+      const std::string line = said.substr(0, length);
+      said.erase(0, length + 1);
+      return line;
+    }
+    if (has_ended) return std::nullopt;
+    const auto end = child.wait(time_end, false);
+    child.result.errors.clear();
+    has_ended = end.has_value();
+    if (end) child.end(*end);
   }
-  return result;
+}
+
+const ChildResult& ChildConversation::ending() const {
+  return state_->child.result;
 }
 
 void start_program(const std::vector<std::string>& words, const std::vector<int>& files) {
   const FileDescriptor nothing(open("/dev/null", O_RDWR | O_CLOEXEC));
-  const pid_t program = start(words, "", {nothing.get(), nothing.get(), nothing.get(), files}, false);
+  const pid_t program = start({words}, {nothing.get(), nothing.get(), nothing.get(), files}, std::nullopt);
 
   // Somebody has to wait for its end, or the system would keep its remains as long as we run.
   auto ended = std::make_shared<std::promise<int>>();
