@@ -1,8 +1,7 @@
 #include "files/read/zip_archive.h"
 
+#include <fcntl.h>
 #include <zip.h>
-
-#include <vector>
 
 namespace quorva {
 namespace {
@@ -11,17 +10,30 @@ ZipError archive_error(zip_t* archive) {
   return ZipError(zip_strerror(archive));
 }
 
+ZipError opening_error(int code) {
+  zip_error_t reason;
+  zip_error_init_with_code(&reason, code);
+  const ZipError error(zip_error_strerror(&reason));
+  zip_error_fini(&reason);
+  return error;
+}
+
 }  // namespace
 
 ZipArchive::ZipArchive(const std::filesystem::path& file) {
   int code = 0;
   zip_t* const archive = zip_open(file.c_str(), ZIP_RDONLY, &code);
+  if (!archive) throw opening_error(code);
+  archive_ = std::shared_ptr<zip>(archive, zip_discard);
+}
+
+ZipArchive::ZipArchive(FileDescriptor file) {
+  const int handed_over = fcntl(file.get(), F_DUPFD_CLOEXEC, 0);  // libzip closes it, but only on success.
+  int code = 0;
+  zip_t* const archive = zip_fdopen(handed_over, 0, &code);
   if (!archive) {
-    zip_error_t reason;
-    zip_error_init_with_code(&reason, code);
-    const ZipError error(zip_error_strerror(&reason));
-    zip_error_fini(&reason);
-    throw error;
+    ::close(handed_over);
+    throw opening_error(code);
   }
   archive_ = std::shared_ptr<zip>(archive, zip_discard);
 }
@@ -50,15 +62,22 @@ std::optional<ZipArchive::Entry> ZipArchive::find(const std::string& name) const
 }
 
 void ZipArchive::read(const Entry& entry, const std::function<void(std::string_view)>& take) const {
+  read_while(entry, [&](std::string_view piece) {
+    take(piece);
+    return true;
+  });
+}
+
+void ZipArchive::read_while(const Entry& entry, const std::function<bool(std::string_view)>& take) const {
   const std::unique_ptr<zip_file_t, int (*)(zip_file_t*)> file(
       zip_fopen_index(archive_.get(), entry.index, 0), zip_fclose);
   if (!file) throw archive_error(archive_.get());
-  std::vector<char> bytes(256 * 1024);
+  constexpr size_t kPieceBytes = 256 * 1024;
+  const auto bytes = std::make_unique_for_overwrite<char[]>(kPieceBytes);
   for (;;) {
-    const zip_int64_t got = zip_fread(file.get(), bytes.data(), bytes.size());
+    const zip_int64_t got = zip_fread(file.get(), bytes.get(), kPieceBytes);
     if (got < 0) throw ZipError(zip_file_strerror(file.get()));
-    if (got == 0) return;
-    take({bytes.data(), static_cast<size_t>(got)});
+    if (got == 0 || !take({bytes.get(), static_cast<size_t>(got)})) return;
   }
 }
 

@@ -11,6 +11,7 @@
 
 #include "base/clock.h"
 #include "base/error.h"
+#include "os/file_descriptor.h"
 
 struct zip;
 
@@ -25,6 +26,7 @@ class ZipError : public Error {
 class ZipArchive {
  public:
   explicit ZipArchive(const std::filesystem::path& file);  // All of these throw ZipError.
+  explicit ZipArchive(FileDescriptor file);
 
   struct Entry {
     uint64_t index = 0;
@@ -40,6 +42,8 @@ class ZipArchive {
   // Damaged content is an error, but pieces of it have been handed over by then.
   void read(const Entry& entry, const std::function<void(std::string_view piece)>& take) const;
   std::string read(const Entry& entry) const;  // For small ones.
+  // Ends early when `take` answers false.
+  void read_while(const Entry& entry, const std::function<bool(std::string_view piece)>& take) const;
 
  private:
   std::shared_ptr<zip> archive_;
