@@ -2,6 +2,7 @@
 
 #include "base/log.h"
 #include "base/paths.h"
+#include "db/index/pdf_crashes.h"
 
 namespace quorva {
 
@@ -16,14 +17,12 @@ int64_t rekey_reading_records(const Connection& db, std::string_view old_path, s
   } tables[] = {
       {"UPDATE OR REPLACE ocr_cache SET path = ?1 WHERE path = ?2", old_path, new_path,
        "[ocr] could not re-key a cache row after a move: {}"},
-      {"UPDATE OR REPLACE pdf_crashes SET path = ?1 WHERE path = ?2", old_key, new_key,
-       "[pdf] could not re-key a crash record after a move: {}"},
       {"UPDATE OR REPLACE ingest_attempts SET path = ?1 WHERE path = ?2", old_key, new_key,
        "[ingest] could not re-key a reading record after a move: {}"},
       {"UPDATE OR REPLACE ingest_failures SET path = ?1 WHERE path = ?2", old_key, new_key,
        "[ingest] could not re-key a reading record after a move: {}"},
   };
-  int64_t moved = 0;
+  int64_t moved = pdf_crash_record_rekey(db, old_key, new_key);
   for (const auto& [sql, from, to, warning] : tables) {
     if (from == to) continue;
     try {
@@ -33,6 +32,10 @@ int64_t rekey_reading_records(const Connection& db, std::string_view old_path, s
     }
   }
   return moved;
+}
+
+void clear_ingest_failures(const Connection& db, std::string_view path) {
+  db.try_run("DELETE FROM ingest_failures WHERE path = ?1", kg_path::key(path));
 }
 
 }  // namespace quorva

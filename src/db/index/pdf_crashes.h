@@ -1,0 +1,28 @@
+// How often the reading of a PDF file ended in a crash. A count holds for one state of the file and one
+// generation of the parser. Paths are keys (kg_path::key). Nothing here throws: a record that is lost only
+// means one more try.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "db/engine/database.h"
+
+namespace quorva {
+
+struct PdfVersion {
+  std::string key;
+  int64_t mtime = 0;
+  int64_t size = 0;
+};
+
+int64_t query_pdf_crash_count(const Connection& db, const PdfVersion& pdf);
+bool write_pdf_crash_count(const Connection& db, const PdfVersion& pdf, int64_t crashes);
+void clear_pdf_crash_record(const Connection& db, std::string_view key);
+void drop_crashes_of_other_parsers(const Connection& db);
+
+// The record follows a file that moved, and replaces that of a file that was there. Answers how many did.
+int64_t pdf_crash_record_rekey(const Connection& db, std::string_view old_key, std::string_view new_key);
+
+}  // namespace quorva
