@@ -1,16 +1,17 @@
 // Picks what this process is: the program with its windows, or a helper that the program has started.
+#include <unistd.h>
+
 #include <cstdio>
-#include <cstdlib>
 #include <string>
 #include <string_view>
-#include <thread>
 
 #include "app/app.h"
 #include "app/own_service.h"
 #include "app/single_instance.h"
 #include "base/error.h"
 #include "base/panic.h"
-#include "base/thread.h"
+#include "documents/pdf/pdf_reader.h"
+#include "documents/pdf/protocol.h"
 #include "net/endpoints.h"
 #include "os/folders.h"
 #include "os/standard_files.h"
@@ -34,14 +35,11 @@ int run_program(const Launch& launch) {
   app.end(desktop.run(app.commands()));
 }
 
-// Draws the pages of a PDF for text recognition, in a process of its own: a broken file may end it.
-int run_pdf_raster_helper(int argc) {
-  start_thread("pdf-watchdog", [] {
-    std::this_thread::sleep_for(std::chrono::seconds(900));
-    std::_Exit(3);
-  }).detach();
+// Pages of a PDF are drawn by the small program beside this one, which this process becomes.
+int run_pdf_raster_helper(int argc, char** argv) {
+  execv(pdf_program().c_str(), argv);
   if (argc < 5) {
-    std::fputs("usage: --pdf-raster <pdf> <out_dir> <resource_dir>\n", stderr);
+    std::fputs(pdf_protocol::kRasterUsage, stderr);
     return 2;
   }
   const bool answered = std::puts("NOPDFIUM") >= 0 && std::fflush(stdout) == 0;
@@ -54,7 +52,7 @@ int run_pdf_raster_helper(int argc) {
 int main(int argc, char** argv) {
   using namespace quorva;
   open_standard_files();
-  if (argc > 1 && argv[1] == std::string_view("--pdf-raster")) return run_pdf_raster_helper(argc);
+  if (argc > 1 && argv[1] == std::string_view("--pdf-raster")) return run_pdf_raster_helper(argc, argv);
 
   try {
     install_panic_log(home_folder());

@@ -26,6 +26,7 @@
 #include "bridge/command_table.h"
 #include "db/engine/database.h"
 #include "db/index/search_index.h"
+#include "documents/ocr/ocr_service.h"
 #include "files/paths/watched_folders.h"
 #include "llm/service.h"
 
@@ -65,6 +66,7 @@ class App {
   // What commands work with.
   std::shared_ptr<Database> database_;
   SearchIndexGate search_index_;
+  std::unique_ptr<OcrService> ocr_;
   std::unique_ptr<Tokens> tokens_;
   std::unique_ptr<LLMService> models_;
   AnalyticsService analytics_;

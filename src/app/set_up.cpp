@@ -22,6 +22,9 @@
 #include "db/engine/machine_key.h"
 #include "db/ledger/sort_sessions.h"
 #include "db/settings.h"
+#include "documents/ocr/installation.h"
+#include "documents/ocr/scratch_folder.h"
+#include "documents/pdf/pdf_text.h"
 #include "files/backup/backups.h"
 #include "files/move/new_file.h"
 #include "history/ledger/recovery.h"
@@ -63,8 +66,11 @@ class SetUp {
   std::optional<std::string> setting(const char* key) const;
 
   void start_log();
+  void find_text_recognition();
   void make_data_folder();
   void open_database();
+  void start_pdf_quarantine();
+  void start_text_recognition();
   void recover_moves();
   void close_interrupted_sorts();
   void offer_database();
@@ -92,10 +98,11 @@ constexpr auto kWhenItsRoomIsBuilt = nullptr;
 // In this order, each after the one before. What a room needs at the start is done here, in its place.
 const SetUp::Step SetUp::kSteps[] = {
     {"log", &SetUp::start_log},
-    {"text recognition folder", kWhenItsRoomIsBuilt},
+    {"text recognition folder", &SetUp::find_text_recognition},
     {"data folder", &SetUp::make_data_folder},
     {"database", &SetUp::open_database},
-    {"PDF quarantine", kWhenItsRoomIsBuilt},
+    {"PDF quarantine", &SetUp::start_pdf_quarantine},
+    {"text recognition", &SetUp::start_text_recognition},
     {"interrupted moves", &SetUp::recover_moves},
     {"interrupted sorts", &SetUp::close_interrupted_sorts},
     {"relay", kWhenItsRoomIsBuilt},
@@ -147,6 +154,11 @@ void SetUp::start_log() {
   }
 }
 
+void SetUp::find_text_recognition() {
+  set_ocr_assets_dir(app_.program_.parent_path() / "ocr-assets");
+  remove_left_scratch_folders();
+}
+
 void SetUp::make_data_folder() {
   try {
     make_private_dir(data_folder());
@@ -177,6 +189,17 @@ void SetUp::open_database() {
       "failed to open database at {} after {} attempts: {}. Another Quorva process is most likely "
       "still holding it.",
       file.string(), kOpenAttempts, reason));
+}
+
+void SetUp::start_pdf_quarantine() {
+  pdf_crash_quarantine_init(app_.database_, data_folder());
+  app_.before_end(sweep_pdf_markers);
+}
+
+void SetUp::start_text_recognition() {
+  app_.ocr_ = std::make_unique<OcrService>(*app_.database_);
+  app_.commands_.manage(*app_.ocr_);
+  app_.before_end([&ocr = *app_.ocr_] { ocr.stop(); });
 }
 
 void SetUp::recover_moves() {

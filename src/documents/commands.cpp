@@ -6,6 +6,8 @@
 
 #include "documents/facts/image_facts.h"
 #include "documents/facts/sortable_files.h"
+#include "documents/ocr/installation.h"
+#include "documents/ocr/languages.h"
 #include "documents/text/file_text.h"
 #include "os/file_facts.h"
 
@@ -32,10 +34,13 @@ void add_document_commands(CommandTable& table) {
                   [](std::string file, std::optional<uint64_t> most_bytes) {
                     return get_file_content(file, most_bytes.value_or(10'240));
                   });
-  table.disk_task("extract_text_for_classification", {"path", "maxChars"},
-                  [](std::string file, std::optional<uint64_t> most_characters) {
-                    return extract_text_for_classification(file, most_characters.value_or(15'000));
+  table.disk_task("extract_text_for_classification", {"path", "maxChars", ""},
+                  [](std::string file, std::optional<uint64_t> most_characters, Run run) {
+                    return extract_text_for_classification(file, most_characters.value_or(15'000), run);
                   });
+
+  table.task("get_ocr_status", {"db"}, [](Database& database) { return ocr_status(database); });
+  table.quick("get_ocr_languages", {"db"}, [](Database& database) { return ocr_languages(database); });
 }
 
 }  // namespace quorva

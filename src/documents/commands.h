@@ -1,4 +1,4 @@
-// What pages ask about single files and about the files of a folder.
+// What pages ask about single files, about the files of a folder and about text recognition.
 #pragma once
 
 #include "bridge/command_table.h"

@@ -64,6 +64,8 @@ export interface Commands {
   get_install_location: { args: None; result: InstallLocation };
   get_interrupted_undos: { args: None; result: InterruptedUndo[] };
   get_llm_settings: { args: None; result: LlmSettingsView };
+  get_ocr_languages: { args: None; result: string[] };
+  get_ocr_status: { args: None; result: OcrStatus };
   get_ollama_tokens_per_sec: { args: None; result: number | null };
   get_or_create_device_id: { args: None; result: string };
   get_os_info: { args: None; result: OsInfo };
@@ -779,6 +781,11 @@ export type MoveResult = {
   failedItems: number;
   errors: string[];
   cancelled: boolean;
+};
+
+export type OcrStatus = {
+  enabled: boolean;
+  backendAvailable: boolean;
 };
 
 export type OllamaBenchmark = {

@@ -8,6 +8,7 @@
 #include "base/error.h"
 #include "base/scrubber.h"
 #include "base/text.h"
+#include "documents/pdf/pdf_text.h"
 #include "documents/text/readable_types.h"
 #include "files/paths/file_names.h"
 #include "os/file_content.h"
@@ -29,17 +30,19 @@ FileFacts facts_of(const std::filesystem::path& file) {
 
 }  // namespace
 
-std::optional<std::string> extract_text(const std::filesystem::path& file) {
+std::optional<std::string> extract_text(const std::filesystem::path& file, const Run& run) {
   const std::string extension = to_lower(name_extension(file.filename().native()));
+  if (extension == "pdf") return pdf_text_guarded(file, run).text;
   if (std::ranges::find(kPlainTexts, extension) == std::end(kPlainTexts)) return std::nullopt;
   std::string text = read_beginning(file);
   if (to_valid_utf8(text) != text) throw Error("stream did not contain valid UTF-8");
   return text;
 }
 
-std::string extract_text_for_classification(const std::filesystem::path& file, size_t most_characters) {
+std::string extract_text_for_classification(const std::filesystem::path& file, size_t most_characters,
+                                            const Run& run) {
   if (facts_of(file).size > kLargestReadFile) return "";
-  const std::string text = scrub_pii(extract_text(file).value_or("")).text;
+  const std::string text = scrub_pii(extract_text(file, run).value_or("")).text;
   return std::string(first_characters(text, most_characters));
 }
 

@@ -43,17 +43,4 @@ const json::Record ContentReadSummary::record{
     json::field("attemptedPaths", &ContentReadSummary::attempted_paths),
 };
 
-const json::Record PdfOutcomeCounts::record{
-    "PdfOutcomeCounts",
-    json::field("crash_quarantined", &PdfOutcomeCounts::crash_quarantined),
-    json::field("crash_suspects", &PdfOutcomeCounts::crash_suspects),
-    json::field("empty", &PdfOutcomeCounts::empty),
-    json::field("err_encrypted", &PdfOutcomeCounts::err_encrypted),
-    json::field("err_not_pdf", &PdfOutcomeCounts::err_not_pdf),
-    json::field("err_other", &PdfOutcomeCounts::err_other),
-    json::field("ok_text", &PdfOutcomeCounts::ok_text),
-    json::field("panic", &PdfOutcomeCounts::panic),
-    json::field("quarantined", &PdfOutcomeCounts::quarantined),
-};
-
 }  // namespace quorva

@@ -57,18 +57,4 @@ struct ContentReadSummary {
   static const json::Record record;
 };
 
-// How reading the PDF files among them went; part of a usage event.
-struct PdfOutcomeCounts {
-  uint64_t crash_quarantined = 0;
-  uint64_t crash_suspects = 0;
-  uint64_t empty = 0;
-  uint64_t err_encrypted = 0;
-  uint64_t err_not_pdf = 0;
-  uint64_t err_other = 0;
-  uint64_t ok_text = 0;
-  uint64_t panic = 0;
-  uint64_t quarantined = 0;
-  static const json::Record record;
-};
-
 }  // namespace quorva

@@ -19,7 +19,7 @@ class FileTextTest : public testing::Test {
     }
   }
   std::string text(std::string_view name, size_t most = 100) {
-    return answer([&] { return extract_text_for_classification(sandbox_ / name, most); });
+    return answer([&] { return extract_text_for_classification(sandbox_ / name, most, quorva::Run()); });
   }
   std::string content(std::string_view name, size_t most) {
     return answer([&] { return get_file_content(sandbox_ / name, most); });
@@ -35,11 +35,11 @@ TEST_F(FileTextTest, ReadsPlainTextsWhole) {
   sandbox_.write("latin.txt", "\xe9");
   for (const char* name : {".env", "Makefile", "a.zip"}) sandbox_.write(name, "text");
 
-  EXPECT_EQ(extract_text(sandbox_ / "Notes.TXT"), "\xef\xbb\xbf Dear Ann: 123-45-6789 ");
-  EXPECT_EQ(extract_text(sandbox_ / "main.c"), "int main;");
-  EXPECT_EQ(extract_text(sandbox_ / "empty.md"), "");
+  EXPECT_EQ(extract_text(sandbox_ / "Notes.TXT", quorva::Run()), "\xef\xbb\xbf Dear Ann: 123-45-6789 ");
+  EXPECT_EQ(extract_text(sandbox_ / "main.c", quorva::Run()), "int main;");
+  EXPECT_EQ(extract_text(sandbox_ / "empty.md", quorva::Run()), "");
   for (const char* name : {".env", "Makefile", "a.zip"})
-    EXPECT_EQ(extract_text(sandbox_ / name), std::nullopt);
+    EXPECT_EQ(extract_text(sandbox_ / name, quorva::Run()), std::nullopt);
   EXPECT_EQ(text("latin.txt"), "refused: stream did not contain valid UTF-8");
 }
 

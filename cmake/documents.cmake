@@ -1,0 +1,20 @@
+# What the room `documents` needs beside its library.
+
+# quorva-pdf, the only program that links poppler. It is started for every PDF file, so it links no room and
+# loads quickly. Sanitizers don't fit into its limit of memory.
+pkg_check_modules(PDF REQUIRED IMPORTED_TARGET poppler-cpp libpng)
+add_executable(quorva-pdf documents/pdf/main.cpp os/regular_file.cpp)
+target_include_directories(quorva-pdf PRIVATE ${PROJECT_SOURCE_DIR}/src)
+target_compile_options(quorva-pdf PRIVATE -Wall -Wextra -fno-sanitize=all)
+target_link_options(quorva-pdf PRIVATE -fno-sanitize=all)
+target_link_libraries(quorva-pdf PRIVATE PkgConfig::PDF)
+add_dependencies(quorva_documents quorva-pdf)
+
+# ocr-assets beside the programs: links to the system's Tesseract and its language data. While these are not
+# installed the links lead nowhere, and text recognition is off.
+set(QUORVA_TESSERACT /usr/bin/tesseract CACHE FILEPATH "The program for text recognition")
+set(QUORVA_TESSDATA /usr/share/tesseract-ocr/5/tessdata CACHE PATH "Its language data")
+set(ocr_assets ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/ocr-assets)
+file(MAKE_DIRECTORY ${ocr_assets})
+file(CREATE_LINK ${QUORVA_TESSERACT} ${ocr_assets}/tesseract SYMBOLIC)
+file(CREATE_LINK ${QUORVA_TESSDATA} ${ocr_assets}/tessdata SYMBOLIC)

@@ -1,0 +1,18 @@
+// Recognises the text of a picture, or of the first pages of a scanned PDF.
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "documents/ocr/ocr_job.h"
+
+namespace quorva {
+
+// Pages are joined by form feeds. Nothing when the file shows no text, or is of another kind. Throws Stopped,
+// and Error with texts that failure_codes.h reads.
+std::optional<std::string> ocr_file(const std::filesystem::path& file,
+                                    const std::vector<std::string>& languages, const OcrJob& job);
+
+}  // namespace quorva

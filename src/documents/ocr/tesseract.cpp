@@ -1,0 +1,116 @@
+#include "documents/ocr/tesseract.h"
+
+#include <algorithm>
+#include <cerrno>
+
+#include "base/binary.h"
+#include "base/log.h"
+#include "base/text.h"
+#include "documents/facts/image_facts.h"
+#include "documents/ocr/failure_codes.h"
+#include "documents/ocr/languages.h"
+#include "documents/ocr/ocr_cache.h"
+#include "os/child_process.h"
+#include "os/regular_file.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+using namespace std::string_view_literals;
+namespace {
+
+constexpr uint32_t kLongestSide = 32'767;
+constexpr size_t kMostOutput = 8 * 1024 * 1024;
+
+// Whole signatures count: Tesseract takes what is no picture for a list of other files, and reads those.
+bool is_readable_picture(std::string_view head) {
+  constexpr std::string_view kSignatures[] = {"\x89PNG\r\n\x1a\n", "GIF87a",  "GIF89a",  "\xff\xd8\xff", "BM",
+                                              "II*\0"sv,           "MM\0*"sv, "II+\0"sv, "MM\0+"sv};
+  const bool is_webp = head.starts_with("RIFF") && slice(head, 8, 4) == "WEBP";
+  const bool is_pnm = head.size() >= 3 && head[0] == 'P' && head[1] >= '1' && head[1] <= '7' &&
+                      " \t\n\r"sv.find(head[2]) != std::string_view::npos;
+  return is_webp || is_pnm ||
+         std::ranges::any_of(kSignatures, [&](std::string_view first) { return head.starts_with(first); });
+}
+
+Error tesseract_read_image(const fs::path& picture, int code, const OcrJob& job) {
+  if (code != ENOENT) return Error("read failed: " + os_error_text(code));
+  log_debug("OCR skipped, file is gone: {}", picture.native());
+  return job.refusal("file_missing");
+}
+
+FileDescriptor open_picture(const fs::path& picture, const OcrJob& job) {
+  FileDescriptor file = try_open_regular_file(picture);
+  char head[64];
+  const ssize_t got = file ? pread(file.get(), head, sizeof head, 0) : -1;
+  if (got < 0) throw tesseract_read_image(picture, errno, job);
+  if (!is_readable_picture({head, static_cast<size_t>(got)})) {
+    log_debug("OCR skipped, not a format tesseract reads: {}", picture.native());
+    throw job.refusal("tesseract_unsupported");
+  }
+  if (const ImageFacts size = read_image_facts(picture);
+      size.width > kLongestSide || size.height > kLongestSide) {
+    log_debug("OCR skipped, {}x{} is past tesseract's limit: {}", *size.width, *size.height,
+              picture.native());
+    throw job.refusal("tesseract_too_large");
+  }
+  return file;
+}
+
+ChildResult recognise(const FileDescriptor& picture, const std::string& languages, const OcrJob& job) {
+  std::error_code unknown;
+  const fs::path ours = job.programs.assets / "tesseract";
+  const std::string program = fs::is_regular_file(ours, unknown) ? ours.native() : "tesseract";
+  ChildCommand command{.words = {program, "stdin", "stdout", "-l", languages},
+                       .time_limit = job.programs.step_limit,
+                       .input_file = picture.get(),
+                       .environment = {{"OMP_THREAD_LIMIT", "1"}},
+                       .memory_limit = kReaderMemory,
+                       .output_limit = kMostOutput};
+  if (const auto data = tessdata_dir(job.programs.assets)) command.environment["TESSDATA_PREFIX"] = *data;
+  try {
+    return run_child(command, job.run);
+  } catch (const ChildStartError& error) {
+    const std::string reason = os_error_text(error.code);
+    log_warn("tesseract not runnable ({}): {} — OCR unavailable on this device", program, reason);
+    throw Error("tesseract not available: " + reason);
+  }
+}
+
+std::string exit_error(const ChildResult& result) {
+  const bool has_code = result.end == ChildResult::End::kExited;
+  const std::string said = to_valid_utf8(first_characters(trim(result.errors), 2000));
+  return fmt::format("tesseract exited {}{}{}", has_code ? fmt::format("Some({})", result.code) : "None",
+                     said.empty() ? "" : ": ", said);
+}
+
+}  // namespace
+
+std::string tesseract_languages(const std::vector<std::string>& tags, const fs::path& assets) {
+  const auto data = tessdata_dir(assets);
+  std::vector<std::string_view> codes;
+  for (const std::string& tag : tags) {
+    const auto code = tesseract_code_for(tag);
+    if (!code || std::ranges::count(codes, *code) > 0) continue;
+    std::error_code unknown;
+    if (!data || fs::is_regular_file(*data / fmt::format("{}.traineddata", *code), unknown))
+      codes.push_back(*code);
+  }
+  return codes.empty() ? "eng" : fmt::format("{}", fmt::join(codes, "+"));
+}
+
+std::optional<std::string> run_tesseract(const fs::path& picture, const std::string& languages,
+                                         const OcrJob& job) {
+  const ChildResult result = recognise(open_picture(picture, job), languages, job);
+  if (result.ok()) return non_blank_text(to_valid_utf8(result.output));
+  if (result.end == ChildResult::End::kStopped) throw Stopped();
+  if (result.end == ChildResult::End::kOutOfTime) {
+    const auto seconds = job.programs.step_limit.count();
+    log_warn("tesseract exceeded {}s for {}; killing", seconds, picture.native());
+    throw Error(fmt::format("tesseract page deadline exceeded ({}s)", seconds));
+  }
+  const std::string error = exit_error(result);
+  log_warn("OCR failed for {} — {}", picture.native(), error);
+  throw Error(error);
+}
+
+}  // namespace quorva
