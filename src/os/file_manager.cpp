@@ -27,6 +27,14 @@ bool select_in_file_manager(const std::filesystem::path& file) {
   }
 }
 
+void open_with_default_program(const std::filesystem::path& path, const std::string& failure) {
+  try {
+    start_program({"xdg-open", path.string()});
+  } catch (const Error& error) {
+    throw Error(failure + error.what());
+  }
+}
+
 }  // namespace
 
 void reveal_in_file_manager(const std::filesystem::path& file) {
@@ -34,11 +42,17 @@ void reveal_in_file_manager(const std::filesystem::path& file) {
     throw Error("That file is no longer at " + file.string());
   }
   if (select_in_file_manager(file)) return;
-  try {
-    start_program({"xdg-open", file.parent_path().string()});
-  } catch (const Error& error) {
-    throw Error(std::string("Failed to show the file in its folder: ") + error.what());
-  }
+  open_with_default_program(file.parent_path(), "Failed to show the file in its folder: ");
+}
+
+// Only an absolute path cannot be taken for an option or a web address.
+void open_file(const std::filesystem::path& file) {
+  const auto exists = [](const std::filesystem::path& path) {
+    return path.is_absolute() && file_facts_behind_links(path);
+  };
+  if (exists(file)) return open_with_default_program(file, "Failed to open file: ");
+  if (!exists(file.parent_path())) throw Error("File not found: " + file.string());
+  open_with_default_program(file.parent_path(), "Failed to open folder: ");
 }
 
 }  // namespace quorva

@@ -1,0 +1,73 @@
+#include "knowledge/graph/entity_edits.h"
+
+#include "base/text.h"
+#include "knowledge/graph/edit_stamp.h"
+#include "knowledge/graph/entity_text_row.h"
+#include "knowledge/graph/entity_views.h"
+
+namespace quorva {
+
+const json::Record EntityEdit::record{
+    "EntityEdit",
+    json::field("id", &EntityEdit::id),
+    json::field("kind", &EntityEdit::kind),
+    json::field("name", &EntityEdit::name),
+    json::field("properties", &EntityEdit::properties),
+    json::field("visibility", &EntityEdit::visibility),
+};
+
+namespace {
+
+void require_live_entity(const Connection& db, std::string_view id) {
+  if (!db.exists("SELECT 1 FROM entities WHERE id = ? AND tombstone = 0", id)) throw Error(kEntityNotFound);
+}
+
+void write_edit(const Connection& db, const EntityEdit& edit, const EditStamp& stamp) {
+  std::optional<std::string> normalized_name;
+  if (edit.name) normalized_name = to_lower(trim(*edit.name));
+  if (db.exists("SELECT 1 FROM entities WHERE normalized_name = ? AND tombstone = 0 AND id != ?",
+                normalized_name, edit.id)) {
+    throw Error("An entity with that name already exists. Edit that one, or delete this one instead.");
+  }
+  std::optional<std::string> properties;
+  if (edit.properties) properties = json::to_json_string(*edit.properties);
+  db.run(R"sql(
+           UPDATE entities SET kind = COALESCE(?2, kind), name = COALESCE(?3, name),
+             properties = COALESCE(?4, properties), visibility = COALESCE(?5, visibility),
+             normalized_name = COALESCE(?8, normalized_name), user_edited = 1, updated_at = ?6, hlc = ?7
+           WHERE id = ?1)sql",
+         edit.id, edit.kind, edit.name, properties, edit.visibility, stamp.now, stamp.hlc, normalized_name);
+}
+
+}  // namespace
+
+EntityRecord update_entity(Database& database, const EntityEdit& edit) {
+  const EditStamp stamp = make_edit_stamp();
+  const Connection db(database);
+  return db.transaction([&] {
+    require_live_entity(db, edit.id);
+    swap_entity_text_row(db, edit.id, [&] { write_edit(db, edit, stamp); });
+    EntityRecord entity = get_entity(db, edit.id);
+    const json::Value payload =
+        json::Value::Object{{"kind", entity.kind}, {"name", entity.name}, {"properties", entity.properties}};
+    record_sync_event(db, stamp, {"update", "entity", edit.id, json::to_json_string(payload)});
+    return entity;
+  });
+}
+
+void delete_entity(Database& database, std::string_view id) {
+  const EditStamp stamp = make_edit_stamp();
+  const Connection db(database);
+  db.transaction([&] {
+    require_live_entity(db, id);
+    swap_entity_text_row(db, id, [&] {
+      db.run("UPDATE entities SET tombstone = 1, user_edited = 1, updated_at = ?, hlc = ? WHERE id = ?",
+             stamp.now, stamp.hlc, id);
+    });
+    db.run("DELETE FROM entity_mentions WHERE entity_id = ?", id);
+    db.run("UPDATE relationships SET tombstone = 1 WHERE source_entity_id = ?1 OR target_entity_id = ?1", id);
+    record_sync_event(db, stamp, {"delete", "entity", id, std::nullopt});
+  });
+}
+
+}  // namespace quorva

@@ -1,0 +1,31 @@
+// A person's corrections of the knowledge graph. Each is one transaction, leaves a sync event, and marks the
+// entity as theirs: reading files never changes it again, nor brings a deleted one back.
+//
+// Both throw kEntityNotFound for an entity that is unknown or deleted.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "knowledge/graph/records.h"
+
+namespace quorva {
+
+// What is absent stays as it is.
+struct EntityEdit {
+  std::string id;
+  std::optional<std::string> kind;
+  std::optional<std::string> name;
+  std::optional<json::Value> properties;
+  std::optional<std::string> visibility;
+  static const json::Record record;
+};
+
+// Refuses a name that another entity has.
+EntityRecord update_entity(Database& database, const EntityEdit& edit);
+
+// Its row stays as a tombstone; its mentions and relationships go.
+void delete_entity(Database& database, std::string_view id);
+
+}  // namespace quorva

@@ -1,0 +1,42 @@
+#include "knowledge/graph/sync_status.h"
+
+#include "db/settings.h"
+
+namespace quorva {
+
+const json::Record KgSyncStatus::record{
+    "KgSyncStatus",
+    json::field("pendingEvents", &KgSyncStatus::pending_events),
+    json::field("lastSyncAt", &KgSyncStatus::last_sync_at),
+    json::field("vectorClock", &KgSyncStatus::vector_clock),
+};
+
+namespace {
+
+uint32_t count_device_sync_events(const Connection& db, std::string_view device_id) {
+  try {
+    return *db.first(
+        "SELECT COUNT(*) FROM sync_events WHERE node_id = ?",
+        [](const Row& row) { return static_cast<uint32_t>(row.integer(0)); }, device_id);
+  } catch (const DatabaseError&) {
+    return 0;
+  }
+}
+
+std::map<std::string, std::string> load_vector_clock(const Connection& db) {
+  try {
+    return json::from_json<std::map<std::string, std::string>>(
+        read_setting_if_readable(db, "vector_clock").value_or("{}"));
+  } catch (const json::ReadError&) {
+    return {};
+  }
+}
+
+}  // namespace
+
+KgSyncStatus kg_sync_status(const Connection& db, std::string_view device_id) {
+  return {count_device_sync_events(db, device_id), read_setting_if_readable(db, "last_kg_sync"),
+          load_vector_clock(db)};
+}
+
+}  // namespace quorva

@@ -1,0 +1,75 @@
+#include "knowledge/graph_commands.h"
+
+#include "knowledge/graph/entity_edits.h"
+#include "knowledge/graph/entity_relations.h"
+#include "knowledge/graph/entity_views.h"
+#include "knowledge/graph/file_views.h"
+#include "knowledge/graph/graph_views.h"
+#include "knowledge/graph/sync_status.h"
+
+namespace quorva {
+namespace {
+
+using Limit = std::optional<uint64_t>;
+using Text = const std::string&;
+
+void add_entity_commands(CommandTable& table) {
+  table.quick("get_kg_stats_cmd", {"db"}, [](Database& db) { return kg_stats(db); });
+  table.quick("search_entities_cmd", {"db", "query", "limit"}, [](Database& db, Text query, Limit limit) {
+    return search_entities_fts(db, query, limit.value_or(50));
+  });
+  table.quick("get_all_entities_cmd", {"db", "limit"},
+              [](Database& db, Limit limit) { return all_entities(db, limit.value_or(2000)); });
+  table.quick("get_top_entities_cmd", {"db", "limit"},
+              [](Database& db, Limit limit) { return top_entities(db, limit.value_or(8)); });
+  table.quick("get_entity_cmd", {"db", "id"}, [](Database& db, Text id) { return get_entity(db, id); });
+  table.quick("get_entity_files_cmd", {"db", "id"},
+              [](Database& db, Text id) { return entity_files(db, id); });
+  table.quick("get_entity_relations_cmd", {"db", "id"},
+              [](Database& db, Text id) { return entity_relations(db, id); });
+  table.quick("get_graph_data_cmd", {"db", "limit"},
+              [](Database& db, Limit limit) { return graph_data(db, limit.value_or(60)); });
+  table.quick("get_ego_graph", {"db", "entityId", "depth"},
+              [](Database& db, Text id, uint8_t depth) { return ego_graph(db, id, depth); });
+}
+
+void add_file_view_commands(CommandTable& table) {
+  table.quick("get_kg_source_files_cmd", {"db"}, [](Database& db) { return kg_source_files(db); });
+  table.quick("get_file_entities_cmd", {"db", "filePath"},
+              [](Database& db, Text path) { return file_entities(db, path); });
+  table.quick("get_related_files_cmd", {"db", "filePath", "limit"}, [](Database& db, Text path, Limit limit) {
+    return related_files(db, path, limit.value_or(10));
+  });
+  table.quick("get_recent_activity_cmd", {"db", "limit"},
+              [](Database& db, Limit limit) { return recent_activity(db, limit.value_or(8)); });
+  table.quick("get_space_stats_cmd", {"db", "folderPath"},
+              [](Database& db, Text folder) { return space_stats(db, folder); });
+  table.quick("get_space_entities_cmd", {"db", "folderPath"},
+              [](Database& db, Text folder) { return space_entities(db, folder); });
+  table.quick("get_space_top_entities_cmd", {"db", "folderPath", "limit"},
+              [](Database& db, Text folder, Limit limit) {
+                return space_top_entities(db, folder, limit.value_or(8));
+              });
+  table.quick("get_space_recent_activity_cmd", {"db", "folderPath", "limit"},
+              [](Database& db, Text folder, Limit limit) {
+                return space_recent_activity(db, folder, limit.value_or(10));
+              });
+}
+
+void add_edit_commands(CommandTable& table) {
+  table.quick("update_entity_cmd", {"db", "..."},
+              [](Database& db, const EntityEdit& edit) { return update_entity(db, edit); });
+  table.quick("delete_entity_cmd", {"db", "id"}, [](Database& db, Text id) { delete_entity(db, id); });
+  table.quick("get_kg_sync_status", {"db", "deviceId"},
+              [](Database& db, Text device) { return kg_sync_status(db, device); });
+}
+
+}  // namespace
+
+void add_graph_commands(CommandTable& table) {
+  add_entity_commands(table);
+  add_file_view_commands(table);
+  add_edit_commands(table);
+}
+
+}  // namespace quorva
