@@ -73,7 +73,8 @@ void App::in_background(std::string name, std::function<void(const Run&)> body) 
 
 void App::launched_again(const Launch& second) {
   commands_.when_open([this, links = second.links()] { links_.open(links); });
-  desktop_.show_window("main");
+  // The info window goes when it loses the focus, so the main one must not come over it.
+  if (std::ranges::none_of(second.links(), is_info_link)) desktop_.show_window("main");
 }
 
 void App::before_end(std::function<void()> last) {

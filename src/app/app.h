@@ -29,6 +29,7 @@
 #include "documents/ocr/ocr_service.h"
 #include "files/paths/watched_folders.h"
 #include "llm/service.h"
+#include "search/index/index_keeper.h"
 
 namespace quorva {
 
@@ -67,6 +68,7 @@ class App {
   std::shared_ptr<Database> database_;
   SearchIndexGate search_index_;
   std::unique_ptr<OcrService> ocr_;
+  std::unique_ptr<search::IndexKeeper> index_keeper_;
   std::unique_ptr<Tokens> tokens_;
   std::unique_ptr<LLMService> models_;
   AnalyticsService analytics_;

@@ -23,6 +23,7 @@
 #include "os/open_address.h"
 #include "os/system_facts.h"
 #include "rules/commands.h"
+#include "search/commands.h"
 #include "sort/commands.h"
 
 namespace quorva {
@@ -61,6 +62,7 @@ void add_system_commands(CommandTable& table) {
   // A browser may take a moment to start, and no other command waits for that.
   table.urgent("open_url", {"url"}, [](std::string url) { open_url(url); });
   table.urgent("reveal_in_file_manager", {"path"}, [](std::string path) { reveal_in_file_manager(path); });
+  table.urgent("open_file", {"path"}, [](std::string path) { open_file(path); });
   table.quick("get_password_reset_url", {}, [] { return password_reset_url(); });
   table.quick("get_watcher_status", {"watcher"}, [](WatcherState& watcher) { return watcher.counters(); });
 }
@@ -93,6 +95,7 @@ void add_app_commands(App& app) {
   add_file_commands(table);
   add_document_commands(table);
   add_knowledge_commands(table);
+  search::add_commands(table);
   add_history_commands(table);
   add_duplicate_commands(table);
   rules::add_commands(table);

@@ -8,6 +8,7 @@
 #include <optional>
 #include <utility>
 
+#include "app/window_commands.h"
 #include "base/clock.h"
 #include "base/log.h"
 #include "base/query.h"
@@ -102,7 +103,20 @@ uint32_t read_count(std::string_view text) {
   return error == std::errc() && read == end ? count : 0;
 }
 
+Text file_to_show(const Url& link) {
+  if (link.text.find("/info") == std::string::npos) return std::nullopt;
+  for (const auto& [name, value] : read_query(link.query)) {
+    if (name == "path") return value;
+  }
+  return std::nullopt;
+}
+
 }  // namespace
+
+bool is_info_link(const std::string& link) {
+  const auto url = parse_url(link);
+  return url && file_to_show(*url);
+}
 
 DeepLinks::DeepLinks(Desktop& desktop, AnalyticsService& analytics, WebSignUp& sign_up)
     : desktop_(desktop), analytics_(analytics), sign_up_(sign_up), later_("links", 1) {}
@@ -133,7 +147,7 @@ void DeepLinks::follow(const Url& link) {
   if (link.host == "info" || link.host == "preview") {
     analytics_.track("finder_extension_used", json::Value::Object{{"action", link.host}});
   }
-  if (link.text.find("/info") != std::string::npos) show_info(link);
+  if (const Text file = file_to_show(link)) show_info(*file);
 
   const std::string path = link.path.substr(std::min(link.path.find_first_not_of('/'), link.path.size()));
   if (link.host != "auth" && link.host != "invite" && link.host != "integrations") return;
@@ -147,13 +161,9 @@ void DeepLinks::follow(const Url& link) {
   }
 }
 
-void DeepLinks::show_info(const Url& link) {
-  for (const auto& [name, value] : read_query(link.query)) {
-    if (name != "path") continue;
-    desktop_.open_page("info", "/info?path=" + encode_query_value(value));
-    desktop_.show_window("info");
-    return soon([this] { desktop_.hide_window("main"); });
-  }
+void DeepLinks::show_info(const std::string& path) {
+  show_file_info(desktop_, path);
+  soon([this] { desktop_.hide_window("main"); });
 }
 
 void DeepLinks::finish_sign_up(const Url& link, const std::string& path) {

@@ -20,6 +20,8 @@
 
 namespace quorva {
 
+bool is_info_link(const std::string& link);  // It shows one file's facts, in place of the main window.
+
 class DeepLinks {
  public:
   DeepLinks(Desktop& desktop, AnalyticsService& analytics, WebSignUp& sign_up);
@@ -30,7 +32,7 @@ class DeepLinks {
 
  private:
   void follow(const Url& link);
-  void show_info(const Url& link);
+  void show_info(const std::string& path);
   void finish_sign_up(const Url& link, const std::string& path);
   void tell_integration(const Url& link, const std::string& path);
   void soon(std::function<void()> what);

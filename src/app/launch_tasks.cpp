@@ -25,6 +25,7 @@ void look_after_search_index(Database& database, const Run& run) {
   using Facts = json::Value::Object;
   analytics_track(run, "search_index_health",
                   Facts{{"status", health}, {"content_rows", counts.rows}, {"indexed_rows", counts.indexed}});
+  add_prefix_index(database);
   backfill_file_search_rows(database);
 }
 

@@ -74,6 +74,7 @@ class SetUp {
   void recover_moves();
   void close_interrupted_sorts();
   void offer_database();
+  void offer_search();
   void close_private_folder();
   void take_up_sign_in();
   void prepare_models();
@@ -108,6 +109,7 @@ const SetUp::Step SetUp::kSteps[] = {
     {"relay", kWhenItsRoomIsBuilt},
     {"stored rules", kWhenItsRoomIsBuilt},
     {"database for commands", &SetUp::offer_database},
+    {"search", &SetUp::offer_search},
     {"private folder", &SetUp::close_private_folder},
     {"sign-in", &SetUp::take_up_sign_in},
     {"models", &SetUp::prepare_models},
@@ -230,6 +232,11 @@ void SetUp::offer_database() {
   app_.commands_.manage(*app_.database_);
   app_.commands_.manage(app_.watched_folders_);
   app_.commands_.manage(app_.search_index_);
+}
+
+void SetUp::offer_search() {
+  app_.index_keeper_ = std::make_unique<search::IndexKeeper>(*app_.database_, app_.search_index_);
+  app_.commands_.manage(*app_.index_keeper_);
 }
 
 void SetUp::close_private_folder() {

@@ -11,11 +11,15 @@
 #include <vector>
 
 #include "base/error.h"
+#include "base/query.h"
 #include "os/folders.h"
 #include "os/user_folders.h"
 
 namespace quorva {
 namespace {
+
+// Turns an info window that is open to another file.
+constexpr Event<std::string> kShowFileInfo{"show-file-info"};
 
 std::string resolve_directory(std::string name) {
   if (name == "home") return home_folder().string();
@@ -50,6 +54,11 @@ std::string select_directory(Desktop& desktop, const std::string& start_folder, 
 
 const json::Record DraggedPaths::record{"DraggedPaths", json::field("paths", &DraggedPaths::paths)};
 
+void show_file_info(Desktop& desktop, std::string_view path) {
+  desktop.open_page("info", "/info?path=" + encode_query_value(path));
+  desktop.show_window("info");
+}
+
 void add_window_commands(CommandTable& table, Desktop& desktop) {
   table.event(kPathsDragged);
   table.urgent("plugin:app|version", {}, [] { return std::string(QUORVA_VERSION); });
@@ -58,6 +67,9 @@ void add_window_commands(CommandTable& table, Desktop& desktop) {
   table.urgent("plugin:window|hide", {"window"}, [&](std::string window) { desktop.hide_window(window); });
   table.urgent("plugin:window|start_dragging", {"window"},
                [&](std::string window) { desktop.drag_window(window); });
+
+  table.event(kShowFileInfo);
+  table.task("show_file_info", {"filePath"}, [&](std::string path) { show_file_info(desktop, path); });
 
   table.task("plugin:dialog|open", {"title", "directory", "multiple", "defaultPath"},
              [&](std::string title, std::optional<bool> directory, std::optional<bool> multiple,

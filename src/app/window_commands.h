@@ -6,6 +6,8 @@
 
 namespace quorva {
 
+void show_file_info(Desktop& desktop, std::string_view path);
+
 void add_window_commands(CommandTable& table, Desktop& desktop);
 
 }  // namespace quorva

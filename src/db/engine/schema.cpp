@@ -231,7 +231,7 @@ CREATE TABLE IF NOT EXISTS file_search (
   excerpt TEXT NOT NULL DEFAULT '');
 
 CREATE VIRTUAL TABLE IF NOT EXISTS file_fts USING fts5(
-  name, excerpt, path, content='file_search', content_rowid='id');
+  name, excerpt, path, content='file_search', content_rowid='id', prefix='1 2');
 
 CREATE TRIGGER IF NOT EXISTS file_search_ai AFTER INSERT ON file_search BEGIN
   INSERT INTO file_fts (rowid, name, excerpt, path) VALUES (new.id, new.name, new.excerpt, new.path);

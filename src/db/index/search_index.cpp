@@ -132,6 +132,15 @@ SearchIndexHealth check_search_index(const Connection& db) {
   return SearchIndexHealth::kRepaired;
 }
 
+void add_prefix_index(const Connection& db) {
+  try {
+    if (db.exists("SELECT 1 FROM sqlite_master WHERE name = 'file_fts' AND sql NOT LIKE '%prefix=%'"))
+      reproject_file_search(db);
+  } catch (const DatabaseError& error) {
+    log_warn("[search-index] the prefix index waits for the next start: {}", error.what());
+  }
+}
+
 int64_t reproject_file_search(const Connection& db) {
   const std::unordered_map<std::string, std::string> excerpts = salvage_excerpts(db);
   const std::vector<std::string> paths =

@@ -61,6 +61,10 @@ class SearchIndexGate {
   std::shared_future<void> is_open_ = opened_.get_future().share();
 };
 
+// An index from before the typeahead has no prefix index, without which a single letter takes long. It is
+// built anew, once; when that fails it stays as it is.
+void add_prefix_index(const Connection& db);
+
 // Builds both tables anew from the file index, with the excerpts that can still be read. Answers the number
 // of paths. When it throws, the old tables stand as before.
 int64_t reproject_file_search(const Connection& db);

@@ -1,0 +1,60 @@
+#include "search/commands.h"
+
+#include "llm/service.h"
+#include "search/index/file_matches.h"
+#include "search/index/index_keeper.h"
+#include "search/index/local_search.h"
+#include "search/rank/candidates.h"
+#include "search/recommendations.h"
+#include "search/smart_search.h"
+
+namespace quorva::search {
+namespace {
+
+using Limit = std::optional<uint64_t>;
+using Text = const std::string&;
+
+void add_word_commands(CommandTable& table) {
+  table.task("typeahead_search", {"index", "query", "limit"},
+             [](IndexKeeper& index, Text query, Limit limit) {
+               return index.run([&](Database& db) { return typeahead_files(db, query, limit.value_or(8)); });
+             });
+  table.task(
+      "search_knowledge_graph", {"index", "query", "limit"}, [](IndexKeeper& index, Text query, Limit limit) {
+        return index.run([&](Database& db) { return search_graph_and_files(db, query, limit.value_or(20)); });
+      });
+  table.quick("get_search_recommendations", {"db", "limit"},
+              [](Database& db, Limit limit) { return random_entity_examples(db, limit.value_or(5)); });
+  table.task("search_index_health", {"index"}, [](IndexKeeper& index) { return index.health(); });
+  table.task("repair_search_index", {"index"}, [](IndexKeeper& index) { return index.repair(); });
+}
+
+void add_plain_language_commands(CommandTable& table) {
+  table.task("smart_search", {"index", "llm", "query", "limit", ""},
+             [](IndexKeeper& index, LLMService& models, Text query, Limit limit, Run run) {
+               return index.run([&](Database& db) {
+                 return smart_search(db, brief_questions(models, run), query, limit);
+               });
+             });
+  table.task("smart_search_explained", {"index", "llm", "query", "limit", ""},
+             [](IndexKeeper& index, LLMService& models, Text query, Limit limit, Run run) {
+               return index.run([&](Database& db) {
+                 return smart_search_explained(db, brief_questions(models, run), query, limit);
+               });
+             });
+  table.task("handoff_rank", {"index", "llm", "context", "limit", ""},
+             [](IndexKeeper& index, LLMService& models, const HandoffContext& context, Limit limit, Run run) {
+               return index.run([&](Database& db) {
+                 return handoff_rank(db, brief_questions(models, run), context, limit);
+               });
+             });
+}
+
+}  // namespace
+
+void add_commands(CommandTable& table) {
+  add_word_commands(table);
+  add_plain_language_commands(table);
+}
+
+}  // namespace quorva::search

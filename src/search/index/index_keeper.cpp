@@ -1,0 +1,75 @@
+#include "search/index/index_keeper.h"
+
+#include <fmt/format.h>
+
+namespace quorva::search {
+
+const json::Record SearchIndexReport::record{
+    "SearchIndexReport",
+    json::field("contentRows", &SearchIndexReport::content_rows),
+    json::field("indexedRows", &SearchIndexReport::indexed_rows),
+    json::field("restoredPaths", &SearchIndexReport::restored_paths).omit_empty(),
+    json::field("status", &SearchIndexReport::status),
+};
+
+namespace {
+
+bool passes_probe(const Connection& db) {
+  try {
+    probe_search_index(db);
+    return true;
+  } catch (const Error&) {
+    return false;
+  }
+}
+
+}  // namespace
+
+void probe_search_index(const Connection& db) {
+  try {
+    db.exists("SELECT path FROM file_fts WHERE file_fts MATCH 'quorvaindexhealthprobe' LIMIT 1");
+    db.exists("SELECT name FROM entities_fts WHERE entities_fts MATCH 'quorvaindexhealthprobe' LIMIT 1");
+    db.exists("SELECT path FROM file_search LIMIT 1");
+    db.exists("SELECT file_path FROM file_index LIMIT 1");
+  } catch (const DatabaseError& error) {
+    throw Error(fmt::format("Local search index is unavailable: {}", error.what()));
+  }
+}
+
+SearchIndexReport IndexKeeper::health() {
+  gate_.wait();
+  const bool is_suspect = has_failed_search_.exchange(false);
+  const SearchIndexReport glance = report(SearchIndexHealth::kHealthy);
+  const bool counts_agree = glance.content_rows >= 0 && glance.content_rows == glance.indexed_rows;
+  if (!is_suspect && counts_agree && passes_probe(database_)) return glance;
+
+  SearchIndexHealth status = check_search_index(database_);
+  if (!passes_probe(database_)) status = SearchIndexHealth::kUnrepairable;
+  if (status == SearchIndexHealth::kUnrepairable) has_failed_search_ = true;  // A glance must not acquit it.
+  return report(status);
+}
+
+SearchIndexReport IndexKeeper::repair() {
+  gate_.wait();
+  int64_t restored = 0;
+  try {
+    restored = reproject_file_search(database_);
+  } catch (const DatabaseError& error) {
+    throw Error(fmt::format("Search index repair failed: {}", error.what()));
+  }
+  if (check_search_index(database_) == SearchIndexHealth::kUnrepairable) {
+    throw Error("Search index could not be repaired. Re-index the affected folders or contact support.");
+  }
+  probe_search_index(database_);
+  has_failed_search_ = false;
+  SearchIndexReport repaired = report(SearchIndexHealth::kRepaired);
+  repaired.restored_paths = restored;
+  return repaired;
+}
+
+SearchIndexReport IndexKeeper::report(SearchIndexHealth status) const {
+  const SearchIndexCounts counts = search_index_counts(database_);
+  return {counts.rows, counts.indexed, std::nullopt, status};
+}
+
+}  // namespace quorva::search

@@ -1,0 +1,20 @@
+// The words of a query that are worth looking for.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace quorva::search {
+
+// As much of a query as is searched: a pasted book must not keep the database busy.
+std::string_view searched_part(std::string_view query);
+
+// Its runs of letters and digits in lower case, each once, in their order.
+std::vector<std::string> unique_query_tokens(std::string_view text);
+
+// "the", "find", "files" and the like, in lower case.
+bool is_stop_word(std::string_view word);
+std::vector<std::string> drop_stopwords(std::vector<std::string> words);
+
+}  // namespace quorva::search

@@ -1,0 +1,37 @@
+// A question to the model that a search can do without. Somebody is waiting, so the model gets one try and
+// 2.5 seconds; then the connection is closed.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/task.h"
+#include "json/record.h"
+#include "llm/protocol/reply.h"
+
+namespace quorva {
+class LLMService;
+}
+
+namespace quorva::search {
+
+// The reply, or nothing when the model fails or is too slow.
+using AskModel = std::function<std::optional<std::string>(std::string instructions, std::string text)>;
+
+// Asks the model that is chosen now, also when the person chooses another meanwhile.
+AskModel brief_questions(LLMService& models, const Run& run);
+
+// Nothing when there is no reply, or it is anything but that one record, bare or in a code fence.
+template <class Record>
+std::optional<Record> read_reply(const std::optional<std::string>& reply) {
+  if (!reply) return std::nullopt;
+  try {
+    return json::from_json<Record>(strip_code_fence(*reply));
+  } catch (const json::ReadError&) {
+    return std::nullopt;
+  }
+}
+
+}  // namespace quorva::search

@@ -1,0 +1,167 @@
+#include "search/query/query_score.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+#include "base/paths.h"
+#include "base/text.h"
+#include "db/index/file_index.h"
+#include "db/index/file_mentions.h"
+#include "search/index/extensions.h"
+
+namespace quorva::search {
+namespace {
+
+constexpr double kMet = 1.8;
+constexpr double kMissed = 0.45;
+constexpr double kWrongVersion = 0.4;
+
+using Text = std::optional<std::string>;
+
+bool contains_ignoring_case(std::string_view text, std::string_view part) {
+  return to_lower(text).find(to_lower(part)) != std::string::npos;
+}
+
+bool has_listed_extension(const FileQuery& query, const std::string& path) {
+  return std::ranges::count(query.ext, extension_of(path), plain_extension) > 0;
+}
+
+IndexedFileFacts facts_of(Database& database, const std::string& path) {
+  return file_metadata_row(database, path).value_or(IndexedFileFacts{});
+}
+
+// The order of the steps is the order of the reasons.
+class Weighing {
+ public:
+  Weighing(Database& database, const FileQuery& query, FileQueryHit& hit)
+      : database_(database), query_(query), hit_(hit), file_(facts_of(database, hit.path)) {}
+
+  void run() {
+    time(date_bounds(query_.modified_after, query_.modified_before), file_.mtime_epoch, "modified in range");
+    time(date_bounds(query_.created_after, query_.created_before), file_.btime_epoch, "created in range");
+    document_dates();
+    size_and_format();
+    authored();
+    text(query_.camera, file_.camera, "");
+    if (query_.has_location == true) weigh(file_.gps_lat && file_.gps_lon, "has location");
+    text(query_.author, file_.doc_author, "by ");
+    count(query_.min_pages, query_.max_pages, file_.page_count, "pages");
+    count(query_.min_words, query_.max_words, file_.word_count, "words");
+    entities();
+    if (query_.has_sensitive == true && file_.sensitive_flags)
+      weigh(*file_.sensitive_flags != 0, "contains sensitive data");
+    if (query_.is_scanned == true && file_.has_text_layer) weigh(!*file_.has_text_layer, "scanned");
+    text(query_.download_host, file_.download_host, "from ");
+    dimensions();
+    excluded_terms();
+  }
+
+ private:
+  void weigh(bool is_met, std::string reason = "", double factor = kMet) {
+    hit_.score *= is_met ? factor : kMissed;
+    if (is_met && !reason.empty()) hit_.reasons.push_back(std::move(reason));
+  }
+
+  void time(std::optional<DateRange> wanted, std::optional<int64_t> known, const char* reason,
+            double factor = kMet) {
+    if (wanted && known) weigh(wanted->contains(*known), reason, factor);
+  }
+
+  void text(const Text& wanted, const Text& known, const char* reason_begins) {
+    if (wanted && known) weigh(contains_ignoring_case(*known, *wanted), reason_begins + *known);
+  }
+
+  void count(std::optional<int64_t> least, std::optional<int64_t> most, std::optional<int64_t> known,
+             const char* unit) {
+    if (least && known) weigh(*known >= *least, fmt::format("{} {}", *known, unit));
+    if (most && known) weigh(*known <= *most);
+  }
+
+  void document_dates() {
+    const auto wanted = date_bounds(query_.content_date_after, query_.content_date_before);
+    if (!wanted) return;
+    const std::vector<std::string> dates = date_values_of_file(database_, hit_.path);
+    if (dates.empty()) return;
+    const auto is_wanted = [&](const std::string& date) {
+      const auto range = parse_date_words(date);
+      return range && range->overlaps(*wanted);
+    };
+    weigh(std::ranges::any_of(dates, is_wanted), "document date in range");
+  }
+
+  void size_and_format() {
+    if (query_.min_size_bytes) weigh(std::cmp_greater_equal(file_.file_size, *query_.min_size_bytes));
+    if (query_.max_size_bytes) weigh(std::cmp_less_equal(file_.file_size, *query_.max_size_bytes));
+    if (has_listed_extension(query_, hit_.path)) hit_.reasons.push_back(extension_of(hit_.path) + " file");
+  }
+
+  // A date from the file's name or from the disk is weaker evidence than one from inside it.
+  void authored() {
+    const auto wanted = date_bounds(query_.authored_after, query_.authored_before);
+    const auto made = file_.content_created_epoch;
+    const Text& source = file_.content_created_source;
+    if (source == "pdf_info") return time(wanted, made, "created in range");
+    if (source == "ooxml") return time(wanted, made, "authored in range");
+    if (source == "exif") return time(wanted, made, "taken in range");
+    if (source == "filename") return time(wanted, made, "dated in range (from the filename)", 1.35);
+    time(wanted, made, "file dates to this range", 1.1);
+  }
+
+  void entities() {
+    if (query_.entities.empty()) return;
+    const auto is_mentioned = [&](const std::string& name) {
+      return !trim(name).empty() && file_mentions_term(database_, hit_.path, name);
+    };
+    weigh(std::ranges::any_of(query_.entities, is_mentioned), "mentions the named entity");
+  }
+
+  void dimensions() {
+    if (!file_.img_width || !file_.img_height) return;
+    if (query_.width == file_.img_width && query_.height == file_.img_height) {
+      hit_.reasons.push_back(fmt::format("{}x{}", *file_.img_width, *file_.img_height));
+    }
+    if (query_.min_width) weigh(*file_.img_width >= *query_.min_width);
+    if (query_.min_height) weigh(*file_.img_height >= *query_.min_height);
+  }
+
+  void excluded_terms() {
+    const auto is_in_name = [&](const std::string& term) {
+      return !trim(term).empty() && contains_ignoring_case(search_name(hit_.path), term);
+    };
+    if (std::ranges::any_of(query_.exclude_terms, is_in_name)) hit_.score *= kWrongVersion;
+  }
+
+  Database& database_;
+  const FileQuery& query_;
+  FileQueryHit& hit_;
+  const IndexedFileFacts file_;
+};
+
+}  // namespace
+
+std::optional<DateRange> date_bounds(const Text& after, const Text& before) {
+  const auto first = after ? parse_date_words(*after) : std::nullopt;
+  const auto last = before ? parse_date_words(*before) : std::nullopt;
+  if (!first && !last) return std::nullopt;
+  using Seconds = std::numeric_limits<int64_t>;
+  return DateRange{first ? first->start : Seconds::min(), last ? last->end : Seconds::max()};
+}
+
+bool meets_hard_constraints(Database& database, const FileQuery& query, const std::string& path) {
+  if (!query.ext.empty() && !has_listed_extension(query, path)) return false;
+  if (query.space && !is_indexed_in_space(database, path, *query.space)) return false;
+  const IndexedFileFacts file = facts_of(database, path);
+  if (query.media_type && file.mime && !to_lower(*file.mime).starts_with(to_lower(*query.media_type)))
+    return false;
+  if (query.width && file.img_width && *query.width != *file.img_width) return false;
+  return !(query.height && file.img_height && *query.height != *file.img_height);
+}
+
+void weigh_preferences(Database& database, const FileQuery& query, FileQueryHit& hit) {
+  Weighing(database, query, hit).run();
+}
+
+}  // namespace quorva::search

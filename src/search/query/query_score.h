@@ -1,0 +1,31 @@
+// How well one file meets a FileQuery, and why. What the index does not know of a file counts neither for nor
+// against it.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "db/engine/database.h"
+#include "search/query/date_words.h"
+#include "search/query/file_query.h"
+
+namespace quorva::search {
+
+struct FileQueryHit {
+  std::string path;
+  double score = 0;
+  std::vector<std::string> reasons;  // In words for people.
+};
+
+// From the start of the one date to the end of the other. A side that is absent or no date is open; nothing
+// when both are.
+std::optional<DateRange> date_bounds(const std::optional<std::string>& after,
+                                     const std::optional<std::string>& before);
+
+bool meets_hard_constraints(Database& database, const FileQuery& query, const std::string& path);
+
+// Multiplies the hit's score by a factor for each preference that its file meets or misses.
+void weigh_preferences(Database& database, const FileQuery& query, FileQueryHit& hit);
+
+}  // namespace quorva::search

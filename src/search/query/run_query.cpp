@@ -1,0 +1,86 @@
+#include "search/query/run_query.h"
+
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
+#include <algorithm>
+
+#include "db/index/file_query.h"
+#include "os/file_facts.h"
+#include "search/index/index_keeper.h"
+#include "search/index/local_search.h"
+
+namespace quorva::search {
+namespace {
+
+enum class Pass { kStrict, kRelaxed };
+
+constexpr size_t kCandidatesPerHit = 6;
+constexpr size_t kLeastCandidates = 60;
+constexpr size_t kScannedPerCandidate = 4;
+
+std::vector<std::string> terms_of(const FileQuery& query) {
+  std::vector<std::string> terms = query.text;
+  terms.insert(terms.end(), query.entities.begin(), query.entities.end());
+  return terms;
+}
+
+Range time_range(const std::optional<DateRange>& bounds) {
+  return bounds ? Range{bounds->start, bounds->end} : Range{};
+}
+
+FileQueryFilter scan_filter(const FileQuery& query, Pass pass) {
+  FileQueryFilter filter;
+  if (pass == Pass::kStrict) {
+    filter.space = query.space;
+    filter.extensions = query.ext;
+  }
+  filter.created = time_range(date_bounds(query.authored_after, query.authored_before));
+  filter.modified = time_range(date_bounds(query.modified_after, query.modified_before));
+  if (query.min_size_bytes) filter.size.from = row_limit(*query.min_size_bytes);
+  if (query.max_size_bytes) filter.size.to = row_limit(*query.max_size_bytes);
+  return filter;
+}
+
+// What the words find. Where that is nothing, the newest files that pass the filters.
+std::vector<FileQueryHit> find_candidates(Database& database, const FileQuery& query, size_t most,
+                                          Pass pass) {
+  std::vector<FileQueryHit> candidates;
+  const std::string words = fmt::to_string(fmt::join(terms_of(query), " "));
+  for (const GraphFileHit& hit : search_graph_and_files(database, words, most)) {
+    candidates.push_back({hit.file_path, hit.score, {}});
+  }
+  if (!candidates.empty() || !file_query_has_filters(query)) return candidates;
+
+  const auto scanned = file_query_candidates(database, scan_filter(query, pass), kScannedPerCandidate * most);
+  for (const std::string& path : scanned) {
+    if (file_facts_behind_links(path)) candidates.push_back({path, 1.0, {}});
+  }
+  return candidates;
+}
+
+std::vector<FileQueryHit> evaluate_file_query(Database& database, const FileQuery& query, size_t limit,
+                                              Pass pass) {
+  std::vector<FileQueryHit> hits =
+      find_candidates(database, query, std::max(kCandidatesPerHit * limit, kLeastCandidates), pass);
+  if (pass == Pass::kStrict) {
+    std::erase_if(
+        hits, [&](const FileQueryHit& hit) { return !meets_hard_constraints(database, query, hit.path); });
+  }
+  for (FileQueryHit& hit : hits) weigh_preferences(database, query, hit);
+  std::ranges::stable_sort(hits, std::greater(), &FileQueryHit::score);
+  if (hits.size() > limit) hits.resize(limit);
+  return hits;
+}
+
+}  // namespace
+
+FileQueryResult run_file_query(Database& database, const FileQuery& query, size_t limit) {
+  probe_search_index(database);
+  std::vector<FileQueryHit> hits = evaluate_file_query(database, query, limit, Pass::kStrict);
+  const bool can_relax = !listed_query_keys(query, QueryKeys::kHard).empty() && !terms_of(query).empty();
+  if (!hits.empty() || !can_relax) return {std::move(hits), false};
+  return {evaluate_file_query(database, query, limit, Pass::kRelaxed), true};
+}
+
+}  // namespace quorva::search

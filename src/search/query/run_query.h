@@ -1,0 +1,21 @@
+// Runs a FileQuery against the local index.
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "db/engine/database.h"
+#include "search/query/file_query.h"
+#include "search/query/query_score.h"
+
+namespace quorva::search {
+
+struct FileQueryResult {
+  std::vector<FileQueryHit> hits;  // Best first.
+  bool relaxed = false;            // No file met the hard constraints, so the words were tried without them.
+};
+
+// Throws Error when the index cannot be asked.
+FileQueryResult run_file_query(Database& database, const FileQuery& query, size_t limit);
+
+}  // namespace quorva::search

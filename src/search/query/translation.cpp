@@ -1,0 +1,53 @@
+#include "search/query/translation.h"
+
+#include <fmt/chrono.h>
+#include <fmt/format.h>
+
+#include "base/clock.h"
+
+namespace quorva::search {
+namespace {
+
+// clang-format off
+constexpr const char* kTranslationPrompt = R"prompt(You translate a person's file-search request into a structured query against their own computer's file index. Today is {TODAY}.
+
+Return ONLY a JSON object with these fields (omit or null anything the request does not support):
+- "text": 1-5 lowercase search terms likely to appear in the CORRECT file's name or contents. Include synonyms and abbreviations the person did not type ("cv" for resume, "1040" for a federal return). Exclude words that describe the act of searching ("find", "show", "my", "the", "file", "document"). An array.
+- "excludeTerms": lowercase words that, in a FILENAME, mark the wrong file for this request. Use ["draft","working","redline","unsigned","template"] (only those that fit) when the signed/executed/final copy is asked for. Empty when the request is version-agnostic.
+- "ext": file extensions WITHOUT the dot, ONLY when the person explicitly named a format ("a spreadsheet" gives ["xlsx","csv"]). This is a HARD filter, so leave it empty unless they were explicit.
+- "space": the name of a specific folder or Space they named ("in my Taxes folder"). HARD filter. Null unless they named one.
+- "modifiedAfter" / "modifiedBefore": YYYY-MM-DD bounds on when the FILE was last changed. ("edited last week")
+- "createdAfter" / "createdBefore": YYYY-MM-DD bounds on when the FILE was created on disk. Use only when they clearly mean the file itself ("files I saved yesterday").
+- "contentDateAfter" / "contentDateBefore": YYYY-MM-DD bounds on the date the DOCUMENT is about or bears. This is the right field for most date requests: "the January invoice", "my 2023 tax return". Prefer this over the file-time fields whenever the date describes the document rather than the disk.
+- "minSizeBytes" / "maxSizeBytes": integers, for FILE WEIGHT on disk: "big", "small", "over 10MB". Never use these for pixel dimensions.
+- "width" / "height": exact pixel dimensions of an image, when the person states them ("the 1920x1080 wallpaper"). HARD filter. "Size" can mean bytes or pixels: 1024x1024 is always pixels, 10MB is always bytes.
+- "minWidth" / "minHeight": lower bounds in pixels, for vaguer requests ("high resolution", "at least 4K").
+- "entities": specific names the file must mention: people, companies, addresses, invoice or case numbers, dollar amounts. Copy them as written. An array.
+- "authoredAfter" / "authoredBefore": YYYY-MM-DD bounds on when the document itself was MADE — a photo's capture date, a document's created date, or a date in its filename. PREFER THIS over createdAfter/createdBefore for anything a person made: "photos from last summer", "the deck I wrote in March". File creation dates on disk are reset by copying and syncing and are usually wrong.
+- "camera": camera make or model, for photos ("shot on my phone" names none).
+- "hasLocation": true when they ask for photos with a place ("geotagged photos").
+- "minPages" / "maxPages": page-count bounds ("the long report", "a one-pager").
+- "minWords" / "maxWords": word-count bounds ("essays over 2000 words").
+- "author": the person who wrote the document, from its properties ("written by Dana").
+- "mediaType": one of "image", "video", "audio", "text", "application", for broad asks ("any pictures of the house"). HARD filter, derived from the real file type rather than the extension.
+- "hasSensitive": true when they are looking for files containing personal or secret data ("files with card numbers").
+- "isScanned": true when they want scans rather than digital originals ("the scanned copies").
+- "downloadHost": the site a file came from ("downloaded from example.org").
+
+Rules:
+- A bare year means the whole year: "2024" is after 2024-01-01 and before 2024-12-31.
+- Never invent a date, name, extension, or folder the request does not support.
+- Prefer contentDate* over modified*/created* when in doubt: file timestamps reset when a file is copied, downloaded, or synced, so they rarely mean what the person means.
+- Output valid JSON only, no prose, no markdown fences.)prompt";
+// clang-format on
+
+}  // namespace
+
+std::optional<FileQuery> translate_search_request(const AskModel& ask, std::string_view request) {
+  const std::string today =
+      fmt::format("{:%Y-%m-%d}", fmt::localtime(static_cast<std::time_t>(unix_seconds())));
+  return read_reply<FileQuery>(
+      ask(fmt::format(kTranslationPrompt, fmt::arg("TODAY", today)), std::string(request)));
+}
+
+}  // namespace quorva::search

@@ -1,0 +1,150 @@
+#include "search/rank/candidates.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "base/paths.h"
+#include "base/text.h"
+#include "db/egress_log.h"
+#include "db/index/file_index.h"
+#include "os/file_facts.h"
+#include "search/index/extensions.h"
+#include "search/index/local_search.h"
+#include "search/index/query_words.h"
+
+namespace quorva::search {
+
+const json::Record HandoffContext::record{
+    "HandoffContext",
+    json::field("context", &HandoffContext::context),
+    json::field("identifiers", &HandoffContext::identifiers).defaulted(),
+    json::field("facets", &HandoffContext::facets).defaulted(),
+    json::field("destHost", &HandoffContext::dest_host).defaulted(),
+    json::field("expectedExt", &HandoffContext::expected_ext).defaulted(),
+};
+const json::Record EarlierSend::record{
+    "EarlierSend",
+    json::field("destination", &EarlierSend::destination),
+    json::field("sentAt", &EarlierSend::sent_at),
+};
+const json::Record HandoffCandidate::record{
+    "HandoffCandidate",
+    json::field("path", &HandoffCandidate::path),
+    json::field("filename", &HandoffCandidate::filename),
+    json::field("score", &HandoffCandidate::score),
+    json::field("ext", &HandoffCandidate::ext),
+    json::field("size", &HandoffCandidate::size),
+    json::field("mtime", &HandoffCandidate::mtime),
+    json::field("lastSent", &HandoffCandidate::last_sent).omit_empty(),
+};
+
+namespace {
+
+constexpr double kFusionDamping = 60;
+constexpr double kRightExtension = 1.25;
+constexpr double kWrongExtension = 0.85;
+constexpr double kWrongVersion = 0.4;
+
+using Hits = std::vector<GraphFileHit>;
+
+std::string widened_query(const HandoffContext& request) {
+  std::string query = request.context;
+  if (!request.facets) return query;
+  for (const std::string& term : request.facets->doc_type_terms) query += ' ' + term;
+  if (request.facets->doc_type) query += ' ' + *request.facets->doc_type;
+  if (request.facets->date) query += ' ' + *request.facets->date;
+  return query;
+}
+
+// Reciprocal rank fusion: only a file's places in the lists count, since their scores cannot be compared.
+Hits top_weighted_terms(const std::vector<Hits>& lists) {
+  Hits fused;
+  for (const Hits& list : lists) {
+    for (size_t place = 0; place < list.size(); ++place) {
+      auto known = std::ranges::find(fused, list[place].file_path, &GraphFileHit::file_path);
+      if (known == fused.end()) known = fused.insert(known, file_hit(list[place].file_path, 0));
+      known->score += 1 / (static_cast<double>(place) + kFusionDamping + 1);
+    }
+  }
+  return fused;
+}
+
+// A single word must be a whole word of the name: "draft" is not in "Lease-drafted.pdf".
+bool names_wrong_version(std::string_view filename, const HandoffFacets& facets) {
+  const std::string name = to_lower(filename);
+  const std::vector<std::string> tokens = unique_query_tokens(name);
+  return std::ranges::any_of(facets.exclude_terms, [&](const std::string& written) {
+    const std::string term = to_lower(trim(written));
+    if (term.find(' ') != term.npos) return name.find(term) != name.npos;
+    return std::ranges::find(tokens, term) != tokens.end();
+  });
+}
+
+double factor_for(const HandoffCandidate& file, const HandoffContext& request) {
+  double factor = 1;
+  const std::string expected = plain_extension(request.expected_ext.value_or(""));
+  if (!expected.empty()) factor *= expected == file.ext ? kRightExtension : kWrongExtension;
+  if (request.facets && names_wrong_version(file.filename, *request.facets)) factor *= kWrongVersion;
+  return factor;
+}
+
+std::optional<EarlierSend> earlier_send(Database& database, const std::string& path,
+                                        const std::optional<std::string>& host) {
+  try {
+    const auto hash = indexed_file_content_hash(database, path);
+    if (!hash) return std::nullopt;
+    const auto last = last_egress_of_content(database, *hash, host);
+    if (last) return EarlierSend{last->destination, last->sent_at};
+  } catch (const DatabaseError&) {
+    // The file is offered without this hint.
+  }
+  return std::nullopt;
+}
+
+uint64_t seconds_since_1970(WallTime time) {
+  return std::max<int64_t>(std::chrono::floor<std::chrono::seconds>(time).time_since_epoch().count(), 0);
+}
+
+}  // namespace
+
+std::vector<HandoffCandidate> rank_handoff_candidates(Database& database, const HandoffContext& request,
+                                                      size_t limit, bool also_search_raw_text) {
+  const size_t pool = 2 * std::max<size_t>(limit, 10);
+  const std::string query = widened_query(request);
+  std::vector<Hits> lists{search_graph_and_files(database, query, pool)};
+  if (also_search_raw_text && query != request.context) {
+    try {
+      lists.push_back(search_graph_and_files(database, request.context, pool));
+    } catch (const Error&) {
+      // The first list is an answer, too.
+    }
+  }
+
+  std::vector<HandoffCandidate> candidates;
+  for (const GraphFileHit& hit : top_weighted_terms(lists)) {
+    const auto facts = file_facts_behind_links(hit.file_path);
+    if (!facts) continue;
+    HandoffCandidate file{hit.file_path,
+                          hit.file_name,
+                          hit.score,
+                          extension_of(hit.file_path),
+                          facts->size,
+                          seconds_since_1970(facts->modified),
+                          earlier_send(database, hit.file_path, request.dest_host)};
+    file.score *= factor_for(file, request);
+    candidates.push_back(std::move(file));
+  }
+  std::ranges::stable_sort(candidates, std::greater(), &HandoffCandidate::score);
+  if (candidates.size() > limit) candidates.resize(limit);
+  return candidates;
+}
+
+std::vector<HandoffCandidate> handoff_rank(Database& database, const AskModel& ask, HandoffContext request,
+                                           std::optional<uint64_t> limit) {
+  if (!request.facets)
+    request.facets = handoff_facets_cached(database, ask, request.context, RequestSource::kUploadField);
+  return rank_handoff_candidates(database, request, std::min<uint64_t>(limit.value_or(8), 50),
+                                 /*also_search_raw_text=*/false);
+}
+
+}  // namespace quorva::search

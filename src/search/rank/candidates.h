@@ -1,0 +1,49 @@
+// The files that fit a request best: a search with the request's words and its facets, weighed by extension
+// and by words that mark a wrong version.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "search/rank/facets.h"
+
+namespace quorva::search {
+
+struct HandoffContext {
+  std::string context;  // What was typed, or the text around an upload field.
+  std::vector<std::string> identifiers;
+  std::optional<HandoffFacets> facets;
+  std::optional<std::string> dest_host;  // The site that will get the file.
+  std::optional<std::string> expected_ext;
+  static const json::Record record;
+};
+
+struct EarlierSend {
+  std::string destination;
+  std::string sent_at;
+  static const json::Record record;
+};
+
+struct HandoffCandidate {
+  std::string path;
+  std::string filename;
+  double score = 0;
+  std::string ext;
+  uint64_t size = 0;
+  uint64_t mtime = 0;
+  std::optional<EarlierSend> last_sent;  // Of the same content; to `dest_host` when there is one.
+  static const json::Record record;
+};
+
+// Best first. With `also_search_raw_text` a second search, without the facets, has as much say as the first.
+// Throws Error when the index cannot be asked.
+std::vector<HandoffCandidate> rank_handoff_candidates(Database& database, const HandoffContext& request,
+                                                      size_t limit, bool also_search_raw_text);
+
+// For a file that another program asks for. The model makes the facets, unless the request brings them.
+std::vector<HandoffCandidate> handoff_rank(Database& database, const AskModel& ask, HandoffContext request,
+                                           std::optional<uint64_t> limit);
+
+}  // namespace quorva::search

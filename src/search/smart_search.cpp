@@ -1,0 +1,146 @@
+#include "search/smart_search.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "db/index/search_index.h"
+#include "knowledge/graph/file_views.h"
+#include "search/index/index_keeper.h"
+#include "search/index/local_search.h"
+#include "search/index/query_words.h"
+#include "search/query/run_query.h"
+#include "search/query/translation.h"
+#include "search/rank/candidates.h"
+
+namespace quorva::search {
+
+const json::Record SmartSearchHit::record{
+    "SmartSearchHit",
+    json::flat(&SmartSearchHit::file),
+    json::field("matchReasons", &SmartSearchHit::match_reasons),
+};
+const json::Record SmartSearchResponse::record{
+    "SmartSearchResponse",
+    json::field("results", &SmartSearchResponse::results),
+    json::field("interpretedQuery", &SmartSearchResponse::interpreted_query),
+    json::field("relaxedConstraints", &SmartSearchResponse::relaxed_constraints),
+};
+
+namespace {
+
+constexpr size_t kMostEntities = 6;
+
+GraphFileHit hit_with_entities(Database& database, const std::string& path, double score) {
+  GraphFileHit hit = file_hit(path, score);
+  try {
+    for (EntityRecord& entity : file_entities(database, path)) {
+      if (hit.matched_entities.size() == kMostEntities) break;
+      hit.matched_entities.push_back({entity.name, entity.kind, std::move(entity.properties)});
+    }
+  } catch (const DatabaseError&) {
+    // The file is found all the same.
+  }
+  return hit;
+}
+
+SmartSearchResponse explain_file_query(Database& database, const FileQuery& query, FileQueryResult found) {
+  SmartSearchResponse response{{}, query, {}};
+  for (FileQueryHit& hit : found.hits) {
+    response.results.push_back({hit_with_entities(database, hit.path, hit.score), std::move(hit.reasons)});
+  }
+  if (found.relaxed) response.relaxed_constraints = listed_query_keys(query, QueryKeys::kHard);
+  return response;
+}
+
+std::string letters_and_digits(std::string_view text) {
+  std::string kept;
+  for (const std::string_view word : words(text)) kept += to_lower(word);
+  return kept;
+}
+
+// "W-2" is like "w2", and "invoice" like "invoices".
+bool is_like_a_token(std::string_view written, const std::vector<std::string>& tokens) {
+  const std::string term = letters_and_digits(written);
+  const bool is_short = first_characters(term, 2) == term;
+  return !term.empty() && std::ranges::any_of(tokens, [&](const std::string& token) {
+    if (is_short) return token == term;
+    return term.find(token) != term.npos || token.find(term) != token.npos;
+  });
+}
+
+// Facets would find something for any request. So one of the person's own words must be in the index, in
+// their spelling or in the model's.
+bool index_knows_request(Database& database, std::string_view request,
+                         const std::optional<HandoffFacets>& facets) {
+  const std::vector<std::string> tokens = drop_stopwords(unique_query_tokens(request));
+  if (tokens.empty()) return true;
+  std::vector<std::string> terms = tokens;
+  if (facets) {
+    const auto is_own_word = [&](const std::string& term) { return is_like_a_token(term, tokens); };
+    std::ranges::copy_if(facets->doc_type_terms, std::back_inserter(terms), is_own_word);
+    std::ranges::copy_if(facets->identifiers, std::back_inserter(terms), is_own_word);
+  }
+  try {
+    return filename_index_has_match(database, terms);
+  } catch (const DatabaseError& error) {
+    throw Error(fmt::format("Local search index is unavailable: {}", error.what()));
+  }
+}
+
+std::vector<GraphFileHit> smart_search_ranked(Database& database, std::string_view request,
+                                              std::optional<HandoffFacets> facets, size_t limit) {
+  probe_search_index(database);
+  if (!index_knows_request(database, request, facets)) {
+    log_info("[smart_search] none of the words are in the index, returning empty");
+    return {};
+  }
+  HandoffContext context;
+  context.context = request;
+  context.facets = std::move(facets);
+  std::vector<GraphFileHit> hits;
+  for (const HandoffCandidate& file :
+       rank_handoff_candidates(database, context, limit, /*also_search_raw_text=*/true)) {
+    hits.push_back(hit_with_entities(database, file.path, file.score));
+  }
+  if (!hits.empty()) return hits;
+  hits = search_graph_and_files(database, request, limit);
+  log_info("[smart_search] ranker empty, lexical fallback returned {}", hits.size());
+  return hits;
+}
+
+}  // namespace
+
+SmartSearchResponse smart_search_explained(Database& database, const AskModel& ask, std::string_view request,
+                                           std::optional<uint64_t> limit) {
+  const size_t most = std::clamp<uint64_t>(limit.value_or(10), 1, 100);
+  request = trim(request);
+  if (request.empty()) return {};
+  probe_search_index(database);
+
+  SmartSearchResponse response;
+  if (const auto query = translate_search_request(ask, request); query && file_query_has_filters(*query)) {
+    FileQueryResult found = run_file_query(database, *query, most);
+    if (!found.hits.empty()) return explain_file_query(database, *query, std::move(found));
+    response.interpreted_query = query;
+    response.relaxed_constraints = listed_query_keys(*query, QueryKeys::kAll);
+  }
+  const auto facets = handoff_facets_cached(database, ask, request, RequestSource::kSearchBox);
+  for (GraphFileHit& hit : smart_search_ranked(database, request, facets, most)) {
+    response.results.push_back({std::move(hit), {}});
+  }
+  return response;
+}
+
+std::vector<GraphFileHit> smart_search(Database& database, const AskModel& ask, std::string_view request,
+                                       std::optional<uint64_t> limit) {
+  SmartSearchResponse response = smart_search_explained(database, ask, request, limit);
+  std::vector<GraphFileHit> hits;
+  for (SmartSearchHit& hit : response.results) hits.push_back(std::move(hit.file));
+  return hits;
+}
+
+}  // namespace quorva::search

@@ -1,0 +1,39 @@
+// The search in plain language. The model turns the request into a FileQuery, whose hits come with reasons.
+// Where that has no filters or finds nothing, the request's words are ranked, widened by facets. A model that
+// is missing, slow or talks nonsense only makes the search plainer.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "knowledge/graph/records.h"
+#include "search/model/brief_question.h"
+#include "search/query/file_query.h"
+
+namespace quorva::search {
+
+struct SmartSearchHit {
+  GraphFileHit file;
+  std::vector<std::string> match_reasons;
+  static const json::Record record;
+};
+
+struct SmartSearchResponse {
+  std::vector<SmartSearchHit> results;
+  std::optional<FileQuery> interpreted_query;
+  // The keys of that query which the results do not go by: the hard ones when it found files only without
+  // them, all when it found none.
+  std::vector<std::string> relaxed_constraints;
+  static const json::Record record;
+};
+
+// Both throw Error when the index cannot be asked.
+SmartSearchResponse smart_search_explained(Database& database, const AskModel& ask, std::string_view request,
+                                           std::optional<uint64_t> limit);
+std::vector<GraphFileHit> smart_search(Database& database, const AskModel& ask, std::string_view request,
+                                       std::optional<uint64_t> limit);
+
+}  // namespace quorva::search
