@@ -36,6 +36,7 @@ export interface Commands {
   create_rule: { args: { rule: SentRule }; result: RuleSaveResult };
   delete_account: { args: { token: string }; result: AccountDeletionResponse };
   delete_chat_session: { args: { conversationId: string }; result: null };
+  delete_entity_cmd: { args: { id: string }; result: null };
   delete_rule: { args: { ruleId: string }; result: null };
   dismiss_interrupted_undo: { args: { sessionId?: string | null }; result: null };
   encrypt_database_cmd: { args: None; result: null };
@@ -49,20 +50,30 @@ export interface Commands {
   fetch_team_policy: { args: { token: string; teamId: string }; result: Json };
   find_file_moves: { args: { query: string; limit?: number | null }; result: FileMoves };
   flush_analytics: { args: None; result: null };
+  get_all_entities_cmd: { args: { limit?: number | null }; result: EntityRecord[] };
   get_analytics_queue_size: { args: None; result: number };
   get_autostart: { args: None; result: boolean };
   get_cached_policy: { args: None; result: Json };
   get_chat_conversation: { args: { conversationId: string }; result: StoredChatMessage[] };
   get_chat_history: { args: { limit?: number | null; offset?: number | null }; result: ChatConversationSummary[] };
   get_consent_status: { args: { token: string; consentType: string }; result: Json };
+  get_ego_graph: { args: { entityId: string; depth: number }; result: GraphData };
+  get_entity_cmd: { args: { id: string }; result: EntityRecord };
+  get_entity_files_cmd: { args: { id: string }; result: KgSourceFile[] };
+  get_entity_relations_cmd: { args: { id: string }; result: EntityRelation[] };
   get_file_content: { args: { path: string; maxBytes?: number | null }; result: string };
   get_file_content_signals: { args: { paths: string[] }; result: FileContentSignal[] };
+  get_file_entities_cmd: { args: { filePath: string }; result: EntityRecord[] };
   get_file_history: { args: { fileName: string }; result: FileHistory };
   get_file_history_by_path: { args: { filePath: string }; result: PathHistory };
   get_file_metadata: { args: { path: string }; result: FileMetadata };
   get_files_for_sorting: { args: { path: string; maxDepth?: number | null; excludePatterns?: string[] | null; includeHidden?: boolean | null; sortBy?: string | null; scanMode?: "ai" | "aiLocal" | "automation" | null; fileCap?: number | null }; result: FileScanResult };
+  get_graph_data_cmd: { args: { limit?: number | null }; result: GraphData };
   get_install_location: { args: None; result: InstallLocation };
   get_interrupted_undos: { args: None; result: InterruptedUndo[] };
+  get_kg_source_files_cmd: { args: None; result: KgSourceFile[] };
+  get_kg_stats_cmd: { args: None; result: KgStats };
+  get_kg_sync_status: { args: { deviceId: string }; result: KgSyncStatus };
   get_llm_settings: { args: None; result: LlmSettingsView };
   get_ocr_languages: { args: None; result: string[] };
   get_ocr_status: { args: None; result: OcrStatus };
@@ -70,15 +81,24 @@ export interface Commands {
   get_or_create_device_id: { args: None; result: string };
   get_os_info: { args: None; result: OsInfo };
   get_password_reset_url: { args: None; result: string };
+  get_recent_activity_cmd: { args: { limit?: number | null }; result: ActivityItem[] };
+  get_related_files_cmd: { args: { filePath: string; limit?: number | null }; result: GraphFileHit[] };
   get_rule: { args: { ruleId: string }; result: Rule };
   get_rules: { args: None; result: Rule[] };
   get_running_undo: { args: None; result: RunningUndo | null };
+  get_search_recommendations: { args: { limit?: number | null }; result: string[] };
   get_session_details: { args: { sessionId: string }; result: SessionDetails };
   get_setting: { args: { key: string }; result: string | null };
   get_sort_history: { args: { limit?: number | null; offset?: number | null; search?: string | null; order?: string | null }; result: SortHistory };
+  get_space_entities_cmd: { args: { folderPath: string }; result: EntityRecord[] };
+  get_space_recent_activity_cmd: { args: { folderPath: string; limit?: number | null }; result: ActivityItem[] };
+  get_space_stats_cmd: { args: { folderPath: string }; result: SpaceKgStats };
+  get_space_top_entities_cmd: { args: { folderPath: string; limit?: number | null }; result: TopEntity[] };
+  get_top_entities_cmd: { args: { limit?: number | null }; result: TopEntity[] };
   get_undoable_session: { args: None; result: SortSession | null };
   get_usage_digest: { args: None; result: LastMonth };
   get_watcher_status: { args: None; result: WatcherStatus };
+  handoff_rank: { args: { context: HandoffContext; limit?: number | null }; result: HandoffCandidate[] };
   is_app_store_build: { args: None; result: boolean };
   is_database_encrypted: { args: None; result: boolean };
   is_setting_locked: { args: { settingKey: string }; result: boolean };
@@ -95,6 +115,7 @@ export interface Commands {
   move_duplicates: { args: { scanId: string; selections: DuplicateSelection[]; taskId: string; prompt?: string | null }; result: DuplicateMoveResult };
   move_to_applications: { args: None; result: null };
   open_disk_access_settings: { args: None; result: null };
+  open_file: { args: { path: string }; result: null };
   open_url: { args: { url: string }; result: null };
   plan_sort_taxonomies: { args: { files: Json[]; prompt: string; contentLanguage?: string | null; count?: number | null }; result: TaxonomyOption[] };
   "plugin:app|version": { args: None; result: string };
@@ -114,6 +135,7 @@ export interface Commands {
   record_consent: { args: { token: string; consentType: string; consentVersion: string; consentTextHash: string; appVersion: string; platform: string }; result: Json };
   register: { args: { email: string; password: string; firstName: string; lastName: string }; result: TokenResponse };
   relaunch_for_update: { args: None; result: null };
+  repair_search_index: { args: None; result: SearchIndexReport };
   resolve_auth_method: { args: { email?: string | null }; result: AuthMethod };
   restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null; taskId?: string | null }; result: RestoreResult };
   restore_from_backup: { args: { sessionId: string }; result: BackupRestoreReport };
@@ -127,6 +149,9 @@ export interface Commands {
   scan_duplicates: { args: { basePath: string; taskId: string; maxDepth?: number | null }; result: DuplicateScanResult };
   scan_program_folders: { args: { basePath: string; taskId: string; maxDepth: number }; result: ProgramFolderScanResult };
   scan_set_aside: { args: { basePath: string; taskId: string; criteria: SetAsideCriteria }; result: SetAsideScanResult };
+  search_entities_cmd: { args: { query: string; limit?: number | null }; result: EntityRecord[] };
+  search_index_health: { args: None; result: SearchIndexReport };
+  search_knowledge_graph: { args: { query: string; limit?: number | null }; result: GraphFileHit[] };
   select_directory: { args: { defaultPath?: string | null; title?: string | null }; result: string };
   set_analytics_opt_in: { args: { enabled: boolean }; result: null };
   set_analytics_token: { args: { token: string }; result: null };
@@ -134,12 +159,17 @@ export interface Commands {
   set_autostart: { args: { enabled: boolean }; result: boolean };
   set_cloud_provider_token: { args: { token: string; refreshToken?: string | null }; result: null };
   set_rule_enabled: { args: { ruleId: string; enabled: boolean }; result: null };
+  show_file_info: { args: { filePath: string }; result: null };
+  smart_search: { args: { query: string; limit?: number | null }; result: GraphFileHit[] };
+  smart_search_explained: { args: { query: string; limit?: number | null }; result: SmartSearchResponse };
   start_device_flow: { args: None; result: DeviceFlowResponse };
   suggest_onboarding_folders: { args: None; result: OnboardingFolder[] };
   team_login: { args: { email: string; password: string; authUrl: string }; result: TokenResponse };
   team_refresh_token: { args: { refreshToken: string; authUrl: string }; result: TokenResponse };
   test_byok_key: { args: { provider: string; apiKey?: string | null }; result: string };
   track_event: { args: { eventType: string; properties: Json }; result: null };
+  typeahead_search: { args: { query: string; limit?: number | null }; result: GraphFileHit[] };
+  update_entity_cmd: { args: { id: string; kind?: string | null; name?: string | null; properties?: Json | null; visibility?: string | null }; result: EntityRecord };
   update_profile: { args: { token: string; request: UpdateProfileRequest }; result: Json };
   update_rule: { args: { rule: SentRule }; result: RuleSaveResult };
   update_user_preferences: { args: { token: string; request: UserPreferencesRequest }; result: Json };
@@ -159,6 +189,7 @@ export interface Events {
   "integration-picker-result": PickerResult;
   "invite-received": InviteReceived;
   "paths-dragged": DraggedPaths;
+  "show-file-info": string;
   "sort-plan-progress": SortPlanProgress;
   "sort-progress": SortProgress;
   "undo-progress": UndoProgress;
@@ -195,6 +226,15 @@ export type SentAction = {
   params?: Json;
   continueOnError?: boolean;
   orderIndex?: number;
+};
+
+export type ActivityItem = {
+  filePath: string;
+  fileName: string;
+  activityType: string;
+  detail: string;
+  timestamp: string;
+  entities: EntityBrief[];
 };
 
 export type ApplyBackupFailed = {
@@ -473,6 +513,36 @@ export type DuplicatesProgress = {
   bytesTotal: number;
 };
 
+export type EarlierSend = {
+  destination: string;
+  sentAt: string;
+};
+
+export type EntityBrief = {
+  name: string;
+  kind: string;
+  properties: Json;
+};
+
+export type EntityRecord = {
+  id: string;
+  name: string;
+  kind: string;
+  properties: Json;
+  sourceFilePath: string | null;
+  mentionCount?: number;
+};
+
+export type EntityRelation = {
+  otherId: string;
+  otherName: string;
+  otherKind: string;
+  relationKind: string;
+  direction: "both" | "in" | "out";
+  corroboration: number;
+  sampleFiles: string[];
+};
+
 export type EntityTag = {
   name: string;
   kind: string;
@@ -605,6 +675,39 @@ export type FileOperation = {
   undone: boolean;
 };
 
+export type FileQuery = {
+  text: string[];
+  excludeTerms: string[];
+  ext: string[];
+  space: string | null;
+  modifiedAfter: string | null;
+  modifiedBefore: string | null;
+  createdAfter: string | null;
+  createdBefore: string | null;
+  contentDateAfter: string | null;
+  contentDateBefore: string | null;
+  minSizeBytes: number | null;
+  maxSizeBytes: number | null;
+  width: number | null;
+  height: number | null;
+  minWidth: number | null;
+  minHeight: number | null;
+  entities: string[];
+  authoredAfter: string | null;
+  authoredBefore: string | null;
+  camera: string | null;
+  hasLocation: boolean | null;
+  minPages: number | null;
+  maxPages: number | null;
+  minWords: number | null;
+  maxWords: number | null;
+  author: string | null;
+  mediaType: string | null;
+  hasSensitive: boolean | null;
+  isScanned: boolean | null;
+  downloadHost: string | null;
+};
+
 export type FileRevertPreflight = {
   canProceed: boolean;
   changeDetail: FileChange | null;
@@ -659,6 +762,51 @@ export type FoundOperation = {
   undone: boolean;
   folderPath: string;
   prompt: string | null;
+};
+
+export type GraphData = {
+  nodes: EntityRecord[];
+  edges: GraphEdge[];
+};
+
+export type GraphEdge = {
+  source: string;
+  target: string;
+  kind: string;
+  corroboration: number;
+};
+
+export type GraphFileHit = {
+  filePath: string;
+  fileName: string;
+  score: number;
+  matchedEntities: EntityBrief[];
+};
+
+export type HandoffCandidate = {
+  path: string;
+  filename: string;
+  score: number;
+  ext: string;
+  size: number;
+  mtime: number;
+  lastSent?: EarlierSend;
+};
+
+export type HandoffContext = {
+  context: string;
+  identifiers?: string[];
+  facets?: HandoffFacets | null;
+  destHost?: string | null;
+  expectedExt?: string | null;
+};
+
+export type HandoffFacets = {
+  docType?: string | null;
+  docTypeTerms?: string[];
+  identifiers?: string[];
+  excludeTerms?: string[];
+  date?: string | null;
 };
 
 export type HistoryEntry = {
@@ -732,6 +880,23 @@ export type InterruptedUndo = {
 
 export type InviteReceived = {
   token: string;
+};
+
+export type KgSourceFile = {
+  path: string;
+  name: string;
+};
+
+export type KgStats = {
+  entityCount: number;
+  relationshipCount: number;
+  fileCount: number;
+};
+
+export type KgSyncStatus = {
+  pendingEvents: number;
+  lastSyncAt: string | null;
+  vectorClock: { [key: string]: string };
 };
 
 export type LastMonth = {
@@ -1003,6 +1168,13 @@ export type SavedAuth = {
   email: string;
 };
 
+export type SearchIndexReport = {
+  contentRows: number;
+  indexedRows: number;
+  restoredPaths?: number;
+  status: "healthy" | "repaired" | "unrepairable";
+};
+
 export type SelfUpdateCheck = {
   viable: boolean;
   reason: string | null;
@@ -1057,6 +1229,20 @@ export type SetAsideScanResult = {
   skippedUnreadable: number;
   cancelled: boolean;
   durationMs: number;
+};
+
+export type SmartSearchHit = {
+  filePath: string;
+  fileName: string;
+  score: number;
+  matchedEntities: EntityBrief[];
+  matchReasons: string[];
+};
+
+export type SmartSearchResponse = {
+  results: SmartSearchHit[];
+  interpretedQuery: FileQuery | null;
+  relaxedConstraints: string[];
 };
 
 export type SortApplyResult = {
@@ -1165,6 +1351,11 @@ export type SortingResult = {
   message: string | null;
 };
 
+export type SpaceKgStats = {
+  fileCount: number;
+  entityCount: number;
+};
+
 export type StoredChatMessage = {
   id: string;
   role: string;
@@ -1187,6 +1378,13 @@ export type TokenResponse = {
   refresh_token: string | null;
   token_type: string | null;
   expires_in: number | null;
+};
+
+export type TopEntity = {
+  id: string;
+  name: string;
+  kind: string;
+  fileCount: number;
 };
 
 export type UndoProgress = {
