@@ -151,6 +151,10 @@ bool path_has_program_folder(const fs::path& path) {
   return has_program_folder_component(path) || has_program_folder_component(resolve_links(path));
 }
 
+bool is_checkout(const fs::path& folder) {
+  return exists_itself(folder / ".git") || exists_itself(folder / ".hg") || exists_itself(folder / ".svn");
+}
+
 void check_folder_exists(const fs::path& folder) {
   const auto facts = file_facts_behind_links(folder);
   if (!facts) throw Error(fmt::format("Directory does not exist: {}", folder.native()));
@@ -178,9 +182,7 @@ WalkFolder classify_walk_folder(const fs::path& folder) {
       is_duplicates_folder_name(name)) {
     return WalkFolder::kSkip;
   }
-  // Whoever works in a repository wants its files to stay together.
-  const bool is_whole =
-      classify_protected_folder(folder) || is_app_library_name(name) || exists_itself(folder / ".git");
+  const bool is_whole = classify_protected_folder(folder) || is_app_library_name(name) || is_checkout(folder);
   return is_whole ? WalkFolder::kSkipPackage : WalkFolder::kEnter;
 }
 

@@ -48,6 +48,9 @@ bool has_program_folder_component(const std::filesystem::path& path);
 // The same, also for the place to which links lead.
 bool path_has_program_folder(const std::filesystem::path& path);
 
+// A working copy of git, Mercurial or Subversion. Whoever works in one wants its files to stay together.
+bool is_checkout(const std::filesystem::path& folder);
+
 // Throws Error where there is nothing, or no folder. A link to one is fine.
 void check_folder_exists(const std::filesystem::path& folder);
 

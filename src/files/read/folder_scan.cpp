@@ -92,13 +92,16 @@ void scan_folder(const fs::path& folder, const ScanOptions& options, WalkErrorSu
   check_may_be_sorted(folder);
   const std::string_view name = last_name(folder.native()).value_or("");
   if (!scan_entry_filter(name, FileKind::kFolder, 0, options)) return;
-  walk(folder, {.max_depth = options.max_depth.value_or(1)}, [&](const WalkEntry& entry) {
+  const uint32_t max_depth = options.max_depth.value_or(1);
+  walk(folder, {.max_depth = max_depth}, [&](const WalkEntry& entry) {
     if (entry.error) {
       log_scan_read_failure(errors, entry.path, entry.error);
     } else if (!scan_entry_filter(entry.name(), entry.kind, entry.depth, options)) {
       return WalkStep::kSkip;
     } else if (entry.kind == FileKind::kFile) {
       visit(entry);
+    } else if (entry.depth < max_depth && is_checkout(entry.path)) {
+      return WalkStep::kSkip;
     }
     return WalkStep::kOn;
   });

@@ -25,7 +25,7 @@ bool is_folder(const fs::path& path) {
 
 // A repository or package is one thing: two of them can't be mixed, and nothing else belongs into it.
 bool is_one_thing(const fs::path& folder) {
-  return is_app_library_folder(folder.filename()) || file_facts(folder / ".git");
+  return is_app_library_folder(folder.filename()) || is_checkout(folder);
 }
 
 std::string plain(const fs::path& folder) {

@@ -78,6 +78,16 @@ TEST_F(FolderScanTest, FindsWhatAPersonMayWantSorted) {
   EXPECT_EQ(errors_.count, 0);
 }
 
+TEST_F(FolderScanTest, ACheckoutStaysWholeUnlessItIsTheChosenFolder) {
+  // In a linked worktree ".git" is a file.
+  for (const char* name : {"git/.git/HEAD", "git/src/a.c", "git/README", "worktree/.git", "worktree/b.c",
+                           "old/hg/.hg/store", "old/hg/c.c", "svn/.svn/wc.db", "svn/d.c", "old/letter.txt"}) {
+    sandbox_.write(std::string("in/") + name, "");
+  }
+  EXPECT_THAT(found({.max_depth = 10}), ElementsAre("old/letter.txt"));
+  EXPECT_THAT(found({.max_depth = 10}, "in/git"), ElementsAre("README", "src/a.c"));
+}
+
 TEST_F(FolderScanTest, TheChosenFolderMustPassToo) {
   const struct {
     const char* folder;
