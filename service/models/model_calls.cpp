@@ -105,6 +105,10 @@ Reply stream_chat(Office& office, Models& models, const Request& request, const 
 
 void add_model_calls(Server& server, Office& office, Models& models) {
   server.get("/api/v2/config/models", [](const Request&) { return json_reply(compiled_model_catalog()); });
+  // So that the pages can say it before somebody writes a wish that nobody will read.
+  server.post_waiting("/api/v2/llm/check/", [&](const Request&, const Run& run) {
+    return Reply{.body = models.is_one_there(run) ? R"({"has_model":true})" : R"({"has_model":false})"};
+  });
   server.post_waiting("/api/v2/llm/complete/", [&](const Request& request, const Run& run) {
     return complete(office, models, request, run);
   });

@@ -1,14 +1,24 @@
-// Where AI runs at present, in the few words that the frame shows.
+// Where AI runs at present, and whether it can answer.
+//
+//   ai.label        "Quorva Cloud"
+//   ai.lacksModel   wishes in free words will not be understood; <NoModelNotice> says so
+import { askService, isServiceHere } from "../account/webService";
 import { call } from "../bridge/bridge";
 import type { LlmSettingsView } from "../generated/commands";
+import { latest } from "../lib/latest";
 
 export type AiMode = "cloud" | "local" | "byok";
+export type Health = "checking" | "reachable" | "unreachable" | "noModel" | "keyConfigured" | "keyMissing";
 
 type AiSettings = Pick<LlmSettingsView, "strategy" | "byokProvider" | "ollamaModel" | "lmstudioModel">;
 
 const kCloud = "Quorva Cloud";
+const kLongestCheck = 5_000; // ms
 
 let label = $state(kCloud);
+let settings: LlmSettingsView | undefined;
+let health = $state<Health>("checking");
+let cloudLacksModel = $state(false);
 let tokensPerSec = $state<number | null>(null);
 let wanted = $state<AiMode | null>(null);
 
@@ -19,6 +29,22 @@ export const ai = {
   get mode(): AiMode {
     return label === kCloud ? "cloud" : label.startsWith("BYOK") ? "byok" : "local";
   },
+  // Of the provider in use, when it was last asked.
+  get health(): Health {
+    return health;
+  },
+  // What keeps it from answering with a model, if anything is known to.
+  get trouble() {
+    return health === "unreachable" || health === "noModel" || health === "keyMissing" ? health : undefined;
+  },
+  // Quorva Cloud is the service on this computer, and that has found no model server.
+  get cloudLacksModel(): boolean {
+    return cloudLacksModel;
+  },
+  // The same, while it is in use.
+  get lacksModel(): boolean {
+    return cloudLacksModel && label === kCloud;
+  },
   // Of the local model; null while there is none.
   get tokensPerSec(): number | null {
     return tokensPerSec;
@@ -26,8 +52,59 @@ export const ai = {
 };
 
 // Whoever changes the settings tells it here.
-export function showAiSettings(settings: AiSettings) {
-  label = labelOf(settings);
+export function showAiSettings(saved: LlmSettingsView) {
+  settings = saved;
+  label = labelOf(saved);
+  void checkAiAnew();
+}
+
+// For a person who waits to see that it is asked.
+export function checkAiAnew(): Promise<void> {
+  health = "checking";
+  return checkAi();
+}
+
+const newestCheck = latest();
+
+// What is known stays until the answer is here.
+export async function checkAi() {
+  if (!settings) return;
+  const { strategy } = settings;
+  const isNewest = newestCheck();
+  const [found, lacksModel] = await Promise.all([healthOf(settings), serviceLacksModel()]);
+  if (!isNewest()) return;
+  cloudLacksModel = lacksModel;
+  health = strategy === "cloud" && lacksModel ? "noModel" : found;
+}
+
+async function healthOf(saved: LlmSettingsView): Promise<Health> {
+  if (saved.strategy === "byok") {
+    const keys = { anthropic: saved.anthropicKeyPreview, openrouter: saved.openrouterKeyPreview };
+    return (keys[saved.byokProvider as keyof typeof keys] ?? saved.openaiKeyPreview)
+      ? "keyConfigured"
+      : "keyMissing";
+  }
+  const status =
+    saved.strategy === "ollama"
+      ? call("check_ollama_status", { host: null })
+      : saved.strategy === "lmstudio"
+        ? call("check_lmstudio_status", { host: saved.lmstudioHost || null })
+        : call("check_cloud_status");
+  const answer = await status.catch(() => undefined);
+  return answer?.running ? "reachable" : "unreachable";
+}
+
+async function serviceLacksModel(): Promise<boolean> {
+  if (!isServiceHere) return false;
+  try {
+    const answer = await askService("/api/v2/llm/check/", {
+      method: "POST",
+      signal: AbortSignal.timeout(kLongestCheck),
+    });
+    return ((await answer.json()) as { has_model?: boolean }).has_model === false;
+  } catch {
+    return false; // That it doesn't answer is told by its health.
+  }
 }
 
 export function labelOf({ strategy, byokProvider, ollamaModel, lmstudioModel }: AiSettings): string {
@@ -63,4 +140,8 @@ export async function watchAi() {
   };
   void read();
   setInterval(read, 5_000);
+
+  // A model server is started and ended in another window.
+  addEventListener("focus", () => void checkAi());
+  setInterval(() => ai.trouble && !document.hidden && void checkAi(), 10_000);
 }

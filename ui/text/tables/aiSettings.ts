@@ -36,9 +36,22 @@ export default {
   lmstudioServerUrl: { en: "Server URL" },
   lmstudioModelPlaceholder: { en: "e.g., the model loaded in LM Studio" },
 
+  "noModel.title": { en: "No language model is set up yet." },
+  "noModel.local": { en: "Set up local AI" },
+  "noModel.key": { en: "Use an API key" },
+  "noModel.settings": {
+    en: "Quorva can sort by file type and date, but it can't follow instructions in your own words. For that, set up one of the options below.",
+  },
+  "noModel.setup": {
+    en: "Neither has a model ready right now, so Quorva can only sort by file type and date.",
+  },
+
+  "noLocalEngine.bodyWithoutCloud": {
+    en: "{engine} isn't responding on this computer. Follow the steps above, or use your own API key instead.",
+  },
   "noLocalEngine.title": { en: "No local AI engine detected." },
   "noLocalEngine.body": {
-    en: "{engine} does not answer on this computer. Follow the steps above, or let Quorva Cloud do the work.",
+    en: "{engine} isn't responding on this computer. Follow the steps above, or let Quorva Cloud do the work.",
   },
 
   openaiApiKey: { en: "OpenAI API Key" },

@@ -18,6 +18,7 @@ export default {
   or: { en: "or" },
   continueWithGoogle: { en: "Continue with Google" },
   otherSignInOptions: { en: "Other ways to sign in" },
+  staysHere: { en: "Your account is stored only on this computer." },
   cancel: { en: "Cancel" },
 
   "register.browserNote": {

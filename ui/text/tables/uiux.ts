@@ -36,6 +36,7 @@ export default {
   "ai.health.checking": { en: "Checking server availability…" },
   "ai.health.reachable": { en: "Server reachable" },
   "ai.health.unreachable": { en: "Server unavailable · Active configuration is unchanged" },
+  "ai.health.noModel": { en: "No language model" },
   "ai.health.keyConfigured": { en: "Saved API key · Check during setup to verify access" },
   "ai.health.keyMissing": { en: "No API key saved for this provider" },
   "ai.activated": { en: "Your provider settings are saved and active." },
@@ -59,6 +60,9 @@ export default {
   },
   "ai.cloudCheckDescription": {
     en: "Quorva runs the models for you. There is nothing to install and no key to enter.",
+  },
+  "ai.serviceDescription": {
+    en: "Quorva's service runs on this computer. It uses a model from Ollama or LM Studio when one of them is running.",
   },
   "ai.configureCloud": { en: "Set up Quorva Cloud instead" },
   "ai.cancelSetup": { en: "Cancel setup" },

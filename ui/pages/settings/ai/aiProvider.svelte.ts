@@ -4,25 +4,19 @@ import { errorText } from "../../../bridge/failure";
 import type { LlmSettingsView } from "../../../generated/commands";
 import { showAiSettings, type AiMode } from "../../../state/ai.svelte";
 import { analytics } from "../../../analytics/analytics";
-import { latest } from "../../../lib/latest";
 import { isLocked } from "../../../account/teamPolicy.svelte";
 import { t } from "../../../text/language.svelte";
 import { modeOf, names, providerOf, sourceOf } from "./draft";
 import { ProviderSetup } from "./providerSetup.svelte";
 
-export type Health = "checking" | "reachable" | "unreachable" | "keyConfigured" | "keyMissing";
-
 export class AiProvider {
   saved = $state.raw<LlmSettingsView | null>(null);
   loadError = $state("");
-  health = $state<Health>("checking");
 
   setup = $state.raw<ProviderSetup | null>(null); // While its dialog is open.
   isActivating = $state(false);
   isActivated = $state(false); // The notice of it.
   activationError = $state("");
-
-  private readonly newestHealth = latest();
 
   async load() {
     this.saved = null;
@@ -32,23 +26,6 @@ export class AiProvider {
     } catch (failure) {
       this.loadError = errorText(failure);
     }
-  }
-
-  async checkHealth() {
-    const isNewest = this.newestHealth();
-    const saved = this.saved!;
-    if (saved.strategy === "byok") {
-      this.health = saved[`${providerOf(saved)}KeyPreview`] ? "keyConfigured" : "keyMissing";
-      return;
-    }
-    this.health = "checking";
-    const status = {
-      cloud: () => call("check_cloud_status"),
-      ollama: () => call("check_ollama_status", { host: null }),
-      lmstudio: () => call("check_lmstudio_status", { host: saved.lmstudioHost || null }),
-    }[saved.strategy]();
-    const { running } = await status.catch(() => ({ running: false }));
-    if (isNewest()) this.health = running ? "reachable" : "unreachable";
   }
 
   mayChoose(mode: AiMode): boolean {
@@ -92,7 +69,6 @@ export class AiProvider {
   private use(saved: LlmSettingsView) {
     this.saved = saved;
     showAiSettings(saved);
-    void this.checkHealth();
   }
 }
 

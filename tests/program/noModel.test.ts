@@ -1,0 +1,49 @@
+// The pages promise only what the real service on this computer can do.
+import { expect, test } from "vitest";
+import { useBrowser } from "./browser";
+import { startModelServer } from "./modelServer";
+import { makeHome, startQuorva, startSignedIn } from "./quorva";
+import { press } from "./sorting";
+
+const newProfile = useBrowser();
+
+async function open(url: string, path: string) {
+  const page = await (await newProfile()).newPage();
+  page.setDefaultTimeout(90_000);
+  await page.goto(url.replace("/?", `${path}?`));
+  return page;
+}
+
+test("without a model the setup, the menu and the settings say so, and no way leads back to the Cloud", async () => {
+  const page = await open((await startSignedIn(makeHome())).url, "/sort");
+  await page.getByText("No language model is set up yet.").waitFor();
+  await page.getByRole("button", { name: "no model" }).click();
+  await page.getByRole("menuitemradio", { name: "No language model yet" }).waitFor();
+  await page.keyboard.press("Escape");
+
+  await press(page, "Set up local AI");
+  await page.getByText("No local AI engine detected.").waitFor();
+  expect(await page.getByRole("dialog").getByRole("button", { name: "Cloud" }).count()).toBe(0);
+  await press(page, "Cancel setup");
+  await page.getByRole("status").getByText("No language model").waitFor();
+});
+
+test("with a model server running, nothing is missed", async () => {
+  const { endpoints } = await startModelServer();
+  const page = await open((await startSignedIn(makeHome(), { endpoints })).url, "/settings");
+  await page.getByText("AI processing").first().click();
+  await page.getByText("Server reachable").waitFor();
+  expect(await page.getByText("no model").count()).toBe(0);
+});
+
+test("the title bar tells of a provider that is down", async () => {
+  const quorva = await startSignedIn(makeHome());
+  await quorva.call("save_llm_settings", { request: { strategy: "ollama" } });
+  await (await open(quorva.url, "/sort")).getByRole("button", { name: "unavailable" }).waitFor();
+});
+
+test("the wall says where the account stays, and offers none from elsewhere", async () => {
+  const page = await open((await startQuorva(makeHome())).url, "/");
+  await page.getByText("Your account is stored only on this computer.").waitFor();
+  expect(await page.getByText("Google").count()).toBe(0);
+});
