@@ -82,6 +82,40 @@ test("after a look at another page the review goes on, and what it shows is appl
   expect(files.map(({ path }) => sent.includes(path))).toEqual([true, false, true]);
 });
 
+test("who only looks at the options is back at their plan; who changes one plans anew", async () => {
+  startCore(core);
+  render(SortPage);
+  await press("Preview changes");
+  await fireEvent.click(await screen.findByText("b.txt"));
+  await press("Edit sort options");
+  await fireEvent.keyDown(await screen.findByRole("dialog"), { key: "Escape" });
+  await screen.findByText(/^2 of 3 files will be moved/);
+
+  for (const [tab, option] of [
+    ["Rename & cleanup", "Rename files"],
+    ["Files & scope", "Include subfolders"],
+  ] as const) {
+    await press("Edit sort options");
+    await fireEvent.click(await screen.findByRole("tab", { name: tab }));
+    await flip(option);
+    await press("Done");
+    await waitFor(async () => expect(await button("Preview changes")).toHaveProperty("disabled", false));
+    await press("Preview changes");
+  }
+});
+
+test("a retry that finds the server still down says that it has looked", async () => {
+  startCore({
+    ...core,
+    preview_sort: () => Promise.reject("Cannot connect to Ollama"),
+    check_ollama_status: () => ({ running: false }),
+  });
+  render(SortPage);
+  await press("Preview changes");
+  await press("Check Ollama & retry");
+  await screen.findByText(/still not reachable/);
+});
+
 test("a plan is not applied while the folder is looked at anew", async () => {
   const looks: (() => void)[] = [];
   const { calls } = startCore({

@@ -85,6 +85,19 @@ export class Setup {
     return findCodedNames(this.#folder.files.filter((file) => !isTextless(file)).map(({ path }) => path));
   });
 
+  // All options that shape a plan, as a text to compare.
+  get fingerprint(): string {
+    const { renameFiles, mergeSimilarFolders, setAsideDuplicates, constraint, structure, draft } = this;
+    return JSON.stringify([
+      renameFiles,
+      mergeSimilarFolders,
+      setAsideDuplicates,
+      constraint,
+      structure,
+      draft,
+    ]);
+  }
+
   setRename(isOn: boolean) {
     this.renameFiles = isOn;
     this.#isRenameTouched = true;

@@ -18,6 +18,8 @@ export class Sort extends SortParts {
   readonly planning = new Planning(this);
   readonly applying = new Applying(this, this.planning);
 
+  #reviewedOptions: string | undefined; // While the options were opened from the review.
+
   chooseFolder = async () => {
     this.error = undefined;
     try {
@@ -73,6 +75,14 @@ export class Sort extends SortParts {
     this.applying.isChecking = false;
     this.state = "selected";
     this.setup.openTab = openTab;
+    this.#reviewedOptions = openTab && this.setup.fingerprint;
+  };
+
+  // Who has only looked at them is back at the plan, with all that they changed in it.
+  closeOptions = () => {
+    this.setup.openTab = undefined;
+    if (this.#reviewedOptions === this.setup.fingerprint) this.state = "preview";
+    this.#reviewedOptions = undefined;
   };
 
   // For another folder.
@@ -90,6 +100,7 @@ export class Sort extends SortParts {
   };
 
   async #scan(isNewestOnly = false) {
+    this.#reviewedOptions = undefined;
     const isCurrent = await this.folder.scan(isNewestOnly);
     if (!isCurrent) return;
     this.applying.clear();
