@@ -8,6 +8,14 @@ export function scriptedCore() {
     // So that states can tell progress.
     send: (event, payload) => setTimeout(() => receive({ event, payload }), 50),
     never: () => new Promise(() => {}),
+    // The service on this computer has found no model server.
+    lackModel() {
+      const { fetch } = window;
+      window.fetch = async (address, options) =>
+        String(address).endsWith("/llm/check/")
+          ? Response.json({ has_model: false })
+          : fetch(address, options);
+    },
     ago: (minutes) => new Date(Date.now() - minutes * 60_000).toISOString(),
   };
 

@@ -1,5 +1,6 @@
 // Takes the pictures that ../../script/pictures tells about.
 import { mkdirSync, writeFileSync } from "node:fs";
+import axe from "axe-core";
 import { chromium } from "playwright-core";
 import { preview } from "vite";
 import { scriptedCore } from "./scripted_core.mjs";
@@ -11,9 +12,11 @@ const kSizes = [
   [1200, 750],
   [2560, 1440],
 ];
+const kCheckedWidth = 1200; // At which axe-core looks for what keeps people out.
 const kSettled = 500; // ms. Until answers have come, and notices are built.
 
 const wanted = states.filter(({ name }) => name.includes(process.argv[2] ?? ""));
+const sizes = kSizes.filter(([width]) => width === Number(process.env.WIDTH ?? width));
 if (wanted.length === 0) throw new Error(`No state has "${process.argv[2]}" in its name`);
 
 async function take(browser, address, { name, path, core = () => {}, steps }, [width, height], theme) {
@@ -33,7 +36,10 @@ async function take(browser, address, { name, path, core = () => {}, steps }, [w
   await profile.addInitScript(scripts.map((code) => `(${functionText(code)})(window.core);`).join("\n"));
   const page = await profile.newPage();
   page.setDefaultTimeout(60_000);
-  page.on("pageerror", (error) => console.error(`${name}: ${error.message}`));
+  page.on("pageerror", (error) => {
+    console.error(`${name}: ${error.message}`);
+    process.exitCode = 1;
+  });
   await page.goto(address + path);
   const press = (label) => page.getByRole("button", { name: label, exact: true }).first().click();
   try {
@@ -45,8 +51,25 @@ async function take(browser, address, { name, path, core = () => {}, steps }, [w
   await page.waitForTimeout(kSettled);
   const file = `${name}-${width}-${theme}.png`;
   await page.screenshot({ path: `${kFolder}/${file}` });
+  if (width === kCheckedWidth) await checkAccessibility(page, file);
   await profile.close();
   return file;
+}
+
+async function checkAccessibility(page, picture) {
+  await page.evaluate(axe.source);
+  const { violations } = await page.evaluate(() =>
+    window.axe.run({
+      resultTypes: ["violations"],
+      rules: { "label-content-name-mismatch": { enabled: true } },
+    }),
+  );
+  for (const { id, nodes } of violations) {
+    for (const { html, any, all, none } of nodes.slice(0, 3)) {
+      console.error(`${picture}: ${id}: ${[...any, ...all, ...none][0]?.message}\n    ${html.slice(0, 160)}`);
+    }
+    process.exitCode = 1;
+  }
 }
 
 // A method has no "function" before its name.
@@ -64,7 +87,7 @@ let overview = "<!doctype html><meta charset=utf-8><title>Quorva</title><style>i
 for (const state of wanted) {
   overview += `<h2>${state.name}</h2>`;
   for (const theme of ["dark", "light"]) {
-    const files = await Promise.all(kSizes.map((size) => take(browser, address, state, size, theme)));
+    const files = await Promise.all(sizes.map((size) => take(browser, address, state, size, theme)));
     overview += files.map((file) => `<a href="${file}"><img src="${file}"></a>\n`).join("");
   }
   console.log(state.name);

@@ -40,6 +40,12 @@ export const states = [
   },
   { name: "settings-ai", path: "/settings#ai" },
   {
+    name: "settings-ai-no-model",
+    path: "/settings#ai",
+    core: (core) => core.lackModel(),
+    steps: async ({ page }) => page.getByRole("button", { name: "no model" }).click(),
+  },
+  {
     name: "settings-ai-failed",
     path: "/settings#ai",
     core: (core) => (core.get_llm_settings = () => Promise.reject("database is locked")),

@@ -118,6 +118,7 @@ const withCopies = async ({ page, press }) => {
 export const states = [
   { name: "sort", path: "/sort" },
   { name: "sort-folder", path: folder },
+  { name: "sort-no-model", path: folder, core: (core) => core.lackModel() },
   {
     name: "sort-folder-empty",
     path: folder,
@@ -299,6 +300,20 @@ export const states = [
       await page.keyboard.press("Enter");
       await page.keyboard.type("../Elsewhere");
       await page.keyboard.press("Enter");
+    },
+  },
+  {
+    name: "sort-review-suggestions",
+    path: folder,
+    core(core) {
+      core.planHere();
+      const sortingPlan = core.plan().map((row) => ({ ...row, rename: row.rename && "Rent.pdf" }));
+      core.preview_sort = () => ({ newFolders: [], sortingPlan });
+    },
+    async steps({ page, press }) {
+      await press("Preview changes");
+      await page.getByRole("tree").focus();
+      for (const key of ["ArrowDown", "ArrowDown", "Enter", "ArrowDown"]) await page.keyboard.press(key);
     },
   },
   {
