@@ -1,4 +1,5 @@
 // Lifts the round chat button above other things that float in its corner: <div {@attach chatLift}>
+// Toasts float there too, and are lifted above the rest in the same way.
 import { scrollerOf } from "./scrollerOf";
 
 const kButton = { size: 36, right: 8, bottom: 36 };
@@ -9,6 +10,8 @@ const observed = new Map<Element, number>(); // How many floating elements need 
 const sizes = typeof ResizeObserver === "undefined" ? undefined : new ResizeObserver(updateSoon);
 let frame = 0;
 let lift = 0;
+let toasts: HTMLElement | undefined;
+let toastsLifted = 0;
 
 export function chatLift(element: HTMLElement) {
   const around = [element, element.parentElement, scrollerOf(element)].filter((at) => at !== null);
@@ -23,6 +26,11 @@ export function chatLift(element: HTMLElement) {
     if (floating.size === 0) watchDocument(false);
     updateSoon();
   };
+}
+
+export function toastLift(column: HTMLElement) {
+  toasts = column;
+  return chatLift(column);
 }
 
 // How far the button must rise so that none of the boxes comes near it; never so far that it leaves the window.
@@ -44,6 +52,7 @@ function updateSoon() {
 
 function update() {
   frame = 0;
+  liftToasts();
   const boxes = [...floating].map((element) => element.getBoundingClientRect());
   const needed = liftAbove(boxes, innerWidth, innerHeight);
   if (needed === lift) return;
@@ -51,6 +60,19 @@ function update() {
   const { style } = document.documentElement;
   if (lift) style.setProperty("--chat-fab-lift", `${lift}px`);
   else style.removeProperty("--chat-fab-lift");
+}
+
+function liftToasts() {
+  if (!toasts?.isConnected) return;
+  const { left, right, height, bottom: lifted } = toasts.getBoundingClientRect();
+  const bottom = lifted + toastsLifted;
+  const needed = [...floating]
+    .filter((element) => element !== toasts)
+    .map((element) => element.getBoundingClientRect())
+    .filter((box) => box.left < right && box.right > left && box.top < bottom && box.bottom > bottom - height)
+    .map((box) => bottom - box.top + kGap);
+  toastsLifted = Math.round(Math.max(0, ...needed));
+  document.documentElement.style.setProperty("--toast-lift", `${toastsLifted}px`);
 }
 
 function watchDocument(on: boolean) {
