@@ -1,0 +1,7 @@
+import type { WalkedPage } from "../walkedPage";
+
+export default {
+  path: "/settings",
+  words: ["sk-1", "llama3.2"],
+  avoids: /^Sign Out$/i,
+} satisfies WalkedPage;

@@ -1,0 +1,36 @@
+import { announcedBy, readPlanTree } from "../planTree";
+import type { WalkedPage } from "../walkedPage";
+
+export default {
+  path: "/sort",
+  address: (folder) => `/sort?folder=${folder}`,
+  words: ["Sort by date", "Sort by file type", "Papers", "Papers/2026", "Documents"],
+  likes:
+    /^(Preview changes|Drop a folder|Done|Include subfolders|Set aside dup|Merge similar|Undo in|Sort more)/i,
+
+  async announced({ page, folders, files }) {
+    const openTab = (name: string) => page.locator("[role=tab]", { hasText: name }).dispatchEvent("click");
+    const treeOfTab = async (name: string) => {
+      await openTab(name);
+      const tree = page.locator("[role=tabpanel]:not([hidden]) [role=tree]");
+      return (await tree.count()) ? readPlanTree(tree) : [];
+    };
+    const shownName = await page.locator("main section.card strong").first().innerText();
+    const folder = folders.find((path) => path.endsWith(`/${shownName.trim()}`))!;
+    const copies = (await treeOfTab("Duplicates")).filter(({ isTicked }) => isTicked);
+    await openTab("Merges");
+    const merged = await page.locator("[role=tabpanel] .chip > span:not(.icon)").allInnerTexts();
+    const rows = await treeOfTab("Results");
+
+    const ticked = rows.filter(({ isTicked }) => isTicked).length;
+    await page.getByText(`${ticked} of ${rows.length} files will be moved`).waitFor({ state: "attached" });
+
+    const isPlanned = announcedBy(rows, folder, files);
+    const isCopy = (path: string) => copies.some(({ file }) => path === `${folder}/${file}`);
+    const isMerged = (path: string) => merged.some((name) => path.startsWith(`${folder}/${name.trim()}/`));
+    return (from, to) => {
+      if (isCopy(from)) return to.startsWith(`${folder}/_Duplicates/`);
+      return isPlanned(from, to) || (isMerged(from) && isMerged(to));
+    };
+  },
+} satisfies WalkedPage;

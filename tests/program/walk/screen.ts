@@ -1,0 +1,85 @@
+// What the walker sees of the window: what can be pressed, and whether work goes on.
+import type { Page } from "playwright-core";
+
+export interface Control {
+  place: number; // Among those that `controlAt` knows.
+  name: string;
+  isField: boolean;
+  isOfFrame: boolean; // Sidebar and title bar.
+  movesFiles: boolean;
+}
+
+interface Watched {
+  walkControls: Element[];
+  walkCalls: Set<string>; // To the core, and not answered yet.
+}
+
+export function watchCalls(page: Page) {
+  return page.addInitScript(() => {
+    const calls = ((window as unknown as Watched).walkCalls = new Set());
+    const { fetch, EventSource } = window;
+    window.fetch = (address, options) => {
+      if (String(address).startsWith("/call?")) calls.add(JSON.parse(String(options!.body)).id);
+      return fetch(address, options);
+    };
+    window.EventSource = class extends EventSource {
+      constructor(address: string) {
+        super(address);
+        this.addEventListener("message", ({ data }) => calls.delete(JSON.parse(data).id));
+      }
+    };
+  });
+}
+
+// Until nothing has been asked of the core, and nothing has spun, for some frames in a row.
+export async function untilCalm(page: Page) {
+  const spinning = await page.evaluate(async () => {
+    const kForEver = 90_000;
+    const kBusy = '.starting, .spin, [role=progressbar], [data-moves-files][aria-disabled="true"]:enabled';
+    const start = Date.now();
+    for (let calm = 0; calm < 3;) {
+      await new Promise((resolve) => setTimeout(resolve, 15));
+      const isAsking = (window as unknown as Watched).walkCalls.size > 0;
+      const isLoading = !document.querySelector("main .page *");
+      const busy =
+        document.querySelector(kBusy)?.outerHTML ?? (isAsking ? "a call" : isLoading && "the page");
+      calm = busy ? 0 : calm + 1;
+      if (busy && Date.now() - start > kForEver) return busy;
+    }
+    return "";
+  });
+  if (spinning) throw new Error(`This never ends: ${spinning}`);
+}
+
+// Those of the topmost dialog, if one is open.
+export function controlsOn(page: Page): Promise<Control[]> {
+  return page.evaluate(() => {
+    const kControls = "a[href], button, input, textarea, select, summary, label, [role=treeitem]";
+    const top = [...document.querySelectorAll("[aria-modal=true]")].at(-1) ?? document;
+    const all = [...top.querySelectorAll<HTMLElement>(kControls)].filter(
+      (control) => control.checkVisibility() && !control.matches(":disabled, [inert] *, [target]"),
+    );
+    (window as unknown as Watched).walkControls = all;
+    return all.map((control, place) => ({
+      place,
+      name: (control.ariaLabel || control.textContent || control.tagName).trim().replace(/\s+/g, " "),
+      isField: control.matches("textarea, input:not([type=checkbox], [type=radio], [type=range])"),
+      isOfFrame: top === document && !control.closest("main"),
+      movesFiles: "movesFiles" in control.dataset,
+    }));
+  });
+}
+
+export async function controlAt(page: Page, { place }: Control) {
+  return page.evaluateHandle((at) => (window as unknown as Watched).walkControls[at]!, place);
+}
+
+export function focusedControl(page: Page): Promise<Pick<Control, "name" | "movesFiles">> {
+  return page.evaluate(() => {
+    const control = document.activeElement as HTMLElement;
+    return {
+      name: control.ariaLabel || control.textContent.trim(),
+      movesFiles: "movesFiles" in control.dataset,
+    };
+  });
+}

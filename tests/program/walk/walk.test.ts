@@ -1,0 +1,58 @@
+// Somebody without a plan uses the real program: a random walk (monkey test) that presses what is there,
+// double-clicks, types, changes page and folder, goes back, stops and reloads. Whatever they do,
+//   - files move only after a button that says so (a MoveButton),
+//   - what moves is exactly what the page last showed,
+//   - no file is lost, no page throws, and nothing spins for ever.
+//
+// A page joins with a file in pages/ (see walkedPage.ts). A failure tells its seed and its steps:
+//
+//   SEED=17 WALKS=1 npm run test:walk       that walk again; timing may still lead it elsewhere
+//   ONLY=sort STEPS=300 npm run test:walk   walks that begin on one page, and keep coming back to it
+import { afterAll, expect, test } from "vitest";
+import { useBrowser } from "../browser";
+import { catchAddresses, makeHome, startSignedIn } from "../quorva";
+import { Dice } from "./dice";
+import { Disk } from "./disk";
+import type { WalkedPage } from "./walkedPage";
+import { Walker } from "./walker";
+
+const { SEED = 1, WALKS = 3, STEPS = 80, ONLY = "" } = process.env;
+const seeds = Array.from({ length: Number(WALKS) }, (_, place) => Number(SEED) + place);
+
+const files = import.meta.glob<WalkedPage>("./pages/*.ts", { eager: true, import: "default" });
+const pages = Object.values(files);
+const starts = Object.entries(files).flatMap(([file, page]) => (file.includes(ONLY) ? [page] : []));
+
+// Whatever key is typed, nothing leaves this computer.
+const kNoProviders = ["openai", "anthropic", "openrouter"]
+  .map((name) => `${name}=http://127.0.0.1:1`)
+  .join(";");
+
+const newProfile = useBrowser();
+
+let moves = 0;
+afterAll(() => {
+  if (!ONLY) expect(moves, "presses that moved files").toBeGreaterThan(0);
+});
+
+test.each(seeds)("walk %i", { timeout: 0 }, async (seed) => {
+  const dice = new Dice(seed);
+  const home = makeHome();
+  const disk = new Disk(home);
+  catchAddresses(home);
+  const quorva = await startSignedIn(home, { slowDisk: seed % 2 === 0, endpoints: kNoProviders });
+  for (const page of pages) await page.prepare?.({ quorva, folders: disk.folders });
+  const profile = await newProfile({ viewport: { width: 1200, height: 750 }, reducedMotion: "reduce" });
+  const walker = new Walker({ page: await profile.newPage(), quorva, disk, dice, pages, starts });
+  try {
+    await walker.walk(Number(STEPS));
+  } catch (failure) {
+    const picture = `build/walk-${seed}.png`;
+    await walker.takePicture(picture);
+    throw new Error(`SEED=${seed}, see ${picture}\n${walker.steps.join("\n")}\n\n${failure}`, {
+      cause: failure,
+    });
+  }
+  moves += walker.moves;
+  console.info(`walk ${seed}: ${walker.steps.length} steps, ${walker.moves} of which moved files`);
+});
