@@ -7,7 +7,7 @@ import { byLetter, isClear, isFine, openFolder, press, startSorting } from "./so
 const newProfile = useBrowser();
 const newSmallProfile = () => newProfile({ viewport: { width: 800, height: 600 }, reducedMotion: "reduce" });
 
-const scans = (count: number) => Array.from({ length: count }, (_, number) => `scan${number}.pdf`);
+const scans = (count: number) => Array.from({ length: count }, (_, number) => `scan${number}.zip`);
 
 async function start(files: string[]) {
   const started = await startSorting(newSmallProfile, files);

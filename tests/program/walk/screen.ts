@@ -23,7 +23,7 @@ export function watchCalls(page: Page) {
       return fetch(address, options);
     };
     window.EventSource = class extends EventSource {
-      constructor(address: string) {
+      constructor(address: string | URL) {
         super(address);
         this.addEventListener("message", ({ data }) => calls.delete(JSON.parse(data).id));
       }
