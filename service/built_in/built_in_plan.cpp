@@ -31,19 +31,31 @@ std::optional<std::string> better_name(const FileToPlace& file) {
   return fmt::format("{} {}", file.taken, file.name);
 }
 
+// "2019/2019-06"
+Place place_by_date(const FileToPlace& file, const PlanWords& words) {
+  const std::string folder =
+      file.date.empty() ? std::string(words.undated) : fmt::format("{}/{}", file.year(), file.month());
+  if (file.dir == folder) return {"", kAlreadyFiled};
+  return {folder, type_reason(words, file.name, file.year())};
+}
+
 }  // namespace
 
 SortingResult plan_by_kind_and_date(const PlaceQuestion& question) {
   const std::vector<FileToPlace> files(question.files.begin(), question.files.end());
   const GivenFolders given(question);
   const KindFolders kinds(question, files);
-  const bool may_make_folders = question.given_folders.empty();
+  const auto place_of = [&](const FileToPlace& file) {
+    if (!question.given_folders.empty()) return given.place_of(file);
+    if (question.preset == Preset::kByDate) return place_by_date(file, plan_words(question.language));
+    return kinds.place_of(file);
+  };
 
   SortingResult plan;
   std::set<std::string> folders;
   for (const FileToPlace& file : files) {
     const std::string id(file.id), path(file.path);
-    Place place = may_make_folders ? kinds.place_of(file) : given.place_of(file);
+    Place place = place_of(file);
     if (place.folder.empty()) {
       plan.left_in_place.push_back({id, std::move(place.reason), path});
       continue;

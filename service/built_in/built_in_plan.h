@@ -1,5 +1,5 @@
-// Plans a sort by kind and date, for a computer on which no language model answers. It does not understand
-// what the person wishes, and never guesses what a file is about.
+// Plans a sort by kind and date, for a computer on which no language model answers. Of what the person
+// wishes it understands two presets only, and it never guesses what a file is about.
 #pragma once
 
 #include <string>

@@ -84,6 +84,8 @@ std::string design_trees(const TreeQuestion& question) {
   if (question.trees <= 1) {
     return built_in_answer({{"folders", trees.are_years_needed ? trees.by_type_and_year : trees.by_type}});
   }
+  // The person has said how; the planner does just that.
+  if (question.preset != Preset::kNone) return built_in_answer({{"options", Value::Array()}});
   const auto option = [](std::string_view label, Value::Array& folders) {
     return Value(Value::Object{{"label", label}, {"folders", std::move(folders)}});
   };

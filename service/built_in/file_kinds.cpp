@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "base/patterns.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
 
@@ -22,20 +23,38 @@ struct WordsOfKind {
 };
 constexpr WordsOfKind kExtensions[] = {
     {kDocuments,
-     "azw azw3 djvu doc docm docx dot dotx eml epub fb2 fodt htm html hwp hwpx md mht mhtml mobi msg odt ott "
-     "oxps pages pdf ps rtf tex text txt wpd wps xhtml xps"},
+     "doc docm docx dot dotx eml fodt htm html hwp hwpx markdown mbox md mht mhtml msg odt one org"
+     " ott oxps pages pdf ps rst rtf tex text txt vsd vsdx wpd wps xhtml xps"},
     {kSpreadsheets, "csv fods numbers ods ots tsv xls xlsb xlsm xlsx xltx"},
-    {kPresentations, "fodp odp otp pps ppsx ppt pptm pptx"},
+    {kPresentations, "fodp odp otp potx pps ppsx ppt pptm pptx"},
     {kImages,
-     "ai arw avif bmp cr2 cr3 dng eps gif heic heif ico jfif jpe jpeg jpg jxl kra nef odg orf png psd raf "
-     "raw "
-     "rw2 svg svgz tif tiff webp xcf"},
-    {kVideos, "3gp avi flv m2ts m4v mkv mov mp4 mpeg mpg mts ogv vob webm wmv"},
-    {kMusic, "aac aif aiff alac amr ape flac m4a m4b mid midi mp3 oga ogg opus wav wma"},
-    {kArchives, "7z bz2 cab cpio gz img iso lz lz4 lzma rar tar tbz2 tgz txz xz z zip zst"},
+     "ai arw avif bmp cr2 cr3 dng drawio eps fig gif heic heif ico jfif jpe jpeg jpg jxl kra nef "
+     "odg orf png psd raf raw rw2 sketch svg svgz tga tif tiff webp xcf xmp"},
+    {kVideos, "3gp ass avi flv m2ts m4v mkv mov mp4 mpeg mpg mts ogv srt ssa vob vtt webm wmv"},
+    {kMusic,
+     "aac aif aiff alac amr ape cue flac lrc m3u m3u8 m4a m4b mid midi mp3 oga ogg opus pls wav "
+     "wma"},
+    {kArchives,
+     "7z bz2 cab cpio gz img iso lz lz4 lzma ova qcow2 rar tar tbz2 tgz txz vdi vmdk xz z zip zst"},
     {kPrograms,
-     "apk app appimage bat cmd deb dmg exe flatpak flatpakref jar msi msix pkg rpm run sh snap xapk xpi"},
+     "apk app appimage bat bin cmd crx deb desktop dmg exe flatpak flatpakref jar msi msix pkg rpm"
+     " run sh snap vsix whl xapk xpi"},
+    {kBooks, "acsm azw azw3 cbr cbz djvu epub fb2 mobi"},
+    {kFonts, "eot otf pfb ttc ttf woff woff2"},
+    {kCode,
+     "c cc cpp cs css diff go h hpp ino ipynb java js jsx kt lua mjs patch php pl ps1 py r rb rs "
+     "scss sql svelte swift ts tsx vue"},
+    {kData,
+     "bib cfg conf dat db geojson gpx har ini json jsonl kml kmz log ndjson ofx parquet qif ris "
+     "sav sqlite sqlite3 toml torrent xml yaml yml"},
+    {kCalendars, "ical ics vcs"},
+    {kContacts, "ldif vcard vcf"},
+    {kModels, "3mf blend dwg dxf fbx gcode glb gltf obj scad step stl stp"},
 };
+
+// How desktops and phones begin the names of screenshots, in the languages of the tables below.
+constinit const FixedPattern kScreenshotName(
+    R"((?i)^(?:screen[ _-]?shot|bildschirmfoto|captura de pantalla|capture d.écran|(?:屏幕|螢幕)?(?:截图|截屏|截圖|擷取)|스크린샷))");
 
 // What people call such folders beside the names in the tables below.
 constexpr WordsOfKind kMoreNames[] = {
@@ -47,6 +66,8 @@ constexpr WordsOfKind kMoreNames[] = {
     {kMusic, "songs mp3 sounds"},
     {kArchives, "zip zips compressed"},
     {kPrograms, "apps applications installers"},
+    {kBooks, "books ebooks"},
+    {kCode, "scripts src"},
     {kOther, "others misc junk uncategorized unsorted"},
 };
 
@@ -60,6 +81,14 @@ const PlanWords kWords[] = {
        {"Music", "Audio"},
        {"Archives", "Compressed files"},
        {"Programs", "Software"},
+       {"Screenshots", "Screen captures"},
+       {"E-books", "Books"},
+       {"Fonts", "Typefaces"},
+       {"Code", "Source code"},
+       {"Data", "Data files"},
+       {"Calendars", "Appointments"},
+       {"Contacts", "Address cards"},
+       {"3D models", "3D files"},
        {"Other", "Miscellaneous"}}},
      "Undated",
      "By type",
@@ -79,6 +108,14 @@ const PlanWords kWords[] = {
        {"Musik", "Audio"},
        {"Gepackte Dateien", "Archivdateien"},
        {"Programme", "Software"},
+       {"Bildschirmfotos", "Screenshots"},
+       {"E-Books", "Bücher"},
+       {"Schriftarten", "Schriften"},
+       {"Quelltexte", "Code"},
+       {"Daten", "Datensätze"},
+       {"Kalender", "Termine"},
+       {"Kontakte", "Adressen"},
+       {"3D-Modelle", "3D-Dateien"},
        {"Sonstiges", "Verschiedenes"}}},
      "Ohne Datum",
      "Nach Art",
@@ -98,6 +135,14 @@ const PlanWords kWords[] = {
        {"Música", "Audio"},
        {"Archivos comprimidos", "Ficheros comprimidos"},
        {"Programas", "Software"},
+       {"Capturas de pantalla", "Capturas"},
+       {"Libros electrónicos", "Libros"},
+       {"Tipografías", "Fuentes"},
+       {"Código", "Código fuente"},
+       {"Datos", "Archivos de datos"},
+       {"Calendarios", "Citas"},
+       {"Contactos", "Tarjetas de contacto"},
+       {"Modelos 3D", "Archivos 3D"},
        {"Otros", "Varios"}}},
      "Sin fecha",
      "Por tipo",
@@ -117,6 +162,14 @@ const PlanWords kWords[] = {
        {"Musique", "Audio"},
        {"Archives", "Fichiers compressés"},
        {"Programmes", "Logiciels"},
+       {"Captures d’écran", "Captures"},
+       {"Livres numériques", "Livres"},
+       {"Polices", "Polices de caractères"},
+       {"Code", "Code source"},
+       {"Données", "Fichiers de données"},
+       {"Agendas", "Calendriers"},
+       {"Contacts", "Cartes de visite"},
+       {"Modèles 3D", "Fichiers 3D"},
        {"Autres", "Divers"}}},
      "Sans date",
      "Par type",
@@ -136,6 +189,14 @@ const PlanWords kWords[] = {
        {"音乐", "音频"},
        {"压缩包", "压缩文件"},
        {"程序", "软件"},
+       {"截图", "屏幕截图"},
+       {"电子书", "图书"},
+       {"字体", "字库"},
+       {"代码", "源代码"},
+       {"数据", "数据文件"},
+       {"日历", "日程"},
+       {"联系人", "通讯录"},
+       {"3D 模型", "3D 文件"},
        {"其他", "杂项"}}},
      "无日期",
      "按类型",
@@ -155,6 +216,14 @@ const PlanWords kWords[] = {
        {"音樂", "音訊"},
        {"壓縮檔", "壓縮檔案"},
        {"程式", "軟體"},
+       {"螢幕截圖", "截圖"},
+       {"電子書", "書籍"},
+       {"字型", "字體"},
+       {"程式碼", "原始碼"},
+       {"資料", "資料檔"},
+       {"行事曆", "行程"},
+       {"聯絡人", "通訊錄"},
+       {"3D 模型", "3D 檔案"},
        {"其他", "雜項"}}},
      "無日期",
      "依類型",
@@ -174,6 +243,14 @@ const PlanWords kWords[] = {
        {"음악", "오디오"},
        {"압축 파일", "압축 폴더"},
        {"프로그램", "소프트웨어"},
+       {"스크린샷", "화면 캡처"},
+       {"전자책", "책"},
+       {"글꼴", "폰트"},
+       {"코드", "소스 코드"},
+       {"데이터", "데이터 파일"},
+       {"캘린더", "일정"},
+       {"연락처", "주소록"},
+       {"3D 모델", "3D 파일"},
        {"기타", "그 밖의 파일"}}},
      "날짜 없음",
      "종류별",
@@ -208,7 +285,13 @@ FileKind kind_of_file(std::string_view name) {
     return kinds;
   }();
   const auto kind = kinds.find(to_lower(name_extension(name)));
-  return kind == kinds.end() ? kOther : kind->second;
+  if (kind == kinds.end()) return kOther;
+  return kind->second == kImages && kScreenshotName->matches(name) ? kScreenshots : kind->second;
+}
+
+FileKind broader_kind(FileKind kind) {
+  if (kind == kScreenshots) return kImages;
+  return kind == kBooks ? kDocuments : kind;
 }
 
 std::optional<FileKind> kind_meant_by(std::string_view folder_name) {

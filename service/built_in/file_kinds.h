@@ -18,11 +18,21 @@ enum class FileKind {
   kMusic,
   kArchives,
   kPrograms,
+  kScreenshots,
+  kBooks,
+  kFonts,
+  kCode,
+  kData,
+  kCalendars,
+  kContacts,
+  kModels,
   kOther,
 };
-constexpr size_t kFileKinds = 9;
+constexpr size_t kFileKinds = static_cast<size_t>(FileKind::kOther) + 1;
 
 FileKind kind_of_file(std::string_view name);
+// Where a file also fits when its own kind has no folder: a screenshot is an image. Else the kind itself.
+FileKind broader_kind(FileKind kind);
 
 // "Pictures", "Fotos" and "이미지" all mean images, in whatever language the person works.
 std::optional<FileKind> kind_meant_by(std::string_view folder_name);

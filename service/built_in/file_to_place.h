@@ -1,6 +1,7 @@
 // A file of a sort, as far as its place can be told without a language model.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -24,6 +25,8 @@ struct FileToPlace {
   std::string_view date;
 
   std::string_view year() const { return date.substr(0, 4); }
+  std::string_view month() const { return date.substr(0, 7); }  // "2019-06"
+  bool fits(std::optional<FileKind> folder) const { return folder == kind || folder == broader_kind(kind); }
 };
 
 // Where such a file goes, and why.

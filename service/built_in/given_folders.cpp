@@ -41,7 +41,7 @@ std::optional<std::string> fill_in(std::string_view folder, const FileToPlace& f
   for (std::string_view& name : names) {
     if (!is_template_segment(name)) continue;
     const bool is_month = name.find_first_of("mM") != std::string_view::npos;
-    name = is_month ? file.date.substr(0, 7) : file.year();
+    name = is_month ? file.month() : file.year();
   }
   return join_segments(names);
 }
@@ -65,7 +65,8 @@ Place GivenFolders::place_of(const FileToPlace& file) const {
   if (is_at_home(file)) return {"", kAlreadyFiled};
   const std::vector<std::string> words = name_words(name_stem(file.name));
   const auto by_kind = [&](const Folder& folder) {
-    return folder.kind == file.kind ? 1.0 / folder.words.size() : 0;
+    if (!file.fits(folder.kind)) return 0.0;
+    return (folder.kind == file.kind ? 1 : 0) + 1.0 / folder.words.size();
   };
   const auto by_name = [&](const Folder& folder) {
     const bool fits =
@@ -107,7 +108,7 @@ bool GivenFolders::is_at_home(const FileToPlace& file) const {
   if (fallback_ && (same_name_ignoring_slashes(*fallback_, file.dir) || is_path_under(*fallback_, file.dir)))
     return false;
   return std::ranges::all_of(folder_segments(file.dir), [&](std::string_view name) {
-    return kind_meant_by(name).value_or(file.kind) == file.kind;
+    return file.fits(kind_meant_by(name).value_or(file.kind));
   });
 }
 

@@ -25,13 +25,18 @@ bool is_for_year(std::string_view folder, std::string_view kind_folder) {
   return names.size() > 1 && names[0] == kind_folder && is_year(names[1]);
 }
 
+// Such files are mostly parts of something: whoever has put them into a folder knew more.
+bool belongs_to_its_folder(FileKind kind) {
+  using enum FileKind;
+  return kind == kOther || kind == kCode || kind == kData || kind == kFonts || kind == kModels;
+}
+
 bool is_at_home(const FileToPlace& file, std::string_view kind_folder, bool has_years) {
   if (file.dir.empty()) return false;
-  // Of a file of no known kind, whoever has put it into a folder knew more.
-  if (file.kind == FileKind::kOther) return true;
+  if (belongs_to_its_folder(file.kind)) return true;
   if (has_years && same_name_ignoring_slashes(file.dir, kind_folder)) return false;
   return std::ranges::any_of(folder_segments(file.dir),
-                             [&](std::string_view name) { return kind_meant_by(name) == file.kind; });
+                             [&](std::string_view name) { return file.fits(kind_meant_by(name)); });
 }
 
 }  // namespace
@@ -75,6 +80,10 @@ KindFolders::KindFolders(const PlaceQuestion& question, std::span<const FileToPl
   for (size_t i = 0; i < kFileKinds; ++i) {
     const FileKind kind = FileKind(i);
     const std::string name(name_of_kind(kind, words_, sorted_folder, known));
+    if (question.preset == Preset::kByType) {
+      folders_[i] = {name, false};
+      continue;
+    }
     const bool has_years =
         std::ranges::any_of(known, [&](std::string_view path) { return is_for_year(path, name); });
     const bool is_used = std::ranges::find(used, name) != used.end();

@@ -70,6 +70,15 @@ std::vector<std::string> read_list(std::string_view json) {
   return texts;
 }
 
+// `text` holds the prompt as one line, behind its label.
+Preset read_preset(std::string_view text, std::string_view label) {
+  std::string_view prompt = trim(between(text, label, "\n"));
+  prompt.remove_prefix(std::min(prompt.find_first_not_of('"'), prompt.size()));
+  prompt = prompt.substr(0, prompt.find_last_not_of("\".") + 1);
+  if (equal_but_ascii_case(prompt, "Sort by file type")) return Preset::kByType;
+  return equal_but_ascii_case(prompt, "Sort by date") ? Preset::kByDate : Preset::kNone;
+}
+
 void read_given_folders(PlaceQuestion& question, std::string_view wish, std::string_view rules) {
   if (const std::string_view list = between(rules, "\nAllowed folders: ", "\n"); !list.empty()) {
     question.given_folders = read_list(list);
@@ -96,6 +105,7 @@ PlaceQuestion read_place_question(const LLMRequest& request) {
   question.wants_names = rules.find(R"("rename":"new_name")") != npos;
   question.existing_folders =
       read_folders(between(rest, "Stay consistent across the whole sort:\n", "\n\nRules for choosing"));
+  question.preset = read_preset(wish, "\nSorting Prompt: ");
   read_given_folders(question, wish, rules);
   return question;
 }
@@ -111,6 +121,7 @@ TreeQuestion read_tree_question(const LLMRequest& request) {
   }
   question.existing_folders = read_folders(between(rest, "from the user's own filing:\n", "\n\nExtend this"));
   question.language = between(after, "names in ", ".\n\n");
+  question.preset = read_preset(rest, "\nUser's request: ");
   if (request.task_metadata) question.trees = request.task_metadata->variants.value_or(1);
   return question;
 }

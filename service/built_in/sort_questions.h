@@ -13,6 +13,9 @@
 
 namespace quorva::service {
 
+// The two prompts that are understood without a model. The sort page offers them in these very words.
+enum class Preset { kNone, kByType, kByDate };
+
 // Which file goes where.
 struct PlaceQuestion {
   std::vector<json::Value> files;             // As sort/planners/prompt_entries.h writes them.
@@ -23,6 +26,7 @@ struct PlaceQuestion {
   // The only folders that may be used; none when any may. The fallback is for files that fit no other.
   std::vector<std::string> given_folders;
   std::optional<std::string> fallback;
+  Preset preset = Preset::kNone;
 };
 PlaceQuestion read_place_question(const LLMRequest& request);
 
@@ -32,6 +36,7 @@ struct TreeQuestion {
   std::vector<std::string> existing_folders;
   std::string language;
   uint32_t trees = 1;
+  Preset preset = Preset::kNone;
 };
 TreeQuestion read_tree_question(const LLMRequest& request);
 

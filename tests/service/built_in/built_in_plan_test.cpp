@@ -75,6 +75,37 @@ TEST(BuiltInPlanTest, FilesGoByTheirKindWhateverThePersonWrote) {
   EXPECT_THAT(question.folders(), IsSupersetOf({"Documents", "Images", "Other"}));
 }
 
+TEST(BuiltInPlanTest, WhatLiesInADownloadsFolderIsNotOther) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"Inter.woff2", "Fonts"},
+      {"main.py", "Code"},
+      {"export.json", "Data"},
+      {"Emma.epub", "E-books"},
+      {"invite.ics", "Calendars"},
+      {"Ann.vcf", "Contacts"},
+      {"hook.stl", "3D models"},
+      {"Screenshot from 2024-05-01.png", "Screenshots"},
+      {"Bildschirmfoto vom 2024-05-01.png", "Screenshots"},
+      {"Screenshot rules.pdf", "Documents"},
+  };
+  for (const auto& [file, folder] : cases) {
+    Question question;
+    question.add(file);
+    EXPECT_THAT(question.folders(), ElementsAre(folder)) << file;
+  }
+}
+
+TEST(BuiltInPlanTest, ThePresetsDoWhatTheySay) {
+  Question question;
+  for (int n = 0; n < 45; ++n) question.add(fmt::format("{}.pdf", n), n % 2 ? "2019-06-21" : "2021-01-01");
+  question.add("cat.jpg", "2019-07-01");
+  question.add("undated.pdf", "-", {{"createdAt", "0"}});
+  question.sort.prompt = "Sort by file type";
+  EXPECT_THAT(question.folders(), ElementsAre("Documents", "Images"));
+  question.sort.prompt = "sort by date.";
+  EXPECT_THAT(question.folders(), ElementsAre("2019/2019-06", "2019/2019-07", "2021/2021-01", "Undated"));
+}
+
 TEST(BuiltInPlanTest, ManyFilesOfAKindAreSplitByYear) {
   Question question;
   for (int n = 0; n < 45; ++n) question.add(fmt::format("{}.pdf", n), n % 2 ? "2019-06-21" : "2021-01-01");
@@ -145,6 +176,8 @@ TEST(BuiltInPlanTest, GivenFoldersAreKeptTo) {
       {{"Pictures", "Papers", "Junk"}, "a.jpg", "a.jpg > Pictures"},
       {{"Photos/YEAR", "Junk"}, "a.jpg", "a.jpg > Photos/2024"},
       {{"Photos/{YYYY-MM}", "Junk"}, "a.jpg", "a.jpg > Photos/2024-05"},
+      {{"Pictures", "Junk"}, "Screenshot 1.png", "Screenshot 1.png > Pictures"},
+      {{"Pictures", "Work/Screenshots", "Junk"}, "Screenshot 1.png", "Screenshot 1.png > Work/Screenshots"},
       {{"YEAR", "Junk"}, "a.jpg", "a.jpg > 2024"},
       {{"Invoices", "Bills", "Junk"}, "invoice 12 May.pdf", "invoice 12 May.pdf > Invoices"},
       {{"Rechnungen", "Rest"}, "Rechnung-12.pdf", "Rechnung-12.pdf > Rechnungen"},

@@ -57,6 +57,15 @@ TEST(BuiltInTreesTest, APersonCanChooseAmongThree) {
                                            "Nach Art und Jahr: Dokumente/YEAR, Bilder/YEAR, Uncategorized"));
 }
 
+TEST(BuiltInTreesTest, WhoChoseAPresetIsNotAskedAgain) {
+  Folder folder;
+  folder.add("", ".pdf", 30, {2019, 2020});
+  folder.sort.prompt = "Sort by date";
+  LLMRequest request{.user_prompt = taxonomy_design_prompt(folder.sort, {}, 3)};
+  request.task_metadata.emplace().variants = 3;
+  EXPECT_THAT(design_trees(read_tree_question(request)), testing::HasSubstr(R"("options":[])"));
+}
+
 TEST(BuiltInTreesTest, TreesHaveRoomForAllFiles) {
   Folder folder;
   folder.add("", ".pdf", 500, {2018, 2019, 2020, 2021});

@@ -1,4 +1,5 @@
 // Wishes that many people have, one click away. The core is told the same words in every language.
+// The planner without a model knows those by type and by date: service/built_in/sort_questions.cpp.
 import type { TextKey } from "../../../text/tables";
 
 // For who says nothing.
