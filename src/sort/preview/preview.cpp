@@ -18,6 +18,7 @@
 #include "sort/plan/requirements.h"
 #include "sort/planners/batch_planner.h"
 #include "sort/planners/checkpoint.h"
+#include "sort/planners/companions.h"
 #include "sort/planners/left_in_place.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/planners/planner.h"
@@ -226,6 +227,8 @@ SortingResult Preview::result() {
   // Models name files that nobody gave them.
   std::erase_if(result.sorting_plan, [](const SortingPlan& row) { return !row.source_path; });
   left_in_place_reason(result.sorting_plan, result.left_in_place, sort_.files, sort_.contexts, sort_.prompt);
+  const bool is_built_in = state_.message.has_value();
+  if (is_built_in) keep_companions_with_their_files(result.sorting_plan, result.left_in_place);
 
   std::vector<std::string> folders;
   for (const SortingPlan& row : result.sorting_plan) folders.push_back(row.target_folder);

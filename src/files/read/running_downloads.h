@@ -1,0 +1,22 @@
+// Downloads that are under way. Some browsers put an empty file under the final name while they write
+// "film.mp4.part" or "film.x7Qa.mp4.part" beside it, and fail when that file is gone.
+#pragma once
+
+#include <filesystem>
+#include <map>
+#include <string>
+#include <vector>
+
+namespace quorva {
+
+// Lists each folder at most once, so it is for one look at many files. For one thread.
+class RunningDownloads {
+ public:
+  // Whether the file is empty, and an unfinished download whose name begins with its stem lies beside it.
+  bool is_placeholder(const std::filesystem::path& file);
+
+ private:
+  std::map<std::filesystem::path, std::vector<std::string>> unfinished_;  // Names, by folder.
+};
+
+}  // namespace quorva

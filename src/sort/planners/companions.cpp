@@ -1,0 +1,140 @@
+#include "sort/planners/companions.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "base/text.h"
+#include "documents/facts/mime_types.h"
+#include "files/paths/file_names.h"
+#include "files/read/running_downloads.h"
+#include "os/file_facts.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+struct Sidecar {
+  std::string_view extensions;
+  std::string_view owner;  // How the MIME type of its file begins, where several files share a stem.
+};
+constexpr Sidecar kSidecars[] = {
+    {"ass idx nfo smi srt ssa sub thm vtt", "video/"},
+    {"aae dop pp3 xmp", "image/"},
+    {"cue lrc", "audio/"},
+    {"asc md5 md5sum minisig sfv sha1 sha256 sha256sum sha512 sha512sum sig sign", ""},
+};
+constexpr int kMostEndings = 3;  // "Film.en.forced.srt"
+
+// What browsers put behind a saved page's stem to name the folder with its pictures.
+constexpr std::string_view kPageFolderEndings[] = {"_files", "-Dateien", "_archivos", "_fichiers"};
+
+const Sidecar* sidecar_of(const fs::path& file) {
+  const std::string extension = to_lower(name_extension(file.filename().native()));
+  const auto found = std::ranges::find_if(kSidecars, [&](const Sidecar& kind) {
+    return std::ranges::count(split(kind.extensions, ' '), extension) > 0;
+  });
+  return found == std::end(kSidecars) ? nullptr : found;
+}
+
+bool is_saved_page(const fs::path& file) {
+  if (file.extension() != ".html" && file.extension() != ".htm") return false;
+  return std::ranges::any_of(kPageFolderEndings, [&](std::string_view ending) {
+    const auto folder = file_facts(fs::path(file).replace_extension() += ending);
+    return folder && folder->kind == FileKind::kFolder;
+  });
+}
+
+bool lies_in_page_folder(const fs::path& file) {
+  const std::string folder = file.parent_path();
+  return std::ranges::any_of(kPageFolderEndings, [&](std::string_view ending) {
+    if (!folder.ends_with(ending)) return false;
+    const std::string stem = folder.substr(0, folder.size() - ending.size());
+    return file_facts(stem + ".html") || file_facts(stem + ".htm");
+  });
+}
+
+// One file of the sort: a row of the plan, or one without a target when the file stays.
+using Entry = SortingPlan;
+
+class Owners {
+ public:
+  explicit Owners(const std::vector<Entry>& entries) {
+    for (const Entry& entry : entries) {
+      if (!entry.source_path || sidecar_of(*entry.source_path)) continue;
+      by_name_.emplace(*entry.source_path, &entry);
+      by_name_.emplace(fs::path(*entry.source_path).replace_extension(), &entry);
+    }
+  }
+
+  // The file beside it whose name or stem is the longest beginning of its own.
+  const Entry* of(fs::path sidecar, std::string_view mime) const {
+    for (int ending = 0; ending < kMostEndings && sidecar.has_extension(); ++ending) {
+      const auto [begin, end] = by_name_.equal_range(sidecar.replace_extension());
+      const auto fitting = std::find_if(begin, end, [&](const auto& named) {
+        return mime_type_for_extension(*named.second->source_path).value_or("").starts_with(mime);
+      });
+      if (fitting != end) return fitting->second;
+      if (begin != end) return begin->second;
+    }
+    return nullptr;
+  }
+
+ private:
+  std::multimap<std::string, const Entry*> by_name_;
+};
+
+void follow(Entry& sidecar, const Entry& owner) {
+  const fs::path owner_name = fs::path(*owner.source_path).filename();
+  sidecar.target_folder = owner.target_folder;
+  sidecar.fallback_routed = owner.fallback_routed;
+  sidecar.reason = fmt::format("Belongs to {}", owner_name.native());
+  sidecar.rename.reset();
+  if (!owner.rename) return;
+  const std::string name = fs::path(*sidecar.source_path).filename();
+  sidecar.rename =
+      fmt::format("{}{}", name_stem(*owner.rename), name.substr(owner_name.stem().native().size()));
+}
+
+}  // namespace
+
+void keep_companions_with_their_files(std::vector<SortingPlan>& plan,
+                                      std::vector<LeftInPlaceItem>& left_in_place) {
+  std::vector<Entry> entries = std::exchange(plan, {});
+  RunningDownloads downloads;
+  for (Entry& entry : entries) {
+    const fs::path file = entry.source_path.value_or("");
+    const bool is_of_page = is_saved_page(file) || lies_in_page_folder(file);
+    if (!is_of_page && !downloads.is_placeholder(file)) continue;
+    entry.target_folder.clear();
+    entry.rename.reset();
+    entry.reason = is_of_page ? "A saved web page and its folder stay together" : "Still downloading";
+  }
+  for (LeftInPlaceItem& item : std::exchange(left_in_place, {})) {
+    entries.push_back(
+        {std::move(item.file), "", {}, std::move(item.reason), {}, std::move(item.source_path)});
+  }
+
+  const Owners owners(entries);
+  for (Entry& entry : entries) {
+    const Sidecar* sidecar = entry.source_path ? sidecar_of(*entry.source_path) : nullptr;
+    if (const Entry* owner = sidecar ? owners.of(*entry.source_path, sidecar->owner) : nullptr)
+      follow(entry, *owner);
+  }
+
+  for (Entry& entry : entries) {
+    if (entry.target_folder.empty()) {
+      left_in_place.push_back({std::move(entry.file), std::move(entry.reason), std::move(entry.source_path)});
+    } else {
+      plan.push_back(std::move(entry));
+    }
+  }
+}
+
+}  // namespace quorva

@@ -1,0 +1,17 @@
+// Companions (sidecar files): what is of no use without another file, and so must not be parted from it. A
+// model sees that from the names; a plan made by kind and date needs this help.
+#pragma once
+
+#include <vector>
+
+#include "sort/plan/plan.h"
+
+namespace quorva {
+
+// Subtitles, photo descriptions, checksums and signatures go where their file goes, under its new name, or
+// stay with it. A saved web page stays with its "_files" folder, and an empty file with its running download:
+// for these two it looks at the disk. Rows and items need their `source_path`.
+void keep_companions_with_their_files(std::vector<SortingPlan>& plan,
+                                      std::vector<LeftInPlaceItem>& left_in_place);
+
+}  // namespace quorva
