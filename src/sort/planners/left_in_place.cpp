@@ -33,6 +33,7 @@ constexpr const char* kOtherRoots =
     "Destination does not match the folder roots you requested. Left unchanged for review.";
 constexpr const char* kOtherCustomer =
     "The file does not establish {} as its customer or partner. Left unchanged for review.";
+constexpr const char* kNoText = "Its name is not valid text, so it stays where it is. Rename it to sort it.";
 constexpr const char* kNoFolder = "Did not clearly fit your folder list";
 
 std::optional<LeftInPlaceItem> stays(const SortingPlan& row, Reason reason, std::optional<std::string> path) {
@@ -82,6 +83,8 @@ struct Known {
 
 Reason why_it_stays(const SortingPlan& row, const Known& known, const SortRequirements& required,
                     std::string_view prompt) {
+  // On its way through the pages such a name has lost its bytes: U+FFFD stands in their place.
+  if (row.file.find("\uFFFD") != std::string::npos) return kNoText;
   if (claims_to_see(row)) return kUnseen;
   const bool needs_content = flag_of(known.file, "contentRequired", required.content_required) &&
                              !flag_of(known.file, "allowFilenameOnly", false) &&

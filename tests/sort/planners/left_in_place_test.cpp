@@ -28,6 +28,7 @@ TEST(LeftInPlaceTest, ARowWithoutGroundStaysAndSaysWhy) {
     const char* reason;  // A part of it; none when the row stands.
   } rows[] = {
       {"faces", row("a.JPG", "Ana", "the same person"), "", {}, "can't see who"},
+      {"bytes", row("caf\uFFFD.txt", "Work"), "", {}, "not valid text"},
       {"who", row("a.jpg", "Ana", "who's in each photo"), "", {}, "can't see who"},
       {"looks", row("a.jpg", "Ana", "Look-alike"), "", {}, "can't see who"},
       {"surface", row("a.jpg", "Tablet", "my surface"), "", {}, nullptr},
