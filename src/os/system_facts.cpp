@@ -17,12 +17,11 @@ const json::Record OsInfo::record{
 namespace {
 
 // The file holds lines such as VERSION_ID="12".
-std::string distribution_version(const std::filesystem::path& release_file) {
-  constexpr std::string_view kKey = "VERSION_ID=";
+std::string release_fact(const std::filesystem::path& release_file, std::string_view key) {
   std::ifstream in(release_file);
   for (std::string line; std::getline(in, line);) {
-    if (!line.starts_with(kKey)) continue;
-    std::string value = line.substr(kKey.size());
+    if (!line.starts_with(key)) continue;
+    std::string value = line.substr(key.size());
     std::erase_if(value, [](char c) { return c == '"' || c == '\''; });
     return value;
   }
@@ -34,7 +33,8 @@ std::string distribution_version(const std::filesystem::path& release_file) {
 OsInfo system_facts(const std::filesystem::path& release_file) {
   utsname system{};
   uname(&system);
-  return {"Linux", distribution_version(release_file), system.machine};
+  const std::string name = release_fact(release_file, "NAME=");
+  return {name.empty() ? "Linux" : name, release_fact(release_file, "VERSION_ID="), system.machine};
 }
 
 }  // namespace quorva

@@ -26,7 +26,9 @@ TEST(Folders, DataLiesWhereThePersonsSystemWantsIt) {
 
 TEST(SystemFacts, NamesTheVersionOfTheDistribution) {
   Sandbox system;
-  const fs::path debian = system.write("debian", "ID=debian\nVERSION=\"12 (bookworm)\"\nVERSION_ID=\"12\"\n");
+  const fs::path debian = system.write(
+      "debian", "PRETTY_NAME=x\nNAME=\"Debian GNU/Linux\"\nVERSION=\"12 (bookworm)\"\nVERSION_ID=\"12\"\n");
+  EXPECT_EQ(system_facts(debian).os, "Debian GNU/Linux");
   EXPECT_EQ(system_facts(debian).version, "12");
   EXPECT_EQ(system_facts(system.write("rolling", "ID=arch\n")).version, "");
   EXPECT_EQ(system_facts(system / "missing").os, "Linux");
