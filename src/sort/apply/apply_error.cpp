@@ -79,7 +79,12 @@ ApplyError apply_error_from_move(const LedgerMove& move, const LedgerMoveResult&
   const std::filesystem::path folder = move.to.parent_path();
   if (!result.error) return ApplyInternalError{result.reason};
   if (result.step == LedgerMoveResult::Step::kMakeFolder) {
-    return apply_error_from_io(result.error, folder, "create_dir");
+    // Rights are a matter of the folder that is there, not of the one that could not be made in it.
+    std::filesystem::path told = folder;
+    while (is_access_denied(result.error) && access(told.c_str(), F_OK) != 0 && told.has_relative_path()) {
+      told = told.parent_path();
+    }
+    return apply_error_from_io(result.error, told, "create_dir");
   }
   // The system doesn't tell which of the two folders it minds.
   const bool is_about_target = is_access_denied(result.error) && access(folder.c_str(), W_OK) != 0;
