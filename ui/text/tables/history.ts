@@ -56,7 +56,7 @@ export default {
   restoreFromBackup: { en: "Restore from backup" },
   restoring: { en: "Restoring..." },
   restoreBackupConfirm: {
-    en: "Restore files from this backup? Files that have changed since are kept, and the backed-up version is placed next to them.",
+    en: "This copies the backed-up files to where they were before the sort. The sorted files stay too, so you will have both. Files that have changed since are kept, and the backed-up version is placed next to them. To move the sorted files back instead, use Undo.",
   },
   restoreFailed: { en: "Restore failed: {error}" },
 

@@ -232,7 +232,7 @@ export default {
     en: "Couldn't design a structure for a folder this size, so Quorva is sorting it the usual way.",
   },
   "preview.outsideRoots": { en: "Your instructions only allow these folders: {folders}" },
-  "preview.notAFolder": { en: "That is no folder name." },
+  "preview.notAFolder": { en: "That can’t be used as a folder name." },
   "preview.title": { en: "Your files, organized" },
   "preview.subtitle": { en: "{moved} of {total} files will be moved" },
   "preview.skipped": { en: "({count} skipped)" },

@@ -137,7 +137,7 @@ export default {
   "sort.structureCount.other": { en: "{count} folders in your structure" },
   "sort.summaryRename": { en: "Rename" },
   "sort.summaryMerge": { en: "Consolidate" },
-  "sort.optionsSubtitle": { en: "They hold for this sort." },
+  "sort.optionsSubtitle": { en: "These apply to this sort only." },
   "sort.optionsFooter": { en: "Review every change before anything moves." },
   "sort.optionsDone": { en: "Done" },
   "sort.optionsClose": { en: "Close sort options" },
