@@ -6,12 +6,14 @@
 #include "db/engine/upgrade.h"
 #include "db/index/file_index.h"
 #include "db/index/search_index.h"
+#include "db/settings.h"
 #include "json/record.h"
 
 namespace quorva {
 namespace {
 
-constexpr int64_t kMostFilled = 20'000;  // At one start. The next one goes on.
+constexpr int64_t kMostFilled = 20'000;                // At one start. The next one goes on.
+constexpr const char* kCutOffSorts = "cut_off_sorts";  // The setting that ui/shell/CutOffSorts.svelte reads.
 
 }  // namespace
 
@@ -32,6 +34,17 @@ void look_after_search_index(Database& database, const Run& run) {
 void fill_missing_facts(Database& database) {
   const int64_t birth_times = backfill_birth_times(database, kMostFilled);
   if (birth_times > 0) log_info("[startup] filled {} missing file birth times", birth_times);
+}
+
+void note_cut_off_sorts(Database& database, const std::vector<CutOffSort>& sorts) {
+  if (sorts.empty()) return;
+  const auto untold = json::parse_if_json(read_setting(database, kCutOffSorts).value_or(""));
+  const auto* earlier = untold ? untold->get<json::Value::Array>() : nullptr;
+  json::Value::Array all = earlier ? *earlier : json::Value::Array();
+  for (const CutOffSort& sort : sorts) {
+    all.emplace_back(json::Value::Object{{"folder", sort.folder}, {"count", sort.files}});
+  }
+  write_setting(database, kCutOffSorts, json::to_json_string(all));
 }
 
 void report_last_panic(const Run& run) {

@@ -3,11 +3,15 @@
 
 #include "analytics/analytics.h"
 #include "db/engine/database.h"
+#include "db/ledger/sort_sessions.h"
 
 namespace quorva {
 
 void look_after_search_index(Database& database, const Run& run);
 void fill_missing_facts(Database& database);  // Of files that were indexed before such facts were kept.
+
+// For the main window, which tells about them until the person has closed that notice.
+void note_cut_off_sorts(Database& database, const std::vector<CutOffSort>& sorts);
 
 void report_last_panic(const Run& run);  // Of the run before.
 

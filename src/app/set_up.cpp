@@ -218,11 +218,12 @@ void SetUp::close_interrupted_sorts() {
   if (!unclear_runs_) return;  // The next start does it.
   try {
     interrupted_ = reconcile_interrupted_sessions(app_.database_, *unclear_runs_);
-    if (interrupted_->adopted == 0 && interrupted_->discarded == 0) return;
+    if (interrupted_->adopted.empty() && interrupted_->discarded == 0) return;
     log_warn(
         "Interrupted-sort reconcile: adopted {} session(s) (now undoable from History), discarded {} empty "
         "one(s)",
-        interrupted_->adopted, interrupted_->discarded);
+        interrupted_->adopted.size(), interrupted_->discarded);
+    note_cut_off_sorts(*app_.database_, interrupted_->adopted);
   } catch (const DatabaseError& error) {
     log_warn("Could not reconcile interrupted sort sessions: {}", error.what());
   }
@@ -292,7 +293,7 @@ void SetUp::track_repairs() {
   }
   if (interrupted_) {
     analytics_track(app_.life_, "sort_sessions_reconciled",
-                    Facts{{"adopted", interrupted_->adopted}, {"discarded", interrupted_->discarded}});
+                    Facts{{"adopted", interrupted_->adopted.size()}, {"discarded", interrupted_->discarded}});
   }
 }
 

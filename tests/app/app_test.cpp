@@ -102,6 +102,25 @@ TEST_F(AppTest, ARunThatWasCutOffIsClosedBeforeAnythingElseBegins) {
   EXPECT_EQ(get_session_status(Database::open(file, std::nullopt), "empty"), std::nullopt);
 }
 
+TEST_F(AppTest, ASortThatWasCutOffIsKeptForTheMainWindowToTell) {
+  const auto file = home_ / "data/com.quorva.direct/quorva.db";
+  std::filesystem::create_directories(file.parent_path());
+  {
+    const Connection db(Database::open(file, std::nullopt));
+    create_in_progress_session(db, "cut", home_.path().native(), "Sort by year");
+    db.run(
+        "INSERT INTO file_operations (id, session_id, file_name, source_path, target_path, created_at)"
+        " VALUES ('1', 'cut', 'a', ?, ?, '2026-01-01')",
+        (home_ / "a").native(), home_.write("2024/a", "a").native());
+  }
+  for (int start = 0; start < 2; ++start) {
+    App app(desktop_, {});
+    app.start();
+    const auto told = json::from_json<std::string>(call(app, "get_setting", R"({"key":"cut_off_sorts"})"));
+    EXPECT_EQ(told, R"([{"count":1,"folder":")" + home_.path().native() + R"("}])");
+  }
+}
+
 TEST_F(AppTest, ASearchByNameWaitsUntilEveryFileCanBeFound) {
   const auto file = home_ / "data/com.quorva.direct/quorva.db";
   std::filesystem::create_directories(file.parent_path());

@@ -11,6 +11,15 @@
 namespace quorva {
 namespace {
 
+// The operations of a session, without those that carry on from one of its earlier ones. The plus keeps the
+// engine on the index of paths.
+constexpr const char* kCountFiles = R"sql(
+  SELECT COUNT(*) FROM file_operations later
+  WHERE later.session_id = sort_sessions.id AND NOT EXISTS (
+    SELECT 1 FROM file_operations earlier
+    WHERE earlier.target_path = later.source_path AND +earlier.session_id = later.session_id
+      AND +earlier.created_at < later.created_at))sql";
+
 std::optional<std::string> first_text(const Connection& db, std::string_view sql, std::string_view id) {
   return db.first(
       sql, [](const Row& row) { return row.text(0); }, id);
@@ -59,6 +68,10 @@ void add_session_counts(const Connection& db, std::string_view id, int64_t files
           duration_ms = COALESCE(duration_ms, 0) + ?4, status = 'completed'
         WHERE id = ?1 AND status <> 'undone')sql",
       id, files, folders, duration_ms.value_or(0));
+}
+
+void recount_session_files(const Connection& db, std::string_view id) {
+  db.run(fmt::format("UPDATE sort_sessions SET file_count = ({}) WHERE id = ?", kCountFiles), id);
 }
 
 void reopen_completed_session(const Connection& db, std::string_view id) {
@@ -236,12 +249,15 @@ ReconciledSessions reconcile_interrupted_sessions(const Connection& db,
           DELETE FROM sort_sessions
           WHERE status = 'in_progress' AND NOT is_unclear
             AND NOT EXISTS (SELECT 1 FROM file_operations WHERE session_id = sort_sessions.id))sql");
-    sessions.adopted = db.run(
-        R"sql(
-          UPDATE sort_sessions SET status = 'completed',
-            file_count = (SELECT COUNT(*) FROM file_operations WHERE session_id = sort_sessions.id)
+    sessions.adopted = db.all(fmt::format(R"sql(
+          UPDATE sort_sessions SET status = 'completed', file_count = ({})
           WHERE status = 'in_progress'
-            AND EXISTS (SELECT 1 FROM file_operations WHERE session_id = sort_sessions.id))sql");
+            AND EXISTS (SELECT 1 FROM file_operations WHERE session_id = sort_sessions.id)
+          RETURNING folder_path, file_count)sql",
+                                          kCountFiles),
+                              [](const Row& row) {
+                                return CutOffSort{row.text(0), row.integer(1)};
+                              });
     return sessions;
   });
 }

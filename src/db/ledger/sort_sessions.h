@@ -29,6 +29,8 @@ void create_completed_session(const Connection& db, std::string_view id, std::st
 // Ends a run, or adds a later one to a session that it continued. An undone session stays as it is.
 void add_session_counts(const Connection& db, std::string_view id, int64_t files, int64_t folders,
                         std::optional<int64_t> duration_ms);
+// After a run that continued a session: a file that both have moved is still one file.
+void recount_session_files(const Connection& db, std::string_view id);
 void reopen_completed_session(const Connection& db, std::string_view id);
 void reopen_undone_session(const Connection& db, std::string_view id);  // "completed" again.
 bool delete_empty_in_progress_session(const Connection& db, std::string_view id);
@@ -72,8 +74,12 @@ std::optional<std::string> get_session_folder_path(const Connection& db, std::st
 // all of them end with that, or go if it is nothing. Of `unclear` ones nobody knows it yet: they stay among
 // those that were cut off, though History shows what they had planned.
 void settle_cut_off_session(const Connection& db, std::string_view id);
+struct CutOffSort {
+  std::string folder;
+  int64_t files = 0;  // That had moved.
+};
 struct ReconciledSessions {
-  int64_t adopted = 0;
+  std::vector<CutOffSort> adopted;
   int64_t discarded = 0;
 };
 ReconciledSessions reconcile_interrupted_sessions(const Connection& db,

@@ -396,6 +396,7 @@ void LedgerRun::write_end(const Summary& summary, std::optional<int64_t> files, 
     } else {
       add_session_counts(open, id_, files.value_or(summary.moved), std::ssize(summary.created_folders),
                          summary.duration_ms);
+      if (kind_ == Kind::kContinued) recount_session_files(open, id_);
     }
   });
 }

@@ -193,6 +193,16 @@ bool is_folder_move(const FileOperation& operation) {
   return operation.operation_type == "folder_move";
 }
 
+size_t count_moved_files(const std::vector<FileOperation>& operations) {
+  std::unordered_set<std::string_view> places;
+  size_t files = 0;
+  for (const FileOperation& operation : operations) {
+    if (!places.erase(operation.source_path)) ++files;
+    places.insert(operation.target_path);
+  }
+  return files;
+}
+
 bool op_path_exists(const FileOperation& operation, const fs::path& path) {
   if (path.empty()) return false;
   if (!is_folder_move(operation)) {

@@ -39,6 +39,9 @@ TraceOutcome trace_moved_file(Database& db, UndoContext& context, const FileOper
 // The next files are those of this run.
 void look_for_files_of(Database& db, UndoContext& context, const std::vector<FileOperation>& operations);
 
+// How many files these operations of one run have moved: one that was merged and then sorted counts once.
+size_t count_moved_files(const std::vector<FileOperation>& operations);
+
 // Whether a file, or the folder that was moved, lies there.
 bool op_path_exists(const FileOperation& operation, const std::filesystem::path& path);
 bool is_folder_move(const FileOperation& operation);

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <set>
+#include <map>
 
 #include "base/log.h"
 #include "db/ledger/session_history.h"
@@ -50,7 +50,7 @@ namespace fs = std::filesystem;
 namespace {
 
 // Why a run that is undone as a whole can't be undone again.
-std::optional<std::string> already_undone(Database& db, const std::string& session_id, size_t operations) {
+std::optional<std::string> already_undone(Database& db, const std::string& session_id, size_t files) {
   const auto session = undone_session(db, session_id);
   if (!session) return std::nullopt;
   const std::string when = session->undone_at ? fmt::format(" on {}", *session->undone_at) : "";
@@ -60,12 +60,12 @@ std::optional<std::string> already_undone(Database& db, const std::string& sessi
     detail = "It is not recorded how many files that undo restored.";
   } else if (*restored <= 0) {
     detail = fmt::format(
-        "That undo restored none of the {} files, so they are still in their sorted locations.", operations);
-  } else if (*restored < static_cast<int64_t>(operations)) {
+        "That undo restored none of the {} files, so they are still in their sorted locations.", files);
+  } else if (*restored < static_cast<int64_t>(files)) {
     detail = fmt::format(
         "{} of {} files were restored; the rest were skipped or could not be found, and are still in their "
         "sorted locations.",
-        *restored, operations);
+        *restored, files);
   } else {
     detail = fmt::format("All {} files were restored to their original locations.", *restored);
   }
@@ -93,7 +93,14 @@ class Check {
                          .status = {},
                          .conflict_detail = {},
                          .missing_reason = {}};
-    tell_where(operation, found, entry);
+    // This very run has moved the file on, as a sort does after a merge: its way back is one step longer.
+    const auto last_step = leaving_.find(found.path);
+    const bool is_earlier_step = found.kind == TraceOutcome::Kind::kMovedOn && last_step != leaving_.end();
+    if (is_earlier_step && !occupant_of(entry.undo_destination)) {
+      entries_[last_step->second].undo_destination = entry.undo_destination;
+      return;
+    }
+    if (!is_earlier_step) tell_where(operation, found, entry);
     if (found.kind != TraceOutcome::Kind::kAlreadyHome) tell_conflict(found, entry);
     entries_.push_back(std::move(entry));
   }
@@ -108,38 +115,43 @@ class Check {
     if (found.kind != Kind::kAtTarget && !found.path.empty()) entry.actual_location = found.path;
     switch (found.kind) {
       case Kind::kAtTarget:
-        entry.status = was_modified(operation) ? "modified_externally" : "ok";
-        if (entry.status != "ok") warn(fmt::format("{} was modified since sorting", operation.file_name));
+        entry.status = was_modified(operation) ? PreflightStatus::kModified : PreflightStatus::kOk;
+        if (entry.status != PreflightStatus::kOk)
+          warn(fmt::format("{} was modified since sorting", operation.file_name));
         return;
       case Kind::kAlreadyHome:
-        entry.status = "ok";
+        entry.status = PreflightStatus::kOk;
         return;
       case Kind::kMovedOn:
-        entry.status = "moved_by_later_sort";
+        entry.status = PreflightStatus::kMovedOn;
         return warn(fmt::format("{} was moved by a later sort (now at {})", operation.file_name,
                                 found.path.native()));
       case Kind::kFound:
-        entry.status = "traced_and_found";
+        entry.status = PreflightStatus::kFound;
         return;
       case Kind::kOutside:
-        entry.status = "missing";
+        entry.status = PreflightStatus::kMissing;
         entry.missing_reason = "found_elsewhere";
         return;
       case Kind::kNotFound:
-        entry.status = "missing";
+        entry.status = PreflightStatus::kMissing;
         if (is_deleted_from_duplicates(operation, folder_)) entry.missing_reason = "deleted_from_duplicates";
         return;
     }
   }
 
+  // A file of this run that goes back before this one makes room.
+  std::optional<FileFacts> occupant_of(const fs::path& place) const {
+    return leaving_.contains(place) ? std::nullopt : file_facts(place);
+  }
+
   void tell_conflict(const TraceOutcome& found, PreflightEntry& entry) {
-    const auto occupant = file_facts(entry.undo_destination);
-    // A file of this run that goes back before this one makes room.
-    if (occupant && !leaving_.contains(entry.undo_destination)) {
+    if (const auto occupant = occupant_of(entry.undo_destination)) {
       entry.conflict_detail = {entry.undo_destination, occupant->size};
-      if (entry.status != "missing") entry.status = "conflict";
+      if (entry.status != PreflightStatus::kMissing) entry.status = PreflightStatus::kConflict;
     }
-    if (entry.status != "missing" && entry.status != "conflict") leaving_.insert(found.path);
+    if (entry.status != PreflightStatus::kMissing && entry.status != PreflightStatus::kConflict)
+      leaving_.emplace(found.path, entries_.size());
   }
 
   static bool was_modified(const FileOperation& operation) {
@@ -153,14 +165,14 @@ class Check {
   Database& db_;
   UndoContext& context_;
   const std::optional<std::string> folder_;
-  std::set<fs::path> leaving_;
+  std::map<fs::path, size_t> leaving_;  // Where files lie that go back, and their place in `entries_`.
   std::vector<PreflightEntry> entries_;
   std::vector<std::string> warnings_;
 };
 
 void record_check(Database& db, const std::string& session_id, const std::vector<PreflightEntry>& entries) {
   const int64_t restorable = std::ranges::count_if(entries, [](const PreflightEntry& entry) {
-    return entry.status == "ok" || entry.status == "traced_and_found";
+    return entry.status == PreflightStatus::kOk || entry.status == PreflightStatus::kFound;
   });
   try {
     set_session_preflight(db, session_id, restorable);
@@ -190,7 +202,7 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
   if (reenable_undone_ops(db, session_id, operations)) operations = read_operations();
   look_for_files_of(db, context, operations);
 
-  if (auto blocker = already_undone(db, session_id, operations.size())) {
+  if (auto blocker = already_undone(db, session_id, count_moved_files(operations))) {
     result.blockers.push_back(std::move(*blocker));
     return result;
   }

@@ -20,14 +20,24 @@ struct PathConflict {
   static const json::Record record;
 };
 
+enum class PreflightStatus { kOk, kModified, kMovedOn, kFound, kMissing, kConflict };
+template <>
+inline constexpr auto json::names_of<PreflightStatus> = json::names<PreflightStatus>({
+    {PreflightStatus::kOk, "ok"},
+    {PreflightStatus::kModified, "modified_externally"},
+    {PreflightStatus::kMovedOn, "moved_by_later_sort"},
+    {PreflightStatus::kFound, "traced_and_found"},
+    {PreflightStatus::kMissing, "missing"},
+    {PreflightStatus::kConflict, "conflict"},
+});
+
 struct PreflightEntry {
   std::string operation_id;
   std::string file_name;
   std::string recorded_target;
   std::optional<std::string> actual_location;  // Only when it is another.
   std::string undo_destination;
-  // "ok", "modified_externally", "moved_by_later_sort", "traced_and_found", "missing" or "conflict".
-  std::string status;
+  PreflightStatus status = PreflightStatus::kOk;
   std::optional<PathConflict> conflict_detail;
   std::optional<std::string> missing_reason;  // "found_elsewhere" or "deleted_from_duplicates"
   static const json::Record record;

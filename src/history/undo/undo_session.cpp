@@ -220,7 +220,8 @@ class SessionUndo {
 
   void restored(const FileOperation& operation) {
     ++handled_;
-    ++result_.files_restored;
+    if (!restored_to_.erase(operation.target_path)) ++result_.files_restored;
+    restored_to_.insert(operation.source_path);
     settled_.push_back(operation.id);
   }
   void skip() {
@@ -284,7 +285,8 @@ class SessionUndo {
   std::vector<fs::path> emptied_folders_;
 
   uint64_t handled_ = 0;
-  std::vector<std::string> settled_;  // Operations whose files are back, or deleted.
+  std::vector<std::string> settled_;             // Operations whose files are back, or deleted.
+  std::unordered_set<std::string> restored_to_;  // A file that goes back in two steps counts once.
   UndoResult result_;
 };
 

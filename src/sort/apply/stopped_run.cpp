@@ -21,7 +21,7 @@ std::vector<FileOperation> still_moved(Database& db, const std::string& session_
 PutBack put_back_stopped_run(Database& db, const std::string& session_id, std::string_view command) {
   PutBack done;
   try {
-    done.moved = done.kept = still_moved(db, session_id).size();
+    done.moved = done.kept = count_moved_files(still_moved(db, session_id));
     if (done.moved == 0) return {.is_whole = true};
     const UndoResult result = rollback_session_via_undo(db, session_id);
     done.restored = result.files_restored;

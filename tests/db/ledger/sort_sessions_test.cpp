@@ -66,7 +66,8 @@ TEST_F(SortSessions, ThatWereCutOffEndWithWhatTheyDid) {
   create_completed_session(db, "ended", "/t", {}, 9, 1, 5);
 
   const ReconciledSessions reconciled = reconcile_interrupted_sessions(db);
-  EXPECT_EQ(reconciled.adopted, 1);
+  ASSERT_EQ(reconciled.adopted.size(), 1u);
+  EXPECT_EQ(reconciled.adopted[0].files, 3);
   EXPECT_EQ(reconciled.discarded, 1);
   EXPECT_EQ(state("empty"), "gone");
   EXPECT_EQ(state("cut off"), "completed 3 files 0 folders unfinished");

@@ -22,7 +22,7 @@ class UndoPreflightTest : public UndoTestBase {
   std::vector<std::string> told(const PreflightResult& result) {
     std::vector<std::string> told;
     for (const PreflightEntry& entry : result.operations) {
-      std::string text = entry.file_name + ": " + entry.status;
+      std::string text = entry.file_name + ": " + *json::to_json_value(entry.status).get<std::string>();
       if (entry.missing_reason) text += " (" + *entry.missing_reason + ")";
       if (entry.actual_location) text += " at " + short_path(*entry.actual_location);
       told.push_back(text);
@@ -30,6 +30,25 @@ class UndoPreflightTest : public UndoTestBase {
     return told;
   }
 };
+
+TEST_F(UndoPreflightTest, AFileThatOneEntryMovedTwiceIsOneFileAndNoLaterSort) {
+  put("Bill/a", "a");
+  put("b", "b");
+  const std::string session = sort({{"Bill/a", "Bills/a"}});
+  LedgerRun more(*db, {.id = session, .folder = folder, .prompt = {}, .continues = true});
+  more.move({.from = folder / "Bills/a", .to = folder / "Tax/a"});
+  more.move({.from = folder / "b", .to = folder / "Tax/b"});
+  more.close();
+  EXPECT_EQ(list_sort_history(db, {}).front().session.file_count, 2);
+
+  const PreflightResult result = check(session);
+  EXPECT_THAT(told(result), ElementsAre("a: ok", "b: ok"));
+  EXPECT_EQ(result.operations.front().undo_destination, folder / "Bill/a");
+  EXPECT_THAT(result.warnings, IsEmpty());
+  EXPECT_EQ(undo(session).files_restored, 2u);
+  EXPECT_TRUE(fs::exists(folder / "Bill/a"));
+  EXPECT_THAT(check(session).blockers, ElementsAre(testing::HasSubstr("All 2 files were restored")));
+}
 
 TEST_F(UndoPreflightTest, TellsWhereEachFileIsAndChangesNothing) {
   const Moves moves = {{"as it was", "x/as it was"}, {"edited", "x/edited"},     {"moved on", "x/moved on"},

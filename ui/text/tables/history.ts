@@ -53,6 +53,9 @@ export default {
   noOperations: { en: "No operations recorded for this session." },
   "andMore.other": { en: "...and {count} more" },
 
+  "cutOff.one": { en: "A sort of {folder} was cut off after {count} file. You can undo it in Activity." },
+  "cutOff.other": { en: "A sort of {folder} was cut off after {count} files. You can undo it in Activity." },
+
   restoreFromBackup: { en: "Restore from backup" },
   restoring: { en: "Restoring..." },
   restoreBackupConfirm: {
