@@ -52,4 +52,27 @@ void open_message(const std::string& title, const std::string& text, std::functi
   gtk_window_present(GTK_WINDOW(dialog));
 }
 
+void ask_before_quitting(GtkWindow* beside, std::function<void()> quit) {
+  static GtkWidget* question = nullptr;  // Null again when it is destroyed.
+  if (question) return gtk_window_present(GTK_WINDOW(question));
+  question = gtk_message_dialog_new(beside, GtkDialogFlags{}, GTK_MESSAGE_WARNING, GTK_BUTTONS_NONE,
+                                    "Quorva is still moving files");
+  g_signal_connect(question, "destroy", G_CALLBACK(gtk_widget_destroyed), &question);
+  gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(question),
+                                           "If you quit now, some files will have moved and others not. None "
+                                           "is lost, and you can undo the moves in "
+                                           "Activity.");
+  gtk_dialog_add_buttons(GTK_DIALOG(question), "Quit anyway", GTK_RESPONSE_ACCEPT, "Keep working",
+                         GTK_RESPONSE_CANCEL, nullptr);
+  gtk_dialog_set_default_response(GTK_DIALOG(question), GTK_RESPONSE_CANCEL);
+  gtk_widget_grab_focus(gtk_dialog_get_widget_for_response(GTK_DIALOG(question), GTK_RESPONSE_CANCEL));
+  connect_with(question, "response",
+               G_CALLBACK(+[](GtkWidget* dialog, int answer, std::function<void()>* quit) {
+                 if (answer == GTK_RESPONSE_ACCEPT) (*quit)();
+                 gtk_widget_destroy(dialog);
+               }),
+               std::move(quit));
+  gtk_window_present(GTK_WINDOW(question));
+}
+
 }  // namespace quorva

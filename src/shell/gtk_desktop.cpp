@@ -6,6 +6,7 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "bridge/message.h"
+#include "files/move/running_operations.h"
 #include "shell/dialogs.h"
 #include "shell/drawing_thread.h"
 #include "shell/menu_entry.h"
@@ -41,7 +42,7 @@ void tell_dragged_paths(GtkWidget*, GdkDragContext*, int, int, GtkSelectionData*
 void quit_with_ctrl_q(GtkWindow* window, GtkDesktop* desktop) {
   g_autoptr(GtkAccelGroup) keys = gtk_accel_group_new();
   auto quit = [](GtkAccelGroup*, GObject*, guint, GdkModifierType, gpointer desktop) -> gboolean {
-    static_cast<GtkDesktop*>(desktop)->quit(0);
+    static_cast<GtkDesktop*>(desktop)->quit_by_hand();
     return TRUE;
   };
   gtk_accel_group_connect(keys, GDK_KEY_q, GDK_CONTROL_MASK, GtkAccelFlags{},
@@ -120,7 +121,7 @@ void GtkDesktop::set_up_tray(const TrayTexts& texts) {
   try {
     on_drawing_thread([this, texts, icon = save_icon()] {
       tray_->show(
-          texts, icon, [this] { show_window("main"); }, [this] { quit(0); });
+          texts, icon, [this] { show_window("main"); }, [this] { quit_by_hand(); });
     });
   } catch (const Error& error) {
     log_warn("System tray setup failed (non-fatal): {}", error.what());
@@ -148,6 +149,11 @@ void GtkDesktop::set_up_links() {
   } catch (const Error& error) {
     log_warn("Links will not open Quorva: {}", error.what());
   }
+}
+
+void GtkDesktop::quit_by_hand() {
+  if (!are_files_moving()) return quit(0);
+  ask_before_quitting(windows_.at("main")->window(), [this] { quit(0); });
 }
 
 void GtkDesktop::quit(int code) {

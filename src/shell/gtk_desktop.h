@@ -48,6 +48,7 @@ class GtkDesktop : public Desktop {
   void set_up_shortcut() override;
   void set_up_links() override;
   void quit(int code) override;
+  void quit_by_hand();  // Ctrl+Q and the tray: asks first while files move. On the thread that draws.
 
  private:
   void with_window(std::string_view name, std::function<void(PageWindow&)> action);

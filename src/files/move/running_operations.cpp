@@ -1,5 +1,6 @@
 #include "files/move/running_operations.h"
 
+#include <algorithm>
 #include <map>
 #include <utility>
 
@@ -97,6 +98,14 @@ WaitedOperation wait_for_undo_then_begin(const Database& database, FileOperation
     }
     if (!run.wait_for(kPause)) return {nullptr, steady_now() - *since};
   }
+}
+
+bool are_files_moving() {
+  Registry& running = registry();
+  const std::lock_guard lock(running.mutex);
+  return std::ranges::any_of(running.entries, [](const auto& known) {
+    return known.second.undo || !known.second.operations.empty();
+  });
 }
 
 RunningUndoState::RunningUndoState(UndoKind kind, std::string task_id, std::optional<std::string> session_id)

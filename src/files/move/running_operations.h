@@ -42,6 +42,8 @@ struct WaitedOperation {
 [[nodiscard]] WaitedOperation wait_for_undo_then_begin(const Database& database, FileOperationKind kind,
                                                        const Run& run);
 
+bool are_files_moving();  // Any operation or undo, in the whole program.
+
 enum class UndoKind { kSession, kRestoreEverything, kFileRevert };
 
 // How far a running undo is. The undo reports, others read.
