@@ -39,7 +39,7 @@ struct FullFolder {
     sync();  // What was written here is not the business of who is measured.
   }
 
-  std::string sort(const char* backup_mode) {
+  std::string sort(BackupMode backup_mode) {
     const SortApplyResult result =
         run_apply_sort(*db, {.plan = plan, .folder = in, .backup_mode = backup_mode}, {});
     if (result.moved_files != plan.size()) throw std::runtime_error(result.status_message);
@@ -55,7 +55,7 @@ struct FullFolder {
 double peak_memory_of_sort(int count) {
   const pid_t child = fork();
   if (child == 0) {
-    FullFolder(count, 100).sort("skip");
+    FullFolder(count, 100).sort(BackupMode::kSkip);
     _exit(0);
   }
   int status = 0;
@@ -88,7 +88,7 @@ void sort_with_backup(benchmark::State& state) {
     std::filesystem::create_directory(full.home / "moved");
     theirs += time_of([&] { run_command("mv " + home + "/copy/* " + home + "/moved"); });
     sync();
-    ours += time_of([&] { full.sort("force"); });
+    ours += time_of([&] { full.sort(BackupMode::kForce); });
   }
   tell_ratio(state, ours, "cp -a and one mv of the same files", theirs, 1.3);
 }

@@ -98,14 +98,14 @@ void add_apply_commands(CommandTable& table) {
       .disk_task("apply_sort", {"db", "plan", "basePath", "prompt", "sessionId", "taskId?", "backupMode"},
                  [](Database& db, std::vector<SortingPlan> plan, std::string base_path,
                     std::optional<std::string> prompt, std::optional<std::string> session_id, Run run,
-                    std::optional<std::string> backup_mode) {
+                    std::optional<BackupMode> backup_mode) {
                    return with_apply_errors("Sort", [&] {
                      return run_apply_sort(db,
                                            {.plan = std::move(plan),
                                             .folder = std::move(base_path),
                                             .prompt = std::move(prompt),
                                             .session_id = std::move(session_id),
-                                            .backup_mode = backup_mode.value_or("auto")},
+                                            .backup_mode = backup_mode.value_or(BackupMode::kAuto)},
                                            run);
                    });
                  })

@@ -12,6 +12,23 @@ namespace quorva {
 
 // --- Applying a plan: apply_sort, preflight_sort_backup ---
 
+// kAuto backs up what is within the size limit, kForce whatever the size, kSkip nothing.
+enum class BackupMode { kAuto, kForce, kSkip };
+template <>
+inline constexpr auto json::names_of<BackupMode> = json::names<BackupMode>({
+    {BackupMode::kAuto, "auto"},
+    {BackupMode::kForce, "force"},
+    {BackupMode::kSkip, "skip"},
+});
+
+enum class BackupSkipCause { kByUser, kTooLarge, kNothingToBackUp };
+template <>
+inline constexpr auto json::names_of<BackupSkipCause> = json::names<BackupSkipCause>({
+    {BackupSkipCause::kByUser, "skipped_by_user"},
+    {BackupSkipCause::kTooLarge, "too_large"},
+    {BackupSkipCause::kNothingToBackUp, "nothing_to_back_up"},
+});
+
 struct SortApplyResult {
   std::vector<std::string> new_folders;
   uint32_t moved_files = 0;
@@ -21,7 +38,7 @@ struct SortApplyResult {
   bool cancelled = false;
   bool restore_incomplete = false;  // After a stop, some files could not be put back.
   bool backup_created = false;
-  std::optional<std::string> backup_skip_cause;  // "skipped_by_user", "too_large" or "nothing_to_back_up".
+  std::optional<BackupSkipCause> backup_skip_cause;
   std::optional<uint64_t> backup_total_bytes;
   std::optional<uint64_t> backup_limit_bytes;
   std::optional<std::string> session_id;  // Its entry in History.
@@ -33,8 +50,8 @@ struct BackupPreflight {
   uint64_t file_count = 0;
   std::optional<uint64_t> limit_bytes;  // None when the user set no limit.
   bool will_back_up = false;
-  std::optional<std::string> skip_cause;  // "too_large" or "nothing_to_back_up".
-  std::optional<uint64_t> free_bytes;     // Only looked at when the files are above the limit.
+  std::optional<BackupSkipCause> skip_cause;
+  std::optional<uint64_t> free_bytes;  // Only looked at when the files are above the limit.
   bool can_override = false;
   std::optional<std::string> override_blocked;  // "too_slow", "unknown_space" or "no_space".
   static const json::Record record;

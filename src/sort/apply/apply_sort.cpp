@@ -164,16 +164,16 @@ class SortRun {
   void back_up() {
     const std::optional<uint64_t> limit = backup_size_limit(db_);
     result_.backup_limit_bytes = limit;
-    if (request_.backup_mode == "skip") {
+    if (request_.backup_mode == BackupMode::kSkip) {
       log_info("Sort backup skipped at the user's request after an earlier failure");
-      result_.backup_skip_cause = "skipped_by_user";
+      result_.backup_skip_cause = BackupSkipCause::kByUser;
       return;
     }
     std::vector<fs::path> files;
     for (const LedgerMove& move : moves_) files.push_back(move.from);
     try {
       backup_ = backup_with_history(db_, session_, request_.folder, files,
-                                    request_.backup_mode == "force" ? std::nullopt : limit, run_,
+                                    request_.backup_mode == BackupMode::kForce ? std::nullopt : limit, run_,
                                     [&](const BackupProgress& progress) { tell_backup_progress(progress); });
     } catch (const Error& error) {
       log_warn("Sort backup failed, refusing to sort: {}", error.what());
@@ -184,10 +184,10 @@ class SortRun {
         result_.backup_created = true;
         return log_info("Sort backup created at: {}", backup_.folder.native());
       case PresortBackup::State::kNothingBackedUp:
-        result_.backup_skip_cause = "nothing_to_back_up";
+        result_.backup_skip_cause = BackupSkipCause::kNothingToBackUp;
         return log_info("Sort backup skipped (no files)");
       case PresortBackup::State::kSkippedTooLarge:
-        result_.backup_skip_cause = "too_large";
+        result_.backup_skip_cause = BackupSkipCause::kTooLarge;
         result_.backup_total_bytes = backup_.total_bytes;
         log_warn("Sort backup skipped: {} over the {} limit", human_size(backup_.total_bytes),
                  human_size(limit.value_or(0)));
@@ -196,7 +196,7 @@ class SortRun {
 
   void tell_backup_progress(const BackupProgress& backup) {
     SortProgress progress;
-    progress.status = "backing_up";
+    progress.status = SortStatus::kBackingUp;
     progress.phase = "backup";
     progress.files_processed = backup.files_processed;
     progress.total_files = backup.total_files;
@@ -344,11 +344,11 @@ BackupPreflight preflight_sort_backup(Database& db, const std::vector<SortingPla
     ++preflight.file_count;
   }
   if (preflight.file_count == 0) {
-    preflight.skip_cause = "nothing_to_back_up";
+    preflight.skip_cause = BackupSkipCause::kNothingToBackUp;
   } else if (!preflight.limit_bytes || preflight.total_bytes <= *preflight.limit_bytes) {
     preflight.will_back_up = true;
   } else {
-    preflight.skip_cause = "too_large";
+    preflight.skip_cause = BackupSkipCause::kTooLarge;
     preflight.free_bytes = backup_free_space();
     preflight.override_blocked = backup_preflight_verdict(preflight.total_bytes, preflight.free_bytes);
     preflight.can_override = !preflight.override_blocked;

@@ -19,7 +19,7 @@ struct SortRequest {
   std::filesystem::path folder;
   std::optional<std::string> prompt;
   std::optional<std::string> session_id;  // An entry of History with which this run goes on.
-  std::string backup_mode = "auto";       // "force" backs up whatever the size, "skip" not at all.
+  BackupMode backup_mode = BackupMode::kAuto;
 };
 
 // Throws Error, most often an ApplyError, when nothing was moved.

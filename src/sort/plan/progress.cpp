@@ -67,13 +67,13 @@ void emit_sort_progress(const Run& run, SortProgress progress, std::chrono::mill
 
 void emit_moves_begin(const Run& run, size_t count) {
   SortProgress progress;
-  progress.status = "applying";
+  progress.status = SortStatus::kApplying;
   progress.total_files = count;
   emit_sort_progress(run, std::move(progress));
 }
 
 void emit_sort_progress(const Run& run, SortProgress progress, PlanFeed& feed) {
-  const bool is_whole = feed.rows_.size() <= kMostRowsRepeated || progress.status == "done";
+  const bool is_whole = feed.rows_.size() <= kMostRowsRepeated || progress.status == SortStatus::kDone;
   const size_t first = is_whole ? 0 : feed.same_in_front_;
   const size_t rest =
       is_whole ? 0 : std::min(feed.same_behind_, std::min(feed.sent_, feed.rows_.size()) - first);

@@ -23,10 +23,22 @@ struct PlannedFile {
   static const json::Record record;
 };
 
+// A plan is streamed or made in batches, and then it is done. The last two are the steps of applying it.
+enum class SortStatus { kStarting, kStreaming, kBatched, kDone, kBackingUp, kApplying };
+template <>
+inline constexpr auto json::names_of<SortStatus> = json::names<SortStatus>({
+    {SortStatus::kStarting, "starting"},
+    {SortStatus::kStreaming, "streaming"},
+    {SortStatus::kBatched, "batched"},
+    {SortStatus::kDone, "done"},
+    {SortStatus::kBackingUp, "backing_up"},
+    {SortStatus::kApplying, "applying"},
+});
+
 // What does not belong to the step that is told is left out.
 struct SortProgress {
   std::string task_id;
-  std::string status;  // "streaming" or "batched" while planning, then "done"; "backing_up", "applying".
+  SortStatus status = SortStatus::kStarting;
   uint64_t files_processed = 0;
   uint64_t total_files = 0;
   std::optional<std::string> current_file;

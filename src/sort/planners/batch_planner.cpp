@@ -125,7 +125,7 @@ Batch BatchPlanner::next_batch() const {
 
 SortProgress BatchPlanner::progress_of(const Batch& batch) const {
   SortProgress progress;
-  progress.status = batch.total < 2 ? "streaming" : "batched";
+  progress.status = batch.total < 2 ? SortStatus::kStreaming : SortStatus::kBatched;
   progress.files_processed = state_.rows.size();
   progress.total_files = sort_.files.size();
   progress.current_file = "";

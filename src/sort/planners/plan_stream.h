@@ -2,7 +2,7 @@
 // and a reply that is complete or runs away is read no further.
 //
 //   const Run call = run.child();
-//   PlanStream stream(call, {.status = "batched", ...}, feed, batch.size(), is_guarded);
+//   PlanStream stream(call, {.status = SortStatus::kBatched, ...}, feed, batch.size(), is_guarded);
 //   try {
 //     reply = model.stream(request, [&](std::string_view piece) { stream.take(piece); }, call);
 //   } catch (const Stopped&) {

@@ -177,7 +177,7 @@ void TreePlanner::keep(size_t chunk, PreviewRunState plan) {
 
 void TreePlanner::show_rows() {
   SortProgress progress;
-  progress.status = "batched";
+  progress.status = SortStatus::kBatched;
   progress.files_processed = feed_.size();
   progress.total_files = sort_.files.size();
   progress.current_file = "";

@@ -187,7 +187,7 @@ void Preview::tell_stop() const {
 
 void Preview::finish() {
   SortProgress progress;
-  progress.status = "done";
+  progress.status = SortStatus::kDone;
   progress.files_processed = state_.rows.size();
   progress.total_files = sort_.files.size();
   progress.skipped = state_.skipped;

@@ -143,12 +143,14 @@ TEST_F(ApplySortTest, TheBackupIsMadeAsThePersonWants) {
   const std::vector<SortingPlan> plan{row("a", "New")};
   const BackupPreflight preflight = preflight_sort_backup(*db, plan, folder);
   EXPECT_EQ(preflight.total_bytes, 2'000'000);
-  EXPECT_EQ(preflight.skip_cause, "too_large");
+  EXPECT_EQ(preflight.skip_cause, BackupSkipCause::kTooLarge);
 
   const struct {
-    const char* mode;
-    std::optional<std::string> skip_cause;
-  } cases[] = {{"auto", "too_large"}, {"skip", "skipped_by_user"}, {"force", {}}};
+    BackupMode mode;
+    std::optional<BackupSkipCause> skip_cause;
+  } cases[] = {{BackupMode::kAuto, BackupSkipCause::kTooLarge},
+               {BackupMode::kSkip, BackupSkipCause::kByUser},
+               {BackupMode::kForce, {}}};
   for (const auto& [mode, skip_cause] : cases) {
     SCOPED_TRACE(mode);
     const SortApplyResult result =

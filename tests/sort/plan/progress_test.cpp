@@ -28,10 +28,11 @@ std::vector<SortingPlan> plan_of(size_t rows) {
 
 TEST_F(SortProgressTest, AnEventTellsOnlyWhatBelongsToItsStep) {
   PlanFeed feed;
-  SortProgress planning{.status = "streaming", .total_files = 30, .current_file = "", .skipped = 0};
+  SortProgress planning{
+      .status = SortStatus::kStreaming, .total_files = 30, .current_file = "", .skipped = 0};
   emit_sort_progress(run, planning, feed);
   emit_sort_progress(run.quiet(), planning, feed);
-  emit_sort_progress(run, {.status = "applying", .total_files = 30});
+  emit_sort_progress(run, {.status = SortStatus::kApplying, .total_files = 30});
   EXPECT_THAT(
       sent,
       ElementsAre(
@@ -43,12 +44,12 @@ TEST_F(SortProgressTest, AnEventTellsOnlyWhatBelongsToItsStep) {
 TEST_F(SortProgressTest, ALongPlanIsSentOnceAndThenWhatChanges) {
   PlanFeed feed;
   feed.follow(plan_of(5000));
-  emit_sort_progress(run, {.status = "batched"}, feed);
+  emit_sort_progress(run, {.status = SortStatus::kBatched}, feed);
   feed.add({"new", "Letters"});
-  emit_sort_progress(run, {.status = "batched"}, feed);
+  emit_sort_progress(run, {.status = SortStatus::kBatched}, feed);
   feed.insert(50, plan_of(1));
-  emit_sort_progress(run, {.status = "batched"}, feed);
-  emit_sort_progress(run, {.status = "done"}, feed);
+  emit_sort_progress(run, {.status = SortStatus::kBatched}, feed);
+  emit_sort_progress(run, {.status = SortStatus::kDone}, feed);
   ASSERT_EQ(sent.size(), 4u);
   EXPECT_EQ(sent[1],
             R"({"filesProcessed":0,"totalFiles":0,"status":"batched",)"
@@ -77,7 +78,7 @@ TEST_F(SortProgressTest, WhateverHappensToThePlanItsPartsMakeTheWhole) {
     }
     if (random() % 3 == 0) continue;  // Several changes go into one event, too.
 
-    emit_sort_progress(run, {.status = "batched"}, feed);
+    emit_sort_progress(run, {.status = SortStatus::kBatched}, feed);
     const json::Value event = json::parse(sent.back());
     const json::Value::Array& part = *event.find("feed")->get<json::Value::Array>();
     if (const json::Value* at = event.find("feedAt")) {

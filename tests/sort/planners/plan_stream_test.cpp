@@ -20,8 +20,8 @@ class PlanStreamTest : public testing::Test {
   }
 
   PlanStream start(size_t batch_files, bool guarded) {
-    return PlanStream(call, {.status = "batched", .total_files = 4, .current_batch = 2}, feed, batch_files,
-                      guarded);
+    return PlanStream(call, {.status = SortStatus::kBatched, .total_files = 4, .current_batch = 2}, feed,
+                      batch_files, guarded);
   }
 
   // What the last event says.
