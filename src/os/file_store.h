@@ -24,12 +24,12 @@ void remove_file(const std::filesystem::path& file);  // Fine when there is none
 std::filesystem::path keep_aside(const std::filesystem::path& file);
 
 // To an open file, behind what was written before.
-std::error_code write_all(int file, std::string_view content);
+[[nodiscard]] std::error_code write_all(int file, std::string_view content);
 
 std::filesystem::path folder_of(const std::filesystem::path& file);  // "." for a bare name.
 
 // Until new names in the folder are safe on the disk. Without this
 // they may be forgotten when the power fails.
-std::error_code flush_folder(const std::filesystem::path& folder);
+[[nodiscard]] std::error_code flush_folder(const std::filesystem::path& folder);
 
 }  // namespace quorva

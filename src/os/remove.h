@@ -7,8 +7,8 @@
 
 namespace quorva {
 
-std::error_code remove_name(const std::filesystem::path& file);  // Anything but a folder.
-std::error_code remove_empty_folder(
+[[nodiscard]] std::error_code remove_name(const std::filesystem::path& file);  // Anything but a folder.
+[[nodiscard]] std::error_code remove_empty_folder(
     const std::filesystem::path& folder);  // `directory_not_empty` if it isn't.
 
 }  // namespace quorva

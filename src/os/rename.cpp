@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <tuple>
 
 #include "os/file_descriptor.h"
 #include "os/file_facts.h"
@@ -44,7 +45,7 @@ std::error_code rename_over_placeholder(const fs::path& from, const fs::path& to
   std::error_code error = make_placeholder(to, facts->kind);
   if (error == std::errc::file_exists) return error;
   if (!error) error = rename_over(from, to);
-  if (error) remove_placeholder(to);
+  if (error) std::ignore = remove_placeholder(to);  // The first error is the one to tell.
   return error;
 }
 

@@ -8,13 +8,14 @@ namespace quorva {
 
 // Gives a file or folder a name that is free; `file_exists` when it isn't. Both lie on one volume, else the
 // error is `cross_device_link`. Whatever fails, everything is as it was.
-std::error_code rename_to_free_name(const std::filesystem::path& from, const std::filesystem::path& to);
+[[nodiscard]] std::error_code rename_to_free_name(const std::filesystem::path& from,
+                                                  const std::filesystem::path& to);
 // The same for a name that may be taken: what had it is gone then.
-std::error_code rename_over(const std::filesystem::path& from, const std::filesystem::path& to);
+[[nodiscard]] std::error_code rename_over(const std::filesystem::path& from, const std::filesystem::path& to);
 
 // Whether it is an empty file or folder, as one that keeps a name where a file system can't do the above in
 // one step.
 bool is_placeholder(const std::filesystem::path& path);
-std::error_code remove_placeholder(const std::filesystem::path& path);  // Anything else stays.
+[[nodiscard]] std::error_code remove_placeholder(const std::filesystem::path& path);  // Anything else stays.
 
 }  // namespace quorva

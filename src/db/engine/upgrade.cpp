@@ -1,5 +1,7 @@
 #include "db/engine/upgrade.h"
 
+#include <sqlite3.h>
+
 #include <chrono>
 #include <thread>
 
@@ -12,12 +14,15 @@
 namespace quorva {
 namespace {
 
-// Each statement by itself. Most fail on most files, because the column is there already.
+// Each statement by itself. Most fail on most files, because the column is there already; a unique index
+// fails while equal rows are left. Any other failure, such as a full disk, would leave a column missing.
 void try_each(const Connection& db, const std::vector<const char*>& statements) {
   for (const char* statement : statements) {
     try {
       db.batch(statement);
-    } catch (const DatabaseError&) {
+    } catch (const DatabaseError& error) {
+      const int kind = error.code & 0xff;
+      if (kind != SQLITE_ERROR && kind != SQLITE_CONSTRAINT) throw;
     }
   }
 }

@@ -26,10 +26,19 @@ std::vector<std::string> known_paths_below(const Connection& db, const std::stri
       [](const Row& row) { return row.text(0); }, folder + "/", folder + "0");
 }
 
+// The index may still know another file at the new place: one that was deleted or replaced there.
+void forget_stale_file(const Connection& db, std::string_view old_path, std::string_view new_path,
+                       std::string_view now) {
+  if (old_path == new_path || !file_metadata_row(db, new_path) || !file_metadata_row(db, old_path)) return;
+  forget_file_in_graph(db, new_path, now);
+  remove_indexed_file(db, new_path);
+}
+
 }  // namespace
 
 void rekey_file_in_graph(const Connection& db, std::string_view old_path, std::string_view new_path,
                          std::string_view now) {
+  forget_stale_file(db, old_path, new_path, now);
   rekey_reading_records(db, old_path, new_path);
   const std::string old_key = kg_path::key(old_path);
   const std::string new_key = kg_path::key(new_path);

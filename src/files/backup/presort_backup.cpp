@@ -184,7 +184,9 @@ class GrowingBackup {
       throw BackupError(fmt::format("Failed to commit backup manifest: {}", error.message()), error);
     }
     is_committed_ = true;
-    flush_folder(folder_);
+    if ((error = flush_folder(folder_))) {
+      throw BackupError(fmt::format("Failed to commit backup manifest: {}", error.message()), error);
+    }
   }
 
  private:

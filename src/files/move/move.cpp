@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <tuple>
 
 #include "base/error.h"
 #include "files/move/new_file.h"
@@ -119,7 +120,9 @@ std::error_code move_to_other_volume(const fs::path& source, const fs::path& des
   // say so.
   if (!file_facts(source)) return errno == ENOENT ? std::error_code() : error;
   // Else the new one goes again, unless it took the place of another or was changed already.
-  if (existing == Existing::kStays && file_facts(destination) == as_placed) remove_name(destination);
+  if (existing == Existing::kStays && file_facts(destination) == as_placed) {
+    std::ignore = remove_name(destination);  // At worst the file is there twice.
+  }
   return error;
 }
 

@@ -36,17 +36,20 @@ std::optional<std::filesystem::path> claim_destination_name(
 
 // Moves a file, or a folder within its volume, to a free name: `file_exists` when it isn't free. A file that
 // another program uses is tried again for a second. A stop ends a long copy: `operation_canceled`.
-std::error_code move_file_with_retry(const std::filesystem::path& source,
-                                     const std::filesystem::path& destination, const Run& run = {});
+[[nodiscard]] std::error_code move_file_with_retry(const std::filesystem::path& source,
+                                                   const std::filesystem::path& destination,
+                                                   const Run& run = {});
 
 // The same for a file that shall take the place of another one, in one step. Folders are never replaced.
-std::error_code replace_file_with_retry(const std::filesystem::path& source,
-                                        const std::filesystem::path& destination, const Run& run = {});
+[[nodiscard]] std::error_code replace_file_with_retry(const std::filesystem::path& source,
+                                                      const std::filesystem::path& destination,
+                                                      const Run& run = {});
 
 // For the first start after the program died, when the file still lies at its source: takes away what the
 // move had made at its destination. What isn't the same, byte for byte, or was there before the move was
 // planned, belongs to the person and stays.
-std::error_code clean_up_unfinished_move(const std::filesystem::path& source,
-                                         const std::filesystem::path& destination, WallTime planned);
+[[nodiscard]] std::error_code clean_up_unfinished_move(const std::filesystem::path& source,
+                                                       const std::filesystem::path& destination,
+                                                       WallTime planned);
 
 }  // namespace quorva

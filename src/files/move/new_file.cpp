@@ -12,6 +12,7 @@
 #include <mutex>
 #include <set>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "base/bytes.h"
@@ -42,7 +43,9 @@ void remove_partial_files(const fs::path& folder, std::chrono::seconds untouched
     if (entry.kind != FileKind::kFile || !entry.name().starts_with(kPartialPrefix)) return WalkStep::kOn;
     // Not the time of modification: a copy has that of its source.
     const auto facts = file_facts(entry.path);
-    if (facts && wall_now() - facts->changed >= untouched_for) remove_name(entry.path);
+    if (facts && wall_now() - facts->changed >= untouched_for) {
+      std::ignore = remove_name(entry.path);  // What stays is found again at the next look.
+    }
     return WalkStep::kOn;
   });
 }
@@ -143,7 +146,7 @@ std::error_code copy_rights_and_times(int source, int copy) {
 }  // namespace
 
 NewFile::~NewFile() {
-  if (!partial_.empty()) remove_name(partial_);
+  if (!partial_.empty()) std::ignore = remove_name(partial_);  // Else the next start removes it.
 }
 
 std::error_code NewFile::create_for(const fs::path& destination) {

@@ -23,13 +23,14 @@ class NewFile {
   ~NewFile();
 
   // Readies it on the volume of the folder in which it shall lie.
-  std::error_code create_for(const std::filesystem::path& destination);
+  [[nodiscard]] std::error_code create_for(const std::filesystem::path& destination);
   int descriptor() const { return file_.get(); }
 
-  std::error_code flush();  // Until all of it is safe on the disk.
+  [[nodiscard]] std::error_code flush();  // Until all of it is safe on the disk.
 
-  std::error_code give_name(const std::filesystem::path& destination);  // `file_exists` when it is taken.
-  std::error_code replace(const std::filesystem::path& destination);    // In one step.
+  [[nodiscard]] std::error_code give_name(
+      const std::filesystem::path& destination);  // `file_exists` when it is taken.
+  [[nodiscard]] std::error_code replace(const std::filesystem::path& destination);  // In one step.
 
  private:
   FileDescriptor file_;
@@ -40,7 +41,7 @@ class NewFile {
 using GoOn = std::function<std::error_code()>;
 
 // Gives an empty file all that another one holds and is: content, rights, times, tags. Holes stay holes.
-std::error_code copy_file_into(int copy, int source, const GoOn& go_on);
+[[nodiscard]] std::error_code copy_file_into(int copy, int source, const GoOn& go_on);
 
 // For the start of the program: deletes what one that died had not finished, on disks where files need a
 // name.

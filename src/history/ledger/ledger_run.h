@@ -118,7 +118,8 @@ class LedgerRun {
   static void take_fingerprints(Group& group, const Run& run);
   void write_ahead(Group& group);
   LedgerMoveResult carry_out(Row& row, const Group& group, const Run& run);
-  std::error_code make_folder(const std::filesystem::path& folder, std::optional<uint32_t> rights = {});
+  [[nodiscard]] std::error_code make_folder(const std::filesystem::path& folder,
+                                            std::optional<uint32_t> rights = {});
   void give_up_waiting_rows();
   void remove_stale_rows();
   Summary end(std::optional<int64_t> files, bool is_whole);

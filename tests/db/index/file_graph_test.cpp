@@ -63,6 +63,20 @@ TEST_F(FileGraph, FollowsAFile) {
               ElementsAre("/t/new 2026-03-01T09:30:00+00:00", "/t/new 2026-03-01T09:30:00+00:00"));
 }
 
+TEST_F(FileGraph, AFileThatWasKnownAtTheNewPlaceIsForgotten) {
+  for (const char* entity : {"A", "B"}) add_entity(entity, "/t/x");
+  upsert_indexed_file(db, "/t/old", "", 1, 1, 1);
+  upsert_indexed_file(db, "/t/new", "", 2, 2, 1);
+  mention("A", "/t/old");
+  mention("B", "/t/new");
+
+  rekey_file_in_graph(db, "/t/old", "/t/new", kNow);
+  rename_indexed_path(db, "/t/old", "/t/new");
+  EXPECT_THAT(texts("SELECT file_path || ' ' || file_size FROM file_index"), ElementsAre("/t/new 1"));
+  EXPECT_THAT(texts("SELECT path FROM file_search"), ElementsAre("/t/new"));
+  EXPECT_THAT(mentions(), ElementsAre("A in /t/new"));
+}
+
 TEST_F(FileGraph, ReadingRecordsFollowAFile) {
   for (const char* path : {"/t/old", "/t/new", "/t/OLD"}) {
     db.run("INSERT INTO ocr_cache VALUES (?1, 1, 1, 'text of ' || ?1, '', '')", path);
