@@ -318,7 +318,11 @@ uint32_t LedgerRun::remove_left_folders(const std::vector<fs::path>& folders) {
 }
 
 void LedgerRun::make_folders_again(const FolderRights& folders) {
-  for (const auto& [folder, rights] : folders) make_folder(folder, rights);  // Outer ones first.
+  for (const auto& [folder, rights] : folders) {  // Outer ones first.
+    // The move of each file that belongs there tries again, and tells its failure.
+    if (const auto error = make_folder(folder, rights))
+      log_warn("A folder did not come back: {}", error.message());
+  }
 }
 
 std::error_code LedgerRun::make_folder(const fs::path& folder, std::optional<uint32_t> rights) {

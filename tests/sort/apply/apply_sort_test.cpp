@@ -152,7 +152,7 @@ TEST_F(ApplySortTest, TheBackupIsMadeAsThePersonWants) {
                {BackupMode::kSkip, BackupSkipCause::kByUser},
                {BackupMode::kForce, {}}};
   for (const auto& [mode, skip_cause] : cases) {
-    SCOPED_TRACE(mode);
+    SCOPED_TRACE(json::to_json_string(mode));
     const SortApplyResult result =
         run_apply_sort(*db, {.plan = plan, .folder = folder, .backup_mode = mode}, {});
     EXPECT_EQ(result.backup_skip_cause, skip_cause);
