@@ -12,7 +12,7 @@ export interface Commands {
   apply_folder_consolidation: { args: { plan: FolderConsolidationPlan; basePath: string; sessionId?: string | null }; result: ConsolidationResult; error: ConsolidationError };
   apply_moves: { args: { basePath: string; moves: MoveRequest[]; prompt?: string | null; taskId?: string | null }; result: MoveResult; error: ApplyError };
   apply_renames: { args: { basePath: string; renames: RenameRequest[]; prompt?: string | null; taskId?: string | null }; result: RenameResult; error: ApplyError };
-  apply_sort: { args: { plan: SentSortingPlan[]; basePath: string; prompt?: string | null; sessionId?: string | null; taskId?: string | null; backupMode?: string | null }; result: SortApplyResult; error: ApplyError };
+  apply_sort: { args: { plan: SentSortingPlan[]; basePath: string; prompt?: string | null; sessionId?: string | null; taskId?: string | null; backupMode?: "auto" | "force" | "skip" | null }; result: SortApplyResult; error: ApplyError };
   await_browser_sign_in: { args: { state: string }; result: TokenResponse };
   begin_browser_sign_in: { args: { connection?: string | null }; result: BrowserSignInStart };
   begin_web_auth: { args: None; result: string };
@@ -302,7 +302,7 @@ export type BackupPreflight = {
   fileCount: number;
   limitBytes: number | null;
   willBackUp: boolean;
-  skipCause: string | null;
+  skipCause: "skipped_by_user" | "too_large" | "nothing_to_back_up" | null;
   freeBytes: number | null;
   canOverride: boolean;
   overrideBlocked: string | null;
@@ -1011,7 +1011,7 @@ export type PreflightEntry = {
   recordedTarget: string;
   actualLocation: string | null;
   undoDestination: string;
-  status: string;
+  status: "ok" | "modified_externally" | "moved_by_later_sort" | "traced_and_found" | "missing" | "conflict";
   conflictDetail: PathConflict | null;
   missingReason?: string;
 };
@@ -1254,7 +1254,7 @@ export type SortApplyResult = {
   cancelled: boolean;
   restoreIncomplete: boolean;
   backupCreated: boolean;
-  backupSkipCause: string | null;
+  backupSkipCause: "skipped_by_user" | "too_large" | "nothing_to_back_up" | null;
   backupTotalBytes: number | null;
   backupLimitBytes: number | null;
   sessionId: string | null;
@@ -1284,7 +1284,7 @@ export type SortPreflightResult = {
 export type SortProgress = {
   filesProcessed: number;
   totalFiles: number;
-  status: string;
+  status: "starting" | "streaming" | "batched" | "done" | "backing_up" | "applying";
   currentFile?: string;
   currentTarget?: string;
   feed?: PlannedFile[];
