@@ -224,6 +224,7 @@ export default {
   "structure.folderCount.one": { en: "{count} folder" },
   "structure.folderCount.other": { en: "{count} folders" },
   "structure.more": { en: "+{count} more" },
+  "structure.eachYear": { en: "One for each year" },
   "structure.byYear": { en: "Groups by year inside each folder" },
   "structure.buildMyOwn": { en: "I'll build my own" },
   "structure.decideForMe": { en: "Decide for me" },
