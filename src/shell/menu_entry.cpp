@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <gio/gdesktopappinfo.h>
 
+#include <optional>
 #include <string>
 
 #include "base/error.h"
@@ -33,6 +34,17 @@ std::string program_of(const std::filesystem::path& entry) {
   return starts_something ? words[0] : "";
 }
 
+// The entry that a package has put among those of the system, if it starts this very program.
+std::optional<std::filesystem::path> installed_entry(const std::filesystem::path& name) {
+  for (const char* const* folder = g_get_system_data_dirs(); *folder; ++folder) {
+    const std::filesystem::path entry = std::filesystem::path(*folder) / "applications" / name;
+    g_autofree char* program = g_find_program_in_path(program_of(entry).c_str());
+    std::error_code unknown;
+    if (program && std::filesystem::equivalent(program, program_file(), unknown)) return entry;
+  }
+  return std::nullopt;
+}
+
 void open_links_with(const std::filesystem::path& entry) {
   g_autoptr(GAppInfo) before = g_app_info_get_default_for_type(kLinks, FALSE);
   const char* const id = before ? g_app_info_get_id(before) : nullptr;
@@ -58,6 +70,10 @@ void save_menu_entry() {
   const std::string program = program_file().string();
   // Another Quorva that the person has keeps its entry.
   if (const std::string known = program_of(entry); known.empty() || known == program) {
+    if (const auto installed = installed_entry(entry.filename())) {
+      remove_file(entry);  // It would hide the installed one.
+      return open_links_with(*installed);
+    }
     save(entry, fmt::format("[Desktop Entry]\nType=Application\nName=Quorva\n{} %u\nIcon={}\nTerminal=false\n"
                             "Categories=Utility;\nMimeType={};\n",
                             exec_line({program}), save_icon().string(), kLinks));
