@@ -11,7 +11,7 @@ test("the shown percentage only rises within a phase, and stays below a hundred"
     ["move", 10],
     ["move", 5],
   ] as const) {
-    work.show({ phase, filesProcessed, totalFiles: 100, status: "" });
+    work.show({ phase, filesProcessed, totalFiles: 100, status: "applying" });
     await new Promise(requestAnimationFrame);
     shown.push(work.percent);
   }
