@@ -86,9 +86,10 @@ test("files with odd names are sorted, and one that must stay is named", async (
   await press(page, "Preview changes");
   await page.getByText("line↵break.txt").waitFor();
   await page.getByText("2 <b>bold.txt").waitFor();
+  await page.getByText("Its name is not valid text").waitFor({ state: "attached" });
   await press(page, "Apply Changes");
   await page.getByText("5 files moved to their new locations").waitFor();
-  await page.getByText('"caf\uFFFD.txt": History cannot record').waitFor();
+  expect(await page.getByText("could not be moved").count()).toBe(0);
   rmSync(notText); // It is where it was.
   const files = look(folder).flatMap((file) => ("holds" in file ? [file.path] : []));
   expect(files).toEqual(names.map((name) => `${name[0]!.toUpperCase()}/${name}`).toSorted());

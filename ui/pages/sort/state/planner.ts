@@ -40,7 +40,8 @@ export async function planInCloud(request: PlanRequest, work: Work): Promise<Pla
     work.show({ filesProcessed: feed.length, totalFiles: files.length, status: "streaming", feed });
   show([]);
   const plan = await work.ask(streamPlan(body, work.signal, show));
-  if (!plan) return void work.clear();
+  // Its message says that no model made it. Then the core does better: it sees what belongs together on the disk.
+  if (!plan || plan.message) return void work.clear();
   try {
     return withSources(plan, files, folder);
   } catch (failure) {
