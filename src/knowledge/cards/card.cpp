@@ -1,0 +1,85 @@
+#include "knowledge/cards/card.h"
+
+#include <fmt/format.h>
+
+#include "base/text.h"
+#include "llm/protocol/reply.h"
+
+namespace quorva {
+namespace {
+
+const json::Value::Array* list_at(const json::Value& object, std::string_view key) {
+  const json::Value* list = object.find(key);
+  return list ? list->get<json::Value::Array>() : nullptr;
+}
+
+std::string text_or_empty(const json::Value& card, std::string_view path) {
+  const std::string* text = card.text_at(path);
+  return text ? *text : std::string();
+}
+
+template <class Entry>
+std::vector<Entry> readable_entries(const json::Value& card, std::string_view key) {
+  std::vector<Entry> entries;
+  const json::Value::Array* list = list_at(card, key);
+  if (!list) return entries;
+  for (const json::Value& entry : *list) {
+    try {
+      entries.push_back(json::from_json<Entry>(entry));
+    } catch (const json::ReadError&) {
+      // One slip of the model doesn't spoil the card.
+    }
+  }
+  return entries;
+}
+
+json::Value parse_reply(std::string_view reply) {
+  try {
+    return json::parse(strip_code_fence(reply));
+  } catch (const json::ReadError& error) {
+    throw json::ReadError(fmt::format("card response is not JSON: {}", error.what()));
+  }
+}
+
+}  // namespace
+
+std::vector<ExtractionCard> parse_card_batch_reply(std::string_view reply) {
+  const json::Value whole = parse_reply(reply);
+  const json::Value::Array* files = list_at(whole, "files");
+  if (!files) throw json::ReadError("card response has no files array");
+  if (files->empty()) throw json::ReadError("card response files array is empty");
+
+  std::vector<ExtractionCard> cards;
+  for (const json::Value& card : *files) {
+    std::string file = text_or_empty(card, "/file");
+    if (trim(file).empty()) continue;
+    cards.push_back({std::move(file), text_or_empty(card, "/doc_type"), text_or_empty(card, "/summary"),
+                     readable_entries<ExtractedEntity>(card, "entities"),
+                     readable_entries<ExtractedRelationship>(card, "relationships")});
+  }
+  if (cards.empty()) throw json::ReadError("no card in the response was parseable");
+  return cards;
+}
+
+const json::Record ExtractedEntity::record{
+    "ExtractedEntity",
+    json::field("name", &ExtractedEntity::name),
+    json::field("kind", &ExtractedEntity::kind),
+    json::field("description", &ExtractedEntity::description).defaulted(),
+    json::field("confidence", &ExtractedEntity::confidence).defaulted(),
+    json::field("normalized_value", &ExtractedEntity::normalized_value).defaulted(),
+    json::field("amount", &ExtractedEntity::amount).defaulted(),
+    json::field("currency", &ExtractedEntity::currency).defaulted(),
+    json::field("properties", &ExtractedEntity::properties).defaulted(),
+};
+
+const json::Record ExtractedRelationship::record{
+    "ExtractedRelationship",
+    json::field("source", &ExtractedRelationship::source),
+    json::field("target", &ExtractedRelationship::target),
+    json::field("kind", &ExtractedRelationship::kind),
+    json::field("confidence", &ExtractedRelationship::confidence).defaulted(),
+    json::field("properties", &ExtractedRelationship::properties).defaulted(),
+};
+
+}  // namespace quorva
