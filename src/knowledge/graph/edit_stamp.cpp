@@ -20,7 +20,10 @@ std::string node_id() {
 }  // namespace
 
 EditStamp make_edit_stamp() {
-  const std::string node = node_id();
+  return make_edit_stamp(node_id());
+}
+
+EditStamp make_edit_stamp(const std::string& node) {
   const WallTime now = wall_now();
   return {node, fmt::format("{}:0:{}", unix_millis(now), node), time_text(now)};
 }

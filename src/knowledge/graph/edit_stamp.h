@@ -17,6 +17,7 @@ struct EditStamp {
 };
 // Reads the device's id from the disk: make one for a whole edit, before the database is locked.
 EditStamp make_edit_stamp();
+EditStamp make_edit_stamp(const std::string& node);
 
 struct SyncEvent {
   std::string_view operation;    // "create", "update" or "delete".
