@@ -28,6 +28,7 @@
 #include "db/index/search_index.h"
 #include "documents/ocr/ocr_service.h"
 #include "files/paths/watched_folders.h"
+#include "knowledge/reading/ingestion.h"
 #include "llm/service.h"
 #include "search/index/index_keeper.h"
 
@@ -71,6 +72,7 @@ class App {
   std::unique_ptr<search::IndexKeeper> index_keeper_;
   std::unique_ptr<Tokens> tokens_;
   std::unique_ptr<LLMService> models_;
+  std::unique_ptr<Ingestion> ingestion_;
   AnalyticsService analytics_;
   PendingSignIns pending_sign_ins_;
   DeepLinks links_;

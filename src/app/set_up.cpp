@@ -25,9 +25,12 @@
 #include "documents/ocr/installation.h"
 #include "documents/ocr/scratch_folder.h"
 #include "documents/pdf/pdf_text.h"
+#include "documents/text/readable_types.h"
 #include "files/backup/backups.h"
 #include "files/move/new_file.h"
 #include "history/ledger/recovery.h"
+#include "knowledge/commands.h"
+#include "knowledge/graph/duplicate_entities.h"
 #include "llm/catalog.h"
 #include "llm/settings.h"
 #include "os/folders.h"
@@ -78,6 +81,7 @@ class SetUp {
   void close_private_folder();
   void take_up_sign_in();
   void prepare_models();
+  void prepare_reading();
   void start_analytics();
   void track_repairs();
   void offer_analytics();
@@ -113,6 +117,7 @@ const SetUp::Step SetUp::kSteps[] = {
     {"private folder", &SetUp::close_private_folder},
     {"sign-in", &SetUp::take_up_sign_in},
     {"models", &SetUp::prepare_models},
+    {"reading", &SetUp::prepare_reading},
     {"usage events", &SetUp::start_analytics},
     {"events of this start", &SetUp::track_repairs},
     {"usage events for commands", &SetUp::offer_analytics},
@@ -177,8 +182,8 @@ void SetUp::open_database() {
     if (attempt > 1 && !app_.life_.wait_for(kOpenPause)) return;
     try {
       const bool is_encrypted = database_file_is_encrypted(file);
-      app_.database_ =
-          Database::open(file, is_encrypted ? std::optional(derive_machine_key()) : std::nullopt);
+      app_.database_ = Database::open(file, is_encrypted ? std::optional(derive_machine_key()) : std::nullopt,
+                                      {merge_duplicate_entities, is_ocr_candidate});
       if (attempt > 1) log_warn("database opened on attempt {} of {}", attempt, kOpenAttempts);
       return;
     } catch (const Error& error) {
@@ -272,6 +277,11 @@ void SetUp::prepare_models() {
   app_.commands_.manage(*app_.models_);
   app_.in_background("model-catalog",
                      [&app = app_](const Run& run) { refresh_model_catalog(*app.database_, run); });
+}
+
+void SetUp::prepare_reading() {
+  app_.ingestion_ = std::make_unique<Ingestion>(*app_.database_, *app_.ocr_, asking(*app_.models_));
+  app_.commands_.manage(*app_.ingestion_);
 }
 
 void SetUp::start_analytics() {

@@ -18,6 +18,7 @@
 #include "sort/plan/progress.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/prepare/prompt_checks.h"
+#include "sort/prepare/read_before_sort.h"
 #include "sort/preview/plan_iteration.h"
 #include "sort/preview/preview.h"
 #include "sort/preview/taxonomy_options.h"
@@ -61,6 +62,14 @@ void add_prompt_check_commands(CommandTable& table) {
              [](LLMService& models, std::vector<FileMetadata> files, std::string prompt, Run run) {
                return analyze_prompt(models, files, prompt, run);
              });
+}
+
+void add_pre_pass_command(CommandTable& table) {
+  table.event(kSortPrepProgress);
+  table.task(
+      "prepare_files_for_sort", {"ingestion", "watchedFolders", "paths", "deviceId", "taskId"},
+      [](Ingestion& ingestion, WatchedFolders& watched, std::vector<std::string> paths, std::string device_id,
+         Run run) { return prepare_files_for_sort(ingestion, watched, paths, device_id, run); });
 }
 
 void add_taxonomy_command(CommandTable& table) {
@@ -191,6 +200,7 @@ void add_sort_commands(CommandTable& table) {
   table.event(kSortPlanProgress);
   table.event(kSortProgress);
   add_prompt_check_commands(table);
+  add_pre_pass_command(table);
   add_taxonomy_command(table);
   add_preview_command(table);
   add_iteration_command(table);

@@ -6,7 +6,8 @@
 // model_server.h (C++) and ../program/modelServer.ts.
 //
 // Each model has its own path: /ollama, /lmstudio, /openai, /anthropic, /openrouter, and /service for the
-// model calls of Quorva's service. Unscripted, all of them answer as if they were well.
+// model calls of Quorva's service. Unscripted, all of them answer as if they were well, and questions for
+// the cards of files as ./cards.mjs tells.
 //
 // Conversations with tools are refused where the real servers refuse them: see `refusals`.
 //
@@ -51,6 +52,7 @@ import { openSync, writeSync } from "node:fs";
 import { createServer, STATUS_CODES } from "node:http";
 import { createInterface } from "node:readline";
 import { setTimeout as sleep } from "node:timers/promises";
+import { cardsFor } from "./cards.mjs";
 
 const log = process.argv[2] ? openSync(process.argv[2], "a") : 2;
 const writeLog = (entry) => writeSync(log, `${JSON.stringify(entry)}\n`);
@@ -250,7 +252,10 @@ function chooseReply(request) {
 
 function composeAnswer(request, reply) {
   if (reply.body !== undefined) return { whole: reply.body };
-  const { text = reply.calls ? "" : "Hello from the stand-in.", status = 200 } = reply;
+  const {
+    text = reply.calls ? "" : (cardsFor(textsIn(request.json)) ?? "Hello from the stand-in."),
+    status = 200,
+  } = reply;
   if (status !== 200 && reply.text === undefined) return { whole: "" };
   const answer = answers[request.role]?.[`${request.method} ${request.path}`];
   if (!answer) return reply.text === undefined ? undefined : { whole: text };

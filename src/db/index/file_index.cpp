@@ -158,7 +158,7 @@ void upsert_indexed_file(const Connection& db, std::string_view path, std::strin
     db.try_run(
         R"sql(
           INSERT INTO file_search (path, name) VALUES (?, ?)
-          ON CONFLICT (path) DO UPDATE SET name = excluded.name)sql",
+          ON CONFLICT (path) DO UPDATE SET name = excluded.name WHERE name != excluded.name)sql",
         path, search_name(path));
   });
 }

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -12,6 +13,8 @@ namespace quorva {
 struct WatchedFolder {
   std::filesystem::path path;
   std::string name;  // That the person gave it.
+  std::optional<std::string> extraction_hints =
+      std::nullopt;  // What else to look for when its files are read.
 };
 
 struct WatchedFolders {

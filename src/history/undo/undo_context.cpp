@@ -18,7 +18,8 @@ UndoContext undo_search_roots(const Run& run, const WatchedFolders& spaces) {
   } catch (const Error&) {
     // Then files are looked for in the other folders alone.
   }
-  for (const auto& [space, name] : spaces.list()) {
+  for (const WatchedFolder& watched : spaces.list()) {
+    const fs::path& space = watched.path;
     const bool is_searched = std::ranges::any_of(context.standing_roots, [&](const fs::path& root) {
       return is_within(space.native(), root.native());
     });

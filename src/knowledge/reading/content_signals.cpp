@@ -37,12 +37,12 @@ std::optional<std::string> summary_of(Database& database, const std::string& pat
 
 std::vector<FileContentSignal> get_file_content_signals(Database& database,
                                                         const std::vector<std::string>& paths) {
-  const bool may_read = is_content_analysis_enabled(database);
+  const ReadingConditions conditions(database);
   std::vector<FileContentSignal> signals;
   for (const std::string& path : paths) {
-    std::optional<std::string> summary = summary_of(database, path, may_read);
+    std::optional<std::string> summary = summary_of(database, path, conditions.is_analysis_enabled);
     const bool has_content = !trim(summary.value_or("")).empty();
-    const ContentStatus status = file_content_status(path, has_content, may_read);
+    const ContentStatus status = file_content_status(database, path, has_content, conditions);
     signals.push_back({path, std::move(summary), has_content, status.readiness, status.reason});
   }
   return signals;

@@ -1,8 +1,9 @@
 #include "knowledge/reading/content_status.h"
 
 #include "db/index/file_mentions.h"
-#include "db/settings.h"
+#include "documents/ocr/ocr_cache.h"
 #include "documents/text/readable_types.h"
+#include "knowledge/reading/permission.h"
 #include "os/file_facts.h"
 
 namespace quorva {
@@ -21,33 +22,39 @@ ContentStatus status_of(ContentReadinessReason reason) {
   }
 }
 
-}  // namespace
-
-bool is_content_analysis_enabled(const Connection& db) {
-  const auto setting = read_setting_if_readable(db, "content_analysis_enabled");
-  return setting == "true" || setting == "1";
+bool cannot_be_read(Database& database, const FileState& file, const OcrConditions& ocr) {
+  if (was_tried(database, file, ocr)) return true;
+  if (!is_ocr_candidate(file.path)) return false;
+  if (!ocr.is_enabled && !is_text_extractable(file.path)) return true;
+  return ocr_cache_lookup_for_file(database, file.path) == OcrCacheState::kBlank;
 }
 
-ContentStatus file_content_status(std::string_view path, bool is_known, bool is_analysis_enabled) {
+}  // namespace
+
+ReadingConditions::ReadingConditions(const Connection& db)
+    : is_analysis_enabled(is_content_analysis_enabled(db)), ocr(db) {}
+
+ContentStatus file_content_status(Database& database, const std::string& path, bool is_known,
+                                  const ReadingConditions& conditions) {
   using Reason = ContentReadinessReason;
   if (is_known) return status_of(Reason::kExtractedContent);
-  if (!is_analysis_enabled) return status_of(Reason::kAnalysisDisabled);
+  if (!conditions.is_analysis_enabled) return status_of(Reason::kAnalysisDisabled);
   const auto details = file_details(path);
   if (!details || details->kind != FileKind::kFile) return status_of(Reason::kUnavailable);
   if (details->is_cloud_placeholder) return status_of(Reason::kCloudOnly);
   if (details->size == 0 || details->size > kLargestReadFile) return status_of(Reason::kEmptyOrTooLarge);
-  if (is_text_extractable(path)) return status_of(Reason::kNotRead);
-  // There is no text recognition that could read a picture.
-  return status_of(is_ocr_candidate(path) ? Reason::kReadFailed : Reason::kUnsupportedType);
+  if (!is_text_extractable(path) && !is_ocr_candidate(path)) return status_of(Reason::kUnsupportedType);
+  const FileState file(path, details->modified, details->size);
+  return status_of(cannot_be_read(database, file, conditions.ocr) ? Reason::kReadFailed : Reason::kNotRead);
 }
 
 std::vector<std::pair<std::string, ContentReadiness>> content_analysis_context(
     Database& database, const std::vector<std::string>& paths) {
-  const bool is_enabled = is_content_analysis_enabled(database);
+  const ReadingConditions conditions(database);
   std::vector<std::pair<std::string, ContentReadiness>> context;
   for (const std::string& path : paths) {
     const bool is_known = file_has_live_mentions(database, path);
-    context.emplace_back(path, file_content_status(path, is_known, is_enabled).readiness);
+    context.emplace_back(path, file_content_status(database, path, is_known, conditions).readiness);
   }
   return context;
 }

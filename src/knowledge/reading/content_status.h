@@ -2,12 +2,12 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 #include <utility>
 #include <vector>
 
 #include "db/engine/database.h"
 #include "json/type.h"
+#include "knowledge/reading/reading_memory.h"
 
 namespace quorva {
 
@@ -50,11 +50,16 @@ struct ContentStatus {
   ContentReadinessReason reason;
 };
 
-// Whether the person lets the program look into files. When it can't be asked, they don't.
-bool is_content_analysis_enabled(const Connection& db);
+// What the status depends on beside the file: asked once for a list.
+struct ReadingConditions {
+  explicit ReadingConditions(const Connection& db);
+  bool is_analysis_enabled;
+  OcrConditions ocr;
+};
 
 // `is_known` tells that the index holds something of the file's content.
-ContentStatus file_content_status(std::string_view path, bool is_known, bool is_analysis_enabled);
+ContentStatus file_content_status(Database& database, const std::string& path, bool is_known,
+                                  const ReadingConditions& conditions);
 
 // The readiness of each file, in the order of the paths.
 std::vector<std::pair<std::string, ContentReadiness>> content_analysis_context(

@@ -49,7 +49,7 @@ std::vector<Watcher> rule_scope_folders(Database& db, const WatchedFolders& spac
     const fs::path real = fs::canonical(folder, missing);
     watchers.push_back({missing ? folder : real, name, is_space});
   };
-  for (const auto& [folder, name] : spaces.list()) add(folder, name, true);
+  for (const WatchedFolder& space : spaces.list()) add(space.path, space.name, true);
   for (const auto& [name, folder] : enabled_rules_with_folder(db)) {
     const fs::path path = trim(folder);
     if (path.is_absolute()) add(path, name, false);

@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "base/log.h"
-#include "knowledge/reading/content_status.h"
+#include "knowledge/reading/permission.h"
 #include "sort/plan/input_files.h"
 
 namespace quorva {

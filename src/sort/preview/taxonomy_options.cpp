@@ -8,7 +8,7 @@
 #include "analytics/track.h"
 #include "base/clock.h"
 #include "base/log.h"
-#include "knowledge/reading/content_status.h"
+#include "knowledge/reading/permission.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/requirements.h"
 #include "sort/planners/taxonomy_design.h"

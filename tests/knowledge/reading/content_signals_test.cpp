@@ -79,6 +79,7 @@ TEST_F(ContentSignals, OnlyWithLeaveIsAnythingElseLookedAt) {
 
 TEST_F(ContentSignals, TellsWhyAContentIsNotKnown) {
   allow_reading();
+  write_setting(db(), "ocr_enabled", "false");
   const auto sized = [&](const char* name, uint64_t size) {
     const std::filesystem::path file = sandbox_.write(name, "x");  // Some of it lies on this disk.
     std::filesystem::resize_file(file, size);

@@ -1,0 +1,242 @@
+#include "knowledge/reading/file_reading.h"
+
+#include <utility>
+
+#include "base/panic.h"
+#include "base/paths.h"
+#include "base/scrubber.h"
+#include "base/text.h"
+#include "db/index/file_index.h"
+#include "db/index/reading_records.h"
+#include "db/index/search_index.h"
+#include "documents/facts/index_metadata.h"
+#include "documents/ocr/ocr_cache.h"
+#include "documents/text/file_text.h"
+#include "documents/text/readable_types.h"
+#include "files/paths/file_names.h"
+#include "knowledge/cards/card_preparation.h"
+#include "knowledge/graph/write_card.h"
+#include "knowledge/reading/permission.h"
+#include "knowledge/reading/reading_memory.h"
+
+namespace quorva {
+namespace {
+
+constexpr size_t kLeastText = 21;  // In bytes.
+
+IngestError vanished() {
+  return {IngestError::kFileVanished, "FILE_VANISHED: the file is no longer at this path, so it was not read"};
+}
+
+int64_t redaction_mask(const ScrubReport& found) {
+  return (found.ssn ? 1 : 0) | (found.card ? 2 : 0) | (found.api_key ? 4 : 0) | (found.jwt ? 8 : 0) |
+         (found.bank ? 16 : 0);
+}
+
+std::optional<std::string> unless_empty(const std::string& text) {
+  return text.empty() ? std::nullopt : std::optional(text);
+}
+
+// What is kept of a file's text.
+struct Words {
+  std::string excerpt;
+  int64_t redactions = 0;
+  bool from_ocr = false;
+  IndexMetadata metadata;
+};
+
+// Time, size and hash are taken before the text: a file that is edited meanwhile must not count as read.
+class FileReading {
+ public:
+  FileReading(const ReadingTools& tools, const ReadingOrder& order, const FileToRead& file, const FileFacts& facts,
+              const Run& run)
+      : tools_(tools),
+        order_(order),
+        file_(file),
+        run_(run),
+        facts_(facts),
+        state_(file.path, facts.modified, facts.size),
+        hash_(file_content_hash(file.path)),
+        ocr_(tools.database) {}
+
+  IngestFileOutcome read() {
+    std::optional<Words> words;
+    try {
+      words = find_words();
+    } catch (const Stopped&) {
+      // Waiting for its turn at text recognition is not the file's fault.
+      if (!is_at_ocr_ || !tools_.ocr.is_ocr_queued(file_.path)) strike(FailureKind::kTimeout);
+      return TimedOut{is_at_ocr_, std::nullopt};
+    } catch (const Error& error) {
+      if (is_gone()) return vanished();
+      strike(FailureKind::kExtractError);
+      return IngestError{IngestError::kExtractionFailed, error.what()};
+    }
+    if (!words) return end_without_text();
+    if (!file_.wants_card) return store(*words, kWordsOnlyVersion, nullptr, summary_of(*words));
+    return std::visit([&](auto outcome) { return end_with(*words, std::move(outcome)); },
+                      tools_.cards.await_card({shown(*words), order_.custom_kinds, file_.crew, file_.deadline}, run_));
+  }
+
+ private:
+  std::optional<Words> find_words() {
+    std::optional<std::string> text = extract_text(file_.path, run_);
+    if (!text || text->size() < kLeastText) {
+      if (!ocr_.is_enabled || !is_ocr_candidate(file_.path)) return std::nullopt;
+      is_at_ocr_ = true;
+      text = tools_.ocr.text_of(file_.path, order_.label, run_);
+      if (!text || trim(*text).size() < kLeastText) return std::nullopt;
+    }
+    const ScrubReport scrubbed = scrub_pii(*text);  // Before the cut, which could halve a number.
+    return Words{head_tail_excerpt(scrubbed.text), redaction_mask(scrubbed), is_at_ocr_,
+                 read_index_metadata(file_.path, *text)};
+  }
+
+  IngestFileOutcome end_without_text() {
+    if (is_gone()) return vanished();
+    ReadingRecord record{.needs_ocr = is_ocr_candidate(file_.path)};
+    if (record.needs_ocr) record.outcome = ocr_.is_enabled ? ReadingOutcome::kBlank : ReadingOutcome::kUnavailable;
+
+    if (!is_at_ocr_ || ocr_cache_lookup_for_file(tools_.database, file_.path) != OcrCacheState::kMissing) {
+      const Connection db(tools_.database);
+      db.transaction([&] {
+        record_ingest_attempt(db, state_, ocr_);
+        clear_ingest_failures(db, file_.path);
+      });
+    } else if (tools_.ocr.ocr_in_flight_contains(file_.path)) {
+      record.outcome = ReadingOutcome::kTimeout;
+      if (!tools_.ocr.is_ocr_queued(file_.path)) strike(FailureKind::kTimeout);
+    } else {
+      record.outcome = ReadingOutcome::kError;
+      strike(FailureKind::kOcrError);
+    }
+    return IngestSummary{{}, {}, record};
+  }
+
+  IngestFileOutcome end_with(const Words& words, ExtractionCard card) {
+    prepare_card(card, shown(words), order_.custom_kinds);
+    IngestSummary summary = summary_of(words);
+    summary.entities = card.entities;
+    summary.relationships = card.relationships;
+    return store(words, kExtractionVersion, &card, std::move(summary));
+  }
+  IngestFileOutcome end_with(const Words& words, NoCard) {
+    return store(words, kExtractionVersion, nullptr, summary_of(words));
+  }
+  IngestFileOutcome end_with(const Words& words, CardFailure failure) {
+    const auto kind = failure.kind == CardFailure::kRateLimited ? IngestError::kRateLimited : IngestError::kCardFailed;
+    // A model that has twice answered nonsense to these words would do so again.
+    return store(words, failure.kind == CardFailure::kUnparseable ? kExtractionVersion : kWordsOnlyVersion, nullptr,
+                 IngestError{kind, std::move(failure.message), failure.batch, failure.failure_class});
+  }
+  IngestFileOutcome end_with(const Words& words, LeaderInterrupted) {
+    return store(words, kWordsOnlyVersion, nullptr,
+                 IngestError{IngestError::kBatchLeaderInterrupted,
+                             "batch leader interrupted; file will retry on the next pass"});
+  }
+  IngestFileOutcome end_with(const Words& words, CardStopped stopped) {
+    return store(words, kWordsOnlyVersion, nullptr, TimedOut{false, stopped.stalled_batch});
+  }
+
+  // Answers `outcome` when all is stored. The file is looked for under the lock: a sort that moves it later
+  // then finds these rows and takes them along.
+  IngestFileOutcome store(const Words& words, int64_t version, const ExtractionCard* card,
+                          IngestFileOutcome outcome) {
+    const Connection db(tools_.database);
+    if (is_gone()) return vanished();
+    if (has_unseen_edit()) version = kWordsOnlyVersion;
+    db.transaction([&] {
+      store_words(db, words, version);
+      if (card) store_card(db, *card);
+      clear_ingest_failures(db, file_.path);
+      version == kExtractionVersion ? record_ingest_attempt(db, state_, ocr_) : forget_ingest_attempt(db, file_.path);
+    });
+    return outcome;
+  }
+
+  void store_words(const Connection& db, const Words& words, int64_t version) {
+    upsert_file_excerpt(db, file_.path, words.excerpt);
+    // That keeps its failures to itself, and a file must not count as read without its words.
+    if (!db.exists("SELECT 1 FROM file_search WHERE path = ? AND excerpt = ?", file_.path, words.excerpt)) {
+      throw DatabaseError(0, "the search index did not take the file's text");
+    }
+    upsert_indexed_file(db, file_.path, "", state_.mtime, state_.size, version);
+    set_file_metadata(db, file_.path, words.metadata);
+    set_file_sensitivity(db, file_.path, words.redactions, !words.from_ocr, words.from_ocr);
+    db.run("UPDATE file_index SET content_hash = ?2, btime_epoch = COALESCE(?3, btime_epoch) WHERE file_path = ?1",
+           file_.path, hash_, birth_epoch(file_.path));
+  }
+
+  void store_card(const Connection& db, const ExtractionCard& card) {
+    write_card_to_graph(db, file_.path, card, make_edit_stamp(order_.device_id));
+    if (card.doc_type.empty() && card.summary.empty()) return;
+    db.run("UPDATE file_index SET doc_type = ?2, summary = ?3 WHERE file_path = ?1", file_.path,
+           unless_empty(card.doc_type), unless_empty(card.summary));
+  }
+
+  // Also when another file has taken its place. Memory sticks number their files anew at times.
+  bool is_gone() const {
+    const auto now = file_facts_behind_links(file_.path);
+    return !now || (!now->is_same_file(facts_) && (now->modified != facts_.modified || now->size != facts_.size));
+  }
+
+  // One that whole seconds and the size don't show.
+  bool has_unseen_edit() const {
+    const FileFacts now = file_facts_behind_links(file_.path).value_or(facts_);
+    return now.modified != facts_.modified && now.size == state_.size &&
+           FileState(file_.path, now.modified, now.size).mtime == state_.mtime;
+  }
+
+  CardFile shown(const Words& words) const {
+    const std::string_view name = search_name(file_.path);
+    const std::string_view type = name_extension(name);
+    return {std::string(name), std::string(type.empty() && !name.ends_with('.') ? "unknown" : type), words.excerpt,
+            state_.size};
+  }
+
+  static IngestSummary summary_of(const Words& words) {
+    return {{}, {}, {.text_read = true, .outcome = words.from_ocr ? ReadingOutcome::kOcrCompleted : ReadingOutcome::kNone}};
+  }
+
+  void strike(FailureKind kind) { record_failure(tools_.database, state_, kind); }
+
+  const ReadingTools& tools_;
+  const ReadingOrder& order_;
+  const FileToRead& file_;
+  const Run& run_;
+  const FileFacts facts_;
+  const FileState state_;
+  const std::optional<std::string> hash_;
+  const OcrConditions ocr_;
+  bool is_at_ocr_ = false;
+};
+
+std::optional<std::string> refusal_to_read(const Connection& db) {
+  if (auto refusal = missing_consent(db)) return refusal;
+  if (is_content_analysis_enabled(db)) return std::nullopt;
+  return "CONTENT_ANALYSIS_DISABLED: content analysis is off, so file contents were not read";
+}
+
+}  // namespace
+
+IngestFileOutcome ingest_file_into_graph(const ReadingTools& tools, const ReadingOrder& order,
+                                         const FileToRead& file, const Run& run) {
+  if (auto refusal = refusal_to_read(tools.database)) return IngestError{IngestError::kNotAllowed, *refusal};
+  const auto facts = file_facts_behind_links(file.path);
+  if (!facts) return vanished();
+  if (facts->kind != FileKind::kFile || facts->size > kLargestReadFile) return IngestSummary();
+  if (is_cloud_placeholder(file.path)) {
+    return IngestError{IngestError::kFileNotLocal,
+                       "FILE_NOT_LOCAL: the file is stored in the cloud and not downloaded, so it was not read"};
+  }
+  try {
+    return FileReading(tools, order, file, *facts, run).read();
+  } catch (const DatabaseError& error) {
+    return IngestError{IngestError::kGraphWriteFailed, error.what()};
+  } catch (const std::exception&) {
+    write_panic_log();
+    return IngestError{IngestError::kPanicked, "indexing panicked"};
+  }
+}
+
+}  // namespace quorva

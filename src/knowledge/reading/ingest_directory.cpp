@@ -1,0 +1,132 @@
+#include "knowledge/reading/ingest_directory.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "base/paths.h"
+#include "knowledge/reading/ingest_walk.h"
+#include "knowledge/reading/permission.h"
+#include "llm/protocol/no_model.h"
+
+namespace quorva {
+namespace {
+
+constexpr uint32_t kUsualDepth = 10;
+constexpr uint64_t kUsualAtOnce = 4;
+
+class FolderRun {
+ public:
+  FolderRun(const WalkSelection& selection, const Run& run) : selection_(selection), run_(run) {
+    result_.total_files = selection.paths.size();
+    result_.remaining = selection.left_without_words + selection.left_without_cards;
+  }
+
+  ReadingSteps::Choice start(size_t file) {
+    tell(search_name(selection_.paths[file]));
+    if (has_model_) return ReadingSteps::kRead;
+    return file < selection_.without_words ? ReadingSteps::kWordsOnly : ReadingSteps::kPassOver;
+  }
+
+  void end(size_t file, const std::optional<IngestFileOutcome>& outcome) {
+    const std::string& path = selection_.paths[file];
+    if (outcome) std::visit([&](const auto& ending) { count(path, ending); }, *outcome);
+    ++result_.processed;
+    tell(search_name(path));
+  }
+
+  void tell(std::string_view current_file) const {
+    report(run_, kIngestionProgress,
+           {result_.processed, result_.total_files, std::string(current_file), result_.entities_found,
+            result_.remaining});
+  }
+
+  const IngestDirectoryResult& result() const { return result_; }
+  const ReadingTally& tally() const { return tally_; }
+
+ private:
+  void count(const std::string& path, const IngestSummary& summary) {
+    result_.entities_found += summary.entities.size();
+    result_.relationships_found += summary.relationships.size();
+    tally_ingest_outcome(tally_, path, summary.reading.needs_ocr, summary.reading.outcome);
+  }
+
+  void count(const std::string& path, const IngestError& error) {
+    if (error.kind == IngestError::kCardFailed && says_no_model_answers(error.text)) return go_on_without_model();
+    if (!error.is_absent()) result_.errors.push_back(fmt::format("{}: {}", path, error.text));
+  }
+
+  void count(const std::string& path, const TimedOut& timed_out) {
+    result_.errors.push_back(fmt::format("{}: indexing timed out after {}s", path, kPerFileBound.count()));
+    if (timed_out.during_ocr) ++tally_.timeout;
+  }
+
+  void count(const std::string&, InFlight) {}
+
+  // Files that only lack their cards no longer count as remaining, so that who runs until none do comes to an end.
+  void go_on_without_model() {
+    if (!std::exchange(has_model_, false)) return;
+    result_.errors.emplace_back(kNoModelAnswers);
+    result_.remaining = selection_.left_without_words;
+  }
+
+  const WalkSelection& selection_;
+  const Run& run_;
+  IngestDirectoryResult result_;
+  ReadingTally tally_;
+  bool has_model_ = true;
+};
+
+}  // namespace
+
+IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirectoryRequest& request, const Run& run) {
+  Database& database = ingestion.database();
+  if (const auto refusal = missing_consent(database)) throw Error(*refusal);
+  if (!is_content_analysis_enabled(database)) return {};
+
+  const uint32_t depth = std::max(request.max_depth.value_or(kUsualDepth), 1U);
+  const WalkSelection selection = ingest_walk(database, request.directory, depth, request.refresh_empty_before);
+  const ReadingOrder order{OcrLabel::kIngestDirectory, request.device_id,
+                           parse_extraction_hints(request.extraction_hints)};
+  FolderRun folder(selection, run);
+  ingestion.read_files(selection.paths, request.max_concurrent.value_or(kUsualAtOnce), order,
+                       {[&](size_t file) { return folder.start(file); },
+                        [&](size_t file, const auto& outcome) { folder.end(file, outcome); }},
+                       run);
+  ingestion.track_reading(order.label, folder.tally(), run);
+  folder.tell("");
+  return folder.result();
+}
+
+const json::Record IngestDirectoryRequest::record{
+    "IngestDirectoryRequest",
+    json::field("directory", &IngestDirectoryRequest::directory),
+    json::field("deviceId", &IngestDirectoryRequest::device_id),
+    json::field("maxConcurrent", &IngestDirectoryRequest::max_concurrent),
+    json::field("extractionHints", &IngestDirectoryRequest::extraction_hints),
+    json::field("maxDepth", &IngestDirectoryRequest::max_depth),
+    json::field("refreshEmptyBefore", &IngestDirectoryRequest::refresh_empty_before),
+};
+
+const json::Record IngestionProgress::record{
+    "IngestionProgress",
+    json::field("processed", &IngestionProgress::processed),
+    json::field("total", &IngestionProgress::total),
+    json::field("currentFile", &IngestionProgress::current_file),
+    json::field("entitiesFound", &IngestionProgress::entities_found),
+    json::field("remaining", &IngestionProgress::remaining),
+};
+
+const json::Record IngestDirectoryResult::record{
+    "IngestDirectoryResult",
+    json::field("totalFiles", &IngestDirectoryResult::total_files),
+    json::field("processed", &IngestDirectoryResult::processed),
+    json::field("entitiesFound", &IngestDirectoryResult::entities_found),
+    json::field("relationshipsFound", &IngestDirectoryResult::relationships_found),
+    json::field("errors", &IngestDirectoryResult::errors),
+    json::field("remaining", &IngestDirectoryResult::remaining),
+    json::field("stoppedEarly", &IngestDirectoryResult::stopped_early),
+};
+
+}  // namespace quorva

@@ -1,0 +1,25 @@
+// Which files of a folder a run reads: at most 500, the shallowest first. What is left, the next run finds.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "db/engine/database.h"
+
+namespace quorva {
+
+struct WalkSelection {
+  std::vector<std::string> paths;
+  size_t without_words = 0;  // So many come first. The others are in the index and only lack their cards.
+  // Not selected. The walk ends at 5,000 files without words, so there may be more.
+  size_t left_without_words = 0;
+  size_t left_without_cards = 0;
+};
+
+// With a cutoff, files that gave nothing before that time are read once more.
+WalkSelection ingest_walk(Database& database, const std::string& root, uint32_t max_depth,
+                          const std::optional<std::string>& refresh_cutoff);
+
+}  // namespace quorva

@@ -1,0 +1,61 @@
+// What is remembered of earlier readings, so that no file is read twice for nothing: its row in the index, an
+// attempt that ran to its end, and strikes for failures. All of it lies in the database, where it follows a file
+// that moves (db/index/reading_records.h). A question that fails counts as nothing remembered.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "db/engine/database.h"
+#include "os/file_facts.h"
+
+namespace quorva {
+
+// Of what a reading stores. Files that were read under a lower one are read again.
+inline constexpr int64_t kExtractionVersion = 4;
+inline constexpr int64_t kWordsOnlyVersion = 0;  // Its words are in the index, but no model has seen it.
+inline constexpr int64_t kStrikeLimit = 2;
+
+// The state of a file that records are about.
+struct FileState {
+  FileState(std::string path, WallTime modified, uint64_t size);
+  std::string path;
+  int64_t mtime = 0;  // In seconds since 1970; 0 for times before.
+  uint64_t size = 0;
+};
+
+// What was read under other ones may give more now.
+struct OcrConditions {
+  explicit OcrConditions(const Connection& db);  // As they are now.
+  bool is_enabled = false;
+  std::string languages;
+};
+
+enum class IngestClass {
+  kUnchanged,
+  kUnreadable,  // Reading it again now would give nothing.
+  kWordsOnly,   // Unchanged, and waits for its card.
+  kIngest,
+};
+// Opens the file only when its time has changed and its size has not.
+IngestClass classify_for_ingest(Database& database, const FileState& file, const OcrConditions& ocr);
+
+// Whether it was read to the end as it is now, or has failed too often.
+bool was_tried(const Connection& db, const FileState& file, const OcrConditions& ocr);
+
+// Whether a file that gave nothing was last read before that time.
+bool gave_nothing_before(const Connection& db, std::string_view path, IngestClass known, std::string_view cutoff);
+
+void record_ingest_attempt(const Connection& db, const FileState& file, const OcrConditions& ocr);
+void forget_ingest_attempt(const Connection& db, std::string_view path);
+
+// One strike. An error gives none when the file can't be opened at all: that may pass.
+enum class FailureKind { kOcrError, kTimeout, kExtractError };
+void record_failure(Database& database, const FileState& file, FailureKind kind);
+int64_t ingest_failure_strikes(const Connection& db, std::string_view path);
+
+std::optional<std::string> file_content_hash(const std::string& path);  // XXH64 of all its bytes.
+
+}  // namespace quorva
