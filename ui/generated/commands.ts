@@ -13,11 +13,13 @@ export interface Commands {
   apply_moves: { args: { basePath: string; moves: MoveRequest[]; prompt?: string | null; taskId?: string | null }; result: MoveResult; error: ApplyError };
   apply_renames: { args: { basePath: string; renames: RenameRequest[]; prompt?: string | null; taskId?: string | null }; result: RenameResult; error: ApplyError };
   apply_sort: { args: { plan: SentSortingPlan[]; basePath: string; prompt?: string | null; sessionId?: string | null; taskId?: string | null; backupMode?: "auto" | "force" | "skip" | null }; result: SortApplyResult; error: ApplyError };
+  apply_tag_suggestions: { args: { suggestions: SentTagSuggestion[] }; result: TagApplyResult };
   await_browser_sign_in: { args: { state: string }; result: TokenResponse };
   begin_browser_sign_in: { args: { connection?: string | null }; result: BrowserSignInStart };
   begin_web_auth: { args: None; result: string };
   benchmark_ollama_model: { args: { modelName: string; host?: string | null }; result: OllamaBenchmark };
   browse_directory: { args: { path: string; showHidden?: boolean | null }; result: DirectoryEntry[] };
+  build_tag_corpus: { args: { sourceFolder: string; maxDepth?: number | null }; result: TagCorpus };
   can_self_update: { args: None; result: SelfUpdateCheck };
   cancel_browser_sign_in: { args: None; result: null };
   cancel_sort_task: { args: { taskId: string; reason?: string | null }; result: null };
@@ -34,6 +36,7 @@ export interface Commands {
   count_files_fast: { args: { path: string; maxDepth?: number | null; excludePatterns?: string[] | null; includeHidden?: boolean | null; scanMode?: "ai" | "aiLocal" | "automation" | null; fileCap?: number | null }; result: FileCountResult };
   create_device_jwt: { args: { deviceId: string }; result: string };
   create_rule: { args: { rule: SentRule }; result: RuleSaveResult };
+  deduplicate_entities_cmd: { args: None; result: EntityDedupResult };
   delete_account: { args: { token: string }; result: AccountDeletionResponse };
   delete_chat_session: { args: { conversationId: string }; result: null };
   delete_entity_cmd: { args: { id: string }; result: null };
@@ -94,11 +97,14 @@ export interface Commands {
   get_space_recent_activity_cmd: { args: { folderPath: string; limit?: number | null }; result: ActivityItem[] };
   get_space_stats_cmd: { args: { folderPath: string }; result: SpaceKgStats };
   get_space_top_entities_cmd: { args: { folderPath: string; limit?: number | null }; result: TopEntity[] };
+  get_tag_corpus: { args: { sourceFolder: string }; result: TagCorpus | null };
   get_top_entities_cmd: { args: { limit?: number | null }; result: TopEntity[] };
   get_undoable_session: { args: None; result: SortSession | null };
   get_usage_digest: { args: None; result: LastMonth };
   get_watcher_status: { args: None; result: WatcherStatus };
   handoff_rank: { args: { context: HandoffContext; limit?: number | null }; result: HandoffCandidate[] };
+  ingest_directory: { args: { directory: string; deviceId: string; maxConcurrent?: number | null; extractionHints?: string | null; maxDepth?: number | null; refreshEmptyBefore?: string | null }; result: IngestDirectoryResult };
+  ingest_single_file: { args: { filePath: string; deviceId: string; extractionHints?: string | null }; result: IngestFileResult };
   is_app_store_build: { args: None; result: boolean };
   is_database_encrypted: { args: None; result: boolean };
   is_setting_locked: { args: { settingKey: string }; result: boolean };
@@ -128,6 +134,7 @@ export interface Commands {
   preflight_file_revert: { args: { currentPath: string; targetPath: string; requireUnchanged?: boolean | null }; result: FileRevertPreflight };
   preflight_sort_backup: { args: { plan: SentSortingPlan[]; basePath: string }; result: BackupPreflight };
   preflight_undo: { args: { sessionId: string; taskId?: string | null }; result: PreflightResult };
+  prepare_files_for_sort: { args: { paths: string[]; deviceId: string; taskId: string }; result: ContentReadSummary };
   preview_folder_consolidations: { args: { basePath: string }; result: FolderConsolidationPlan };
   preview_restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null }; result: RestorePreview };
   preview_sort: { args: { files: Json[]; prompt: string; renameFiles?: boolean | null; templateId?: string | null; allowedFolders?: string[] | null; unmatchedFallback?: string | null; strictSubfolderMatch?: boolean | null; folderNotes?: { [key: string]: string } | null; contentLanguage?: string | null; scoped?: boolean | null; leaveUnmatched?: boolean | null; taskId?: string | null }; result: SortingResult };
@@ -164,6 +171,7 @@ export interface Commands {
   smart_search_explained: { args: { query: string; limit?: number | null }; result: SmartSearchResponse };
   start_device_flow: { args: None; result: DeviceFlowResponse };
   suggest_onboarding_folders: { args: None; result: OnboardingFolder[] };
+  suggest_tags_for_folder: { args: { targetFolder: string; sourceFolder: string; maxFiles?: number | null; onlyUntagged?: boolean | null; useLlm?: boolean | null }; result: TagSuggestion[] };
   team_login: { args: { email: string; password: string; authUrl: string }; result: TokenResponse };
   team_refresh_token: { args: { refreshToken: string; authUrl: string }; result: TokenResponse };
   test_byok_key: { args: { provider: string; apiKey?: string | null }; result: string };
@@ -184,6 +192,7 @@ export interface Events {
   "chat-token": string;
   "clio-open-matter": ClioOpenMatter;
   "duplicates-progress": DuplicatesProgress;
+  "ingestion-progress": IngestionProgress;
   "integration-connected": IntegrationConnected;
   "integration-folders-granted": FoldersGranted;
   "integration-picker-result": PickerResult;
@@ -191,6 +200,7 @@ export interface Events {
   "paths-dragged": DraggedPaths;
   "show-file-info": string;
   "sort-plan-progress": SortPlanProgress;
+  "sort-prep-progress": SortPrepProgress;
   "sort-progress": SortProgress;
   "undo-progress": UndoProgress;
   "undo-run-changed": UndoRunChange;
@@ -417,6 +427,34 @@ export type ContentDepth = {
   reason: string;
 };
 
+export type ContentReadSummary = {
+  requested: number;
+  readOk: number;
+  unreadable: number;
+  noEntities: number;
+  unreadableExts: { [key: string]: number };
+  needsOcrExts: { [key: string]: number };
+  skippedInFlight: number;
+  cappedAt?: number;
+  abortedReason?: string;
+  firstErrorClass?: string;
+  lastErrorClass?: string;
+  timedOut: number;
+  gaveUp: number;
+  vanished: number;
+  notLocal: number;
+  interrupted: number;
+  needsOcr: number;
+  ocrCompleted: number;
+  ocrCompletedExts: { [key: string]: number };
+  ocrBlank: number;
+  ocrError: number;
+  ocrTimeout: number;
+  ocrUnavailable: number;
+  failureSuppressed: number;
+  attemptedPaths: string[];
+};
+
 export type DeletionConfirmationEmailed = {
   message: string;
   expires_in_minutes: number;
@@ -522,6 +560,12 @@ export type EntityBrief = {
   name: string;
   kind: string;
   properties: Json;
+};
+
+export type EntityDedupResult = {
+  entities_checked: number;
+  duplicates_merged: number;
+  groups_found: number;
 };
 
 export type EntityRecord = {
@@ -851,6 +895,30 @@ export type HistoryStepSession = {
   prompt: string | null;
   createdAt: string;
   sessionType: string;
+};
+
+export type IngestDirectoryResult = {
+  totalFiles: number;
+  processed: number;
+  entitiesFound: number;
+  relationshipsFound: number;
+  errors: string[];
+  remaining: number;
+  stoppedEarly: boolean;
+};
+
+export type IngestFileResult = {
+  filePath: string;
+  entities: EntityTag[];
+  relationshipsCount: number;
+};
+
+export type IngestionProgress = {
+  processed: number;
+  total: number;
+  currentFile: string;
+  entitiesFound: number;
+  remaining: number;
 };
 
 export type InstallLocation = {
@@ -1281,6 +1349,17 @@ export type SortPreflightResult = {
   scope: SortScope | null;
 };
 
+export type SortPrepProgress = {
+  taskId: string;
+  processed: number;
+  total: number;
+  readOk: number;
+  unreadable: number;
+  currentFile: string;
+  done: boolean;
+  abortedReason?: string;
+};
+
 export type SortProgress = {
   filesProcessed: number;
   totalFiles: number;
@@ -1361,6 +1440,64 @@ export type StoredChatMessage = {
   role: string;
   content: string;
   createdAt: string;
+};
+
+export type SuggestedTag = {
+  name: string;
+  color?: number;
+  confidence: number;
+  source: "heuristic" | "llm";
+};
+
+export type SentSuggestedTag = {
+  name: string;
+  color?: number | null;
+  confidence: number;
+  source: "heuristic" | "llm";
+};
+
+export type TagApplyResult = {
+  filesProcessed: number;
+  filesTagged: number;
+  filesFailed: number;
+  tagsApplied: number;
+  errors: string[];
+};
+
+export type TagCorpus = {
+  sourceFolder: string;
+  builtAt: number;
+  tags: TagProfile[];
+  totalTaggedFiles: number;
+  totalFilesSeen: number;
+};
+
+export type TagProfile = {
+  tagName: string;
+  color?: number;
+  fileCount: number;
+  samplePaths: string[];
+  sampleFilenames: string[];
+  mimeDistribution: [string, number][];
+  keywordDistribution: [string, number][];
+  avgSize: number;
+  sizeRange: [number, number];
+};
+
+export type TagSuggestion = {
+  filePath: string;
+  fileName: string;
+  currentTags: string[];
+  suggestions: SuggestedTag[];
+  reason?: string;
+};
+
+export type SentTagSuggestion = {
+  filePath: string;
+  fileName: string;
+  currentTags: string[];
+  suggestions: SentSuggestedTag[];
+  reason?: string | null;
 };
 
 export type TaxonomyOption = {
