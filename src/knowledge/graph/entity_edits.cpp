@@ -1,6 +1,6 @@
 #include "knowledge/graph/entity_edits.h"
 
-#include "base/text.h"
+#include "knowledge/cards/entity_names.h"
 #include "knowledge/graph/edit_stamp.h"
 #include "knowledge/graph/entity_text_row.h"
 #include "knowledge/graph/entity_views.h"
@@ -23,10 +23,10 @@ void require_live_entity(const Connection& db, std::string_view id) {
 }
 
 void write_edit(const Connection& db, const EntityEdit& edit, const EditStamp& stamp) {
-  std::optional<std::string> normalized_name;
-  if (edit.name) normalized_name = to_lower(trim(*edit.name));
+  std::optional<std::string> key;
+  if (edit.name) key = normalized_name(*edit.name);
   if (db.exists("SELECT 1 FROM entities WHERE normalized_name = ? AND tombstone = 0 AND id != ?",
-                normalized_name, edit.id)) {
+                key, edit.id)) {
     throw Error("An entity with that name already exists. Edit that one, or delete this one instead.");
   }
   std::optional<std::string> properties;
@@ -36,7 +36,7 @@ void write_edit(const Connection& db, const EntityEdit& edit, const EditStamp& s
              properties = COALESCE(?4, properties), visibility = COALESCE(?5, visibility),
              normalized_name = COALESCE(?8, normalized_name), user_edited = 1, updated_at = ?6, hlc = ?7
            WHERE id = ?1)sql",
-         edit.id, edit.kind, edit.name, properties, edit.visibility, stamp.now, stamp.hlc, normalized_name);
+         edit.id, edit.kind, edit.name, properties, edit.visibility, stamp.now, stamp.hlc, key);
 }
 
 }  // namespace

@@ -1,0 +1,122 @@
+#include "search/smart_search.h"
+
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
+#include "db/egress_log.h"
+#include "search/query/run_query.h"
+#include "search/rank/candidates.h"
+#include "search/recommendations.h"
+#include "tests/search/indexed_files.h"
+
+namespace quorva::search {
+namespace {
+
+class SmartSearch : public IndexedFiles {
+ protected:
+  // "name: reason, reason" of each hit, and last the keys that were dropped.
+  std::vector<std::string> ask(const char* request, std::deque<std::string> model_says) {
+    replies = std::move(model_says);
+    const SmartSearchResponse response = smart_search_explained(*db, model, request, {});
+    std::vector<std::string> lines;
+    for (const SmartSearchHit& hit : response.results) {
+      lines.push_back(fmt::format("{}: {}", hit.file.file_name, fmt::join(hit.match_reasons, ", ")));
+    }
+    if (response.interpreted_query) lines.push_back(fmt::format("without {}", response.relaxed_constraints));
+    return lines;
+  }
+};
+
+TEST_F(SmartSearch, HardConstraintsLeaveOutUntilNothingIsLeft) {
+  file("lease draft.pdf", "lease");
+  entity("March 2024", "date", {file("lease.PDF", "lease")});
+  file("lease.docx", "lease");
+  EXPECT_THAT(
+      ask("the signed lease", {R"(```json
+                {"text":["lease"],"ext":[".pdf"],"excludeTerms":["Draft"],"contentDateAfter":"2024","entities":null}```)"}),
+      ElementsAre("lease.PDF: document date in range, pdf file", "lease draft.pdf: pdf file", "without []"));
+  EXPECT_THAT(ask("draft", {R"({"text":["draft"],"space":"Taxes","width":3,"minPages":2})"}),
+              ElementsAre("lease draft.pdf: ", R"(without ["space", "width"])"));
+  EXPECT_THAT(ask("draft", {R"({"ext":["xls"],"hasLocation":false})"}),
+              ElementsAre("lease draft.pdf: ", R"(without ["ext", "hasLocation"])"));
+  EXPECT_THAT(ask("word files", {R"({"ext":["docx"],"maxSizeBytes":18446744073709551615})"}),
+              ElementsAre("lease.docx: docx file", "without []"));
+}
+
+TEST_F(SmartSearch, EachPreferenceHasItsFactorAndUnknownFactsCountForNothing) {
+  const std::string path = file("photo.jpg");
+  IndexMetadata facts;
+  facts.camera_make = "Lumen";
+  facts.img_width = 800;
+  facts.img_height = 600;
+  facts.page_count = 3;
+  facts.content_created = ContentCreated{1'690'000'000, "filename"};
+  set_file_metadata(db, path, facts);
+  entity("Ann Lee", "person", {path});
+  const struct {
+    const char* query;
+    double score;
+    const char* reasons;
+  } cases[] = {
+      {R"({"modifiedAfter":"2023-11-14","modifiedBefore":"2023-11-14"})", 1.8, "modified in range"},
+      {R"({"modifiedAfter":"2024"})", 0.45, ""},
+      {R"({"modifiedAfter":"last week","author":"Ann","minWords":5,"isScanned":true,"hasLocation":false})", 1,
+       ""},
+      {R"({"authoredAfter":"2023"})", 1.35, "dated in range (from the filename)"},
+      {R"({"camera":"LUM","hasLocation":true})", 1.8 * 0.45, "Lumen"},
+      {R"({"minPages":3,"maxPages":2})", 1.8 * 0.45, "3 pages"},
+      {R"({"width":800,"height":600,"minWidth":801})", 0.45, "800x600"},
+      {R"({"entities":[" ","ann lee"],"excludeTerms":["PHOTO","jpg"]})", 1.8 * 0.4,
+       "mentions the named entity"},
+  };
+  for (const auto& [query, score, reasons] : cases) {
+    FileQueryHit hit{path, 1, {}};
+    weigh_preferences(*db, json::from_json<FileQuery>(query), hit);
+    EXPECT_DOUBLE_EQ(hit.score, score) << query;
+    EXPECT_EQ(fmt::to_string(fmt::join(hit.reasons, ", ")), reasons) << query;
+  }
+}
+
+TEST_F(SmartSearch, WithoutAUsableModelTheWordsAreRanked) {
+  file("lease.txt", "rent");
+  for (const char* nonsense : {"", "Sure! {}", R"({"text":"lease"})", R"({"minSizeBytes":-1})", "null"}) {
+    EXPECT_THAT(ask("find my lease", {nonsense, nonsense}), ElementsAre("lease.txt: ")) << nonsense;
+  }
+}
+
+TEST_F(SmartSearch, FacetsWidenTheSearchButFindNothingAlone) {
+  file("w2.txt");
+  file("wages.txt");
+  const std::string facets = R"({"docTypeTerms":["w2","wages"]})";
+  EXPECT_THAT(ask("unicorn", {"{}", facets}), IsEmpty());
+  EXPECT_EQ(ask("wage", {"{}", facets}).size(), 2u);
+  EXPECT_EQ(ask("wage", {}).size(), 2u);  // From the cache.
+  EXPECT_EQ(handoff_context_hash("abc", RequestSource::kSearchBox), "qef09e0f4895a251d");
+}
+
+TEST_F(SmartSearch, AHandoffPrefersTheWantedTypeAndVersionAndTellsEarlierSends) {
+  file("Lease_DRAFT.pdf", "lease lease");
+  file("lease.docx", "lease");
+  const std::string sent = file("Lease-drafted.PDF");
+  Connection(db).run("UPDATE file_index SET content_hash = 'h' WHERE file_path = ?", sent);
+  insert_egress_row(db, {"h", sent, "", {}, "a.example", "picker"});
+  auto request = json::from_json<HandoffContext>(
+      R"({"context":"lease","expectedExt":".pdf","facets":{"excludeTerms":[" Draft"]}})");
+
+  const auto ranked = handoff_rank(*db, model, request, {});
+  ASSERT_THAT(each(ranked, &HandoffCandidate::filename),
+              ElementsAre("Lease-drafted.PDF", "lease.docx", "Lease_DRAFT.pdf"));
+  EXPECT_DOUBLE_EQ(ranked[0].score, 1.25 / 63);
+  EXPECT_EQ(ranked[0].last_sent.value().destination, "a.example");
+  request.dest_host = "b.example";
+  EXPECT_FALSE(handoff_rank(*db, model, request, {}).at(0).last_sent);
+}
+
+TEST_F(SmartSearch, RecommendationsComeFromTheGraph) {
+  entity("Invoice", "document", {});
+  entity("Ann", "person", {});
+  EXPECT_THAT(random_entity_examples(db, 5), ElementsAre("documents mentioning Ann", "find all invoices"));
+}
+
+}  // namespace
+}  // namespace quorva::search
