@@ -54,6 +54,7 @@ constexpr auto kPageHelp = std::to_array<PageHelp>({
     {"/integrations", {"integrations"}},
     {"/automations", {"automations"}},
     {"/settings", {"settings"}},
+    {"/entities", {"search"}},
     {"/history", {"history"}},
     {"/spaces", {"spaces"}},
     {"/search", {"search"}},

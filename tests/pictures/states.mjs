@@ -5,6 +5,7 @@
 //   states         a list of
 //     name         also of its file
 //     path         where it is
+//     size         [width, height] of a window that has only that one
 //     core(core)   runs in the browser after all `answers`, and changes some of them
 //     steps        what a person does to get there; press(name) clicks a button
 import { readdirSync } from "node:fs";

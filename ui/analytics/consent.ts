@@ -1,12 +1,19 @@
 // What the person has agreed to. A choice is stored as "true" or "false", "|" and its time; until there is one,
 // the law of the place decides.
 import { call } from "../bridge/bridge";
+import { analytics } from "./analytics";
 
 export function hasConsented(
   stored: string | null | undefined,
   timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone,
 ): boolean {
   return stored ? stored.split("|")[0] !== "false" : !isEuropean(timeZone);
+}
+
+// Each window tracks on its own, and has to ask what the person has chosen.
+export async function followAnalyticsChoice() {
+  const choice = await call("get_setting", { key: "privacy_analytics_opt_in" }).catch(() => null);
+  analytics.setOptIn(hasConsented(choice));
 }
 
 export function consentToStore(isGiven: boolean): string {

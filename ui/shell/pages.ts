@@ -23,6 +23,21 @@ export const pages: Page[] = [
     help: { title: "uiux.help.sortTitle", body: "uiux.help.sortBody" },
   },
   {
+    path: "/search",
+    title: "layout.search",
+    icon: "search",
+    place: "advanced",
+    load: () => import("../pages/search/SearchPage.svelte"),
+    help: { title: "uiux.help.searchTitle", body: "uiux.help.searchBody" },
+  },
+  {
+    path: "/entities",
+    title: "uiux.nav.entities",
+    icon: "users",
+    place: "advanced",
+    load: () => import("../pages/entities/EntitiesPage.svelte"),
+  },
+  {
     path: "/history",
     title: "uiux.nav.activity",
     icon: "history-arrow",

@@ -3,7 +3,7 @@ import { call, listen } from "../bridge/bridge";
 import { auth, requireSignIn } from "../account/account.svelte";
 import { watchAi } from "../state/ai.svelte";
 import { analytics } from "../analytics/analytics";
-import { hasConsented } from "../analytics/consent";
+import { followAnalyticsChoice } from "../analytics/consent";
 import { beginSession, checkSession, renewSession, rememberTerms, restoreSession } from "../account/session";
 import { loadTeamPolicy } from "../account/teamPolicy.svelte";
 import { t } from "../text/language.svelte";
@@ -28,8 +28,7 @@ export async function startUp() {
 }
 
 async function startAnalytics() {
-  const choice = await call("get_setting", { key: "privacy_analytics_opt_in" }).catch(() => null);
-  analytics.setOptIn(hasConsented(choice));
+  await followAnalyticsChoice();
   analytics.restore();
   addEventListener("pagehide", () => void analytics.flush());
   addEventListener("error", ({ error, message }) =>

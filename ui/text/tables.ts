@@ -16,8 +16,12 @@ import common from "./tables/common.ts";
 import confirm from "./tables/confirm.ts";
 import diskAccess from "./tables/diskAccess.ts";
 import duplicates from "./tables/duplicates.ts";
+import entities from "./tables/entities.ts";
+import entityEdit from "./tables/entityEdit.ts";
+import entityKind from "./tables/entityKind.ts";
 import general from "./tables/general.ts";
 import history from "./tables/history.ts";
+import info from "./tables/info.ts";
 import interruptedUndo from "./tables/interruptedUndo.ts";
 import language from "./tables/language.ts";
 import layout from "./tables/layout.ts";
@@ -25,6 +29,7 @@ import misc from "./tables/misc.ts";
 import nextStep from "./tables/nextStep.ts";
 import previewTree from "./tables/previewTree.ts";
 import privacy from "./tables/privacy.ts";
+import search from "./tables/search.ts";
 import settings from "./tables/settings.ts";
 import sort from "./tables/sort.ts";
 import spaces from "./tables/spaces.ts";
@@ -46,8 +51,12 @@ const tables = {
   confirm,
   diskAccess,
   duplicates,
+  entities,
+  entityEdit,
+  entityKind,
   general,
   history,
+  info,
   interruptedUndo,
   language,
   layout,
@@ -55,6 +64,7 @@ const tables = {
   nextStep,
   previewTree,
   privacy,
+  search,
   settings,
   sort,
   spaces,

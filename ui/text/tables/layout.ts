@@ -3,6 +3,7 @@ import type { Texts } from "../form/texts";
 
 export default {
   navSort: { en: "Sort" },
+  search: { en: "Search" },
   pageSettings: { en: "Settings" },
   mainNavigation: { en: "Main" },
   collapseSidebar: { en: "Collapse sidebar" },

@@ -1,0 +1,84 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { SmartSearchHit } from "../../../ui/generated/commands";
+import { matchReason } from "../../../ui/search/resultTexts";
+import { Search } from "../../../ui/search/search.svelte";
+import { startCore } from "../core";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const hit = (fileName: string): SmartSearchHit => ({
+  fileName,
+  filePath: `/t/${fileName}`,
+  score: 1,
+  matchedEntities: [],
+  matchReasons: [],
+});
+
+// Each stage answers when the test says so.
+function searchWithSlowCore() {
+  const waiting = new Map<string, (answer: unknown) => void>();
+  const later = (stage: string) => (args: { query: string }) =>
+    new Promise((resolve) => waiting.set(`${stage} ${args.query}`, resolve));
+  const { calls } = startCore({
+    typeahead_search: later("lookup"),
+    smart_search_explained: later("smart"),
+    open_file: () => null,
+  });
+  const search = new Search("search");
+  const answer = async (stage: "lookup" | "smart", query: string, names: string[]) => {
+    await vi.advanceTimersByTimeAsync(0);
+    const results = names.map(hit);
+    waiting.get(`${stage} ${query}`)!(
+      stage === "lookup" ? results : { results, interpretedQuery: null, relaxedConstraints: [] },
+    );
+    await vi.advanceTimersByTimeAsync(0);
+    return search.results.map(({ fileName }) => fileName);
+  };
+  const argsOf = (name: string) => calls.filter(({ command }) => command === name).map(({ args }) => args);
+  return { search, answer, argsOf };
+}
+
+test("every key is looked up, only the last one is refined, and late answers are dropped", async () => {
+  const { search, answer, argsOf } = searchWithSlowCore();
+  for (const query of ["t", "ta", "tax"]) search.start(query);
+  await vi.advanceTimersByTimeAsync(300);
+  expect(argsOf("smart_search_explained")).toEqual([{ query: "tax", limit: 20 }]);
+  expect(await answer("lookup", "ta", ["old"])).toEqual([]);
+  expect(await answer("smart", "tax", ["smart"])).toEqual(["smart"]);
+  expect(await answer("lookup", "tax", ["late"])).toEqual(["smart"]);
+  expect(search.isBusy).toBe(false);
+});
+
+test.each([
+  [["c", "a", "b"], "b"],
+  [["c", "a"], "c"],
+  [[], "b"],
+])("after the refined results %j the choice of b is %s", async (refined, chosen) => {
+  const { search, answer } = searchWithSlowCore();
+  search.start("tax");
+  await answer("lookup", "tax", ["a", "b"]);
+  for (const key of ["ArrowDown", "ArrowDown"]) search.moveByKey(new KeyboardEvent("keydown", { key }));
+  await vi.advanceTimersByTimeAsync(300);
+  expect((await answer("smart", "tax", refined))[search.selected]).toBe(chosen);
+});
+
+test("Enter before the lookup's answer opens what it finds, unless the typing went on", async () => {
+  const { search, answer, argsOf } = searchWithSlowCore();
+  for (const query of ["ta", "tax"]) {
+    search.start(query);
+    void search.actByKey(new KeyboardEvent("keydown", { key: "Enter" }));
+  }
+  await answer("lookup", "tax", ["tax"]);
+  await answer("lookup", "ta", ["table"]);
+  expect(argsOf("open_file")).toEqual([{ path: "/t/tax" }]);
+});
+
+test.each([
+  ["LEASE pdf", "Filename match"],
+  ["t/lease", "Folder path match"],
+  ["rent", "Index match"],
+  ["?!", "Index match"],
+])("%s is a %s", (query, reason) => {
+  expect(matchReason(hit("Lease.pdf"), query)).toBe(reason);
+});

@@ -1,0 +1,13 @@
+// Which entities the person wants to see: of one kind, with a text in their name, or both.
+export interface Filter {
+  kind: string | undefined;
+  text: string;
+}
+
+export const kNoFilter: Filter = { kind: undefined, text: "" };
+
+export function matcherOf({ kind, text }: Filter): (entity: { kind: string; name: string }) => boolean {
+  const wanted = text.trim().toLowerCase();
+  return (entity) =>
+    (kind === undefined || entity.kind === kind) && entity.name.toLowerCase().includes(wanted);
+}

@@ -1,0 +1,52 @@
+// Whether there is an index to search, whether it is sound, and its repair.
+import { call } from "../bridge/bridge";
+import type { SearchIndexReport } from "../generated/commands";
+import { latest } from "../lib/latest";
+
+export class IndexHealth {
+  isRepairing = $state(false);
+  isAnalysisOff = $state(false); // Then no file is read, and none comes into the index.
+  #report = $state.raw<SearchIndexReport>();
+  #failure = $state<"check" | "repair">();
+  #newest = latest();
+
+  get isEmpty(): boolean {
+    return this.#report?.contentRows === 0;
+  }
+
+  get isBroken(): boolean {
+    return this.#report?.status === "unrepairable";
+  }
+
+  get trouble(): "repair" | "check" | "index" | undefined {
+    return this.#failure ?? (this.isBroken ? "index" : undefined);
+  }
+
+  async check() {
+    void this.#readSetting();
+    if (this.isRepairing) return;
+    const isNewest = this.#newest();
+    const report = await call("search_index_health").catch(() => undefined);
+    if (!isNewest()) return;
+    if (!report) return void (this.#failure ??= "check");
+    this.#report = report;
+    if (this.#failure === "check" || !this.isBroken) this.#failure = undefined;
+  }
+
+  // Answers whether the index is sound now.
+  async repair(): Promise<boolean> {
+    if (this.isRepairing) return false;
+    this.isRepairing = true;
+    this.#newest();
+    const report = await call("repair_search_index").catch(() => undefined);
+    this.isRepairing = false;
+    this.#failure = report ? undefined : "repair";
+    this.#report = report ?? this.#report;
+    return report !== undefined;
+  }
+
+  async #readSetting() {
+    const setting = await call("get_setting", { key: "content_analysis_enabled" }).catch(() => undefined);
+    this.isAnalysisOff = setting !== undefined && setting !== "1" && setting !== "true";
+  }
+}

@@ -1,0 +1,41 @@
+// What is said about a search and its results.
+import type { FileQuery, SmartSearchHit } from "../generated/commands";
+import { t } from "../text/language.svelte";
+
+// "PDF"; empty for a name without a type.
+export function typeBadge(name: string): string {
+  const dot = name.lastIndexOf(".");
+  return dot < 0 ? "" : [...name.slice(dot + 1)].slice(0, 6).join("").toUpperCase();
+}
+
+// The core's reasons, or else where the typed words stand.
+export function matchReason({ fileName, filePath, matchReasons }: SmartSearchHit, query: string): string {
+  if (matchReasons.length > 0) return matchReasons.join(" · ");
+  const words: string[] = query.toLocaleLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+  const holdsAll = (text: string) =>
+    words.length > 0 && words.every((word) => text.toLocaleLowerCase().includes(word));
+  if (holdsAll(fileName)) return t("uiux.search.matchName");
+  return t(holdsAll(filePath) ? "uiux.search.matchPath" : "uiux.search.matchIndex");
+}
+
+export interface Insight {
+  text: string; // "File type: pdf, docx"
+  role: "relaxed" | "filter" | "preference";
+}
+
+const kFilters = ["ext", "space", "width", "height", "mediaType"];
+
+// What the model understood beyond the words to look for.
+export function insightsOf(query: FileQuery | null, relaxed: string[]): Insight[] {
+  const entries = Object.entries(query ?? {}) as [keyof FileQuery, FileQuery[keyof FileQuery]][];
+  return entries.flatMap(([field, value]) => {
+    if (field === "text" || value == null || (Array.isArray(value) && value.length === 0)) return [];
+    const role = relaxed.includes(field) ? "relaxed" : kFilters.includes(field) ? "filter" : "preference";
+    return { text: `${t(`uiux.searchEngine.field.${field}`)}: ${valueText(value)}`, role };
+  });
+}
+
+function valueText(value: string | number | boolean | string[]): string {
+  if (typeof value === "boolean") return t(value ? "uiux.searchEngine.yes" : "uiux.searchEngine.no");
+  return Array.isArray(value) ? value.join(", ") : String(value);
+}

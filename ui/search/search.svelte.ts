@@ -1,0 +1,150 @@
+// A search as the search page and the quick search run it, in two stages: a lookup answers each keystroke at
+// once, and when the typing pauses the search in plain language replaces its results.
+import { analytics } from "../analytics/analytics";
+import { call } from "../bridge/bridge";
+import type { SmartSearchHit, SmartSearchResponse } from "../generated/commands";
+import { latest } from "../lib/latest";
+import { IndexHealth } from "./indexHealth.svelte";
+
+const kTypingPause = 300; // ms
+const kMostResults = 20;
+
+export type Action = "open_file" | "reveal_in_file_manager";
+
+// One query's way through both stages. Late answers land in a round that nobody shows any more.
+class Round {
+  results = $state.raw<SmartSearchHit[]>([]);
+  chosenPath = $state<string>(); // The choice follows the file, not its row.
+  response = $state.raw<SmartSearchResponse>();
+  isLookingUp = $state(false);
+  isRefining = $state(false);
+  hasLookupFailed = $state(false);
+  hasRefiningFailed = $state(false);
+  hasActionFailed = $state(false);
+  isRefined = false;
+  lookup = Promise.resolve();
+}
+
+export class Search {
+  query = $state("");
+  round = $state.raw(new Round());
+  readonly index = new IndexHealth();
+  readonly #place: "search" | "spotlight";
+  readonly #newest = latest();
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(place: "search" | "spotlight") {
+    this.#place = place;
+  }
+
+  get results(): SmartSearchHit[] {
+    return this.round.results;
+  }
+
+  get selected(): number {
+    return Math.max(
+      0,
+      this.results.findIndex(({ filePath }) => filePath === this.round.chosenPath),
+    );
+  }
+
+  get isBlank(): boolean {
+    return this.query.trim() === "";
+  }
+
+  get isBusy(): boolean {
+    return this.round.isRefining || (this.round.isLookingUp && this.results.length === 0);
+  }
+
+  // Then "no results" would not be true.
+  get isUnavailable(): boolean {
+    return this.round.hasRefiningFailed || this.round.hasLookupFailed || this.index.isBroken;
+  }
+
+  start(query = this.query) {
+    this.stop();
+    this.query = query;
+    this.round = new Round();
+    if (this.isBlank) return;
+    const { round } = this;
+    round.isLookingUp = round.isRefining = true;
+    round.lookup = this.#lookUp(round, query.trim());
+    this.#timer = setTimeout(() => void this.#refine(round, query.trim()), kTypingPause);
+  }
+
+  stop() {
+    clearTimeout(this.#timer);
+    this.#newest();
+  }
+
+  select(place: number) {
+    this.round.chosenPath = this.results[place]?.filePath ?? this.round.chosenPath;
+  }
+
+  // Answers whether the key was an arrow that belongs to the list.
+  moveByKey({ key }: KeyboardEvent): boolean {
+    if ((key !== "ArrowDown" && key !== "ArrowUp") || this.results.length === 0) return false;
+    this.select(this.selected + (key === "ArrowDown" ? 1 : -1));
+    return true;
+  }
+
+  // A fast typist's Enter comes before the lookup's answer, and waits for it.
+  async actByKey({ ctrlKey, metaKey }: KeyboardEvent) {
+    const { round } = this;
+    if (this.results.length === 0) await round.lookup;
+    if (round === this.round) await this.act(ctrlKey || metaKey ? "reveal_in_file_manager" : "open_file");
+  }
+
+  // On the selected result.
+  async act(action: Action) {
+    const { round } = this;
+    const path = this.results[this.selected]?.filePath;
+    if (path === undefined) return;
+    round.hasActionFailed = false;
+    this.trackChoice();
+    await call(action, { path }).catch(() => (round.hasActionFailed = true));
+  }
+
+  trackChoice() {
+    analytics.trackSearchResultClick(
+      this.results[this.selected]!.filePath,
+      this.selected,
+      this.query,
+      this.#place,
+    );
+  }
+
+  async repairIndex() {
+    if (await this.index.repair()) this.start();
+  }
+
+  async #lookUp(round: Round, query: string) {
+    const hits = await call("typeahead_search", { query, limit: kMostResults }).catch(() => undefined);
+    round.isLookingUp = false;
+    if (round.isRefined) return;
+    round.hasLookupFailed = !hits;
+    round.results = hits?.map((hit) => ({ ...hit, matchReasons: [] })) ?? [];
+  }
+
+  async #refine(round: Round, query: string) {
+    const isNewest = this.#newest();
+    const begin = performance.now();
+    const response = await call("smart_search_explained", { query, limit: kMostResults }).catch(
+      () => undefined,
+    );
+    if (!isNewest()) return;
+    round.isRefining = false;
+    if (!response) {
+      round.hasRefiningFailed = true;
+      return this.index.check();
+    }
+    round.response = response;
+    // It knows whole words only. Where it has nothing to say, what the first letters found stays.
+    if (response.results.length > 0 || response.interpretedQuery) {
+      round.isRefined = true;
+      round.results = response.results;
+      round.hasLookupFailed = false;
+    }
+    analytics.trackSearch(query, round.results.length, Math.round(performance.now() - begin), this.#place);
+  }
+}

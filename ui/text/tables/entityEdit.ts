@@ -1,0 +1,36 @@
+// The dialog of one entity.
+import type { Texts } from "../form/texts";
+
+export default {
+  title: { en: "Edit entity" },
+  viewInGraph: { en: "View in graph" },
+  nameLabel: { en: "Name" },
+  nameRequired: { en: "Name cannot be empty." },
+  kindLabel: { en: "Type" },
+  filesLabel: { en: "Files" },
+  filesLoading: { en: "Loading files..." },
+  filesNone: { en: "No files reference this entity." },
+  relationsLabel: { en: "Related entities" },
+  relationsLoading: { en: "Loading relationships..." },
+  "assertedBy.one": { en: "Asserted by {count} file" },
+  "assertedBy.other": { en: "Asserted by {count} files" },
+  sourceUnknown: { en: "Source unknown" },
+  delete: { en: "Delete" },
+  deleteConfirm: { en: "Delete this entity? It is removed from every file it appears in." },
+  cancel: { en: "Cancel" },
+  save: { en: "Save" },
+  saving: { en: "Saving..." },
+
+  "rel.authored_by": { en: "authored by" },
+  "rel.addressed_to": { en: "addressed to" },
+  "rel.party_to": { en: "party to" },
+  "rel.works_for": { en: "works for" },
+  "rel.invoices": { en: "invoices" },
+  "rel.located_at": { en: "located at" },
+  "rel.governed_by": { en: "governed by" },
+  "rel.cites": { en: "cites" },
+  "rel.related_to": { en: "related to" },
+  "rel.appears_with": { en: "appears with" },
+  "rel.mentions": { en: "mentions" },
+  "rel.contains": { en: "contains" },
+} satisfies Texts;
