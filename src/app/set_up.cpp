@@ -88,6 +88,7 @@ class SetUp {
   void stay_hidden_after_login();
   void set_up_tray();
   void show_main_window();
+  void set_up_shortcut();
   void set_up_links();
   void answer_calls();
 
@@ -129,7 +130,7 @@ const SetUp::Step SetUp::kSteps[] = {
     {"dialog hook", kWhenItsRoomIsBuilt},
     {"tray", &SetUp::set_up_tray},
     {"main window", &SetUp::show_main_window},
-    {"shortcut of the quick search", kWhenItsRoomIsBuilt},
+    {"shortcut of the quick search", &SetUp::set_up_shortcut},
     {"links", &SetUp::set_up_links},
     {"ready", &SetUp::answer_calls},
 };
@@ -323,6 +324,10 @@ void SetUp::set_up_tray() {
 
 void SetUp::show_main_window() {
   if (!app_.launch_.at_login()) app_.desktop_.show_window("main");
+}
+
+void SetUp::set_up_shortcut() {
+  app_.desktop_.set_up_shortcut();
 }
 
 void SetUp::set_up_links() {

@@ -54,7 +54,8 @@ TEST_F(AppTest, WhatWasSavedIsThereAfterARestart) {
   app.start();
   EXPECT_EQ(call(app, "get_setting", R"({"key":"ui_locale"})"), R"("fr")");
   EXPECT_EQ(call(app, "get_setting", R"({"key":"never written"})"), "null");
-  EXPECT_THAT(later.notes(), ElementsAre("tray Afficher Quorva|Quitter Quorva", "show main", "links"));
+  EXPECT_THAT(later.notes(),
+              ElementsAre("tray Afficher Quorva|Quitter Quorva", "show main", "shortcut", "links"));
 }
 
 TEST_F(AppTest, EveryCommandFindsItsStatesAfterTheStart) {
@@ -69,7 +70,8 @@ TEST_F(AppTest, AfterLoginTheWindowStaysHiddenUntilASecondStart) {
   App app(desktop_, {{"--hidden"}, "/"});
   app.start();
   call(app, "is_app_store_build", "{}");
-  EXPECT_THAT(desktop_.notes(), ElementsAre("hide main", "tray Show Quorva|Quit Quorva", "links"));
+  EXPECT_THAT(desktop_.notes(),
+              ElementsAre("hide main", "tray Show Quorva|Quit Quorva", "shortcut", "links"));
   app.launched_again({});
   EXPECT_EQ(desktop_.notes().back(), "show main");
 }
