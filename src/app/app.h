@@ -31,6 +31,7 @@
 #include "knowledge/reading/ingestion.h"
 #include "llm/service.h"
 #include "search/index/index_keeper.h"
+#include "sort/templates/saved_templates.h"
 
 namespace quorva {
 
@@ -74,6 +75,7 @@ class App {
   std::unique_ptr<LLMService> models_;
   std::unique_ptr<Ingestion> ingestion_;
   AnalyticsService analytics_;
+  std::unique_ptr<TemplateState> templates_;
   PendingSignIns pending_sign_ins_;
   DeepLinks links_;
   WatchedFolders watched_folders_;

@@ -86,6 +86,7 @@ class SetUp {
   void track_repairs();
   void offer_analytics();
   void stay_hidden_after_login();
+  void install_templates();
   void set_up_tray();
   void show_main_window();
   void set_up_shortcut();
@@ -126,7 +127,7 @@ const SetUp::Step SetUp::kSteps[] = {
     {"Spaces", kWhenItsRoomIsBuilt},
     {"watchers", kWhenItsRoomIsBuilt},
     {"start at login", &SetUp::stay_hidden_after_login},
-    {"templates", kWhenItsRoomIsBuilt},
+    {"templates", &SetUp::install_templates},
     {"dialog hook", kWhenItsRoomIsBuilt},
     {"tray", &SetUp::set_up_tray},
     {"main window", &SetUp::show_main_window},
@@ -316,6 +317,11 @@ void SetUp::stay_hidden_after_login() {
   if (!app_.launch_.at_login()) return;
   app_.desktop_.hide_window("main");
   log_info("Launched at login: main window kept hidden");
+}
+
+void SetUp::install_templates() {
+  app_.templates_ = std::make_unique<TemplateState>(data_folder());
+  app_.commands_.manage(*app_.templates_);
 }
 
 void SetUp::set_up_tray() {

@@ -22,6 +22,7 @@
 #include "sort/preview/plan_iteration.h"
 #include "sort/preview/preview.h"
 #include "sort/preview/taxonomy_options.h"
+#include "sort/templates/saved_templates.h"
 #include "sort/tidy/apply_folder_merge.h"
 #include "sort/tidy/folder_merge_preview.h"
 #include "sort/tidy/program_folders.h"
@@ -194,6 +195,16 @@ void add_folder_merge_commands(CommandTable& table) {
       .refuses_with<ConsolidationError>();
 }
 
+void add_template_commands(CommandTable& table) {
+  table.quick("get_templates", {"state"}, [](TemplateState& saved) { return saved.get_templates(); });
+  table.quick("save_template", {"state", "template"},
+              [](TemplateState& saved, Template given) { return saved.save_template(std::move(given)); });
+  table.quick("use_template", {"state", "templateId"},
+              [](TemplateState& saved, std::string id) { return saved.use_template(id); });
+  table.quick("delete_template", {"state", "templateId"},
+              [](TemplateState& saved, std::string id) { saved.delete_template(id); });
+}
+
 }  // namespace
 
 void add_sort_commands(CommandTable& table) {
@@ -207,6 +218,7 @@ void add_sort_commands(CommandTable& table) {
   add_apply_commands(table);
   add_set_aside_commands(table);
   add_folder_merge_commands(table);
+  add_template_commands(table);
 }
 
 }  // namespace quorva
