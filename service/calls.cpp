@@ -5,6 +5,7 @@
 #include "service/feedback/calls.h"
 #include "service/http/page.h"
 #include "service/models/calls.h"
+#include "service/packs/calls.h"
 #include "service/teams/calls.h"
 #include "service/usage/calls.h"
 
@@ -21,6 +22,7 @@ void add_calls(Server& server, Office& office, Models& models) {
   add_feedback_calls(server, office);
   add_identity_calls(server, office);
   add_model_calls(server, office, models);
+  add_pack_calls(server, office);
   add_plan_calls(server, office, models);
   add_sort_calls(server, office);
   add_team_calls(server, office);

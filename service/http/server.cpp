@@ -42,10 +42,8 @@ Reply reply_of(const Refusal& refusal) {
         .status = refusal.status, .type = "text/plain; charset=utf-8", .body = sentence, .refusal = sentence};
   }
   json::Value::Object body{{"detail", sentence}, {"message", sentence}};
-  if (!refusal.code.empty()) {
-    body["code"] = refusal.code;
-    body["error"] = sentence;
-  }
+  if (!refusal.code.empty()) body["code"] = refusal.code;
+  if (!refusal.code.empty() || refusal.is_in_error) body["error"] = sentence;
   return {.status = refusal.status,
           .body = json::to_json_string(json::Value(std::move(body))),
           .refusal = sentence};

@@ -79,8 +79,15 @@ class Refusal : public Error {
     refusal.is_plain_text = true;
     return refusal;
   }
+  // For callers that show only `error`, where a new sign-in would not help.
+  static Refusal as_error(unsigned status, const std::string& sentence) {
+    Refusal refusal(status, sentence);
+    refusal.is_in_error = true;
+    return refusal;
+  }
   unsigned status;
   std::string code;
+  bool is_in_error = false;
   bool is_plain_text = false;
 };
 

@@ -42,6 +42,7 @@ void insert_rule_row(const Connection& db, const RuleRow& rule);
 [[nodiscard]] bool set_rule_row_enabled(const Connection& db, std::string_view id, bool enabled);
 // Leaves a tombstone, without which the next sync would bring the rule back.
 [[nodiscard]] bool delete_rule_row(const Connection& db, std::string_view id);
+void forget_rule_deletion(const Connection& db, std::string_view id);  // The rule may come back.
 
 struct RuleExecution {
   std::string rule_id;

@@ -1,9 +1,21 @@
 #include "rules/commands.h"
 
+#include "rules/authoring/rule_packs.h"
 #include "rules/run/stored_rules.h"
 
 namespace quorva::rules {
 namespace {
+
+void add_pack_commands(CommandTable& table) {
+  table.task("get_rule_packs", {"token"}, get_rule_packs);
+  table.task("get_rule_pack", {"token", "packId"}, get_rule_pack);
+  table.task("vote_rule_pack", {"token", "packId"}, vote_rule_pack);
+  table.task("unvote_rule_pack", {"token", "packId"}, unvote_rule_pack);
+  table.task("import_rule_pack", {"db", "token", "packId"}, import_rule_pack);
+  table.task("publish_rule_pack", {"token", "data"}, publish_rule_pack);
+  table.task("get_discovery_notifications", {"token"}, get_discovery_notifications);
+  table.task("get_creator", {"token", "creatorId"}, get_creator);
+}
 
 void add_storage_commands(CommandTable& table) {
   table.quick("get_rules", {"db"}, list_rules);
@@ -17,6 +29,7 @@ void add_storage_commands(CommandTable& table) {
 }  // namespace
 
 void add_commands(CommandTable& table) {
+  add_pack_commands(table);
   add_storage_commands(table);
 }
 

@@ -41,6 +41,7 @@ export interface Commands {
   delete_chat_session: { args: { conversationId: string }; result: null };
   delete_entity_cmd: { args: { id: string }; result: null };
   delete_rule: { args: { ruleId: string }; result: null };
+  delete_template: { args: { templateId: string }; result: null };
   dismiss_interrupted_undo: { args: { sessionId?: string | null }; result: null };
   encrypt_database_cmd: { args: None; result: null };
   execute_file_revert: { args: { currentPath: string; targetPath: string; resolution?: string | null; requireUnchanged?: boolean | null }; result: FileRevertResult };
@@ -60,6 +61,8 @@ export interface Commands {
   get_chat_conversation: { args: { conversationId: string }; result: StoredChatMessage[] };
   get_chat_history: { args: { limit?: number | null; offset?: number | null }; result: ChatConversationSummary[] };
   get_consent_status: { args: { token: string; consentType: string }; result: Json };
+  get_creator: { args: { token: string; creatorId: string }; result: PackCreator };
+  get_discovery_notifications: { args: { token: string }; result: DiscoveryNotification[] };
   get_ego_graph: { args: { entityId: string; depth: number }; result: GraphData };
   get_entity_cmd: { args: { id: string }; result: EntityRecord };
   get_entity_files_cmd: { args: { id: string }; result: KgSourceFile[] };
@@ -87,6 +90,8 @@ export interface Commands {
   get_recent_activity_cmd: { args: { limit?: number | null }; result: ActivityItem[] };
   get_related_files_cmd: { args: { filePath: string; limit?: number | null }; result: GraphFileHit[] };
   get_rule: { args: { ruleId: string }; result: Rule };
+  get_rule_pack: { args: { token: string; packId: string }; result: RulePack };
+  get_rule_packs: { args: { token: string }; result: RulePackSummary[] };
   get_rules: { args: None; result: Rule[] };
   get_running_undo: { args: None; result: RunningUndo | null };
   get_search_recommendations: { args: { limit?: number | null }; result: string[] };
@@ -98,11 +103,13 @@ export interface Commands {
   get_space_stats_cmd: { args: { folderPath: string }; result: SpaceKgStats };
   get_space_top_entities_cmd: { args: { folderPath: string; limit?: number | null }; result: TopEntity[] };
   get_tag_corpus: { args: { sourceFolder: string }; result: TagCorpus | null };
+  get_templates: { args: None; result: Template[] };
   get_top_entities_cmd: { args: { limit?: number | null }; result: TopEntity[] };
   get_undoable_session: { args: None; result: SortSession | null };
   get_usage_digest: { args: None; result: LastMonth };
   get_watcher_status: { args: None; result: WatcherStatus };
   handoff_rank: { args: { context: HandoffContext; limit?: number | null }; result: HandoffCandidate[] };
+  import_rule_pack: { args: { token: string; packId: string }; result: Json };
   ingest_directory: { args: { directory: string; deviceId: string; maxConcurrent?: number | null; extractionHints?: string | null; maxDepth?: number | null; refreshEmptyBefore?: string | null }; result: IngestDirectoryResult };
   ingest_single_file: { args: { filePath: string; deviceId: string; extractionHints?: string | null }; result: IngestFileResult };
   is_app_store_build: { args: None; result: boolean };
@@ -138,6 +145,7 @@ export interface Commands {
   preview_folder_consolidations: { args: { basePath: string }; result: FolderConsolidationPlan };
   preview_restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null }; result: RestorePreview };
   preview_sort: { args: { files: Json[]; prompt: string; renameFiles?: boolean | null; templateId?: string | null; allowedFolders?: string[] | null; unmatchedFallback?: string | null; strictSubfolderMatch?: boolean | null; folderNotes?: { [key: string]: string } | null; contentLanguage?: string | null; scoped?: boolean | null; leaveUnmatched?: boolean | null; taskId?: string | null }; result: SortingResult };
+  publish_rule_pack: { args: { token: string; data: Json }; result: Json };
   recheck_set_aside: { args: { basePath: string; criteria: SetAsideCriteria; paths: string[] }; result: string[] };
   record_consent: { args: { token: string; consentType: string; consentVersion: string; consentTextHash: string; appVersion: string; platform: string }; result: Json };
   register: { args: { email: string; password: string; firstName: string; lastName: string }; result: TokenResponse };
@@ -152,6 +160,7 @@ export interface Commands {
   save_chat_session: { args: { conversationId: string; title: string; pagePath?: string | null; messages: ChatMessage[] }; result: null };
   save_llm_settings: { args: { request: SaveLlmSettingsRequest }; result: LlmSettingsView };
   save_setting: { args: { key: string; value: string }; result: null };
+  save_template: { args: { template: SentTemplate }; result: Template };
   scan_directory_fast: { args: { path: string; maxFiles?: number | null }; result: DirectoryScanResult };
   scan_duplicates: { args: { basePath: string; taskId: string; maxDepth?: number | null }; result: DuplicateScanResult };
   scan_program_folders: { args: { basePath: string; taskId: string; maxDepth: number }; result: ProgramFolderScanResult };
@@ -177,11 +186,14 @@ export interface Commands {
   test_byok_key: { args: { provider: string; apiKey?: string | null }; result: string };
   track_event: { args: { eventType: string; properties: Json }; result: null };
   typeahead_search: { args: { query: string; limit?: number | null }; result: GraphFileHit[] };
+  unvote_rule_pack: { args: { token: string; packId: string }; result: Json };
   update_entity_cmd: { args: { id: string; kind?: string | null; name?: string | null; properties?: Json | null; visibility?: string | null }; result: EntityRecord };
   update_profile: { args: { token: string; request: UpdateProfileRequest }; result: Json };
   update_rule: { args: { rule: SentRule }; result: RuleSaveResult };
   update_user_preferences: { args: { token: string; request: UserPreferencesRequest }; result: Json };
+  use_template: { args: { templateId: string }; result: Template };
   validate_sort_prompt: { args: { prompt: string; fileCount?: number | null; language?: string | null }; result: PromptValidation };
+  vote_rule_pack: { args: { token: string; packId: string }; result: Json };
 }
 
 export interface Events {
@@ -482,6 +494,13 @@ export type DirectoryEntry = {
 export type DirectoryScanResult = {
   files: string[];
   totalCount: number;
+};
+
+export type DiscoveryNotification = {
+  id: string;
+  message: string;
+  read: boolean;
+  created_at: string;
 };
 
 export type DraggedPaths = {
@@ -1051,6 +1070,12 @@ export type OsInfo = {
   arch: string;
 };
 
+export type PackCreator = {
+  id: string;
+  username: string | null;
+  packs_count: number | null;
+};
+
 export type PathConflict = {
   existingFilePath: string;
   existingFileSize: number | null;
@@ -1197,6 +1222,33 @@ export type SentRule = {
   createdAt?: string | null;
   updatedAt?: string | null;
   lastExecutedAt?: string | null;
+};
+
+export type RulePack = {
+  id: string;
+  name: string;
+  description: string | null;
+  author: string | null;
+  rules_count: number | null;
+  votes: number | null;
+  user_voted: boolean | null;
+  created_at: string | null;
+  has_imported: boolean;
+  update_available: boolean;
+  rules: Json[] | null;
+};
+
+export type RulePackSummary = {
+  id: string;
+  name: string;
+  description: string | null;
+  author: string | null;
+  rules_count: number | null;
+  votes: number | null;
+  user_voted: boolean | null;
+  created_at: string | null;
+  has_imported: boolean;
+  update_available: boolean;
 };
 
 export type RuleSaveResult = {
@@ -1507,6 +1559,26 @@ export type TaxonomyOption = {
   top_level: string[];
   templated: boolean;
   named: boolean;
+};
+
+export type Template = {
+  id: string;
+  name: string;
+  prompt: string;
+  dateCreated: number;
+  lastUsed: number | null;
+  analyzeContent: boolean;
+  enableFileRenaming: boolean;
+};
+
+export type SentTemplate = {
+  id: string;
+  name: string;
+  prompt: string;
+  dateCreated: number;
+  lastUsed?: number | null;
+  analyzeContent: boolean;
+  enableFileRenaming?: boolean;
 };
 
 export type TokenResponse = {

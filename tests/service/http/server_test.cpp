@@ -1,30 +1,20 @@
 #include "service/http/server.h"
 
-#include <arpa/inet.h>
 #include <glib.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <sys/socket.h>
 
 #include <future>
 
 #include "net/http.h"
 #include "tests/sandbox.h"
+#include "tests/service/listen_anywhere.h"
 
 namespace quorva::service {
 namespace {
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;
-
-int listen_anywhere() {
-  const int socket = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-  sockaddr_in address{
-      .sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
-  bind(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address);
-  listen(socket, 5);
-  return socket;
-}
 
 TEST(ServerTest, WhoWaitsForAStreamHearsSomethingInTimeAndLearnsHowItEnds) {
   const Sandbox folder;

@@ -1,0 +1,188 @@
+#include "service/packs/catalogue.h"
+
+#include <map>
+#include <set>
+
+#include "base/bytes.h"
+#include "base/text.h"
+#include "service/http/server.h"
+
+namespace quorva::service {
+
+const json::Record Listing::record{
+    "Listing",
+    json::field("title", &Listing::title).defaulted(),
+    json::field("description", &Listing::description).defaulted(),
+    json::field("vertical", &Listing::vertical).defaulted(),
+    json::field("tags", &Listing::tags).defaulted(),
+    json::field("rule_ids", &Listing::rule_ids).defaulted(),
+};
+
+namespace {
+
+constexpr const char* kTables = R"(
+  CREATE TABLE IF NOT EXISTS packs (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    account TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    title TEXT NOT NULL,
+    description TEXT NOT NULL,
+    vertical TEXT NOT NULL,
+    tags TEXT NOT NULL,
+    version INTEGER NOT NULL DEFAULT 1,
+    rules TEXT NOT NULL,
+    created_at TEXT NOT NULL,
+    updated_at TEXT NOT NULL,
+    UNIQUE (account, title)
+  );
+  CREATE TABLE IF NOT EXISTS pack_votes (
+    pack INTEGER NOT NULL REFERENCES packs (id) ON DELETE CASCADE,
+    account TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    PRIMARY KEY (pack, account)
+  );
+  CREATE TABLE IF NOT EXISTS pack_imports (
+    pack INTEGER NOT NULL REFERENCES packs (id) ON DELETE CASCADE,
+    account TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    version INTEGER NOT NULL,
+    copies TEXT NOT NULL,  -- JSON: the id of each copy by that of its rule in the pack.
+    PRIMARY KEY (pack, account)
+  );
+)";
+
+using Texts = std::vector<std::string>;
+using Copies = std::map<std::string, std::string>;
+
+Pack pack_of(const Row& row) {
+  return {row.integer(0),
+          row.text(1),
+          row.text(2),
+          row.text(3),
+          json::from_json<Texts>(row.text(4)),
+          row.integer(5),
+          json::from_json<std::vector<SharedRule>>(row.text(6)),
+          row.text(7),
+          row.text(8),
+          row.text(9),
+          row.text(10),
+          row.integer(11),
+          row.flag(12),
+          row.maybe_integer(13)};
+}
+
+// In `rest`, ?1 is the caller.
+template <class... Values>
+std::vector<Pack> select_packs(const Connection& db, const char* rest, const Values&... values) {
+  const std::string select = R"(
+    SELECT p.id, title, description, vertical, tags, p.version, rules, p.created_at, p.updated_at, p.account, first_name,
+           (SELECT count(*) FROM pack_votes WHERE pack = p.id) AS votes,
+           EXISTS (SELECT 1 FROM pack_votes WHERE pack = p.id AND account = ?1), mine.version
+    FROM packs p JOIN accounts ON accounts.id = p.account
+    LEFT JOIN pack_imports mine ON mine.pack = p.id AND mine.account = ?1 )";
+  return db.all(select + rest, pack_of, values...);
+}
+
+Texts distinct(const Texts& given) {
+  Texts texts;
+  std::set<std::string_view> seen = {""};
+  for (const std::string& text : given) {
+    if (seen.insert(trim(text)).second) texts.emplace_back(trim(text));
+  }
+  return texts;
+}
+
+Listing checked(const Listing& given) {
+  const Listing listing{std::string(trim(given.title)), std::string(trim(given.description)),
+                        std::string(trim(given.vertical)), distinct(given.tags), distinct(given.rule_ids)};
+  const auto has_characters = [](const std::string& text, size_t count) {
+    return first_characters(text, count - 1) != text;
+  };
+  const auto require = [](bool holds, const char* sentence) {
+    if (!holds) throw Refusal::as_error(400, sentence);
+  };
+  require(has_characters(listing.title, 5), "Use at least 5 characters for the listing title.");
+  require(has_characters(listing.description, 20), "Use at least 20 characters for the description.");
+  require(!listing.vertical.empty(), "Enter a category.");
+  require(!listing.rule_ids.empty(), "Choose at least one saved rule.");
+  require(listing.tags.size() <= 10, "Use no more than 10 tags.");
+  return listing;
+}
+
+Copies copies_of(const Connection& db, const std::string& account, const Pack& pack) {
+  const auto read = [](const Row& row) { return json::from_json<Copies>(row.text(0)); };
+  return db.first("SELECT copies FROM pack_imports WHERE pack = ? AND account = ?", read, pack.id, account)
+      .value_or(Copies());
+}
+
+}  // namespace
+
+void create_catalogue_tables(const Connection& db) {
+  db.batch(kTables);
+}
+
+std::vector<Pack> best_packs(const Connection& db, const std::string& account) {
+  return select_packs(db, "ORDER BY votes DESC, p.id DESC LIMIT 100", account);
+}
+
+std::vector<Pack> imported_packs(const Connection& db, const std::string& account) {
+  return select_packs(db, "WHERE mine.version IS NOT NULL ORDER BY p.updated_at DESC", account);
+}
+
+std::vector<Pack> packs_of_creator(const Connection& db, const std::string& account,
+                                   const std::string& creator) {
+  std::vector<Pack> packs = select_packs(db, "WHERE p.account = ?2", account, creator);
+  if (packs.empty()) throw Refusal::as_error(404, "There is no such creator.");
+  return packs;
+}
+
+Pack find_pack(const Connection& db, const std::string& account, const std::string& id) {
+  std::vector<Pack> packs = select_packs(db, "WHERE p.id = ?2", account, id);
+  if (packs.empty()) throw Refusal::as_error(404, "There is no such rule pack.");
+  return std::move(packs.front());
+}
+
+void set_vote(const Connection& db, const std::string& account, const Pack& pack, bool is_for_it) {
+  db.run(is_for_it ? "INSERT OR IGNORE INTO pack_votes (pack, account) VALUES (?, ?)"
+                   : "DELETE FROM pack_votes WHERE pack = ? AND account = ?",
+         pack.id, account);
+}
+
+Pack publish_pack(const Connection& db, const std::string& account, Listing listing) {
+  listing = checked(listing);
+  std::vector<SharedRule> rules;
+  for (const std::string& id : listing.rule_ids) {
+    const auto own = account_rule(db, account, id);
+    if (!own) throw Refusal::as_error(404, "One of the chosen rules is not in your account.");
+    rules.push_back(share_rule(*own));
+  }
+  db.run(R"(
+    INSERT INTO packs (account, title, description, vertical, tags, rules, created_at, updated_at)
+    VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?7)
+    ON CONFLICT (account, title) DO UPDATE
+    SET description = ?3, vertical = ?4, tags = ?5, rules = ?6, updated_at = ?7, version = version + 1)",
+         account, listing.title, listing.description, listing.vertical, json::to_json_string(listing.tags),
+         json::to_json_string(rules), stored_now());
+  return select_packs(db, "WHERE p.account = ?1 AND title = ?2", account, listing.title).front();
+}
+
+Imported import_pack(const Connection& db, const std::string& account, const Pack& pack) {
+  return db.transaction([&] {
+    Imported imported;
+    Copies before = copies_of(db, account, pack);
+    Copies copies;
+    for (const SharedRule& rule : pack.rules) {
+      const auto known = before.extract(rule.id);
+      const std::string& id = copies[rule.id] = known ? known.mapped() : random_uuid();
+      const bool is_there = account_rule(db, account, id).has_value();
+      (!is_there           ? imported.added
+       : pack.has_update() ? imported.refreshed
+                           : imported.unchanged)
+          .push_back(id);
+      if (!is_there || pack.has_update()) put_account_rule(db, account, copy_of(rule, id));
+    }
+    for (const auto& [no_longer_in_pack, id] : before) delete_account_rule(db, account, id);
+    db.run("INSERT OR REPLACE INTO pack_imports (pack, account, version, copies) VALUES (?, ?, ?, ?)",
+           pack.id, account, pack.version, json::to_json_string(copies));
+    return imported;
+  });
+}
+
+}  // namespace quorva::service

@@ -1,0 +1,167 @@
+// The catalogue of rule packs, asked over HTTP with the calls that the program makes.
+#include <glib.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <future>
+
+#include "net/endpoints.h"
+#include "rules/authoring/rule_packs.h"
+#include "service/packs/account_rules.h"
+#include "service/packs/calls.h"
+#include "tests/sandbox.h"
+#include "tests/service/listen_anywhere.h"
+
+namespace quorva::service {
+namespace {
+
+using namespace std::chrono_literals;
+using namespace quorva::rules;
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::Not;
+using testing::ThrowsMessage;
+
+class PacksTest : public testing::Test {
+ protected:
+  struct Person {
+    std::string id;
+    std::string token;
+  };
+
+  PacksTest() {
+    add_pack_calls(server, office);
+    replace_endpoints("service=" + server.address());
+  }
+
+  Person person(const std::string& name) {
+    const Account account =
+        office.accounts.create(name + "@example.org", "correct horse battery", name, "Lee");
+    return {account.id, office.sign_ins.start(account).access_token};
+  }
+
+  SyncRulePayload give_rule(const Person& owner, const std::string& id, const std::string& destination) {
+    auto rule = json::from_json<SyncRulePayload>(
+        R"({"name": "Invoices", "enabled": false, "trigger_type": "on_change", "scope_folder_path": "/home/ann/in",
+            "conditions": {"conditions": [{"field": "ext", "op": "is", "value": ".pdf"},
+                                          {"field": "name", "op": "has", "value": "draft", "negate": true}]},
+            "actions": [{"type": "MOVE", "params": {"to": ")" +
+        destination + R"("}}], "id": ")" + id + "\"}");
+    put_account_rule(office.database, owner.id, rule);
+    return rule;
+  }
+
+  static json::Value::Object listing(json::Value::Array rule_ids) {
+    return {{"title", "Paperwork"},
+            {"description", "Invoices go where they belong."},
+            {"vertical", "Finance"},
+            {"rule_ids", rule_ids}};
+  }
+
+  // The server answers on this thread while the story is told on another.
+  void tell(const std::function<void()>& story) {
+    auto told = std::async(std::launch::async, story);
+    while (told.wait_for(1ms) != std::future_status::ready) g_main_context_iteration(nullptr, false);
+    told.get();
+  }
+
+  Sandbox folder;
+  Office office{folder.path()};
+  Server server{listen_anywhere(), folder.path()};
+  const Person ann = person("Ann");
+  const Person bob = person("Bob");
+};
+
+TEST_F(PacksTest, OnePublishesAndAnotherFindsVotesImportsAndHearsOfTheUpdate) {
+  tell([&] {
+    const auto device = Database::open(folder / "device.db", std::nullopt);
+    EXPECT_TRUE(get_rule_packs(bob.token).empty());
+    give_rule(ann, "a", "Invoices");
+    give_rule(ann, "b", "Bills");
+    publish_rule_pack(ann.token, listing({"a", "b"}));
+    auto newer = listing({"a"});
+    newer["title"] = "A newer pack";
+    publish_rule_pack(ann.token, newer);
+
+    const std::string id = get_rule_packs(bob.token).at(1).id;
+    vote_rule_pack(bob.token, id);
+    vote_rule_pack(bob.token, id);
+    const RulePackSummary best = get_rule_packs(bob.token).at(0);
+    EXPECT_EQ(std::tuple(best.name, best.author, best.votes, best.user_voted),
+              std::tuple("Paperwork", "Ann", 1, true));
+    EXPECT_EQ(get_creator(bob.token, ann.id).packs_count, 2);
+    const json::Value shown = get_rule_pack(bob.token, id).rules->at(0);
+    EXPECT_EQ(*shown.text_at("/condition_summary"),
+              R"(file.extension equals ".pdf" and not file.name contains "draft")");
+    EXPECT_EQ(*shown.text_at("/action_summary"), R"(move: destination "Invoices")");
+
+    const json::Value first = import_rule_pack(*device, bob.token, id);
+    const std::string copy = *first.text_at("/rule_ids/0");
+    const auto copied = [&] { return json::to_json_string(account_rule(office.database, bob.id, copy)); };
+    EXPECT_NE(copy, "a");
+    EXPECT_THAT(copied(),
+                AllOf(HasSubstr(R"("enabled":true)"), HasSubstr("manual"), Not(HasSubstr("/home/ann"))));
+    EXPECT_EQ(*import_rule_pack(*device, bob.token, id).find("no_op"), true);
+
+    // A deleted copy comes back, and no tombstone on the device takes it away again.
+    delete_account_rule(office.database, bob.id, copy);
+    Connection(device).run("INSERT INTO rule_deletions (rule_id, deleted_at) VALUES (?, '')", copy);
+    EXPECT_EQ(import_rule_pack(*device, bob.token, id).count_at("/imported_rules"), 1u);
+    EXPECT_FALSE(Connection(device).exists("SELECT 1 FROM rule_deletions"));
+
+    EXPECT_TRUE(get_discovery_notifications(bob.token).empty());
+    give_rule(ann, "a", "Paid");
+    publish_rule_pack(ann.token, listing({"a"}));
+    EXPECT_EQ(get_discovery_notifications(bob.token).at(0).message, "Paperwork has an update (v1 to v2)");
+    EXPECT_TRUE(get_rule_pack(bob.token, id).summary.update_available);
+    EXPECT_EQ(import_rule_pack(*device, bob.token, id).count_at("/refreshed_rules"), 1u);
+    EXPECT_THAT(copied(), HasSubstr("Paid"));
+    EXPECT_FALSE(account_rule(office.database, bob.id, *first.text_at("/rule_ids/1")));
+    EXPECT_TRUE(get_discovery_notifications(bob.token).empty());
+
+    unvote_rule_pack(bob.token, id);
+    EXPECT_EQ(get_rule_pack(bob.token, id).summary.votes, 0);
+    office.accounts.remove(ann.id);
+    EXPECT_TRUE(get_rule_packs(bob.token).empty());
+    EXPECT_THAT(copied(), HasSubstr("Paid"));
+  });
+}
+
+TEST_F(PacksTest, RefusalsReachThePersonAsSentences) {
+  give_rule(ann, "anns", "Invoices");
+  give_rule(bob, "plain", "Invoices");
+  SyncRulePayload nested = give_rule(bob, "nested", "Invoices");
+  nested.conditions = json::Value::Object{{"children", json::Value::Array(1, nested.conditions)}};
+  put_account_rule(office.database, bob.id, nested);
+  SyncRulePayload linked = give_rule(bob, "linked", "Invoices");
+  linked.else_rule_id = "plain";
+  put_account_rule(office.database, bob.id, linked);
+
+  const std::pair<const char*, const char*> kListings[] = {
+      {R"({"rule_ids": ["plain", "anns"]})", "not in your account"},
+      {R"({"rule_ids": ["nested"]})", "nested condition groups"},
+      {R"({"rule_ids": ["linked"]})", "fallback rule"},
+      {R"({"rule_ids": []})", "at least one saved rule"},
+      {R"({"title": " äöüß "})", "at least 5 characters"},
+      {R"({"description": "Too short"})", "at least 20 characters"},
+      {R"({"vertical": " "})", "Enter a category"},
+      {R"({"tags": ["1", "2", "3", "4", "5", "6", "7", "8", "9", "10", "11"]})", "no more than 10 tags"},
+  };
+  tell([&] {
+    for (const auto& [change, sentence] : kListings) {
+      auto data = *json::parse(change).get<json::Value::Object>();
+      data.merge(listing({"plain"}));
+      EXPECT_THAT([&] { publish_rule_pack(bob.token, data); }, ThrowsMessage<Error>(HasSubstr(sentence)));
+    }
+    EXPECT_TRUE(get_rule_packs(bob.token).empty());
+    EXPECT_THAT([&] { vote_rule_pack(bob.token, "7?x=#"); },
+                ThrowsMessage<Error>("There is no such rule pack."));
+    EXPECT_THAT([&] { get_rule_pack(bob.token, "7"); },
+                ThrowsMessage<Error>(HasSubstr("API error 404 Not Found")));
+    EXPECT_THAT([&] { get_creator(bob.token, ann.id); }, ThrowsMessage<Error>("There is no such creator."));
+    EXPECT_THAT([&] { get_rule_packs("forged"); }, ThrowsMessage<Error>(HasSubstr("API error 401")));
+  });
+}
+
+}  // namespace
+}  // namespace quorva::service
