@@ -3,6 +3,8 @@
 export function answers(core) {
   Object.assign(core, {
     get_autostart: () => false,
+    get_ocr_status: () => ({ enabled: true, backendAvailable: true }),
+    get_ocr_languages: () => ["de-DE", "en-US"],
     get_os_info: () => ({ os: "Linux", version: "12", arch: "x86_64" }),
     "plugin:app|version": () => "9.1.1",
 
@@ -32,6 +34,11 @@ export const states = [
     name: `settings-${section}`,
     path: `/settings#${section}`,
   })),
+  {
+    name: "settings-general-without-ocr",
+    path: "/settings#general",
+    core: (core) => (core.get_ocr_status = () => ({ enabled: false, backendAvailable: false })),
+  },
   {
     name: "settings-not-saved",
     path: "/settings#general",

@@ -11,6 +11,7 @@ export default {
   legal: { en: "Legal" },
   termsOfService: { en: "Terms of Service" },
   privacyPolicy: { en: "Privacy Policy" },
+  placeNames: { en: "Place names" },
   copyDebugInfo: { en: "Copy Debug Info" },
   copied: { en: "Copied!" },
   unknown: { en: "Unknown" },

@@ -4,6 +4,14 @@ export default {
   "autostart.name": { en: "Launch at login" },
   "autostart.desc": { en: "Start Quorva in the background when you log in" },
   "errorReporting.name": { en: "Anonymous error reporting" },
+  "ocr.name": { en: "Read scanned documents (OCR)" },
+  "ocr.desc": {
+    en: "Recognizes the text in scans and photos, on this computer, when file contents are read.",
+  },
+  "ocrLanguage.name": { en: "OCR language" },
+  "ocrLanguage.desc": { en: "The language in which most of your scanned documents are written." },
+  "ocrLanguage.auto": { en: "Automatic" },
+  "ocrLanguage.resolved": { en: "Currently using {languages}." },
   "renameDefault.name": { en: "Rename files by default" },
   "renameDefault.desc": {
     en: "New sorts start with clearer file names switched on. You can change it for each sort.",

@@ -3,9 +3,15 @@ import { expect, test } from "vitest";
 import GeneralSection from "../../../../ui/pages/settings/GeneralSection.svelte";
 import { startCore } from "../../core";
 
-async function open(stored: Record<string, string>, save: (args: { key: string; value: string }) => unknown) {
+async function open(
+  stored: Record<string, string>,
+  save: (args: { key: string; value: string }) => unknown,
+  backendAvailable = true,
+) {
   startCore({
     get_autostart: () => false,
+    get_ocr_status: () => ({ enabled: backendAvailable, backendAvailable }),
+    get_ocr_languages: () => (stored.ocr_languages ? [stored.ocr_languages] : ["fr-FR", "en-US"]),
     get_setting: ({ key }: { key: string }) => stored[key],
     save_setting: save,
     track_event: () => {},
@@ -50,4 +56,31 @@ test("a setting that cannot be saved shows what still holds", async () => {
   await fireEvent.change(limit, { target: { value: "500" } });
   await waitFor(() => expect(limit.disabled).toBe(false));
   expect(limit.value).toBe("300");
+});
+
+test("the OCR language is saved, and the automatic one is told", async () => {
+  const stored: Record<string, string> = { ocr_languages: "de-DE" };
+  let isDiskFull = false;
+  await open(stored, ({ key, value }) => (isDiskFull ? Promise.reject("no") : void (stored[key] = value)));
+  const list = screen.getByRole<HTMLSelectElement>("combobox", { name: "OCR language" });
+  expect(list.value).toBe("de-DE");
+  expect(screen.queryByText(/^Currently using/)).toBeNull();
+
+  await fireEvent.change(list, { target: { value: "" } });
+  await screen.findByText("Currently using fr-FR, en-US.");
+  expect(stored.ocr_languages).toBe("");
+
+  isDiskFull = true;
+  await fireEvent.change(list, { target: { value: "ja-JP" } });
+  await screen.findByText(/^Could not save this setting/);
+  await waitFor(() => expect(list.value).toBe(""));
+});
+
+test.for([
+  ["on", {}, true, 2],
+  ["off", { ocr_enabled: "0" }, true, 1],
+  ["not installed", {}, false, 0],
+] as const)("with OCR %s, only rows that matter are shown", async ([, stored, isInstalled, rows]) => {
+  await open(stored, () => {}, isInstalled);
+  expect(screen.queryAllByLabelText(/OCR/)).toHaveLength(rows);
 });
