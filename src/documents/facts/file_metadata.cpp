@@ -12,6 +12,8 @@
 #include "documents/facts/file_signatures.h"
 #include "documents/facts/image_facts.h"
 #include "documents/facts/mime_types.h"
+#include "documents/facts/video_metadata.h"
+#include "documents/places/reverse_geocode.h"
 #include "documents/text/readable_types.h"
 #include "files/paths/file_names.h"
 #include "os/file_content.h"
@@ -60,13 +62,21 @@ FileMetadata describe(const fs::path& file, const FileDetails& details) {
   return metadata;
 }
 
+void add_place(FileMetadata& metadata, Coordinates point) {
+  metadata.exif_gps_latitude = point.latitude;
+  metadata.exif_gps_longitude = point.longitude;
+  auto place = reverse_geocode(point);
+  if (!place) return;
+  metadata.exif_location_city = std::move(place->city);
+  metadata.exif_location_state = std::move(place->region);
+  metadata.exif_location_country = std::move(place->country);
+}
+
 void add_exif(FileMetadata& metadata, ExifSummary exif) {
   metadata.camera_make = std::move(exif.camera_make);
   metadata.camera_model = std::move(exif.camera_model);
   metadata.exif_datetime_original = std::move(exif.datetime_original);
-  if (!exif.gps_latitude || !exif.gps_longitude) return;
-  metadata.exif_gps_latitude = exif.gps_latitude;
-  metadata.exif_gps_longitude = exif.gps_longitude;
+  if (exif.gps_latitude && exif.gps_longitude) add_place(metadata, {*exif.gps_latitude, *exif.gps_longitude});
 }
 
 // Of a raw photo, the size in front is that of a small preview.
@@ -85,6 +95,14 @@ void add_image_facts(FileMetadata& metadata) {
   metadata.image_width = has_size ? image.width : image.exif.pixel_width;
   metadata.image_height = has_size ? image.height : image.exif.pixel_height;
   add_exif(metadata, std::move(image.exif));
+}
+
+void add_video_facts(FileMetadata& metadata) {
+  const VideoMetadata video = read_video_metadata(metadata.path);
+  if (video.location && !metadata.exif_gps_latitude) add_place(metadata, *video.location);
+  if (!video.size) return;
+  metadata.video_width = video.size->width;
+  metadata.video_height = video.size->height;
 }
 
 // What the first bytes say: the kind of the file, and its first words when it is a text.
@@ -111,12 +129,18 @@ FileMetadata read_file_info(const fs::path& file) {
   if (details->is_cloud_placeholder) return metadata;  // Reading it would fetch it.
   add_content_facts(metadata);
   add_image_facts(metadata);
+  add_video_facts(metadata);
   return metadata;
 }
 
 FileMetadata file_entries_for_sorting(const fs::path& file, const FileDetails& details) {
   FileMetadata metadata = describe(file, details);
-  if (!details.is_cloud_placeholder && is_photo(metadata.name)) add_exif(metadata, read_exif(file));
+  if (details.is_cloud_placeholder) return metadata;
+  if (is_photo(metadata.name)) {
+    add_exif(metadata, read_exif(file));
+  } else if (const auto location = read_video_metadata(file).location) {
+    add_place(metadata, *location);
+  }
   return metadata;
 }
 

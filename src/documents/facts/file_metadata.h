@@ -1,5 +1,5 @@
-// What is known about one file without an index: its name, size and times, its kind, and what a photo tells
-// about itself.
+// What is known about one file without an index: its name, size and times, its kind, and what a photo or a
+// video tells about itself.
 #pragma once
 
 #include <cstdint>
@@ -44,7 +44,7 @@ struct FileMetadata {
 // All that the file tells, of which only the beginning is read. Throws Error when there is no such file.
 FileMetadata read_file_info(const std::filesystem::path& file);
 
-// As lists of many files have it: the kind is told by the name, and only photos are opened.
+// As lists of many files have it: the kind is told by the name, and only photos and videos are opened.
 FileMetadata file_entries_for_sorting(const std::filesystem::path& file, const FileDetails& details);
 
 }  // namespace quorva

@@ -9,10 +9,16 @@
 #include "base/scrubber.h"
 #include "base/text.h"
 #include "documents/pdf/pdf_text.h"
+#include "documents/text/legacy_doc.h"
+#include "documents/text/limits.h"
+#include "documents/text/office_text.h"
 #include "documents/text/readable_types.h"
+#include "documents/text/rtf.h"
+#include "documents/text/spreadsheet_text.h"
 #include "files/paths/file_names.h"
 #include "os/file_content.h"
 #include "os/file_facts.h"
+#include "os/regular_file.h"
 
 namespace quorva {
 namespace {
@@ -33,8 +39,13 @@ FileFacts facts_of(const std::filesystem::path& file) {
 std::optional<std::string> extract_text(const std::filesystem::path& file, const Run& run) {
   const std::string extension = to_lower(name_extension(file.filename().native()));
   if (extension == "pdf") return pdf_text_guarded(file, run).text;
+  if (extension == "xls" || extension == "xlsx") return spreadsheet_text(file, run);
+  if (extension == "docx") return docx_text(file, run);
+  if (extension == "pptx") return pptx_text(file, run);
+  if (extension == "rtf") return rtf_to_text(file);
+  if (extension == "doc") return legacy_doc_text(file);
   if (std::ranges::find(kPlainTexts, extension) == std::end(kPlainTexts)) return std::nullopt;
-  std::string text = read_beginning(file);
+  std::string text = read_whole(open_regular_file(file));
   if (to_valid_utf8(text) != text) throw Error("stream did not contain valid UTF-8");
   return text;
 }

@@ -64,15 +64,33 @@ TEST_F(FileMetadataTest, ARawPhotoHasNotTheSizeOfItsPreview) {
       "\x01\x01\x04\0\x01\0\0\0\x78\0\0\0"  // 120 high.
       "\0\0\0\0"s;
   EXPECT_EQ(read("scan.tif", tiff).image_width, 160);
-  const std::filesystem::path raw = sandbox_.write("photo.dng", tiff);
-  write_exif(raw, {{"Exif.Photo.PixelXDimension", "6000"}, {"Exif.Photo.PixelYDimension", "4000"}});
+  const Exif exif{.image = {{Exif::kWidth, 160}, {Exif::kLength, 120}},
+                  .photo = {{Exif::kPixelX, 6000}, {Exif::kPixelY, 4000}}};
+  const std::filesystem::path raw = sandbox_.write("photo.dng", exif.tiff());
   EXPECT_EQ(read_file_info(raw).image_width, 6000);
   EXPECT_EQ(read_file_info(raw).image_height, 4000);
 }
 
+TEST_F(FileMetadataTest, PhotosAndVideosTellTheirPlace) {
+  const auto photo = sandbox_.write("a.heic", holiday_exif().heif());
+  const auto video = sandbox_.write("a.MOV", upright_movie("+48.8584+002.2945+010.000/"));
+  for (const auto& path : {photo, video}) {
+    for (const FileMetadata& file :
+         {read_file_info(path), file_entries_for_sorting(path, *file_details(path))}) {
+      EXPECT_EQ(file.exif_location_city, "Paris") << path;
+      EXPECT_EQ(file.exif_location_state, "Île-de-France");
+      EXPECT_EQ(file.exif_location_country, "France");
+    }
+  }
+  EXPECT_EQ(read_file_info(video).video_width, 1080);
+  EXPECT_EQ(read_file_info(video).video_height, 1920);
+  EXPECT_EQ(file_entries_for_sorting(video, *file_details(video)).video_width, std::nullopt);
+}
+
 TEST_F(FileMetadataTest, APhotoNeedsBothCoordinates) {
-  const std::filesystem::path photo = sandbox_.write("Photo.JPG", kPhoto);
-  write_exif(photo, {{"Exif.Image.Make", "Canon"}, {"Exif.GPSInfo.GPSLatitude", "40/1 0/1 0/1"}});
+  Exif exif{.image = {{Exif::kMake, "Canon"}},
+            .gps = {{Exif::kLatitude, Exif::Fractions{40, 1, 0, 1, 0, 1}}}};
+  const std::filesystem::path photo = sandbox_.write("Photo.JPG", exif.jpeg());
   for (const FileMetadata& file :
        {read_file_info(photo), file_entries_for_sorting(photo, *file_details(photo))}) {
     EXPECT_EQ(file.mime_type, "image/jpeg");
@@ -81,7 +99,8 @@ TEST_F(FileMetadataTest, APhotoNeedsBothCoordinates) {
   }
   EXPECT_EQ(read_file_info(photo).image_width, 37);
 
-  write_exif(photo, {{"Exif.GPSInfo.GPSLongitude", "8/1 0/1 0/1"}});
+  exif.gps[Exif::kLongitude] = Exif::Fractions{8, 1, 0, 1, 0, 1};
+  sandbox_.write("Photo.JPG", exif.jpeg());
   for (const FileMetadata& file :
        {read_file_info(photo), file_entries_for_sorting(photo, *file_details(photo))}) {
     EXPECT_EQ(file.exif_gps_latitude, 40);

@@ -13,43 +13,67 @@ constexpr std::string_view kNothing =
     R"({"camera_make":null,"camera_model":null,"datetime_original":null,"gps_latitude":null,)"
     R"("gps_longitude":null,"pixel_width":null,"pixel_height":null})";
 
-TEST(ImageFactsTest, ReadsWhatTheCameraWrote) {
+TEST(ImageFactsTest, ReadsWhatTheCameraWroteInEveryFormat) {
   const Sandbox sandbox;
-  const auto photo = sandbox.write("a.jpg", kPhoto);
-  EXPECT_EQ(json::to_json_string(read_exif(photo)), kNothing);
+  EXPECT_EQ(json::to_json_string(read_exif(sandbox.write("a.jpg", kPhoto))), kNothing);
 
-  write_exif(photo, {{"Exif.Image.Make", "\"Canon\""},
-                     {"Exif.Image.Model", "EOS"},
-                     {"Exif.Photo.DateTimeOriginal", "2019:06:21 08:15:00"},
-                     {"Exif.GPSInfo.GPSLatitude", "40/1 30/1 36/1"},
-                     {"Exif.GPSInfo.GPSLatitudeRef", "S"},
-                     {"Exif.GPSInfo.GPSLongitude", "7/1 0/1 0/1"},
-                     {"Exif.GPSInfo.GPSLongitudeRef", "E"},
-                     {"Exif.Photo.PixelXDimension", "4000"},
-                     {"Exif.Image.ImageLength", "3000"}});
-  EXPECT_EQ(json::to_json_string(read_exif(photo)),
-            R"({"camera_make":"Canon","camera_model":"EOS","datetime_original":"2019-06-21 08:15:00",)"
-            R"("gps_latitude":-40.51,"gps_longitude":7.0,"pixel_width":4000,"pixel_height":3000})");
-  EXPECT_EQ(read_image_facts(photo).width, 37);
-  EXPECT_EQ(read_image_facts(photo).height, 21);
+  Exif exif{
+      .image = {{Exif::kMake, "\"Canon\""}, {Exif::kModel, "EOS"}, {Exif::kWidth, 37}, {Exif::kLength, 21}},
+      .photo = {{Exif::kTaken, "2019:06:21 08:15:00"}, {Exif::kPixelX, 4000}},
+      .gps = {{Exif::kLatitude, Exif::Fractions{40, 1, 30, 1, 36, 1}},
+              {Exif::kNorthOrSouth, "S"},
+              {Exif::kLongitude, Exif::Fractions{7, 1, 0, 1, 0, 1}},
+              {Exif::kEastOrWest, "E"}}};
+  for (const auto byte_order : {le, be}) {
+    exif.number = byte_order;
+    for (const std::string& bytes : {exif.jpeg(), exif.tiff(), exif.png(), exif.webp(), exif.heif()}) {
+      SCOPED_TRACE(bytes.substr(0, 12));
+      const ImageFacts facts = read_image_facts(sandbox.write("a.jpg", bytes));
+      EXPECT_EQ(json::to_json_string(facts.exif),
+                R"({"camera_make":"Canon","camera_model":"EOS","datetime_original":"2019-06-21 08:15:00",)"
+                R"("gps_latitude":-40.51,"gps_longitude":7.0,"pixel_width":4000,"pixel_height":21})");
+      EXPECT_EQ(facts.width, 37);
+      EXPECT_EQ(facts.height, 21);
+    }
+  }
+}
+
+TEST(ImageFactsTest, ReadsTheSizeOfPicturesWithoutExif) {
+  const Sandbox sandbox;
+  const std::string webp = "RIFF" + zeros(4) + "WEBP";
+  for (const std::string& bytes :
+       {"GIF89a" + le(37, 2) + le(21, 2), "BM" + zeros(12) + le(40, 4) + le(37, 4) + le(-21, 4),
+        "BM" + zeros(12) + le(12, 4) + le(37, 2) + le(21, 2),
+        webp + "VP8 " + le(10, 4) + zeros(6) + le(37, 2) + le(21, 2),
+        webp + "VP8L" + le(5, 4) + "/" + le(36 | 20 << 14, 4)}) {
+    const ImageFacts facts = read_image_facts(sandbox.write("a", bytes));
+    EXPECT_EQ(facts.width, 37) << bytes;
+    EXPECT_EQ(facts.height, 21) << bytes;
+  }
 }
 
 TEST(ImageFactsTest, LeavesOutWhatTellsNothing) {
   const Sandbox sandbox;
-  const auto photo = sandbox.write("a.jpg", kPhoto);
-  write_exif(photo, {{"Exif.Photo.DateTimeOriginal", "    :  :     :  :  "},
-                     {"Exif.GPSInfo.GPSLatitude", "40/1 26/1"},
-                     {"Exif.GPSInfo.GPSLongitude", "0/0 0/0 0/0"},
-                     {"Exif.Photo.PixelXDimension", "0"},
-                     {"Exif.Image.ImageWidth", "4000"}});
-  const ExifSummary exif = read_exif(photo);
+  Exif written{
+      .image = {{Exif::kWidth, 4000}},
+      .photo = {{Exif::kTaken, "    :  :     :  :  "}, {Exif::kPixelX, 0}},
+      .gps = {{Exif::kLatitude, Exif::Fractions{40, 1, 26, 1}}, {Exif::kLongitude, Exif::Fractions(6, 0)}}};
+  const ExifSummary exif = read_exif(sandbox.write("a.jpg", written.jpeg()));
   EXPECT_EQ(exif.datetime_original, "unknown");
   EXPECT_EQ(exif.gps_latitude, std::nullopt);
   EXPECT_EQ(exif.gps_longitude, std::nullopt);
   EXPECT_EQ(exif.pixel_width, std::nullopt);
 
-  write_exif(photo, {{"Exif.Photo.DateTimeOriginal", "last summer"}});
-  EXPECT_EQ(read_exif(photo).datetime_original, "last summer");
+  written.photo[Exif::kTaken] = "last summer";
+  EXPECT_EQ(read_exif(sandbox.write("a.jpg", written.jpeg())).datetime_original, "last summer");
+}
+
+TEST(ImageFactsTest, ReadsLittleOfEntriesThatNameMuch) {
+  const Sandbox sandbox;
+  const std::string entry = le(Exif::kMake, 2) + le(2, 2) + le(UINT32_MAX, 4) + le(12'010, 4);
+  const std::string tiff =
+      "II" + le(42, 2) + le(8, 4) + le(1000, 2) + repeated(entry, 1000) + std::string(1'000'000, 'x');
+  EXPECT_EQ(read_exif(sandbox.write("a.tif", tiff)).camera_make, std::string(1024, 'x'));
 }
 
 TEST(ImageFactsTest, OpensOnlyPictures) {

@@ -1,0 +1,18 @@
+// The text of Word documents (docx) and PowerPoint presentations (pptx). Nothing when they hold none. Both
+// throw Error when the file can't be read or is no archive, and Stopped.
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+
+#include "base/task.h"
+
+namespace quorva {
+
+std::optional<std::string> docx_text(const std::filesystem::path& file,
+                                     const Run& run);  // Without headers and notes.
+std::optional<std::string> pptx_text(const std::filesystem::path& file,
+                                     const Run& run);  // A damaged slide is left out.
+
+}  // namespace quorva

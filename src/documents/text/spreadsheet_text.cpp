@@ -1,0 +1,28 @@
+#include "documents/text/spreadsheet_text.h"
+
+#include <fmt/format.h>
+
+#include "documents/text/compound_file.h"
+#include "documents/text/xls.h"
+#include "documents/text/xlsx.h"
+#include "os/regular_file.h"
+
+namespace quorva {
+
+std::optional<std::string> spreadsheet_text(const std::filesystem::path& file, const Run& run) {
+  FileDescriptor in = open_regular_file(file);
+  SheetText text;
+  try {
+    if (read_at(in, 0, CompoundFile::kSignature.size()) == CompoundFile::kSignature) {
+      read_xls(read_whole(in), text);
+    } else {
+      OfficeArchive archive(std::move(in), run);
+      read_xlsx(archive, text);
+    }
+  } catch (const Error& error) {
+    throw Error(fmt::format("spreadsheet open failed: {}", error.what()));
+  }
+  return text.finish();
+}
+
+}  // namespace quorva
