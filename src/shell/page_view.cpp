@@ -130,7 +130,9 @@ PageView::PageView(WebKitWebContext* context, PageCall call, std::function<void(
                    this);
   g_signal_connect(view_, "load-changed",
                    G_CALLBACK(+[](WebKitWebView*, WebKitLoadEvent event, PageView* self) {
-                     if (event == WEBKIT_LOAD_FINISHED) self->look_at_theme();
+                     if (event != WEBKIT_LOAD_FINISHED) return;
+                     self->send_batch();  // The page before may have gone without ever taking its last batch.
+                     self->look_at_theme();
                    }),
                    this);
   g_signal_connect(view_, "web-process-terminated",
