@@ -1,17 +1,22 @@
-// How soon a person sees the program: its first page in the real window, on a screen that nobody sees.
+// How soon a person sees the program, in its real windows on a screen that nobody sees: its first page, and
+// the quick search.
 #include <benchmark/benchmark.h>
 #include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
+#include <semaphore>
 #include <stdexcept>
 #include <string>
 #include <string_view>
+#include <thread>
 #include <vector>
 
 #include "app/app.h"
 #include "bench/ratio.h"
+#include "os/child_process.h"
 #include "os/file_store.h"
 #include "os/folders.h"
 #include "pages/page_files.h"
@@ -69,6 +74,75 @@ void first_page_painted(benchmark::State& state) {
 }
 BENCHMARK(first_page_painted)->Unit(benchmark::kMillisecond)->Iterations(5);
 
+// The page asks for "/ready" when its field is there, and for "/typed" after the frame that shows a letter in
+// it.
+constexpr std::string_view kTellTyped = R"(<script>
+  (function look() { document.querySelector("input") ? fetch("/ready") : setTimeout(look, 50); })();
+  addEventListener("input", () => requestAnimationFrame(() => setTimeout(() => fetch("/typed"))));
+</script>)";
+
+constexpr std::string_view kType = "--type";
+constexpr int kCalls = 9;
+
+void xdotool(std::vector<std::string> words) {
+  words.insert(words.begin(), "xdotool");
+  run_child({words, "", {}, {}}, Run());
+}
+
+void call_and_type(std::counting_semaphore<>& told) {
+  xdotool({"key", "super+shift+s"});
+  while (run_child({{"xdotool", "getactivewindow", "getwindowname"}, "", {}, {}}, Run()).output !=
+         "Quorva Search\n") {
+  }
+  xdotool({"key", "a"});
+  told.acquire();
+}
+
+// A process of its own. It calls its quick search a few times, and prints the median of the times in
+// nanoseconds.
+int type_into(std::string_view what) {
+  static std::counting_semaphore<> told(0);
+  static std::string page{what == "nothing" ? "<!doctype html><input autofocus>" : find_page_file("/").bytes};
+  page += kTellTyped;
+  GtkDesktop& desktop = *new GtkDesktop(data_folder() / "pages", [](std::string_view path) {
+    if (path == "/ready" || path == "/typed") told.release();
+    return path == "/spotlight" ? PageFile{"text/html", page} : find_page_file(path);
+  });
+  App& app = *new App(desktop, Launch{{"--hidden"}, {}});
+  app.start();
+  std::thread([&desktop] {
+    told.acquire();
+    std::vector<std::chrono::nanoseconds> times;
+    for (int call = 0; call < kCalls; ++call) {
+      std::this_thread::sleep_for(std::chrono::seconds(1));  // Until all is quiet.
+      times.push_back(time_of([] { call_and_type(told); }));
+      desktop.hide_window("search");
+    }
+    std::ranges::sort(times);
+    fmt::print("{}\n", times[kCalls / 2].count());
+    std::fflush(stdout);
+    std::_Exit(0);
+  }).detach();
+  return desktop.run(app.commands()) + 1;
+}
+
+std::chrono::nanoseconds time_to_type(const char* what) {
+  const ChildResult result =
+      run_child({{program_file(), kType.data(), what}, "", {}, std::chrono::minutes(2)}, Run());
+  if (!result.ok()) throw std::runtime_error("No letter was typed");
+  return std::chrono::nanoseconds(std::stoll(result.output));
+}
+
+void quick_search_takes_a_letter(benchmark::State& state) {
+  std::chrono::nanoseconds ours{}, theirs{};
+  for (auto _ : state) {
+    ours += time_to_type("quick search");
+    theirs += time_to_type("nothing");
+  }
+  tell_ratio(state, ours, "a bare field in the same window", theirs, 1.5);
+}
+BENCHMARK(quick_search_takes_a_letter)->Unit(benchmark::kMillisecond)->Iterations(1);
+
 }  // namespace
 }  // namespace quorva
 
@@ -81,6 +155,7 @@ int main(int argc, char** argv) {
     return 1;
   }
   if (argc == 3 && argv[1] == kShow) return show(argv[2]);
+  if (argc == 3 && argv[1] == kType) return type_into(argv[2]);
 
   // Somebody who is signed in, and without a network stays so.
   write_file(home_folder() / ".quorva/auth.json",
