@@ -19,7 +19,7 @@ quorva_printed(countries ui/generated/countries.ts)
 set(UNSEEN_SCREEN ${PROJECT_SOURCE_DIR}/tests/shell/on_unseen_screen)
 target_compile_definitions(shell_test PRIVATE UNSEEN_SCREEN="${UNSEEN_SCREEN}")
 pkg_check_modules(SCREEN REQUIRED IMPORTED_TARGET atspi-2 gtk+-3.0 x11)
-foreach(tool press drop)
+foreach(tool press drop see)
   add_executable(${tool} ${PROJECT_SOURCE_DIR}/tests/shell/${tool}.cpp)
   target_include_directories(${tool} PRIVATE ${PROJECT_SOURCE_DIR})
   target_link_libraries(${tool} PRIVATE PkgConfig::SCREEN)
@@ -28,3 +28,7 @@ add_test(NAME shell.start_and_press
   COMMAND ${UNSEEN_SCREEN} ${PROJECT_SOURCE_DIR}/tests/shell/start_and_press
           ${CMAKE_RUNTIME_OUTPUT_DIRECTORY} ${CMAKE_BINARY_DIR}/window.png)
 set_tests_properties(shell.start_and_press PROPERTIES TIMEOUT 600)
+add_test(NAME shell.quick_search_and_info
+  COMMAND ${UNSEEN_SCREEN} ${PROJECT_SOURCE_DIR}/tests/shell/quick_search_and_info
+          ${CMAKE_RUNTIME_OUTPUT_DIRECTORY} ${CMAKE_BINARY_DIR})
+set_tests_properties(shell.quick_search_and_info PROPERTIES TIMEOUT 600)

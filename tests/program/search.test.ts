@@ -1,0 +1,145 @@
+// Search and People & topics in the browser, on files that the core has really read.
+import { execFileSync } from "node:child_process";
+import { appendFileSync, mkdirSync, writeFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import { useBrowser } from "./browser";
+import { startModelServer, type ModelReply } from "./modelServer";
+import { catchAddresses, makeHome, startSignedIn } from "./quorva";
+
+const newProfile = useBrowser();
+
+const kTexts = {
+  "Lease.txt": "The lease between Ann Lee and Corvane Homes, with a deposit for the flat.",
+  "Letter.md": "Ann Lee writes to Bob Stone about the lease with Corvane Homes.",
+  "<img src=x> notes.txt": "Bob Stone lists the furniture that stays in the flat.",
+};
+
+// A card for each file of the request, with the names that stand in it.
+const cards: ModelReply = {
+  role: "ollama",
+  contains: "===== FILE",
+  always: true,
+  compute: ({ json }) => {
+    const kinds = { "Ann Lee": "person", "Bob Stone": "person", "Corvane Homes": "organization" };
+    const parts = (json.prompt as string).split(/===== FILE \d+ OF \d+: /).slice(1);
+    const files = parts.map((part) => ({
+      file: part.split(" =====")[0],
+      entities: Object.entries(kinds).flatMap(([name, kind]) =>
+        part.includes(name) ? { name, kind, confidence: "high" } : [],
+      ),
+      relationships: [],
+    }));
+    return JSON.stringify({ files });
+  },
+};
+
+async function readFolder({ withModel }: { withModel: boolean }) {
+  const home = makeHome();
+  const opened = catchAddresses(home);
+  const models = await startModelServer();
+  await models.play([cards]);
+  const quorva = await startSignedIn(home, { endpoints: withModel ? models.endpoints : "" });
+  if (withModel) await quorva.call("save_llm_settings", { request: { strategy: "ollama" } });
+  const folder = `${home}/Flat`;
+  mkdirSync(folder);
+  for (const [name, text] of Object.entries(kTexts)) writeFileSync(`${folder}/${name}`, text);
+  for (const key of ["tos_accepted", "content_analysis_enabled"])
+    await quorva.call("save_setting", { key, value: "true" });
+  const read = () => quorva.call("ingest_directory", { directory: folder, deviceId: "d" });
+  await read();
+  const page = await (await newProfile()).newPage();
+  const go = (path: string) => page.goto(quorva.url.replace("/?", `${path}?`));
+  return { home, quorva, models, folder, read, opened, page, go };
+}
+
+test("without a model, files are found by name and by words, and opened by keyboard", async () => {
+  const { folder, opened, page, go } = await readFolder({ withModel: false });
+  await go("/entities");
+  await page.getByText("takes content analysis and a language model").waitFor();
+  await page.keyboard.press("/");
+  await page.locator("#search-query:focus").waitFor();
+  await page.keyboard.type("furni");
+  await page.getByText("<img src=x> notes.txt", { exact: true }).waitFor();
+  await page.keyboard.press("Escape");
+  await page.keyboard.type("lease");
+  await page.getByText("Still looking?").waitFor();
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  expect(await opened()).toBe(`${folder}/Letter.md`);
+  await page.keyboard.type("d unicorn");
+  await page.getByText('No results for "leased unicorn"').waitFor();
+});
+
+test("a described file is found with reasons; a silent model is hung up on, and the words answer", async () => {
+  const { models, page, go } = await readFolder({ withModel: true });
+  await models.play([
+    { contains: "markdown about ann", text: '{"ext":["md"],"entities":["Ann Lee"]}' },
+    { contains: "deposit", wait: "for ever", always: true },
+  ]);
+  await go("/search");
+  await page.getByPlaceholder("Find anything...").fill("markdown about ann");
+  await page.getByText("md file · mentions the named entity").waitFor();
+  await page.getByPlaceholder("Find anything...").fill("my deposit");
+  await page.getByText("Lease.txt", { exact: true }).waitFor();
+  await expect
+    .poll(() => models.requests().filter(({ closed }) => closed).length, { timeout: 30_000 })
+    .toBe(2);
+});
+
+test("a damaged index is repaired from the search page", async () => {
+  const { home, page, go } = await readFolder({ withModel: false });
+  const database = `${home}/.local/share/com.quorva.direct/quorva.db`;
+  execFileSync("sqlite3", [database, ".timeout 60000", "DROP TABLE file_fts"]);
+  await go("/search");
+  await page.getByPlaceholder("Find anything...").fill("deposit");
+  await page.getByText("Search is unavailable").waitFor();
+  await page.getByRole("button", { name: "Repair search index" }).click();
+  await page.getByText("Lease.txt", { exact: true }).waitFor();
+  expect(await page.getByRole("alert").count()).toBe(0);
+});
+
+test("a person renames, deletes and walks the graph, and the next reading keeps their corrections", async () => {
+  const { quorva, folder, read, page, go } = await readFolder({ withModel: true });
+  const button = (name: string | RegExp) => page.getByRole("button", { name }).first();
+  await go("/entities");
+  await button(/Ann Lee/).dblclick({ position: { x: 20, y: 20 } });
+  await page.getByLabel("Name").fill("bob stone");
+  await page.keyboard.press("Enter");
+  await page.getByText("An entity with that name already exists.").waitFor();
+  await page.getByLabel("Name").fill("ANN LEE");
+  await page.getByRole("combobox").selectOption("Organization");
+  await button("Save").click();
+
+  await button(/ANN LEE/).press("Enter");
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /Corvane Homes/ })
+    .click();
+  await page.locator("[role=dialog] input:focus").waitFor();
+  await button("View in graph").click();
+  await page.getByText("Connections of Corvane Homes").waitFor();
+  await button("Corvane Homes, ORG").press("Enter");
+  await button("Delete").click();
+  await page.getByText("Delete this entity?").waitFor();
+  await button("Delete").click();
+  await button("Bob Stone, PERSON").waitFor(); // The whole graph again.
+  await button("Merge duplicates").click();
+  await page.getByText("No duplicates found").waitFor();
+
+  for (const name of Object.keys(kTexts)) appendFileSync(`${folder}/${name}`, " More.");
+  expect(await read()).toMatchObject({ processed: 3, errors: [] });
+  const left = await quorva.call("get_all_entities_cmd", {});
+  expect(left.map(({ name, kind }) => `${name}, ${kind}`)).toEqual([
+    "ANN LEE, organization",
+    "Bob Stone, person",
+  ]);
+});
+
+test("a file that is gone opens its folder; what is no absolute path opens nothing", async () => {
+  const { quorva, folder, opened } = await readFolder({ withModel: false });
+  for (const path of ["--help", "https://example.org", "package.json", `${folder}/gone/too.txt`]) {
+    await expect(quorva.call("open_file", { path })).rejects.toBe(`File not found: ${path}`);
+  }
+  await quorva.call("open_file", { path: `${folder}/gone.txt` });
+  expect(await opened()).toBe(folder);
+});
