@@ -3,41 +3,21 @@ import { execFileSync } from "node:child_process";
 import { appendFileSync, mkdirSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
-import { startModelServer, type ModelReply } from "./modelServer";
+import { startModelServer } from "./modelServer";
 import { catchAddresses, makeHome, startSignedIn } from "./quorva";
 
 const newProfile = useBrowser();
 
 const kTexts = {
-  "Lease.txt": "The lease between Ann Lee and Corvane Homes, with a deposit for the flat.",
-  "Letter.md": "Ann Lee writes to Bob Stone about the lease with Corvane Homes.",
+  "Lease.txt": "The lease between Ann Lee and Corvane Homes Ltd, with a deposit for the flat.",
+  "Letter.md": "Ann Lee writes to Bob Stone about the lease with Corvane Homes Ltd.",
   "<img src=x> notes.txt": "Bob Stone lists the furniture that stays in the flat.",
-};
-
-// A card for each file of the request, with the names that stand in it.
-const cards: ModelReply = {
-  role: "ollama",
-  contains: "===== FILE",
-  always: true,
-  compute: ({ json }) => {
-    const kinds = { "Ann Lee": "person", "Bob Stone": "person", "Corvane Homes": "organization" };
-    const parts = (json.prompt as string).split(/===== FILE \d+ OF \d+: /).slice(1);
-    const files = parts.map((part) => ({
-      file: part.split(" =====")[0],
-      entities: Object.entries(kinds).flatMap(([name, kind]) =>
-        part.includes(name) ? { name, kind, confidence: "high" } : [],
-      ),
-      relationships: [],
-    }));
-    return JSON.stringify({ files });
-  },
 };
 
 async function readFolder({ withModel }: { withModel: boolean }) {
   const home = makeHome();
   const opened = catchAddresses(home);
   const models = await startModelServer();
-  await models.play([cards]);
   const quorva = await startSignedIn(home, { endpoints: withModel ? models.endpoints : "" });
   if (withModel) await quorva.call("save_llm_settings", { request: { strategy: "ollama" } });
   const folder = `${home}/Flat`;
@@ -113,12 +93,12 @@ test("a person renames, deletes and walks the graph, and the next reading keeps 
   await button(/ANN LEE/).press("Enter");
   await page
     .getByRole("dialog")
-    .getByRole("button", { name: /Corvane Homes/ })
+    .getByRole("button", { name: /Corvane Homes Ltd/ })
     .click();
   await page.locator("[role=dialog] input:focus").waitFor();
   await button("View in graph").click();
-  await page.getByText("Connections of Corvane Homes").waitFor();
-  await button("Corvane Homes, ORG").press("Enter");
+  await page.getByText("Connections of Corvane Homes Ltd").waitFor();
+  await button("Corvane Homes Ltd, ORG").press("Enter");
   await button("Delete").click();
   await page.getByText("Delete this entity?").waitFor();
   await button("Delete").click();
@@ -129,7 +109,8 @@ test("a person renames, deletes and walks the graph, and the next reading keeps 
   for (const name of Object.keys(kTexts)) appendFileSync(`${folder}/${name}`, " More.");
   expect(await read()).toMatchObject({ processed: 3, errors: [] });
   const left = await quorva.call("get_all_entities_cmd", {});
-  expect(left.map(({ name, kind }) => `${name}, ${kind}`)).toEqual([
+  const named = left.filter(({ kind }) => kind !== "document");
+  expect(named.map(({ name, kind }) => `${name}, ${kind}`)).toEqual([
     "ANN LEE, organization",
     "Bob Stone, person",
   ]);
