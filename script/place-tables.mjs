@@ -19,9 +19,13 @@ function towns() {
     .sort((one, other) => one[0] - other[0]);
 }
 
+// Crimea and Northern Cyprus, by their Wikidata ids, get the countries under which the town list has their towns.
+const kAsInTownList = { Q7835: "UA", Q23681: "CY" };
+
 // An area without a code of its own that we know belongs to a group with one (Svalbard), or else to its
 // country (Tenerife).
-function countryOf({ iso1A2, groups = [], country }, known) {
+function countryOf({ wikidata, iso1A2, groups = [], country }, known) {
+  if (wikidata in kAsInTownList) return kAsInTownList[wikidata];
   return [iso1A2, ...groups.filter((group) => group !== country), country].find((code) => known.has(code));
 }
 
