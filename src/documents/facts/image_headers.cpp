@@ -42,7 +42,7 @@ ImageHeader jpeg_header(const FileDescriptor& file) {
     const uint64_t size = big_endian<uint16_t>(segment, 2);
     if (marker == kStartOfScan || marker == kEndOfImage) break;
     if (marker == kApp1 && !header.exif && size > 8 && slice(segment, 4) == kExifMark) {
-      header.exif = bytes_of(file, place + 10, size - 8);
+      header.exif = bytes_of(read_at(file, place + 10, size - 8));  // At most 64 KB: one read is quickest.
     }
     if (is_jpeg_frame(marker) && header.height == 0) {
       header.height = big_endian<uint16_t>(segment, 5);

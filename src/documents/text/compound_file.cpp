@@ -47,6 +47,7 @@ std::string_view CompoundFile::Sectors::at(uint32_t number) const {
 std::string CompoundFile::Sectors::read_chain(uint32_t first, uint64_t most_bytes) const {
   std::vector<bool> is_visited(bytes.size() / size);
   std::string chain;
+  if (most_bytes <= bytes.size()) chain.reserve(most_bytes);
   for (uint32_t number = first; chain.size() < most_bytes && !at(number).empty() && !is_visited[number];) {
     is_visited[number] = true;
     chain += slice(at(number), 0, most_bytes - chain.size());

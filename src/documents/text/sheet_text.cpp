@@ -51,7 +51,8 @@ void SheetText::add_cell(std::string_view text) {
 }
 
 void SheetText::add_number(double number) {
-  add_cell(number_text(number));
+  const bool is_small_and_whole = std::abs(number) < 1e15 && number == std::trunc(number);  // Most are.
+  add_cell(is_small_and_whole ? std::to_string(static_cast<int64_t>(number)) : number_text(number));
 }
 
 void SheetText::end_row() {

@@ -91,9 +91,12 @@ class DataReader {
     const uint64_t formats = flags & 0x08 ? number(2) : 0;
     const uint64_t phonetic_bytes = flags & 0x04 ? number(4) : 0;
     std::u16string units;
+    units.reserve(std::min(length, record_.data.size()));
     for (bool is_wide = flags & 1; units.size() < length;) {
       if (!record_.data.empty()) {
-        units += is_wide ? word_at(take(2), 0) : char16_t{byte_at(take(1), 0)};
+        const std::string_view run = take((length - units.size()) * (is_wide ? 2 : 1));
+        for (size_t i = 0; i < run.size(); i += is_wide ? 2 : 1)
+          units += is_wide ? word_at(run, i) : byte_at(run, i);
       } else if (has_more()) {
         is_wide = number(1) & 1;
       } else {
@@ -214,7 +217,7 @@ class SheetCells {
   }
 
   void write_to(SheetText& text) {
-    std::ranges::stable_sort(cells_, {}, &Cell::place);
+    if (!std::ranges::is_sorted(cells_, {}, &Cell::place)) std::ranges::stable_sort(cells_, {}, &Cell::place);
     for (size_t i = 0; i < cells_.size() && !text.has_enough(); ++i) {
       const Value& value = cells_[i].value;
       std::holds_alternative<double>(value) ? text.add_number(std::get<double>(value))
