@@ -1,0 +1,187 @@
+// What extract_text() makes of each format: of sound files, and of those that are made to do harm.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+#include "base/error.h"
+#include "base/text.h"
+#include "documents/text/file_text.h"
+#include "tests/documents/text/office_files.h"
+#include "tests/sandbox.h"
+
+namespace quorva {
+namespace {
+
+using testing::StartsWith;
+constexpr size_t kMiB = 1024 * 1024;
+
+std::string text_of(const std::filesystem::path& file) {
+  try {
+    return extract_text(file, Run()).value_or("(none)");
+  } catch (const Error& error) {
+    return std::string("refused: ") + error.what();
+  }
+}
+
+std::string text_of(std::string_view name, std::string_view bytes) {
+  return text_of(Sandbox().write(name, bytes));
+}
+
+std::string with_wrong_checksum(std::string zip) {  // Of its last part.
+  zip[zip.rfind("PK\1\2") + 16] ^= 1;
+  return zip;
+}
+
+TEST(Docx, GivesTheTextOfItsMainPart) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"<w:p>Hello<w:br/>World<w:tab/>!</w:p><w:p/><w:p>B<w:br></w:br>C</w:p>", "Hello World !\nBC"},
+      {"Smith &amp; Co &#x20AC;<![CDATA[no]]><!--no-->", "Smith & Co €"},
+      {"kept<a></b>lost", "kept"},
+      {"<w:p> </w:p>", "(none)"},
+      {"kept" + repeated("<a>", 1000) + "too deep", "kept"},
+      {"kept<a b='" + std::string(9 * kMiB, 'x') + "'/>too long", "kept"},
+  };
+  for (const auto& [body, text] : cases) EXPECT_EQ(text_of("a.docx", docx_of(body)), text);
+  EXPECT_EQ(text_of("a.docx", zip_of({{"word/header1.xml", "<a>text</a>"}})), "(none)");
+  EXPECT_EQ(text_of("a.docx", zip_of({{"word/document.xml", "<!DOCTYPE a [<!ENTITY e 'ha'>]><a>&e;</a>"}})),
+            "(none)");
+  EXPECT_THAT(text_of("a.docx", "plain words, and no archive"),
+              StartsWith("refused: not a valid Office archive: "));
+  EXPECT_EQ(text_of("a.docx", with_wrong_checksum(docx_of("a</b>"))), "refused: CRC error");
+}
+
+TEST(Docx, AZipBombEndsEarly) {
+  const auto bomb = [](const std::string& middle) {
+    return text_of("a.docx", zip_of({{"word/document.xml", "<a>kept", middle, 300, "beyond</a>"}}));
+  };
+  EXPECT_EQ(bomb("<b" + std::string(kMiB, ' ') + "/>"), "kept");
+  const size_t size = bomb(repeated("words ", kMiB / 6)).size();
+  EXPECT_TRUE(size >= 999'999 && size <= 2'000'000) << size;
+}
+
+TEST(Docx, MillionsOfNamesEndItsPart) {
+  std::string body = "kept";
+  for (int i = 0; i < 2'500'000; ++i) body += "<n" + std::to_string(i) + "/>";
+  EXPECT_EQ(text_of("a.docx", docx_of(body + "beyond")), "kept");
+}
+
+TEST(Docx, AStoppedRunEndsTheReading) {
+  const quorva::Run run;
+  run.stop("enough");
+  EXPECT_THROW(extract_text(Sandbox().write("a.docx", docx_of("text")), run), Stopped);
+}
+
+TEST(Pptx, SlidesComeByTheirNumbersAndADamagedOneIsLeftOut) {
+  const auto slide = [](std::string number, std::string text) {
+    return ZipPart{"ppt/slides/slide" + number + ".xml", "<a>" + text + "</a>"};
+  };
+  const std::string file = zip_of({slide("X", "last"),
+                                   slide("10", "ten"),
+                                   slide("2", "two<a:br><a:rPr/></a:br>lines"),
+                                   {"ppt/slideLayouts/slideLayout1.xml", "<a>layout</a>"},
+                                   slide("1", "one"),
+                                   slide("3", "damaged")});
+  EXPECT_EQ(text_of("a.pptx", with_wrong_checksum(file)), "one\ntwo lines\nten\nlast");
+}
+
+TEST(Xlsx, GivesTheCellsOfEverySheet) {
+  const std::string strings =
+      "<sst><si><r><t>Na</t></r> <r><t>me</t></r><rPh><t>no</t></rPh></si><si/>"
+      "<si><t>a_x000D_b_x005F_x0041__xyz</t></si></sst>";
+  const std::string rows =
+      R"(<x:row><x:c t="s"><x:v>0</x:v></x:c><c t="s"><v>1</v></c><c/><c t="s"><v>2</v></c><c t="s"><v>9</v></c></x:row>)"
+      R"(<row><c r="A2"/></row>)"
+      R"(<row><c><v>1E-7</v></c><c><v>-3.50</v></c><c><v>1e23</v></c><c><f>A1+1</f><v>100.0</v></c></row>)"
+      R"(<row><c t="b"><v>0</v></c><c t="e"><v>#N/A</v></c><c t="str"><f>B1</f><v>007</v></c>)"
+      R"(<c r="XFD1048576" t="inlineStr"><is><t><![CDATA[far]]></t></is></c></row>)";
+  EXPECT_EQ(text_of("misnamed.xls", xlsx_of(rows, {"", strings})),
+            "Q1\nName a\rb_x0041__xyz\n0.0000001 -3.5 100000000000000000000000 100\nfalse #N/A 007 far\nQ2");
+  EXPECT_THAT(text_of("a.xlsx", docx_of("text")), StartsWith("refused: spreadsheet open failed: "));
+}
+
+TEST(Xlsx, TheTextEndsBehindARowOrAtTheLimit) {
+  const ZipPart strings{"", "<sst><si><t>" + repeated("€", 10'000) + "</t></si></sst>"};
+  const std::string cell = R"(<c t="s"><v>0</v></c>)";
+  EXPECT_EQ(text_of("a.xlsx", xlsx_of(repeated("<row>" + cell + cell + "</row>", 99), strings)).size(),
+            2 + 17 * 60'002);
+
+  const std::string text = text_of("a.xlsx", xlsx_of("<row>" + repeated(cell, 16'000) + "</row>", strings));
+  EXPECT_TRUE(text.size() > 1'999'990 && text.size() <= 2'000'000) << text.size();
+  EXPECT_TRUE(to_valid_utf8(text) == text);
+}
+
+TEST(Xlsx, SharedStringsBeyondTheirRoomAreEmpty) {
+  const ZipPart strings{"", "<sst><si><t>first</t></si>", "<si><t>" + std::string(kMiB, 'x') + "</t></si>",
+                        70, "<si><t>last</t></si></sst>"};
+  EXPECT_EQ(text_of("a.xlsx", xlsx_of(R"(<row><c t="s"><v>0</v></c><c t="s"><v>71</v></c></row>)", strings)),
+            "Q1\nfirst\nQ2");
+}
+
+TEST(Xls, GivesItsCellsInOrderWithoutThoseOfCharts) {
+  EXPECT_EQ(text_of("misnamed.xlsx", varied_xls()),
+            "Q1\nName Café日本\n0.0000001 -3.5 2.5\nsum true #DIV/0!");
+  EXPECT_EQ(text_of("a.xls",
+                    xls_of(biff(0x42, le(1251, 2)), biff_cell(0x204, 0, 0, le(2, 2) + "\xC4\xE0"), 0x0500)),
+            "Q1\nДа");
+  for (const std::string& refused :
+       {xls_of(biff(0x2F, "salt"), ""), xls_of("", "", 0x0400), WordFile{"a", {}}.doc()}) {
+    EXPECT_THAT(text_of("a.xls", refused), StartsWith("refused: spreadsheet open failed: "));
+  }
+}
+
+TEST(Doc, GivesItsPiecesOrElseItsRange) {
+  const std::string long_text = repeated("word ", 2000) + "end";
+  const std::pair<WordFile, std::string> cases[] = {
+      {{utf16le(u"日本\xD800") + "\x80\x81 ", {{6, 3}, {9999, 5}, {0, 3, true}}}, "€\uFFFD 日本\uFFFD"},
+      {{"a  \r\r\r\rb\7c\x1E\x1F\xA0\x13"
+        "d",
+        {{0, 15}}},
+       "a\n\nb\nc- d"},
+      {{"  range", {{0, 2}}}, "range"},
+      {{"old range", {{0, 3}}, 100}, "old range"},
+      {{long_text, {{0, long_text.size()}}}, long_text},
+      {{"cipher", {{0, 6}}, 193, 0x0300}, "(none)"},
+      {{long_text, std::vector<WordFile::Piece>(300, {0, long_text.size()})}, long_text},
+  };
+  for (const auto& [file, text] : cases) EXPECT_EQ(text_of("a.doc", file.doc()), text);
+  EXPECT_EQ(text_of("a.doc", docx_of("text")), "(none)");
+}
+
+TEST(Doc, ChainsThatComeBackEndThere) {
+  std::string file = WordFile{"text", {{0, 4}}}.doc();
+  const size_t last = file.size() / 512 - 1;
+  file += zeros(508) + le(last, 4);  // A DIFAT sector that names the FAT 127 times, and itself as the next.
+  file.replace(68, 4, le(last, 4));
+  file.replace(512 + 4, 4, le(1, 4));  // The directory goes on with itself.
+  EXPECT_EQ(text_of("a.doc", file), "text");
+}
+
+TEST(Rtf, GivesTextAndDecodesItByItsFont) {
+  const std::pair<std::string, std::string> cases[] = {
+      {R"({\rtf1{\fonttbl{\f0 Arial;}}{\*\generator Writer;}Hello\par World{\*\bkmkstart mark}})",
+       "Hello\nWorldmark"},
+      {"A\\tab B\\cell C\\~\\{\\-\\}\r\n\\\nD}}\\", "A B C {}\nD"},
+      {R"(\u8364?\u-3913 \u233\'e9x\u55357?y\u-10179?\u-8704?)", "€\uF0B7éxy😀"},
+      {R"(\'93\'e9\'zz\'94\'e)", "“é”"},
+      {R"({\ansicpg1250 \'c8l\'e1nek})", "Článek"},
+      {R"({\ansicpg1250{\fonttbl{\f1\fcharset128 a;}{\f2\fcharset204 b;}}\f2\'c4{\f1\'93\'fa\'83e\u26412\'96\'7b}\'e0\plain\'e8})",
+       "Д日テ本аč"},
+      {R"({{\info{\title never ends)", "(none)"},
+      {"caf\xC3\xA9\xFF", "café\uFFFD"},
+  };
+  for (const auto& [rtf, text] : cases) EXPECT_EQ(text_of("a.rtf", rtf), text) << rtf;
+  EXPECT_EQ(text_of("a.rtf", std::string(3'000'000, 'a')).size(), 1'000'000);
+}
+
+TEST(AnyDocument, APipeAnswersAtOnceAndAHugeFileIsNotLoaded) {
+  const Sandbox sandbox;
+  for (const char* name : {"a.docx", "a.pptx", "a.xlsx", "a.doc", "a.rtf", "a.txt", "a.pdf"}) {
+    ASSERT_EQ(mkfifo((sandbox / name).c_str(), 0600), 0);
+    EXPECT_THAT(text_of(sandbox / name), testing::AnyOf("refused: Not a regular file", "(none)"));
+  }
+  std::filesystem::resize_file(sandbox.write("huge.log", ""), 4096 * kMiB);
+  EXPECT_EQ(text_of(sandbox / "huge.log"), "refused: File too large");
+}
+
+}  // namespace
+}  // namespace quorva
