@@ -41,6 +41,9 @@ function focusFirst({ card, options }: Trap) {
   (first ?? card).focus();
 }
 
+// The web view has no name for the key that Shift+Tab makes on Linux.
+export const isTab = ({ key, code }: KeyboardEvent) => key === "Tab" || (key === "Unidentified" && code === "Tab");
+
 function onKeydown(event: KeyboardEvent) {
   const trap = traps.at(-1);
   if (!trap || event.defaultPrevented) return;
@@ -49,7 +52,7 @@ function onKeydown(event: KeyboardEvent) {
     event.preventDefault();
     event.stopPropagation();
     onEscape();
-  } else if (event.key === "Tab") {
+  } else if (isTab(event)) {
     const next = nextInRound(trap.card, event.shiftKey);
     if (!next) return;
     event.preventDefault();
