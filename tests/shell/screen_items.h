@@ -24,7 +24,11 @@ inline std::string text_of(AtspiAccessible* item) {
 // The item with that text, here or further down; nullptr when there is none.
 inline AtspiAccessible* find(AtspiAccessible* item, const std::string& text) {
   if (!item) return nullptr;
-  if (text_of(item) == text) return item;
+  const std::string own = text_of(item);
+  if (own == text) return item;
+  // What a button says beside its name may follow it.
+  if (own.starts_with(text) && atspi_accessible_get_role(item, nullptr) == ATSPI_ROLE_PUSH_BUTTON)
+    return item;
   for (int i = 0; i < atspi_accessible_get_child_count(item, nullptr); ++i) {
     if (auto* found = find(atspi_accessible_get_child_at_index(item, i, nullptr), text)) return found;
   }

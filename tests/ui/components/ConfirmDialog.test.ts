@@ -15,8 +15,8 @@ async function open(more = {}) {
   return { ...answers, dialog };
 }
 
-function press(key: string, shiftKey = false) {
-  const event = new KeyboardEvent("keydown", { key, shiftKey, bubbles: true, cancelable: true });
+function press(key: string, shiftKey = false, code = key) {
+  const event = new KeyboardEvent("keydown", { key, code, shiftKey, bubbles: true, cancelable: true });
   document.activeElement!.dispatchEvent(event);
   return event;
 }
@@ -42,6 +42,9 @@ test("Tab goes round inside the dialog", async () => {
   expect(focused()).toBe("Confirm");
   press("Tab");
   expect(focused()).toBe("Cancel");
+  press("Unidentified", true, "Tab"); // Shift+Tab, as the real window tells it.
+  expect(focused()).toBe("Confirm");
+  press("Tab");
 
   document.getElementById("outside")!.focus();
   press("Tab");
