@@ -69,6 +69,17 @@ void leave_out_browsing(WebKitContextMenu* menu) {
   }
 }
 
+// Without a graphics card, as in a virtual machine or a remote session, the web view imitates one in
+// software. The textures of its layers then lie in the page's own memory, which grows to four times its size
+// and stays so.
+bool has_graphics_card() {
+  std::error_code none;
+  for (const auto& device : std::filesystem::directory_iterator("/dev/dri", none)) {
+    if (device.path().filename().native().starts_with("renderD")) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 WebKitWebContext* make_page_context(const std::filesystem::path& storage, GtkDesktop::FindFile find_file) {
@@ -99,6 +110,10 @@ PageView::PageView(WebKitWebContext* context, PageCall call, std::function<void(
   view_ = WEBKIT_WEB_VIEW(
       g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "user-content-manager", content, nullptr));
   webkit_settings_set_javascript_can_open_windows_automatically(webkit_web_view_get_settings(view_), TRUE);
+  if (!has_graphics_card()) {
+    webkit_settings_set_hardware_acceleration_policy(webkit_web_view_get_settings(view_),
+                                                     WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
+  }
 
   g_signal_connect(view_, "decide-policy",
                    G_CALLBACK(+[](WebKitWebView*, WebKitPolicyDecision* decision,
