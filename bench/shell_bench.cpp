@@ -1,5 +1,5 @@
-// How soon a person sees the program, in its real windows on a screen that nobody sees: its first page, and
-// the quick search.
+// The real windows, on a screen that nobody sees: how soon a person sees the first page and the quick search,
+// and whether the program grows while they work.
 #include <benchmark/benchmark.h>
 #include <spawn.h>
 #include <sys/wait.h>
@@ -7,7 +7,10 @@
 
 #include <algorithm>
 #include <chrono>
+#include <filesystem>
+#include <fstream>
 #include <semaphore>
+#include <sstream>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -15,7 +18,9 @@
 #include <vector>
 
 #include "app/app.h"
+#include "app/own_service.h"
 #include "bench/ratio.h"
+#include "net/endpoints.h"
 #include "os/child_process.h"
 #include "os/file_store.h"
 #include "os/folders.h"
@@ -23,6 +28,7 @@
 #include "shell/gtk_desktop.h"
 
 namespace quorva {
+namespace fs = std::filesystem;
 namespace {
 
 // After the frame that shows its heading, the page asks for a file of this name.
@@ -35,32 +41,40 @@ constexpr std::string_view kTellPainted = R"(<script>
 </script>)";
 
 constexpr std::string_view kShow = "--show";
+constexpr std::string_view kWork = "--work";
 
-// A process of its own, as for a person. It ends when the page is painted.
-int show(std::string_view what) {
-  const bool is_empty = what == "nothing";
-  static std::string first_page{is_empty ? "<!doctype html><main><h1></h1></main>"
-                                         : find_page_file("/").bytes};
-  first_page += kTellPainted;
-  GtkDesktop& desktop = *new GtkDesktop(data_folder() / "pages", [](std::string_view path) {
-    if (path == kPainted) std::_Exit(0);
-    return path == "/" ? PageFile{"text/html", first_page} : find_page_file(path);
-  });
+int run_window(GtkDesktop::FindFile find_file) {
+  GtkDesktop& desktop = *new GtkDesktop(data_folder() / "pages", std::move(find_file));
   App& app = *new App(desktop, Launch{});
   app.start();
   return desktop.run(app.commands()) + 1;
 }
 
-std::chrono::steady_clock::duration time_to_show(const char* what) {
-  return time_of([&] {
-    const std::string program = program_file().string();
-    const std::vector<const char*> words{program.c_str(), kShow.data(), what, nullptr};
-    pid_t process;
-    int end = 1;
-    const bool runs =
-        !posix_spawn(&process, words[0], nullptr, nullptr, const_cast<char**>(words.data()), environ);
-    if (!runs || waitpid(process, &end, 0) < 0 || end) throw std::runtime_error("No page was painted");
+// In a process of its own, as for a person.
+void run_self(std::string_view role, const char* argument) {
+  const std::string program = program_file().string();
+  const std::vector<const char*> words{program.c_str(), role.data(), argument, nullptr};
+  pid_t process;
+  int end = 1;
+  const bool runs =
+      !posix_spawn(&process, words[0], nullptr, nullptr, const_cast<char**>(words.data()), environ);
+  if (!runs || waitpid(process, &end, 0) < 0 || end) throw std::runtime_error("The window did not finish");
+}
+
+// Ends when the page is painted.
+int show(std::string_view what) {
+  const bool is_empty = what == "nothing";
+  static std::string first_page{is_empty ? "<!doctype html><main><h1></h1></main>"
+                                         : find_page_file("/").bytes};
+  first_page += kTellPainted;
+  return run_window([](std::string_view path) {
+    if (path == kPainted) std::_Exit(0);
+    return path == "/" ? PageFile{"text/html", first_page} : find_page_file(path);
   });
+}
+
+std::chrono::steady_clock::duration time_to_show(const char* what) {
+  return time_of([&] { run_self(kShow, what); });
 }
 
 void first_page_painted(benchmark::State& state) {
@@ -143,6 +157,82 @@ void quick_search_takes_a_letter(benchmark::State& state) {
 }
 BENCHMARK(quick_search_takes_a_letter)->Unit(benchmark::kMillisecond)->Iterations(1);
 
+// --- Memory ---
+
+constexpr int kFiles = 250;
+constexpr int kEarlyRound = 3;
+constexpr int kLastRound = 30;
+
+struct Memory {
+  double allocated = 0;  // Megabytes.
+  double mapped = 0;  // Code and other files. The processes share them, so only those of the largest count.
+  double all() const { return allocated + mapped; }
+};
+
+// Of the program, its service and the web view's processes, which are known by their home folder. Not their
+// proportional set size: that changes with what else runs on the computer.
+Memory memory_of_all() {
+  const std::string home = "HOME=" + home_folder().string() + '\0';
+  Memory memory;
+  for (const auto& process : fs::directory_iterator("/proc")) {
+    const auto read = [&](const char* name) {
+      return (std::ostringstream() << std::ifstream(process.path() / name).rdbuf()).str();
+    };
+    if (process.is_symlink() || read("environ").find(home) == std::string::npos) continue;
+    const std::string status = read("status");
+    const auto megabytes = [&](std::string_view field) {
+      const size_t at = status.find(field);
+      return at == std::string::npos ? 0 : std::stod(status.substr(at + field.size())) / 1024;
+    };
+    memory.allocated += megabytes("RssAnon:");
+    memory.mapped = std::max(memory.mapped, megabytes("RssFile:") + megabytes("RssShmem:"));
+  }
+  return memory;
+}
+
+// Somebody new, with the real service. Ends after the last round, and leaves both sizes in `report`.
+int work(const fs::path& report) {
+  const fs::path folder = home_folder() / "Downloads";
+  constexpr const char* kKinds[] = {"txt", "jpg", "mp3", "zip", "csv"};
+  for (int i = 0; i < kFiles; ++i) {
+    write_file(folder / fmt::format("file {}.{}", i, kKinds[i % std::size(kKinds)]), std::to_string(i));
+  }
+  const auto service = start_own_service();
+  tell_pages_service(address_of(Endpoint::kService));
+  const std::string script = "<script type=module>" + read_file(SORT_AND_UNDO).value();
+  static const std::string sign_up = "<!doctype html>" + script + "signUp()</script>";
+  static const std::string pages =
+      fmt::format("{}{}sortAndUndo('{}')</script>", find_page_file("/").bytes, script, folder.native());
+  return run_window([report, round = 0, early = Memory()](std::string_view path) mutable {
+    if (path == "/") return PageFile{"text/html", sign_up};
+    if (path == "/history") return PageFile{"text/html", pages};
+    if (path != "/round") return find_page_file(path);
+    if (++round == kEarlyRound) early = memory_of_all();
+    if (round < kLastRound) return PageFile{"text/plain", "Go on"};
+    const Memory late = memory_of_all();
+    write_file(report,
+               fmt::format("{} {} {} {}", early.allocated, early.mapped, late.allocated, late.mapped));
+    std::_Exit(0);
+  });
+}
+
+void memory_after_many_sorts(benchmark::State& state) {
+  const fs::path home = home_folder();
+  const fs::path report = home / "memory";
+  unsetenv("QUORVA_ENDPOINTS");
+  setenv("HOME", (home / "worker").c_str(), 1);
+  for (auto _ : state) run_self(kWork, report.c_str());
+  setenv("HOME", home.c_str(), 1);
+  Memory early, late;
+  std::ifstream(report) >> early.allocated >> early.mapped >> late.allocated >> late.mapped;
+  state.counters["MB_early"] = early.all();
+  state.counters["MB_late"] = late.all();
+  state.counters["ratio_of_allocated"] = late.allocated / early.allocated;
+  tell_ratio(state, "needs", late.all() / early.all(),
+             fmt::format("much memory after {} sorts as after {}", kLastRound, kEarlyRound), 1.3);
+}
+BENCHMARK(memory_after_many_sorts)->Unit(benchmark::kSecond)->Iterations(1);
+
 }  // namespace
 }  // namespace quorva
 
@@ -156,6 +246,7 @@ int main(int argc, char** argv) {
   }
   if (argc == 3 && argv[1] == kShow) return show(argv[2]);
   if (argc == 3 && argv[1] == kType) return type_into(argv[2]);
+  if (argc == 3 && argv[1] == kWork) return work(argv[2]);
 
   // Somebody who is signed in, and without a network stays so.
   write_file(home_folder() / ".quorva/auth.json",

@@ -14,4 +14,6 @@ foreach(source ${benches})
   add_dependencies(bench ${name})
 endforeach()
 add_dependencies(host_bench quorva-host)
-target_compile_definitions(shell_bench PRIVATE UNSEEN_SCREEN="${PROJECT_SOURCE_DIR}/tests/shell/on_unseen_screen")
+target_compile_definitions(shell_bench PRIVATE UNSEEN_SCREEN="${PROJECT_SOURCE_DIR}/tests/shell/on_unseen_screen"
+                                               SORT_AND_UNDO="${PROJECT_SOURCE_DIR}/bench/sort_and_undo.js")
+add_dependencies(shell_bench quorva-service)
