@@ -86,11 +86,11 @@ test("a person renames, deletes and walks the graph, and the next reading keeps 
   await page.getByLabel("Name").fill("bob stone");
   await page.keyboard.press("Enter");
   await page.getByText("An entity with that name already exists.").waitFor();
-  await page.getByLabel("Name").fill("ANN LEE");
+  await page.getByLabel("Name").fill("Anne Leigh");
   await page.getByRole("combobox").selectOption("Organization");
   await button("Save").click();
 
-  await button(/ANN LEE/).press("Enter");
+  await button(/Anne Leigh/).press("Enter");
   await page
     .getByRole("dialog")
     .getByRole("button", { name: /Corvane Homes Ltd/ })
@@ -111,7 +111,7 @@ test("a person renames, deletes and walks the graph, and the next reading keeps 
   const left = await quorva.call("get_all_entities_cmd", {});
   const named = left.filter(({ kind }) => kind !== "document");
   expect(named.map(({ name, kind }) => `${name}, ${kind}`)).toEqual([
-    "ANN LEE, organization",
+    "Anne Leigh, organization",
     "Bob Stone, person",
   ]);
 });

@@ -330,6 +330,10 @@ CREATE TABLE IF NOT EXISTS entity_mentions (
 CREATE INDEX IF NOT EXISTS idx_entity_mentions_path ON entity_mentions (source_file_path);
 CREATE INDEX IF NOT EXISTS idx_entity_mentions_entity ON entity_mentions (entity_id);
 CREATE INDEX IF NOT EXISTS idx_entities_name ON entities (name);
+
+CREATE TABLE IF NOT EXISTS entity_former_names (
+  normalized_name TEXT PRIMARY KEY,
+  entity_id TEXT NOT NULL);
 )sql";
 
 const char* const kLaterTables = R"sql(

@@ -25,10 +25,15 @@ void require_live_entity(const Connection& db, std::string_view id) {
 void write_edit(const Connection& db, const EntityEdit& edit, const EditStamp& stamp) {
   std::optional<std::string> key;
   if (edit.name) key = normalized_name(*edit.name);
-  if (db.exists("SELECT 1 FROM entities WHERE normalized_name = ? AND tombstone = 0 AND id != ?",
-                key, edit.id)) {
+  if (db.exists("SELECT 1 FROM entities WHERE normalized_name = ? AND tombstone = 0 AND id != ?", key,
+                edit.id)) {
     throw Error("An entity with that name already exists. Edit that one, or delete this one instead.");
   }
+  // So that the next reading finds it again under the name that the files have for it.
+  db.run(
+      "INSERT OR REPLACE INTO entity_former_names (normalized_name, entity_id)"
+      " SELECT normalized_name, id FROM entities WHERE id = ? AND normalized_name != ?",
+      edit.id, key);
   std::optional<std::string> properties;
   if (edit.properties) properties = json::to_json_string(*edit.properties);
   db.run(R"sql(

@@ -42,15 +42,27 @@ class CardWriter {
   }
 
   void mention(const ExtractedEntity& entity) {
-    const std::string name = normalized_name(entity.name);
+    const std::string written = normalized_name(entity.name);
+    const std::string name = corrected_name(written);
     const std::optional<LiveEntity> known = find_live(name);
     if (!known && was_deleted_by_hand(name)) return;
     if (known && !known->user_edited) update(*known, entity);
-    const std::string& id = ids_[name] = known ? known->id : insert(entity, name);
+    const std::string& id = ids_[written] = known ? known->id : insert(entity, name);
     db_.run(
         "INSERT OR IGNORE INTO entity_mentions (entity_id, source_file_path, source_file_id, created_at)"
         " VALUES (?, ?, ?, ?)",
         id, path_, file_id_, stamp_.now);
+  }
+
+  // Files go on saying the name that a person has corrected.
+  std::string corrected_name(const std::string& written) const {
+    const auto corrected = db_.first(
+        R"sql(
+          SELECT e.normalized_name FROM entity_former_names former JOIN entities e ON e.id = former.entity_id
+          WHERE former.normalized_name = ?1 AND e.normalized_name IS NOT NULL
+            AND NOT EXISTS (SELECT 1 FROM entities WHERE normalized_name = ?1 AND tombstone = 0))sql",
+        [](const Row& row) { return row.text(0); }, written);
+    return corrected.value_or(written);
   }
 
   std::optional<LiveEntity> find_live(const std::string& name) const {
@@ -64,15 +76,15 @@ class CardWriter {
   }
 
   bool was_deleted_by_hand(const std::string& name) const {
-    return db_.exists("SELECT 1 FROM entities WHERE normalized_name = ? AND tombstone = 1 AND user_edited = 1",
-                      name);
+    return db_.exists(
+        "SELECT 1 FROM entities WHERE normalized_name = ? AND tombstone = 1 AND user_edited = 1", name);
   }
 
   void update(const LiveEntity& known, const ExtractedEntity& entity) {
     const std::string merged = as_text(merge_entity_properties(known.properties, entity_properties(entity)));
     const auto store = [&] {
-      db_.run("UPDATE entities SET kind = ?, properties = ?, updated_at = ?, hlc = ? WHERE id = ?", entity.kind,
-              merged, stamp_.now, stamp_.hlc, known.id);
+      db_.run("UPDATE entities SET kind = ?, properties = ?, updated_at = ?, hlc = ? WHERE id = ?",
+              entity.kind, merged, stamp_.now, stamp_.hlc, known.id);
     };
     // Most mentions add nothing, and the full-text index is the slow part.
     merged == known.properties ? store() : swap_entity_text_row(db_, known.id, store);
@@ -102,7 +114,8 @@ class CardWriter {
             source_file_id, source_file_path, created_by, created_at, hlc)
           VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?))sql",
         random_uuid(), source->second, target->second, relationship.kind,
-        as_text(relationship_properties(relationship)), file_id_, path_, stamp_.node_id, stamp_.now, stamp_.hlc);
+        as_text(relationship_properties(relationship)), file_id_, path_, stamp_.node_id, stamp_.now,
+        stamp_.hlc);
   }
 
   void delete_if_orphaned(const std::string& id) {
@@ -111,8 +124,9 @@ class CardWriter {
         " AND NOT EXISTS (SELECT 1 FROM entity_mentions WHERE entity_id = ?1)",
         id);
     if (!is_orphaned) return;
-    swap_entity_text_row(
-        db_, id, [&] { db_.run("UPDATE entities SET tombstone = 1, updated_at = ? WHERE id = ?", stamp_.now, id); });
+    swap_entity_text_row(db_, id, [&] {
+      db_.run("UPDATE entities SET tombstone = 1, updated_at = ? WHERE id = ?", stamp_.now, id);
+    });
   }
 
   const Connection& db_;
