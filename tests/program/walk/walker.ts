@@ -85,6 +85,8 @@ export class Walker {
     address.searchParams.set("token", new URL(quorva.url).searchParams.get("token")!);
     await page.goto(address.href);
     await untilCalm(page);
+    // Most of a day is spent on pages that one has come back to, with the state that they have kept.
+    if (dice.roll() < 0.6) await this.#lookElsewhere();
   }
 
   async #reload() {
@@ -101,7 +103,8 @@ export class Walker {
 
   async #lookElsewhere() {
     const { page, dice, pages } = this.#world;
-    for (const path of [dice.pick(pages).path, new URL(page.url()).pathname]) {
+    const here = new URL(page.url()).pathname;
+    for (const path of [dice.pick(pages.filter(({ path }) => path !== here)).path, here]) {
       await this.#follow(path);
       await untilCalm(page);
     }
@@ -111,7 +114,10 @@ export class Walker {
     this.steps.push(`follow the link to ${path}`);
     await this.#world.page.evaluate((path) => {
       if (document.querySelector("[aria-modal=true]")) return;
-      document.querySelector<HTMLElement>(`nav a[href="${path}"]`)?.click();
+      // A link of its own: that of the sidebar may be folded away.
+      const link = document.body.appendChild(Object.assign(document.createElement("a"), { href: path }));
+      link.click();
+      link.remove();
     }, path);
   }
 

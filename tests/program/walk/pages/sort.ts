@@ -1,3 +1,4 @@
+import { expect } from "vitest";
 import { announcedBy, readPlanTree } from "../planTree";
 import type { WalkedPage } from "../walkedPage";
 
@@ -6,7 +7,7 @@ export default {
   address: (folder) => `/sort?folder=${folder}`,
   words: ["Sort by date", "Sort by file type", "Papers", "Papers/2026", "Documents"],
   likes:
-    /^(Preview changes|Drop a folder|Done|Include subfolders|Set aside dup|Merge similar|Undo in|Sort more)/i,
+    /^(Preview changes|Drop a folder|Done|Include subfolders|Set aside dup|Merge similar|Undo in|Sort more)| file$/i,
 
   async announced({ page, folders, files }) {
     const openTab = (name: string) => page.locator("[role=tab]", { hasText: name }).dispatchEvent("click");
@@ -23,7 +24,9 @@ export default {
     const rows = await treeOfTab("Results");
 
     const ticked = rows.filter(({ isTicked }) => isTicked).length;
-    await page.getByText(`${ticked} of ${rows.length} files will be moved`).waitFor({ state: "attached" });
+    expect(await page.locator("main").innerText()).toContain(
+      `${ticked} of ${rows.length} files will be moved`,
+    );
 
     const isPlanned = announcedBy(rows, folder, files);
     const isCopy = (path: string) => copies.some(({ file }) => path === `${folder}/${file}`);
