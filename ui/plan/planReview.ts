@@ -256,12 +256,17 @@ const kTexts = new Set(
 );
 
 function isReadable(name: string): boolean {
-  return kScans.has(extensionOf(name)) || kTexts.has(extensionOf(name));
+  return isScan(name) || kTexts.has(extensionOf(name));
+}
+
+// Of a kind that may hold a picture of a text.
+export function isScan(name: string): boolean {
+  return kScans.has(extensionOf(name));
 }
 
 // Only an image of something, as far as is known.
 export function isTextless({ name, hasContent, contentPreview = "" }: ScannedFile): boolean {
-  return kScans.has(extensionOf(name)) && !hasContent && contentPreview.trim().length <= 20;
+  return isScan(name) && !hasContent && contentPreview.trim().length <= 20;
 }
 
 function hasPhotoFacts({ exifDatetimeOriginal, cameraMake, cameraModel }: ScannedFile): boolean {

@@ -1,0 +1,29 @@
+// What the index knows of the contents of the files that are to be sorted.
+import { call } from "../bridge/bridge";
+import type { FileContentSignal } from "../generated/commands";
+import type { ScannedFile } from "./planReview";
+
+// Nothing when the index cannot tell.
+export async function withSignals<File extends ScannedFile>(files: readonly File[]) {
+  if (files.length === 0) return [];
+  const paths = files.map(({ path }) => path);
+  const signals = await call("get_file_content_signals", { paths }).catch((failure) => {
+    console.warn("[sort] no content signals:", failure);
+  });
+  if (!signals) return undefined;
+  const byPath = new Map(signals.map((signal) => [signal.path, signal]));
+  return files.map((file): File & Partial<FileContentSignal> => ({ ...file, ...byPath.get(file.path) }));
+}
+
+// For a sort in which contents have no say: none of them reaches the planner.
+export function withoutContents(files: readonly ScannedFile[]): ScannedFile[] {
+  return files.map(({ summary: _, hasContent: __, ...facts }) => facts);
+}
+
+// It can be read, and has not been.
+export const isPending = ({ readiness }: ScannedFile) => readiness === "pending";
+
+// The refusal on a computer where no model server runs. Asking again is of no use.
+export function saysNoModelAnswers(error: string): boolean {
+  return error.includes("No language model answers on this computer");
+}

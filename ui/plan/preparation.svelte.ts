@@ -1,0 +1,109 @@
+// Reads the files that are still unread before a sort by contents, pass after pass. A failure never stops the sort:
+// it is told, and the sort goes on with what was read.
+//
+//   const choice = await preparation.run(() => withSignals(files), signal);   // Shown by PreparationCard.
+//   if (choice === "cancel") return;
+import { analytics } from "../analytics/analytics";
+import { call } from "../bridge/bridge";
+import { runTask, type Task } from "../bridge/runTask";
+import { toast } from "../components/toast.svelte";
+import type { ContentReadSummary, SortPrepProgress } from "../generated/commands";
+import { t } from "../text/language.svelte";
+import { isPending } from "./contents";
+import type { ScannedFile } from "./planReview";
+
+export type PreparationChoice = "proceed" | "cancel";
+
+// The files with their newest signals; nothing when the index cannot tell.
+type Refresh = () => Promise<readonly ScannedFile[] | undefined>;
+
+export interface PreparationProgress {
+  processed: number;
+  total: number;
+  unreadable: number;
+  currentFile: string;
+}
+
+export class Preparation {
+  progress = $state.raw<PreparationProgress>(); // While files are read.
+
+  readonly #attempted = new Set<string>();
+  #pass: Task<ContentReadSummary> | undefined;
+  #end: ((choice: PreparationChoice) => void) | undefined;
+
+  // Both answer at once. The core finishes the few files that it has begun.
+  sortNow = () => this.#end?.("proceed");
+  cancel = () => this.#end?.("cancel");
+
+  // Files that were tried in vain get another chance.
+  forget() {
+    this.#attempted.clear();
+  }
+
+  async run(refresh: Refresh, signal: AbortSignal): Promise<PreparationChoice> {
+    if (signal.aborted) return "cancel";
+    const over = new AbortController();
+    const chosen = new Promise<PreparationChoice>((resolve) => (this.#end = resolve));
+    signal.addEventListener("abort", this.cancel, { signal: over.signal });
+    const choice = await Promise.race([chosen, this.#readAll(refresh, over.signal)]);
+    over.abort();
+    void this.#pass?.stop(choice === "cancel" ? "stop" : "sort_now").catch(() => {});
+    this.progress = this.#pass = this.#end = undefined;
+    return choice;
+  }
+
+  async #readAll(refresh: Refresh, over: AbortSignal): Promise<PreparationChoice> {
+    let pending = await this.#pending(refresh);
+    if (over.aborted) return "cancel";
+    if (!pending) toast.warning(t("sort.prep.toast.signalsFailed"), 5_000);
+    if (!pending?.length) return "proceed";
+    this.progress = { processed: 0, total: pending.length, unreadable: 0, currentFile: "" };
+    analytics.trackSort("prep_started", { pending: pending.length });
+
+    for (;;) {
+      const summary = await this.#read(pending, over);
+      if (over.aborted || summary?.abortedReason === "cancelled") return "cancel";
+      if (!summary) toast.warning(t("sort.prep.toast.startFailed"), 5_000);
+      if (summary?.abortedReason === "errors") toast.warning(t("sort.prep.toast.errors"), 6_000);
+      if (!summary?.cappedAt || summary.abortedReason) return "proceed";
+
+      const left = await this.#pending(refresh);
+      if (over.aborted || !left?.length) return "proceed";
+      const hasAdvanced = left.length < pending.length;
+      analytics.trackSort(hasAdvanced ? "prep_batch_advanced" : "prep_stalled", { pending: left.length });
+      if (!hasAdvanced) return "proceed";
+      pending = left;
+    }
+  }
+
+  async #pending(refresh: Refresh): Promise<string[] | undefined> {
+    const files = await refresh();
+    return files
+      ?.filter((file) => isPending(file) && !this.#attempted.has(file.path))
+      .map(({ path }) => path);
+  }
+
+  async #read(paths: string[], over: AbortSignal): Promise<ContentReadSummary | undefined> {
+    const before = this.progress!;
+    const show = ({ processed, unreadable, currentFile }: SortPrepProgress) => {
+      if (over.aborted) return;
+      this.progress = {
+        processed: Math.min(before.processed + processed, before.total),
+        total: before.total,
+        unreadable: before.unreadable + unreadable,
+        currentFile,
+      };
+    };
+    try {
+      const deviceId = await call("get_or_create_device_id");
+      if (over.aborted) return undefined;
+      this.#pass = runTask("prepare_files_for_sort", { paths, deviceId }, { "sort-prep-progress": show });
+      const summary = await this.#pass.result;
+      for (const path of summary.attemptedPaths) this.#attempted.add(path);
+      return summary;
+    } catch (failure) {
+      console.warn("[sort] the files could not be read:", failure);
+      return undefined;
+    }
+  }
+}
