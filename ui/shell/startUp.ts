@@ -2,6 +2,7 @@
 import { call, listen } from "../bridge/bridge";
 import { auth, requireSignIn } from "../account/account.svelte";
 import { watchAi } from "../state/ai.svelte";
+import { watchIndexing } from "../state/indexing.svelte";
 import { analytics } from "../analytics/analytics";
 import { followAnalyticsChoice } from "../analytics/consent";
 import { beginSession, checkSession, renewSession, rememberTerms, restoreSession } from "../account/session";
@@ -14,6 +15,7 @@ const kPauseBetweenChecks = 30_000;
 export async function startUp() {
   await startAnalytics();
   void watchAi();
+  void watchIndexing();
   void loadTeamPolicy();
   await listenToAccount().catch((failure) => console.error("[account] no links arrive:", failure));
   if (await restoreSession()) {

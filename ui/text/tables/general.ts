@@ -4,6 +4,10 @@ export default {
   "autostart.name": { en: "Launch at login" },
   "autostart.desc": { en: "Start Quorva in the background when you log in" },
   "errorReporting.name": { en: "Anonymous error reporting" },
+  "contentAnalysis.name": { en: "Analyze file contents" },
+  "contentAnalysis.desc": {
+    en: "Lets Quorva read documents, so that you can search them and sort by what they say. Your AI provider receives about 4 KB of each, without card, bank and social security numbers.",
+  },
   "ocr.name": { en: "Read scanned documents (OCR)" },
   "ocr.desc": {
     en: "Recognizes the text in scans and photos, on this computer, when file contents are read.",

@@ -10,6 +10,7 @@ export default {
   expandSidebar: { en: "Expand sidebar" },
   account: { en: "Account" },
   loading: { en: "Quorva is starting" },
+  indexingProgress: { en: "Indexing {current}/{total}: {file}" },
   aiLabel: { en: "AI: {label}" },
   tokensPerSec: { en: "{rate} tok/s" },
   sessionExpired: { en: "Your session expired. Please sign in again to continue." },

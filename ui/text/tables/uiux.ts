@@ -205,6 +205,13 @@ export default {
   "ai.filenameHelpBody": {
     en: "The model reads names, folders, sizes and dates. The files themselves stay closed.",
   },
+  "ai.analysisDefault.loading": { en: "Checking whether content analysis is on…" },
+  "ai.analysisDefault.on": {
+    en: "It is on: the model receives an excerpt of about 4 KB from each document that Quorva reads.",
+  },
+  "ai.analysisDefault.off": { en: "It is off: the model receives nothing of what is inside your files." },
+  "ai.analysisDefault.unknown": { en: "Whether it is on could not be read." },
+  "ai.openGeneral": { en: "Open General settings" },
   "ai.providerHelpTitle": { en: "Your processing provider" },
   "ai.gotIt": { en: "Got it" },
 
@@ -218,6 +225,26 @@ export default {
   "sort.presetsIntro": { en: "Or try these preset options..." },
   "sort.presetTax": { en: "Tax, school & work" },
   "sort.optionsTitle": { en: "Sort options" },
+  "sort.analysisTab": { en: "Content analysis" },
+  "sort.analysisOn": { en: "On · Remembered for future sorts" },
+  "sort.analysisOff": { en: "Off · Names & metadata only" },
+  "sort.analysisHeading": { en: "Let Quorva read your files" },
+  "sort.analysisIntro": { en: "An excerpt of about 4 KB tells who and what a document is about." },
+  "sort.analysisDefault": { en: "Remember this choice for this and future sorts." },
+  "sort.analysisPrivacy": {
+    en: "Cloud and API providers receive content excerpts. Local AI reads files on your device.",
+  },
+  "sort.analysisSaveFailed": {
+    en: "Could not save the content-analysis preference. Your previous setting is unchanged.",
+  },
+  "sort.analysisNowHeading": { en: "Analyze this folder now" },
+  "sort.analysisNowHint": {
+    en: "Turns content analysis on and makes these files searchable. Nothing moves.",
+  },
+  "sort.currentProvider": { en: "Current provider: {provider}" },
+  "sort.ocrSettings": { en: "OCR availability & languages in Settings" },
+  "sort.unreadDecision": { en: "Files that were never read" },
+  "sort.copy.sort.preview.kgBadge": { en: "Folder context available" },
   "sort.scopeTab": { en: "Files & scope" },
   "sort.scopeNested": { en: "Subfolders included" },
   "sort.scopeTop": { en: "Top-level files" },
@@ -338,6 +365,12 @@ export default {
   "sort.copy.sort.preview.backupGate.body": {
     en: "No backup copy will be saved. Activity still records every move and can put these files back, but that is a record of what moved, not a copy of your files.",
   },
+  "sortEngine.namesOnly": { en: "Sort by names only" },
+  "sortEngine.readAndRetry": { en: "Read contents and retry" },
+  "sortEngine.unreadStayed": {
+    en: "Documents whose contents were unavailable are left unchanged and unchecked.",
+  },
+  "sortEngine.makeLocal": { en: "Some are stored online: make them available on this device first." },
   "sortEngine.restoreIncomplete": {
     en: "Some files could not be put back. Open Activity to finish Undo, or refresh the files to create a new preview before applying more changes.",
   },

@@ -12,4 +12,8 @@ export const quickPrompts: { label: TextKey; text: string }[] = [
   { label: "sort.quickPrompt.fileTypeProject", text: "Organize by file type and project" },
   { label: "sort.quickPrompt.byDate", text: "Sort by date" },
   { label: "sort.quickPrompt.photosByTheme", text: "Group photos by theme and subject" },
+  {
+    label: "sort.quickPrompt.renameByContent",
+    text: 'Rename files based on observable content cues: text snippets, indexed entities (people/orgs/topics), and meaningful patterns already in the filename (dates, project names, version tags). For files where no content signal is available — most images, audio, and video — keep the original filename unchanged. Do NOT replace meaningful filenames with generic placeholders like "image_001.jpg" or "document_001.pdf"; that destroys information.',
+  },
 ];

@@ -13,6 +13,8 @@ import { asApplyError } from "../../../bridge/applyError";
 import { applyPlan, findBackupQuestion, type ApplyOutcome, type PlanToApply } from "../../../plan/applyPlan";
 import { showDiskAccess } from "../../../state/diskAccess.svelte";
 import { duplicatesError, duplicatesErrorCode } from "../../../plan/duplicates";
+import { classifyFiles, unreadWarning } from "../../../plan/planReview";
+import { rowKey } from "../../../plan/planTree";
 import { navigate } from "../../../state/router.svelte";
 import { t } from "../../../text/language.svelte";
 import type { SortParts } from "./parts.svelte";
@@ -20,6 +22,13 @@ import type { Planning } from "./planning.svelte";
 
 export type BackupQuestion =
   { kind: "tooLarge"; backup: BackupPreflight } | { kind: "failed"; message: string };
+
+export interface UnreadQuestion {
+  kind: "unread";
+  notRead: number;
+  total: number;
+  isContentOff: boolean;
+}
 
 export interface Result {
   files: SortApplyResult;
@@ -30,7 +39,7 @@ const kSource = { source: "sort_page" };
 
 export class Applying {
   isChecking = $state(false); // Whoever goes on before anything moves ends it: then nothing will.
-  question = $state.raw<BackupQuestion>();
+  question = $state.raw<BackupQuestion | UnreadQuestion>();
   // Some files could not be put back: nothing more is applied before the folder has been looked at again.
   isRestoreIncomplete = $state(false);
   result = $state.raw<Result>();
@@ -52,6 +61,32 @@ export class Applying {
   // "Apply Changes"
   apply = async () => {
     if (!this.canApply || this.isChecking || this.question) return;
+    this.question = this.#unreadQuestion();
+    if (!this.question) return this.#checkBackup();
+    const { notRead: not_read, total, isContentOff: content_off } = this.question;
+    analytics.trackSort("apply_unread_warned", { ...kSource, not_read, total, content_off });
+  };
+
+  answerUnread = async (choice: "back" | "apply") => {
+    this.question = undefined;
+    analytics.trackSort("apply_unread_choice", { ...kSource, choice });
+    if (choice === "apply") await this.#checkBackup();
+    else this.#sort.state = "selected";
+  };
+
+  // Unread documents are left out of a plan by contents. They count once the person has taken them in.
+  #unreadQuestion(): UnreadQuestion | undefined {
+    const { review, contents } = this.#sort;
+    const unread = classifyFiles(review.plan.unread, true).notRead;
+    const rows = review.rows
+      .filter((row) => !review.skipped.has(rowKey(row)))
+      .map((row) => (unread.has(row) ? { ...row, confidenceReason: "content_not_read" as const } : row));
+    const isContentOff = review.plan.unread.length > 0 && !contents.isOn;
+    const { warn, notRead, total } = unreadWarning(rows, isContentOff);
+    return warn ? { kind: "unread", notRead, total, isContentOff } : undefined;
+  }
+
+  async #checkBackup() {
     const { review, folder } = this.#sort;
     this.isChecking = true;
     const backup = await findBackupQuestion(review.chosenRows, review.plan.folder);
@@ -67,7 +102,7 @@ export class Applying {
       can_override: backup.canOverride,
       override_blocked: backup.overrideBlocked,
     });
-  };
+  }
 
   answer = async (choice: "cancel" | "backUp" | "withoutBackup") => {
     const { question } = this;

@@ -15,6 +15,7 @@ export class Folder {
   includeSubfolders = $state(false);
   isScanning = $state(false); // What is shown is what the scan before it found.
   files = $state.raw<readonly ScannedFile[]>([]);
+  scanId = 0; // Changes when the files are others.
   fileCount = $state(0);
   overflow = $state.raw<{ total: number; cap: number }>(); // More files than one sort takes.
   failure = $state("");
@@ -104,6 +105,7 @@ export class Folder {
   }
 
   #forget() {
+    ++this.scanId;
     this.files = [];
     this.fileCount = 0;
     this.overflow = undefined;

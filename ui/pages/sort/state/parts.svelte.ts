@@ -1,5 +1,7 @@
 // What the steps of a sort work on together: its folder, the wish, the plan, and where the person stands.
 
+import { Preparation } from "../../../plan/preparation.svelte";
+import { Contents } from "./contents.svelte";
 import { Folder } from "./folder.svelte";
 import { Provider } from "./provider.svelte";
 import { Review } from "./review.svelte";
@@ -17,6 +19,8 @@ export class SortParts {
   readonly provider = new Provider();
   readonly folder = new Folder(this.provider);
   readonly setup = new Setup(this.folder);
+  readonly contents = new Contents(this.folder);
+  readonly preparation = new Preparation();
   readonly work = new Work();
   readonly review = new Review();
   readonly structures = new StructureChoice();

@@ -3,8 +3,14 @@
 import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
 import { toast } from "../../../components/toast.svelte";
-import type { PromptRecommendation, PromptValidation, SentFileMetadata } from "../../../generated/commands";
+import type {
+  PromptRecommendation,
+  PromptValidation,
+  SentFileMetadata,
+  SortPreflightResult,
+} from "../../../generated/commands";
 import { analytics } from "../../../analytics/analytics";
+import { saysNoModelAnswers, withoutContents } from "../../../plan/contents";
 import { duplicatesError, withoutCopies } from "../../../plan/duplicates";
 import { reviewPlan, type ScannedFile } from "../../../plan/planReview";
 import { runTask } from "../../../bridge/runTask";
@@ -18,7 +24,9 @@ import type { Structure } from "../logic/structureTree";
 
 // What the person decides before there is a plan.
 export type Question =
-  { kind: "validation"; reply: PromptValidation } | { kind: "suggestion"; reply: PromptRecommendation };
+  | { kind: "validation"; reply: PromptValidation }
+  | { kind: "suggestion"; reply: PromptRecommendation }
+  | { kind: "recommendation"; reply: SortPreflightResult };
 
 export interface Recovery {
   kind: RecoveryKind;
@@ -27,8 +35,10 @@ export interface Recovery {
 
 const kFewestForChoice = 150;
 
-// No file can be read yet: names and facts decide, whatever the prompt asks for.
+// What has a say in a sort. `allowFilenameOnly`: names will do, so nothing is read for it.
+const kByFacts = { contentRequired: false, allowFilenameOnly: false };
 const kByNames = { contentRequired: false, allowFilenameOnly: true };
+const kByContents = { contentRequired: true, allowFilenameOnly: false };
 
 export class Planning {
   question = $state.raw<Question>();
@@ -38,7 +48,9 @@ export class Planning {
   readonly #sort: SortParts;
   // Settled once for each request:
   #choice: Structure | "any" | undefined; // Among suggested folders. "any": the planner names them.
-  #isScoped: boolean | undefined; // The wish is about some of the files only.
+  #isScoped = false; // The wish is about some of the files only.
+  #basis = kByFacts;
+  #isBasisSettled = false;
 
   constructor(sort: SortParts) {
     this.#sort = sort;
@@ -51,7 +63,8 @@ export class Planning {
       setup.fixRename();
       review.scan = undefined;
       this.#choice = undefined;
-      this.#isScoped = undefined;
+      this.#isScoped = this.#isBasisSettled = false;
+      this.#basis = readPrompt(setup.prompt).contentRequired ? kByContents : kByFacts;
       if ((await this.#isPromptFine()) && !(await this.#hasSuggestion())) await this.#plan();
     });
   };
@@ -64,6 +77,19 @@ export class Planning {
 
   // From behind the checks.
   plan = () => this.#run(() => this.#plan());
+
+  // "Sort with recommended", and "Read contents and retry".
+  planByContents = async () => {
+    if (!(await this.#sort.contents.turnOn())) return;
+    this.#basis = kByContents;
+    this.#sort.preparation.forget();
+    await this.plan();
+  };
+
+  planByNames = () => {
+    this.#basis = kByNames;
+    return this.plan();
+  };
 
   planWith = (choice: Structure | "any") => {
     this.#choice = choice;
@@ -119,8 +145,13 @@ export class Planning {
     const { prompt } = setup;
     if (!setup.isCustomPrompt) return true;
     const asked = { prompt, fileCount: folder.fileCount, language: contentLanguageName() };
-    const reply = await this.#check(call("validate_sort_prompt", asked));
+    const reply = await this.#check(call("validate_sort_prompt", asked), true);
     if (!reply || reply.valid || (reply.category === "duplicates" && setup.setAsideDuplicates)) return true;
+    if (reply.category === "needs_content") {
+      this.#basis = kByContents;
+      this.#isBasisSettled = this.#sort.contents.isOn;
+      return true;
+    }
     this.#ask({ kind: "validation", reply });
     return false;
   }
@@ -128,71 +159,116 @@ export class Planning {
   async #hasSuggestion(): Promise<boolean> {
     const { setup, folder } = this.#sort;
     if (!setup.prompt.trim()) return false;
-    const files = folder.files as SentFileMetadata[];
+    const files = withoutContents(folder.files) as SentFileMetadata[];
     const reply = await this.#check(call("analyze_prompt", { files, userPrompt: setup.prompt }));
     if (!reply?.shouldSuggest || !reply.suggestedPrompt) return false;
     this.#ask({ kind: "suggestion", reply });
     return true;
   }
 
-  // One that fails for technical reasons has nothing to say.
-  #check<Reply>(check: Promise<Reply>): Promise<Reply | undefined> {
-    const silent = check.catch((failure) => void console.warn("[sort] a check failed:", failure));
-    return this.#sort.work.ask(silent as Promise<Reply | undefined>);
+  // One that fails for technical reasons has nothing to say. When it was to tell whether contents matter, they are
+  // taken to; but where there is no model at all, nobody could make use of them.
+  async #check<Reply>(check: Promise<Reply>, isAboutContents = false): Promise<Reply | undefined> {
+    const { work, contents } = this.#sort;
+    try {
+      return await work.ask(check);
+    } catch (failure) {
+      if (work.signal.aborted) throw failure;
+      console.warn("[sort] a check failed:", failure);
+      await work.ask(contents.looked);
+      if (saysNoModelAnswers(errorText(failure))) this.#basis = kByNames;
+      else if (isAboutContents && contents.pending) this.#basis = kByContents;
+      return undefined;
+    }
   }
 
   async #plan() {
-    const { folder, setup, review, provider, work, tip } = this.#sort;
+    const { folder, setup, review, provider, work, tip, contents } = this.#sort;
     const { renameFiles } = setup;
     const prompt = setup.prompt.trim();
     const { engine } = provider;
-    this.#isScoped ??= await this.#isAboutSome();
+    if (!(await this.#settleBasis())) return;
     review.clear();
     tip.clear();
     if (!setup.setAsideDuplicates) review.scan = undefined;
     else if (!(await this.#findCopies())) return;
-    const files = withoutCopies(folder.files, review.scan?.groups ?? []);
+    const files = await this.#filesToPlan();
+    if (!files) return void (this.#sort.state = "selected");
 
     this.startedAt = Date.now();
     const has_prompt = prompt !== "";
     const facts = { file_count: files.length, engine, source: "sort_page" };
-    analytics.trackSortStarted({ ...facts, has_prompt, analyze_content: false });
+    analytics.trackSortStarted({ ...facts, has_prompt, analyze_content: contents.isOn });
     analytics.trackFunnel("sort", "sort_started", { source: "sort_page" });
     if (setup.mergeSimilarFolders && !setup.hasFixedFolders) void review.findMerges(folder.path);
 
     if (!(await this.#settleStructure(files))) return;
-    const wish = { folder: folder.path, prompt, renameFiles, ...kByNames };
+    const wish = { folder: folder.path, prompt, renameFiles, ...this.#basis };
     const request = { ...wish, files, constraint: this.#constraint, isScoped: this.#isScoped };
     const streamed = provider.isCloud ? await planInCloud(request, work) : undefined;
     const plan = streamed ?? (await planHere(request, work));
-    const reviewed = await work.ask(reviewPlan(plan, files, wish));
+    const reviewed = await work.ask(reviewPlan(plan, files, wish, contents.areSignalsKnown));
     if (files.length && reviewed.rows.length === 0) throw new Error(t("sort.error.emptyPlan"));
     performance.mark("quorva:plan-checked"); // From here to the painted review is measured in bench/.
     const askedFolders = this.#structure?.folders ?? [];
-    review.open({ ...reviewed, folder: folder.path, prompt, message: plan.message, askedFolders });
+    const unread = wish.contentRequired ? files.filter(({ hasContent }) => !hasContent) : [];
+    review.open({ ...reviewed, folder: folder.path, prompt, message: plan.message, askedFolders, unread });
     this.#sort.state = "preview";
 
-    const { needsReview: needs_review, leftInPlace: left_in_place } = review.counts;
-    const outcome = { needs_review, left_in_place, streaming: streamed !== undefined };
+    const { needsReview: needs_review, leftInPlace: left_in_place, nameOnly: name_only } = review.counts;
+    const outcome = {
+      needs_review,
+      left_in_place,
+      name_only,
+      content_analysis: contents.isOn,
+      streaming: streamed !== undefined,
+    };
     analytics.trackSort("preview_generated", { ...facts, ...outcome });
     analytics.trackFunnel("sort", "preview_shown", { source: "sort_page" });
     const options = {
-      content_analysis: false,
+      content_analysis: contents.isOn,
       rename_files: renameFiles,
       recursive_scan: folder.includeSubfolders,
     };
     if (provider.isCloud) void tip.request(files, plan.sortingPlan, { prompt, options });
   }
 
-  async #isAboutSome(): Promise<boolean> {
-    const { folder, setup } = this.#sort;
-    if (!setup.prompt.trim()) return false;
-    const files = folder.files as SentFileMetadata[];
-    const settings = await this.#check(call("analyze_sort_settings", { files, userPrompt: setup.prompt }));
-    if (settings?.scope?.kind !== "scoped_subset") return false;
-    const facts = { file_count: files.length, has_target: Boolean(settings.scope.target_folder) };
-    analytics.trackSort("scoped_request_detected", { ...facts, source: "sort_page" });
-    return true;
+  // Asks once for each request what the wish is about, and whether contents decide. Answers false while the person
+  // says whether they may.
+  async #settleBasis(): Promise<boolean> {
+    const { folder, setup, contents, work } = this.#sort;
+    const isSettled = this.#isBasisSettled || !setup.prompt.trim();
+    this.#isBasisSettled = true;
+    if (isSettled) return true;
+    const asked = { files: withoutContents(folder.files) as SentFileMetadata[], userPrompt: setup.prompt };
+    const reply = await this.#check(call("analyze_sort_settings", asked), true);
+    if (!reply) return true;
+
+    this.#isScoped = reply.scope?.kind === "scoped_subset";
+    if (this.#isScoped) {
+      const facts = { file_count: folder.fileCount, has_target: Boolean(reply.scope?.target_folder) };
+      analytics.trackSort("scoped_request_detected", { ...facts, source: "sort_page" });
+    }
+    const { level, confidence } = reply.content_depth;
+    if (level !== "preview" && level !== "full") return true;
+    this.#basis = kByContents;
+    await work.ask(contents.looked);
+    if ((confidence || "low") === "low" || (contents.isOn && !contents.pending)) return true;
+    this.#ask({ kind: "recommendation", reply });
+    analytics.trackFunnel("sort", "sort_preflight_shown", { source: "sort_page" });
+    return false;
+  }
+
+  // Without the extra copies, and with what they say where that counts. Nothing when their reading is cancelled.
+  async #filesToPlan(): Promise<readonly ScannedFile[] | undefined> {
+    const { folder, setup, review, contents, preparation, work } = this.#sort;
+    const kept = (files: readonly ScannedFile[]) => withoutCopies(files, review.scan?.groups ?? []);
+    if (!this.#basis.contentRequired && !setup.renameFiles) return withoutContents(kept(folder.files));
+
+    const refresh = () => contents.refresh().then((files) => files && kept(files));
+    const isRead =
+      this.#basis.allowFilenameOnly || (await preparation.run(refresh, work.signal)) === "proceed";
+    return isRead ? ((await work.ask(refresh())) ?? kept(folder.files)) : undefined;
   }
 
   // Answers false when the sort cannot go on.

@@ -12,7 +12,7 @@ import { copiesIn, selectCopies } from "../../../plan/duplicates";
 import { folderNames, placedFolder, plainFolder } from "../../../plan/folderPaths";
 import { latest } from "../../../lib/latest";
 import { nameOf } from "../../../lib/paths";
-import { kReviewFolder, type ReviewedPlan, type ReviewRow } from "../../../plan/planReview";
+import { kReviewFolder, type ReviewedPlan, type ReviewRow, type ScannedFile } from "../../../plan/planReview";
 import { kUnsorted, rowKey } from "../../../plan/planTree";
 import { fitsRoots, readPrompt } from "../../../plan/sortPrompt";
 import { t } from "../../../text/language.svelte";
@@ -25,6 +25,7 @@ export interface PlanToReview extends ReviewedPlan {
   prompt: string;
   message: string | null; // What the planner has to say about the whole plan.
   askedFolders: readonly string[]; // Those that the person chose for this sort.
+  unread: readonly ScannedFile[]; // Whose contents were to decide, and are not known.
 }
 
 // `targetFolder` is where the file will really lie. The core finds that place itself, from `plannedFolder`.
@@ -39,6 +40,7 @@ const kNoPlan: PlanToReview = {
   prompt: "",
   message: null,
   askedFolders: [],
+  unread: [],
 };
 
 export class Review {
@@ -84,10 +86,19 @@ export class Review {
   });
 
   readonly counts = $derived.by(() => {
-    const counts = { all: this.rows.length, selected: 0, needsReview: 0, leftInPlace: 0 };
+    const counts = {
+      all: this.rows.length,
+      selected: 0,
+      needsReview: 0,
+      leftInPlace: 0,
+      notRead: 0,
+      nameOnly: 0,
+    };
     for (const row of this.rows) {
       if (!this.skipped.has(rowKey(row))) ++counts.selected;
+      if (row.nameOnly) ++counts.nameOnly;
       if (row.leftInPlace) ++counts.leftInPlace;
+      else if (row.confidenceReason === "content_not_read") ++counts.notRead;
       else if (row.targetFolder === kReviewFolder) ++counts.needsReview;
     }
     return counts;

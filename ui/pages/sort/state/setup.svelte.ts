@@ -15,7 +15,7 @@ import type { Folder } from "./folder.svelte";
 import { quickPrompts } from "../logic/quickPrompts";
 import { growTree, type Branch, type Structure } from "../logic/structureTree";
 
-export type OptionsTab = "scope" | "destinations" | "output";
+export type OptionsTab = "analysis" | "scope" | "destinations" | "output";
 
 const kNothingMirrored = { folders: [], isLoading: false, error: "" };
 

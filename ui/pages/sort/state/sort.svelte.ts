@@ -54,6 +54,7 @@ export class Sort extends SortParts {
   // From one that holds too much. What the person wants is kept.
   chooseAnother = () => {
     this.folder.clear();
+    this.contents.clear();
     this.state = "empty";
     return this.chooseFolder();
   };
@@ -90,6 +91,7 @@ export class Sort extends SortParts {
     this.state = "empty";
     this.error = undefined;
     this.folder.clear();
+    this.contents.clear();
     this.setup.reset();
     this.planning.clear();
     this.structures.clear();
@@ -103,6 +105,8 @@ export class Sort extends SortParts {
     this.#reviewedOptions = undefined;
     const isCurrent = await this.folder.scan(isNewestOnly);
     if (!isCurrent) return;
+    this.contents.message = undefined;
+    this.contents.look();
     this.applying.clear();
     this.review.scan = undefined;
     this.state = this.folder.overflow ? "overflow" : "selected";

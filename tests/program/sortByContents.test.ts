@@ -1,0 +1,84 @@
+// The sort page reads files, in the real program. Only the language model is a stand-in.
+import { expect, test } from "vitest";
+import { useBrowser } from "./browser";
+import { write } from "./folder";
+import type { ModelReply } from "./modelServer";
+import { byLetter, isClear, isFine, openFolder, press, startSorting } from "./sorting";
+
+const newProfile = useBrowser();
+
+const kPages = {
+  "a.html": "invoice from Kestrel Mining Ltd to Ann Lee",
+  "b.html": "letter from Bob Ray, on nothing much",
+};
+const needsContents: ModelReply = {
+  contains: "content_depth",
+  text: '{"content_depth": {"level": "full", "confidence": "high", "reason": "inside"}, "metadata_signals": []}',
+  always: true,
+};
+const checks = [needsContents, isFine, isClear, byLetter];
+
+async function start(endpoints = "") {
+  const started = await startSorting(newProfile, [], { endpoints });
+  write(started.folder, kPages);
+  await started.quorva.call("save_setting", { key: "tos_accepted", value: "true" });
+  return started;
+}
+
+test("without a model the words are read and sorts go by names; with one the same button brings the people", async () => {
+  const started = await start("ollama=http://127.0.0.1:1;lmstudio=http://127.0.0.1:1");
+  const { quorva, page, folder } = started;
+  await quorva.call("save_llm_settings", { request: { strategy: "cloud" } });
+  await openFolder(started);
+  await page.getByRole("button", { name: "Content analysis" }).click();
+  await press(page, "Analyze contents");
+  await page.getByText("These files can now be searched by name and text.").waitFor();
+  expect(await quorva.call("typeahead_search", { query: "kestrel" })).toMatchObject([{ fileName: "a.html" }]);
+  await press(page, "Done");
+
+  write(folder, { "c.pdf": "nothing that could be read" });
+  await openFolder(started);
+  await page.getByRole("textbox").fill("Sort them by their actual contents");
+  await press(page, "Preview changes");
+  await page.getByText("3 of 3 files will be moved").waitFor();
+  expect(quorva.events.map(({ event }) => event)).not.toContain("sort-prep-progress");
+
+  await quorva.call("save_llm_settings", { request: { strategy: "byok" } });
+  await press(page, "Contents read: 2 of 3");
+  await page.getByText("Folder context available").waitFor();
+  await press(page, "Contents read: 2 of 3");
+  await page.getByText("has been read already").waitFor();
+});
+
+test("a sort by contents asks, reads what is missing first, and tells the planner", async () => {
+  const started = await start();
+  const { models, page } = started;
+  await models.play(checks);
+  await openFolder(started);
+  await press(page, "Preview changes");
+  await press(page, "Sort with recommended");
+  await page.getByText("2 of 2 files will be moved").waitFor();
+  expect(models.requests().find(({ body }) => body.includes("CONTEXT: Batch"))!.body).toContain("Bob Ray");
+});
+
+test("while the model is silent, Cancel goes back and Sort now leaves the unread where they are", async () => {
+  const started = await start();
+  const { models, page, folder } = started;
+  write(folder, Object.fromEntries([..."cdefghijkl"].map((name) => [`${name}.html`, kPages["b.html"]])));
+  await models.play([{ contains: "===== FILE", wait: "for ever", always: true }, ...checks]);
+  await openFolder(started);
+  for (const button of ["Cancel", "Sort now"]) {
+    await press(page, "Preview changes");
+    await press(page, "Sort with recommended");
+    await page.getByText("Reading your files…").waitFor();
+    await press(page, button);
+  }
+  await page.getByText("0 of 12 files will be moved").waitFor();
+
+  await press(page, "Restore all");
+  await press(page, "Apply Changes");
+  await page.getByText("12 of 12 files in this plan were never read.").waitFor();
+  await page.keyboard.press("Escape");
+  await press(page, "Sort by names only");
+  await page.getByText("12 of 12 files will be moved").waitFor();
+});
