@@ -1,0 +1,116 @@
+// Reading a folder into the index, pass after pass, with a scripted model that answers at once: beside Recoll's
+// indexer on the same folder, and beside itself on a smaller one.
+import { spawn, spawnSync } from "node:child_process";
+import { once } from "node:events";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { createInterface } from "node:readline";
+
+const scratch = mkdtempSync("/tmp/quorva-reading-");
+const models = spawn("node", ["tests/stand-ins/model_server.mjs", "/dev/null"], {
+  stdio: ["pipe", "pipe", "inherit"],
+});
+const [modelUrl] = await once(createInterface(models.stdout), "line");
+
+let seed = 1;
+const pick = (count) => (seed = (seed * 48_271) % 2_147_483_647) % count;
+const wordOf = (number) =>
+  [...(number + 700).toString(26)].map((digit) => "etaoinshrdlucmfwypvbgkqjxz"[parseInt(digit, 26)]).join("");
+const nameOf = (number) => `A${wordOf(number)} B${wordOf(number)}`;
+
+// Texts of 4 KB, in each of which the model finds six entities. Some words are far more common than others.
+function makeFolder(files) {
+  const folder = `${scratch}/${files}`;
+  for (let file = 0; file < files; ++file) {
+    const people = `${nameOf(pick(500))}, ${nameOf(500 + pick(500))}, ${nameOf(pick(100))} Ltd`;
+    let text = `invoice for ${people}, $${1 + pick(900)}.00, due 2026-0${1 + pick(9)}-1${pick(10)}\n`;
+    while (text.length < 4_090) text += `${wordOf(pick(1 + pick(1 + pick(20_000))))} `;
+    mkdirSync(`${folder}/${file % 20}`, { recursive: true });
+    writeFileSync(`${folder}/${file % 20}/paper ${file}.txt`, text);
+  }
+  return folder;
+}
+
+async function timeOf(work) {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
+async function readWithQuorva(folder, files) {
+  const { XDG_DATA_HOME: _, ...environment } = process.env;
+  const QUORVA_ENDPOINTS = `openai=${modelUrl}/openai;service=${modelUrl}/service`;
+  const env = { ...environment, HOME: mkdtempSync(`${scratch}/home-`), QUORVA_ENDPOINTS };
+  const host = spawn("build/bin/quorva-host", { env, stdio: ["pipe", "pipe", "ignore"] });
+  const lines = createInterface(host.stdout)[Symbol.asyncIterator]();
+  async function call(command, args) {
+    host.stdin.write(`${JSON.stringify({ id: 1, command, args })}\n`);
+    for (;;) {
+      const { id, result, error } = JSON.parse((await lines.next()).value);
+      if (error) throw new Error(`${command}: ${error}`);
+      if (id) return result;
+    }
+  }
+  async function readAll(expected) {
+    let [pass, read] = [undefined, 0];
+    do {
+      pass = await call("ingest_directory", { directory: folder, deviceId: "bench" });
+      if (pass.errors.length || pass.entitiesFound !== 6 * pass.totalFiles)
+        throw new Error(JSON.stringify(pass));
+      read += pass.totalFiles;
+    } while (pass.remaining);
+    if (read !== expected) throw new Error(`${read} files were read, not ${expected}`);
+  }
+
+  for (const key of ["tos_accepted", "content_analysis_enabled"])
+    await call("save_setting", { key, value: "true" });
+  await call("save_llm_settings", { request: { strategy: "byok", openaiApiKey: "sk-1" } });
+  const [first, second] = [await timeOf(() => readAll(files)), await timeOf(() => readAll(0))];
+  const memory = Number(/VmHWM:\s*(\d+)/.exec(readFileSync(`/proc/${host.pid}/status`, "utf8"))[1]);
+  host.stdin.end();
+  await once(host, "exit");
+  return { first, second, memory };
+}
+
+async function readWithRecoll(folder) {
+  const settings = mkdtempSync(`${scratch}/recoll-`);
+  writeFileSync(`${settings}/recoll.conf`, `topdirs = ${folder}\nskippedPaths =\nloglevel = 0\n`);
+  const index = () => {
+    const { status } = spawnSync("time", [
+      "-f",
+      "%M",
+      "-o",
+      `${settings}/memory`,
+      "recollindex",
+      "-c",
+      settings,
+    ]);
+    if (status !== 0) throw new Error("recollindex has failed");
+  };
+  const first = await timeOf(index);
+  const memory = Number(readFileSync(`${settings}/memory`, "utf8"));
+  return { first, second: await timeOf(index), memory };
+}
+
+function tell(what, ours, rival, theirs, limit) {
+  const ratio = ours / theirs;
+  console.log(
+    `${what} ${ratio.toFixed(2)} times as ${rival} (${Math.round(ours)} to ${Math.round(theirs)}; limit: ${limit})`,
+  );
+  if (!(ratio <= limit)) process.exitCode = 1;
+}
+
+try {
+  const folder = makeFolder(2_000);
+  const [ours, theirs] = [await readWithQuorva(folder, 2_000), await readWithRecoll(folder)];
+  tell("Reading 2,000 files takes", ours.first, "long as recollindex", theirs.first, 2);
+  tell("It needs", ours.memory, "much memory", theirs.memory, 1);
+  tell("A second run takes", ours.second, "long as its second run", theirs.second, 1);
+
+  const few = await readWithQuorva(makeFolder(1_000), 1_000);
+  const many = await readWithQuorva(makeFolder(20_000), 20_000);
+  tell("Reading 20,000 files takes", many.first, "long as 1,000", few.first, 30);
+  tell("It needs", many.memory, "much memory", few.memory, 2);
+} finally {
+  models.stdin.end();
+  rmSync(scratch, { recursive: true, force: true });
+}
