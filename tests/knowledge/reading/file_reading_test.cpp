@@ -1,0 +1,119 @@
+#include "knowledge/reading/file_reading.h"
+
+#include <gmock/gmock.h>
+
+#include "db/settings.h"
+#include "knowledge/reading/ingest_walk.h"
+#include "knowledge/reading/reading_memory.h"
+#include "tests/sandbox.h"
+
+namespace quorva {
+namespace {
+
+using testing::ElementsAre;
+
+constexpr const char* kLetter = "A letter that is long enough";
+
+class Reading : public testing::Test {
+ protected:
+  void SetUp() override {
+    write_setting(database_, "tos_accepted", "true");
+    write_setting(database_, "content_analysis_enabled", "true");
+  }
+
+  IngestFileOutcome read(const std::string& path, const quorva::Run& run = {}) {
+    const CardPool::Crew alone(cards_, 1);
+    return ingest_file_into_graph({*database_, ocr_, cards_}, {}, {path, true, &alone, {}}, run);
+  }
+  FileState state_of(const std::string& path) {
+    return {path, file_facts(path)->modified, file_facts(path)->size};
+  }
+  IngestClass class_of(const std::string& path) {
+    return classify_for_ingest(*database_, state_of(path), OcrConditions(database_));
+  }
+  void shift_time(const std::string& path) {
+    std::filesystem::last_write_time(path, std::filesystem::last_write_time(path) - std::chrono::hours(1));
+  }
+
+  Sandbox box_;
+  std::shared_ptr<Database> database_ = Database::open(box_ / "quorva.db", {});
+  OcrService ocr_{*database_};
+  std::function<void(const quorva::Run&)> while_asked_ = [](const quorva::Run&) {};
+  CardPool cards_{[this](const LLMRequest&, const quorva::Run& run) {
+    while_asked_(run);
+    return R"({"files": [{"file": "a.txt", "doc_type": "letter"}]})";
+  }};
+};
+
+TEST_F(Reading, AFileIsReadAgainOnlyWhenItsBytesHaveChanged) {
+  const std::string file = box_.write("a.txt", kLetter);
+  EXPECT_EQ(class_of(file), IngestClass::kIngest);
+  read(file);
+  shift_time(file);
+  EXPECT_EQ(class_of(file), IngestClass::kUnchanged);
+
+  read(file);
+  const auto time = std::filesystem::last_write_time(file);
+  box_.write("a.txt", "Another letter, of another size");
+  std::filesystem::last_write_time(file, time);
+  EXPECT_EQ(class_of(file), IngestClass::kIngest);
+
+  box_.write("a.txt", "Too short now");
+  read(file);
+  EXPECT_EQ(class_of(file), IngestClass::kUnreadable);
+}
+
+TEST_F(Reading, TimeThatRunsOutAtTheModelIsNoStrikeAndKeepsTheWords) {
+  while_asked_ = [](const quorva::Run& run) {
+    run.stop("time limit");
+    throw Stopped();
+  };
+  const std::string file = box_.write("a.txt", kLetter);
+  EXPECT_TRUE(std::holds_alternative<TimedOut>(read(file)));
+  EXPECT_EQ(ingest_failure_strikes(database_, file), 0);
+  EXPECT_EQ(class_of(file), IngestClass::kWordsOnly);
+
+  const std::string deeper = box_.write("below/b.txt", kLetter);
+  EXPECT_THAT(ingest_walk(*database_, box_.path(), 10, std::nullopt).paths, ElementsAre(deeper, file));
+}
+
+TEST_F(Reading, NothingIsStoredOfAFileThatWasReplacedOrWhoseCardCannotBeWritten) {
+  const std::string file = box_.write("a.txt", kLetter);
+  while_asked_ = [&](const quorva::Run&) {
+    std::filesystem::rename(box_.write("other", "Somebody else's letter"), file);
+  };
+  EXPECT_EQ(std::get<IngestError>(read(file)).kind, IngestError::kFileVanished);
+
+  while_asked_ = [](const quorva::Run&) {};
+  Connection(database_).batch(
+      "CREATE TRIGGER refuse BEFORE INSERT ON entities BEGIN SELECT RAISE(ABORT, 'full'); END");
+  EXPECT_EQ(std::get<IngestError>(read(file)).kind, IngestError::kGraphWriteFailed);
+  EXPECT_FALSE(Connection(database_).exists("SELECT 1 FROM file_search UNION SELECT 1 FROM file_index"));
+}
+
+TEST_F(Reading, TwoStrikesHoldForAWeekOrUntilTheFileChanges) {
+  const std::string file = box_.write("a.txt", kLetter);
+  const auto strike = [&] {
+    record_failure(*database_, state_of(file), FailureKind::kExtractError);
+    return class_of(file);
+  };
+  EXPECT_EQ(strike(), IngestClass::kIngest);
+  EXPECT_EQ(strike(), IngestClass::kUnreadable);
+  shift_time(file);
+  EXPECT_EQ(strike(), IngestClass::kIngest);
+  EXPECT_EQ(strike(), IngestClass::kUnreadable);
+  Connection(database_).run("UPDATE ingest_failures SET updated_at = datetime('now', '-8 days')");
+  EXPECT_EQ(class_of(file), IngestClass::kIngest);
+}
+
+TEST_F(Reading, WhatGaveNothingIsReadAgainOnRequest) {
+  for (const char* text : {kLetter, "Short"}) read(box_.write(std::string(text) + "/a.txt", text));
+  const auto selected = [&](const char* cutoff) {
+    return ingest_walk(*database_, box_.path(), 10, cutoff).paths.size();
+  };
+  EXPECT_EQ(selected("2001-01-01T00:00:00Z"), 0u);
+  EXPECT_EQ(selected("2999-01-01T00:00:00Z"), 2u);
+}
+
+}  // namespace
+}  // namespace quorva
