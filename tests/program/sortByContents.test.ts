@@ -64,7 +64,10 @@ test("a sort by contents asks, reads what is missing first, and tells the planne
 test("while the model is silent, Cancel goes back and Sort now leaves the unread where they are", async () => {
   const started = await start();
   const { models, page, folder } = started;
-  write(folder, Object.fromEntries([..."cdefghijkl"].map((name) => [`${name}.html`, kPages["b.html"]])));
+  write(
+    folder,
+    Object.fromEntries([..."cdefghijkl"].map((name) => [`${name}.rtf`, `{\\rtf1 ${kPages["b.html"]}}`])),
+  );
   await models.play([{ contains: "===== FILE", wait: "for ever", always: true }, ...checks]);
   await openFolder(started);
   for (const button of ["Cancel", "Sort now"]) {
