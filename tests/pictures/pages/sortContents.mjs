@@ -43,6 +43,7 @@ const ask = async ({ page, press }) => {
 const accept = async (tools) => {
   await ask(tools);
   await tools.press("Sort with recommended");
+  await tools.page.mouse.move(0, 0); // Or it rests on a row of the plan.
 };
 const unread = (core) => {
   core.someFilesAre("pending");
