@@ -268,7 +268,7 @@ export default {
   "sort.structureCount.other": { en: "{count} folders in your structure" },
   "sort.summaryRename": { en: "Rename" },
   "sort.summaryMerge": { en: "Consolidate" },
-  "sort.optionsSubtitle": { en: "These apply to this sort only." },
+  "sort.optionsSubtitle": { en: "These apply to this sort. Only content analysis is remembered." },
   "sort.optionsFooter": { en: "Review every change before anything moves." },
   "sort.optionsDone": { en: "Done" },
   "sort.optionsClose": { en: "Close sort options" },
