@@ -11,9 +11,12 @@
 #include <thread>
 
 #include "bench/ratio.h"
+#include "net/endpoints.h"
+#include "net/http.h"
 #include "os/file_descriptor.h"
 #include "service/calls.h"
 #include "tests/sandbox.h"
+#include "tests/stand-ins/model_server.h"
 
 namespace quorva::service {
 namespace {
@@ -73,29 +76,70 @@ class Client {
   const sockaddr_in service_;
 };
 
-void checks_of_a_sign_in(benchmark::State& state) {
+// The service on a thread of its own, and somebody who is signed in there.
+struct RunningService {
+  RunningService() {
+    add_calls(server, office, models);
+    thread = std::jthread(
+        [&](std::stop_token end) { server.run([&](SteadyTime) { return !end.stop_requested(); }); });
+  }
+
   const Sandbox folder;
-  Office office(folder.path());
+  Office office{folder.path()};
   Models models;
   const std::string token =
       office.sign_ins.start(office.accounts.create("anna@example.org", "correct horse", "Anna", "B"))
           .access_token;
-  Server server(listen_somewhere(), folder.path());
-  add_calls(server, office, models);
-  std::atomic<bool> is_needed = true;
-  std::thread service([&] { server.run([&](SteadyTime) { return is_needed.load(); }); });
+  Server server{listen_somewhere(), folder.path()};
+  std::jthread thread;
+};
 
-  Client client(server.address());
+void checks_of_a_sign_in(benchmark::State& state) {
+  RunningService service;
+  const std::string& token = service.token;
+  Client client(service.server.address());
   Clock::duration ours{}, theirs{};
   for (auto _ : state) {
     ours += client.ask("/api/v2/users/me", token, 1'000);
     theirs += client.ask("/health", token, 1'000);
   }
   tell_ratio(state, ours, "asking for /health", theirs, 3);
-  is_needed = false;
-  service.join();
 }
 BENCHMARK(checks_of_a_sign_in)->Unit(benchmark::kMillisecond);
+
+// 24 KB in 40 messages: as much as a page stores.
+std::string long_log() {
+  json::Value::Array log;
+  for (int i = 0; i < 40; ++i) {
+    log.push_back(
+        json::Value::Object{{"role", i % 2 ? "assistant" : "user"}, {"content", std::string(570, 'a')}});
+  }
+  return json::to_json_string(json::Value(std::move(log)));
+}
+
+void rounds_of_the_agent(benchmark::State& state) {
+  const ModelServer model;
+  model.play(R"([{"path": "/api/chat", "wait": 20, "always": true}])");
+  replace_endpoints("ollama=" + model.url("ollama"));
+  RunningService service;
+  const std::string body = R"({"toolset":"v3","stream":false,"messages":)" + long_log() + "}";
+  const auto post = [&](const std::string& url) {
+    HttpRequest request = json_post(url, body);
+    request.headers.push_back(bearer(service.token));
+    HttpResponse response = send(request, Run());
+    if (const std::string text = response.text(); !response.ok()) throw std::runtime_error(text);
+  };
+
+  Clock::duration ours{}, theirs{};
+  for (auto _ : state) {
+    for (int i = 0; i < 100; ++i) {
+      ours += time_of([&] { post(service.server.address() + "/api/v2/chat-home/agent"); });
+      theirs += time_of([&] { post(model.url("ollama") + "/api/chat"); });
+    }
+  }
+  tell_ratio(state, ours, "asking the model itself", theirs, 1.3);
+}
+BENCHMARK(rounds_of_the_agent)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace quorva::service
