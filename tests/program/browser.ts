@@ -3,6 +3,11 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { chromium, type Browser, type BrowserContextOptions } from "playwright-core";
 import { afterAll, beforeAll, onTestFinished } from "vitest";
 
+const kWasHereBefore = `if (location.protocol === "http:") {
+  localStorage.setItem("quorva_has_launched", "true");
+  localStorage.setItem("quorva_source_asked", "1");
+}`;
+
 export function useBrowser() {
   const home = mkdtempSync("/tmp/quorva-browser-");
   let browser: Browser;
@@ -17,8 +22,10 @@ export function useBrowser() {
     rmSync(home, { recursive: true, force: true });
   });
 
-  return async (options: BrowserContextOptions = {}) => {
+  // Only somebody new meets the first launch, and is asked how they found Quorva.
+  return async ({ isNew = false, ...options }: BrowserContextOptions & { isNew?: boolean } = {}) => {
     const profile = await browser.newContext({ locale: "en-US", ...options });
+    if (!isNew) await profile.addInitScript(kWasHereBefore);
     onTestFinished(() => profile.close());
     return profile;
   };

@@ -15,8 +15,13 @@ export async function fillIn(page: Page) {
 }
 
 // `openBrowser` shows the address that Quorva has opened.
-export async function signUp(home: string, window: Page, openBrowser: () => Promise<Page>) {
-  await window.getByRole("checkbox").check();
+export async function signUp(
+  home: string,
+  window: Page,
+  openBrowser: () => Promise<Page>,
+  { hasAgreed = false } = {},
+) {
+  if (!hasAgreed) await window.getByRole("checkbox").check();
   await window.getByRole("button", { name: "Sign up with email" }).click();
   await (await openBrowser()).close(); // By mistake.
   await window.getByRole("button", { name: "Open the page again" }).click();

@@ -11,7 +11,7 @@ export interface Account {
 
 // Why the sign-in wall stands before the pages.
 export interface SignInRequest {
-  source: "launch_unauthenticated" | "auth_required_401";
+  source: "launch_unauthenticated" | "onboarding_closed" | "onboarding_complete" | "auth_required_401";
   message?: string | undefined;
 }
 

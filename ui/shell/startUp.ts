@@ -8,25 +8,40 @@ import { followAnalyticsChoice } from "../analytics/consent";
 import { beginSession, checkSession, renewSession, rememberTerms, restoreSession } from "../account/session";
 import { loadTeamPolicy } from "../account/teamPolicy.svelte";
 import { t } from "../text/language.svelte";
+import { isFirstLaunch, markLaunched } from "./first-launch/gate";
 
+const kNoAccount = "NOAK"; // In place of a token: the core then calls the service as this device.
 const kLongestCheck = 15_000; // ms. A service that takes longer keeps nobody waiting.
 const kPauseBetweenChecks = 30_000;
 
-export async function startUp() {
+// Answers whether the first launch is to be shown.
+export async function startUp(): Promise<boolean> {
   await startAnalytics();
   void watchAi();
   void watchIndexing();
   void loadTeamPolicy();
   await listenToAccount().catch((failure) => console.error("[account] no links arrive:", failure));
-  if (await restoreSession()) {
+  const hasSignIn = await restoreSession();
+  const isFirst = await isFirstLaunch(hasSignIn);
+  if (hasSignIn) {
     await Promise.race([checkSession(), new Promise((resolve) => setTimeout(resolve, kLongestCheck))]);
     void rememberTerms();
+  } else if (isFirst) {
+    await call("set_cloud_provider_token", { token: kNoAccount, refreshToken: "" }).catch(() => {});
   } else {
     requireSignIn("launch_unauthenticated");
   }
   setInterval(() => {
     if (auth.authenticated && !auth.signInRequest) void checkSession();
   }, kPauseBetweenChecks);
+  return isFirst;
+}
+
+export function endFirstLaunch(hasTried: boolean) {
+  void markLaunched();
+  if (auth.authenticated) return;
+  if (hasTried) requireSignIn("onboarding_complete", t("layout.signInToApply"));
+  else requireSignIn("onboarding_closed");
 }
 
 async function startAnalytics() {

@@ -12,6 +12,7 @@ import aiSwitcher from "./tables/aiSwitcher.ts";
 import appearance from "./tables/appearance.ts";
 import auth from "./tables/auth.ts";
 import chatHome from "./tables/chatHome.ts";
+import chat from "./tables/chat.ts";
 import common from "./tables/common.ts";
 import confirm from "./tables/confirm.ts";
 import diskAccess from "./tables/diskAccess.ts";
@@ -22,11 +23,13 @@ import entityKind from "./tables/entityKind.ts";
 import general from "./tables/general.ts";
 import history from "./tables/history.ts";
 import info from "./tables/info.ts";
+import howDidYouHear from "./tables/howDidYouHear.ts";
 import interruptedUndo from "./tables/interruptedUndo.ts";
 import language from "./tables/language.ts";
 import layout from "./tables/layout.ts";
 import misc from "./tables/misc.ts";
 import nextStep from "./tables/nextStep.ts";
+import onboarding from "./tables/onboarding.ts";
 import previewTree from "./tables/previewTree.ts";
 import privacy from "./tables/privacy.ts";
 import search from "./tables/search.ts";
@@ -47,6 +50,7 @@ const tables = {
   appearance,
   auth,
   chatHome,
+  chat,
   common,
   confirm,
   diskAccess,
@@ -57,11 +61,13 @@ const tables = {
   general,
   history,
   info,
+  howDidYouHear,
   interruptedUndo,
   language,
   layout,
   misc,
   nextStep,
+  onboarding,
   previewTree,
   privacy,
   search,

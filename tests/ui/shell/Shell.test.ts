@@ -28,6 +28,7 @@ test("an expired sign-in covers the page and takes nothing from it; somebody els
     "plugin:deep-link|get_current": () => [],
     login: ({ email }: { email: string }) => tokenOf(email),
   });
+  localStorage.setItem("quorva_source_asked", "1");
   render(Shell);
   const page = await screen.findByRole("main");
 

@@ -13,6 +13,10 @@ export default {
   indexingProgress: { en: "Indexing {current}/{total}: {file}" },
   aiLabel: { en: "AI: {label}" },
   tokensPerSec: { en: "{rate} tok/s" },
+  whatIsThisPage: { en: "What is this page?" },
+  feedback: { en: "Feedback" },
+  feedbackPicking: { en: "Pick something…" },
+  signInToApply: { en: "Create your account to keep organizing." },
   sessionExpired: { en: "Your session expired. Please sign in again to continue." },
   notFound: { en: "There is no such page." },
 } satisfies Texts;

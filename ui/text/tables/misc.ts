@@ -10,6 +10,8 @@ export default {
     es: "¿Qué es esto?",
     fr: "Qu’est-ce que c’est ?",
   },
+  "chatFab.open": { en: "Open chat assistant" },
+  "chatFab.close": { en: "Close chat assistant" },
   "policyLock.tooltip": { en: "Locked by team admin. Contact your team owner to change this." },
   "policyLock.iconLabel": { en: "Locked by team policy" },
 } satisfies Texts;

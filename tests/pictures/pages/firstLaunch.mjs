@@ -1,0 +1,84 @@
+// The first launch, and the question how Quorva was found.
+
+export function answers(core) {
+  localStorage.setItem("quorva_has_launched", "true");
+  localStorage.setItem("quorva_source_asked", "1");
+
+  core.firstLaunch = () => {
+    const names = [
+      "Invoice March.pdf",
+      "Invoice April.pdf",
+      "Lease 2025.docx",
+      "Budget.xlsx",
+      "Notes.md",
+      "beach.jpg",
+    ];
+    const more = Array.from({ length: 36 }, (_, index) => `Scan ${index + 1}.pdf`);
+    const files = [...names, ...more].map((name) => `/home/ann/Downloads/${name}`);
+    const folders = {
+      home: "/home/ann",
+      desktop: "/home/ann",
+      downloads: "/home/ann/Downloads",
+      documents: "/home/ann/Documents",
+    };
+    localStorage.removeItem("quorva_has_launched");
+    core.load_auth_tokens = core.get_setting = () => null;
+    core["plugin:path|resolve_directory"] = ({ directory }) => folders[directory];
+    core.scan_directory_fast = () => ({ files });
+    core.ingest_single_file = () => ({ entities: [] });
+    core.get_search_recommendations = core.smart_search = () => [];
+    core.get_session_details = () => ({ operations: [] });
+    core.apply_sort = () => ({ movedFiles: 30, failedFiles: 0, sessionId: "1" });
+    core.preview_sort = ({ files }) => ({
+      message: "No language model was used. The files are sorted by kind and date.",
+      sortingPlan: files.map(({ name }) => ({
+        file: name,
+        targetFolder: "Documents/2026",
+        reason: "A document of 2026",
+      })),
+    });
+  };
+}
+
+const core = (core) => core.firstLaunch();
+const downloads = ({ page }) => page.getByRole("button", { name: /Downloads.*files/ }).click();
+const choose = async ({ page }) => {
+  await page.getByRole("checkbox").check();
+  await downloads({ page });
+};
+const then = (button, text) => async (person) => {
+  await choose(person);
+  await person.press(button);
+  await person.page.getByText(text).first().waitFor();
+};
+
+export const states = [
+  { name: "first-launch-welcome", path: "/", core },
+  { name: "first-launch-terms-needed", path: "/", core, steps: downloads },
+  { name: "first-launch-preparing", path: "/", core, steps: choose },
+  {
+    name: "first-launch-analyzing",
+    path: "/",
+    core(core) {
+      core.firstLaunch();
+      core.get_setting = ({ key }) => (key === "content_analysis_enabled" ? "true" : null);
+      core.preview_sort = () => Promise.reject("The model stopped answering.");
+      core.ingest_single_file = ({ filePath }) => ({
+        entities: filePath.includes("Scan")
+          ? []
+          : [
+              { kind: "person", name: "Ann Lee" },
+              { kind: "organization", name: "Northwind Property Management" },
+            ],
+      });
+    },
+    steps: choose,
+  },
+  { name: "first-launch-review", path: "/", core, steps: then("Review the plan", "Goes to") },
+  { name: "first-launch-search", path: "/", core, steps: then("Apply sort", "~/Downloads/Scan 1.pdf") },
+  {
+    name: "first-launch-source",
+    path: "/history",
+    core: () => localStorage.removeItem("quorva_source_asked"),
+  },
+];

@@ -1,0 +1,246 @@
+// What the chat's answers are made of. A block is plain data: it is stored as it is, and a card draws it.
+import type { IconName } from "../../components/icons";
+
+export interface Folder {
+  path: string;
+  name: string;
+}
+
+export interface SortOptions {
+  rename: boolean;
+  duplicates: boolean;
+  subfolders: boolean;
+}
+
+export type StepStatus = "running" | "done" | "warn" | "failed" | "pending";
+
+export interface Steps {
+  status: "running" | "done" | "stopped" | "failed";
+  startedAt: number;
+  finishedAt?: number;
+  stopReason?: "user" | "safety";
+  steps: { text: string; status: StepStatus }[];
+}
+
+export interface SafetyLine {
+  status: "warning" | "passed";
+  lead: string;
+  text: string;
+}
+
+export interface Safety {
+  title: string;
+  body: string;
+  meters: { label: string; value: number; total: number }[];
+  footnote: string;
+}
+
+export type PlanKind = "sort" | "rename" | "moves" | "duplicates" | "setAside";
+
+export type PlanStatus =
+  "ready" | "applying" | "applied" | "undoing" | "undone" | "cancelled" | "failed" | "stale";
+
+export interface Applied {
+  sessionId: string; // Empty when Activity has no entry of it.
+  at: number;
+  filesMoved?: number;
+  filesRenamed?: number;
+  renamed?: number;
+  failed: number;
+}
+
+export interface PlanOption {
+  id: keyof SortOptions;
+  label: string;
+  on: boolean;
+  busy?: boolean;
+}
+
+// What happens to a card after it was shown, whatever its plan does.
+export interface CardState {
+  planId: string;
+  revision: number;
+  status: PlanStatus;
+  rebuilding?: boolean;
+  progress?: { phase: "backup" | "move"; done: number; total: number } | undefined;
+  applied?: Applied | undefined;
+  reveal?: { path: string; label: string } | undefined;
+  error?: string | undefined;
+  replaced?: boolean;
+  undoneLeft?: number; // Files that an undo could not put back.
+  mayHaveMoved?: boolean; // It ended midway: only Activity knows what moved.
+}
+
+export type ItemKind = "file" | "folder" | "app" | "package";
+
+export interface TreeNode {
+  path: string;
+  name: string;
+  summary?: boolean; // It stands for several folders.
+  fileCount: number;
+  open: boolean;
+  children: TreeNode[];
+  leaves: { from: string; to?: string; kind?: Exclude<ItemKind, "package"> }[];
+  moreLeaves: number;
+}
+
+export interface AskedMove {
+  item: string;
+  to: string;
+}
+
+export interface GivenName {
+  from: string;
+  to: string;
+}
+
+export interface SetAsideFilters {
+  modifiedBefore: string | null; // "2024-03-05"
+  largerThanMb: number | null;
+  kinds: ("documents" | "images" | "videos" | "audio" | "archives" | "installers")[];
+  extensions: string[];
+}
+
+export type DateSource = "taken" | "created";
+export type DateFormat = "YYYY-MM-DD" | "DD-MM-YYYY" | "MMMM D, YYYY";
+
+export interface PlanContent {
+  title: string;
+  folder: Folder;
+  counts: { moving: number; newFolders: number; renamed: number; leftInPlace: number };
+  renamedNoun: "photos" | "files";
+  tree: TreeNode[];
+  options: PlanOption[];
+  safety: SafetyLine;
+  notCovered?: { folders: number; apps: string[]; appCount?: number; packages: number };
+  cleanup?: { into: string; space: string; kept?: number };
+  // From this a card that is out of date is made anew.
+  request: {
+    instruction: string;
+    options: Partial<SortOptions>;
+    allowedFolders?: string[] | undefined;
+    moves?: AskedMove[];
+    duplicates?: true;
+    setAside?: SetAsideFilters & { to: string };
+  };
+}
+
+export interface RenameContent {
+  title: string;
+  subtitle: string;
+  folder?: Folder;
+  rows: (GivenName & { badge?: string })[];
+  moreRows: number;
+  options: PlanOption[];
+  safety: SafetyLine;
+  dateFormat?: { value: DateFormat; options: { value: DateFormat; label: string }[] };
+  request: {
+    instruction: string;
+    subfolders: boolean;
+    dateSource?: DateSource | undefined;
+    dateFormat?: DateFormat | undefined;
+    names?: GivenName[] | undefined;
+  };
+}
+
+export type PlanCard = CardState & PlanContent;
+export type RenameCard = CardState & RenameContent;
+
+export interface Question {
+  questionId: string;
+  prompt: string;
+  variant: "radio" | "folders";
+  options: { id: string; label: string; hint?: string | undefined; icon?: IconName }[];
+  extraAction?: { label: string; icon: IconName };
+  answerId?: string; // Also "expired" and "retired", when it can no longer be answered.
+}
+
+export interface Alternatives {
+  options: { id: string; title: string; detail: string; icon: IconName; recommended?: boolean }[];
+  anyway?: { label: string; hint: string };
+  chosenId?: string;
+}
+
+export interface UndoList {
+  items: {
+    sessionId: string;
+    title: string;
+    detail: string;
+    icon: IconName;
+    status: "ready" | "undoing" | "undone" | "failed";
+  }[];
+  allLabel?: string | undefined;
+  footnote: string;
+  status: "ready" | "undoing" | "done";
+}
+
+export interface Leftover {
+  name: string;
+  detail: string;
+  path?: string | undefined; // Where it lies now,
+  to?: string | undefined; // and where it belongs.
+}
+
+export interface UndoResult {
+  tone: "success" | "partial" | "failed";
+  title: string;
+  detail: string;
+  leftovers?: { intro: string; items: Leftover[] } | undefined;
+  actions?: { id: "revealLeftovers" | "moveLeftoversBack"; label: string }[];
+}
+
+export interface FoundFile {
+  path: string;
+  name: string;
+  location: string;
+  icon: IconName;
+  moveBack?: { to: string } | undefined;
+  movedBack?: boolean;
+}
+
+// No flow proposes one any more, but a stored conversation may hold it.
+export interface RuleCard {
+  draftId: string;
+  title: string;
+  subtitle?: string;
+  status: "draft" | "enabling" | "enabled" | "failed";
+  plainWords: string;
+  rows: { file: string; dest: string }[];
+  safety: SafetyLine;
+  setupInBuilder?: boolean;
+  error?: string;
+}
+
+export interface Payloads {
+  text: string;
+  steps: Steps;
+  plan: PlanCard;
+  rename: RenameCard;
+  question: Question;
+  safety: Safety;
+  alternatives: Alternatives;
+  undoList: UndoList;
+  undoResult: UndoResult;
+  files: FoundFile[];
+  rule: RuleCard;
+  error: { text: string; retry?: boolean };
+}
+
+export type BlockKind = keyof Payloads;
+
+// The payload is named after the kind: { kind: "plan", plan: {…} }
+export type NewBlock = {
+  [Kind in BlockKind]: { kind: Kind; tone?: "note" } & { [Name in Kind]: Payloads[Kind] };
+}[BlockKind];
+
+export type ChatBlock = NewBlock & { id: string };
+
+// The card of any of the five kinds of plan.
+export function cardOf(block: ChatBlock | undefined): PlanCard | RenameCard | undefined {
+  return block?.kind === "plan" ? block.plan : block?.kind === "rename" ? block.rename : undefined;
+}
+
+export function planKindOf({ request }: PlanContent): Exclude<PlanKind, "rename"> {
+  if (request.moves) return "moves";
+  return request.duplicates ? "duplicates" : request.setAside ? "setAside" : "sort";
+}

@@ -1,0 +1,71 @@
+// A question to the assistant, and its answer piece by piece.
+import { auth } from "../../account/account.svelte";
+import { call, listen, type ArgsOf } from "../../bridge/bridge";
+import { errorText } from "../../bridge/failure";
+import { assistant, noteSaved, type PanelConversation } from "../../state/assistant.svelte";
+import { pageHelpOf } from "../../state/pageHelp";
+import { route } from "../../state/router.svelte";
+import { t } from "../../text/language.svelte";
+
+const kLongestTitle = 60;
+
+// The events of a stream do not tell whose they are, so one stream waits for the end of the other.
+let lastStream: Promise<unknown> = Promise.resolve();
+
+export async function ask(conversation: PanelConversation, question: string) {
+  const { messages } = conversation;
+  const currentPage = route.path;
+  messages.push({ role: "user", content: question });
+  conversation.loading = true;
+  try {
+    const { token } = auth;
+    if (!token) throw t("chat.notAuthenticated");
+    const args = {
+      token,
+      messages: said(conversation),
+      currentPage,
+      pageContext: pageHelpOf(currentPage).description,
+    };
+    messages.push({ role: "assistant", content: "" });
+    const answer = messages.at(-1)!;
+    const isWanted = () => assistant.conversation === conversation;
+    const streamed = lastStream.then(() =>
+      isWanted() ? stream(args, (piece) => (answer.content += piece)) : undefined,
+    );
+    lastStream = streamed.catch(() => {});
+    answer.serverId = await streamed;
+    if (isWanted()) void save(conversation, currentPage);
+  } catch (failure) {
+    messages.push({ role: "assistant", content: t("chat.errorPrefix", { error: errorText(failure) }) });
+  } finally {
+    conversation.loading = false;
+  }
+}
+
+function said({ messages }: PanelConversation) {
+  return messages.filter(({ content }) => content).map(({ role, content }) => ({ role, content }));
+}
+
+// Answers the service's id of the answer. The first of the two events and the command's failure ends it.
+async function stream(args: ArgsOf<"chat_send_message_stream">, hear: (piece: string) => void) {
+  let succeed!: (id: string | undefined) => void;
+  let fail!: (failure: unknown) => void;
+  const end = new Promise<string | undefined>((resolve, reject) => ([succeed, fail] = [resolve, reject]));
+  const releases = await Promise.all([
+    listen("chat-token", ({ payload }) => hear(payload)),
+    listen("chat-done", ({ payload }) => succeed(payload ?? undefined)),
+    listen("chat-error", ({ payload }) => fail(payload)),
+  ]);
+  call("chat_send_message_stream", args).catch(fail);
+  return end.finally(() => releases.forEach((release) => release()));
+}
+
+async function save(conversation: PanelConversation, pagePath: string) {
+  const messages = said(conversation);
+  const question = messages.find(({ role }) => role === "user")?.content ?? "Chat";
+  const title = [...question].slice(0, kLongestTitle).join("");
+  const conversationId = (conversation.id ??= crypto.randomUUID());
+  await call("save_chat_session", { conversationId, title, pagePath, messages }).then(noteSaved, (failure) =>
+    console.warn("[assistant] the conversation is not saved:", failure),
+  );
+}

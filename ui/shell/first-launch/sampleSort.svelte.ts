@@ -1,0 +1,131 @@
+// A real sort of the folder's first few documents: planned, applied with a backup, and taken back.
+import { call } from "../../bridge/bridge";
+import { errorText } from "../../bridge/failure";
+import { runTask, type Task } from "../../bridge/runTask";
+import type { SortingPlan, SortingResult } from "../../generated/commands";
+import { nameOf } from "../../lib/paths";
+import { applyPlan, type ApplyOutcome } from "../../plan/applyPlan";
+import { planNote } from "../../plan/planNote";
+import { runUndo, type UndoTotals } from "../../state/undo.svelte";
+import { t } from "../../text/language.svelte";
+import { extensionOf } from "./documents";
+
+export const kSampleSize = 30;
+
+const kPrompt =
+  "Organize these files into a clean, logical folder structure based on their names and types. Use meaningful categories like Financial, Legal, Medical, Receipts, etc.";
+
+export class SampleSort {
+  work = $state<"planning" | "applying" | "undoing">();
+  rows = $state.raw<SortingPlan[]>([]);
+  note = $state(""); // What the core says about the whole plan.
+  planError = $state("");
+  moved = $state(0); // Files that Undo would put back.
+  applyError = $state("");
+  undoMessage = $state("");
+
+  #folder: string;
+  #documents: string[];
+  #planning: Task<SortingResult> | undefined;
+  #sessionId: string | null = null;
+  #places = new Map<string, string>(); // Where a file lay, and where it lies now.
+
+  constructor(folder: string, documents: string[]) {
+    this.#folder = folder;
+    this.#documents = documents.slice(0, kSampleSize);
+  }
+
+  placeOf(file: string): string {
+    return this.#places.get(file) ?? file;
+  }
+
+  async plan() {
+    if (this.work) return;
+    this.work = "planning";
+    this.planError = "";
+    const files = this.#documents.map((path) => ({
+      name: nameOf(path),
+      path,
+      extension: `.${extensionOf(path)}`,
+      size: 0,
+    }));
+    try {
+      this.#planning = runTask("preview_sort", { files, prompt: kPrompt, renameFiles: false });
+      const { sortingPlan, message, error } = await this.#planning.result;
+      if (error) throw error;
+      this.rows = sortingPlan;
+      this.note = planNote(message);
+    } catch (failure) {
+      this.planError = errorText(failure);
+    }
+    this.work = undefined;
+  }
+
+  stopPlanning() {
+    this.#planning
+      ?.stop("teardown")
+      .catch((failure) => console.warn("[first launch] the plan goes on:", failure));
+  }
+
+  async apply() {
+    this.work = "applying";
+    const outcome = await applyPlan({
+      folder: this.#folder,
+      prompt: "",
+      plan: this.rows,
+      backupMode: "force",
+    }).result;
+    if (outcome.kind === "applied") {
+      this.#sessionId = outcome.result.sessionId;
+      this.moved = outcome.result.movedFiles;
+      await this.#findPlaces();
+    }
+    this.applyError = troubleOf(outcome);
+    this.work = undefined;
+  }
+
+  async undo() {
+    if (this.work) return;
+    this.work = "undoing";
+    try {
+      if (!this.#sessionId) throw new Error("Activity has no entry of this sort");
+      const totals = await runUndo("onboarding", [this.#sessionId]);
+      this.undoMessage = undoText(totals);
+      if (totals.filesRestored > 0) this.moved = 0;
+    } catch (failure) {
+      console.warn("[first launch] the undo failed:", failure);
+      this.undoMessage = t("onboarding.undo.failed");
+    }
+    await this.#findPlaces();
+    this.work = undefined;
+  }
+
+  async #findPlaces() {
+    if (!this.#sessionId) return;
+    try {
+      const { operations } = await call("get_session_details", { sessionId: this.#sessionId });
+      const moves = operations.filter(({ undone }) => !undone);
+      this.#places = new Map(moves.map(({ sourcePath, targetPath }) => [sourcePath, targetPath]));
+    } catch (failure) {
+      console.warn("[first launch] the new places are unknown:", failure);
+    }
+  }
+}
+
+function troubleOf(outcome: ApplyOutcome): string {
+  if (outcome.kind === "applied") {
+    const { movedFiles, failedFiles, statusMessage } = outcome.result;
+    if (failedFiles > 0) return `${t("onboarding.someNotMoved", { count: failedFiles })} ${statusMessage}`;
+    return movedFiles > 0 ? "" : t("onboarding.nothingMoved");
+  }
+  const reason = outcome.kind === "failed" ? errorText(outcome.failure) : "";
+  return `${t(outcome.isPutBack ? "onboarding.applyFailed" : "onboarding.applyFailedMidway")} ${reason}`;
+}
+
+function undoText({ filesRestored: count, filesSkipped, filesFailed, cancelled }: UndoTotals): string {
+  if (cancelled) return t("undoRun.stoppedToast", { count });
+  if (count === 0) return t("onboarding.undo.none");
+  const left = filesSkipped + filesFailed;
+  const done = t("onboarding.undo.done", { count });
+  return left > 0 ? `${done} ${t("onboarding.undo.left", { count: left })}` : done;
+}
