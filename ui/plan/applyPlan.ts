@@ -100,16 +100,7 @@ export function applyPlan(wanted: PlanToApply, { copies = () => {}, files = () =
     }
   }
 
-  async function putBack(): Promise<boolean> {
-    if (!session) return true;
-    try {
-      const { filesSkipped, filesFailed, cancelled } = await runUndo("sort_rollback", [session]);
-      return filesSkipped + filesFailed === 0 && !cancelled;
-    } catch (failure) {
-      console.error("[sort] nothing was put back:", failure);
-      return false;
-    }
-  }
+  const putBack = async () => !session || rollBack(session);
 
   return {
     result: run(),
@@ -118,4 +109,15 @@ export function applyPlan(wanted: PlanToApply, { copies = () => {}, files = () =
       await call("cancel_sort_task", { taskId, reason });
     },
   };
+}
+
+// Takes back what an entry of History has moved. Answers whether every file lies where it was.
+export async function rollBack(sessionId: string): Promise<boolean> {
+  try {
+    const { filesSkipped, filesFailed, cancelled } = await runUndo("sort_rollback", [sessionId]);
+    return filesSkipped + filesFailed === 0 && !cancelled;
+  } catch (failure) {
+    console.error("[sort] nothing was put back:", failure);
+    return false;
+  }
 }

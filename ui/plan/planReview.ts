@@ -52,9 +52,16 @@ export async function reviewPlan(
   plan = await leaveMisplaced(plan, files, wish);
   if (wish.contentRequired) plan = leaveUnread(plan, files);
   const { rows, leftOut } = offerLeftInPlace(plan, files, wish, answer.newFolders);
+  const placed = wish.contentRequired && areSignalsKnown ? markUnread(rows, files) : rows;
   // Models give new names also when nobody wants them, and make them up for pictures that nobody can read.
   const unnamed = wish.renameFiles ? files.filter((file) => areSignalsKnown && isTextless(file)) : files;
-  return { rows: dropNewNames(rows, new FileSet(unnamed)), leftOut };
+  return { rows: dropNewNames(placed, new FileSet(unnamed)), leftOut };
+}
+
+// Contents decide: what could not be read goes to review, and what was placed by its name alone says so.
+function markUnread(rows: ReviewRow[], files: readonly ScannedFile[]): ReviewRow[] {
+  const { unreadable, notRead } = classifyFiles(files, true);
+  return markNameOnly(routeToReview(rows, unreadable, notRead), filesPlacedByName(files));
 }
 
 // Files by their path; rows without one are known by their name.

@@ -15,10 +15,18 @@ export interface Page {
 
 export const pages: Page[] = [
   {
+    path: "/",
+    title: "layout.navHome",
+    icon: "home",
+    place: "top",
+    load: () => import("../pages/home/HomePage.svelte"),
+    help: { title: "uiux.help.homeTitle", body: "uiux.help.homeBody" },
+  },
+  {
     path: "/sort",
     title: "layout.navSort",
     icon: "wand",
-    place: "top",
+    place: "advanced",
     load: () => import("../pages/sort/SortPage.svelte"),
     help: { title: "uiux.help.sortTitle", body: "uiux.help.sortBody" },
   },

@@ -2,6 +2,7 @@
 import type { Texts } from "../form/texts";
 
 export default {
+  navHome: { en: "Home" },
   navSort: { en: "Sort" },
   search: { en: "Search" },
   pageSettings: { en: "Settings" },

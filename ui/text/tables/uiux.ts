@@ -26,6 +26,10 @@ export default {
   "workspace.chatDeleteFailed": { en: "Could not delete this conversation: {error}" },
   "help.title": { en: "Your files, your next step" },
   "help.description": { en: "Pick what you want to do. Nothing moves before you have seen the plan." },
+  "help.homeTitle": { en: "Say what you want" },
+  "help.homeBody": {
+    en: "Ask the chat to sort, rename, find or undo. You see the plan first, and nothing moves until you apply it.",
+  },
   "help.sortTitle": { en: "Organize files" },
   "help.sortBody": { en: "Choose a folder, say how you want it, and look at the plan." },
   "help.searchTitle": { en: "Find files" },

@@ -1,0 +1,154 @@
+// Answers where a file went, from the record of moves and from the index.
+import { call } from "../../bridge/bridge";
+import type { FileMoveMatch } from "../../generated/commands";
+import { folderOf, nameOf } from "../../lib/paths";
+import type { FoundFile, Steps } from "../model/blocks";
+import { ruleOf, timeOf } from "../model/sessions";
+import { say, sayError, untilStopped, type TurnContext } from "../model/turn";
+import { isPhoto } from "../safety/fileKinds";
+import { dayText, whenText } from "../words/when";
+import { breadcrumb, ifAny, t } from "../words/words";
+
+export interface Candidate {
+  path: string; // Where it lies now.
+  move?: FileMoveMatch;
+  backTo?: string | undefined; // Where it lay before a move that still stands.
+}
+
+export interface Findings {
+  candidates: Candidate[];
+  vanished: FileMoveMatch | undefined; // It was moved, and is no longer there.
+  hasIndexFailed: boolean;
+  hasActivityFailed: boolean;
+}
+
+export async function findFile(turn: TurnContext, term: string): Promise<void> {
+  if (!term) return say(turn, t("chatHome.engine.find.askName"));
+  const texts = [t("chatHome.engine.find.step.index", { term }), t("chatHome.engine.find.step.activity")];
+  const stepsId = turn.add({
+    kind: "steps",
+    steps: {
+      status: "running",
+      startedAt: Date.now(),
+      steps: texts.map((text) => ({ text, status: "running" })),
+    },
+  });
+  const findings = await untilStopped(turn, search(term));
+  const { candidates, hasIndexFailed, hasActivityFailed } = findings;
+  const hasFailed = hasIndexFailed && hasActivityFailed;
+  const steps: Steps["steps"] = [hasIndexFailed, hasActivityFailed].map((failed, place) => ({
+    text: texts[place]!,
+    status: failed ? "failed" : "done",
+  }));
+  turn.update(stepsId, "steps", (card) =>
+    Object.assign(card, { steps, status: hasFailed ? "failed" : "done", finishedAt: Date.now() }),
+  );
+
+  if (hasFailed) return sayError(turn, t("chatHome.engine.find.failed"), (turn) => findFile(turn, term));
+  say(turn, ...leadOf(findings, term, turn.home));
+  showFiles(turn, candidates);
+}
+
+// Only the card, for the agent. The person sees all that was found; the caller chooses what the model hears of it.
+export async function findQuietly(turn: TurnContext, term: string): Promise<Findings> {
+  const findings = await untilStopped(turn, search(term));
+  showFiles(turn, findings.candidates);
+  return findings;
+}
+
+async function search(term: string): Promise<Findings> {
+  const [hits, moves] = await Promise.all([
+    searchIndex(term).catch(() => undefined),
+    searchMoves(term).catch(() => undefined),
+  ]);
+  const byPath = new Map<string, Candidate>();
+  for (const move of moves ?? []) {
+    if (move.currentPathExists && !byPath.has(move.currentPath))
+      byPath.set(move.currentPath, { path: move.currentPath, move });
+  }
+  for (const path of hits ?? []) if (!byPath.has(path)) byPath.set(path, { path });
+  return {
+    candidates: await Promise.all([...byPath.values()].slice(0, 3).map(withWayBack)),
+    vanished: moves?.find(({ currentPathExists }) => !currentPathExists),
+    hasIndexFailed: !hits,
+    hasActivityFailed: !moves,
+  };
+}
+
+async function searchIndex(query: string): Promise<string[]> {
+  const hits = await call("typeahead_search", { query, limit: 8 });
+  return hits.flatMap(({ filePath }) => filePath || []);
+}
+
+const kDull = /^(?:.?|the|an|my|of|from|for|and|to|in|on|files?)$/i;
+
+// "tax return 2024" also finds "2024_Tax-Return.pdf".
+async function searchMoves(term: string): Promise<FileMoveMatch[]> {
+  const find = async (query: string, limit: number) =>
+    (await call("find_file_moves", { query, limit })).matches.filter(isForward);
+  const exact = await find(term, 50);
+  const words = term.split(" ").filter((word) => !kDull.test(word));
+  if (exact.length > 0 || words.length < 2) return exact;
+  const weight = (word: string) =>
+    (/\d/.test(word) ? 100 : 0) + (/\p{Lu}/u.test(word) ? 50 : 0) + word.length;
+  const matches = await find(words.toSorted((a, b) => weight(b) - weight(a))[0]!, 200);
+  return matches.filter(({ fileName, renameTo, targetPath }) => {
+    const names = `${fileName} ${renameTo ?? ""} ${nameOf(targetPath)}`.toLowerCase();
+    return words.every((word) => names.includes(word.toLowerCase()));
+  });
+}
+
+function isForward({ operationType }: { operationType: string }): boolean {
+  return operationType !== "undo_move" && operationType !== "revert_move";
+}
+
+async function withWayBack(candidate: Candidate): Promise<Candidate> {
+  const { path, move } = candidate;
+  if (!move || move.undone) return candidate;
+  const known = await call("get_file_history_by_path", { filePath: path }).catch(() => undefined);
+  const { sourcePath } = known?.history.findLast((step) => !step.undone && isForward(step)) ?? move; // The oldest is first.
+  return { ...candidate, backTo: sourcePath === path ? undefined : sourcePath };
+}
+
+function leadOf({ candidates, vanished }: Findings, term: string, home: string): string[] {
+  const [first] = candidates;
+  const facts = (move: FileMoveMatch, path: string) => ({
+    source: nameOf(move.folderPath),
+    rule: ruleOf(move.prompt) ?? "",
+    day: dayText(timeOf(move.createdAt)),
+    folder: breadcrumb(folderOf(path), move.folderPath, home),
+  });
+  if (!first && vanished)
+    return [t("chatHome.engine.find.lead.movedMissing", facts(vanished, vanished.currentPath))];
+  if (!first) return [t("chatHome.engine.find.nothing", { term })];
+  const { move, path } = first;
+  const folder = breadcrumb(folderOf(path), home);
+  if (!move)
+    return [
+      t(`chatHome.engine.find.lead.${candidates.length > 1 ? "several" : "found"}`, {
+        folder,
+        count: candidates.length,
+      }),
+    ];
+  const isRenamed = folderOf(path) === folderOf(move.sourcePath);
+  const key = move.undone ? "backHome" : isRenamed ? "found" : ruleOf(move.prompt) ? "rule" : "sort";
+  return [
+    t(`chatHome.engine.find.lead.${key}`, facts(move, path)),
+    ifAny("chatHome.engine.find.lead.alsoFound", candidates.length - 1),
+  ];
+}
+
+function showFiles(turn: TurnContext, candidates: readonly Candidate[]) {
+  const files = candidates.map(({ path, move, backTo }): FoundFile => {
+    const folder = breadcrumb(folderOf(path), turn.home);
+    const when = move && !move.undone && whenText(timeOf(move.createdAt), { isLower: true });
+    return {
+      path,
+      name: nameOf(path),
+      location: when ? t("chatHome.engine.find.location.moved", { folder, when }) : folder,
+      icon: isPhoto(path) ? "image" : "file-text",
+      moveBack: backTo ? { to: backTo } : undefined,
+    };
+  });
+  if (files.length > 0) turn.add({ kind: "files", files });
+}

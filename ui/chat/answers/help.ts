@@ -1,0 +1,71 @@
+// Questions about Quorva itself, and the way to the rules.
+import { auth } from "../../account/account.svelte";
+import { call } from "../../bridge/bridge";
+import { errorText } from "../../bridge/failure";
+import type { ChatMessage } from "../../generated/commands";
+import { pageHelpOf } from "../../state/pageHelp";
+import { navigate } from "../../state/router.svelte";
+import type { RuleCard } from "../model/blocks";
+import type { Conversation } from "../model/conversation";
+import { say, sayError, untilStopped, type TurnContext } from "../model/turn";
+import { plainText } from "../words/plainText";
+import { t } from "../words/words";
+
+export async function askHelp(
+  turn: TurnContext,
+  question: string,
+  history = helpHistory(turn.conversation),
+): Promise<void> {
+  const again = (turn: TurnContext) => askHelp(turn, question, history);
+  turn.setMessagePrefix("mh");
+  const { token } = auth;
+  if (!token) return sayError(turn, t("chatHome.engine.help.signedOut"), again);
+
+  // Whoever chose another engine has not agreed to have their earlier words sent along.
+  const settings = await untilStopped(
+    turn,
+    call("get_llm_settings").catch(() => undefined),
+  );
+  const messages = [...(settings?.strategy === "cloud" ? history : []), { role: "user", content: question }];
+  const asking = call("chat_send_message", {
+    token,
+    messages,
+    currentPage: "/",
+    pageContext: pageHelpOf("/").description,
+  });
+  const answer = await untilStopped(
+    turn,
+    asking.then(plainText, (failure) => ({ error: errorText(failure) })),
+  );
+  if (typeof answer !== "string") return sayError(turn, t("chatHome.engine.help.failed", answer), again);
+  if (!answer) return sayError(turn, t("chatHome.engine.help.empty"), again);
+  say(turn, answer);
+}
+
+// The earlier questions and answers, without the one that is being asked.
+function helpHistory({ messages }: Conversation): ChatMessage[] {
+  const earlier = messages.slice(
+    0,
+    messages.findLastIndex(({ role }) => role === "user"),
+  );
+  const told = earlier
+    .filter(({ id }) => /^[um]h_/.test(id))
+    .map((message) => {
+      if (message.role !== "assistant") return { role: "user", content: message.text };
+      const texts = message.blocks.flatMap((block) =>
+        block.kind === "text" && !block.tone ? [block.text] : [],
+      );
+      return { role: "assistant", content: texts.join("\n") };
+    });
+  return told.filter(({ content }) => content).slice(-10);
+}
+
+export function pointToRules(turn: TurnContext) {
+  say(turn, t("chatHome.engine.rule.pointer"));
+}
+
+export function openRuleBuilder({ plainWords, draftId }: RuleCard) {
+  const folder = /\|(.+)/s.exec(draftId)?.[1];
+  const prompt = plainWords.charAt(0).toUpperCase() + plainWords.slice(1);
+  navigate(`/automations/create?${new URLSearchParams({ prompt, ...(folder && { folder }) })}`);
+}

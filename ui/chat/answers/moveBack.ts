@@ -1,0 +1,139 @@
+// Single files: opened, shown in the file manager, or moved back to where they were.
+import { call } from "../../bridge/bridge";
+import { errorText } from "../../bridge/failure";
+import { folderOf, nameOf } from "../../lib/paths";
+import type { ChatBlock, FoundFile, Leftover } from "../model/blocks";
+import { say, sayError, type TurnContext } from "../model/turn";
+import { invalidate } from "../plans/live/registry";
+import { saysBusy } from "../plans/live/steps";
+import { breadcrumb, ifAny, t } from "../words/words";
+import { leftoverActions } from "./undoResult";
+
+export async function openFile(turn: TurnContext, path: string) {
+  await call("open_file", { path }).catch((failure) =>
+    sayError(turn, t("chatHome.engine.file.openFailed", { error: errorText(failure) })),
+  );
+}
+
+export async function revealFiles(turn: TurnContext, paths: readonly string[]) {
+  try {
+    for (const path of [...new Set(paths)].slice(0, 3)) await call("reveal_in_file_manager", { path });
+  } catch (failure) {
+    sayError(turn, t("chatHome.engine.file.revealFailed", { error: errorText(failure) }));
+  }
+}
+
+export async function moveFileBack(
+  turn: TurnContext,
+  block: ChatBlock & { kind: "files" },
+  path: string,
+): Promise<void> {
+  const to = block.files.find((file) => file.path === path && !file.movedBack)?.moveBack?.to;
+  if (!to || saysBusy(turn, path) || saysBusy(turn, to)) return;
+  const change = (state: Partial<FoundFile>) =>
+    turn.update(block.id, "files", (files) =>
+      Object.assign(
+        files.find((file) => file.path === path)!,
+        state,
+      ),
+    );
+  const place = (file: string) => breadcrumb(folderOf(file), turn.home);
+
+  const end = await revert(turn, path, to);
+  if (end.kind === "moved") {
+    change({ path: end.path, name: nameOf(end.path), location: place(end.path), movedBack: true });
+    if (end.path !== to)
+      say(turn, t("chatHome.engine.file.movedBackRenamed", { name: nameOf(end.path), folder: place(to) }));
+  } else if (end.kind === "changed") {
+    change({ moveBack: undefined });
+    say(turn, t("chatHome.engine.file.changedSinceMoved"));
+  } else if (end.kind === "gone") {
+    sayError(turn, t("chatHome.engine.file.notThere", { folder: place(path) }));
+  } else {
+    sayError(turn, t("chatHome.engine.file.moveBackFailed", { error: end.error }), (turn) =>
+      moveFileBack(turn, block, path),
+    );
+  }
+}
+
+export async function moveLeftoversBack(turn: TurnContext, block: ChatBlock & { kind: "undoResult" }) {
+  const all = block.undoResult.leftovers?.items ?? [];
+  const movable = all.filter((item): item is Leftover & { path: string; to: string } =>
+    Boolean(item.path && item.to),
+  );
+  if (movable.length === 0) return say(turn, t("chatHome.engine.undo.movedBack.unavailable"));
+  if (movable.some(({ path, to }) => saysBusy(turn, path) || saysBusy(turn, to))) return;
+
+  const ends = new Map<Leftover, RevertEnd>();
+  for (const item of movable)
+    if (!turn.signal.aborted) ends.set(item, await revert(turn, item.path, item.to));
+  const moved = [...ends].flatMap(([{ to }, end]) =>
+    end.kind === "moved" ? [{ path: end.path, isRenamed: end.path !== to }] : [],
+  );
+  const changed = all.filter((item) => ends.get(item)?.kind === "changed");
+  const items = all
+    .filter((item) => ends.get(item)?.kind !== "moved")
+    .map((item) =>
+      changed.includes(item)
+        ? { ...item, to: undefined, detail: t("chatHome.engine.undo.leftover.changed") }
+        : item,
+    );
+  turn.update(block.id, "undoResult", (result) => {
+    result.leftovers =
+      items.length > 0 ? { intro: t("chatHome.engine.undo.leftover.introRemaining"), items } : undefined;
+    result.actions = leftoverActions(items);
+  });
+
+  say(
+    turn,
+    ...movedBackSentences(moved, turn.home),
+    ifAny("chatHome.engine.undo.movedBack.changed", changed.length),
+  );
+  const failed = ends.size - moved.length - changed.length;
+  if (failed > 0) sayError(turn, t("chatHome.engine.undo.movedBack.failed", { count: failed }));
+}
+
+function movedBackSentences(moved: { path: string; isRenamed: boolean }[], home: string): string[] {
+  const renamed = moved.filter(({ isRenamed }) => isRenamed).length;
+  if (moved.length === 1) {
+    const { path } = moved[0]!;
+    return [
+      t(`chatHome.engine.undo.movedBack.single${renamed ? "" : "Plain"}`, {
+        name: nameOf(path),
+        folder: breadcrumb(folderOf(path), home),
+      }),
+    ];
+  }
+  if (renamed === moved.length) return [ifAny("chatHome.engine.undo.movedBack.several", renamed)];
+  return [
+    ifAny("chatHome.engine.undo.movedBack.severalPlain", moved.length),
+    ifAny("chatHome.engine.undo.movedBack.someRenamed", renamed),
+  ];
+}
+
+type RevertEnd =
+  | { kind: "moved"; path: string }
+  | { kind: "changed" }
+  | { kind: "gone" }
+  | { kind: "failed"; error: string };
+
+// Only the very file that Quorva moved goes back. Where its place is taken it gets another name.
+async function revert(turn: TurnContext, currentPath: string, targetPath: string): Promise<RevertEnd> {
+  const file = { currentPath, targetPath, requireUnchanged: true };
+  const folders = [currentPath, targetPath].map(folderOf);
+  try {
+    const { fileChanged, canProceed } = await call("preflight_file_revert", file);
+    if (fileChanged || !canProceed) return { kind: fileChanged ? "changed" : "gone" };
+    turn.noteMoving(...folders);
+    const { success, restoredTo, error } = await call("execute_file_revert", {
+      ...file,
+      resolution: "rename_on_restore",
+    });
+    if (!success || !restoredTo) throw new Error(error ?? t("chatHome.ui.card.failedDefault"));
+    for (const folder of folders) invalidate(folder);
+    return { kind: "moved", path: restoredTo };
+  } catch (failure) {
+    const again = await call("preflight_file_revert", file).catch(() => undefined);
+    return again?.fileChanged ? { kind: "changed" } : { kind: "failed", error: errorText(failure) };
+  }
+}

@@ -1,0 +1,81 @@
+// The buttons that undo: those of the undo list, and that of an applied card.
+import { cardOf, planKindOf, type ChatBlock, type UndoList } from "../model/blocks";
+import { say, type TurnContext } from "../model/turn";
+import { changeCard } from "../plans/live/registry";
+import { clockTime } from "../words/when";
+import { t } from "../words/words";
+import { tellUndo } from "./undoResult";
+import { undoSessions } from "./undoRun";
+
+// All of the list, unless one session is named.
+export async function undoFromList(
+  turn: TurnContext,
+  block: ChatBlock & { kind: "undoList" },
+  sessionId?: string,
+) {
+  const { items, allLabel = "", status } = block.undoList;
+  const chosen = items.filter(
+    (item) => (sessionId ?? item.sessionId) === item.sessionId && item.status !== "undone",
+  );
+  if (status === "undoing" || !chosen[0]) return;
+  const ids = chosen.map(({ sessionId }) => sessionId).reverse();
+  const mark = (statusOf: (id: string) => UndoList["items"][number]["status"]) =>
+    turn.update(block.id, "undoList", (list) => {
+      for (const item of list.items) if (ids.includes(item.sessionId)) item.status = statusOf(item.sessionId);
+      const statuses = list.items.map(({ status }) => status);
+      list.status = statuses.includes("undoing")
+        ? "undoing"
+        : statuses.every((status) => status === "undone")
+          ? "done"
+          : "ready";
+    });
+
+  mark(() => "undoing");
+  turn.event(
+    t(`chatHome.engine.undo.event.${ids.length > 1 ? "all" : "single"}`, {
+      label: allLabel,
+      title: chosen[0].title,
+      time: clockTime(Date.now()),
+    }),
+  );
+  const run = await undoSessions(turn, ids);
+  if (!run) return mark(() => "ready");
+  mark((id) =>
+    [...run.undone, ...run.alreadyUndone].includes(id)
+      ? "undone"
+      : run.notRun.includes(id)
+        ? "ready"
+        : "failed",
+  );
+  tellUndo(turn, run);
+}
+
+export async function undoCard(turn: TurnContext, block: ChatBlock) {
+  const card = cardOf(block);
+  if (card?.status !== "applied") return;
+  const { sessionId, at } = card.applied ?? {};
+  if (!sessionId) return say(turn, t("chatHome.engine.undo.noSession"));
+
+  changeCard(turn, block.id, { status: "undoing", error: undefined });
+  turn.event(t("chatHome.engine.undo.event.card", { time: clockTime(Date.now()) }));
+  const run = await undoSessions(turn, [sessionId]);
+  if (!run) return changeCard(turn, block.id, { status: "applied" });
+  const [session] = run.sessions;
+  if (run.alreadyUndone.length > 0) {
+    const undoneLeft = run.wereAllBack
+      ? 0
+      : Math.max(1, (session?.opsTotal ?? 0) - (session?.opsRestored ?? 0));
+    changeCard(turn, block.id, { status: "undone", undoneLeft });
+  } else if (run.undone.length > 0) {
+    const undoneLeft = Math.max(run.leftovers.length + run.unexplained, run.total - run.restored);
+    changeCard(turn, block.id, { status: "undone", undoneLeft });
+  } else {
+    changeCard(turn, block.id, { status: "applied", error: run.error ?? run.blocked[0]?.reason });
+  }
+  tellUndo(
+    turn,
+    run,
+    block.kind !== "plan" ? "names" : planKindOf(block.plan) === "moves" ? "items" : "files",
+    at,
+  );
+}

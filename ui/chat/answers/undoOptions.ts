@@ -1,0 +1,140 @@
+// Lists the recent changes that can be put back.
+import { call } from "../../bridge/bridge";
+import { errorText } from "../../bridge/failure";
+import type { FileOperation, HistoryEntry } from "../../generated/commands";
+import { folderOf, nameOf } from "../../lib/paths";
+import type { Folder, UndoList } from "../model/blocks";
+import { folderIcon, isOrIsInside } from "../model/folders";
+import { isUndoable, readSessions, ruleOf, sessionKind, timeOf } from "../model/sessions";
+import { say, sayError, untilStopped, type TurnContext } from "../model/turn";
+import { daysAgo, momentBefore, whenText } from "../words/when";
+import { ifAny, t } from "../words/words";
+
+export interface UndoRequest {
+  folder?: Folder | null | undefined;
+  folderName?: string | undefined; // When no such folder is known.
+  sessionIds?: string[];
+  complaint?: boolean | undefined;
+  isQuiet?: boolean; // Only the card, without words around it.
+}
+
+// Answers the card's block and its sessions, or why there is none.
+export async function showUndoOptions(
+  turn: TurnContext,
+  request: UndoRequest,
+): Promise<{ blockId?: string; sessions: HistoryEntry[]; error?: string }> {
+  const history = await untilStopped(turn, readSessions(100).catch(errorText));
+  if (typeof history === "string") {
+    const error = t("chatHome.engine.undo.loadFailed", { error: history });
+    sayError(turn, error, (turn) => showUndoOptions(turn, request));
+    return { sessions: [], error };
+  }
+  const { sessions, lead } = chooseSessions(history.filter(isUndoable), request);
+  if (!request.isQuiet) say(turn, request.complaint && t("chatHome.engine.undo.sorry"), lead);
+  if (!sessions[0]) return { sessions };
+
+  const items = await untilStopped(turn, Promise.all(sessions.map(itemOf)));
+  const undoList: UndoList = {
+    items,
+    allLabel:
+      items.length > 1
+        ? t(`chatHome.engine.undo.all.${items.length === 2 ? "both" : "count"}`, { n: items.length })
+        : undefined,
+    footnote: t("chatHome.engine.undo.footnote", { moment: momentBefore(timeOf(sessions[0].createdAt)) }),
+    status: "ready",
+  };
+  return { blockId: turn.add({ kind: "undoList", undoList }), sessions };
+}
+
+// `undoable` has the newest first, the answer the oldest.
+export function chooseSessions(
+  undoable: readonly HistoryEntry[],
+  { folder, folderName, sessionIds }: UndoRequest,
+  now = Date.now(),
+) {
+  const name = folder?.name ?? folderName ?? "";
+  const isAskedFor = ({ id, folderPath }: HistoryEntry) => {
+    if (sessionIds) return sessionIds.includes(id);
+    return folder
+      ? isOrIsInside(folderPath, folder.path)
+      : !name || nameOf(folderPath).toLowerCase() === name.toLowerCase();
+  };
+  const asked = undoable.filter(isAskedFor);
+  const pool = asked.length > 0 || sessionIds ? asked : undoable;
+  if (pool.length === 0)
+    return {
+      sessions: [],
+      lead: t(`chatHome.engine.undo.nothing.${name ? "folder" : "all"}`, { folder: name }),
+    };
+  if (sessionIds) return { sessions: asked.toReversed(), lead: t("chatHome.engine.undo.lead.picked") };
+
+  // Rules run often: they are the first to make room.
+  const today = pool.filter(({ createdAt }) => daysAgo(timeOf(createdAt), now) <= 0);
+  const isRule = ({ prompt }: HistoryEntry) => Number(ruleOf(prompt) !== undefined);
+  const picked =
+    today.length > 0 ? today.toSorted((a, b) => isRule(a) - isRule(b)).slice(0, 6) : pool.slice(0, 3);
+  const key =
+    asked.length === 0
+      ? "otherFolders"
+      : (`${today.length > 0 ? "today" : "recent"}${name ? "Folder" : ""}` as const);
+  return {
+    sessions: pool.filter((session) => picked.includes(session)).reverse(),
+    lead: t(`chatHome.engine.undo.lead.${key}`, { folder: name }),
+  };
+}
+
+const kTitles = {
+  duplicates: "duplicates",
+  rule: "rule",
+  merge: "merged",
+  rename: "renamed",
+  moves: "moved",
+  sort: "sorted",
+  undo: "sorted",
+} as const;
+
+export function titleOf(session: HistoryEntry, kind = sessionKind(session)): string {
+  return t(`chatHome.engine.undo.item.${kTitles[kind]}`, {
+    folder: nameOf(session.folderPath),
+    rule: ruleOf(session.prompt) ?? "",
+  });
+}
+
+async function itemOf(session: HistoryEntry): Promise<UndoList["items"][number]> {
+  const details = await call("get_session_details", { sessionId: session.id }).catch(() => undefined);
+  const { fileCount, duplicatesSetAside } = session;
+  const { moved, renamed, copies } = details
+    ? countOpen(details.operations)
+    : { moved: fileCount - duplicatesSetAside, renamed: 0, copies: duplicatesSetAside };
+  const isOnlyCopies = copies > 0 && moved <= 0 && renamed === 0;
+  const told = sessionKind(session);
+  const kind = isOnlyCopies ? "duplicates" : told === "sort" && renamed > 0 && moved === 0 ? "rename" : told;
+  const parts = [
+    ifAny("chatHome.engine.undo.count.moved", moved),
+    ifAny(`chatHome.engine.undo.count.${moved > 0 ? "renamedToo" : "renamedOnly"}`, renamed, { n: renamed }),
+    ifAny(`chatHome.engine.undo.count.${isOnlyCopies ? "toDuplicates" : "duplicatesToo"}`, copies),
+  ];
+  const [when, what] = [whenText(timeOf(session.createdAt)), parts.filter(Boolean).join(", ")];
+  return {
+    sessionId: session.id,
+    title: titleOf(session, kind),
+    detail: what ? t("chatHome.engine.undo.detail", { when, what }) : when,
+    icon:
+      kind === "duplicates"
+        ? "copy"
+        : kind === "rule"
+          ? "workflow"
+          : kind === "rename"
+            ? "pencil"
+            : folderIcon(nameOf(session.folderPath)),
+    status: "ready",
+  };
+}
+
+function countOpen(operations: readonly FileOperation[]) {
+  const open = operations.filter(({ undone }) => !undone);
+  const files = open.filter(({ operationType }) => operationType !== "duplicate_move");
+  const changing = (part: (path: string) => string) =>
+    files.filter(({ sourcePath, targetPath }) => part(sourcePath) !== part(targetPath)).length;
+  return { moved: changing(folderOf), renamed: changing(nameOf), copies: open.length - files.length };
+}

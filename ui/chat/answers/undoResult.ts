@@ -1,0 +1,136 @@
+// Tells how an undo ended.
+import type { PreflightEntry } from "../../generated/commands";
+import { folderOf, nameOf } from "../../lib/paths";
+import type { Leftover, UndoResult } from "../model/blocks";
+import { timeOf } from "../model/sessions";
+import { say, type TurnContext } from "../model/turn";
+import { momentBefore } from "../words/when";
+import { breadcrumb, ifAny, t } from "../words/words";
+import { titleOf } from "./undoOptions";
+import { placeOf, type UndoRun } from "./undoRun";
+
+export type Things = "files" | "items" | "names"; // What came back.
+
+export function tellUndo(turn: TurnContext, run: UndoRun, things: Things = "files", since = Date.now()) {
+  const { isStopped, restored, total, undone, blocked, error } = run;
+  const isNothingDone = restored === 0 && undone.length + blocked.length === 0 && !error;
+  if (isStopped && isNothingDone) return say(turn, t("chatHome.engine.undo.stopped"));
+  if (isNothingDone && total === 0 && run.alreadyUndone.length > 0) {
+    return say(turn, t(`chatHome.engine.undo.alreadyUndone${run.wereAllBack ? "" : "Partly"}`));
+  }
+  const undoResult = isStopped ? stoppedResult(run) : resultOf(run, things, since, turn.home);
+  turn.add({ kind: "undoResult", undoResult });
+  say(
+    turn,
+    t(`chatHome.engine.undo.closing${isStopped ? "Stopped" : undoResult.tone === "failed" ? "Failed" : ""}`),
+  );
+}
+
+export function leftoverActions(items: readonly Leftover[]): Required<UndoResult>["actions"] {
+  const reveal = {
+    id: "revealLeftovers",
+    label: t("chatHome.engine.undo.action.reveal", { app: t("chatHome.engine.app.files") }),
+  } as const;
+  const moveBack = { id: "moveLeftoversBack", label: t("chatHome.engine.undo.action.moveBack") } as const;
+  return [
+    ...(items.some(({ path }) => path) ? [reveal] : []),
+    ...(items.some(({ path, to }) => path && to) ? [moveBack] : []),
+  ];
+}
+
+function stoppedResult({ restored, total }: UndoRun): UndoResult {
+  const detail = t(`chatHome.engine.undo.result.stopped.${restored < total ? "detailOf" : "detailAll"}`, {
+    restored,
+    total,
+  });
+  return { tone: "partial", title: t("chatHome.engine.undo.result.stopped.title"), detail };
+}
+
+function resultOf(run: UndoRun, things: Things, since: number, home: string): UndoResult {
+  const { restored, total, sessions } = run;
+  const hasTrouble = run.error !== undefined || run.blocked.length > 0 || restored < total;
+  const tone =
+    restored === 0 && hasTrouble
+      ? "failed"
+      : hasTrouble || run.leftovers.length + run.unexplained > 0
+        ? "partial"
+        : "success";
+  const folders = [...new Set(sessions.map(({ folderPath }) => folderPath))];
+  const moment = momentBefore(Math.min(since, ...sessions.map(({ createdAt }) => timeOf(createdAt))));
+  const title = t(`chatHome.engine.undo.result.${tone}.${folders.length === 1 ? "folder" : "all"}`, {
+    folder: nameOf(folders[0] ?? ""),
+    moment,
+  });
+  const leftovers = leftoversOf(run, home);
+  return {
+    tone,
+    title,
+    detail: detailOf(run, things),
+    leftovers,
+    actions: leftoverActions(leftovers?.items ?? []),
+  };
+}
+
+function detailOf({ restored, total, names, error, blocked }: UndoRun, things: Things): string {
+  if (restored === 0 && error) return t("chatHome.engine.undo.result.detail.error", { error });
+  if (restored === 0 && total + blocked.length === 0)
+    return t("chatHome.engine.undo.result.detail.nothingLeft");
+  if (restored === 0)
+    return t(
+      `chatHome.engine.undo.result.detail.none${({ files: "", items: "Items", names: "Names" } as const)[things]}`,
+    );
+  const wording = things === "names" ? "NamesOnly" : things === "items" ? "Items" : names > 0 ? "Names" : "";
+  const count = wording === "Names" ? names : total;
+  const told = t(`chatHome.engine.undo.result.detail.${restored >= total ? "all" : "some"}${wording}`, {
+    restored,
+    total,
+    count,
+  });
+  return error ? `${told} ${t("chatHome.engine.undo.result.detail.errorAfter", { error })}` : told;
+}
+
+function leftoversOf(
+  { leftovers, blocked, sessions, unexplained }: UndoRun,
+  home: string,
+): UndoResult["leftovers"] {
+  const describe = (file: PreflightEntry) => leftoverOf(file, home);
+  const files = [
+    ...leftovers.filter(isFound).slice(0, 50),
+    ...leftovers.filter((file) => !isFound(file)).slice(0, 5),
+  ].map(describe);
+  const entries = blocked.map(({ id, reason }) => {
+    const session = sessions.find((session) => session.id === id);
+    return {
+      name: session ? titleOf(session) : t("chatHome.engine.undo.item.unknown"),
+      detail: t("chatHome.engine.undo.leftover.blocked", { reason }),
+    };
+  });
+  const items = [...files, ...entries];
+  if (items.length === 0)
+    return unexplained > 0
+      ? { intro: ifAny("chatHome.engine.undo.leftover.unexplained", unexplained), items }
+      : undefined;
+  const key = leftovers.length > files.length ? "introMore" : files.length > 0 ? "intro" : "introBlocked";
+  return {
+    intro: t(`chatHome.engine.undo.leftover.${key}`, {
+      n: leftovers.length,
+      count: files.length,
+      shown: files.length,
+    }),
+    items,
+  };
+}
+
+function isFound({ status, missingReason, actualLocation }: PreflightEntry): boolean {
+  return status === "conflict" || (missingReason === "found_elsewhere" && actualLocation !== null);
+}
+
+function leftoverOf(file: PreflightEntry, home: string): Leftover {
+  const { undoDestination: to } = file;
+  const [name, path] = [nameOf(to), placeOf(file)];
+  const places = { original: breadcrumb(folderOf(to), home), current: breadcrumb(folderOf(path), home) };
+  if (file.status === "conflict")
+    return { name, path, to, detail: t("chatHome.engine.undo.leftover.conflict", places) };
+  if (isFound(file)) return { name, path, detail: t("chatHome.engine.undo.leftover.elsewhere", places) };
+  return { name, detail: t("chatHome.engine.undo.leftover.missing", places) };
+}

@@ -1,0 +1,144 @@
+// Puts the files of some entries of Activity back, and finds out exactly what came back and what did not.
+import { analytics } from "../../analytics/analytics";
+import { call } from "../../bridge/bridge";
+import { errorText } from "../../bridge/failure";
+import { runTask } from "../../bridge/runTask";
+import type { HistoryEntry, PreflightEntry, PreflightResult, UndoProgress } from "../../generated/commands";
+import { nameOf } from "../../lib/paths";
+import { runUndo, type UndoTotals } from "../../state/undo.svelte";
+import { readSessions } from "../model/sessions";
+import { finish, follow, say, type TurnContext } from "../model/turn";
+import { invalidate } from "../plans/live/registry";
+import { saysBusy } from "../plans/live/steps";
+import { t } from "../words/words";
+
+export interface UndoRun {
+  sessions: HistoryEntry[]; // Those that Activity lists, the newest first.
+  undone: string[];
+  notRun: string[];
+  alreadyUndone: string[];
+  blocked: { id: string; reason: string }[];
+  wereAllBack: boolean; // The files of those that were undone already.
+  total: number;
+  restored: number;
+  names: number; // Old names that came back.
+  leftovers: PreflightEntry[];
+  unexplained: number; // Files that stayed, and nobody knows why.
+  isStopped: boolean;
+  error?: string;
+}
+
+// The newest first. Nothing when files are moving there; the person has been told then.
+export async function undoSessions(turn: TurnContext, ids: readonly string[]): Promise<UndoRun | undefined> {
+  const sessions = await listed(ids);
+  const folders = sessions.map(({ folderPath }) => folderPath);
+  if (folders.some((folder) => saysBusy(turn, folder))) return undefined;
+  const run: UndoRun = {
+    sessions,
+    undone: [],
+    notRun: [],
+    alreadyUndone: [],
+    blocked: [],
+    wereAllBack: true,
+    total: 0,
+    restored: 0,
+    names: 0,
+    leftovers: [],
+    unexplained: 0,
+    isStopped: false,
+  };
+  const ready = await checkAll(turn, ids, run);
+  run.isStopped = turn.signal.aborted;
+  if (run.isStopped) run.notRun.push(...ready.map(({ sessionId }) => sessionId));
+  if (run.isStopped || ready.length === 0) return run;
+
+  turn.noteMoving(...folders);
+  const taskId = crypto.randomUUID();
+  const result = runUndo(
+    "chat_home",
+    ready.map(({ sessionId }) => sessionId),
+    { taskId, signal: turn.signal },
+  );
+  const stop = async () => void (await call("cancel_sort_task", { taskId, reason: "stop" }));
+  const totals = await finish(turn, { result, stop }).catch(
+    (failure) => void (run.error = errorText(failure)),
+  );
+  for (const folder of folders) invalidate(folder);
+  count(run, ready, totals, await listed(ids));
+  return run;
+}
+
+// Without Activity the undo still works; only its report is poorer.
+async function listed(ids: readonly string[]): Promise<HistoryEntry[]> {
+  return (await readSessions(100).catch(() => [])).filter(({ id }) => ids.includes(id));
+}
+
+async function checkAll(turn: TurnContext, ids: readonly string[], run: UndoRun): Promise<PreflightResult[]> {
+  const ready: PreflightResult[] = [];
+  let isSearching = false;
+  const tell = ({ phase }: UndoProgress) => {
+    if (phase !== "searching" || isSearching || turn.signal.aborted) return;
+    isSearching = true;
+    say(turn, t("chatHome.engine.undo.searching"));
+  };
+  for (const id of ids) {
+    const check = turn.signal.aborted
+      ? ""
+      : await follow(turn, runTask("preflight_undo", { sessionId: id }, { "undo-progress": tell })).catch(
+          errorText,
+        );
+    const reason = typeof check === "string" ? check : check.blockers.join(" ") || "blocked";
+    if (turn.signal.aborted) {
+      run.notRun.push(id);
+    } else if (typeof check !== "string" && check.canProceed) {
+      analytics.trackUndoPreflighted(
+        id,
+        check.operations.map(({ status }) => status),
+      );
+      ready.push(check);
+    } else if (/already (been fully reversed|undone)/i.test(reason)) {
+      run.alreadyUndone.push(id);
+      run.wereAllBack &&= /fully reversed|All \d[\d,]* files were restored/.test(reason);
+    } else {
+      run.blocked.push({ id, reason });
+    }
+  }
+  return ready;
+}
+
+function count(
+  run: UndoRun,
+  ready: PreflightResult[],
+  totals: UndoTotals | undefined,
+  after: HistoryEntry[],
+) {
+  run.isStopped = totals?.cancelled ?? false;
+  let deleted = 0; // Copies that the person has deleted from _Duplicates: nobody misses them.
+  for (const { sessionId, operations } of ready) {
+    const [before, now] = [run.sessions, after].map((list) => list.find(({ id }) => id === sessionId));
+    const restored = Math.max(0, (now?.opsRestored ?? 0) - (before?.opsRestored ?? 0));
+    const wanted = operations.filter(({ missingReason }) => missingReason !== "deleted_from_duplicates");
+    deleted += operations.length - wanted.length;
+    run.total += wanted.length;
+    run.restored += restored;
+    run.names += wanted.filter((file) => nameOf(placeOf(file)) !== nameOf(file.undoDestination)).length;
+
+    const isUndone = now ? now.status === "undone" : !run.error && !run.isStopped;
+    if (isUndone || (restored > 0 && !run.isStopped)) run.undone.push(sessionId);
+    else if (run.isStopped) run.notRun.push(sessionId);
+    // What was in the way at the check may have left with a newer entry.
+    if (restored < wanted.length)
+      run.leftovers.push(...wanted.filter(({ status }) => status === "conflict" || status === "missing"));
+  }
+  run.restored = totals?.filesRestored ?? run.restored;
+  run.names = Math.min(run.names, run.restored);
+  if (!totals || run.isStopped) return;
+  run.unexplained = Math.max(
+    0,
+    Math.max(0, totals.filesSkipped - deleted) + totals.filesFailed - run.leftovers.length,
+  );
+}
+
+export function placeOf({ actualLocation, recordedTarget }: PreflightEntry): string {
+  return actualLocation ?? recordedTarget;
+}

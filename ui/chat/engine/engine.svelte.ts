@@ -1,0 +1,172 @@
+// The home chat: it turns each typed message and each pressed button into a turn, and keeps the conversations. The
+// home page and the sidebar only show what it holds. What does the work is loaded when it is first needed.
+import { analytics } from "../../analytics/analytics";
+import { pickFolder } from "../../bridge/pickFolder";
+import { latest } from "../../lib/latest";
+import { navigate } from "../../state/router.svelte";
+import type { CardAction, SinceAction } from "../model/actions";
+import type { Agent } from "../model/agent";
+import type { Folder } from "../model/blocks";
+import { folderAt, folderIcon } from "../model/folders";
+import { isUndo } from "../model/sessions";
+import { review, setSkipped } from "../plans/live/cards";
+import { t } from "../words/words";
+import { Conversations } from "./conversations.svelte";
+import { KnownFolders } from "./knownFolders.svelte";
+import { Modes } from "./mode";
+import type { Parts } from "./parts";
+import { sinceLastTime, type SinceItem } from "./sinceLastTime";
+import { Turns } from "./turns.svelte";
+
+export class ChatHomeEngine {
+  readonly review = review;
+  readonly setSkipped = setSkipped;
+
+  readonly #parts: Parts;
+  readonly #underWay = new Set<string>();
+  readonly #newestHome = latest();
+  #isHomeLoading = $state(true);
+  #since = $state.raw<SinceItem[]>([]);
+
+  // Without an agent every message is answered in simple mode.
+  constructor(loadAgent?: () => Promise<Agent>) {
+    const conversations = new Conversations();
+    const folders = new KnownFolders(conversations);
+    this.#parts = {
+      conversations,
+      folders,
+      turns: new Turns(conversations, folders),
+      modes: new Modes(loadAgent),
+    };
+    conversations.load();
+  }
+
+  get conversations() {
+    return this.#parts.conversations.all;
+  }
+
+  get active() {
+    return this.#parts.conversations.active;
+  }
+
+  get busy(): boolean {
+    return this.#parts.turns.of(this.active).length > 0;
+  }
+
+  // The one in which the next message will work.
+  get folder(): Folder | null {
+    return this.active ? this.active.folder : this.#parts.folders.startFolder;
+  }
+
+  get folderChoices() {
+    return this.#parts.folders.choices;
+  }
+
+  get homeFolder(): string {
+    return this.#parts.folders.home;
+  }
+
+  // What the start view shows.
+  get home() {
+    const { sessions, suggested } = this.#parts.folders;
+    return {
+      loading: this.#isHomeLoading,
+      returning: this.conversations.length > 0 || sessions.some((session) => !isUndo(session)),
+      suggestedFolders: suggested.slice(0, 3).map((folder) => ({ ...folder, icon: folderIcon(folder.name) })),
+      since: this.#since,
+    };
+  }
+
+  async init() {
+    await this.#parts.folders.load();
+    await this.#parts.folders.countChoices();
+  }
+
+  async refreshHome() {
+    const { folders } = this.#parts;
+    const isNewest = this.#newestHome();
+    this.#isHomeLoading = true;
+    try {
+      await folders.reload();
+      const since = await sinceLastTime(folders.sessions);
+      if (isNewest()) this.#since = since;
+    } finally {
+      if (isNewest()) this.#isHomeLoading = false;
+    }
+  }
+
+  newChat() {
+    this.#parts.folders.startFolder = null;
+    this.#parts.conversations.open(null);
+  }
+
+  open(id: string) {
+    this.#parts.conversations.open(id);
+  }
+
+  remove(id: string) {
+    for (const turn of this.#parts.turns.running) if (turn.conversation.id === id) turn.stop();
+    this.#parts.conversations.remove(id);
+  }
+
+  async send(message: string) {
+    const { active } = this;
+    const text = message.trim();
+    if (!text) return;
+    const [{ send }] = await Promise.all([import("./messages"), this.#parts.folders.load()]);
+    await send(this.#parts, active, text);
+  }
+
+  // Also what moves files.
+  stop() {
+    for (const turn of this.#parts.turns.of(this.active)) turn.stop();
+  }
+
+  // For a folder that the person has pressed or picked.
+  setFolder({ path, name }: Folder) {
+    const { conversations, folders } = this.#parts;
+    const { active } = this;
+    if (!active) return void (folders.startFolder = { path, name });
+    active.folder = { path, name };
+    conversations.confirm(active, path);
+  }
+
+  async chooseFolder() {
+    const path = await pickFolder();
+    if (path) this.setFolder(folderAt(path));
+  }
+
+  startWithFolder(folder: Folder) {
+    const title = t("chatHome.engine.title.organize", { folder: folder.name });
+    return this.#once(folder.path, ({ sortFolder }) => sortFolder(this.#parts, title, folder));
+  }
+
+  async act(action: CardAction | SinceAction) {
+    analytics.trackChatHomeAction({ type: action.type });
+    if (action.type === "since.seeChanges") return navigate("/history");
+    await this.#once(JSON.stringify(action), async ({ press, sortFolder, offerUndo }) => {
+      if ("blockId" in action) return press(this.#parts, action);
+      const { folder, sessionId } = this.#since.find(({ id }) => id === action.itemId) ?? {};
+      if (!folder || !sessionId) return;
+      if (action.type === "since.undo") return offerUndo(this.#parts, folder, sessionId);
+      return sortFolder(this.#parts, t("chatHome.engine.title.sortNew", { folder: folder.name }), folder);
+    });
+  }
+
+  // Stores what has changed now, not in a moment.
+  flush() {
+    this.#parts.conversations.flush();
+  }
+
+  // A second press while the first is under way does nothing.
+  async #once(press: string, work: (presses: typeof import("./presses")) => Promise<void>) {
+    if (this.#underWay.has(press)) return;
+    this.#underWay.add(press);
+    try {
+      const [presses] = await Promise.all([import("./presses"), this.#parts.folders.load()]);
+      await work(presses);
+    } finally {
+      this.#underWay.delete(press);
+    }
+  }
+}

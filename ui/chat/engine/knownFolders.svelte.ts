@@ -1,0 +1,143 @@
+// The person's folders: those of the desktop, those that they have worked in, and the picker for all others.
+import { SvelteMap } from "svelte/reactivity";
+import { call } from "../../bridge/bridge";
+import { pickFolder } from "../../bridge/pickFolder";
+import type { IconName } from "../../components/icons";
+import type { HistoryEntry, OnboardingFolder } from "../../generated/commands";
+import { homeFolder, isInside, nameOf } from "../../lib/paths";
+import { kStandardFolders, type FolderDesk, type StandardFolder } from "../model/agent";
+import type { Folder } from "../model/blocks";
+import { absolutePath, folderAt, folderIcon } from "../model/folders";
+import { isUndo, readSessions } from "../model/sessions";
+import { say, Stopped, untilStopped, type TurnContext } from "../model/turn";
+import { protectedReason } from "../safety/protectedFolders";
+import { breadcrumb, t } from "../words/words";
+import type { Conversations } from "./conversations.svelte";
+
+export interface FolderChoice extends Folder {
+  fileCount: number;
+  icon: IconName;
+}
+
+export class KnownFolders implements FolderDesk {
+  home = $state("");
+  startFolder = $state.raw<Folder | null>(null); // Chosen for the next conversation.
+  suggested = $state.raw<readonly OnboardingFolder[]>([]);
+  sessions = $state.raw<readonly HistoryEntry[]>([]);
+
+  readonly #conversations: Conversations;
+  readonly #standard = new Map<StandardFolder, Folder>();
+  readonly #counts = new SvelteMap<string, number>();
+  readonly #dismissed = new WeakSet<TurnContext>(); // Turns whose picker was closed without a choice.
+  #loading: Promise<void> | undefined;
+
+  constructor(conversations: Conversations) {
+    this.#conversations = conversations;
+  }
+
+  load(): Promise<void> {
+    return this.#loading ?? this.reload();
+  }
+
+  // What the core cannot tell is left empty.
+  reload(): Promise<void> {
+    const locate = async (name: StandardFolder) => {
+      const directory = name === "Movies" ? "videos" : name.toLowerCase(); // An XDG user folder.
+      const path = await call("plugin:path|resolve_directory", { directory }).catch(() => "");
+      if (path) this.#standard.set(name, folderAt(path));
+    };
+    const asked = Promise.all([
+      homeFolder(),
+      call("suggest_onboarding_folders").catch(() => []),
+      readSessions(50).catch(() => []),
+      ...kStandardFolders.map(locate),
+    ]);
+    return (this.#loading = asked.then(([home, suggested, sessions]) => {
+      this.home = home;
+      this.suggested = suggested.filter(({ path }) => !protectedReason(path, home)); // Some desktops are the home folder.
+      this.sessions = sessions;
+      for (const { path, fileCount } of suggested) this.#counts.set(path, fileCount);
+    }));
+  }
+
+  get all(): Folder[] {
+    const { active, all } = this.#conversations;
+    const sorted = this.sessions
+      .filter((session) => !isUndo(session))
+      .map(({ folderPath }) => folderAt(folderPath));
+    const folders = [
+      active?.folder,
+      this.startFolder,
+      ...this.suggested,
+      ...all.map(({ folder }) => folder),
+      ...sorted,
+    ];
+    const byPath = new Map<string, Folder>();
+    for (const folder of folders)
+      if (folder && !byPath.has(folder.path))
+        byPath.set(folder.path, { path: folder.path, name: folder.name });
+    return [...byPath.values()];
+  }
+
+  get choices(): FolderChoice[] {
+    const usable = this.all.filter(({ path }) => !protectedReason(path, this.home));
+    return usable
+      .slice(0, 6)
+      .map((folder) => ({
+        ...folder,
+        fileCount: this.#counts.get(folder.path) ?? 0,
+        icon: folderIcon(folder.name),
+      }));
+  }
+
+  // Each folder is counted once, when it is first offered.
+  async countChoices() {
+    const count = async ({ path }: Folder) => {
+      this.#counts.set(path, 0);
+      const counted = await call("count_files_fast", { path, maxDepth: 1 }).catch(() => undefined);
+      this.#counts.set(path, counted?.total ?? 0);
+    };
+    await Promise.all(this.choices.filter(({ path }) => !this.#counts.has(path)).map(count));
+  }
+
+  standard(name: StandardFolder): Folder | undefined {
+    return this.#standard.get(name);
+  }
+
+  resolve(hint: string): Folder | undefined {
+    if (/^[~/]/.test(hint)) {
+      const path = absolutePath(hint, this.home);
+      return path ? folderAt(path) : undefined;
+    }
+    const isMeant = (name: string) => name.toLowerCase() === hint.toLowerCase();
+    const standard = kStandardFolders.find(isMeant);
+    if (standard) return this.standard(standard);
+    const distance = ({ path }: Folder) =>
+      (isInside(path, this.home) ? 0 : 1e8) + path.split("/").length * 1e4 + path.length;
+    return this.all
+      .filter(({ name, path }) => isMeant(name) || isMeant(nameOf(path)))
+      .sort((a, b) => distance(a) - distance(b))[0];
+  }
+
+  async confirm(turn: TurnContext, path?: string): Promise<Folder | undefined> {
+    if (this.#dismissed.has(turn)) return undefined;
+    if (turn.signal.aborted) throw new Stopped();
+    say(
+      turn,
+      path
+        ? t("chatHome.engine.sort.confirmFolder", { folder: breadcrumb(path, this.home) })
+        : t("chatHome.engine.sort.confirmFolderAny"),
+    );
+    const picking = pickFolder({
+      defaultPath: path ?? this.home,
+      title: t("chatHome.engine.sort.confirmFolderTitle"),
+    });
+    const chosen = await untilStopped(
+      turn,
+      picking.catch((failure) => void console.warn("[chat-home] no folder picker:", failure)),
+    );
+    if (!chosen) return void this.#dismissed.add(turn);
+    this.#conversations.confirm(turn.conversation, chosen);
+    return folderAt(chosen);
+  }
+}

@@ -1,0 +1,156 @@
+// What becomes of a typed message.
+import { analytics } from "../../analytics/analytics";
+import { isWellFormed, withoutNoteMarks } from "../model/agentLog";
+import { cardOf, type Question } from "../model/blocks";
+import {
+  blocksOf,
+  kAgentQuestion,
+  kFolderQuestion,
+  lastAnswer,
+  openQuestions,
+  readyCards,
+  type Conversation,
+} from "../model/conversation";
+import { say, type TurnContext } from "../model/turn";
+import { cancelWaiting } from "../plans/live/registry";
+import { findTerm, withoutFiller } from "../requests/findTerm";
+import { route, type ChatIntent } from "../requests/router";
+import { t } from "../words/words";
+import type { Parts } from "./parts";
+import { answerSimply, resumeIn, type Request } from "./simpleMode";
+import { titleFor } from "./titles";
+
+// `current`: the conversation in which it was typed; none on the start view.
+export async function send(parts: Parts, current: Conversation | undefined, text: string) {
+  const { conversations, folders, turns, modes } = parts;
+  const running = turns.of(current);
+  const superseded = running.filter(({ moving }) => !moving);
+  for (const turn of superseded) turn.supersede();
+  if (current && (await answersFolderQuestion(parts, current, text))) return;
+
+  const request = read(parts, current, text);
+  const { intent } = request;
+  if (intent.stop || intent.stopFirst) for (const turn of running) turn.stop();
+  if (current && intent.stop) return answerStop(parts, current, request, running.length > 0);
+  if (intent.stopFirst) await turns.waitFor(running, 5_000);
+
+  const conversation = current ?? begin(parts, request);
+  const isHelp = intent.intent === "help";
+  closeAgentQuestions(conversation, text);
+  conversations.addLine(conversation, isHelp ? "uh" : "u", text);
+  const answer = async (turn: TurnContext) => {
+    const mode = await modes.choose();
+    analytics.trackChatHomeMessageSent({ intent: intent.intent, mode: mode === "agent" ? mode : "simple" });
+    if (mode === "agent") await turns.waitFor(superseded, 2_000); // They still write their part of the log.
+    const simply = (turn: TurnContext) => answerSimply(turn, folders, request);
+    if (isHelp) turn.setMessagePrefix("mh");
+    return modes.answer(mode, { turn, folders, userText: text, sendText: text }, simply);
+  };
+  await turns.run(conversation, answer, { intent: intent.intent, canRetry: true });
+}
+
+export function read({ folders }: Parts, conversation: Conversation | undefined, text: string): Request {
+  const blocks = lastAnswer(conversation);
+  const isAfterSafetyStop = blocks.some(
+    (block) => block.kind === "safety" || (block.kind === "alternatives" && !block.alternatives.chosenId),
+  );
+  let intent = route(text, {
+    afterFind: blocks.some(({ kind }) => kind === "files"),
+    afterPlan: isAfterSafetyStop || blocks.some((block) => cardOf(block)?.status === "ready"),
+    folderNames: folders.all.map(({ name }) => name),
+  });
+  // "No" may be the answer to the agent's question.
+  const isAnswer =
+    conversation &&
+    openQuestions(blocksOf(conversation), kAgentQuestion).some(({ question }) =>
+      optionCalled(question, text),
+    );
+  if (intent.stop && (!conversation || isAnswer)) intent = { intent: "help" };
+  if (blocks.some((block) => block.kind === "text" && block.text === t("chatHome.engine.find.askName")))
+    intent = asFileName(text, intent);
+  return {
+    text,
+    intent,
+    isAfterSafetyStop,
+    named: intent.folderHint ? folders.resolve(intent.folderHint) : undefined,
+  };
+}
+
+function asFileName(text: string, intent: ChatIntent): ChatIntent {
+  if (intent.intent !== "help" || intent.stop || text.endsWith("?") || text.split(/\s+/).length > 8)
+    return intent;
+  return { intent: "find", term: findTerm(text) || withoutFiller(text) || text.replace(/[.!]+$/, "") };
+}
+
+function begin({ conversations, folders }: Parts, { text, intent, named }: Request): Conversation {
+  const { startFolder } = folders;
+  // "Move the PDFs into Documents" is about the folder that was chosen.
+  const folder = startFolder && intent.folderPlace ? startFolder : (named ?? startFolder);
+  const conversation = conversations.create(titleFor(text, intent, folder?.name), folder);
+  if (startFolder) conversations.confirm(conversation, startFolder.path);
+  folders.startFolder = null;
+  return conversation;
+}
+
+// "Downloads", typed below the question which folder is meant.
+async function answersFolderQuestion(
+  { conversations, folders, turns }: Parts,
+  conversation: Conversation,
+  text: string,
+) {
+  const [asked] = openQuestions(lastAnswer(conversation), kFolderQuestion);
+  const words = plain(text);
+  if (!asked || words.split(" ").length > 3) return false;
+  const named = asked.question.options.filter(({ label }) =>
+    ` ${words} `.includes(` ${label.toLowerCase()} `),
+  );
+  const option = optionCalled(asked.question, text) ?? (named.length === 1 ? named[0] : undefined);
+  if (!option) return false;
+
+  conversations.addLine(conversation, "ua", text);
+  await turns.run(conversation, async (turn) => {
+    const folder = await folders.confirm(turn, option.id);
+    if (folder) await resumeIn(turn, folder, asked.id);
+  });
+  return true;
+}
+
+function answerStop(
+  { conversations, turns }: Parts,
+  conversation: Conversation,
+  { text, intent }: Request,
+  wasRunning: boolean,
+) {
+  const cancelsPlan = !wasRunning && intent.cancelPlan && readyCards(conversation).length > 0;
+  const answer = t(`chatHome.engine.stop.${wasRunning ? "done" : cancelsPlan ? "cancelledPlan" : "idle"}`);
+  const log = [
+    ...(conversation.agentLog ?? []),
+    { role: "user", content: withoutNoteMarks(text) },
+    { role: "assistant", content: answer },
+  ];
+  if (isWellFormed(log)) conversation.agentLog = log;
+  closeAgentQuestions(conversation, text);
+  conversations.addLine(conversation, "u", text);
+  return turns.run(conversation, async (turn) => {
+    if (cancelsPlan) cancelWaiting(turn, undefined, { replaced: false });
+    say(turn, answer);
+  });
+}
+
+function closeAgentQuestions(conversation: Conversation, text: string) {
+  for (const { question } of openQuestions(blocksOf(conversation), kAgentQuestion)) {
+    question.answerId = optionCalled(question, text)?.id ?? "expired";
+  }
+}
+
+function optionCalled({ options }: Question, text: string) {
+  return options.find(({ label }) => plain(label) === plain(text));
+}
+
+function plain(text: string): string {
+  return text
+    .toLowerCase()
+    .replace(/\s+/g, " ")
+    .trim()
+    .replace(/[.!?]+$/, "");
+}

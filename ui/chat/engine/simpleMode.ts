@@ -1,0 +1,138 @@
+// Answers a message by the flow that the router has picked for it.
+import { findFile } from "../answers/find";
+import { askHelp, pointToRules } from "../answers/help";
+import { showUndoOptions } from "../answers/undoOptions";
+import { cardOf, type Folder } from "../model/blocks";
+import {
+  blocksOf,
+  kFolderQuestion,
+  openQuestions,
+  readyCards,
+  typedTexts,
+  type Conversation,
+} from "../model/conversation";
+import { folderIcon, folderLabels } from "../model/folders";
+import type { TurnContext } from "../model/turn";
+import { cancelWaiting } from "../plans/live/registry";
+import { saysBusy } from "../plans/live/steps";
+import { ChatSortSkill } from "../plans/skill";
+import { asksForFolders, dateSourceOf, readOptions } from "../requests/options";
+import { route, type ChatIntent } from "../requests/router";
+import { ifAny, t } from "../words/words";
+import type { KnownFolders } from "./knownFolders.svelte";
+
+export interface Request {
+  text: string;
+  intent: ChatIntent;
+  named?: Folder | undefined; // The folder that its words name.
+  isAfterSafetyStop?: boolean;
+}
+
+export async function answerSimply(turn: TurnContext, folders: KnownFolders, request: Request) {
+  const { text, intent, named } = request;
+  if (intent.intent === "find") return findFile(turn, intent.term ?? "");
+  if (intent.intent === "help") return askHelp(turn, text);
+  if (intent.intent === "rule") return pointToRules(turn);
+  if (intent.intent !== "undo") return sortOrRename(turn, folders, request);
+  if (named) turn.setFolder(named);
+  await showUndoOptions(turn, {
+    folder: turn.conversation.folder,
+    folderName: intent.folderHint,
+    complaint: intent.complaint,
+  });
+}
+
+// The folder question has its answer: the request that it interrupted goes on there.
+export async function resumeIn(turn: TurnContext, folder: Folder, questionId: string) {
+  const instruction = typedTexts(turn.conversation, questionId).at(-1) ?? "";
+  answerFolderQuestions(turn, folder);
+  await start(turn, folder, instruction, route(instruction));
+}
+
+async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: Request) {
+  const { text, intent, named } = request;
+  const { conversation } = turn;
+  const current = conversation.folder;
+  const wanted = named && (!current || !intent.folderPlace) ? named : current;
+  // Words confirm no folder: the person sees it once in the picker.
+  const folder =
+    wanted &&
+    (conversation.confirmed?.includes(wanted.path) ? wanted : await folders.confirm(turn, wanted.path));
+  if (!folder) return askForFolder(turn, folders);
+  answerFolderQuestions(turn, folder);
+  if (saysBusy(turn, folder.path)) return "busy_folder";
+
+  const isSameFolder = folder.path === current?.path;
+  const [waiting] = readyCards(conversation);
+  const card =
+    isSameFolder && (cardOf(waiting)?.folder ?? folder).path === folder.path ? cardOf(waiting) : undefined;
+  const isRefining = card !== undefined || (isSameFolder && request.isAfterSafetyStop);
+  if (!isRefining || (intent.intent === "rename" && waiting?.kind !== "rename"))
+    return start(turn, folder, text, intent);
+
+  cancelWaiting(turn);
+  const instruction = [card?.request.instruction || earlierWishes(conversation), text]
+    .filter(Boolean)
+    .join("\n");
+  if (card && waiting?.kind === "rename") {
+    if (!asksForFolders(text))
+      return ChatSortSkill.rename(turn, {
+        folder,
+        instruction,
+        dateSource: dateSourceOf(text) ?? waiting.rename.request.dateSource,
+      });
+    return ChatSortSkill.plan(turn, { folder, instruction, options: { rename: true, ...readOptions(text) } });
+  }
+  const old = card && waiting?.kind === "plan" ? waiting.plan.request : undefined;
+  await ChatSortSkill.plan(turn, {
+    folder,
+    instruction,
+    options: { ...old?.options, ...readOptions(text) },
+    allowedFolders: old?.allowedFolders,
+  });
+}
+
+function start(turn: TurnContext, folder: Folder, instruction: string, { intent }: ChatIntent) {
+  cancelWaiting(turn);
+  if (intent === "rename") return ChatSortSkill.rename(turn, { folder, instruction });
+  return ChatSortSkill.plan(turn, { folder, instruction, options: readOptions(instruction) });
+}
+
+function earlierWishes(conversation: Conversation): string {
+  const isWish = (text: string) => ["sort", "rename"].includes(route(text).intent);
+  return typedTexts(conversation).slice(0, -1).filter(isWish).slice(-4).join("\n");
+}
+
+function askForFolder(turn: TurnContext, folders: KnownFolders) {
+  const choices = folders.choices.slice(0, 4);
+  const labels = folderLabels(choices, turn.home);
+  const options = choices.map(({ path, icon, fileCount }) => ({
+    id: path,
+    label: labels.get(path)!,
+    icon,
+    hint: ifAny("chatHome.engine.count.files", fileCount),
+  }));
+  for (const { id } of openQuestions(blocksOf(turn.conversation), kFolderQuestion)) {
+    turn.update(id, "question", (question) => (question.answerId = "expired"));
+  }
+  const extraAction = { label: t("chatHome.engine.sort.chooseAnother"), icon: "folder" } as const;
+  const prompt = t("chatHome.engine.sort.whichFolder");
+  turn.add({
+    kind: "question",
+    question: { questionId: kFolderQuestion, variant: "folders", prompt, options, extraAction },
+  });
+}
+
+function answerFolderQuestions(turn: TurnContext, folder: Folder) {
+  turn.setFolder(folder);
+  for (const { id } of openQuestions(blocksOf(turn.conversation), kFolderQuestion))
+    answerWithFolder(turn, id, folder);
+}
+
+export function answerWithFolder(turn: TurnContext, blockId: string, { path, name }: Folder) {
+  turn.update(blockId, "question", (question) => {
+    if (!question.options.some(({ id }) => id === path))
+      question.options.push({ id: path, label: name, icon: folderIcon(name) });
+    question.answerId = path;
+  });
+}

@@ -1,0 +1,55 @@
+// What the start view tells somebody who comes back: their last sort, and what has arrived in its folder since.
+import { call } from "../../bridge/bridge";
+import type { HistoryEntry } from "../../generated/commands";
+import type { Folder } from "../model/blocks";
+import { folderAt } from "../model/folders";
+import { endOf, isUndoable, sessionKind, timeOf } from "../model/sessions";
+import { dayText } from "../words/when";
+import { ifAny, t } from "../words/words";
+
+export interface SinceItem {
+  id: string;
+  kind: "newFiles" | "lastSort";
+  title: string;
+  detail: string;
+  folder: Folder;
+  sessionId: string;
+}
+
+export async function sinceLastTime(sessions: readonly HistoryEntry[]): Promise<SinceItem[]> {
+  const last = sessions.find(
+    (session) =>
+      isUndoable(session) &&
+      sessionKind(session) === "sort" &&
+      (session.opsRestored === 0 || session.reappliedAfterUndo),
+  );
+  if (!last) return [];
+  const folder = folderAt(last.folderPath);
+  const entries = await call("browse_directory", { path: folder.path, showHidden: false }).catch(() => []);
+  const count = entries.filter(
+    ({ isDirectory, modified }) => !isDirectory && timeOf(modified) > endOf(last),
+  ).length;
+  const files = t("chatHome.engine.count.files", { count: last.fileCount });
+  const facts = {
+    count,
+    files,
+    folder: folder.name,
+    day: dayText(timeOf(last.createdAt)),
+    folders: ifAny("chatHome.engine.count.folders", last.foldersCreated),
+  };
+  const item = (kind: SinceItem["kind"], detail: string): SinceItem => {
+    return {
+      id: `${kind}:${last.id}`,
+      kind,
+      title: t(`chatHome.engine.since.${kind}.title`, facts),
+      detail,
+      folder,
+      sessionId: last.id,
+    };
+  };
+  const sorted = item(
+    "lastSort",
+    t(`chatHome.engine.since.lastSort.detail${facts.folders ? "" : "NoFolders"}`, facts),
+  );
+  return count > 0 ? [item("newFiles", t("chatHome.engine.since.newFiles.detail", facts)), sorted] : [sorted];
+}

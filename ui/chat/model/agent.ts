@@ -1,0 +1,50 @@
+// The seam between the engine and the agent. The engine chooses the mode, shows the person's message and falls back
+// to simple mode. The agent answers one message: it writes into the turn, keeps `turn.conversation.agentLog`, and
+// calls the flows of plans/ and answers/.
+import type { Folder } from "./blocks";
+import type { TurnContext } from "./turn";
+
+export const kStandardFolders = [
+  "Downloads",
+  "Desktop",
+  "Documents",
+  "Pictures",
+  "Music",
+  "Movies",
+  "Videos",
+] as const;
+
+export type StandardFolder = (typeof kStandardFolders)[number];
+
+// What the engine knows about the person's folders.
+export interface FolderDesk {
+  // Where the desktop has it: "Documents" may be "~/Dokumente".
+  standard(name: StandardFolder): Folder | undefined;
+  // A path, "~/path", or the name of a standard or known folder.
+  resolve(hint: string): Folder | undefined;
+  // Opens the picker at the path; what is chosen there is confirmed for the conversation. Nothing when it is closed
+  // without a choice, and from then on for the whole turn. Stop throws Stopped, even while it is open.
+  confirm(turn: TurnContext, path?: string): Promise<Folder | undefined>;
+}
+
+export interface AgentRequest {
+  turn: TurnContext;
+  folders: FolderDesk;
+  userText: string; // As the chat shows it,
+  sendText: string; // and as the model is told: an answer to its question names that question.
+}
+
+export interface AgentFailure {
+  kind:
+    "unauthorized" | "aborted" | "unavailable" | "bad_response" | "refused" | "rate_limited" | "bad_request";
+  message: string;
+  status: number | null;
+}
+
+// "fallback": the first round failed and nothing was added; simple mode takes the message. "failed": a later one
+// did. For both the engine says what happened.
+export type AgentEnd =
+  | { outcome: "answered" | "question" | "card" | "round_cap" | "stopped" }
+  | { outcome: "fallback" | "failed"; error: AgentFailure };
+
+export type Agent = (request: AgentRequest) => Promise<AgentEnd>;

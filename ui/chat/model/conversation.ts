@@ -1,0 +1,68 @@
+// A conversation of the home chat, and the ways to look into it.
+import type { AgentMessage } from "./agentLog";
+import { cardOf, type ChatBlock, type Folder } from "./blocks";
+
+// The id of a message tells where it came from. "u": typed; "uh": typed, and a question for the help; "ua": an
+// answer by a pressed option; "e": a pressed button; "m": an answer; "mh": an answer of the help.
+export type HomeChatMessage = { id: string; at: number } & (
+  { role: "user" | "event"; text: string } | { role: "assistant"; blocks: ChatBlock[] }
+);
+
+export interface Conversation {
+  id: string;
+  title: string;
+  createdAt: number;
+  updatedAt: number;
+  folder: Folder | null;
+  messages: HomeChatMessage[];
+  agentLog?: AgentMessage[] | undefined;
+  confirmed?: string[]; // Folders that the person chose in the picker or pressed.
+}
+
+export const kFolderQuestion = "folder";
+export const kAgentQuestion = "agent_ask";
+
+let counter = 0;
+
+export function newId(prefix: string): string {
+  counter = (counter + 1) % 1_000_000;
+  const random = crypto.randomUUID().replaceAll("-", "").slice(0, 10);
+  return `${prefix}_${Date.now().toString(36)}${counter.toString(36)}${random}`;
+}
+
+// The newest first: what is looked for nearly always stands at the end.
+export function* blocksOf({ messages }: Conversation): Generator<ChatBlock> {
+  for (let place = messages.length - 1; place >= 0; --place) {
+    const message = messages[place]!;
+    if (message.role === "assistant") yield* message.blocks.toReversed();
+  }
+}
+
+export function findBlock(conversation: Conversation, id: string): ChatBlock | undefined {
+  for (const block of blocksOf(conversation)) if (block.id === id) return block;
+  return undefined;
+}
+
+export function lastAnswer(conversation: Conversation | undefined): readonly ChatBlock[] {
+  return conversation?.messages.findLast((message) => message.role === "assistant")?.blocks ?? [];
+}
+
+export function readyCards(conversation: Conversation) {
+  return [...blocksOf(conversation)].filter((block) => cardOf(block)?.status === "ready");
+}
+
+export function openQuestions(blocks: Iterable<ChatBlock>, questionId: string) {
+  return [...blocks]
+    .filter((block) => block.kind === "question")
+    .filter(({ question }) => question.questionId === questionId && !question.answerId);
+}
+
+// What the person typed, oldest first; only what stands before a block, if one is named.
+export function typedTexts({ messages }: Conversation, beforeBlock?: string): string[] {
+  const texts: string[] = [];
+  for (const message of messages) {
+    if (message.role === "assistant" && message.blocks.some(({ id }) => id === beforeBlock)) break;
+    if (message.role === "user" && !message.id.startsWith("ua_")) texts.push(message.text);
+  }
+  return texts;
+}

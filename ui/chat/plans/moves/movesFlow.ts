@@ -1,0 +1,177 @@
+// Moves whole files and folders at the top of a folder, as the agent proposes them.
+import { call } from "../../../bridge/bridge";
+import { errorText } from "../../../bridge/failure";
+import { nameOf } from "../../../lib/paths";
+import type { AskedMove, Folder } from "../../model/blocks";
+import { say, untilStopped, type TurnContext } from "../../model/turn";
+import { folderKind, isInCatalog } from "../../safety/fileKinds";
+import { kDuplicatesFolder } from "../../safety/measures";
+import { isCatalogNear } from "../../safety/photoCatalog";
+import { judgeMoves } from "../../safety/verdicts";
+import { bulleted, examples, ifAny, t } from "../../words/words";
+import { showCard, showSafetyStop } from "../live/cards";
+import { applyMoves } from "../live/outcomes";
+import { keptRows, Refusal, type Plan } from "../live/plan";
+import { refuseInPackage } from "../live/scan";
+import { withSteps } from "../live/steps";
+import { foldersOf, notCovered, summariseTree, topFolders } from "../live/treeSummary";
+import { checkMoves, probeTargets, type Entry, type Move } from "./checkMoves";
+import { leaveHeldFolders } from "./heldFolders";
+
+export interface MovesRequest {
+  folder: Folder;
+  instruction: string;
+  moves: AskedMove[];
+}
+
+interface Findings {
+  request: MovesRequest;
+  moves: readonly Move[];
+  entries: readonly Entry[];
+  existing: ReadonlySet<string>;
+  appData: ReadonlySet<string>;
+  isCatalogNear: boolean;
+  scannedAt: number;
+}
+
+export async function runMoves(
+  turn: TurnContext,
+  request: MovesRequest,
+  isOverridden = false,
+): Promise<void> {
+  const { folder } = request;
+  const again = (turn: TurnContext) => runMoves(turn, request);
+  await withSteps(turn, folder, again, async (steps) => {
+    const scannedAt = Date.now();
+    steps.start("scan", t("chatHome.sort.moves.step.read.running", { folder: folder.name }));
+    refuseInPackage(folder);
+    const entries = await untilStopped(turn, listTop(folder));
+    const place = { folder, entries, home: turn.home };
+    const {
+      moves: possible,
+      refused,
+      existing,
+    } = await untilStopped(turn, probeTargets(checkMoves(request.moves, place), place));
+    const { free: moves, appData, texts } = await untilStopped(turn, leaveHeldFolders(possible));
+    steps.end(
+      "scan",
+      t("chatHome.sort.moves.step.read.done", { count: entries.length, folder: folder.name }),
+    );
+
+    steps.start("check", t("chatHome.sort.step.check.running"));
+    const hasCatalog =
+      entries.some(({ path }) => isInCatalog(path)) ||
+      (await untilStopped(turn, isCatalogNear(folder.path, turn.home)));
+    const plan = movesPlan({
+      request,
+      moves,
+      entries,
+      existing,
+      appData,
+      isCatalogNear: hasCatalog,
+      scannedAt,
+    });
+    const isTripped = plan.verdict.problem !== undefined && !isOverridden;
+    const lines = refused.map(({ item, to, problem }) =>
+      t(`chatHome.sort.moves.problem.${problem}`, { item: nameOf(item), to, folder: folder.name }),
+    );
+    steps.notes.push(bulleted(ifAny("chatHome.sort.moves.text.leftOut", lines.length), lines), ...texts);
+    steps.check(plan.verdict);
+    steps.finish(isTripped);
+
+    if (moves.length === 0)
+      return say(
+        turn,
+        t(`chatHome.sort.moves.text.${request.moves.length > 0 ? "nothingLeft" : "nothingToMove"}`),
+      );
+    if (!isTripped)
+      return showCard(
+        turn,
+        plan,
+        isOverridden ? t("chatHome.sort.text.anywayIntro") : introOf(plan),
+        isOverridden,
+      );
+    const label = t("chatHome.sort.moves.anyway", { count: moves.length });
+    showSafetyStop(
+      turn,
+      plan,
+      [],
+      { label, run: (turn) => runMoves(turn, request, true) },
+      "chatHome.sort.moves.safety.after",
+    );
+  });
+}
+
+async function listTop(folder: Folder): Promise<Entry[]> {
+  const entries = await call("browse_directory", { path: folder.path, showHidden: false }).catch(
+    (failure) => {
+      throw new Refusal(
+        t("chatHome.sort.moves.error.read", { folder: folder.name, error: errorText(failure) }),
+      );
+    },
+  );
+  return entries
+    .filter(({ name }) => !name.startsWith(".") && name.toLowerCase() !== kDuplicatesFolder.toLowerCase())
+    .map(({ name, path, isDirectory }) => ({ name, path, kind: isDirectory ? folderKind(name) : "file" }));
+}
+
+function introOf({ rows }: Plan): string {
+  const tops = topFolders(rows);
+  const facts = { count: rows.length, total: tops.length, folders: examples(tops) };
+  return t(
+    `chatHome.sort.moves.text.intro.${tops.length === 1 ? "single" : tops.length <= 3 ? "few" : "many"}`,
+    facts,
+  );
+}
+
+const kWording = {
+  failed: "chatHome.sort.moves.error.applyFailed",
+  stoppedKept: "chatHome.sort.moves.applied.stoppedKept",
+  nothing: "chatHome.sort.moves.applied.noneMoved",
+} as const;
+
+function movesPlan(findings: Findings, skipped: ReadonlySet<string> = new Set()): Plan {
+  const { request, moves, entries, existing, scannedAt } = findings;
+  const { folder, instruction } = request;
+  const rows = moves.map(({ name, path, to, kind }) => ({
+    file: name,
+    sourcePath: path,
+    targetFolder: to,
+    kind,
+  }));
+  const kept = keptRows(rows, skipped);
+  const moving = moves.filter(({ path }) => !skipped.has(path));
+  const touched = new Set([...moves.map(({ name }) => name), ...topFolders(kept)]);
+  const folders = new Set(kept.map(({ targetFolder }) => targetFolder)).size;
+  return {
+    kind: "moves",
+    folder,
+    scannedAt,
+    rows,
+    skipped,
+    knownFolders: [...existing].sort(),
+    verdict: judgeMoves({ ...findings, root: folder.path, moves: moving, entryCount: entries.length }),
+    content: () => ({
+      title: t("chatHome.sort.plan.title", { folder: folder.name }),
+      folder,
+      counts: {
+        moving: kept.length,
+        newFolders: foldersOf(kept).filter((path) => !existing.has(path)).length,
+        renamed: 0,
+        leftInPlace: rows.length - kept.length,
+      },
+      renamedNoun: "files",
+      tree: summariseTree(kept, instruction),
+      options: [],
+      notCovered: notCovered(entries.filter(({ name }) => !touched.has(name))),
+      request: { instruction, options: {}, moves: request.moves },
+    }),
+    withSkipped: (keys) => movesPlan(findings, keys),
+    apply: ({ turn }) =>
+      applyMoves(turn, request, kept, kWording, ({ movedItems: count, skippedItems, failedItems }) => [
+        t(`chatHome.sort.moves.applied.${folders === 1 ? "doneOneFolder" : "done"}`, { count, folders }),
+        ifAny("chatHome.sort.moves.applied.skipped", skippedItems),
+        ifAny("chatHome.sort.moves.applied.failed", failedItems),
+      ]),
+  };
+}

@@ -1,0 +1,156 @@
+// The new names of a rename: a date in front, or those that the agent proposes.
+import type { FileMetadata } from "../../../generated/commands";
+import type { TextKey } from "../../../text/tables";
+import type { DateFormat, DateSource, GivenName } from "../../model/blocks";
+import { relativeFolder } from "../../model/folders";
+import type { Media } from "../../requests/options";
+import { extensionOf, isPhoto, isVideo, programFileTest } from "../../safety/fileKinds";
+import { t } from "../../words/words";
+import { numbered, safeFileName } from "../live/safeName";
+
+export const kDateFormats: DateFormat[] = ["YYYY-MM-DD", "DD-MM-YYYY", "MMMM D, YYYY"];
+
+export type Day = readonly [year: number, month: number, day: number];
+type File = Pick<FileMetadata, "path" | "name" | "createdAt" | "modifiedAt" | "exifDatetimeOriginal">;
+
+export interface RenameRow {
+  sourcePath: string;
+  relDir: string;
+  from: string;
+  to: string;
+  date?: Day;
+  fileDate?: boolean; // The file's own date stood in for the date taken.
+}
+
+export interface RenameBuild {
+  rows: RenameRow[];
+  candidates: readonly File[];
+  alreadyDated: number;
+  noDate: number;
+  numbered: number;
+}
+
+export interface Dating {
+  source: DateSource;
+  format: DateFormat;
+  media?: Media | undefined;
+}
+
+export function buildDateNames(
+  root: string,
+  files: readonly File[],
+  { source, format, media }: Dating,
+): RenameBuild {
+  const isProgramFile = programFileTest(
+    root,
+    files.map(({ path }) => path),
+  );
+  const { compare } = new Intl.Collator(undefined, { numeric: true });
+  const candidates = files
+    .filter(({ name, path }) => !name.startsWith(".") && !isProgramFile(path) && isWanted(name, media))
+    .map((file) => ({ ...file, relDir: relativeFolder(file.path, root) }))
+    .sort((a, b) => compare(a.relDir, b.relDir) || compare(a.name, b.name));
+  const taken = new Set(files.map(({ path, name }) => `${relativeFolder(path, root)}/${name}`));
+  const build: RenameBuild = { rows: [], candidates, alreadyDated: 0, noDate: 0, numbered: 0 };
+
+  for (const file of candidates) {
+    const { name: from, relDir } = file;
+    const shot = source === "taken" ? dateTaken(file) : undefined;
+    const date = shot ?? fileDate(file);
+    if (!date || beginsWith(from, date)) {
+      ++build[date ? "alreadyDated" : "noDate"];
+      continue;
+    }
+    const wanted = safeFileName(`${writeDate(date, format)} ${from}`, from);
+    let to = wanted;
+    for (let number = 2; taken.has(`${relDir}/${to}`) && number < 1_000; ++number)
+      to = numbered(wanted, number);
+    if (!to || taken.has(`${relDir}/${to}`)) continue;
+    taken.add(`${relDir}/${to}`);
+    if (to !== wanted) ++build.numbered;
+    build.rows.push({ sourcePath: file.path, relDir, from, to, date, fileDate: source === "taken" && !shot });
+  }
+  return build;
+}
+
+export type Unusable =
+  "notFound" | "duplicate" | "protected" | "invalid" | "unchanged" | "extension" | "taken";
+
+export function buildGivenNames(root: string, files: readonly File[], names: readonly GivenName[]) {
+  const isProgramFile = programFileTest(
+    root,
+    files.map(({ path }) => path),
+  );
+  const below = ({ path, name }: File) => plainPath(`${relativeFolder(path, root)}/${name}`);
+  const byPath = new Map(
+    files.filter(({ name }) => !name.startsWith(".")).map((file) => [below(file), file]),
+  );
+  const taken = new Set(files.map(below));
+  const candidates = new Set<File>();
+  const rows: RenameRow[] = [];
+
+  function take({ from, to: wanted }: GivenName): Unusable | undefined {
+    const file = byPath.get(plainPath(from));
+    if (!file) return "notFound";
+    if (candidates.has(file)) return "duplicate";
+    if (isProgramFile(file.path)) return "protected";
+    candidates.add(file);
+    const to = safeFileName(wanted, file.name);
+    if (!to || /[/\\]/.test(wanted)) return "invalid";
+    if (to === file.name) return "unchanged";
+    if (extensionOf(to) !== extensionOf(file.name)) return "extension";
+    const place = below({ ...file, name: to });
+    if (taken.has(place)) return "taken";
+    taken.add(place);
+    rows.push({ sourcePath: file.path, relDir: relativeFolder(file.path, root), from: file.name, to });
+    return undefined;
+  }
+
+  const refused = names.flatMap((name) => {
+    const why = take(name);
+    return why ? [{ ...name, why }] : [];
+  });
+  return { rows, candidates: [...candidates], alreadyDated: 0, noDate: 0, numbered: 0, refused };
+}
+
+export function plainPath(path: string): string {
+  return path
+    .split("/")
+    .filter((name) => name !== "" && name !== ".")
+    .join("/");
+}
+
+export function writeDate(date: Day, format: DateFormat): string {
+  const [year, month, day] = date;
+  if (format === "MMMM D, YYYY") return `${t(`chatHome.sort.month.${month}` as TextKey)} ${day}, ${year}`;
+  return (format === "YYYY-MM-DD" ? digitsOf(date) : digitsOf(date).reverse()).join("-");
+}
+
+export function dateTaken({ exifDatetimeOriginal = "" }: File): Day | undefined {
+  const [, year = 0, month = 0, day = 0] =
+    /^\s*(\d{4})[:\-./](\d{1,2})[:\-./](\d{1,2})/.exec(exifDatetimeOriginal)?.map(Number) ?? [];
+  const isDate = year >= 1900 && year <= 2100 && month >= 1 && month <= 12 && day >= 1 && day <= 31;
+  return isDate ? [year, month, day] : undefined;
+}
+
+// The core sends seconds as texts, "0" for unknown.
+function fileDate({ createdAt, modifiedAt }: File): Day | undefined {
+  const seconds = [createdAt, modifiedAt].map(Number).find((time) => time > 0);
+  if (!seconds) return undefined;
+  const date = new Date(seconds * 1_000);
+  return [date.getFullYear(), date.getMonth() + 1, date.getDate()];
+}
+
+function digitsOf(date: Day): string[] {
+  return date.map((part) => String(part).padStart(2, "0"));
+}
+
+function beginsWith(name: string, date: Day): boolean {
+  const written = kDateFormats.map((format) => writeDate(date, format).toLowerCase());
+  const joined = ["", "_", "."].map((joint) => digitsOf(date).join(joint));
+  return [...written, ...joined].some((text) => name.toLowerCase().startsWith(text));
+}
+
+function isWanted(name: string, media: Media | undefined): boolean {
+  return !media || (media !== "video" && isPhoto(name)) || (media !== "photo" && isVideo(name));
+}

@@ -1,0 +1,209 @@
+// From a wish for new names to the rename card.
+import type { DateFormat, DateSource, Folder, GivenName } from "../../model/blocks";
+import { relativeFolder } from "../../model/folders";
+import { say, untilStopped, type TurnContext } from "../../model/turn";
+import { dateSourceOf, mediaOf, type Media } from "../../requests/options";
+import { isPhoto, isVideo } from "../../safety/fileKinds";
+import { isCatalogNear } from "../../safety/photoCatalog";
+import { judgeRename } from "../../safety/verdicts";
+import { bulleted, ifAny, list, t } from "../../words/words";
+import { ask, showCard, showSafetyStop, type Alternative } from "../live/cards";
+import type { Plan } from "../live/plan";
+import { scanFolder, type Scan } from "../live/scan";
+import { withSteps, type StepsCard } from "../live/steps";
+import { buildDateNames, buildGivenNames, dateTaken, type Dating, type RenameBuild } from "./names";
+import { renamePlan } from "./renamePlan";
+
+export interface RenameJob {
+  folder: Folder;
+  instruction: string;
+  subfolders: boolean;
+  dateSource?: DateSource | undefined;
+  dateFormat?: DateFormat | undefined;
+  media?: Media | undefined;
+  scan?: Scan; // When the folder was just looked at.
+  isOverridden?: boolean;
+}
+
+export async function renameByDate(turn: TurnContext, job: RenameJob): Promise<void> {
+  const { folder, instruction, subfolders, isOverridden } = job;
+  const media = job.media ?? mediaOf(instruction, folder.name);
+  const chosen = job.dateSource ?? dateSourceOf(instruction);
+  if (media && !chosen) return askWhichDate(turn, job);
+
+  const again = (turn: TurnContext) => renameByDate(turn, job);
+  await withSteps(turn, folder, again, async (steps) => {
+    const scan = job.scan ?? (await scanForRename(turn, steps, job));
+    const source = chosen ?? (scan.files.some(dateTaken) ? "taken" : "created");
+    const dating: Dating = { source, media, format: job.dateFormat ?? "YYYY-MM-DD" };
+    const build = buildDateNames(folder.path, scan.files, dating);
+    const plan = renamePlan({ folder, instruction, subfolders, scan, build, dating });
+    const isTripped = plan.verdict.problem !== undefined && !isOverridden;
+
+    tellSteps(steps, plan, build, dating);
+    steps.finish(isTripped);
+    if (build.rows.length === 0) return say(turn, whyNoRows(folder, build, media));
+    if (!isTripped) return showCard(turn, plan, explanation(build, source), isOverridden);
+    const same = { ...job, scan, dateSource: source };
+    stopForSafety(turn, plan, saferWays(same, dating), (turn) =>
+      renameByDate(turn, { ...same, isOverridden: true }),
+    );
+  });
+}
+
+export async function renameAsGiven(turn: TurnContext, job: RenameJob, names: GivenName[]): Promise<void> {
+  const { folder, instruction, subfolders, isOverridden } = job;
+  const again = (turn: TurnContext) => renameAsGiven(turn, job, names);
+  await withSteps(turn, folder, again, async (steps) => {
+    const scan = job.scan ?? (await scanForRename(turn, steps, job));
+    const { refused, ...build } = buildGivenNames(folder.path, scan.files, names);
+    const plan = renamePlan({ folder, instruction, subfolders, scan, build, names });
+    const isTripped = plan.verdict.problem !== undefined && !isOverridden;
+
+    steps.end(
+      "scan",
+      t("chatHome.sort.rename.step.found", { count: scan.files.length, folder: folder.name }),
+    );
+    steps.check(
+      plan.verdict,
+      ifAny("chatHome.sort.rename.step.checkGiven", refused.length) ||
+        t("chatHome.sort.rename.step.checkNone"),
+    );
+    steps.finish(isTripped);
+    if (build.rows.length === 0) say(turn, t("chatHome.sort.rename.text.givenNone"));
+    const lines = refused.map(({ why, from, to }) =>
+      t(`chatHome.sort.rename.given.why.${why}`, { from, to }),
+    );
+    say(turn, bulleted(ifAny("chatHome.sort.rename.given.leftOut", lines.length), lines));
+    if (build.rows.length === 0) return;
+    if (!isTripped) return showCard(turn, plan, t("chatHome.sort.rename.text.given"), isOverridden);
+    stopForSafety(turn, plan, [], (turn) => renameAsGiven(turn, { ...job, scan, isOverridden: true }, names));
+  });
+}
+
+// How many files a rename by date would take; 0 when its safety check would stop it.
+export function safeRenameCount(folder: Folder, scan: Scan, dating: Dating): number {
+  const { rows, candidates } = buildDateNames(folder.path, scan.files, dating);
+  return judgeRename(rows, candidates.length, scan.hasCatalog).problem ? 0 : rows.length;
+}
+
+function askWhichDate(turn: TurnContext, job: RenameJob) {
+  say(turn, t("chatHome.sort.rename.ask.intro"));
+  const options = [
+    {
+      id: "taken",
+      label: t("chatHome.sort.rename.ask.taken"),
+      hint: t("chatHome.sort.rename.ask.recommended"),
+    },
+    { id: "created", label: t("chatHome.sort.rename.ask.created") },
+  ];
+  ask(turn, job.folder, { prompt: t("chatHome.sort.rename.ask.prompt"), options }, (turn, choice) =>
+    renameByDate(turn, { ...job, dateSource: choice === "created" ? "created" : "taken" }),
+  );
+}
+
+async function scanForRename(
+  turn: TurnContext,
+  steps: StepsCard,
+  { folder, subfolders }: RenameJob,
+): Promise<Scan> {
+  const scan = await scanFolder(turn, steps, {
+    folder,
+    subfolders,
+    scanMode: "aiLocal",
+    overflowNote: "overflowRename",
+  });
+  return {
+    ...scan,
+    hasCatalog: scan.hasCatalog || (await untilStopped(turn, isCatalogNear(folder.path, turn.home))),
+  };
+}
+
+function tellSteps(steps: StepsCard, plan: Plan, build: RenameBuild, { source, media }: Dating) {
+  const { candidates } = build;
+  const found = list([
+    ifAny("chatHome.sort.count.photos", candidates.filter(({ name }) => isPhoto(name)).length),
+    ifAny("chatHome.sort.count.videos", candidates.filter(({ name }) => isVideo(name)).length),
+  ]);
+  const key = !media ? "found" : found ? "foundMedia" : "foundNoMedia";
+  steps.end(
+    "scan",
+    t(`chatHome.sort.rename.step.${key}`, {
+      count: candidates.length,
+      list: found,
+      folder: plan.folder.name,
+    }),
+  );
+  if (candidates.length === 0) return;
+  const count =
+    source === "taken" ? candidates.filter(dateTaken).length : build.rows.length + build.alreadyDated;
+  steps.end("dates", t(`chatHome.sort.rename.step.${source}`, { count }));
+  steps.check(
+    plan.verdict,
+    ifAny("chatHome.sort.rename.step.checkNumbered", build.numbered) ||
+      t("chatHome.sort.rename.step.checkNone"),
+  );
+}
+
+function whyNoRows(
+  folder: Folder,
+  { candidates, alreadyDated }: RenameBuild,
+  media: Media | undefined,
+): string {
+  const key =
+    candidates.length === 0
+      ? media
+        ? "noMedia"
+        : "noFiles"
+      : alreadyDated === candidates.length
+        ? "allDated"
+        : "noDates";
+  return t(`chatHome.sort.rename.text.${key}`, { folder: folder.name });
+}
+
+const kScreenshot = /screen ?shot|bildschirmfoto|capture d.?écran|captura de pantalla/i;
+
+function explanation({ rows, alreadyDated, noDate }: RenameBuild, source: DateSource): string {
+  const fallbacks = rows.filter(({ fileDate }) => fileDate);
+  const areScreenshots = fallbacks.filter(({ from }) => kScreenshot.test(from)).length > fallbacks.length / 2;
+  const key = fallbacks.length === 0 ? source : areScreenshots ? "fallbackScreenshots" : "fallback";
+  const sentences = [
+    t(`chatHome.sort.rename.text.${key}`, { count: fallbacks.length }),
+    ifAny("chatHome.sort.rename.text.alreadyDated", alreadyDated),
+    ifAny("chatHome.sort.rename.text.noDate", noDate),
+  ];
+  return sentences.filter(Boolean).join(" ");
+}
+
+function saferWays(job: RenameJob & { scan: Scan }, dating: Dating): Alternative[] {
+  const { folder, scan } = job;
+  const loose = { ...scan, files: scan.files.filter(({ path }) => !relativeFolder(path, folder.path)) };
+  const way = (
+    id: "renameMediaOnly" | "renameLoose",
+    icon: "image" | "file",
+    count: number,
+    change: Partial<RenameJob>,
+  ) => {
+    const facts = { count, folder: folder.name };
+    const texts = {
+      title: t(`chatHome.sort.alt.${id}.title`, facts),
+      detail: t(`chatHome.sort.alt.${id}.detail`, facts),
+    };
+    return count > 0
+      ? [{ id, icon, ...texts, run: (turn: TurnContext) => renameByDate(turn, { ...job, ...change }) }]
+      : [];
+  };
+  const mediaCount = dating.media ? 0 : safeRenameCount(folder, scan, { ...dating, media: "both" });
+  const looseCount = job.subfolders ? safeRenameCount(folder, loose, dating) : 0;
+  return [
+    ...way("renameMediaOnly", "image", mediaCount, { media: "both" }),
+    ...way("renameLoose", "file", looseCount, { subfolders: false, scan: loose }),
+  ].map((way, place) => ({ ...way, recommended: place === 0 }));
+}
+
+function stopForSafety(turn: TurnContext, plan: Plan, ways: Alternative[], run: Alternative["run"]) {
+  showSafetyStop(turn, plan, ways, {
+    label: t("chatHome.sort.alt.renameAnyway", { count: plan.rows.length }),
+    run,
+  });
+}

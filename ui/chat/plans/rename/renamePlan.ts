@@ -1,0 +1,105 @@
+// A plan in which names change and nothing moves.
+import { runTask } from "../../../bridge/runTask";
+import type { Folder, GivenName, RenameContent } from "../../model/blocks";
+import { finish } from "../../model/turn";
+import { judgeRename } from "../../safety/verdicts";
+import { ifAny, t } from "../../words/words";
+import { failureOf, outcomeOf, type Wording } from "../live/outcomes";
+import type { ApplyRun, Plan } from "../live/plan";
+import type { Scan } from "../live/scan";
+import {
+  buildDateNames,
+  kDateFormats,
+  writeDate,
+  type Dating,
+  type RenameBuild,
+  type RenameRow,
+} from "./names";
+
+export interface Renaming {
+  folder: Folder;
+  instruction: string;
+  subfolders: boolean;
+  scan: Scan;
+  build: RenameBuild;
+  dating?: Dating; // Either this,
+  names?: GivenName[]; // or these.
+}
+
+export function renamePlan(renaming: Renaming, skipped: ReadonlySet<string> = new Set()): Plan {
+  const { folder, scan, build, dating } = renaming;
+  const kept = build.rows.filter(({ sourcePath }) => !skipped.has(sourcePath));
+  return {
+    kind: "rename",
+    folder,
+    scannedAt: scan.scannedAt,
+    rows: build.rows.map(({ from, to, relDir, sourcePath }) => ({
+      file: from,
+      rename: to,
+      targetFolder: relDir || folder.name,
+      sourcePath,
+    })),
+    skipped,
+    knownFolders: [],
+    verdict: judgeRename(kept, build.candidates.length, scan.hasCatalog),
+    content: () => contentOf(renaming, kept),
+    withSkipped: (keys) => renamePlan(renaming, keys),
+    ...(dating && {
+      withDateFormat(format) {
+        const other = { ...dating, format };
+        return renamePlan(
+          { ...renaming, dating: other, build: buildDateNames(folder.path, scan.files, other) },
+          skipped,
+        );
+      },
+    }),
+    apply: (run) => apply(run, renaming, kept),
+  };
+}
+
+function contentOf(
+  { folder, instruction, subfolders, build, dating, names }: Renaming,
+  kept: RenameRow[],
+): Omit<RenameContent, "safety"> {
+  const sample = kept.slice(0, 5);
+  // Whoever is told that some have no date taken shall see one of them.
+  const fallback = kept.find(({ fileDate }) => fileDate);
+  if (fallback && !sample.includes(fallback)) sample[4] = fallback;
+  const badge = { badge: t("chatHome.sort.rename.badge.fileDate") };
+  const date = (kept[0] ?? build.rows[0])?.date ?? ([2025, 6, 14] as const);
+  const formats = kDateFormats.map((value) => ({ value, label: writeDate(date, value) }));
+  return {
+    title: t("chatHome.sort.rename.title", { count: kept.length }),
+    subtitle: t("chatHome.sort.rename.subtitle", { folder: folder.name }),
+    folder,
+    rows: sample.map(({ from, to, fileDate }) => ({ from, to, ...(fileDate && badge) })),
+    moreRows: kept.length - sample.length,
+    options: [],
+    ...(dating && { dateFormat: { value: dating.format, options: formats } }),
+    request: { instruction, subfolders, names, dateSource: dating?.source, dateFormat: dating?.format },
+  };
+}
+
+const kWording: Wording = {
+  failed: "chatHome.sort.error.renameFailed",
+  forbidden: "chatHome.sort.error.permissionRename",
+  stopped: "chatHome.sort.rename.stopped",
+  stoppedKept: "chatHome.sort.rename.stoppedKept",
+  nothing: "chatHome.sort.rename.noneChanged",
+};
+
+async function apply({ turn }: ApplyRun, { folder, instruction }: Renaming, kept: RenameRow[]) {
+  const renames = kept.map(({ sourcePath, to }) => ({ sourcePath, newName: to }));
+  const prompt = instruction || t("chatHome.sort.rename.prompt");
+  try {
+    const result = await finish(turn, runTask("apply_renames", { basePath: folder.path, renames, prompt }));
+    const { renamedFiles: done, failedFiles: failed } = result;
+    return outcomeOf({ ...result, done }, kWording, { renamed: done, failed }, [
+      t("chatHome.sort.rename.done", { count: done }),
+      ifAny("chatHome.sort.rename.failedSome", failed),
+      ifAny("chatHome.sort.rename.skippedSome", result.skippedFiles),
+    ]);
+  } catch (failure) {
+    return failureOf(failure, kWording);
+  }
+}

@@ -1,0 +1,184 @@
+// What a sort asks before it moves anything, and how it ends.
+import { analytics } from "../../../analytics/analytics";
+import { asApplyError } from "../../../bridge/applyError";
+import { errorText } from "../../../bridge/failure";
+import type { BackupPreflight, SentSortingPlan, SortProgress } from "../../../generated/commands";
+import { applyPlan, findBackupQuestion, type ApplyOutcome } from "../../../plan/applyPlan";
+import { duplicatesError, selectCopies } from "../../../plan/duplicates";
+import { unreadWarning, type ReviewRow } from "../../../plan/planReview";
+import { formatBytes } from "../../../text/bytes";
+import { finish } from "../../model/turn";
+import { ifAny, t } from "../../words/words";
+import { failureOf, notPutBack } from "../live/outcomes";
+import type { ApplyRun, Confirmation, Consents, Outcome } from "../live/plan";
+import { isRenamed } from "../live/treeSummary";
+import { isOn, type SortPlanResult } from "./planning";
+
+const kSource = { source: "chat_home" };
+const kPause = 300; // Milliseconds between two counts of the backup.
+
+export async function nextQuestion(sort: SortPlanResult, kept: readonly ReviewRow[], consents: Consents) {
+  const isContentOff = sort.needsContent && !(await isOn("content_analysis_enabled"));
+  const { warn, notRead, total } = unreadWarning(kept, isContentOff);
+  if (warn && !consents.unread) return unreadQuestion(notRead, total, isContentOff);
+  const backup = !consents.backupMode && (await findBackupQuestion(kept.map(asSent), sort.folder.path));
+  return backup ? backupQuestion(backup) : undefined;
+}
+
+// `kept` has the planner's own folders, which the core places itself.
+export async function applySort(
+  { turn, consents, showProgress }: ApplyRun,
+  sort: SortPlanResult,
+  kept: readonly ReviewRow[],
+): Promise<Outcome> {
+  const { folder, prompt, copies, engine } = sort;
+  let [shownAt, shownPhase] = [0, "move"];
+  const files = ({ filesProcessed: done, totalFiles: total, status, phase: told }: SortProgress) => {
+    const phase = status === "backing_up" || told === "backup" ? "backup" : "move";
+    if (total === 0 || (phase === shownPhase && Date.now() - shownAt < kPause)) return;
+    [shownAt, shownPhase] = [Date.now(), phase];
+    showProgress({ phase, done, total });
+  };
+  const duplicates = copies && { scanId: copies.scanId, selections: selectCopies(copies.groups, new Set()) };
+  const wanted = {
+    folder: folder.path,
+    prompt,
+    plan: kept.map(asSent),
+    backupMode: consents.backupMode ?? "auto",
+    duplicates,
+  };
+  const outcome = await finish(turn, applyPlan(wanted, { files }));
+
+  if (outcome.kind === "applied") return tellApplied(outcome, sort, kept);
+  if (outcome.kind === "stopped")
+    analytics.trackSort("apply_stopped", { ...kSource, engine, restore_incomplete: !outcome.isPutBack });
+  if (!outcome.isPutBack) return notPutBack();
+  if (outcome.kind === "stopped") return { status: "ready", text: t("chatHome.sort.applied.stopped") };
+  analytics.trackSortError(errorText(outcome.failure), { reason: outcome.step, stage: "apply", engine });
+  if (outcome.step === "duplicates")
+    return { status: "failed", error: t(...duplicatesError(outcome.failure)) };
+  const refusal = asApplyError(outcome.failure);
+  if (refusal?.kind === "backup_failed")
+    return { status: "ready", question: noBackupQuestion(refusal.message) };
+  return failureOf(outcome.failure, {
+    failed: "chatHome.sort.error.applyFailed",
+    forbidden: "chatHome.sort.error.permission",
+  });
+}
+
+function tellApplied(
+  { result, duplicates }: ApplyOutcome & { kind: "applied" },
+  { engine, scan }: SortPlanResult,
+  kept: readonly ReviewRow[],
+): Outcome {
+  const { movedFiles: count, failedFiles: failed } = result;
+  const copies = duplicates?.moved ?? 0;
+  // The core knows why files stayed.
+  const failures =
+    failed > 0 && `${t("chatHome.sort.applied.failed", { count: failed })} ${result.statusMessage}`;
+  if (count + copies === 0)
+    return { status: "stale", text: failures || t("chatHome.sort.applied.noneMoved") };
+
+  analytics.trackSortCompleted({ file_count: count, duration_ms: Date.now() - scan.scannedAt, engine });
+  analytics.trackFunnel("sort", "sort_applied", kSource);
+  analytics.trackSort("applied", {
+    ...kSource,
+    engine,
+    file_count: count,
+    duplicates_set_aside: copies,
+    backup_created: result.backupCreated,
+  });
+  const folders = new Set(kept.map(({ targetFolder }) => targetFolder)).size;
+  const sentences = [
+    ifAny(`chatHome.sort.applied.${folders === 1 ? "doneOneFolder" : "done"}`, count, { folders }),
+    ifAny(`chatHome.sort.applied.${count === 0 ? "onlyDuplicates" : "duplicates"}`, copies),
+    failures,
+    ifAny("chatHome.sort.applied.skipped", result.skippedFiles),
+  ];
+  const sessionId = result.sessionId ?? duplicates?.sessionId ?? "";
+  const filesRenamed = Math.min(kept.filter(isRenamed).length, count);
+  return {
+    status: "applied",
+    text: sentences.filter(Boolean).join(" "),
+    applied: { sessionId, filesMoved: count, filesRenamed, failed },
+  };
+}
+
+function asSent({
+  file,
+  targetFolder,
+  rename = null,
+  reason = null,
+  sourcePath = null,
+}: ReviewRow): SentSortingPlan {
+  return { file, targetFolder, rename, reason, sourcePath };
+}
+
+function unreadQuestion(notRead: number, total: number, isContentOff: boolean): Confirmation {
+  analytics.trackSort("apply_unread_warned", {
+    ...kSource,
+    content_on: !isContentOff,
+    not_read: notRead,
+    total,
+  });
+  return {
+    prompt: t(`chatHome.sort.unread.prompt${isContentOff ? "ContentOff" : ""}`, { notRead, total }),
+    options: [
+      { id: "apply", label: t("chatHome.sort.confirm.apply"), gives: { unread: true } },
+      { id: "cancel", label: t("chatHome.sort.confirm.cancel") },
+    ],
+    track: (choice) => analytics.trackSort("apply_unread_choice", { ...kSource, choice }),
+  };
+}
+
+function backupQuestion({
+  totalBytes,
+  limitBytes,
+  freeBytes,
+  canOverride,
+  overrideBlocked,
+}: BackupPreflight): Confirmation {
+  const facts = { ...kSource, total_bytes: totalBytes, can_override: canOverride };
+  analytics.trackSort("backup_gate_shown", {
+    ...facts,
+    limit_bytes: limitBytes,
+    free_bytes: freeBytes,
+    override_blocked: overrideBlocked,
+  });
+  const sizes = {
+    size: formatBytes(totalBytes),
+    limit: formatBytes(limitBytes ?? 0),
+    free: formatBytes(freeBytes ?? 0),
+  };
+  const obstacle = (["no_space", "too_slow", "unknown_space"] as const).find(
+    (known) => !canOverride && known === overrideBlocked,
+  );
+  const keys = ["title", "body", ...(obstacle ? [`blocked.${obstacle}` as const] : [])] as const;
+  const backUp = {
+    id: "backUp",
+    label: t("chatHome.sort.backup.backUpFirst"),
+    hint: t("chatHome.sort.backup.recommended"),
+    gives: { backupMode: "force" },
+  } as const;
+  return {
+    prompt: keys.map((key) => t(`chatHome.sort.backup.${key}`, sizes)).join(" "),
+    options: [...(canOverride ? [backUp] : []), ...withoutBackup("auto")],
+    track: (choice) => analytics.trackSort("backup_gate_choice", { ...facts, choice, after_failure: false }),
+  };
+}
+
+function noBackupQuestion(message: string): Confirmation {
+  analytics.trackSort("backup_failed", { ...kSource, message });
+  return {
+    prompt: t("chatHome.sort.backup.failed", { message }),
+    options: withoutBackup("skip"),
+    track: (choice) => analytics.trackSort("backup_gate_choice", { ...kSource, choice, after_failure: true }),
+  };
+}
+
+function withoutBackup(backupMode: "auto" | "skip"): Confirmation["options"] {
+  return [
+    { id: "noBackup", label: t("chatHome.sort.backup.sortAnyway"), gives: { backupMode } },
+    { id: "cancel", label: t("chatHome.sort.backup.cancel") },
+  ];
+}

@@ -1,0 +1,246 @@
+// From a folder and a wish to the rows of a sort: look, ask about the wish, find copies, read, plan, review.
+import { auth, requireSignIn } from "../../../account/account.svelte";
+import { analytics } from "../../../analytics/analytics";
+import { call } from "../../../bridge/bridge";
+import { errorText } from "../../../bridge/failure";
+import { runTask } from "../../../bridge/runTask";
+import type { DuplicateScanResult, Json, SortingResult, SortProgress } from "../../../generated/commands";
+import { duplicatesError, scanDepth, withoutCopies } from "../../../plan/duplicates";
+import { planNote } from "../../../plan/planNote";
+import { reviewPlan, type ReviewedPlan, type ScannedFile } from "../../../plan/planReview";
+import { engineOf, isRateLimit, recoveryKind, type Engine } from "../../../plan/recovery";
+import { contentLanguageName } from "../../../text/language.svelte";
+import type { Folder, SortOptions } from "../../model/blocks";
+import { relativeFolder } from "../../model/folders";
+import { follow, untilStopped, type TurnContext } from "../../model/turn";
+import { isInCatalog } from "../../safety/fileKinds";
+import { listTree } from "../../safety/photoCatalog";
+import { ifAny, t } from "../../words/words";
+import { keptRows, Refusal } from "../live/plan";
+import { scanFolder, type Scan } from "../live/scan";
+import type { StepsCard } from "../live/steps";
+import { foldersOf } from "../live/treeSummary";
+import { withSignals } from "./contents";
+import { checkPrompt, type Needs } from "./promptChecks";
+
+export interface SortJob {
+  folder: Folder;
+  instruction: string; // Empty when a folder was only pressed.
+  options: SortOptions;
+  allowedFolders?: string[] | undefined;
+}
+
+export interface SortPlanResult extends SortJob, ReviewedPlan {
+  prompt: string;
+  engine: Engine;
+  scan: Scan;
+  copies: DuplicateScanResult | undefined;
+  existingFolders: string[];
+  needsContent: boolean;
+  message: string; // What the planner says about the whole plan.
+}
+
+const kDefaultPrompt = "Organize these files by type and purpose";
+const kSource = { source: "chat_home" };
+
+// Nothing when the folder has no files.
+export async function planSort(
+  turn: TurnContext,
+  steps: StepsCard,
+  job: SortJob,
+): Promise<SortPlanResult | undefined> {
+  const { folder, instruction } = job;
+  const prompt = instruction || kDefaultPrompt;
+  const engine = await untilStopped(turn, findEngine());
+  const mayRead = await untilStopped(turn, isOn("content_analysis_enabled"));
+
+  const scanMode = engine === "cloud" ? "ai" : "aiLocal";
+  const scan = await scanFolder(turn, steps, {
+    folder,
+    subfolders: job.options.subfolders,
+    scanMode,
+    overflowNote: "overflow",
+  });
+  steps.end("scan", scanSummary(folder, scan));
+  if (scan.files.length === 0) return undefined;
+
+  let known = (await withSignals(turn, scan.files)) ?? (await withSignals(turn, scan.files));
+  const needs = await checkPrompt(
+    turn,
+    { instruction, prompt, files: known ?? scan.files, mayRead },
+    steps.notes,
+  );
+  if (needs.duplicates && !job.options.duplicates) steps.notes.push(t("chatHome.sort.note.duplicatesOn"));
+  const options = { ...job.options, duplicates: job.options.duplicates || needs.duplicates };
+  const copies = options.duplicates ? await findCopies(turn, steps, job) : undefined;
+  let files: ScannedFile[] = withoutCopies(known ?? scan.files, copies?.groups ?? []);
+
+  if (needs.content || options.rename) {
+    known = await withSignals(turn, files as typeof scan.files);
+    files = known ?? files;
+  } else {
+    files = files.map(({ summary: _, hasContent: __, ...file }) => file);
+  }
+  const dated = options.rename ? files.filter(({ exifDatetimeOriginal }) => exifDatetimeOriginal).length : 0;
+  if (dated > 0) steps.end("dates", t("chatHome.sort.step.dates.done", { count: dated }));
+
+  analytics.trackSortStarted({
+    ...kSource,
+    engine,
+    file_count: files.length,
+    has_prompt: instruction !== "",
+    analyze_content: needs.content,
+  });
+  analytics.trackFunnel("sort", "sort_started", kSource);
+  const { answer, unanswered } = await askPlanner(turn, steps, { ...job, prompt, engine, files, needs });
+  const wish = {
+    folder: folder.path,
+    prompt,
+    contentRequired: needs.content,
+    allowFilenameOnly: needs.namesOnly,
+    renameFiles: options.rename,
+  };
+  const reviewed = await untilStopped(turn, reviewPlan(answer, files, wish, known !== undefined));
+  const moving = keptRows(reviewed.rows, reviewed.leftOut);
+  if (unanswered > 0 && moving.length === 0) throw noAnswer(engine, unanswered, files.length);
+  steps.notes.push(ifAny("chatHome.sort.note.aiSkipped", unanswered, { total: files.length }));
+  steps.end(
+    "plan",
+    ifAny("chatHome.sort.step.plan.done", foldersOf(moving).length) ||
+      t("chatHome.sort.step.plan.doneNothing"),
+  );
+  analytics.trackSort("preview_generated", {
+    ...kSource,
+    engine,
+    file_count: files.length,
+    left_in_place: reviewed.leftOut.size,
+  });
+
+  const existingFolders = await untilStopped(turn, listTree(folder.path, 8));
+  scan.hasCatalog ||= existingFolders.some(isInCatalog);
+  const message = planNote(answer.message);
+  return {
+    ...job,
+    ...reviewed,
+    options,
+    prompt,
+    engine,
+    scan,
+    copies,
+    existingFolders,
+    needsContent: needs.content,
+    message,
+  };
+}
+
+// A setting that cannot be read is off.
+export async function isOn(key: string): Promise<boolean> {
+  const value = await call("get_setting", { key }).catch(() => null);
+  return value === "true" || value === "1";
+}
+
+async function findEngine(): Promise<Engine> {
+  const settings = await call("get_llm_settings").catch(() => undefined);
+  if (!settings?.strategy) throw new Refusal(t("chatHome.sort.error.providerUnknown"));
+  if (settings.strategy === "cloud" && (!auth.token || auth.token === "NOAK")) {
+    requireSignIn("auth_required_401");
+    throw new Refusal(t("chatHome.sort.gate.signIn"), "answer");
+  }
+  return engineOf(settings);
+}
+
+function scanSummary(folder: Folder, { files }: Scan): string {
+  const folders = new Set(files.map(({ path }) => relativeFolder(path, folder.path)).filter(Boolean)).size;
+  const key =
+    files.length === 0
+      ? "doneEmpty"
+      : folders === 0
+        ? "done"
+        : folders === 1
+          ? "doneOneFolder"
+          : "doneFolders";
+  return t(`chatHome.sort.step.scan.${key}`, { folder: folder.name, count: files.length, folders });
+}
+
+async function findCopies(turn: TurnContext, steps: StepsCard, { folder, options }: SortJob) {
+  steps.start("dups", t("chatHome.sort.step.dups.running"));
+  const task = runTask("scan_duplicates", { basePath: folder.path, maxDepth: scanDepth(options.subfolders) });
+  const copies = await follow(turn, task, (failure) => new Refusal(t(...duplicatesError(failure))));
+  steps.end(
+    "dups",
+    ifAny("chatHome.sort.step.dups.done", copies.duplicateFiles) || t("chatHome.sort.step.dups.none"),
+  );
+  return copies;
+}
+
+interface PlannerRequest extends SortJob {
+  prompt: string;
+  engine: Engine;
+  files: readonly ScannedFile[];
+  needs: Needs;
+}
+
+async function askPlanner(turn: TurnContext, steps: StepsCard, request: PlannerRequest) {
+  const { files, needs, allowedFolders, engine } = request;
+  let unanswered = 0;
+  const show = ({ filesProcessed: done, totalFiles: total, skipped = 0 }: SortProgress) => {
+    unanswered = Math.max(unanswered, skipped);
+    if (total > 0) steps.progress("plan", t("chatHome.sort.step.plan.progress", { done, total }));
+  };
+  const args = {
+    files: files.map(
+      (file) => ({ ...file, contentRequired: needs.content, allowFilenameOnly: needs.namesOnly }) as Json,
+    ),
+    prompt: request.prompt,
+    renameFiles: request.options.rename || null,
+    contentLanguage: contentLanguageName(),
+    scoped: needs.isScoped || null,
+    ...(allowedFolders && {
+      allowedFolders,
+      unmatchedFallback:
+        allowedFolders.find((name) => /^(?:junk|misc|other)$/i.test(name)) ?? allowedFolders.at(-1)!,
+      strictSubfolderMatch: true,
+      leaveUnmatched: true,
+    }),
+  };
+  steps.start("plan", t("chatHome.sort.step.plan.running"));
+  const task = runTask("preview_sort", args, { "sort-progress": show });
+  const answer = await follow(turn, task, (failure) => whyNoPlan(engine, errorText(failure)));
+  performance.mark("quorva:chat-planned"); // From here to the painted card is measured in bench/.
+  return { answer: allowedFolders ? leaveUnmatched(answer) : answer, unanswered };
+}
+
+// What fits none of the person's folders is not pressed into one.
+function leaveUnmatched(answer: SortingResult): SortingResult {
+  const reason = t("chatHome.sort.reason.noMatchingFolder");
+  const unmatched = answer.sortingPlan
+    .filter((row) => row.fallback_routed)
+    .map((row) => ({ ...row, reason }));
+  const sortingPlan = answer.sortingPlan.filter((row) => !row.fallback_routed);
+  return { ...answer, sortingPlan, leftInPlace: [...(answer.leftInPlace ?? []), ...unmatched] };
+}
+
+const kProviderProblems = {
+  ollama_down: "ollamaDown",
+  ollama_timeout: "ollamaTimeout",
+  lmstudio_down: "lmstudioDown",
+  openrouter_topup: "openrouterTopup",
+  invalid_key: "invalidKey",
+  no_key: "noKey",
+  provider_rejected: "rejected",
+  provider_failed: "failed",
+} as const;
+
+function whyNoPlan(engine: Engine, error: string): Refusal {
+  analytics.trackSortError(error, { stage: "preview", engine });
+  if (isRateLimit(error)) return new Refusal(t("chatHome.sort.error.rateLimit"));
+  if (engine === "cloud") return new Refusal(t("chatHome.sort.error.previewFailed", { error }));
+  return new Refusal(
+    t(`chatHome.sort.error.provider.${kProviderProblems[recoveryKind(engine, error)]}`, { error }),
+  );
+}
+
+function noAnswer(engine: Engine, count: number, total: number): Refusal {
+  const model = engine === "ollama" || engine === "lmstudio" ? "noAnswerLocal" : "noAnswer";
+  return new Refusal(t(`chatHome.sort.error.${model}.${count >= total ? "all" : "some"}`, { count, total }));
+}

@@ -1,0 +1,88 @@
+// The two questions that a model is asked about the wish before it plans: can it be done, and must files be read?
+import { analytics } from "../../../analytics/analytics";
+import { call } from "../../../bridge/bridge";
+import { errorText } from "../../../bridge/failure";
+import type { SentFileMetadata } from "../../../generated/commands";
+import type { ScannedFile } from "../../../plan/planReview";
+import { readPrompt } from "../../../plan/sortPrompt";
+import { contentLanguageName } from "../../../text/language.svelte";
+import { untilStopped, type TurnContext } from "../../model/turn";
+import { t } from "../../words/words";
+import { Refusal } from "../live/plan";
+import { isPending } from "./contents";
+
+export interface Needs {
+  content: boolean; // What is in the files decides.
+  namesOnly: boolean; // It would, but nothing can be read.
+  duplicates: boolean;
+  isScoped: boolean; // The wish is about some of the files only.
+}
+
+export interface Wish {
+  instruction: string;
+  prompt: string;
+  files: readonly ScannedFile[];
+  mayRead: boolean; // Content analysis is on.
+}
+
+const kShortestChecked = 5; // Characters.
+const kNoModel = "No language model answers on this computer";
+
+const kAsksForCopies = [
+  /(?<!\b(?:duplicate|extra|spare|redundant|double)\s)\bcop(?:y|ies|ying|ied)\b/i,
+  /\bduplicate (?:the |my |this |these |that |those |it\b|them\b|everything\b|all\b)/i,
+  /(?:^|[.,;!?]\s*|\b(?:and|then|please|to|can you|could you)\s+)duplicate (?:the |my |all (?:the |my )?)?files?\b/i,
+  /\b(?:keep|leave|preserve|retain) (?:the |my |all (?:the |my )?)?originals?\b/i,
+  /\boriginals? (?:untouched|unchanged|intact|in place|where they are|alone|as they are)\b/i,
+  /\bwithout (?:moving|touching|changing) (?:the |my |any )?(?:originals?|files)\b/i,
+];
+
+export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]): Promise<Needs> {
+  const { instruction, prompt, files, mayRead } = wish;
+  const needs = {
+    content: readPrompt(prompt).contentRequired,
+    namesOnly: false,
+    duplicates: false,
+    isScoped: false,
+  };
+
+  // A check that fails leaves it open, and then reading is the safer way. Without a model nobody could use what is read.
+  const failed = (failure: unknown) => {
+    needs.namesOnly ||= errorText(failure).includes(kNoModel);
+    needs.content = !needs.namesOnly && (needs.content || files.some(isPending));
+    return undefined;
+  };
+
+  if (instruction.length >= kShortestChecked) {
+    const asked = { prompt, fileCount: files.length, language: contentLanguageName() };
+    const verdict = await untilStopped(turn, call("validate_sort_prompt", asked).catch(failed));
+    const { category, reason } = verdict && !verdict.valid ? verdict : { category: null, reason: null };
+    if (
+      category === "destructive" ||
+      (category === "unsupported" && kAsksForCopies.some((words) => words.test(prompt)))
+    ) {
+      analytics.trackSort("validation_stopped", { category, source: "chat_home" });
+      throw new Refusal(reason || t("chatHome.sort.note.cannotDo"), "answer");
+    }
+    if (category === "needs_content") needs.content = true;
+    else if (category === "duplicates") needs.duplicates = true;
+    else if (reason) notes.push(reason);
+  }
+  if (needs.namesOnly) return needs;
+
+  const asked = { files: files as SentFileMetadata[], userPrompt: prompt };
+  const analysis = await untilStopped(turn, call("analyze_sort_settings", asked).catch(failed));
+  if (!analysis) return needs;
+  const { level, confidence } = analysis.content_depth;
+  needs.isScoped = analysis.scope?.kind === "scoped_subset";
+  if (level !== "preview" && level !== "full") return needs;
+  if (mayRead || confidence === "low") return { ...needs, content: true };
+  analytics.trackSort("preflight_auto_choice", {
+    choice: "names_only",
+    confidence,
+    level,
+    source: "chat_home",
+  });
+  notes.push(t("chatHome.sort.note.contentOff"));
+  return { ...needs, content: false, namesOnly: true };
+}

@@ -1,0 +1,220 @@
+// From a wish to the card of a sort, or to the safer ways that are offered in its place.
+import { analytics } from "../../../analytics/analytics";
+import { call } from "../../../bridge/bridge";
+import type { Folder, SortOptions } from "../../model/blocks";
+import { relativeFolder } from "../../model/folders";
+import { say, sayNote, untilStopped, type TurnContext } from "../../model/turn";
+import { extensionOf, folderKind, isPhoto, isProgramLike } from "../../safety/fileKinds";
+import { isCatalogNear } from "../../safety/photoCatalog";
+import { isYear } from "../../safety/verdicts";
+import { examples, ifAny, list, t } from "../../words/words";
+import { showAlternatives, showCard, showSafetyStop, type Alternative } from "../live/cards";
+import { Refusal } from "../live/plan";
+import { untickedIn } from "../live/registry";
+import { StepsCard, withSteps } from "../live/steps";
+import { isRenamed, topFolders } from "../live/treeSummary";
+import { renameByDate, safeRenameCount } from "../rename/renameFlow";
+import { planSort, type SortJob, type SortPlanResult } from "./planning";
+import { sortPlan, type PlanEdits, type SortPlan } from "./sortPlan";
+
+export async function runSort(turn: TurnContext, job: SortJob): Promise<void> {
+  const again = (turn: TurnContext) => runSort(turn, job);
+  await withSteps(turn, job.folder, again, async (steps) => {
+    const sort = await planSort(turn, steps, job);
+    if (!sort) {
+      steps.finish();
+      return answerEmpty(turn, job);
+    }
+    const excluded = untickedIn(turn.conversation.id, job.folder.path);
+    const plan = planFor(turn, sort, { excluded, included: new Map() });
+    steps.check(plan.verdict);
+    steps.notes.push(
+      ifAny("chatHome.sort.note.keptEdits", [...plan.skipped].filter((key) => excluded.has(key)).length),
+    );
+    steps.finish(plan.safety.tripped);
+    if (plan.safety.tripped) await stopForSafety(turn, plan);
+    else showSort(turn, plan);
+  });
+}
+
+function planFor(turn: TurnContext, sort: SortPlanResult, edits: PlanEdits): SortPlan {
+  return sortPlan(sort, edits, { conversationId: turn.conversation.id, replan });
+}
+
+// An option of the card was switched.
+async function replan(
+  old: SortPlan,
+  turn: TurnContext,
+  option: keyof SortOptions,
+  on: boolean,
+  isOverridden: boolean,
+) {
+  const { folder, instruction, options, allowedFolders } = old.sort;
+  const steps = new StepsCard();
+  const sort = await planSort(turn, steps, {
+    folder,
+    instruction,
+    allowedFolders,
+    options: { ...options, [option]: on },
+  });
+  if (!sort) throw new Refusal(t("chatHome.sort.error.toggleEmpty"));
+  const plan = planFor(turn, sort, old.edits);
+  if (plan.safety.tripped && !isOverridden) {
+    say(turn, t("chatHome.sort.toggle.tripped"));
+    await stopForSafety(turn, plan);
+    return undefined;
+  }
+  const takenIn = [...old.edits.included.keys()].filter(
+    (key) => sort.leftOut.has(key) && !plan.skipped.has(key),
+  );
+  for (const note of [...steps.notes, ifAny("chatHome.sort.note.keptIncludes", takenIn.length)])
+    say(turn, note);
+  return plan;
+}
+
+function showSort(turn: TurnContext, plan: SortPlan, isOverridden = false) {
+  const { kept, rows, sort } = plan;
+  if (sort.message) sayNote(turn, sort.message);
+  if (kept.length === 0) return say(turn, whyNothingMoves(plan));
+  showCard(turn, plan, isOverridden ? t("chatHome.sort.text.anywayIntro") : introOf(plan), isOverridden);
+  analytics.trackFunnel("sort", "preview_shown", { source: "chat_home" });
+  if (sort.message) return; // No model listened, so other words would change nothing.
+  const hasPdfs = rows.some(({ file }) => extensionOf(file) === "pdf");
+  const example = kept.some(({ file }) => isPhoto(file)) ? "photos" : hasPdfs ? "pdfs" : "fewer";
+  say(turn, t("chatHome.sort.text.after", { example: t(`chatHome.sort.text.example.${example}`) }));
+}
+
+// Files that were held back for a reason are not "in the right place".
+function whyNothingMoves({ rows }: SortPlan): string {
+  const reason = rows.find(({ reason }) => /left unchanged/i.test(reason ?? ""))?.reason;
+  if (reason) return t("chatHome.sort.text.allHeld", { reason });
+  return ifAny("chatHome.sort.text.nothingToMove", rows.length) || t("chatHome.sort.text.nothingPlanned");
+}
+
+function introOf({ kept, rows }: SortPlan): string {
+  const tops = topFolders(kept);
+  const renamed = kept.filter(isRenamed);
+  const facts = { count: kept.length, total: tops.length, folder: tops[0]!, folders: examples(tops) };
+  const sentences = [
+    t(`chatHome.sort.text.intro.${tops.length === 1 ? "single" : tops.length <= 3 ? "few" : "many"}`, facts),
+    ifAny(
+      `chatHome.sort.text.renamed${renamed.every(({ file }) => isPhoto(file)) ? "Photos" : ""}`,
+      renamed.length,
+    ),
+    ifAny("chatHome.sort.text.left", rows.length - kept.length),
+  ];
+  return sentences.filter(Boolean).join(" ");
+}
+
+async function stopForSafety(turn: TurnContext, plan: SortPlan) {
+  const [sorts, renames] = await untilStopped(
+    turn,
+    Promise.all([looseWays(plan), renameWay(plan, turn.home)]),
+  );
+  const ways = [...sorts, ...renames];
+  if (ways[0]) ways[0].recommended ??= true;
+  const tops = topFolders(plan.kept);
+  const label = t(
+    `chatHome.sort.alt.anyway.${tops.every(isYear) ? "years" : tops.length === 1 ? "single" : "plan"}`,
+    { folder: tops[0] ?? "" },
+  );
+  showSafetyStop(turn, plan, ways, { label, run: async (turn) => showSort(turn, plan, true) });
+}
+
+// Sorts that leave the person's folders as they are.
+async function looseWays({ sort, safety }: SortPlan): Promise<Alternative[]> {
+  const { folder, instruction } = sort;
+  const loose = sort.scan.files.filter(({ path }) => !relativeFolder(path, folder.path));
+  if (loose.length === 0) return [];
+  const job = { folder, instruction, options: { ...sort.options, subfolders: false } };
+  const allowedFolders = (await foldersAtTop(folder)).filter((name) => !isProgramLike(name));
+  const arePhotos = loose.every(({ name }) => isPhoto(name));
+  const names = list([
+    ...allowedFolders.slice(0, 3),
+    ifAny("chatHome.sort.alt.moreFolders", allowedFolders.length - 3),
+  ]);
+  const existing: Alternative = {
+    id: "existing",
+    title: t("chatHome.sort.alt.existing.title"),
+    detail: t("chatHome.sort.alt.existing.detail", { folders: names }),
+    icon: "folder",
+    run: (turn) => runSort(turn, { ...job, allowedFolders }),
+  };
+  const onlyLoose: Alternative = {
+    id: "loose",
+    title: t(`chatHome.sort.alt.loose.title${arePhotos ? "Photos" : ""}`, {
+      count: loose.length,
+      folder: folder.name,
+    }),
+    detail:
+      ifAny("chatHome.sort.alt.loose.detail", safety.folderCount) ||
+      t("chatHome.sort.alt.loose.detailNoFolders"),
+    icon: arePhotos ? "image" : "file",
+    run: (turn) => runSort(turn, job),
+  };
+  return allowedFolders.length > 0 ? [existing, onlyLoose] : [onlyLoose];
+}
+
+// Dates in the names give an order, too: of all files if that is safe, else of photos and videos.
+async function renameWay({ sort }: SortPlan, home: string): Promise<Alternative[]> {
+  const { folder, options } = sort;
+  const scan = { ...sort.scan, hasCatalog: sort.scan.hasCatalog || (await isCatalogNear(folder.path, home)) };
+  for (const media of [undefined, "both"] as const) {
+    const count = safeRenameCount(folder, scan, { source: "taken", format: "YYYY-MM-DD", media });
+    if (count === 0) continue;
+    const key = media ? "renameMedia" : "rename";
+    const job = {
+      folder,
+      instruction: "",
+      subfolders: options.subfolders,
+      dateSource: "taken",
+      media,
+      scan,
+    } as const;
+    const texts = {
+      title: t(`chatHome.sort.alt.${key}.title`),
+      detail: t(`chatHome.sort.alt.${key}.detail`, { count }),
+    };
+    return [
+      {
+        id: "rename",
+        icon: "pencil",
+        ...texts,
+        ...(!media && { recommended: false }),
+        run: (turn) => renameByDate(turn, job),
+      },
+    ];
+  }
+  return [];
+}
+
+async function answerEmpty(turn: TurnContext, job: SortJob) {
+  const { folder, options } = job;
+  const counting = call("count_files_fast", { path: folder.path, maxDepth: 10, fileCap: null }).catch(
+    () => undefined,
+  );
+  const [below, atTop] = await untilStopped(turn, Promise.all([counting, foldersAtTop(folder)]));
+  const count = options.subfolders ? 0 : (below?.total ?? 0);
+  const howMany = (kind: string) => atTop.filter((name) => folderKind(name) === kind).length;
+  const items = list([
+    ifAny("chatHome.sort.top.folders", howMany("folder")),
+    ifAny("chatHome.sort.top.apps", howMany("app")),
+    ifAny("chatHome.sort.top.other", howMany("package")),
+  ]);
+  say(
+    turn,
+    t(`chatHome.sort.text.${count > 0 ? "noLooseFiles" : "emptyFolder"}`, { folder: folder.name, count }),
+    items && t("chatHome.sort.text.stillAtTop", { folder: folder.name, items }),
+  );
+  if (count === 0) return;
+  const texts = {
+    title: t("chatHome.sort.alt.subfolders.title", { count }),
+    detail: t("chatHome.sort.alt.subfolders.detail"),
+  };
+  const run = (turn: TurnContext) => runSort(turn, { ...job, options: { ...options, subfolders: true } });
+  showAlternatives(turn, folder, [{ id: "subfolders", icon: "folder", recommended: true, ...texts, run }]);
+}
+
+function foldersAtTop({ path }: Folder): Promise<string[]> {
+  return call("list_top_level_subdirs", { path }).catch(() => []);
+}

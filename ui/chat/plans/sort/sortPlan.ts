@@ -1,0 +1,152 @@
+// A sort as the person sees and changes it.
+import { keeperOf } from "../../../plan/duplicates";
+import { placedFolder } from "../../../plan/folderPaths";
+import type { ReviewRow } from "../../../plan/planReview";
+import { rowKey } from "../../../plan/planTree";
+import { fitsRoots, readPrompt } from "../../../plan/sortPrompt";
+import type { PlanContent, PlanOption } from "../../model/blocks";
+import { folderKind, isPhoto } from "../../safety/fileKinds";
+import { measureSort, type SortSafety } from "../../safety/measures";
+import { judgeSort } from "../../safety/verdicts";
+import { ifAny, t } from "../../words/words";
+import { keptRows, type Plan } from "../live/plan";
+import { rememberUnticked } from "../live/registry";
+import { foldersOf, isRenamed, notCovered, summariseTree, topFolders } from "../live/treeSummary";
+import { applySort, nextQuestion } from "./applySort";
+import type { SortPlanResult } from "./planning";
+
+export interface PlanEdits {
+  excluded: ReadonlySet<string>; // Keys of the rows that the person unticked.
+  // Rows that were held back and that the person ticked, with the reason that they saw.
+  included: ReadonlyMap<string, ReviewRow["reason"]>;
+}
+
+export interface SortPlan extends Plan {
+  readonly sort: SortPlanResult;
+  readonly edits: PlanEdits;
+  readonly kept: readonly ReviewRow[];
+  readonly safety: SortSafety;
+}
+
+export interface SortContext {
+  conversationId: string;
+  replan(plan: SortPlan, ...change: Parameters<Required<Plan>["withOption"]>): Promise<Plan | undefined>;
+}
+
+export function sortPlan(
+  sort: SortPlanResult,
+  edits: PlanEdits,
+  context: SortContext,
+  rows = placedRows(sort),
+): SortPlan {
+  const { folder, leftOut } = sort;
+  const isTakenIn = (row: ReviewRow) =>
+    edits.included.has(rowKey(row)) && edits.included.get(rowKey(row)) === row.reason;
+  const stays = (row: ReviewRow) =>
+    leftOut.has(rowKey(row)) ? !isTakenIn(row) : edits.excluded.has(rowKey(row));
+  const skipped = new Set(rows.filter(stays).map(rowKey));
+  const kept = keptRows(rows, skipped);
+  const safety = measure(sort, kept);
+
+  const plan: SortPlan = {
+    kind: "sort",
+    folder,
+    sort,
+    edits,
+    rows,
+    kept,
+    skipped,
+    safety,
+    scannedAt: sort.scan.scannedAt,
+    knownFolders: [...new Set([...foldersOf(rows), ...sort.existingFolders])].sort(),
+    verdict: judgeSort(safety, folder, topFolders(kept)),
+    content: () => contentOf(plan),
+    withSkipped(keys) {
+      const changed = editsFor(plan, keys);
+      rememberUnticked(context.conversationId, folder.path, changed.excluded);
+      return sortPlan(sort, changed, context, rows);
+    },
+    withOption: (...change) => context.replan(plan, ...change),
+    nextQuestion: (consents) => nextQuestion(sort, keptRows(sort.rows, skipped), consents),
+    apply: (run) => applySort(run, sort, keptRows(sort.rows, skipped)),
+  };
+  return plan;
+}
+
+// With the folders in which the files will really lie.
+function placedRows({ rows, folder }: SortPlanResult): ReviewRow[] {
+  const targets = new Set(rows.map(({ targetFolder }) => targetFolder));
+  const places = new Map([...targets].map((target) => [target, placedFolder(folder.path, target)]));
+  return rows.map((row) => {
+    const place = places.get(row.targetFolder)!;
+    return place === row.targetFolder ? row : { ...row, targetFolder: place };
+  });
+}
+
+function measure({ folder, scan, copies }: SortPlanResult, kept: readonly ReviewRow[]): SortSafety {
+  const extra = copies?.groups.flatMap((group) => group.files.toSpliced(keeperOf(group), 1));
+  return measureSort({
+    root: folder.path,
+    files: scan.files.map(({ path }) => path),
+    targets: new Map(kept.map((row) => [rowKey(row), row.targetFolder])),
+    copies: new Set(extra?.map(({ path }) => path)),
+  });
+}
+
+function editsFor({ sort, edits }: SortPlan, skipped: ReadonlySet<string>): PlanEdits {
+  const reading = readPrompt(sort.prompt);
+  const excluded = new Set(edits.excluded); // Also files that this plan does not have.
+  const included = new Map<string, ReviewRow["reason"]>();
+  for (const row of sort.rows) {
+    const key = rowKey(row);
+    const isHeld = sort.leftOut.has(key);
+    if (!skipped.has(key)) excluded.delete(key);
+    else if (!isHeld) excluded.add(key);
+    // The core refuses a whole plan for one row outside the folders that the prompt fixes.
+    if (isHeld && !skipped.has(key) && fitsRoots(reading, row.targetFolder)) included.set(key, row.reason);
+  }
+  return { excluded, included };
+}
+
+function contentOf({ sort, rows, kept, folder }: SortPlan): Omit<PlanContent, "safety"> {
+  const { instruction, options, allowedFolders, existingFolders } = sort;
+  const [existing, used] = [new Set(existingFolders), new Set(foldersOf(kept))];
+  const renamed = kept.filter(isRenamed);
+  const untouched = existingFolders
+    .filter((path) => !path.includes("/") && !used.has(path))
+    .map((name) => ({ name, kind: folderKind(name) }))
+    .filter(({ kind }) => kind !== "folder" || !options.subfolders);
+  return {
+    title: t("chatHome.sort.plan.title", { folder: folder.name }),
+    folder,
+    counts: {
+      moving: kept.length,
+      newFolders: [...used].filter((path) => !existing.has(path)).length,
+      renamed: renamed.length,
+      leftInPlace: rows.length - kept.length,
+    },
+    renamedNoun: renamed.length > 0 && renamed.every(({ file }) => isPhoto(file)) ? "photos" : "files",
+    tree: summariseTree(kept, instruction),
+    options: optionsOf(sort),
+    notCovered: notCovered(untouched),
+    request: { instruction, options, allowedFolders },
+  };
+}
+
+function optionsOf({ instruction, options, scan, copies }: SortPlanResult): PlanOption[] {
+  const hasPhotos = scan.files.some(({ name }) => isPhoto(name));
+  const dates = /\b(?:dates?|dated|day|taken|yyyy)\b/i.test(instruction)
+    ? hasPhotos
+      ? "PhotosDate"
+      : "Date"
+    : "";
+  const duplicates = copies
+    ? ifAny("chatHome.sort.option.duplicatesCount", copies.duplicateFiles) ||
+      t("chatHome.sort.option.duplicatesNone")
+    : t("chatHome.sort.option.duplicates");
+  return [
+    { id: "rename", label: t(`chatHome.sort.option.rename${dates}`), on: options.rename },
+    { id: "duplicates", label: duplicates, on: options.duplicates },
+    { id: "subfolders", label: t("chatHome.sort.option.subfolders"), on: options.subfolders },
+  ];
+}

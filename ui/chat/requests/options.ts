@@ -1,0 +1,96 @@
+// What the words of a request say about how to sort or rename.
+import type { DateSource, SortOptions } from "../model/blocks";
+import { kDuplicates, kFolderVerb, kIntoFolders, kNegatedMove, normalise } from "./patterns";
+
+const kOptions: Record<keyof SortOptions, { off: RegExp[]; on: RegExp[] }> = {
+  rename: {
+    off: [
+      /\b(?:don'?t|do not|never|no|not|without|skip|stop|quit|no more)\b[^.?!]{0,20}\brenam/,
+      /\bkeep (?:the |their |my )?(?:original )?(?:file ?)?names\b/,
+    ],
+    on: [/\brenam(?:e|es|ed|ing)\b/, /\b(?:add|put) (?:the )?dates?\b[^.?!]{0,40}\bnames?\b/],
+  },
+  duplicates: {
+    off: [
+      /\b(?:don'?t|do not|never|no|not|without|skip|ignore|leave|stop|quit|no more)\b[^.?!]{0,20}\b(?:duplicat|dupes?\b)/,
+    ],
+    on: [kDuplicates],
+  },
+  subfolders: {
+    off: [
+      /\b(?:only|just) (?:the )?(?:loose|top[- ]level)\b/,
+      /\b(?:don'?t|do not|never)\b[^.?!]{0,20}\b(?:sub-?folders|inside (?:the )?folders)\b/,
+      /\bleave (?:the |my )?(?:sub-?)?folders (?:alone|as they are)\b/,
+    ],
+    on: [
+      /\b(?:sub-?folders?|subdirector(?:y|ies)|nested folders|inside (?:the |all |my )?(?:sub-?)?folders|everything inside|all (?:the |my )?folders|recursive(?:ly)?|including folders)\b/,
+    ],
+  },
+};
+
+// What is not mentioned stays absent, so that a refinement keeps the earlier choice.
+export function readOptions(text: string): Partial<SortOptions> {
+  const fits = (pattern: RegExp) => pattern.test(lower(text));
+  const said = Object.entries(kOptions).flatMap(([name, { off, on }]) =>
+    off.some(fits) ? [[name, false]] : on.some(fits) ? [[name, true]] : [],
+  );
+  return Object.fromEntries(said);
+}
+
+// Files shall go into folders, and not only get new names.
+export function asksForFolders(text: string): boolean {
+  const wanted = lower(text).replace(kNegatedMove, "");
+  return [kFolderVerb, kIntoFolders, kDuplicates].some((pattern) => pattern.test(wanted));
+}
+
+const kNoMoving =
+  /\b(?:don['’]?t|do not|never|without|no)\s+(?:move|moving|sort|sorting|organi[sz]e|organi[sz]ing)\w*(?:\s+(?:anything|them|it|any files|files|my files))?/g;
+const kRenaming = [
+  /\bre-?nam(?:e|es|ed|ing)\b/,
+  /\b(?:add|adding|put|putting|prefix|prepend|stamp|include|start|give)\w*\b[^.?!]{0,40}\bdates?\b[^.?!]{0,40}\b(?:file ?names?|names?)\b/,
+];
+const kSorting =
+  /\b(?:sort|sorting|organi[sz]e|organi[sz]ing|move|moving|group|grouping|tidy|clean\s*up|declutter|file (?:them|these|it|everything) (?:in|into|under))\b|\b(?:in|into) (?:a |one |their own |separate |different |new )?(?:sub)?folders?\b/;
+const kDates = /\b(?:dates?|dated|day|taken|yyyy|yyyy-mm-dd|dd-mm-yyyy|timestamps?)\b/;
+
+export function instructionKind(instruction: string): "sort" | "renameDates" | "renameOther" {
+  const wanted = lower(instruction).replace(kNoMoving, "");
+  if (!kRenaming.some((pattern) => pattern.test(wanted)) || kSorting.test(wanted)) return "sort";
+  return kDates.test(wanted) ? "renameDates" : "renameOther";
+}
+
+export type Media = "photo" | "video" | "both";
+
+// A folder that is called "Pictures" does not ask for pictures.
+export function mediaOf(instruction: string, folderName: string): Media | undefined {
+  const text = lower(instruction).replaceAll(folderName.toLowerCase(), "");
+  const hasPhotos = /\b(?:photos?|pictures?|pics|images?|screenshots?|selfies?)\b/.test(text);
+  const hasVideos = /\b(?:videos?|movies|clips|recordings?)\b/.test(text);
+  return hasPhotos && hasVideos ? "both" : hasPhotos ? "photo" : hasVideos ? "video" : undefined;
+}
+
+export function dateSourceOf(instruction: string): DateSource | undefined {
+  const text = lower(instruction);
+  if (/\b(?:taken|shot|captured|exif|camera)\b/.test(text)) return "taken";
+  return /\b(?:created|creation|file date|date created|modified|downloaded|added)\b/.test(text)
+    ? "created"
+    : undefined;
+}
+
+// Those of a sort for which nobody has chosen.
+export function defaultOptions(instruction: string, renamesByDefault: boolean): SortOptions {
+  const text = lower(instruction);
+  const keepsNames = /\b(?:don['’]?t|do not|never|without|no)\s+(?:re-?nam\w*)/.test(text);
+  const keepsCopies = /\b(?:don['’]?t|do not|without|no|ignore)\b[^.?!]{0,20}\b(?:duplicates?|dupes)\b/.test(
+    text,
+  );
+  return {
+    rename: !keepsNames && (renamesByDefault || kRenaming.some((pattern) => pattern.test(text))),
+    duplicates: !keepsCopies && /\b(?:duplicates?|dupes|extra copies)\b/.test(text),
+    subfolders: false,
+  };
+}
+
+function lower(text: string): string {
+  return normalise(text).toLowerCase();
+}

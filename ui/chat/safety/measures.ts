@@ -1,0 +1,133 @@
+// How much a plan would change. Plain counting: no texts, and no question to the core.
+import { joinPath, nameOf } from "../../lib/paths";
+import { folderNames } from "../../plan/folderPaths";
+import { relativeFolder, withAncestors } from "../model/folders";
+import { anyName, isProgramLike, programFileTest } from "./fileKinds";
+
+export const SafetyThresholds = {
+  emptiedFolders: 10,
+  leavingAbsolute: 500,
+  leavingLarge: 200,
+  leavingLargeShare: 0.5,
+  leavingFiles: 50,
+  leavingShare: 0.8,
+  maxRenames: 2_000,
+};
+
+export const kDuplicatesFolder = "_Duplicates";
+
+export interface SortSafety {
+  totalFiles: number;
+  movingFiles: number;
+  looseFiles: number;
+  filesInFolders: number; // Without the copies that are set aside.
+  filesLeavingFolders: number;
+  folderCount: number;
+  emptiedFolders: string[];
+  leavingFolders: string[]; // At the top, those that lose most first.
+  programFiles: string[]; // Those that move.
+  programFilesTotal: number;
+  outsideFiles: number;
+  reasons: ("programFiles" | "emptiesFolders" | "filesLeaveFolders" | "outside")[];
+  tripped: boolean;
+}
+
+export interface SortToMeasure {
+  root: string;
+  files: readonly string[]; // All that were scanned.
+  targets: ReadonlyMap<string, string>; // The folder of each file that the plan places.
+  copies?: ReadonlySet<string>;
+}
+
+export function measureSort({ root, files, targets, copies = new Set() }: SortToMeasure): SortSafety {
+  const all = [...new Set([...files, ...targets.keys(), ...copies])];
+  const isProgramFile = programFileTest(root, all);
+  const [before, leaving] = [new Tally(), new Tally()];
+  const filled = new Set<string>();
+  const programFiles: string[] = [];
+  let [movingFiles, looseFiles, filesInFolders, programFilesTotal, outsideFiles] = [0, 0, 0, 0, 0];
+
+  for (const file of all) {
+    const folder = relativeFolder(file, root);
+    const planned = copies.has(file) ? kDuplicatesFolder : targets.get(file);
+    const names = planned === undefined ? undefined : folderNames(planned);
+    const target = names?.join("/") ?? folder;
+    const isOutside = names?.includes("..") ?? false;
+    const isMoving = isOutside || target !== folder;
+    const isProgram = isProgramFile(file);
+
+    if (isOutside) ++outsideFiles;
+    else filled.add(target);
+    if (isMoving) ++movingFiles;
+    if (isProgram) ++programFilesTotal;
+    if (isMoving && (isProgram || anyName(target, isProgramLike))) {
+      programFiles.push(folder ? joinPath(folder, nameOf(file)) : nameOf(file));
+    }
+    for (const above of withAncestors(folder)) before.add(above);
+    if (!folder) ++looseFiles;
+    if (!folder || copies.has(file)) continue;
+    ++filesInFolders;
+    if (isOutside || (isMoving && !target.startsWith(`${folder}/`))) leaving.add(folder.split("/")[0]!);
+  }
+
+  const after = new Set([...filled].flatMap(withAncestors));
+  const emptiedFolders = before.topmostFirst().filter((folder) => !after.has(folder));
+  const reasons: SortSafety["reasons"] = [];
+  if (programFiles.length > 0) reasons.push("programFiles");
+  if (emptiedFolders.length >= SafetyThresholds.emptiedFolders) reasons.push("emptiesFolders");
+  if (areTooManyLeaving(leaving.total, filesInFolders)) reasons.push("filesLeaveFolders");
+  if (outsideFiles > 0) reasons.push("outside");
+  return {
+    ...{ totalFiles: all.length, movingFiles, looseFiles, filesInFolders, outsideFiles },
+    filesLeavingFolders: leaving.total,
+    folderCount: before.size,
+    emptiedFolders,
+    leavingFolders: leaving.topmostFirst(),
+    programFiles,
+    programFilesTotal,
+    reasons,
+    tripped: reasons.length > 0,
+  };
+}
+
+// `folders` tells how many files each subfolder holds, at any depth.
+export function measureSetAside(
+  root: string,
+  moving: readonly string[],
+  folders: readonly { relDir: string; files: number }[],
+) {
+  const losses = new Tally();
+  const leaving = moving.map((file) => relativeFolder(file, root)).filter(Boolean);
+  for (const folder of leaving.flatMap(withAncestors)) losses.add(folder);
+  const held = new Map(folders.map(({ relDir, files }) => [relDir, files]));
+  const isEmptied = (folder: string) => losses.get(folder)! >= (held.get(folder) || Infinity);
+  return { leaving: leaving.length, emptied: losses.topmostFirst().filter(isEmptied) };
+}
+
+export function areTooManyLeaving(leaving: number, inFolders: number): boolean {
+  const { leavingAbsolute, leavingLarge, leavingLargeShare, leavingFiles, leavingShare } = SafetyThresholds;
+  const share = inFolders > 0 ? leaving / inFolders : 0;
+  return (
+    leaving >= leavingAbsolute ||
+    (leaving >= leavingLarge && share >= leavingLargeShare) ||
+    (leaving >= leavingFiles && share >= leavingShare)
+  );
+}
+
+// Files by folder.
+class Tally extends Map<string, number> {
+  total = 0;
+
+  add(folder: string) {
+    this.set(folder, (this.get(folder) ?? 0) + 1);
+    ++this.total;
+  }
+
+  // Among those of one depth the fullest first.
+  topmostFirst(): string[] {
+    const depth = (folder: string) => folder.split("/").length;
+    return [...this.keys()].sort(
+      (a, b) => depth(a) - depth(b) || this.get(b)! - this.get(a)! || a.localeCompare(b),
+    );
+  }
+}

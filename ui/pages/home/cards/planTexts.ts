@@ -1,0 +1,54 @@
+// What a plan's card says about itself, by its kind and its status.
+import { planKindOf, type PlanCard } from "../../../chat/model/blocks";
+import { ifAny, t } from "../../../chat/words/words";
+import { locale, number } from "../../../text/language.svelte";
+
+// Once files may have moved, it never says that nothing has; nor that all is back while something is not.
+export function subtitleOf(card: PlanCard): string {
+  const { status, cleanup } = card;
+  if (card.mayHaveMoved) return t("chatHome.ui.plan.subtitle.mayHaveMoved");
+  if (status === "undone" && card.undoneLeft) return t("chatHome.ui.plan.subtitle.partlyUndone");
+  if (status === "applied" && card.applied && card.applied.filesMoved! < card.counts.moving)
+    return t("chatHome.ui.plan.subtitle.partlyApplied");
+  if (cleanup && (status === "ready" || status === "applying" || status === "applied")) {
+    return t(`chatHome.ui.plan.subtitle.setAside.${status}`, { folder: cleanup.into });
+  }
+  const hasItemWording =
+    status === "applying" || status === "applied" || status === "undoing" || status === "failed";
+  return t(
+    planKindOf(card) === "moves" && hasItemWording
+      ? `chatHome.ui.plan.subtitle.items.${status}`
+      : `chatHome.ui.plan.subtitle.${status}`,
+  );
+}
+
+export function figuresOf(card: PlanCard): { label: string; value: string }[] {
+  const { counts, cleanup, applied } = card;
+  const kind = planKindOf(card);
+  const moving = [`${kind}.${applied ? "done" : "planned"}`, applied?.filesMoved ?? counts.moving] as const;
+  const space = ["space", cleanup?.space ?? ""] as const;
+  const folders = ["newFolders", counts.newFolders] as const;
+  const left = ["left", counts.leftInPlace] as const;
+  const figures = {
+    sort: [moving, folders, [`renamed.${card.renamedNoun}`, counts.renamed] as const, left],
+    moves: [moving, folders, left],
+    duplicates: [moving, space, ["kept", cleanup?.kept ?? counts.leftInPlace] as const],
+    setAside: [moving, space],
+  };
+  return figures[kind].map(([key, value]) => ({
+    label: t(`chatHome.ui.plan.figure.${key}`),
+    value: typeof value === "number" ? number(value) : value,
+  }));
+}
+
+// Empty when the plan covers everything.
+export function notCoveredLine({ notCovered, folder }: PlanCard): string {
+  if (!notCovered) return "";
+  const parts = [
+    ifAny("chatHome.ui.plan.notCoveredFolders", notCovered.folders),
+    ifAny("chatHome.ui.plan.notCoveredApps", notCovered.appCount ?? notCovered.apps.length),
+    ifAny("chatHome.ui.plan.notCoveredOther", notCovered.packages),
+  ];
+  const items = new Intl.ListFormat(locale.current).format(parts.filter(Boolean));
+  return items && t("chatHome.ui.plan.notCovered", { items, folder: folder.name });
+}
