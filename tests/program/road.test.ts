@@ -31,6 +31,8 @@ test("somebody new signs up, sorts a folder, puts it back, and is known after a 
   const window = await openWindow(first.url);
   await signUp(home, window, async () => openWindow(await nextAddress()));
 
+  await press(window, "Advanced");
+  await window.getByRole("link", { name: "Sort" }).click();
   first.chooseFolder(folder);
   await window.getByText("Drop a folder here").click();
   await window.getByText("3 files · ~").waitFor();
@@ -64,5 +66,5 @@ test("somebody new signs up, sorts a folder, puts it back, and is known after a 
 
   const second = await startQuorva(home);
   await window.goto(second.url);
-  await window.getByText("Drop a folder here").waitFor();
+  await window.getByText("Welcome back.").waitFor();
 });

@@ -31,7 +31,7 @@ test("with the keyboard alone a folder is chosen, planned, changed, sorted and p
   const { folder, models, quorva, page } = started;
   const before = look(folder);
   await models.play([isFine, isClear, byLetter]);
-  await page.goto(quorva.url);
+  await page.goto(quorva.url.replace("/?", "/sort?"));
 
   quorva.chooseFolder(null);
   await tabTo(page, "Drop a folder here");
