@@ -81,13 +81,11 @@ export class KnownFolders implements FolderDesk {
 
   get choices(): FolderChoice[] {
     const usable = this.all.filter(({ path }) => !protectedReason(path, this.home));
-    return usable
-      .slice(0, 6)
-      .map((folder) => ({
-        ...folder,
-        fileCount: this.#counts.get(folder.path) ?? 0,
-        icon: folderIcon(folder.name),
-      }));
+    return usable.slice(0, 6).map((folder) => ({
+      ...folder,
+      fileCount: this.#counts.get(folder.path) ?? 0,
+      icon: folderIcon(folder.name),
+    }));
   }
 
   // Each folder is counted once, when it is first offered.

@@ -82,7 +82,8 @@ export function judgeRename(
     .filter(({ relDir, from }) => relDir && !kinds.isPhoto(from) && !kinds.isVideo(from))
     .map(({ relDir, from }) => `${relDir}/${from}`);
   const meters = [meter("chatHome.sort.renameSafety.meter.renamed", rows.length, candidates)];
-  if (others.length) meters.push(meter("chatHome.sort.renameSafety.meter.otherFiles", others.length, rows.length));
+  if (others.length)
+    meters.push(meter("chatHome.sort.renameSafety.meter.otherFiles", others.length, rows.length));
   const finding = (reason: string, key: "catalog" | "otherFiles" | "tooMany", count: number) => ({
     reason,
     title: t(`chatHome.sort.renameSafety.title.${key}`, { count }),

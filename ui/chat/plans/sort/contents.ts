@@ -1,20 +1,32 @@
 // Reads what is inside the files before they are planned.
-import { call } from "../../../bridge/bridge";
-import type { FileContentSignal } from "../../../generated/commands";
+import { isPending, withSignals } from "../../../plan/contents";
 import type { ScannedFile } from "../../../plan/planReview";
-import { untilStopped, type TurnContext } from "../../model/turn";
+import { Preparation } from "../../../plan/preparation.svelte";
+import { Stopped, untilStopped, type TurnContext } from "../../model/turn";
+import { t } from "../../words/words";
+import type { StepsCard } from "../live/steps";
 
-// The files with what the index knows of them. Nothing when it cannot tell.
-export async function withSignals<File extends ScannedFile>(turn: TurnContext, files: readonly File[]) {
-  const paths = files.map(({ path }) => path);
-  const signals = await untilStopped(
-    turn,
-    call("get_file_content_signals", { paths }).catch(() => undefined),
-  );
-  const byPath = new Map(signals?.map((signal) => [signal.path, signal]));
-  return (
-    signals && files.map((file): File & Partial<FileContentSignal> => ({ ...file, ...byPath.get(file.path) }))
-  );
+const kPause = 300; // Milliseconds between two looks at the progress.
+
+// The files with what is known of them afterwards; nothing when the index cannot tell.
+export async function readContents(turn: TurnContext, steps: StepsCard, files: readonly ScannedFile[]) {
+  const pending = new Set(files.filter(isPending).map(({ path }) => path));
+  const refresh = () => withSignals(files);
+  if (pending.size === 0) return untilStopped(turn, refresh());
+
+  steps.start("read", t("chatHome.sort.step.read.running", { count: pending.size }));
+  const preparation = new Preparation();
+  const watch = setInterval(() => {
+    const { processed: done, total } = preparation.progress ?? { processed: 0, total: pending.size };
+    steps.progress("read", t("chatHome.sort.step.read.progress", { done, total }));
+  }, kPause);
+  const choice = await preparation.run(refresh, turn.signal).finally(() => clearInterval(watch));
+  if (choice === "cancel") throw new Stopped();
+
+  // A file that failed does not count as read.
+  const known = await untilStopped(turn, refresh());
+  const count = known?.filter(({ path, readiness }) => pending.has(path) && readiness === "ready").length;
+  if (count) steps.end("read", t("chatHome.sort.step.read.done", { count }));
+  else steps.drop("read");
+  return known;
 }
-
-export const isPending = ({ readiness }: ScannedFile) => readiness === "pending";

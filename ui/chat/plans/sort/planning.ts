@@ -5,6 +5,7 @@ import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
 import { runTask } from "../../../bridge/runTask";
 import type { DuplicateScanResult, Json, SortingResult, SortProgress } from "../../../generated/commands";
+import { withoutContents, withSignals } from "../../../plan/contents";
 import { duplicatesError, scanDepth, withoutCopies } from "../../../plan/duplicates";
 import { planNote } from "../../../plan/planNote";
 import { reviewPlan, type ReviewedPlan, type ScannedFile } from "../../../plan/planReview";
@@ -20,7 +21,7 @@ import { keptRows, Refusal } from "../live/plan";
 import { scanFolder, type Scan } from "../live/scan";
 import type { StepsCard } from "../live/steps";
 import { foldersOf } from "../live/treeSummary";
-import { withSignals } from "./contents";
+import { readContents } from "./contents";
 import { checkPrompt, type Needs } from "./promptChecks";
 
 export interface SortJob {
@@ -64,7 +65,8 @@ export async function planSort(
   steps.end("scan", scanSummary(folder, scan));
   if (scan.files.length === 0) return undefined;
 
-  let known = (await withSignals(turn, scan.files)) ?? (await withSignals(turn, scan.files));
+  const askIndex = () => untilStopped(turn, withSignals(scan.files));
+  let known: ScannedFile[] | undefined = (await askIndex()) ?? (await askIndex());
   const needs = await checkPrompt(
     turn,
     { instruction, prompt, files: known ?? scan.files, mayRead },
@@ -73,13 +75,15 @@ export async function planSort(
   if (needs.duplicates && !job.options.duplicates) steps.notes.push(t("chatHome.sort.note.duplicatesOn"));
   const options = { ...job.options, duplicates: job.options.duplicates || needs.duplicates };
   const copies = options.duplicates ? await findCopies(turn, steps, job) : undefined;
-  let files: ScannedFile[] = withoutCopies(known ?? scan.files, copies?.groups ?? []);
+  let files: ScannedFile[] = withoutCopies<ScannedFile>(known ?? scan.files, copies?.groups ?? []);
 
   if (needs.content || options.rename) {
-    known = await withSignals(turn, files as typeof scan.files);
+    // A folder that was only pressed gets its plan at once.
+    if (instruction && !needs.namesOnly) known = await readContents(turn, steps, files);
+    else known &&= files;
     files = known ?? files;
   } else {
-    files = files.map(({ summary: _, hasContent: __, ...file }) => file);
+    files = withoutContents(files);
   }
   const dated = options.rename ? files.filter(({ exifDatetimeOriginal }) => exifDatetimeOriginal).length : 0;
   if (dated > 0) steps.end("dates", t("chatHome.sort.step.dates.done", { count: dated }));

@@ -3,13 +3,13 @@ import { analytics } from "../../../analytics/analytics";
 import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
 import type { SentFileMetadata } from "../../../generated/commands";
+import { isPending, saysNoModelAnswers } from "../../../plan/contents";
 import type { ScannedFile } from "../../../plan/planReview";
 import { readPrompt } from "../../../plan/sortPrompt";
 import { contentLanguageName } from "../../../text/language.svelte";
 import { untilStopped, type TurnContext } from "../../model/turn";
 import { t } from "../../words/words";
 import { Refusal } from "../live/plan";
-import { isPending } from "./contents";
 
 export interface Needs {
   content: boolean; // What is in the files decides.
@@ -26,7 +26,6 @@ export interface Wish {
 }
 
 const kShortestChecked = 5; // Characters.
-const kNoModel = "No language model answers on this computer";
 
 const kAsksForCopies = [
   /(?<!\b(?:duplicate|extra|spare|redundant|double)\s)\bcop(?:y|ies|ying|ied)\b/i,
@@ -48,7 +47,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
 
   // A check that fails leaves it open, and then reading is the safer way. Without a model nobody could use what is read.
   const failed = (failure: unknown) => {
-    needs.namesOnly ||= errorText(failure).includes(kNoModel);
+    needs.namesOnly ||= saysNoModelAnswers(errorText(failure));
     needs.content = !needs.namesOnly && (needs.content || files.some(isPending));
     return undefined;
   };
