@@ -1,0 +1,88 @@
+// The home chat in the real program, on a computer without a language model.
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { useBrowser } from "./browser";
+import { look, write } from "./folder";
+import { makeHome, startSignedIn } from "./quorva";
+import { press } from "./sorting";
+
+const newProfile = useBrowser();
+
+async function startChat(files: string[]) {
+  const home = makeHome();
+  const folder = `${home}/Downloads`;
+  write(folder, Object.fromEntries(files.map((file) => [file, `This is ${file}`])));
+  const quorva = await startSignedIn(home);
+  const page = await (await newProfile({ viewport: { width: 800, height: 600 } })).newPage();
+  page.setDefaultTimeout(90_000);
+  await page.goto(quorva.url);
+  quorva.chooseFolder(folder); // A folder that is named in words is confirmed in the picker.
+  return { folder, quorva, page, before: look(folder) };
+}
+
+async function type(page: Page, text: string) {
+  await page.getByRole("button", { name: "Send", exact: true }).waitFor();
+  await page.getByRole("textbox").fill(text);
+  await page.keyboard.press("Enter");
+}
+
+const filesIn = (folder: string) => look(folder).flatMap((file) => ("holds" in file ? [file.path] : []));
+
+test("it sorts, finds and undoes, and only a pressed button moves a file", async () => {
+  const { folder, page, before } = await startChat(["May bill.pdf", "beach.jpg", "song.mp3"]);
+  await type(page, "sort my Downloads");
+  await page.getByText("No language model was used.").waitFor();
+  await type(page, "yes, apply it");
+  await page.getByRole("button", { name: "Send", exact: true }).waitFor();
+  expect(look(folder)).toEqual(before);
+
+  await press(page, "Review all 3 changes");
+  await page.getByRole("treeitem").filter({ hasText: "beach.jpg" }).click();
+  await page.getByRole("button", { name: "Apply plan" }).dblclick();
+  await page.getByText("Done. Moved 2 files").waitFor();
+  expect(filesIn(folder)).toContain("beach.jpg");
+  expect(filesIn(folder)).toContain("Documents/May bill.pdf");
+
+  await type(page, "where is my May bill?");
+  await page.getByText("moved it into Documents").waitFor();
+  await type(page, "undo that");
+  await press(page, "Undo Sorted Downloads");
+  await page.getByText("Put back all 2 files.").waitFor();
+  expect(look(folder)).toEqual(before);
+});
+
+test("a waiting plan is out of date after a restart; made anew, it renames and is undone", async () => {
+  const { folder, page, before } = await startChat(["a.txt", "b.txt"]);
+  await type(page, "rename the files in my Downloads folder with the date");
+  await page.getByRole("button", { name: "Rename 2 files" }).waitFor();
+  await type(page, "rename them with the date");
+  await page.getByText("A newer plan below replaced this one.").waitFor();
+  await page.getByRole("button", { name: "Rename 2 files" }).waitFor();
+  await page.reload();
+  await press(page, "Make a new plan");
+  await press(page, "Rename 2 files");
+  await page.getByText("Done. Renamed 2 files.").waitFor();
+  expect(filesIn(folder).map((name) => name.replace(/^\d{4}-\d\d-\d\d/, "DATE"))).toEqual([
+    "DATE a.txt",
+    "DATE b.txt",
+  ]);
+  await press(page, "Undo");
+  await page.getByText("The original names are back.").waitFor();
+  expect(look(folder)).toEqual(before);
+});
+
+test("a plan that would empty many folders stops, and is asked about once more after the override", async () => {
+  const files = Array.from({ length: 12 }, (_, n) => `trip ${n}/song ${n}.mp3`);
+  const { folder, page, before } = await startChat(files);
+  await type(page, "sort Downloads and its subfolders");
+  await page.getByText("This plan would empty 12 of your folders").waitFor();
+  expect(await page.getByRole("button", { name: "Apply plan" }).count()).toBe(0);
+  await page.getByRole("button", { name: /anyway$/ }).click();
+  await press(page, "Apply plan");
+  await press(page, "Don’t apply");
+  await press(page, "Apply plan");
+  await page.getByRole("button", { name: "Apply anyway", disabled: false }).waitFor();
+  expect(look(folder)).toEqual(before);
+  await page.getByRole("button", { name: "Apply anyway" }).last().click();
+  await page.getByText("Done. Moved 12 files").waitFor();
+});
