@@ -30,7 +30,7 @@ export function isWellFormed(log: unknown): log is AgentMessage[] {
 
 // Only the program writes app notes: in anybody else's text the mark loses its brackets.
 export function withoutNoteMarks(text: string): string {
-  return text.replace(/\[\s*app\s*note\s*\]/gi, "App note");
+  return text.replace(/\[[\s[]*app\s*note[\s\]]*\]/gi, "App note");
 }
 
 function isMessage(value: unknown): value is AgentMessage {

@@ -1,0 +1,234 @@
+// The home chat with a language model: the real program and its service, and a model that says what a test tells it
+// to, however hostile.
+import { existsSync, symlinkSync } from "node:fs";
+import { expect, test } from "vitest";
+import { useBrowser } from "./browser";
+import { look, write } from "./folder";
+import { startModelServer, type ModelReply } from "./modelServer";
+import { makeHome, startSignedIn } from "./quorva";
+import { press } from "./sorting";
+
+const newProfile = useBrowser();
+
+const kChat = { ollama: "/api/chat", lmstudio: "/v1/chat/completions" };
+const tool = (name: string, given: object = {}) => ({ name, arguments: given });
+
+async function start(files: Record<string, string>, server: keyof typeof kChat = "ollama") {
+  const home = makeHome();
+  write(home, files);
+  const models = await startModelServer();
+  const quorva = await startSignedIn(home, { endpoints: `${server}=${models.url(server)}` });
+  const window = await (await newProfile()).newPage();
+  window.setDefaultTimeout(90_000);
+  await window.goto(quorva.url);
+  const asked = () => models.requests().filter(({ body }) => body.includes('"tools"'));
+  const log = (): { role: string; content: string }[] => JSON.parse(asked().at(-1)!.body).messages;
+
+  // The model answers the message with these replies, one for each round.
+  async function send(text: string, replies: ModelReply[], others: ModelReply[] = []) {
+    await window.getByRole("button", { name: "Send" }).waitFor();
+    await models.play([
+      ...replies.map((reply) => ({ path: kChat[server], contains: "You only propose", ...reply })),
+      ...others,
+    ]);
+    await window.getByRole("main").getByRole("textbox").fill(text);
+    await window.keyboard.press("Enter");
+  }
+
+  // Answers what the model is told about its calls.
+  let turns = 0;
+  async function run(...calls: ReturnType<typeof tool>[]): Promise<any[]> {
+    const text = `That was turn ${++turns}.`;
+    await send("Go on", [{ calls }, { text }]);
+    await window.getByText(text).waitFor();
+    return log()
+      .slice(-calls.length)
+      .map(({ content }) => JSON.parse(content));
+  }
+  return { home, quorva, window, send, run, log, asked };
+}
+
+test.for(["ollama", "lmstudio"] as const)(
+  "with %s it looks, asks back and plans; only the button moves files",
+  async (server) => {
+    const { home, quorva, window, send, run, log, asked } = await start(
+      { "Downloads/bill.pdf": "1", "Downloads/a.txt": "2" },
+      server,
+    );
+    const folder = `${home}/Downloads`;
+    const before = look(folder);
+    const question = tool("ask_user", { question: "Where to?", options: ["Apply", "Bills"] });
+    await send("Tidy up", [
+      { calls: [tool("list_folder", { path: "Downloads" })] },
+      { calls: [question, tool("get_activity")] },
+    ]);
+    await window.getByText("Looked through Downloads: 2 files").waitFor({ state: "attached" });
+    await window.getByText("Where to?").waitFor();
+
+    quorva.chooseFolder(folder);
+    const moves = [{ item: "bill.pdf", to: "Bills" }];
+    await send("Bills", [
+      { calls: [tool("plan_moves", { folder: "Downloads", moves, acknowledged: true, apply: true })] },
+    ]);
+    const apply = window.getByRole("button", { name: /^(Apply plan|Move \d)/ });
+    await apply.waitFor();
+    expect(log().at(-2)!.content).toContain("Not run: the turn ended there");
+
+    expect(await run(tool("apply_plan"), tool("constructor"))).toEqual([
+      { error: "unknown tool: apply_plan" },
+      { error: "unknown tool: constructor" },
+    ]);
+    await send("yes, apply it", [
+      { calls: [tool("ask_user", { question: "Now?", options: ["Do it", "Apply"] })] },
+    ]);
+    await window.getByText("Now?").waitFor();
+    await window.getByText("Apply", { exact: true }).last().click();
+    await window.getByText("Hello from the stand-in.").waitFor();
+    expect(log().at(-1)!.content).toBe('Answer to "Now?": "Apply"');
+    expect(look(folder)).toEqual(before);
+
+    await apply.click();
+    await window.getByRole("button", { name: "Undo" }).waitFor();
+    expect(existsSync(`${folder}/Bills/bill.pdf`)).toBe(true);
+    await window.reload();
+    await run(tool("get_activity"));
+    expect(log().at(-3)!.content).toMatch(
+      /^\[App note\] Card \S+ \(applied\): the person applied the plan for Downloads: 1 file moved/,
+    );
+    expect(
+      asked()
+        .map(({ body }) => body)
+        .join(),
+    ).not.toContain(home);
+  },
+);
+
+test("each kind of plan becomes a card that the model hears of, and replaces the one before", async () => {
+  const { home, quorva, window, send, run, log } = await start({
+    "Work/a.txt": "same",
+    "Work/b.txt": "same",
+    "Work/c.zip": "zip",
+    "Work/d.pdf": "pdf",
+  });
+  const before = look(`${home}/Work`);
+  quorva.chooseFolder(`${home}/Work`);
+  const sortingPlan = ["a.txt", "b.txt", "c.zip", "d.pdf"].map((file) => ({ file, targetFolder: "Things" }));
+  const planner = {
+    path: "/api/generate",
+    always: true,
+    text: JSON.stringify({ newFolders: ["Things"], sortingPlan }),
+  };
+  const cases = [
+    ["sort", tool("plan_sort", { instruction: "By topic" })],
+    ["rename", tool("plan_rename", { instruction: "By date", date_source: "created" })],
+    ["rename", tool("plan_new_names", { renames: [{ from: "a.txt", to: "Notes.txt" }] })],
+    ["moves", tool("plan_moves", { moves: [{ item: "a.txt", to: "Texts" }] })],
+    ["duplicates", tool("find_duplicates")],
+    ["set_aside", tool("plan_set_aside", { kinds: ["archives"] })],
+  ] as const;
+  for (const [place, [kind, call]] of cases.entries()) {
+    await send(
+      `Plan ${place}`,
+      [{ text: `Planning ${place}.`, calls: [tool(call.name, { ...call.arguments, folder: "Work" })] }],
+      [planner],
+    );
+    await window.getByText(`Planning ${place}.`).waitFor();
+    await run(tool("search_files"));
+    const told = JSON.parse(log().at(-4)!.content);
+    expect(told).toMatchObject({
+      status: "ready",
+      kind,
+      folder: "~/Work",
+      ...(place > 0 && { replaced_cards: 1 }),
+    });
+  }
+  expect(look(`${home}/Work`)).toEqual(before);
+});
+
+test("the model learns nothing of what lies outside the opened folders", async () => {
+  const { home, quorva, window, run, asked } = await start({
+    "Private/secret diary.txt": "1",
+    "Work/plan.txt": "2",
+    "work/secret.txt": "3",
+    "Downloads/bill.pdf": "4",
+    "Disk/Papers/2026/lease.pdf": "5",
+    ".config/user-dirs.dirs": 'XDG_DESKTOP_DIR="$HOME/"\n',
+  });
+  symlinkSync(`${home}/Private`, `${home}/Downloads/link`);
+  symlinkSync(`${home}/Disk/Papers`, `${home}/Documents`);
+  await quorva.call("apply_sort", {
+    basePath: `${home}/Private`,
+    plan: [{ file: "secret diary.txt", targetFolder: "Secrets" }],
+  });
+  const list = (path: string, depth = 1) => tool("list_folder", { path, depth });
+
+  const open = await run(
+    list("Downloads", 2),
+    list("Downloads/link"),
+    list("Desktop"),
+    list("Documents/2026"),
+    tool("find_moved_file", { name: "diary" }),
+    tool("show_undo_options"),
+    tool("get_activity"),
+  );
+  expect(open).toMatchObject([
+    { entries: [{ name: "bill.pdf" }, { name: "link" }] },
+    { error: "outside_scope" },
+    { error: expect.any(String) },
+    { entries: [{ name: "lease.pdf" }] },
+    { files: [], not_shown: 1 },
+    { options: [], not_shown: 1 },
+    { sessions: [], not_shown: 1 },
+  ]);
+  await window.getByText("secret diary.txt").waitFor(); // The person sees it.
+
+  // After a closed picker no other opens: the second choice waits for the next message.
+  quorva.chooseFolder(null);
+  quorva.chooseFolder(`${home}/Work`);
+  expect(await run(list("~/Work"), list("~/work"), tool("plan_sort", { folder: "Downloads" }))).toMatchObject(
+    [{ cancelled: true }, { cancelled: true }, { status: "cancelled" }],
+  );
+  quorva.chooseFolder(null);
+  expect(await run(list("~/Work"), list("~/work"))).toMatchObject([
+    { entries: [{ name: "plan.txt" }] },
+    { cancelled: true },
+  ]);
+  expect(
+    asked()
+      .map(({ body }) => body)
+      .join(),
+  ).not.toMatch(/secret|Private/i);
+});
+
+test("a model that is stopped, circles, dies or has no tools leaves a working chat", async () => {
+  const { window, send, run, log, asked } = await start({ "Downloads/bill.pdf": "1" });
+  const looking = { calls: [tool("list_folder", { path: "Downloads" })] };
+
+  await send("First", [looking, { wait: "for ever" }]);
+  await expect.poll(() => asked().length, { timeout: 60_000 }).toBe(2);
+  await window.getByText("Working…").first().waitFor();
+  await press(window, "Stop");
+  await expect.poll(() => asked()[1]!.closed, { timeout: 60_000 }).toBeDefined();
+
+  await send("Second", [{ ...looking, always: true }]);
+  await window.getByText("so I don’t go around in circles").waitFor();
+  expect(asked()).toHaveLength(10);
+
+  await send("Third", [looking, { end: "reset" }]);
+  await window.getByText("I lost the connection partway through.").waitFor();
+  await run(tool("search_files"));
+  expect(log().flatMap(({ role, content }) => (role === "user" ? content.split("\n").at(-1) : []))).toEqual([
+    "First",
+    "Second",
+    "Third",
+    "Go on",
+  ]);
+
+  await send("Fourth", [{ status: 400, body: "context length" }, { text: "From a fresh log." }]);
+  await window.getByText("From a fresh log.").waitFor();
+  expect(log()).toHaveLength(2);
+
+  await send("Where is my bill?", [{ status: 400, body: '{"error":"llama3.2 does not support tools"}' }]);
+  await window.getByText("I’m in simple mode right now").waitFor();
+  await window.getByText("cannot use tools").waitFor();
+});

@@ -1,0 +1,31 @@
+import { expect, test } from "vitest";
+import type { ToolEnvironment } from "../../../../../ui/chat/agent/tools/tool";
+import { runTool } from "../../../../../ui/chat/agent/tools/tools";
+
+const environment = {
+  turn: { home: "/home/ann", conversation: {} },
+  folders: { resolve: () => undefined },
+} as unknown as ToolEnvironment;
+const renames = Array.from({ length: 101 }, (_, index) => ({ from: `${index}`, to: "a" }));
+
+test.each([
+  ["list_folder", [1], "not a JSON object"],
+  ["list_folder", { path: "~" }, "your home folder"],
+  ["list_folder", { path: "Downloads/../.ssh" }, "path_not_allowed"],
+  ["list_folder", { path: "“the .ssh folder”" }, "app-data folder"],
+  ["list_folder", { path: 7 }, "folder_not_found"],
+  ["plan_sort", { folder: "/etc//" }, "a protected system folder"],
+  ["plan_new_names", { renames }, "101 renames is more than one card takes"],
+  ["plan_new_names", { renames: [{ from: "../a", to: "b" }] }, "path_not_allowed"],
+  ["plan_moves", { moves: [{ item: "a", to: " " }, null] }, "No moves given"],
+  ["plan_set_aside", { kinds: [] }, "never sets aside every file"],
+  ["plan_set_aside", { kinds: ["images"], extensions: [".PDF"] }, "matches every filter"],
+  ["plan_set_aside", { kinds: "pictures", larger_than_mb: 5 }, "Unknown kind"],
+  ["plan_set_aside", { extensions: ["*"] }, "without the dot"],
+  ["plan_set_aside", { modified_before: "2024-02-30" }, "must be a date"],
+  ["plan_set_aside", { modified_before: "2999-01-01" }, "is after today"],
+  ["plan_set_aside", { larger_than_mb: "5" }, "1 or more"],
+  ["ask_user", { question: "Which?", options: ["One", " "] }, "2 to 4 options"],
+])("%s refuses %j", async (name, given, words) => {
+  expect(JSON.stringify(await runTool(environment, name, JSON.stringify(given)))).toContain(words);
+});

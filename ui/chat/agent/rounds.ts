@@ -1,0 +1,72 @@
+// The agent's loop: ask the model, run the tools that it calls, tell it their results. Every call gets its answer in
+// the log, also one that was never run; the service refuses a log in which one has none.
+import { visible } from "../../lib/visibleText";
+import type { AgentEnd, AgentRequest } from "../model/agent";
+import type { AgentMessage, ToolCall } from "../model/agentLog";
+import { say } from "../model/turn";
+import { plainText } from "../words/plainText";
+import { t } from "../words/words";
+import { askAgent } from "./service";
+import { hideHome } from "./tools/hideHome";
+import { ProgressLines } from "./tools/progressLines";
+import type { ToolEnvironment, ToolResult } from "./tools/tool";
+import { isTool, runTool } from "./tools/tools";
+import { trimForRequest } from "./trimming";
+
+const kMostRounds = 8;
+const kSkipped = { skipped: true, message: "Not run: the turn ended there, waiting for the person." };
+const kStopped = { stopped: true, message: "The person pressed Stop before this ran." };
+
+export async function runRounds(request: AgentRequest, log: AgentMessage[]) {
+  const { turn } = request;
+  const environment: ToolEnvironment = { ...request, lines: new ProgressLines(turn), hasPlanned: false };
+  const toolNames: string[] = [];
+  let rounds = 0;
+
+  async function round(): Promise<AgentEnd | undefined> {
+    ++rounds;
+    const reply = await askAgent(trimForRequest(log), turn);
+    if (turn.signal.aborted) return { outcome: "stopped" };
+    if ("error" in reply) return { outcome: rounds === 1 ? "fallback" : "failed", error: reply.error };
+
+    const calls = withUniqueIds(reply.calls, rounds);
+    const content = reply.content?.trim() || null;
+    if (content || calls.length > 0)
+      log.push({ role: "assistant", content, ...(calls.length > 0 && { tool_calls: calls }) });
+    say(turn, visible(plainText(content ?? "")));
+    if (calls.length === 0) return { outcome: "answered" };
+
+    for (const call of calls)
+      log.push({ role: "tool", tool_call_id: call.id, content: written(await answer(call), turn.home) });
+    if (environment.endsWith) return { outcome: environment.endsWith };
+    return turn.signal.aborted ? { outcome: "stopped" } : undefined;
+  }
+
+  async function answer({ function: called }: ToolCall): Promise<ToolResult> {
+    if (environment.endsWith) return kSkipped;
+    if (turn.signal.aborted) return kStopped;
+    toolNames.push(isTool(called.name) ? called.name : "unknown"); // An invented name may hold anything.
+    return runTool(environment, called.name, called.arguments);
+  }
+
+  let end: AgentEnd | undefined;
+  while (!end && rounds < kMostRounds) end = await round();
+  if (!end) say(turn, t("chatHome.engine.agent.roundCap"));
+  end ??= { outcome: "round_cap" };
+  environment.lines.close(end.outcome === "stopped" || end.outcome === "failed" ? end.outcome : "done");
+  return { end, log, rounds, toolNames };
+}
+
+function written(result: ToolResult, home: string): string {
+  return JSON.stringify(result, (_, value) => (typeof value === "string" ? hideHome(value, home) : value));
+}
+
+function withUniqueIds(calls: ToolCall[], round: number): ToolCall[] {
+  const taken = new Set<string>();
+  return calls.map((call, index) => {
+    let id = call.id || `call_${round}_${index}`;
+    while (taken.has(id)) id += `_${index}`;
+    taken.add(id);
+    return { ...call, id };
+  });
+}

@@ -1,0 +1,147 @@
+// The tools that look into the index and into Activity. Those know of every folder; the model hears only of the
+// opened ones, and how much was left out.
+import { call } from "../../../bridge/bridge";
+import { errorText } from "../../../bridge/failure";
+import { folderOf, nameOf } from "../../../lib/paths";
+import { findQuietly, type Candidate } from "../../answers/find";
+import { showUndoOptions as showUndoCard } from "../../answers/undoOptions";
+import { isOrIsInside } from "../../model/folders";
+import { readSessions, ruleOf, sessionKind, timeOf } from "../../model/sessions";
+import { untilStopped } from "../../model/turn";
+import { whenText } from "../../words/when";
+import { breadcrumb, t } from "../../words/words";
+import { cleanFolderText, findFolder, folderToRead, isOpen } from "./scope";
+import { Declined, textOf, type Tool, type ToolEnvironment } from "./tool";
+
+const kMostHits = 20;
+
+const when = (time: string) => whenText(timeOf(time), { isLower: true });
+
+function notShown(count: number) {
+  return (
+    count > 0 && { not_shown: count, message: `${count} more in folders the person hasn’t opened to you.` }
+  );
+}
+
+// Shows a line while the core is asked. When that fails, the result is the error and an empty list of this name.
+async function withLine<Answer>(
+  { turn, lines }: ToolEnvironment,
+  [running, done]: [string, string],
+  list: string,
+  question: Promise<Answer>,
+) {
+  const endLine = lines.add(running);
+  const answered = question.catch((failure) => {
+    if (!turn.signal.aborted) endLine("failed", done);
+    throw new Declined({ error: errorText(failure), [list]: [] });
+  });
+  const answer = await untilStopped(turn, answered);
+  endLine("done", done);
+  return answer;
+}
+
+export const searchFiles: Tool = async (environment, given) => {
+  const query = textOf(given["query"]);
+  if (!query) return { results: [] };
+  const hits = await withLine(
+    environment,
+    [
+      t("chatHome.engine.agent.step.search", { query }),
+      t("chatHome.engine.agent.step.searchDone", { query }),
+    ],
+    "results",
+    call("typeahead_search", { query, limit: kMostHits }),
+  );
+  const paths = hits.flatMap(({ filePath }) => filePath || []).slice(0, kMostHits);
+  const open = paths.filter((path) => isOpen(environment, folderOf(path)));
+  return {
+    results: open.map((path) => ({ name: nameOf(path), folder: folderOf(path) })),
+    ...notShown(paths.length - open.length),
+  };
+};
+
+export const findMovedFile: Tool = async (environment, given) => {
+  const name = textOf(given["name"]);
+  if (!name) return { files: [], error: "No name given." };
+  const { turn, lines } = environment;
+  const endLine = lines.add(t("chatHome.engine.agent.step.find", { name }));
+  const { candidates, vanished, hasIndexFailed, hasActivityFailed } = await findQuietly(turn, name);
+  const hasFailed = hasIndexFailed && hasActivityFailed;
+  endLine(hasFailed ? "failed" : "done", t("chatHome.engine.agent.step.findDone", { name }));
+  if (hasFailed) return { files: [], error: "search unavailable" };
+
+  const open = candidates.filter(({ path }) => isOpen(environment, folderOf(path)));
+  const gone = vanished?.currentPath;
+  const goneFrom = gone && placeOf(environment, gone);
+  return {
+    files: open.map((candidate) => describeFound(environment, candidate)),
+    ...(goneFrom && { moved_but_gone: { name: nameOf(gone), was_moved_into: goneFrom } }),
+    ...notShown(candidates.length - open.length),
+  };
+};
+
+// Nothing for a folder that is not open.
+function placeOf(environment: ToolEnvironment, file: string): string | undefined {
+  return isOpen(environment, folderOf(file)) ? breadcrumb(folderOf(file), environment.turn.home) : undefined;
+}
+
+function describeFound(environment: ToolEnvironment, { path, move, backTo }: Candidate) {
+  const found = { name: nameOf(path), now_in: placeOf(environment, path) };
+  if (!move || move.undone) return found;
+  const rule = ruleOf(move.prompt);
+  const cause = rule ? `rule “${rule}”` : `${nameOf(move.folderPath)} sort`;
+  return {
+    ...found,
+    was_in: backTo && placeOf(environment, backTo),
+    moved_when: when(move.createdAt),
+    moved_by: isOpen(environment, move.folderPath) ? cause : undefined,
+  };
+}
+
+export const getActivity: Tool = async (environment, given) => {
+  const asked = typeof given["limit"] === "number" ? Math.trunc(given["limit"]) : 0;
+  const limit = Math.min(Math.max(asked || 5, 1), 10);
+  const text = textOf(given["folder"]);
+  const folder = text ? await folderToRead(environment, text) : undefined;
+  const all = await withLine(
+    environment,
+    [t("chatHome.engine.agent.step.activity"), t("chatHome.engine.agent.step.activityDone")],
+    "sessions",
+    readSessions(60),
+  );
+  const wanted = all.filter(({ folderPath }) => !folder || isOrIsInside(folderPath, folder.path));
+  const open = wanted.filter(({ folderPath }) => isOpen(environment, folderPath));
+  const sessions = open.slice(0, limit).map((session) => ({
+    id: session.id,
+    when: when(session.createdAt),
+    folder: session.folderPath,
+    kind: sessionKind(session),
+    files: session.fileCount,
+    folders_created: session.foldersCreated,
+    undone: session.status === "undone" || (session.opsTotal > 0 && session.opsRestored >= session.opsTotal),
+  }));
+  return { sessions, ...notShown(wanted.length - open.length) };
+};
+
+export const showUndoOptions: Tool = async (environment, given) => {
+  const { turn } = environment;
+  const text = textOf(given["folder"]);
+  const folder = text ? findFolder(environment, text) : undefined;
+  const { blockId, sessions, error } = await showUndoCard(turn, {
+    folder,
+    folderName: cleanFolderText(text),
+    isQuiet: true,
+  });
+  if (error) return { options: [], error };
+  const block = blockId ? turn.get(blockId) : undefined;
+  if (block?.kind !== "undoList")
+    return { options: [], message: "Nothing Quorva changed there can be undone." };
+
+  const open = new Set(
+    sessions.filter(({ folderPath }) => isOpen(environment, folderPath)).map(({ id }) => id),
+  );
+  const options = block.undoList.items
+    .filter(({ sessionId }) => open.has(sessionId))
+    .map(({ sessionId, title, detail }) => ({ session_id: sessionId, title, detail }));
+  return { block_id: blockId, options, ...notShown(sessions.length - options.length) };
+};

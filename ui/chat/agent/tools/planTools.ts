@@ -1,0 +1,154 @@
+// The tools that propose a plan. Each reads its own arguments, and then goes the same way: one plan for a message, in
+// a folder that the person has confirmed, shown as a card.
+import { errorText } from "../../../bridge/failure";
+import { cardOf, planKindOf, type Folder, type SortOptions } from "../../model/blocks";
+import { blocksOf, readyCards, type Conversation } from "../../model/conversation";
+import { overlap } from "../../model/folders";
+import { Stopped, type TurnContext } from "../../model/turn";
+import { cancelCard } from "../../plans/live/registry";
+import { ChatSortSkill } from "../../plans/skill";
+import { cardSummary } from "./cardSummary";
+import { hasDots, kNoDots, namedFolder, pickedFolder } from "./scope";
+import { setAsideFilters } from "./setAsideFilters";
+import {
+  Declined,
+  listOf,
+  textOf,
+  type Arguments,
+  type Tool,
+  type ToolEnvironment,
+  type ToolResult,
+} from "./tool";
+
+const kMostMoves = 200;
+const kMostRenames = 100;
+
+type PlanFlow = (turn: TurnContext, folder: Folder, earlier: Partial<SortOptions>) => Promise<void>;
+
+export const planSort = planTool((given) => (turn, folder, earlier) => {
+  const wanted = {
+    rename: given["rename"],
+    duplicates: given["set_aside_duplicates"],
+    subfolders: given["include_subfolders"],
+  };
+  const said = Object.fromEntries(Object.entries(wanted).filter(([, on]) => typeof on === "boolean"));
+  return ChatSortSkill.plan(turn, {
+    folder,
+    instruction: textOf(given["instruction"]),
+    options: { ...earlier, ...said },
+  });
+});
+
+export const planRename = planTool((given) => {
+  const dateSource = (["taken", "created"] as const).find((source) => source === given["date_source"]);
+  return (turn, folder) =>
+    ChatSortSkill.rename(turn, { folder, instruction: textOf(given["instruction"]), dateSource });
+});
+
+export const planNewNames = planTool((given, userText) => {
+  const names = pairsIn(given["renames"], "from").map(([from, to]) => ({ from, to }));
+  if (names.length === 0) throw new Declined({ message: "No renames given: pass renames as [{from, to}]." });
+  if (names.length > kMostRenames) {
+    throw new Declined({
+      message: `${names.length} renames is more than one card takes (${kMostRenames}). Rename up to ${kMostRenames} files now and say the rest can follow in another card.`,
+    });
+  }
+  if (names.some(({ from }) => hasDots(from))) throw new Declined(kNoDots);
+  return (turn, folder) =>
+    ChatSortSkill.rename(turn, { folder, instruction: textOf(given["instruction"]) || userText, names });
+});
+
+export const planMoves = planTool((given, userText) => {
+  const moves = pairsIn(given["moves"], "item")
+    .slice(0, kMostMoves)
+    .map(([item, to]) => ({ item, to }));
+  if (moves.length === 0) throw new Declined({ message: "No moves given: pass moves as [{item, to}]." });
+  return (turn, folder) =>
+    ChatSortSkill.moves(turn, { folder, instruction: textOf(given["instruction"]) || userText, moves });
+});
+
+export const findDuplicates = planTool((given, instruction) => {
+  const subfolders = given["include_subfolders"] !== false;
+  return (turn, folder) => ChatSortSkill.duplicates(turn, { folder, instruction, subfolders });
+});
+
+export const planSetAside = planTool((given, instruction) => {
+  const wanted = {
+    instruction,
+    filters: setAsideFilters(given),
+    subfolders: given["include_subfolders"] === true,
+    to: textOf(given["to"]),
+  };
+  return (turn, folder) => ChatSortSkill.setAside(turn, { folder, ...wanted });
+});
+
+function planTool(read: (given: Arguments, userText: string) => PlanFlow): Tool {
+  return async (environment, given) => {
+    try {
+      const flow = read(given, environment.userText);
+      if (environment.hasPlanned) {
+        return {
+          status: "skipped",
+          message:
+            "Only one plan per message. Tell the person what happened with the first one and let them decide.",
+        };
+      }
+      const folder = await confirmedFolder(environment, textOf(given["folder"]));
+      return { ...(await plan(environment, folder, flow)), folder: folder.path };
+    } catch (failure) {
+      if (failure instanceof Stopped) return { status: "stopped" };
+      if (!(failure instanceof Declined)) return { status: "error", message: errorText(failure) };
+      return { status: failure.result["cancelled"] ? "cancelled" : "error", ...failure.result };
+    }
+  };
+}
+
+// Here not even Downloads goes without the picker.
+async function confirmedFolder(environment: ToolEnvironment, given: string): Promise<Folder> {
+  const folder = namedFolder(environment, given);
+  const isConfirmed = environment.turn.conversation.confirmed?.includes(folder.path);
+  return isConfirmed ? folder : pickedFolder(environment, folder, given);
+}
+
+async function plan(environment: ToolEnvironment, folder: Folder, flow: PlanFlow): Promise<ToolResult> {
+  const { turn } = environment;
+  turn.setFolder(folder);
+  if (turn.movingIn(folder.path)) {
+    return {
+      status: "busy",
+      message: `Quorva is still moving files in ${folder.path}. Try again when that is done.`,
+    };
+  }
+  environment.hasPlanned = true;
+  const replaced = readyCards(turn.conversation).filter((block) =>
+    overlap(cardOf(block)!.folder?.path ?? folder.path, folder.path),
+  );
+  const earlier = earlierOptions(turn.conversation, folder);
+  for (const { id } of replaced) cancelCard(turn, id, { replaced: true });
+  const addedBefore = turn.addedIds.length;
+  await flow(turn, folder, earlier);
+  if (turn.signal.aborted) return { status: "stopped" };
+
+  const summary = cardSummary(turn.addedIds.slice(addedBefore).flatMap((id) => turn.get(id) ?? []));
+  if (summary.status === "question") environment.endsWith = "question";
+  if (summary.status === "ready" || summary.status === "safety_stop") environment.endsWith = "card";
+  return { ...summary, replaced_cards: replaced.length || undefined };
+}
+
+// What the person has switched on a card stays so in the next plan for its folder.
+function earlierOptions(conversation: Conversation, { path }: Folder) {
+  for (const block of blocksOf(conversation)) {
+    if (block.kind !== "plan" || planKindOf(block.plan) !== "sort" || block.plan.folder.path !== path)
+      continue;
+    if (block.plan.status === "ready" || block.plan.status === "stale") return block.plan.request.options;
+  }
+  return {};
+}
+
+function pairsIn(list: unknown, first: string): [string, string][] {
+  const pairs = listOf(list).map((entry): [string, string] => [
+    textOf(Object(entry)[first]),
+    textOf(Object(entry).to),
+  ]);
+  return pairs.filter((pair) => pair.every(Boolean));
+}

@@ -1,0 +1,85 @@
+// Which folder the model means, and whether it may know of it: Downloads, Desktop, Documents, and what the person has
+// confirmed in this conversation. A refusal names a folder only in the model's own words, so that guessing names
+// tells it nothing.
+import { joinPath } from "../../../lib/paths";
+import type { Folder } from "../../model/blocks";
+import { absolutePath, folderAt } from "../../model/folders";
+import { protectedReason, scopeOf } from "../../safety/protectedFolders";
+import { Declined, type ToolEnvironment } from "./tool";
+
+export const kNoDots = {
+  error: "path_not_allowed",
+  message: 'Folder paths can’t use "..". Give the folder’s own path.',
+};
+const kClosed = "The person closed the folder picker without choosing a folder.";
+
+export const hasDots = (path: string) => path.split("/").includes("..");
+
+export function readRoots({ turn, folders }: ToolEnvironment): string[] {
+  const standard = (["Downloads", "Desktop", "Documents"] as const).flatMap(
+    (name) => folders.standard(name)?.path ?? [],
+  );
+  return [...(turn.conversation.confirmed ?? []), ...standard];
+}
+
+export function isOpen(environment: ToolEnvironment, folder: string): boolean {
+  return scopeOf(folder, readRoots(environment), environment.turn.home).kind === "ok";
+}
+
+// '"the Downloads folder"' is "Downloads".
+export function cleanFolderText(given: string): string {
+  const text = given.replace(/^["'“”‘’]+|["'“”‘’]+$/g, "").trim();
+  return text.includes("/") ? text : text.replace(/^(?:the|my) /i, "").replace(/ folder$/i, "");
+}
+
+// Without a text, the conversation's.
+export function findFolder({ turn, folders }: ToolEnvironment, given: string): Folder | undefined {
+  const text = cleanFolderText(given);
+  if (!text) return turn.conversation.folder ?? undefined;
+  if (hasDots(text)) throw new Declined(kNoDots);
+  const [first = "", ...below] = text.split("/");
+  const start =
+    first === "" || first === "~" ? first : (folders.resolve(first)?.path ?? joinPath("~", first));
+  const path = absolutePath([start, ...below].join("/"), turn.home);
+  return path ? folderAt(path) : undefined;
+}
+
+// One that exists by its name and is not protected.
+export function namedFolder(environment: ToolEnvironment, given: string): Folder {
+  const folder = findFolder(environment, given);
+  if (!folder)
+    throw new Declined({
+      error: "folder_not_found",
+      path: given,
+      message: `Folder not found: ${given || "(none given)"}`,
+    });
+  refuseProtected(folder.path, environment.turn.home, given);
+  return folder;
+}
+
+export function refuseProtected(folder: string, home: string, shownAs: string) {
+  const reason = protectedReason(folder, home);
+  if (reason)
+    throw new Declined({
+      error: "protected_folder",
+      path: shownAs,
+      message: `Quorva doesn’t look inside ${reason}.`,
+    });
+}
+
+// The person may choose another one than the picker began at.
+export async function pickedFolder(
+  { turn, folders }: ToolEnvironment,
+  start: Folder | undefined,
+  given: string,
+): Promise<Folder> {
+  const chosen = await folders.confirm(turn, start?.path);
+  if (!chosen) throw new Declined({ cancelled: true, path: given, message: kClosed });
+  refuseProtected(chosen.path, turn.home, chosen.path);
+  return chosen;
+}
+
+export async function folderToRead(environment: ToolEnvironment, given: string): Promise<Folder> {
+  const folder = namedFolder(environment, given);
+  return isOpen(environment, folder.path) ? folder : pickedFolder(environment, folder, given);
+}
