@@ -16,6 +16,7 @@
 #include "base/thread.h"
 #include "os/folders.h"
 #include "os/system_error.h"
+#include "rules/commands.h"
 
 namespace quorva {
 namespace {
@@ -46,6 +47,7 @@ App::App(Desktop& desktop, Launch launch)
   add_window_commands(commands_, desktop_);
   add_link_commands(commands_, links_, launch_);
   add_account_commands(commands_, pending_sign_ins_);
+  rules::add_commands(commands_, automation_guards_);
 }
 
 App::~App() {

@@ -30,6 +30,7 @@
 #include "files/paths/watched_folders.h"
 #include "knowledge/reading/ingestion.h"
 #include "llm/service.h"
+#include "rules/run/automation_guard.h"
 #include "search/index/index_keeper.h"
 #include "sort/templates/saved_templates.h"
 
@@ -79,6 +80,7 @@ class App {
   PendingSignIns pending_sign_ins_;
   DeepLinks links_;
   WatchedFolders watched_folders_;
+  rules::AutomationGuards automation_guards_;
 
   // Stopped when this object goes, and with it all that runs in the background.
   Run life_{analytics_.tracker()};

@@ -22,7 +22,6 @@
 #include "os/folders.h"
 #include "os/open_address.h"
 #include "os/system_facts.h"
-#include "rules/commands.h"
 #include "search/commands.h"
 #include "sort/commands.h"
 
@@ -98,7 +97,6 @@ void add_app_commands(App& app) {
   search::add_commands(table);
   add_history_commands(table);
   add_duplicate_commands(table);
-  rules::add_commands(table);
   add_assistant_commands(table);
   add_sort_commands(table);
 }

@@ -96,15 +96,23 @@ bool may_be_touched_since(const std::filesystem::path& file, WallTime time) {
                    lies_on_one_of(file, {MSDOS_SUPER_MAGIC, EXFAT_SUPER_MAGIC, FUSE_SUPER_MAGIC}));
 }
 
-std::optional<FileDetails> file_details(const std::filesystem::path& file) {
+static std::optional<FileDetails> details_of(const std::filesystem::path& file, int flags) {
   struct statx facts {};
-  if (statx(AT_FDCWD, file.c_str(), 0, STATX_BASIC_STATS | STATX_BTIME, &facts) != 0) return std::nullopt;
+  if (statx(AT_FDCWD, file.c_str(), flags, STATX_BASIC_STATS | STATX_BTIME, &facts) != 0) return std::nullopt;
   FileDetails details{kind_of(facts.stx_mode), facts.stx_size, std::nullopt, time_of(facts.stx_mtime),
                       time_of(facts.stx_atime)};
   if (facts.stx_mask & STATX_BTIME) details.created = time_of(facts.stx_btime);
   details.is_cloud_placeholder =
       may_be_placeholder(facts.stx_mode, facts.stx_blocks, facts.stx_size) && is_cloud_placeholder(file);
   return details;
+}
+
+std::optional<FileDetails> file_details(const std::filesystem::path& file) {
+  return details_of(file, 0);
+}
+
+std::optional<FileDetails> own_file_details(const std::filesystem::path& file) {
+  return details_of(file, AT_SYMLINK_NOFOLLOW);
 }
 
 bool lies_on_network(const std::filesystem::path& file) {

@@ -48,6 +48,7 @@ struct FileDetails {
   bool is_cloud_placeholder = false;
 };
 std::optional<FileDetails> file_details(const std::filesystem::path& file);
+std::optional<FileDetails> own_file_details(const std::filesystem::path& file);  // Of a link itself.
 
 // A folder of another computer. Also what programs make look like a folder, as desktops show shares and
 // phones.

@@ -1,10 +1,61 @@
 #include "rules/commands.h"
 
 #include "rules/authoring/rule_packs.h"
+#include "rules/language/folders.h"
+#include "rules/run/preview.h"
+#include "rules/run/preview_summary.h"
+#include "rules/run/rule_run.h"
+#include "rules/run/rules_in_order.h"
 #include "rules/run/stored_rules.h"
 
 namespace quorva::rules {
 namespace {
+
+using Texts = std::vector<std::string>;
+using Root = std::optional<std::string>;
+
+void add_storage_commands(CommandTable& table) {
+  table.quick("get_rules", {"db"}, list_rules);
+  table.quick("get_rule", {"db", "ruleId"}, load_rule);
+  table.quick("create_rule", {"db", "rule"}, create_rule);
+  table.quick("update_rule", {"db", "rule"}, update_rule);
+  table.quick("delete_rule", {"db", "ruleId"}, delete_rule);
+  table.quick("set_rule_enabled", {"db", "ruleId", "enabled"}, set_rule_enabled);
+}
+
+void add_preview_commands(CommandTable& table) {
+  table.task("execute_rule_dry_run", {"db", "ruleId", "filePaths", "rootPath", ""},
+             [](Database& db, std::string id, Texts paths, Root root, Run run) {
+               return dry_run_rule_by_id(db, id, {std::move(paths), root}, run);
+             });
+  table.task("execute_rule_draft_dry_run", {"db", "rule", "filePaths", "rootPath", ""},
+             [](Database& db, Rule draft, Texts paths, Root root, Run run) {
+               return dry_run_draft(db, std::move(draft), {std::move(paths), root}, run);
+             });
+  table.task("execute_rules_dry_run", {"db", "ruleIds", "filePaths", "rootPath", ""},
+             [](Database& db, Texts ids, Texts paths, Root root, Run run) {
+               return dry_run_rules(db, ids, {std::move(paths), root}, run);
+             });
+}
+
+void add_run_commands(CommandTable& table, AutomationGuards& guards) {
+  const auto take_guard = [&guards](Database& db, const Texts& ids, const Texts& paths, const Root& root) {
+    return guards.acquire_automation_run_guard(db, ids, root ? root : common_parent_dir(paths));
+  };
+  const auto run_one = [=](IfBroad if_broad) {
+    return [=](Database& db, std::string id, Texts paths, Root root, Run run) {
+      const auto guard = take_guard(db, {id}, paths, root);
+      return run_automation(db, id, {std::move(paths), root}, if_broad, run);
+    };
+  };
+  table.task("execute_rule", {"db", "ruleId", "filePaths", "rootPath", ""}, run_one(IfBroad::kAskFirst));
+  table.task("execute_rule_confirmed", {"db", "ruleId", "filePaths", "rootPath", ""}, run_one(IfBroad::kRun));
+  table.task("execute_rules", {"db", "ruleIds", "filePaths", "rootPath", ""},
+             [=](Database& db, Texts ids, Texts paths, Root root, Run run) {
+               const auto guard = take_guard(db, ids, paths, root);
+               return run_rules_in_order(db, ids, {std::move(paths), root}, run);
+             });
+}
 
 void add_pack_commands(CommandTable& table) {
   table.task("get_rule_packs", {"token"}, get_rule_packs);
@@ -17,20 +68,13 @@ void add_pack_commands(CommandTable& table) {
   table.task("get_creator", {"token", "creatorId"}, get_creator);
 }
 
-void add_storage_commands(CommandTable& table) {
-  table.quick("get_rules", {"db"}, list_rules);
-  table.quick("get_rule", {"db", "ruleId"}, load_rule);
-  table.quick("create_rule", {"db", "rule"}, create_rule);
-  table.quick("update_rule", {"db", "rule"}, update_rule);
-  table.quick("delete_rule", {"db", "ruleId"}, delete_rule);
-  table.quick("set_rule_enabled", {"db", "ruleId", "enabled"}, set_rule_enabled);
-}
-
 }  // namespace
 
-void add_commands(CommandTable& table) {
-  add_pack_commands(table);
+void add_commands(CommandTable& table, AutomationGuards& guards) {
   add_storage_commands(table);
+  add_preview_commands(table);
+  add_run_commands(table, guards);
+  add_pack_commands(table);
 }
 
 }  // namespace quorva::rules

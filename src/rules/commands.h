@@ -6,9 +6,10 @@
 #pragma once
 
 #include "bridge/command_table.h"
+#include "rules/run/automation_guard.h"
 
 namespace quorva::rules {
 
-void add_commands(CommandTable& table);
+void add_commands(CommandTable& table, AutomationGuards& guards);
 
 }  // namespace quorva::rules

@@ -27,6 +27,7 @@ export interface Outcome {
   isUndoCutOff: boolean; // The person is asked whether it shall go on.
   backups: Tree;
   end: Tree; // When everything was undone.
+  zipErrors: string[]; // When every listed zip was restored after that.
 }
 
 const kEndpoints = "service=http://127.0.0.1:9";
@@ -97,12 +98,13 @@ async function playIn(
   const isUndoCutOff = (await next.call("get_interrupted_undos", {})).length > 0;
   await undoAll(next);
   const hasDeleted = begun.filter(isFile).length < first.filter(isFile).length;
-  if (hasDeleted) await restoreBackups(next);
+  if (hasDeleted) await restoreBackups(next, () => true);
   const end = look(folder);
+  const zipErrors = await restoreBackups(next, (kind) => kind === "automation");
   await next.kill();
   return {
     ...{ trouble, steps, place: place.replaceAll(home, "~"), saysDone },
-    ...{ first, begun, done, restarted, isUndoCutOff, backups, end },
+    ...{ first, begun, done, restarted, isUndoCutOff, backups, end, zipErrors },
   };
 }
 
@@ -115,6 +117,7 @@ export function problemsOf(outcome: Outcome, undisturbed: Outcome): string[] {
     ...missing(outcome.restarted, outcome.first).map((file) => `started again, doubled or changed: ${file}`),
     ...(outcome.isUndoCutOff ? [] : leftBehind(outcome)),
     ...unfinishedBackups(outcome.backups),
+    ...outcome.zipErrors.map((error) => `a listed zip does not restore: ${error}`),
   ];
 }
 
@@ -160,6 +163,8 @@ function leftBehind({ restarted, begun, first }: Outcome): string[] {
 function unfinishedBackups(backups: Tree): string[] {
   const paths = new Set(backups.map(({ path }) => path));
   const isUnfinished = (path: string) =>
-    path.includes("/") ? /\/\.[^/]+$/.test(path) : !paths.has(`${path}/manifest.json`);
+    path.includes("/")
+      ? /\/\.[^/]+$/.test(path)
+      : path !== "automations" && !paths.has(`${path}/manifest.json`);
   return [...paths].filter(isUnfinished).map((path) => `started again, unfinished backup: ${path}`);
 }

@@ -53,6 +53,33 @@ async function sort({ quorva, folder, pages }: Stage, plan = firstPlan(pages), s
   return { sessionId: result.sessionId!, isDone: result.movedFiles === plan.length };
 }
 
+type Rule = Commands["create_rule"]["args"]["rule"];
+
+async function saveRule({ quorva }: Stage, name: string, extension: string, more: Partial<Rule>) {
+  const conditions = { conditions: [{ field: "file.extension", comparator: "equals", value: extension }] };
+  return (await quorva.call("create_rule", { rule: { name, enabled: true, conditions, ...more } })).rule.id!;
+}
+
+const move = (destination: string) => ({ actionType: "MOVE", params: { destination } });
+const rename = (pattern: string) => ({ actionType: "RENAME", params: { pattern } });
+const tag = (tags: string) => ({ actionType: "TAG", params: { tags } });
+
+const allFiles = ({ folder, pages }: Stage) => ({
+  filePaths: Object.keys(filesOf(pages)).map((file) => `${folder}/${file}`),
+  rootPath: folder,
+});
+
+async function runRule(
+  stage: Stage,
+  extension: string,
+  actions: NonNullable<Rule["actions"]>,
+  begin = () => {},
+) {
+  const ruleId = await saveRule(stage, "Rule", extension, { actions });
+  begin();
+  return stage.quorva.call("execute_rule_confirmed", { ruleId, ...allFiles(stage) });
+}
+
 export const scenarios: Record<string, Scenario> = {
   "a sort": async (stage) => {
     stage.begin();
@@ -154,6 +181,34 @@ export const scenarios: Record<string, Scenario> = {
     const result = await stage.quorva.call("restore_from_backup", { sessionId });
     return result.files_restored === files.length + 1;
   },
+
+  "a rule moves, renames and tags": async (stage) => {
+    const actions = [move("./Paid"), rename("{file.modified.year} {file.stem}"), tag("paid")];
+    return (await runRule(stage, "pdf", actions, stage.begin)).filesFailed === 0;
+  },
+
+  "a rule finds a name taken": async (stage) => {
+    return (await runRule(stage, "pdf", [move("Bills")], stage.begin)).filesFailed === 0;
+  },
+
+  "two rules in order": async (stage) => {
+    const ruleIds = [
+      await saveRule(stage, "Second", "txt", { priority: 2, actions: [rename("old {file.stem}")] }),
+      await saveRule(stage, "First", "txt", { priority: 1, stopOnMatch: false, actions: [move("Letters")] }),
+    ];
+    stage.begin();
+    const result = await stage.quorva.call("execute_rules", { ruleIds, ...allFiles(stage) });
+    return result.rulesRun === 2 && result.filesFailed === 0;
+  },
+
+  "deleted files come back from the zip of a rule": async (stage) => {
+    const { sessionId } = await runRule(stage, "txt", [move("Letters")]);
+    await stage.quorva.call("execute_undo", { sessionId });
+    const files = ["letter.txt", "letter (2).txt", ...each(stage.pages, (page) => `Bills/page ${page}.txt`)];
+    for (const file of files) rmSync(`${stage.folder}/${file}`);
+    stage.begin();
+    return (await stage.quorva.call("restore_from_backup", { sessionId })).files_restored === files.length;
+  },
 };
 
 // After the next start: everything is as it was at first.
@@ -163,7 +218,19 @@ export async function undoAll(quorva: Quorva) {
     if (!last || (await quorva.call("execute_undo", { sessionId: last.id })).filesRestored === 0) return;
   }
 }
-export async function restoreBackups(quorva: Quorva) {
-  const { backups } = await quorva.call("list_backups", {});
-  for (const { session_id } of backups) await quorva.call("restore_from_backup", { sessionId: session_id });
+
+// Answers what went wrong.
+export async function restoreBackups(quorva: Quorva, isWanted: (kind: string) => boolean) {
+  const errors: string[] = [];
+  for (const { session_id, kind } of (await quorva.call("list_backups", {})).backups) {
+    if (!isWanted(kind)) continue;
+    const restored = quorva.call("restore_from_backup", { sessionId: session_id });
+    errors.push(
+      ...(await restored.then(
+        (report) => report.errors,
+        (error) => [String(error)],
+      )),
+    );
+  }
+  return errors;
 }

@@ -46,18 +46,7 @@ std::string_view name_of(const fs::path& file) {
 
 // All that is known without opening the file.
 FileMetadata describe(const fs::path& file, const FileDetails& details) {
-  const std::string_view name = name_of(file);
-  FileMetadata metadata;
-  metadata.name = name;
-  if (const std::string_view extension = name_extension(name); !extension.empty()) {
-    metadata.extension.append(".").append(extension);
-  }
-  metadata.size = details.size;
-  metadata.path = file.native();
-  metadata.created_at = seconds_text(details.created).value_or("0");
-  metadata.modified_at = seconds_text(details.modified).value_or("0");
-  metadata.accessed_at = seconds_text(details.accessed);
-  metadata.mime_type = mime_type_for_extension(name);
+  FileMetadata metadata = file_info_from_outside(file, details);
   metadata.finder_tags = read_file_tags(file);
   return metadata;
 }
@@ -121,6 +110,22 @@ void add_content_facts(FileMetadata& metadata) {
 }
 
 }  // namespace
+
+FileMetadata file_info_from_outside(const fs::path& file, const FileDetails& details) {
+  const std::string_view name = name_of(file);
+  FileMetadata metadata;
+  metadata.name = name;
+  if (const std::string_view extension = name_extension(name); !extension.empty()) {
+    metadata.extension.append(".").append(extension);
+  }
+  metadata.size = details.size;
+  metadata.path = file.native();
+  metadata.created_at = seconds_text(details.created).value_or("0");
+  metadata.modified_at = seconds_text(details.modified).value_or("0");
+  metadata.accessed_at = seconds_text(details.accessed);
+  metadata.mime_type = mime_type_for_extension(name);
+  return metadata;
+}
 
 FileMetadata read_file_info(const fs::path& file) {
   const auto details = file_details(file);

@@ -44,6 +44,9 @@ struct FileMetadata {
 // All that the file tells, of which only the beginning is read. Throws Error when there is no such file.
 FileMetadata read_file_info(const std::filesystem::path& file);
 
+// Only what its folder tells: neither its tags nor anything inside it.
+FileMetadata file_info_from_outside(const std::filesystem::path& file, const FileDetails& details);
+
 // As lists of many files have it: the kind is told by the name, and only photos and videos are opened.
 FileMetadata file_entries_for_sorting(const std::filesystem::path& file, const FileDetails& details);
 

@@ -240,8 +240,9 @@ void extract(const ZipArchive& archive, const ZipArchive::Entry& entry, NewFile&
   constexpr mode_t kUsualRights = 0644;
   if (fchmod(file.descriptor(), entry.rights.value_or(kUsualRights)) != 0) throw system_error();
   if (!entry.modified) return;
-  const auto seconds = std::chrono::floor<std::chrono::seconds>(*entry.modified).time_since_epoch().count();
-  const timespec times[] = {{seconds, 0}, {seconds, 0}};
+  const auto seconds = std::chrono::floor<std::chrono::seconds>(*entry.modified);
+  const timespec time{seconds.time_since_epoch().count(), (*entry.modified - seconds).count()};
+  const timespec times[] = {time, time};
   if (futimens(file.descriptor(), times) != 0) throw system_error();
 }
 
@@ -290,7 +291,9 @@ BackupRestoreReport restore_zip_backup(const fs::path& zip, const std::string& s
     } catch (const ZipError& error) {
       throw Error(fmt::format("Failed to read zip entry: {}", error.what()));
     }
-    if (entry.name == kBackupManifest || entry.name.ends_with('/') || entry.name.ends_with('\\')) continue;
+    // Only other systems end a folder with a backslash; here a file's name may.
+    const bool is_folder = entry.name.ends_with('/') || (entry.name.ends_with('\\') && !entry.rights);
+    if (entry.name == kBackupManifest || is_folder) continue;
     const fs::path relative = plain_relative_path(entry.name);
     if (relative.empty()) {
       restore.fail(fmt::format("Skipped zip entry with unsafe name: {}", entry.name));

@@ -117,6 +117,10 @@ fs::path backups_root_dir() {
   return private_folder() / "backups";
 }
 
+fs::path rule_backups_dir() {
+  return backups_root_dir() / kAutomations;
+}
+
 std::string StoredBackup::id() const {
   return is_zip ? path.stem() : path.filename();
 }
@@ -172,6 +176,10 @@ void prune_backup_root(const fs::path& root, const fs::path& newest) {
   remove_all_behind(sort_backups, kKept, newest);
   remove_all_behind(rule_backups, kKept, newest);
   prune_old_backups(root / kAutomations, kKept);
+}
+
+void prune_rule_backups(const fs::path& newest) {
+  remove_all_behind(stored_backups(rule_backups_dir()), kKept, newest);
 }
 
 void prune_old_backups(const fs::path& folder, size_t keep) {

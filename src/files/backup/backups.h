@@ -21,6 +21,7 @@
 namespace quorva {
 
 std::filesystem::path backups_root_dir();  // ~/.quorva/backups. Throws Error.
+std::filesystem::path rule_backups_dir();  // Its folder "automations".
 
 struct StoredBackup {
   std::filesystem::path path;
@@ -45,6 +46,7 @@ std::optional<std::string_view> backup_preflight_verdict(uint64_t total, std::op
 
 // Keeps the ten newest of each kind, and the one that was just made, whatever the clock says.
 void prune_backup_root(const std::filesystem::path& root, const std::filesystem::path& newest = {});
+void prune_rule_backups(const std::filesystem::path& newest);
 void prune_old_backups(const std::filesystem::path& folder, size_t keep);
 
 // For the start of the program: deletes what a backup has left that was being made when the program died.

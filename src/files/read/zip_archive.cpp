@@ -1,8 +1,11 @@
 #include "files/read/zip_archive.h"
 
+#include <endian.h>
 #include <fcntl.h>
 #include <zip.h>
 
+#include <algorithm>
+#include <cstring>
 namespace quorva {
 namespace {
 
@@ -16,6 +19,19 @@ ZipError opening_error(int code) {
   const ZipError error(zip_error_strerror(&reason));
   zip_error_fini(&reason);
   return error;
+}
+
+std::optional<WallTime> exact_time(zip_t* archive, uint64_t index) {
+  constexpr size_t kFirstTime = 8;
+  constexpr ZipTicks kFarthest = std::chrono::years(290);  // From 1970, as far as a WallTime reaches.
+  zip_uint16_t size = 0;
+  const zip_uint8_t* field =
+      zip_file_extra_field_get_by_id(archive, index, kZipExactTimesField, 0, &size, ZIP_FL_CENTRAL);
+  int64_t ticks = 0;
+  if (!field || size < kFirstTime + sizeof ticks) return std::nullopt;
+  std::memcpy(&ticks, field + kFirstTime, sizeof ticks);
+  const ZipTicks time = ZipTicks(std::max<int64_t>(le64toh(ticks), 0)) + kZipTicksEpoch;
+  return std::chrono::abs(time) < kFarthest ? std::optional(WallTime(time)) : std::nullopt;
 }
 
 }  // namespace
@@ -47,11 +63,14 @@ ZipArchive::Entry ZipArchive::entry(uint64_t index) const {
   if (zip_stat_index(archive_.get(), index, 0, &facts) != 0) throw archive_error(archive_.get());
   Entry entry{index, facts.name, facts.size, std::nullopt, std::nullopt};
   if (facts.valid & ZIP_STAT_MTIME) entry.modified = WallTime(std::chrono::seconds(facts.mtime));
+  if (const auto time = exact_time(archive_.get(), index)) entry.modified = time;
   zip_uint8_t system = 0;
   zip_uint32_t attributes = 0;
   if (zip_file_get_external_attributes(archive_.get(), index, 0, &system, &attributes) == 0 &&
       system == ZIP_OPSYS_UNIX && attributes >> 16 != 0) {
     entry.rights = (attributes >> 16) & 0777;
+    // Names are bytes there; the library would take one with a control character for an old code page.
+    if (const char* name = zip_get_name(archive_.get(), index, ZIP_FL_ENC_RAW)) entry.name = name;
   }
   return entry;
 }

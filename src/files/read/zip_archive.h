@@ -23,6 +23,12 @@ class ZipError : public Error {
   using Error::Error;
 };
 
+// An entry's own time is local and counts in two seconds. This extra field has it exactly, from the year
+// 1601.
+inline constexpr uint16_t kZipExactTimesField = 0x000a;
+using ZipTicks = std::chrono::duration<int64_t, std::ratio<1, 10'000'000>>;
+inline constexpr ZipTicks kZipTicksEpoch = std::chrono::seconds(-11'644'473'600);
+
 class ZipArchive {
  public:
   explicit ZipArchive(const std::filesystem::path& file);  // All of these throw ZipError.

@@ -2,8 +2,7 @@
 
 #include <fmt/format.h>
 
-#include <charconv>
-
+#include "base/number_text.h"
 #include "rules/language/values.h"
 #include "rules/language/vocabulary.h"
 
@@ -22,11 +21,8 @@ Pattern compile_find_text(std::string_view find) {
 }
 
 size_t group_named(const Pattern& find, const std::string& name) {
-  const char* const end = name.data() + name.size();
-  size_t number = 0;
-  const auto read = std::from_chars(name.data() + name.starts_with('+'), end, number);
   const size_t groups = find.group_count();
-  if (read.ec == std::errc() && read.ptr == end && number <= groups) return number;
+  if (const auto number = parse_number<size_t>(name); number && *number <= groups) return *number;
   if (const auto named = find.group_number(name)) return *named;
   throw Error(fmt::format("replace text uses ${} but the find text has {} group{} in parentheses", name,
                           groups, groups == 1 ? "" : "s"));

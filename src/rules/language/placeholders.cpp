@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <map>
 
+#include "base/number_text.h"
 #include "base/text.h"
 
 namespace quorva::rules {
@@ -153,9 +154,8 @@ std::string canonical_entity_kind(std::string_view word) {
 }
 
 bool has_drive_letter(std::string_view text) {
-  const std::string front = ascii_lower(text.substr(0, 3));
-  return front.size() >= 2 && front[0] >= 'a' && front[0] <= 'z' && front[1] == ':' &&
-         (front.size() == 2 || front[2] == '/' || front[2] == '\\');
+  return text.size() >= 2 && is_ascii_letter(text[0]) && text[1] == ':' &&
+         (text.size() == 2 || text[2] == '/' || text[2] == '\\');
 }
 
 std::optional<std::string> find_square_bracket_variable(std::string_view text) {

@@ -4,10 +4,10 @@
 #include <unicode/normalizer2.h>
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <map>
 
+#include "base/number_text.h"
 #include "base/text.h"
 
 namespace quorva::rules {
@@ -28,7 +28,7 @@ std::optional<double> bound_of(const json::Value* value, bool is_size) {
   if (!value) return std::nullopt;
   if (const auto number = value->number()) return number;
   const std::string text = json_scalar_to_string(*value).value_or("");
-  return is_size ? parse_size_value(text) : parse_number(text);
+  return is_size ? parse_size_value(text) : parse_decimal(text);
 }
 
 }  // namespace
@@ -56,19 +56,15 @@ std::string comparison_text(std::string_view text, bool case_sensitive) {
   return case_sensitive ? composed(text) : to_lower(composed(text));
 }
 
-std::optional<double> parse_number(std::string_view text) {
-  text = trim(text);
-  if (text.starts_with('+')) text.remove_prefix(1);
-  double number = 0;
-  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-  if (error != std::errc() || end != text.data() + text.size() || std::isnan(number)) return std::nullopt;
-  return number;
+std::optional<double> parse_decimal(std::string_view text) {
+  const auto number = parse_number<double>(trim(text));
+  return number && !std::isnan(*number) ? number : std::nullopt;
 }
 
 std::optional<Quantity> parse_quantity(std::string_view text) {
   text = trim(text);
   const size_t end = std::min(text.find_first_not_of("0123456789."), text.size());
-  const auto number = parse_number(text.substr(0, end));
+  const auto number = parse_decimal(text.substr(0, end));
   if (!number) return std::nullopt;
   return Quantity{*number, to_lower(trim(text.substr(end)))};
 }

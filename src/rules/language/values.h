@@ -19,7 +19,7 @@ std::vector<std::string> condition_list_values(const json::Value& value);
 // unless case counts.
 std::string comparison_text(std::string_view text, bool case_sensitive);
 
-std::optional<double> parse_number(std::string_view text);
+std::optional<double> parse_decimal(std::string_view text);
 std::optional<double> parse_size_value(std::string_view text);  // "1.5 MB", in bytes. A kilobyte has 1,024.
 
 struct Quantity {

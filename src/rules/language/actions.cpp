@@ -1,0 +1,145 @@
+#include "rules/language/actions.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "files/paths/file_names.h"
+#include "rules/language/canonical.h"
+#include "rules/language/destination.h"
+#include "rules/language/folders.h"
+#include "rules/language/new_name.h"
+
+namespace quorva::rules {
+namespace {
+
+std::string_view template_text(const Action& action) {
+  return trim(first_param_str(action, template_keys(action)).value_or(""));
+}
+
+void read_parameters(ReadyAction& ready) {
+  const Action& action = ready.action;
+  if (!ready.kind) {
+    throw Error(
+        fmt::format("'{}' is not an action Quorva can run (it runs Move, Rename and Tag). Edit the "
+                    "automation and replace "
+                    "this action.",
+                    action.action_type));
+  }
+  if (ready.kind == ActionKind::kTag) {
+    ready.tags = parse_tag_params(action.params);
+    return;
+  }
+  if (ready.kind == ActionKind::kRename) ready.find_replace = parse_find_replace(action);
+  const std::string_view text = template_text(action);
+  ready.pieces = parse_template(text.empty() && ready.find_replace ? "{file.stem}" : text);
+  if (!ready.pieces.empty()) return;
+  throw Error(ready.kind == ActionKind::kMove ? "MOVE action missing destination param"
+                                              : "RENAME action missing new_name/pattern param");
+}
+
+PreparedAction prepare_rename(const ReadyAction& rename, TemplateValues values, PatternBudget& budget) {
+  const std::string& name = values.file.name;
+  if (rename.find_replace) {
+    values.replaced_stem = rename.find_replace->apply(name_stem(name), budget);
+    if (!values.replaced_stem) return {.text = name, .finds_nothing = true};
+  }
+  return {new_file_name(fill_template(rename.pieces, ActionKind::kRename, values), name)};
+}
+
+// `path` is where earlier actions have left the file.
+PreparedAction prepare(const ReadyAction& action, const TemplateValues& values, const std::string& path,
+                       PatternBudget& budget) {
+  if (action.kind && action.problem) throw Error(*action.problem);
+  if (action.kind == ActionKind::kRename) return prepare_rename(action, values, budget);
+  if (action.kind != ActionKind::kMove) return {};
+  const FilledTemplate destination = fill_template(action.pieces, ActionKind::kMove, values);
+  return {destination.text(), destination_folder(destination, path, values.places)};
+}
+
+bool uses_the_name(const Action& action) {
+  return std::ranges::any_of(action_variables(action), [](const TemplateVariable& variable) {
+    return variable.is(Fact::kName) || variable.is(Fact::kStem);
+  });
+}
+
+// "./Archive" doesn't: in a folder of that name it means the folder itself. A value may be several folders.
+bool nests_beside_the_file(std::string_view destination) {
+  if (!is_explicitly_relative(destination) || destination == ".") return false;
+  return destination.starts_with("..") || destination.find_first_of("/\\{", 2) != std::string_view::npos;
+}
+
+}  // namespace
+
+ReadyAction::ReadyAction(Action written) : action(std::move(written)), kind(action_kind(action)) {
+  canonicalize_action(action);
+  try {
+    read_parameters(*this);
+  } catch (const Error& error) {
+    problem = error.what();
+  }
+}
+
+std::string path_after_action(const ReadyAction& action, const PreparedAction& prepared,
+                              const std::string& path) {
+  if (action.kind == ActionKind::kMove) return path_in(prepared.folder, name_of(path));
+  const bool renames = action.kind == ActionKind::kRename && !prepared.finds_nothing;
+  return renames ? path_in(folder_of(path), prepared.text) : path;
+}
+
+ActionPlan plan_rule_actions(const std::vector<ReadyAction>& actions, const TemplateValues& values,
+                             PatternBudget& budget,
+                             const std::function<void(const std::string&)>& check_folder) {
+  ActionPlan plan;
+  std::string path = values.file.path;
+  for (size_t i = 0; i < actions.size(); ++i) {
+    try {
+      const PreparedAction& prepared = plan.prepared.emplace_back(prepare(actions[i], values, path, budget));
+      if (actions[i].kind == ActionKind::kMove) check_folder(prepared.folder);
+      path = path_after_action(actions[i], prepared, path);
+    } catch (const SlowPattern&) {
+      throw;
+    } catch (const UnfilledTemplate& error) {
+      return {{}, ActionPlan::Failure{i, error.what(), true}};
+    } catch (const Error& error) {
+      return {{}, ActionPlan::Failure{i, error.what(), false}};
+    }
+  }
+  return plan;
+}
+
+FactsNeeded facts_needed(const std::vector<Action>& actions) {
+  FactsNeeded needed;
+  for (const Action& action : actions) {
+    for (const TemplateVariable& variable : action_variables(action)) {
+      if (variable.kind == TemplateVariable::Kind::kField) needed.add(variable.field.fact);
+    }
+  }
+  return needed;
+}
+
+bool may_reprocess_own_output(const Rule& rule) {
+  const auto has = [&](ActionKind kind, auto test) {
+    return std::ranges::any_of(
+        rule.actions, [&](const Action& action) { return action_kind(action) == kind && test(action); });
+  };
+  const auto any = [](const Action&) { return true; };
+  const auto nests = [](const Action& move) { return nests_beside_the_file(template_text(move)); };
+  const auto finds = [](const Action& rename) { return find_param_str(rename).has_value(); };
+  return has(ActionKind::kMove, nests) || has(ActionKind::kRename, uses_the_name) ||
+         has(ActionKind::kRename, finds) ||
+         (has(ActionKind::kMove, uses_the_name) && has(ActionKind::kRename, any));
+}
+
+bool moves_below_applied_folder(const Rule& rule) {
+  return std::ranges::any_of(rule.actions, [](const Action& action) {
+    const std::string_view destination = template_text(action);
+    if (action_kind(action) != ActionKind::kMove || destination.empty()) return false;
+    if (destination.find_first_of("/\\~") == 0 || is_explicitly_relative(destination)) return false;
+    const std::vector<TemplateVariable> first = parse_template(destination).front().variables;
+    return first.empty() || first.front().kind != TemplateVariable::Kind::kFolder;
+  });
+}
+
+}  // namespace quorva::rules

@@ -1,0 +1,63 @@
+// The actions of a rule, made ready for the files of one run, and what they mean for one file.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "rules/language/field_values.h"
+#include "rules/language/filled_template.h"
+#include "rules/language/find_replace.h"
+#include "rules/language/tag_change.h"
+
+namespace quorva::rules {
+
+// An action whose parameters have been read.
+struct ReadyAction {
+  explicit ReadyAction(Action written);
+
+  Action action;                       // Canonical.
+  std::optional<ActionKind> kind;      // Nothing for one that can't be run; the others run without it.
+  std::optional<std::string> problem;  // Why it is of no use for any file.
+  std::vector<TemplatePiece> pieces;   // Of its destination or pattern.
+  std::optional<FindReplace> find_replace;
+  TagSpec tags;
+};
+
+// What one action comes to for one file.
+struct PreparedAction {
+  std::string text;            // The destination with its values, or the new name.
+  std::string folder = {};     // Of a MOVE.
+  bool finds_nothing = false;  // Of a RENAME: its find text is not in the name, which stays.
+};
+
+// Where a file that lies at `path` is after the action.
+std::string path_after_action(const ReadyAction& action, const PreparedAction& prepared,
+                              const std::string& path);
+
+struct ActionPlan {
+  std::vector<PreparedAction> prepared;  // One for each action, unless there is a failure.
+
+  // When one action can't be prepared, none is carried out.
+  struct Failure {
+    size_t action;
+    std::string reason;
+    bool is_unfilled;  // A placeholder had no value.
+  };
+  std::optional<Failure> failure;
+};
+
+// `check_folder` throws Error for a folder that files must not go to. Throws only SlowPattern.
+ActionPlan plan_rule_actions(const std::vector<ReadyAction>& actions, const TemplateValues& values,
+                             PatternBudget& budget,
+                             const std::function<void(const std::string&)>& check_folder);
+
+FactsNeeded facts_needed(const std::vector<Action>& actions);
+
+// Whether a second run over what the rule has made could change it again.
+bool may_reprocess_own_output(const Rule& rule);
+// Whether some destination counts from the folder that the run applies to.
+bool moves_below_applied_folder(const Rule& rule);
+
+}  // namespace quorva::rules

@@ -1,0 +1,186 @@
+#include "rules/language/comparisons.h"
+
+#include <algorithm>
+#include <set>
+
+#include "base/log.h"
+#include "base/text.h"
+#include "rules/language/values.h"
+
+namespace quorva::rules {
+namespace {
+
+using TextTest = std::function<bool(std::string_view)>;
+using DateTest = std::function<bool(LocalTime)>;
+
+bool nothing_passes(std::string_view) {
+  return false;
+}
+
+// --- Texts and numbers ---
+
+TextTest regex_test(std::string_view expression, std::string_view written, bool case_sensitive,
+                    PatternBudget& budget) {
+  try {
+    RulePattern pattern{Pattern((case_sensitive ? "" : "(?i)") + comparison_text(expression, true)),
+                        std::string(written)};
+    return [pattern = std::move(pattern), &budget](std::string_view text) {
+      return budget.matches(pattern, comparison_text(text, true));
+    };
+  } catch (const Error&) {
+    log_warn("A condition has a pattern that does not compile");
+    return nothing_passes;
+  }
+}
+
+TextTest wildcard_test(std::string_view wildcard, bool case_sensitive, PatternBudget& budget) {
+  std::string expression = "^";
+  for (const char c : trim(wildcard)) expression += c == '*' ? ".*" : c == '?' ? "." : escape_for_pattern(c);
+  return regex_test(expression + "$", wildcard, case_sensitive, budget);
+}
+
+template <class Holds>
+TextTest folded_test(std::string_view value, bool case_sensitive, Holds holds) {
+  return [=, value = comparison_text(value, case_sensitive)](std::string_view text) {
+    return holds(comparison_text(text, case_sensitive), value);
+  };
+}
+
+template <class Bound, class Holds>
+TextTest number_test(std::optional<Bound> bound, Holds holds) {
+  if (!bound) return nothing_passes;
+  return [=](std::string_view text) {
+    const auto number = parse_decimal(text);
+    return number && holds(*number, *bound);
+  };
+}
+
+// ".PDF", "*.PDF" and "PDF" are the same extension.
+std::string_view normalize_extension_text(std::string_view text, Comparator comparator) {
+  if (comparator == Comparator::kRegex) return text;
+  text = trim(text);
+  if (comparator == Comparator::kWildcard && (text == "*" || text == "*.*")) return "*";
+  if (text.starts_with('*')) text.remove_prefix(1);
+  if (text.size() > 1 && text.starts_with('.')) text.remove_prefix(1);
+  return text;
+}
+
+TextTest list_test(const Field& field, const json::Value& list, bool case_sensitive) {
+  std::set<std::string> items;
+  for (const std::string& item : condition_list_values(list)) {
+    const bool is_extension = field.fact == Fact::kExtension;
+    items.insert(comparison_text(is_extension ? normalize_extension_text(item, Comparator::kIn) : item,
+                                 case_sensitive));
+  }
+  return [=](std::string_view text) { return items.contains(comparison_text(text, case_sensitive)); };
+}
+
+TextTest text_test(const Field& field, Comparator comparator, const Condition& condition,
+                   PatternBudget& budget) {
+  const std::string written = json_scalar_to_string(condition.value).value_or("");
+  const std::string_view value =
+      field.fact == Fact::kExtension ? normalize_extension_text(written, comparator) : written;
+  const bool exact = condition.case_sensitive.value_or(false);
+  const bool is_size = field.fact == Fact::kSize;
+  const auto number = is_size ? parse_size_value(value) : parse_decimal(value);
+  using Text = const std::string&;
+
+  switch (comparator) {
+    case Comparator::kEquals:
+      if (is_size && number) return number_test(number, std::equal_to());
+      if (value.find_first_of("*?") != std::string_view::npos) return wildcard_test(value, exact, budget);
+      return folded_test(value, exact, std::equal_to());
+    case Comparator::kContains:
+      return folded_test(value, exact, [](Text text, Text part) { return text.find(part) != text.npos; });
+    case Comparator::kStartsWith:
+      return folded_test(value, exact, [](Text text, Text part) { return text.starts_with(part); });
+    case Comparator::kEndsWith:
+      return folded_test(value, exact, [](Text text, Text part) { return text.ends_with(part); });
+    case Comparator::kIn:
+      return list_test(field, condition.value, exact);
+    case Comparator::kWildcard:
+      return wildcard_test(value, exact, budget);
+    case Comparator::kRegex:
+      return regex_test(value, value, exact, budget);
+    case Comparator::kGreater:
+      return number_test(number, std::greater());
+    case Comparator::kGreaterOrEqual:
+      return number_test(number, std::greater_equal());
+    case Comparator::kLess:
+      return number_test(number, std::less());
+    case Comparator::kLessOrEqual:
+      return number_test(number, std::less_equal());
+    case Comparator::kBetween:
+      return number_test(between_bounds(condition.value, is_size),
+                         [](double own, auto bounds) { return own >= bounds.first && own <= bounds.second; });
+    default:
+      return nullptr;
+  }
+}
+
+// --- Dates ---
+
+DateTest day_test(TextTest test) {
+  return [test = std::move(test)](LocalTime time) { return test(date_text(time)); };
+}
+
+DateTest days_test(std::vector<std::string> items) {
+  return day_test([items = std::move(items)](std::string_view day) {
+    return std::ranges::any_of(items, [&](const std::string& item) { return date_text_matches(day, item); });
+  });
+}
+
+DateTest date_test(Comparator comparator, const Condition& condition, LocalTime now, PatternBudget& budget) {
+  const std::string value(trim(json_scalar_to_string(condition.value).value_or("")));
+  const auto period = parse_period(value);
+  const auto age = parse_age(value);
+
+  switch (comparator) {
+    case Comparator::kEquals:
+      return days_test({value});
+    case Comparator::kIn:
+      return days_test(condition_list_values(condition.value));
+    case Comparator::kGreater:  // "After June" is meant as "from June on".
+    case Comparator::kGreaterOrEqual:
+      return [=](LocalTime time) { return period && time >= period->begin; };
+    case Comparator::kLess:
+      return [=](LocalTime time) { return period && time < period->begin; };
+    case Comparator::kLessOrEqual:
+      return [=](LocalTime time) { return period && time < period->end; };
+    case Comparator::kOlderThan:
+      return [=](LocalTime time) { return age && now - time > *age; };
+    case Comparator::kNewerThan:
+      return [=](LocalTime time) { return age && now - time < *age; };
+    case Comparator::kContains:
+      return day_test([=](std::string_view day) { return day.find(value) != day.npos; });
+    case Comparator::kStartsWith:
+      return day_test([=](std::string_view day) { return day.starts_with(value); });
+    case Comparator::kEndsWith:
+      return day_test([=](std::string_view day) { return day.ends_with(value); });
+    case Comparator::kRegex:
+      return day_test(regex_test(value, value, false, budget));
+    default:
+      return nullptr;
+  }
+}
+
+}  // namespace
+
+Comparison make_comparison(const Field& field, Comparator comparator, const Condition& condition,
+                           LocalTime now, PatternBudget& budget) {
+  if (field.is_date()) {
+    if (DateTest test = date_test(comparator, condition, now, budget)) {
+      return [test = std::move(test)](std::string_view value) {
+        const auto time = parse_rule_date(value);
+        return time ? std::optional(test(*time)) : std::nullopt;
+      };
+    }
+  } else if (TextTest test = text_test(field, comparator, condition, budget)) {
+    if (field.fact != Fact::kExtension) return test;
+    return [=](std::string_view value) { return test(normalize_extension_text(value, comparator)); };
+  }
+  log_warn("Comparator '{}' is not supported on {}", condition.comparator, field.name());
+  return [](std::string_view) { return std::optional<bool>(); };
+}
+
+}  // namespace quorva::rules

@@ -1,0 +1,84 @@
+#include "rules/language/conditions.h"
+
+#include <algorithm>
+
+#include "base/log.h"
+
+namespace quorva::rules {
+namespace {
+
+std::optional<Comparator> without_not(std::optional<Comparator> comparator) {
+  if (comparator == Comparator::kNotEquals) return Comparator::kEquals;
+  if (comparator == Comparator::kNotContains) return Comparator::kContains;
+  if (comparator == Comparator::kNotIn) return Comparator::kIn;
+  if (comparator == Comparator::kNotExists) return Comparator::kExists;
+  return comparator;
+}
+
+}  // namespace
+
+ReadyConditions::ReadyConditions(const ConditionGroup& group, LocalTime now, PatternBudget& budget)
+    : top_(make_ready(group, now, budget)) {}
+
+ReadyConditions::Group ReadyConditions::make_ready(const ConditionGroup& group, LocalTime now,
+                                                   PatternBudget& budget) {
+  Group ready{parse_group_operator(group.op), {}, {}};
+  for (const Condition& condition : group.conditions) {
+    const auto written = parse_comparator(condition.comparator);
+    Test test{.field = parse_field(condition.field),
+              .comparator = without_not(written),
+              .is_opposite = without_not(written) != written,
+              .negate = condition.negate.value_or(false)};
+    if (!test.field) log_warn("Unknown field '{}' in condition", condition.field);
+    if (!test.comparator) log_warn("Unknown comparator: {}", condition.comparator);
+    if (test.field) needs_.add(test.field->fact);
+    if (test.field && test.comparator && test.comparator != Comparator::kExists) {
+      test.compare = make_comparison(*test.field, *test.comparator, condition, now, budget);
+    }
+    ready.tests.push_back(tests_.size());
+    tests_.push_back(std::move(test));
+  }
+  for (const ConditionGroup& child : group.children) ready.children.push_back(make_ready(child, now, budget));
+  return ready;
+}
+
+bool ReadyConditions::Test::condition_matches(const FileMetadata& file) const {
+  const auto value = field ? rule_field_value(*field, file) : std::nullopt;
+  if (comparator == Comparator::kExists) return value.has_value() != is_opposite;
+  if (!compare) return false;
+  if (field->fact == Fact::kTags) {
+    const auto passes = [&](const std::string& tag) { return compare(tag).value_or(false); };
+    return std::ranges::any_of(file.finder_tags, passes) != is_opposite;
+  }
+  const auto passes = value ? compare(*value) : std::nullopt;
+  return passes && *passes != is_opposite;
+}
+
+bool ReadyConditions::matches(const Group& group, const FileMetadata& file, const Listener& listener) const {
+  const size_t members = group.tests.size() + group.children.size();
+  if (members == 0) return group.op != GroupOperator::kNone;
+  size_t held = 0;
+  for (const size_t test : group.tests) {
+    const bool holds = tests_[test].holds(file);
+    if (listener) listener(test, holds);
+    held += holds;
+  }
+  for (const Group& child : group.children) held += matches(child, file, listener);
+  if (group.op == GroupOperator::kAll) return held == members;
+  return group.op == GroupOperator::kAny ? held > 0 : held == 0;
+}
+
+bool ReadyConditions::group_matches(const FileMetadata& file, const Listener& listener) const {
+  return matches(top_, file, listener);
+}
+
+bool ReadyConditions::rejected_without_content(const FileMetadata& file, const Listener& listener) const {
+  const auto fails = [&](size_t test) { return !tests_[test].reads_content() && !tests_[test].holds(file); };
+  if (top_.op != GroupOperator::kAll || std::ranges::none_of(top_.tests, fails)) return false;
+  for (size_t test = 0; listener && test < tests_.size(); ++test) {
+    if (!tests_[test].reads_content()) listener(test, tests_[test].holds(file));
+  }
+  return true;
+}
+
+}  // namespace quorva::rules

@@ -1,0 +1,57 @@
+// The conditions of a rule, made ready for the files of one run.
+//
+// A field without a value makes every comparison false, also "not_equals"; only `negate` turns that round.
+// Tags are a list: a comparison holds when some tag passes it, its opposite when none does.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "rules/language/comparisons.h"
+#include "rules/language/field_values.h"
+#include "rules/language/rule.h"
+
+namespace quorva::rules {
+
+// For one thread at a time. Whatever looks at a file may throw SlowPattern.
+class ReadyConditions {
+ public:
+  ReadyConditions(const ConditionGroup& group, LocalTime now, PatternBudget& budget);
+
+  const FactsNeeded& needs() const { return needs_; }
+
+  // Hears of each condition whether it held. They are numbered depth first: a group's own, then its children.
+  using Listener = std::function<void(size_t condition, bool held)>;
+  bool group_matches(const FileMetadata& file, const Listener& listener = {}) const;
+
+  // Whether the file fails whatever its text says, which then needn't be read. Only of such a file the
+  // listener hears, and not about conditions on the text.
+  bool rejected_without_content(const FileMetadata& file, const Listener& listener = {}) const;
+
+ private:
+  struct Test {
+    std::optional<Field> field;
+    std::optional<Comparator> comparator;  // Without its "not".
+    bool is_opposite = false;
+    bool negate = false;
+    Comparison compare = {};
+
+    bool condition_matches(const FileMetadata& file) const;  // Before `negate`.
+    bool holds(const FileMetadata& file) const { return condition_matches(file) != negate; }
+    bool reads_content() const { return field && field->fact == Fact::kContent; }
+  };
+  struct Group {
+    GroupOperator op;
+    std::vector<size_t> tests;
+    std::vector<Group> children;
+  };
+  Group make_ready(const ConditionGroup& group, LocalTime now, PatternBudget& budget);
+  bool matches(const Group& group, const FileMetadata& file, const Listener& listener) const;
+
+  FactsNeeded needs_;
+  std::vector<Test> tests_;
+  Group top_;  // Last: making it fills the others.
+};
+
+}  // namespace quorva::rules

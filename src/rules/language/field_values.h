@@ -1,0 +1,24 @@
+// The value that a field of a rule has for one file, and how closely the file must be looked at for it.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "documents/facts/file_metadata.h"
+#include "rules/language/vocabulary.h"
+
+namespace quorva::rules {
+
+// Dates as they are stored, tags joined by ", ". Nothing when the file has none.
+std::optional<std::string> rule_field_value(const Field& field, const FileMetadata& file);
+
+// Beyond name, size and times, which the folder tells.
+struct FactsNeeded {
+  bool tags = false;
+  bool inside = false;  // Its true type, or what a photo or a video says about itself.
+  bool content = false;
+
+  void add(Fact fact);
+};
+
+}  // namespace quorva::rules

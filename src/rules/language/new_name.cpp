@@ -1,0 +1,52 @@
+#include "rules/language/new_name.h"
+
+#include <fmt/format.h>
+
+#include "base/text.h"
+#include "files/paths/file_names.h"
+
+namespace quorva::rules {
+namespace {
+
+using Origin = FilledTemplate::Origin;
+
+// Whether what looks like the extension of the filled text, if anything does, is meant as one.
+bool says_its_own_ending(const FilledTemplate& pattern, std::string_view tidy, const std::string& extension) {
+  const FilledTemplate::Part& last = pattern.parts.back();
+  if (last.origin == Origin::kStem) return false;
+  if (last.origin == Origin::kWritten && tidy_file_stem(last.text).find('.') != std::string::npos)
+    return true;
+  return ascii_lower(tidy).ends_with(ascii_lower(extension));
+}
+
+// ".pdf" would be a hidden file without an extension.
+bool is_only_an_extension(std::string_view name, std::string_view current_name) {
+  const bool was_one = current_name.starts_with('.') && name_extension(current_name).empty();
+  return !was_one && name.starts_with('.') &&
+         name.find('.', name.find_first_not_of(". ")) == std::string_view::npos;
+}
+
+}  // namespace
+
+std::string new_file_name(const FilledTemplate& pattern, std::string_view current_name) {
+  std::string text = tidy_file_stem(pattern.text());
+  if (text.empty()) throw Error("RENAME new_name is empty");
+  const std::string extension = "." + std::string(name_extension(current_name));
+  if (extension != "." && !says_its_own_ending(pattern, text, extension)) text += extension;
+  const std::string name = build_renamed_file_name(text, current_name);
+
+  const std::string written = pattern.written_text();
+  if (text.find('/') != text.npos || written.find('\\') != written.npos) {
+    throw Error(fmt::format("RENAME new_name contains path separators: '{}'", name));
+  }
+  if (is_only_an_extension(name, current_name)) throw Error("RENAME new_name is empty");
+  if (const auto found = find_square_bracket_variable(written)) {
+    throw Error(square_bracket_message("Rename pattern", *found));
+  }
+  if (pattern.has_unresolved_variable()) {
+    throw Error(fmt::format("RENAME new_name contains unresolved template variables: '{}'", name));
+  }
+  return name;
+}
+
+}  // namespace quorva::rules

@@ -1,0 +1,60 @@
+#include "rules/run/entity_values.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "json/value.h"
+
+namespace quorva::rules {
+namespace {
+
+constexpr size_t kFilesAtOnce = 500;  // Between two batches, others get the database.
+
+struct Mention {
+  std::string path;
+  std::string kind;
+  std::string value;
+  int doubt;  // Lower is more certain.
+};
+
+Mention read_mention(const Row& row) {
+  const json::Value properties = json::parse_if_json(row.maybe_text(3).value_or("")).value_or(json::Value());
+  const auto property = [&](std::string_view path) {
+    const std::string* text = properties.text_at(path);
+    return text ? *text : "";
+  };
+  const std::string kind = row.text(1);
+  const std::string date = kind == "date" ? property("/normalized_value") : "";
+  const std::string confidence = property("/confidence");
+  return {row.text(0), to_lower(kind), trim(date).empty() ? row.text(2) : date,
+          confidence == "high"  ? 0
+          : confidence == "low" ? 2
+                                : 1};
+}
+
+void add_values(Database& database, const json::Value::Array& paths, FileEntityValues& values) {
+  std::vector<Mention> mentions =
+      Connection(database).all(R"sql(
+      SELECT m.source_file_path, e.kind, e.name, e.properties
+      FROM entity_mentions m JOIN entities e ON e.id = m.entity_id
+      WHERE m.source_file_path IN (SELECT value FROM json_each(?1)) AND e.tombstone = 0
+      ORDER BY m.created_at, e.created_at)sql",
+                               read_mention, json::to_json_string(json::Value(paths)));
+  std::ranges::stable_sort(mentions, {}, &Mention::doubt);
+  for (Mention& mention : mentions) values[mention.path].try_emplace(mention.kind, std::move(mention.value));
+}
+
+}  // namespace
+
+FileEntityValues entity_values_for_files(Database& db, const std::vector<FileMetadata>& files) {
+  FileEntityValues values;
+  json::Value::Array paths;
+  for (const FileMetadata& file : files) {
+    paths.emplace_back(file.path);
+    if (paths.size() == kFilesAtOnce || &file == &files.back())
+      add_values(db, std::exchange(paths, {}), values);
+  }
+  return values;
+}
+
+}  // namespace quorva::rules

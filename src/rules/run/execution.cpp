@@ -1,0 +1,78 @@
+#include "rules/run/execution.h"
+
+#include <deque>
+
+#include "base/log.h"
+#include "files/backup/backups.h"
+#include "files/backup/rule_backup.h"
+#include "rules/run/file_actions.h"
+
+namespace quorva::rules {
+namespace {
+
+LedgerRun open_history(Database& db, const LedgerRun::Entry& entry) {
+  try {
+    return LedgerRun(db, entry);
+  } catch (const Error& error) {
+    throw Error(fmt::format("Could not record this in History, so nothing was moved: {}", error.what()));
+  }
+}
+
+// History can undo the run without it, so a failure doesn't stop the run.
+std::optional<std::filesystem::path> try_backup(const std::string& session_id,
+                                                const std::vector<std::filesystem::path>& files,
+                                                const Run& run) {
+  try {
+    return create_rule_run_backup(session_id, files, run);
+  } catch (const Error& error) {
+    log_warn("Rule execution backup failed (proceeding): {}", error.what());
+    return std::nullopt;
+  }
+}
+
+// Each round makes all moves that are wanted. There is another only for files whose rule lets a failure pass.
+void act_on_all(std::deque<FileActions>& files, LedgerRun* history, const Run& run) {
+  for (bool is_more = true; is_more && !run.stopped();) {
+    std::vector<LedgerMove> moves;
+    std::vector<FileActions*> movers;
+    for (FileActions& file : files) {
+      if (file.is_done() || run.stopped()) continue;
+      if (auto move = file.wanted_move()) {
+        moves.push_back(std::move(*move));
+        movers.push_back(&file);
+      } else {
+        file.finish_in_place();
+      }
+    }
+    is_more = !moves.empty();
+    if (is_more)
+      history->move_all(moves, run, [&](size_t i, const auto& moved) { movers[i]->take_result(moved); });
+  }
+}
+
+}  // namespace
+
+void execute_plan(Database& db, const RulePlan& plan, const LedgerRun::Entry& entry, const Run& run,
+                  RuleRunResult& result) {
+  std::deque<FileActions> files;
+  std::vector<std::filesystem::path> moving;
+  for (const PlannedFile& file : plan.files) {
+    if (!file.is_acted_on()) continue;
+    files.emplace_back(plan.actions, file);
+    if (plan.target_of(file) != file.path) moving.emplace_back(file.path);
+  }
+
+  if (moving.empty()) {
+    act_on_all(files, nullptr, run);
+  } else {
+    LedgerRun history = open_history(db, entry);
+    const auto backup = try_backup(entry.id, std::exchange(moving, {}), run);
+    act_on_all(files, &history, run);
+    const bool has_moved = history.close().has_entry;
+    if (has_moved) result.session_id = entry.id;
+    if (backup) has_moved ? prune_rule_backups(*backup) : drop_rule_run_backup(*backup);
+  }
+  for (FileActions& file : files) file.add_to(result);
+}
+
+}  // namespace quorva::rules

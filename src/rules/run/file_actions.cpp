@@ -1,0 +1,139 @@
+#include "rules/run/file_actions.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "os/file_tags.h"
+#include "rules/language/folders.h"
+
+namespace quorva::rules {
+namespace {
+
+using State = LedgerMoveResult::State;
+
+bool moves_the_file(const ReadyAction& action) {
+  return action.kind == ActionKind::kMove || action.kind == ActionKind::kRename;
+}
+
+}  // namespace
+
+FileActions::FileActions(const std::vector<ReadyAction>& actions, const PlannedFile& file)
+    : actions_(actions), file_(file), place_(file.path), logs_(actions.size()) {}
+
+std::vector<FileActions::Step> FileActions::open_steps() const {
+  std::vector<Step> steps;
+  for (size_t i = 0; i < actions_.size(); ++i) {
+    if (logs_[i] || !moves_the_file(actions_[i])) continue;
+    const std::string from = steps.empty() ? place_ : steps.back().to;
+    steps.push_back({i, from, path_after_action(actions_[i], file_.actions.prepared[i], from)});
+  }
+  return steps;
+}
+
+std::optional<LedgerMove> FileActions::wanted_move() {
+  const std::vector<Step> steps = open_steps();
+  if (steps.empty() || steps.back().to == place_) return std::nullopt;
+  return LedgerMove{.from = place_, .to = steps.back().to, .may_move = [this] { return set_leading_tags(); }};
+}
+
+void FileActions::take_result(const LedgerMoveResult& result) {
+  if (result.error == std::errc::operation_canceled) return;  // A stop is no failure.
+  if (result.state == State::kNotAllowed || !set_leading_tags()) return;
+  if (result.state == State::kFailed) return log_failed_move(result);
+  log_steps(result.state == State::kMoved ? result.place.native() : place_);
+  set_tags_before(actions_.size());
+  is_done_ = true;
+}
+
+void FileActions::finish_in_place() {
+  take_result({State::kAlreadyThere, {}});
+}
+
+// The last step that changes something names the real place, which has a number when the name was taken.
+void FileActions::log_steps(const std::string& real_place) {
+  std::vector<Step> steps = open_steps();
+  const bool has_moved = real_place != place_;
+  for (auto step = steps.rbegin(); has_moved && step != steps.rend(); ++step) {
+    const bool changes = step->from != step->to;
+    step->to = real_place;
+    if (changes) break;
+    step->from = real_place;
+  }
+  for (const Step& step : steps) {
+    const bool is_move = actions_[step.action].kind == ActionKind::kMove;
+    json::Value::Object details{{"from", is_move ? std::string_view(step.from) : name_of(step.from)},
+                                {"to", is_move ? std::string_view(step.to) : name_of(step.to)}};
+    const bool is_skipped = !has_moved || step.from == step.to;
+    if (is_skipped) details["reason"] = is_move ? "already at destination" : "name unchanged";
+    log(step.action, has_moved ? step.from : place_,
+        is_skipped ? ActionStatus::kSkipped : ActionStatus::kSuccess, std::move(details));
+  }
+  place_ = real_place;
+}
+
+// It counts for the last MOVE, which chose the folder; without one for the last RENAME.
+void FileActions::log_failed_move(const LedgerMoveResult& result) {
+  std::vector<Step> steps = open_steps();
+  const std::string target = steps.back().to;
+  std::erase_if(steps, [](const Step& step) { return step.from == step.to; });
+  const auto move = std::find_if(steps.rbegin(), steps.rend(), [&](const Step& step) {
+    return actions_[step.action].kind == ActionKind::kMove;
+  });
+  if (move == steps.rend()) {
+    log_failure(steps.back().action, fmt::format("Failed to rename file: {}", result.reason));
+  } else if (result.step == LedgerMoveResult::Step::kMakeFolder) {
+    log_failure(move->action, fmt::format("Failed to create dir {}: {}", folder_of(target), result.reason));
+  } else {
+    log_failure(move->action, fmt::format("Failed to move file {} -> {}: {}", place_, target, result.reason));
+  }
+}
+
+bool FileActions::set_leading_tags() {
+  return set_tags_before(std::ranges::find_if(actions_, moves_the_file) - actions_.begin());
+}
+
+bool FileActions::set_tags_before(size_t end) {
+  for (size_t i = 0; i < end && !is_done_; ++i) {
+    if (actions_[i].kind == ActionKind::kTag && !logs_[i]) set_tags(i);
+  }
+  return !is_done_;
+}
+
+void FileActions::set_tags(size_t action) {
+  try {
+    const std::vector<std::string> before = read_file_tags(place_);
+    const std::vector<std::string> after = actions_[action].tags.applied_to(before);
+    if (after == before) return log(action, place_, ActionStatus::kSkipped, {{"reason", "tags unchanged"}});
+    replace_file_tags(place_, after);
+    log(action, place_, ActionStatus::kSuccess,
+        {{"before", json::to_json_value(before)}, {"after", json::to_json_value(after)}});
+  } catch (const Error& error) {
+    log_failure(action, error.what());
+  }
+}
+
+void FileActions::log(size_t action, std::string path, ActionStatus status, json::Value::Object details) {
+  logs_[action] = {std::move(path), actions_[action].action.action_type, status, std::move(details)};
+}
+
+void FileActions::log_failure(size_t action, std::string error) {
+  log(action, file_.path, ActionStatus::kFailed, {{"error", std::move(error)}});
+  if (!actions_[action].action.continue_on_error) is_done_ = true;
+}
+
+void FileActions::add_to(RuleRunResult& result) {
+  const auto some = [&](ActionStatus status) {
+    return std::ranges::any_of(logs_, [&](const auto& entry) { return entry && entry->status == status; });
+  };
+  result.files.processed += some(ActionStatus::kSuccess);
+  result.files.failed += some(ActionStatus::kFailed);
+  result.files.skipped +=
+      some(ActionStatus::kSkipped) && !some(ActionStatus::kSuccess) && !some(ActionStatus::kFailed);
+  for (auto& entry : logs_) {
+    if (entry) result.action_logs.push_back(std::move(*entry));
+  }
+  if (place_ != file_.path) result.moves.push_back({file_.path, place_});
+}
+
+}  // namespace quorva::rules

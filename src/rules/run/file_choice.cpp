@@ -1,0 +1,162 @@
+#include "rules/run/file_choice.h"
+
+#include <algorithm>
+#include <span>
+#include <unordered_set>
+
+#include "base/text.h"
+#include "base/thread.h"
+#include "os/file_tags.h"
+#include "rules/language/actions.h"
+#include "rules/language/conditions.h"
+#include "rules/language/scope.h"
+#include "rules/run/file_text.h"
+
+namespace quorva::rules {
+namespace {
+
+// Files are looked at in batches: many threads ask the disk, then one judges. What doesn't match is
+// forgotten with its batch.
+constexpr size_t kBatch = 4096;
+constexpr size_t kBatchWithTexts = 256;
+
+// Calls `work` for each item, on several threads where that is worth starting them.
+template <class Items, class Work>
+void for_all(Items&& items, size_t items_per_thread, const Run& run, Work work) {
+  const auto do_share = [&](size_t share) {
+    const size_t end = std::min(items.size(), (share + 1) * items_per_thread);
+    try {
+      for (size_t i = share * items_per_thread; i < end && !run.stopped(); ++i) work(items[i]);
+    } catch (const Stopped&) {  // Thrown again below, on the caller's thread.
+    }
+  };
+  const size_t shares = (items.size() + items_per_thread - 1) / items_per_thread;
+  shares > 1 ? share_work("rule-files", shares, do_share) : do_share(0);
+  if (run.stopped()) throw Stopped();
+}
+
+size_t files_per_thread(const FactsNeeded& needs) {
+  return needs.inside ? 8 : 256;
+}
+
+void add_facts(FileMetadata& file, const FactsNeeded& needs) {
+  if (needs.inside) {
+    try {
+      file = read_file_info(file.path);
+      file.content_preview.reset();
+    } catch (const Error&) {  // It has just gone. Whatever is done to it will say so.
+    }
+  } else if (needs.tags) {
+    file.finder_tags = read_file_tags(file.path);
+  }
+}
+
+struct Look {
+  std::string_view path;
+  std::optional<FileKind> kind = {};  // Nothing when it is missing.
+  FileMetadata file = {};
+};
+
+void look_at(Look& look, const FactsNeeded& needs) {
+  // The system would end a path at a NUL, and count a relative one from wherever the program was started.
+  if (!look.path.starts_with('/') || look.path.find('\0') != std::string_view::npos) return;
+  const std::filesystem::path path(look.path);
+  const auto details = own_file_details(path);
+  if (!details) return;
+  look.kind = details->kind;
+  if (look.kind != FileKind::kFile) return;
+  look.file = file_info_from_outside(path, *details);
+  add_facts(look.file, needs);
+}
+
+class Chooser {
+ public:
+  Chooser(const Rule& rule, PatternBudget& budget, const Run& run, const ConditionListener& listener)
+      : conditions_(rule.conditions, local_now(), budget), run_(run), listener_(listener) {}
+
+  const FactsNeeded& needs() const { return conditions_.needs(); }
+
+  void judge(std::span<const std::string_view> paths, FileChoice& choice) {
+    looks_.clear();
+    for (const std::string_view path : paths) looks_.push_back({path});
+    for_all(looks_, files_per_thread(needs()), run_, [&](Look& look) { look_at(look, needs()); });
+
+    std::vector<FileMetadata*> files;
+    for (Look& look : looks_) {
+      if (look.kind == FileKind::kFile) {
+        files.push_back(&look.file);
+        continue;
+      }
+      const std::string path(look.path);
+      choice.untaken.push_back(
+          {path, (look.kind ? "Not a regular file: " : "File does not exist: ") + path, !look.kind});
+    }
+    choice.evaluated += std::ssize(files);
+    if (needs().content) keep_and_read_those_in_doubt(files, choice);
+
+    for (FileMetadata* file : files) {
+      if (run_.stopped()) throw Stopped();
+      if (!conditions_.group_matches(*file, listener_for(*file))) continue;
+      file->content_preview.reset();
+      choice.matched.push_back(std::move(*file));
+    }
+  }
+
+ private:
+  void keep_and_read_those_in_doubt(std::vector<FileMetadata*>& files, FileChoice& choice) const {
+    std::erase_if(files, [&](FileMetadata* file) {
+      return conditions_.rejected_without_content(*file, listener_for(*file));
+    });
+    for_all(files, 1, run_,
+            [&](FileMetadata* file) { file->content_preview = load_rule_file_content(*file, run_); });
+    choice.read_for_text += std::ssize(files);
+    choice.without_text += std::ranges::count_if(files, [](FileMetadata* file) {
+      return !file->content_preview || trim(*file->content_preview).empty();
+    });
+  }
+
+  ReadyConditions::Listener listener_for(const FileMetadata& file) const {
+    if (!listener_) return nullptr;
+    return [this, &file](size_t condition, bool held) { listener_(condition, file, held); };
+  }
+
+  const ReadyConditions conditions_;
+  const Run& run_;
+  const ConditionListener& listener_;
+  std::vector<Look> looks_;  // Of the present batch.
+};
+
+std::vector<std::string_view> paths_in_scope(const Rule& rule, const std::vector<std::string>& paths,
+                                             PatternBudget& budget, FileChoice& choice) {
+  const auto scope = compile_scope_glob(rule);
+  std::unordered_set<std::string_view> seen(paths.size());
+  std::vector<std::string_view> in_scope;
+  for (const std::string& path : paths) {
+    if (seen.insert(path).second && !outside_rule_scope(scope, path, budget)) in_scope.push_back(path);
+  }
+  choice.given = std::ssize(seen);
+  choice.out_of_scope = choice.given - std::ssize(in_scope);
+  return in_scope;
+}
+
+}  // namespace
+
+FileChoice choose_files(const Rule& rule, const std::vector<std::string>& paths, PatternBudget& budget,
+                        const Run& run, const ConditionListener& listener) {
+  FileChoice choice;
+  Chooser chooser(rule, budget, run, listener);
+  const std::vector<std::string_view> in_scope = paths_in_scope(rule, paths, budget, choice);
+  const size_t batch = chooser.needs().content ? kBatchWithTexts : kBatch;
+  for (size_t begin = 0; begin < in_scope.size(); begin += batch) {
+    chooser.judge(std::span(in_scope).subspan(begin, std::min(batch, in_scope.size() - begin)), choice);
+  }
+
+  const FactsNeeded for_actions = facts_needed(rule.actions);
+  if (!chooser.needs().inside && (for_actions.inside || for_actions.tags)) {
+    for_all(choice.matched, files_per_thread(for_actions), run,
+            [&](FileMetadata& file) { add_facts(file, for_actions); });
+  }
+  return choice;
+}
+
+}  // namespace quorva::rules

@@ -1,0 +1,44 @@
+// Which of the given files a rule takes. Runs and previews both ask here.
+//
+// Looking is not opening: a file is opened only when the rule asks for what is inside, and for its text only
+// when no other condition has turned it down.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "base/task.h"
+#include "documents/facts/file_metadata.h"
+#include "rules/language/pattern_budget.h"
+#include "rules/language/rule.h"
+
+namespace quorva::rules {
+
+struct FileChoice {
+  // In the given order, with all that the actions need, but without their texts.
+  std::vector<FileMetadata> matched;
+
+  struct Untaken {
+    std::string path;
+    std::string reason;
+    bool is_missing;  // Or it is no regular file.
+  };
+  std::vector<Untaken> untaken;
+
+  int32_t given = 0;  // A path that is given twice counts once.
+  int32_t out_of_scope = 0;
+  int32_t evaluated = 0;
+  int32_t read_for_text = 0;
+  int32_t without_text = 0;  // Of those.
+};
+
+// Hears for each file and condition whether it held. Conditions are numbered depth first.
+using ConditionListener = std::function<void(size_t condition, const FileMetadata& file, bool held)>;
+
+// Throws SlowPattern and Stopped.
+FileChoice choose_files(const Rule& rule, const std::vector<std::string>& paths, PatternBudget& budget,
+                        const Run& run, const ConditionListener& listener = {});
+
+}  // namespace quorva::rules

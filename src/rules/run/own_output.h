@@ -1,0 +1,19 @@
+// How a rule knows the files that it has made, so that no name grows and no folder nests from run to run.
+// History tells: the entry of a run bears the rule's id, and a file is followed back through whatever has
+// moved it since. A file that was put back by an undo, or edited, is a new one to the rule.
+#pragma once
+
+#include <string>
+
+#include "db/engine/database.h"
+#include "documents/facts/file_metadata.h"
+#include "rules/language/rule.h"
+
+namespace quorva::rules {
+
+std::string history_prompt(const Rule& rule);  // "Rule: Invoices (<id>)"
+
+// Throws DatabaseError: without History's answer the run could change a file a second time.
+bool already_processed_by_rule(Database& db, const std::string& rule_id, const FileMetadata& file);
+
+}  // namespace quorva::rules

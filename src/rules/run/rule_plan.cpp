@@ -1,0 +1,118 @@
+#include "rules/run/rule_plan.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "base/text.h"
+#include "os/folders.h"
+#include "os/user_folders.h"
+#include "rules/language/checks.h"
+#include "rules/language/folders.h"
+#include "rules/run/entity_values.h"
+#include "rules/run/own_output.h"
+#include "rules/run/safe_folders.h"
+
+namespace quorva::rules {
+namespace {
+
+std::map<std::string, std::string> special_folders() {
+  try {
+    return {{"HOME", home_folder()},
+            {"DOCUMENTS", user_folder(UserFolder::kDocuments)},
+            {"DESKTOP", user_folder(UserFolder::kDesktop)},
+            {"DOWNLOADS", user_folder(UserFolder::kDownloads)},
+            {"PICTURES", user_folder(UserFolder::kPictures)},
+            {"MUSIC", user_folder(UserFolder::kMusic)},
+            {"VIDEOS", user_folder(UserFolder::kVideos)}};
+  } catch (const Error&) {  // There is no home folder. An action that needs one says so.
+    return {};
+  }
+}
+
+struct Root {
+  std::optional<std::string> folder;
+  bool is_guessed;
+};
+
+Root root_of(const Rule& rule, const RuleInput& input) {
+  if (input.root && input.root->starts_with('/')) return {normal_path(*input.root), input.root_is_guessed};
+  const std::string scope(trim(rule.scope_folder_path.value_or("")));
+  if (scope.starts_with('/')) return {normal_path(scope), false};
+  return {common_parent_dir(input.paths), true};
+}
+
+}  // namespace
+
+void RuleInput::guess_missing_root() {
+  if (root) return;
+  root = common_parent_dir(paths);
+  root_is_guessed = true;
+}
+
+std::string RulePlan::target_of(const PlannedFile& file) const {
+  std::string path = file.path;
+  for (size_t i = 0; i < file.actions.prepared.size(); ++i) {
+    path = path_after_action(actions[i], file.actions.prepared[i], path);
+  }
+  return path;
+}
+
+RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const Run& run,
+                   const ConditionListener& listener) {
+  PatternBudget budget;
+  RulePlan plan{.actions = {rule.actions.begin(), rule.actions.end()},
+                .choice = choose_files(rule, input.paths, budget, run, listener),
+                .files = {}};
+  const std::vector<FileMetadata> matched = std::exchange(plan.choice.matched, {});
+
+  const Root root = root_of(rule, input);
+  const Places places{root.folder, special_folders()};
+  const bool may_meet_own_output =
+      rule.id && (may_reprocess_own_output(rule) || (root.is_guessed && moves_below_applied_folder(rule)));
+  FileEntityValues entities;
+  if (uses_entity_variables(rule.actions)) {
+    entities = entity_values_for_files(db, matched);
+    plan.without_entities = std::ssize(matched) - std::ssize(entities);
+  }
+
+  SafeDestinations destinations;
+  const auto check_folder = [&](const std::string& folder) {
+    destinations.validate_move_destination(folder);
+  };
+  const EntityValues none;
+  for (const FileMetadata& file : matched) {
+    if (run.stopped()) throw Stopped();
+    PlannedFile& planned = plan.files.emplace_back(PlannedFile{file.path});
+    planned.is_own_output = may_meet_own_output && already_processed_by_rule(db, *rule.id, file);
+    if (planned.is_own_output) continue;
+    const auto own = entities.find(file.path);
+    const TemplateValues values{file, own == entities.end() ? none : own->second, places};
+    planned.actions = plan_rule_actions(plan.actions, values, budget, check_folder);
+  }
+  return plan;
+}
+
+std::optional<std::string> find_rename_collision(const RulePlan& plan) {
+  if (std::ranges::count(plan.actions, ActionKind::kRename, &ReadyAction::kind) == 0) return std::nullopt;
+  std::unordered_map<std::string, int> files_by_target;
+  std::string fullest;
+  int most = 1;
+  for (const PlannedFile& file : plan.files) {
+    if (!file.is_acted_on()) continue;
+    const std::string target = plan.target_of(file);
+    if (const int files = ++files_by_target[target]; files > most)
+      std::tie(fullest, most) = std::pair(target, files);
+  }
+  if (most == 1) return std::nullopt;
+  return fmt::format(
+      "This rule would rename {} files in the same folder to '{}'. They cannot all have that name, so they "
+      "would "
+      "end up numbered and their original names lost. Add something that differs per file, like "
+      "{{file.name}} or "
+      "{{file.created.year}}. Nothing was changed.",
+      most, name_of(fullest));
+}
+
+}  // namespace quorva::rules

@@ -1,0 +1,24 @@
+// Several rules over the same files, lowest priority first. Each gets a file where the one before has left
+// it, unless that one matched it and stops on a match.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "rules/run/results.h"
+#include "rules/run/rule_plan.h"
+
+namespace quorva::rules {
+
+// The caller holds a guard of automation_guard.h. Never asks about a broad run and never fails: a rule that
+// can't be loaded or run leaves its reason in `error_message`. A stop ends it between two files.
+RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& rule_ids, RuleInput input,
+                                  const Run& run);
+
+// Where each of the given files lies after these rules; nothing for one that was missing.
+using LeftoverPaths = std::unordered_map<std::string, std::optional<std::string>>;
+LeftoverPaths leftover_paths(const std::vector<std::string>& paths, const RulesRunResult& ran);
+
+}  // namespace quorva::rules

@@ -1,0 +1,57 @@
+#include "rules/run/safe_folders.h"
+
+#include <fmt/format.h>
+
+#include <unordered_set>
+
+#include "base/error.h"
+#include "files/paths/file_paths.h"
+#include "files/paths/protected_folders.h"
+#include "os/file_facts.h"
+#include "rules/language/folders.h"
+
+namespace quorva::rules {
+namespace {
+
+std::optional<std::string_view> why_protected(std::string_view folder) {
+  const auto as_written = classify_protected_folder(folder);
+  return as_written ? as_written : classify_protected_folder(resolve_links(folder));
+}
+
+std::optional<std::string> refusal_of(const std::string& folder) {
+  if (const auto reason = why_protected(folder)) {
+    return fmt::format("MOVE destination '{}' is {} — refusing to move files there.", folder, *reason);
+  }
+  if (file_facts(folder.substr(0, folder.find('/', 1)))) return std::nullopt;
+  return fmt::format(
+      "MOVE destination '{}' would create a directory at filesystem root — this is almost certainly wrong",
+      folder);
+}
+
+}  // namespace
+
+std::optional<ProtectedFolder> first_protected_path(const std::vector<std::string>& files) {
+  std::unordered_set<std::string_view> seen;
+  for (const std::string& file : files) {
+    const std::string_view folder = folder_of(file);
+    if (folder.empty() || !seen.insert(folder).second) continue;
+    if (const auto reason = why_protected(folder))
+      return ProtectedFolder{std::string(folder), std::string(*reason)};
+  }
+  return std::nullopt;
+}
+
+void refuse_protected_files(const std::vector<std::string>& files, std::string_view verb) {
+  if (const auto found = first_protected_path(files)) {
+    throw Error(
+        fmt::format("Refusing to {} this automation in {} — it is {}.", verb, found->folder, found->reason));
+  }
+}
+
+void SafeDestinations::validate_move_destination(const std::string& folder) {
+  const auto [known, is_new] = refusals_.try_emplace(folder);
+  if (is_new) known->second = refusal_of(folder);
+  if (known->second) throw Error(*known->second);
+}
+
+}  // namespace quorva::rules

@@ -1,0 +1,31 @@
+// The folders that no rule takes files from or puts files into. Each is judged as it is written and with its
+// symlinks resolved, so that no link leads round the protection.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+namespace quorva::rules {
+
+struct ProtectedFolder {
+  std::string folder;
+  std::string reason;  // "your home folder"
+};
+std::optional<ProtectedFolder> first_protected_path(
+    const std::vector<std::string>& files);  // By their folders.
+
+// Throws Error: "Refusing to <verb> this automation in ...".
+void refuse_protected_files(const std::vector<std::string>& files, std::string_view verb);
+
+// The destinations of one run. It asks the disk once about each.
+class SafeDestinations {
+ public:
+  void validate_move_destination(const std::string& folder);  // Throws Error.
+
+ private:
+  std::unordered_map<std::string, std::optional<std::string>> refusals_;
+};
+
+}  // namespace quorva::rules
