@@ -1,6 +1,8 @@
 #include "rules/commands.h"
 
+#include "knowledge/reading/permission.h"
 #include "rules/authoring/rule_packs.h"
+#include "rules/authoring/rule_writer.h"
 #include "rules/language/folders.h"
 #include "rules/run/preview.h"
 #include "rules/run/preview_summary.h"
@@ -57,6 +59,17 @@ void add_run_commands(CommandTable& table, AutomationGuards& guards) {
              });
 }
 
+void add_writing_commands(CommandTable& table) {
+  table.task("generate_rule_from_prompt", {"llmService", "prompt", ""}, generate_rule_from_prompt);
+  table.task("refine_rule", {"llmService", "rule", "refinementPrompt", ""}, refine_rule);
+  table.task("explain_rule", {"llmService", "rule", ""}, explain_rule);
+  table.task("suggest_rules", {"llmService", "db", "sampleFiles", ""},
+             [](LLMService& models, Database& db, std::vector<FileMetadata> samples, Run run) {
+               const bool may_send_content = is_content_analysis_enabled(db);
+               return suggest_rules(models, std::move(samples), may_send_content, run);
+             });
+}
+
 void add_pack_commands(CommandTable& table) {
   table.task("get_rule_packs", {"token"}, get_rule_packs);
   table.task("get_rule_pack", {"token", "packId"}, get_rule_pack);
@@ -74,6 +87,7 @@ void add_commands(CommandTable& table, AutomationGuards& guards) {
   add_storage_commands(table);
   add_preview_commands(table);
   add_run_commands(table, guards);
+  add_writing_commands(table);
   add_pack_commands(table);
 }
 

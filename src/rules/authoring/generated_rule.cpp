@@ -1,0 +1,133 @@
+#include "rules/authoring/generated_rule.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "rules/language/canonical.h"
+#include "rules/language/vocabulary.h"
+
+namespace quorva::rules {
+namespace {
+
+// A bare list means that all of it must hold.
+void read_condition_group_lenient(json::Source& in, ConditionGroup& group) {
+  if (in.form() == json::Form::kList) {
+    in.read(group.conditions);
+  } else if (in.form() != json::Form::kNull) {
+    in.read(group);
+  }
+}
+
+void read_trigger_type(json::Source& in, std::optional<std::string>& trigger) {
+  if (in.form() != json::Form::kText) return;
+  const std::string word = replace_each(ascii_lower(trim(in.read<std::string>())), '-', '_');
+  if (word == "on_change" || word == "onchange") trigger = "on_change";
+  if (word == "manual") trigger = word;
+}
+
+// A block that is never closed runs to the end.
+std::vector<std::string_view> fenced_blocks(std::string_view text) {
+  constexpr std::string_view kFence = "```";
+  std::vector<std::string_view> blocks;
+  for (size_t open; (open = text.find(kFence)) != text.npos;) {
+    text.remove_prefix(open + kFence.size());
+    if (equal_but_ascii_case(text.substr(0, 4), "json")) text.remove_prefix(4);
+    const size_t close = text.find(kFence);
+    blocks.push_back(trim(text.substr(0, close)));
+    if (close == text.npos) break;
+    text.remove_prefix(close + kFence.size());
+  }
+  return blocks;
+}
+
+bool holds_rules(std::string_view block) {
+  const auto value = json::parse_if_json(block);
+  return value && (value->find("rule") || value->find("rules"));
+}
+
+// A blank text under the first key hides the second. Empty when there is none.
+std::string first_text_of_keys(const json::Value& value, const char* first, const char* second) {
+  const std::string* text = value.text_at(first);
+  if (!text) text = value.text_at(second);
+  return text ? std::string(trim(*text)) : "";
+}
+
+}  // namespace
+
+const json::Record GeneratedRule::record{
+    "GeneratedRule",
+    json::field("name", &GeneratedRule::name).omit_empty(),
+    json::field("description", &GeneratedRule::description).omit_empty(),
+    json::field("conditions", &GeneratedRule::conditions).defaulted().read_by<read_condition_group_lenient>(),
+    json::field("actions", &GeneratedRule::actions).defaulted(),
+    json::field("trigger_type", &GeneratedRule::trigger_type)
+        .defaulted()
+        .omit_empty()
+        .read_by<read_trigger_type>(),
+    json::field("rename_examples", &GeneratedRule::rename_examples).defaulted().never_written(),
+};
+
+const json::Record RuleSuggestion::record{
+    "RuleSuggestion",
+    json::field("id", &RuleSuggestion::id).defaulted(),
+    json::field("suggestionType", &RuleSuggestion::suggestion_type).also("suggestion_type").defaulted(),
+    json::field("title", &RuleSuggestion::title).defaulted(),
+    json::field("description", &RuleSuggestion::description).defaulted(),
+    json::field("actionLabel", &RuleSuggestion::action_label).also("action_label").defaulted(),
+    json::field("modification", &RuleSuggestion::modification).omit_empty(),
+};
+
+const json::Record AIRuleGenerationResult::record{
+    "AIRuleGenerationResult",
+    json::field("success", &AIRuleGenerationResult::success).defaulted(),
+    json::field("rule", &AIRuleGenerationResult::rule).omit_empty(),
+    json::field("rules", &AIRuleGenerationResult::rules).omit_empty(),
+    json::field("summary", &AIRuleGenerationResult::summary).omit_empty(),
+    json::field("error", &AIRuleGenerationResult::error).omit_empty(),
+    json::field("confidence", &AIRuleGenerationResult::confidence).omit_empty(),
+    json::field("suggestions", &AIRuleGenerationResult::suggestions).omit_empty(),
+    json::field("warnings", &AIRuleGenerationResult::warnings).defaulted().omit_empty(),
+    json::field("matches_every_file", &AIRuleGenerationResult::matches_every_file).defaulted().omit_empty(),
+};
+
+std::vector<GeneratedRule> AIRuleGenerationResult::all_rules() const {
+  if (rules && !rules->empty()) return *rules;
+  if (rule) return {*rule};
+  return {};
+}
+
+std::string_view AIRuleGenerationResult::explanation() const {
+  if (summary) return trim(*summary);
+  return error ? trim(*error) : std::string_view();
+}
+
+std::string_view extract_rule_json(std::string_view reply) {
+  std::string_view chosen = trim(reply);
+  if (const auto blocks = fenced_blocks(chosen); !blocks.empty()) {
+    const auto with_rules = std::ranges::find_if(blocks, holds_rules);
+    chosen = with_rules == blocks.end() ? blocks.front() : *with_rules;
+  }
+  const size_t first = chosen.find('{');
+  const size_t last = chosen.rfind('}');
+  return first < last && last != chosen.npos ? chosen.substr(first, last - first + 1) : chosen;
+}
+
+AIRuleGenerationResult parse_rule_generation_result(std::string_view reply) {
+  json::Value value = json::parse(extract_rule_json(reply));
+  move_nested_groups_to_children(value);
+  return json::from_json<AIRuleGenerationResult>(value);
+}
+
+std::vector<RenameExample> rename_example_pairs(const GeneratedRule& rule) {
+  if (!rule.rename_examples) return {};
+  const auto* list = rule.rename_examples->get<json::Value::Array>();
+  std::vector<RenameExample> pairs;
+  for (const json::Value& given : list ? *list : json::Value::Array(1, *rule.rename_examples)) {
+    RenameExample pair{first_text_of_keys(given, "/from", "/before"),
+                       first_text_of_keys(given, "/to", "/after")};
+    if (!pair.from.empty() && !pair.to.empty()) pairs.push_back(std::move(pair));
+  }
+  return pairs;
+}
+
+}  // namespace quorva::rules

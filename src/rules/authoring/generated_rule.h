@@ -1,0 +1,62 @@
+// What a model answers when it is asked for rules, and how that is found in its reply. Models keep to no form
+// for long, so the readers take what can be understood.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "json/record.h"
+#include "rules/language/rule.h"
+
+namespace quorva::rules {
+
+struct GeneratedRule {
+  std::optional<std::string> name;
+  std::optional<std::string> description;
+  ConditionGroup conditions;
+  std::vector<Action> actions;
+  std::optional<std::string> trigger_type;  // "on_change" or "manual".
+  std::optional<json::Value> rename_examples;
+  static const json::Record record;
+};
+
+struct RuleSuggestion {
+  std::string id;
+  std::string suggestion_type;
+  std::string title;
+  std::string description;
+  std::string action_label;
+  std::optional<json::Value> modification;
+  static const json::Record record;
+};
+
+struct AIRuleGenerationResult {
+  bool success = false;
+  std::optional<GeneratedRule> rule;
+  std::optional<std::vector<GeneratedRule>> rules;
+  std::optional<std::string> summary;
+  std::optional<std::string> error;
+  std::optional<float> confidence;
+  std::optional<std::vector<RuleSuggestion>> suggestions;
+  std::optional<std::vector<std::string>> warnings;
+  std::optional<bool> matches_every_file;
+  static const json::Record record;
+
+  std::vector<GeneratedRule> all_rules() const;  // `rules`, or else `rule`.
+  std::string_view explanation() const;          // `summary`, or else `error`; trimmed, and perhaps empty.
+};
+
+// The part of a reply that is meant as JSON, out of code fences and prose. A view into the reply.
+std::string_view extract_rule_json(std::string_view reply);
+AIRuleGenerationResult parse_rule_generation_result(std::string_view reply);  // Throws json::ReadError.
+
+// A name before and after the rename, by which the model shows what it means.
+struct RenameExample {
+  std::string from;
+  std::string to;
+};
+std::vector<RenameExample> rename_example_pairs(const GeneratedRule& rule);
+
+}  // namespace quorva::rules

@@ -1,0 +1,15 @@
+// The renames of a generated rule, tried on the model's own examples. Models often describe the right rename
+// and write another.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "rules/authoring/generated_rule.h"
+
+namespace quorva::rules {
+
+std::vector<std::string> rename_problems(const GeneratedRule& rule);
+bool has_idle_rename(const GeneratedRule& rule);  // One that changes no name.
+
+}  // namespace quorva::rules

@@ -1,0 +1,177 @@
+#include "rules/authoring/rule_writer.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "base/log.h"
+#include "llm/protocol/errors.h"
+#include "rules/authoring/draft_checks.h"
+#include "rules/authoring/system_prompt.h"
+#include "rules/language/checks.h"
+
+// Replies and problems quote the person's words and file names. The log gets only counts.
+
+namespace quorva::rules {
+namespace {
+
+std::string ask(LLMService& models, const LLMRequest& request, const Run& run) {
+  try {
+    return models.llm_generate(request, run).content;
+  } catch (const LLMError& error) {
+    throw Error(fmt::format("LLM request failed: {}", error.what()));
+  }
+}
+
+LLMRequest request_for_rules(TaskType task, std::string question) {
+  LLMRequest request;
+  request.task_type = task;
+  request.system_prompt = rule_generation_system_prompt();
+  request.user_prompt = std::move(question);
+  request.max_tokens = 4096;
+  request.response_format = ResponseFormat::kJson;
+  return request;
+}
+
+struct Draft {
+  explicit Draft(const AIRuleGenerationResult& reply)
+      : rules(check_generated_rule(reply)), problems(rename_rule_problems(rules)) {}
+
+  bool any_rule(bool (*holds)(const ConditionGroup&)) const {
+    return std::ranges::any_of(rules, holds, &GeneratedRule::conditions);
+  }
+
+  std::vector<GeneratedRule> rules;
+  std::vector<std::string> problems;
+};
+
+void refuse_if_empty(const Draft& draft, std::string_view explanation) {
+  const auto is_empty = [](const GeneratedRule& rule) {
+    return rule.conditions.is_empty() && rule.actions.empty();
+  };
+  if (!std::ranges::all_of(draft.rules, is_empty)) return;
+  throw Error(
+      fmt::format("That request did not turn into an automation.{}{} Say what should happen to which files, "
+                  "e.g. \"move PDFs older than 30 days to an Archive folder\".",
+                  explanation.empty() ? "" : " ", explanation));
+}
+
+struct Repair {
+  AIRuleGenerationResult reply;
+  Draft draft;
+};
+
+// Nothing when the second try is of no use at all: the first draft is still worth showing.
+std::optional<Repair> ask_for_repair(LLMService& models, std::string_view first_reply, const Draft& draft,
+                                     const Run& run) {
+  log_info("Generated rule needs repair: {} problem(s)", draft.problems.size());
+  const std::string question = fmt::format(
+      "You produced this JSON:\n{}\n\nIt has these problems:\n- {}\n\nFix every problem and respond with the "
+      "corrected JSON in the same format. Keep the user's intent. Use only the condition fields, comparators "
+      "and template variables listed in the instructions.",
+      extract_rule_json(first_reply), fmt::join(draft.problems, "\n- "));
+  try {
+    const auto reply = parse_rule_generation_result(
+        models.llm_generate(request_for_rules(TaskType::kRuleRefine, question), run).content);
+    return Repair{reply, Draft(reply)};
+  } catch (const LLMError& error) {
+    log_warn("Repair request failed, keeping first draft's problems: {}", loggable_text(error));
+  } catch (const json::ReadError&) {
+    log_warn("Repair reply unreadable, keeping first draft's problems");
+  } catch (const Error& refusal) {
+    log_warn("Repair unusable, keeping first draft's problems: {}", refusal.what());
+  }
+  return std::nullopt;
+}
+
+// Told that its draft takes every file, the model may find that it cannot do what was asked.
+void refuse_if_declined(const Draft& first, const Repair& repair) {
+  if (repair.reply.success || !repair.draft.rules.empty() || !first.any_rule(group_matches_nearly_every_file))
+    return;
+  log_info("Repair declined a match-everything draft");
+  const std::string why(repair.reply.explanation());
+  throw Error(!why.empty() ? why
+                           : "This would apply to every file in the folder. Say which files it is for, or "
+                             "that it is for all of them.");
+}
+
+AIRuleGenerationResult result_of(AIRuleGenerationResult reply, const Draft& draft) {
+  reply.success = true;
+  reply.error.reset();
+  reply.rule = draft.rules.front();
+  reply.rules = draft.rules.size() > 1 ? std::optional(draft.rules) : std::nullopt;
+  reply.warnings = draft.problems.empty() ? std::nullopt : std::optional(draft.problems);
+  reply.matches_every_file = draft.any_rule(group_matches_every_file) ? std::optional(true) : std::nullopt;
+  return reply;
+}
+
+AIRuleGenerationResult read_reply(std::string_view text, std::string_view what) {
+  try {
+    return parse_rule_generation_result(text);
+  } catch (const json::ReadError& error) {
+    throw Error(fmt::format("Failed to parse {}: {}", what, error.what()));
+  }
+}
+
+AIRuleGenerationResult write_rules(LLMService& models, const LLMRequest& request, std::string_view what,
+                                   const Run& run) {
+  const std::string text = ask(models, request, run);
+  AIRuleGenerationResult reply = read_reply(text, what);
+  Draft draft(reply);
+  refuse_if_empty(draft, reply.explanation());
+
+  if (auto repair = draft.problems.empty() ? std::nullopt : ask_for_repair(models, text, draft, run)) {
+    refuse_if_declined(draft, *repair);
+    if (!repair->draft.rules.empty() && repair->draft.problems.size() < draft.problems.size()) {
+      draft = std::move(repair->draft);
+      if (repair->reply.summary) reply.summary = repair->reply.summary;
+    }
+  }
+  if (!draft.problems.empty())
+    log_warn("Generated rule still invalid after repair: {} problem(s)", draft.problems.size());
+  if (const auto refusal = rename_noop_message(draft.rules)) throw Error(*refusal);
+  return result_of(std::move(reply), draft);
+}
+
+}  // namespace
+
+AIRuleGenerationResult generate_rule_from_prompt(LLMService& models, const std::string& prompt,
+                                                 const Run& run) {
+  return write_rules(models, request_for_rules(TaskType::kRuleGenerate, prompt), "AI rule result", run);
+}
+
+AIRuleGenerationResult refine_rule(LLMService& models, const Rule& rule, const std::string& refinement,
+                                   const Run& run) {
+  const std::string question =
+      fmt::format("Here is an existing rule:\n{}\n\nPlease modify it according to:\n{}",
+                  json::to_json_string_indented(rule), refinement);
+  return write_rules(models, request_for_rules(TaskType::kRuleRefine, question), "refinement result", run);
+}
+
+std::string explain_rule(LLMService& models, const Rule& rule, const Run& run) {
+  LLMRequest request;
+  request.task_type = TaskType::kRuleGenerate;
+  request.system_prompt = "You explain file organization rules in plain English.";
+  request.user_prompt =
+      "Explain what this rule does in 2-3 sentences:\n" + json::to_json_string_indented(rule);
+  request.max_tokens = 512;
+  request.response_format = ResponseFormat::kText;
+  return ask(models, request, run);
+}
+
+AIRuleGenerationResult suggest_rules(LLMService& models, std::vector<FileMetadata> samples,
+                                     bool may_send_content, const Run& run) {
+  if (!may_send_content) {
+    for (FileMetadata& sample : samples) sample.content_preview.reset();
+  }
+  const std::string question = "Based on these sample files, suggest useful organization rules:\n" +
+                               json::to_json_string_indented(samples);
+  const std::string reply = ask(models, request_for_rules(TaskType::kRuleGenerate, question), run);
+  try {
+    return json::from_json<AIRuleGenerationResult>(extract_rule_json(reply));
+  } catch (const json::ReadError& error) {
+    throw Error(fmt::format("Failed to parse suggestions: {}", error.what()));
+  }
+}
+
+}  // namespace quorva::rules

@@ -1,0 +1,201 @@
+#include <fmt/format.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "base/patterns.h"
+#include "rules/authoring/draft_checks.h"
+#include "rules/authoring/pack_records.h"
+#include "rules/authoring/rule_writer.h"
+#include "rules/authoring/system_prompt.h"
+#include "tests/sort/with_model.h"
+
+namespace quorva::rules {
+namespace {
+
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+using testing::ThrowsMessage;
+
+constexpr const char* kPdfs = R"([{"field": "ext", "op": "is", "value": ".pdf"}])";
+constexpr const char* kMove = R"({"type": "MOVE", "params": {"destination": "Docs"}})";
+
+std::string rename_with(std::string_view params) {
+  return fmt::format(R"({{"type": "RENAME", "params": {}}})", params);
+}
+
+std::string reply(std::string_view conditions, std::string_view actions,
+                  std::string_view more = R"("name": "N")") {
+  return fmt::format(R"({{"success": true, "rule": {{"conditions": {}, "actions": [{}], {}}}}})", conditions,
+                     actions, more);
+}
+
+std::vector<std::string> problems_in(std::string_view text) {
+  return rename_rule_problems(check_generated_rule(parse_rule_generation_result(text)));
+}
+
+TEST(GeneratedRules, AreFoundBetweenProseAndFences) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"Here:\n```JSON\n{\"rule\": 1}\n```\nEnjoy {it}.", R"({"rule": 1})"},
+      {"```{\"note\": 1}``` and ```json {\"rules\": []}```", R"({"rules": []})"},
+      {"```{\"a\": 1}``` ```{\"b\": 2}```", R"({"a": 1})"},
+      {"```javascript\n{\"a\": {}}", R"({"a": {}})"},
+      {"Well, {\"a\": 1} it is.", R"({"a": 1})"},
+      {" } no {", "} no {"},
+      {"```", ""},
+  };
+  for (const auto& [text, found] : kCases) EXPECT_EQ(extract_rule_json(text), found) << text;
+}
+
+TEST(GeneratedRules, AreReadLenientlyAndWrittenInOneForm) {
+  const auto read = parse_rule_generation_result(reply(
+      R"({"conditions": [{"operator": "ANY", "conditions": [{"field": "a", "op": "b"}]}]})", "",
+      R"("trigger_type": " On-Change ", "rename_examples": [{"from": " ", "before": "a", "to": "b"}, {"before": "c", "after": "d"}])"));
+  EXPECT_EQ(
+      json::to_json_string(*read.rule),
+      R"({"conditions":{"operator":"ALL","children":[{"operator":"ANY","conditions":[{"field":"a","comparator":"b","value":null}]}]},"actions":[],"trigger_type":"on_change"})");
+  EXPECT_THAT(rename_example_pairs(*read.rule), ElementsAre(testing::FieldsAre("c", "d")));
+  EXPECT_FALSE(parse_rule_generation_result(reply("null", "", R"("trigger_type": [7])")).rule->trigger_type);
+  EXPECT_THROW(parse_rule_generation_result(reply(R"("ALL")", "")), json::ReadError);
+}
+
+TEST(GeneratedRules, SeveralDestinationsBecomeSeveralRulesOrAreRefused) {
+  const auto check = [](const char* op) {
+    const std::string group = fmt::format(
+        R"({{"operator": "{}", "conditions": [{{"field": "ext", "op": "is", "value": ".pdf"}}, {{"field": "mime", "op": "prefix", "value": "image"}}]}})",
+        op);
+    return check_generated_rule(parse_rule_generation_result(
+        reply(group, std::string(kMove) + R"(, {"type": "move", "params": {"to": "My/Images/"}})")));
+  };
+  const auto split = check("or");
+  ASSERT_EQ(split.size(), 2u);
+  EXPECT_EQ(split[1].name, "N to Images");
+  EXPECT_EQ(split[1].conditions.conditions.at(0).field, "file.type");
+  EXPECT_EQ(*split[1].actions.at(0).params.text_at("/destination"), "My/Images/");
+  EXPECT_THAT([&] { check("ALL"); }, ThrowsMessage<Error>(HasSubstr("to 2 different destinations")));
+}
+
+TEST(GeneratedRules, ProblemsAreNamedForTheModel) {
+  const char* kExample = R"("rename_examples": {"from": "2020_11 Acme.csv", "to": "Acme 2020"})";
+  const auto name_is = [](const char* one, const char* other) {
+    return fmt::format(
+        R"([{{"field": "name", "op": "is", "value": "{}"}}, {{"field": "name", "op": "prefix", "value": "{}"}}])",
+        one, other);
+  };
+  const std::pair<std::string, const char*> kCases[] = {
+      {reply(kPdfs, kMove), nullptr},
+      {reply(kPdfs, ""), "\"N\": has no actions"},
+      {reply("[]", kMove), "its conditions match EVERY file (a rule"},
+      {reply("[]", kMove, R"("description": "No DUPES")"), "\"rule 1\": claims to match duplicates"},
+      {reply(R"([{"field": "name", "op": "has", "value": "e"}])", kMove), "nearly every file"},
+      {reply(name_is("Report.pdf", "scan"), kMove), R"(file.name to match both "report.pdf" and "scan")"},
+      {reply(name_is("Report.pdf", " REP"), kMove), nullptr},
+      {reply(kPdfs, R"({"type": "MOVE", "params": {"to": "{YYYY}"}})"), "{YYYY}"},
+      {reply(kPdfs, std::string(kMove) + "," + rename_with(R"({"pattern": "{file.stem}"})")),
+       "Action 2 (Rename) does not change any file name: its pattern"},
+      {reply(kPdfs, rename_with(R"({"find": "Acme\\.csv", "replace": ""})"), kExample),
+       R"(it leaves "2020_11 Acme.csv" unchanged. find runs on the name WITHOUT)"},
+      {reply(kPdfs, rename_with(R"({"find": " ", "replace": "-"})"), kExample),
+       R"(into "2020_11-Acme.csv", but the example says "Acme 2020.csv")"},
+      {reply(kPdfs, rename_with(R"({"pattern": "Acme {file.modified.year}"})"), kExample),
+       "takes a date from the file's timestamps"},
+      {reply(kPdfs, rename_with(R"({"pattern": "Invoice"})")), "would give several files the same name"},
+      {reply(name_is("scan.pdf", "s"), rename_with(R"({"pattern": "Invoice"})")), nullptr},
+      {reply(name_is("scan*.pdf", "s"), rename_with(R"({"pattern": "Invoice"})")),
+       "would give several files the same name"},
+  };
+  for (const auto& [text, problem] : kCases) {
+    if (problem)
+      EXPECT_THAT(problems_in(text), testing::Contains(HasSubstr(problem))) << text;
+    else
+      EXPECT_THAT(problems_in(text), IsEmpty()) << text;
+  }
+}
+
+TEST(GeneratedRules, EveryExampleOfTheSystemPromptPassesTheChecks) {
+  const auto check_each = [](const char* pattern, auto as_reply) {
+    const auto examples = Pattern(pattern).find_all(rule_generation_system_prompt());
+    EXPECT_THAT(examples, Not(IsEmpty())) << pattern;
+    for (const PatternMatch& example : examples) {
+      const std::string text(example.groups[0]);
+      EXPECT_THAT(problems_in(as_reply(text)), IsEmpty()) << text;
+    }
+  };
+  const auto action = [](const char* type) {
+    return [=](const std::string& params) {
+      return reply(kPdfs, fmt::format(R"({{"type": "{}", "params": {}}})", type, params));
+    };
+  };
+  check_each(R"((?m)^\{"success": true.*$)", [](const std::string& whole) { return whole; });
+  check_each(R"(\{"field": .*?("|null)\})",
+             [](const std::string& one) { return reply("[" + one + "]", kMove); });
+  check_each(R"(\{"destination": .*?"\})", action("MOVE"));
+  check_each(R"re(\{"(pattern|find)": .*?"\})re", action("RENAME"));
+  check_each(R"(\{"tags": .*?"\})", action("TAG"));
+}
+
+class RuleWriter : public WithModel {
+ protected:
+  AIRuleGenerationResult write(const std::vector<std::string>& replies) {
+    json::Value::Array script;
+    for (const std::string& text : replies) script.push_back(json::Value::Object{{"text", text}});
+    server.play(json::to_json_string(json::Value(script)));
+    return generate_rule_from_prompt(models, "Tidy up", quorva::Run());
+  }
+
+  const std::string everything = reply("[]", kMove);
+};
+
+TEST_F(RuleWriter, ARepairCountsOnlyWhenItHasFewerProblems) {
+  const auto repaired = write({everything, reply(kPdfs, kMove)});
+  EXPECT_THAT(question(),
+              AllOf(HasSubstr(everything), HasSubstr("\n- \"N\": its conditions match EVERY file")));
+  EXPECT_EQ(repaired.rule->conditions.conditions.at(0).field, "file.extension");
+  EXPECT_FALSE(repaired.warnings || repaired.matches_every_file || repaired.rules);
+
+  for (const std::string& useless :
+       {reply(kPdfs, ""), std::string("Sorry."), std::string(R"({"success": true})")}) {
+    const auto kept = write({everything, useless});
+    EXPECT_EQ(kept.matches_every_file, true) << useless;
+    EXPECT_THAT(*kept.warnings, ElementsAre(HasSubstr("EVERY file")));
+  }
+}
+
+TEST_F(RuleWriter, WhatIsNoRuleIsRefusedWithItsReason) {
+  const std::string idle = reply(kPdfs, rename_with(R"({"pattern": "{file.stem}"})"));
+  const std::pair<std::vector<std::string>, const char*> kCases[] = {
+      {{"I cannot."}, "Failed to parse AI rule result: "},
+      {{R"({"summary": " No copies. "})"}, "did not turn into an automation. No copies. Say what"},
+      {{everything, R"({"success": false, "summary": "Which files?"})"}, "Which files?"},
+      {{everything, R"({"success": false})"}, "This would apply to every file in the folder."},
+      {{idle, idle}, "That rename would leave every file name exactly as it is"},
+  };
+  for (const auto& given : kCases) {
+    EXPECT_THAT([&] { write(given.first); }, ThrowsMessage<Error>(HasSubstr(given.second)));
+  }
+}
+
+TEST_F(RuleWriter, WhatFilesSayIsSentOnlyWithConsent) {
+  FileMetadata letter;
+  letter.content_preview = "Dear Ann";
+  for (const bool may_send : {true, false}) {
+    answer("{}");
+    suggest_rules(models, {letter}, may_send, quorva::Run());
+    EXPECT_EQ(question().find("Dear Ann") != std::string::npos, may_send);
+  }
+}
+
+TEST(PackRecords, TakeTheFirstKeyThatIsThereAndOnlyItsOwnType) {
+  EXPECT_EQ(
+      json::to_json_string(read_rule_pack_json(json::parse(
+          R"({"id": 42, "title": null, "name": "N", "creator": {}, "author": "A", "rule_count": 7.0, "votes": 3})"))),
+      R"({"id":"42","name":"Untitled","description":null,"author":"A","rules_count":null,"votes":3,"user_voted":null,"created_at":null,"has_imported":false,"update_available":false})");
+  EXPECT_THAT(read_notifications_json(json::parse(
+                  R"({"results": [{"id": 4.5, "old_version": 3, "is_read": "true", "read": true}]})")),
+              ElementsAre(testing::FieldsAre("", "A pack you imported has an update (v3 to v0)", false, "")));
+}
+
+}  // namespace
+}  // namespace quorva::rules
