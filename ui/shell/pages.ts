@@ -8,7 +8,7 @@ export interface Page {
   path: string;
   title: TextKey;
   icon: IconName;
-  place: "top" | "advanced" | "bottom"; // "advanced": in the group that the person opens.
+  place?: "top" | "advanced" | "bottom"; // In the sidebar. "advanced": in the group that the person opens.
   load: () => Promise<{ default: Component }>;
   help?: { title: TextKey; body: TextKey }; // What it is good for, in the help.
 }
@@ -37,6 +37,20 @@ export const pages: Page[] = [
     place: "advanced",
     load: () => import("../pages/search/SearchPage.svelte"),
     help: { title: "uiux.help.searchTitle", body: "uiux.help.searchBody" },
+  },
+  {
+    path: "/automations",
+    title: "uiux.nav.rules",
+    icon: "workflow",
+    place: "advanced",
+    load: () => import("../pages/rules/RulesPage.svelte"),
+    help: { title: "uiux.help.rulesTitle", body: "uiux.help.rulesBody" },
+  },
+  {
+    path: "/automations/create",
+    title: "uiux.nav.rules",
+    icon: "workflow",
+    load: () => import("../pages/rules/EditorPage.svelte"),
   },
   {
     path: "/entities",

@@ -7,6 +7,7 @@ import { analytics } from "../analytics/analytics";
 import { followAnalyticsChoice } from "../analytics/consent";
 import { beginSession, checkSession, renewSession, rememberTerms, restoreSession } from "../account/session";
 import { loadTeamPolicy } from "../account/teamPolicy.svelte";
+import { repairStarterRules } from "../rules/starterRules";
 import { t } from "../text/language.svelte";
 import { isFirstLaunch, markLaunched } from "./first-launch/gate";
 
@@ -20,6 +21,7 @@ export async function startUp(): Promise<boolean> {
   void watchAi();
   void watchIndexing();
   void loadTeamPolicy();
+  void repairStarterRules();
   await listenToAccount().catch((failure) => console.error("[account] no links arrive:", failure));
   const hasSignIn = await restoreSession();
   const isFirst = await isFirstLaunch(hasSignIn);

@@ -13,6 +13,8 @@ import appearance from "./tables/appearance.ts";
 import auth from "./tables/auth.ts";
 import chatHome from "./tables/chatHome.ts";
 import chat from "./tables/chat.ts";
+import autoCreate from "./tables/autoCreate.ts";
+import automations from "./tables/automations.ts";
 import common from "./tables/common.ts";
 import confirm from "./tables/confirm.ts";
 import diskAccess from "./tables/diskAccess.ts";
@@ -38,6 +40,7 @@ import sort from "./tables/sort.ts";
 import spaces from "./tables/spaces.ts";
 import toast from "./tables/toast.ts";
 import uiux from "./tables/uiux.ts";
+import uiuxRules from "./tables/uiuxRules.ts";
 import undoRun from "./tables/undoRun.ts";
 import { locales, type Locale } from "./form/locales.ts";
 import type { Text, Texts } from "./form/texts.ts";
@@ -51,6 +54,8 @@ const tables = {
   auth,
   chatHome,
   chat,
+  autoCreate,
+  automations,
   common,
   confirm,
   diskAccess,
@@ -75,7 +80,7 @@ const tables = {
   sort,
   spaces,
   toast,
-  uiux,
+  uiux: { ...uiux, ...uiuxRules },
   undoRun,
 };
 

@@ -245,7 +245,9 @@ export default {
   "sort.preview.title": { en: "Review your sorting plan" },
   "sort.preview.subtitle": { en: "Nothing has moved yet. Change whatever you like, then apply." },
   "sort.success.title": { en: "Your files, organized your way." },
-  "sort.dropZoneLimit": { en: "Up to {cap} files per sort." },
+  "sort.dropZoneLimit": {
+    en: "Up to {cap} files per sort. For a bigger folder, sort one subfolder at a time or use Rules.",
+  },
   "sort.promptLabel": { en: "How should these files be organized?" },
   "sort.presetsIntro": { en: "Or try these preset options..." },
   "sort.presetTax": { en: "Tax, school & work" },

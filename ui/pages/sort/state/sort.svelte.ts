@@ -12,11 +12,13 @@ import { t } from "../../../text/language.svelte";
 import { Applying } from "./applying.svelte";
 import { Planning } from "./planning.svelte";
 import { SortParts } from "./parts.svelte";
+import { SavedRule } from "./savedRule.svelte";
 import type { OptionsTab } from "./setup.svelte";
 
 export class Sort extends SortParts {
   readonly planning = new Planning(this);
   readonly applying = new Applying(this, this.planning);
+  readonly savedRule = new SavedRule(this);
 
   #reviewedOptions: string | undefined; // While the options were opened from the review.
 
@@ -98,6 +100,7 @@ export class Sort extends SortParts {
     this.review.clear();
     this.review.scan = undefined;
     this.applying.clear();
+    this.savedRule.finished = undefined;
     this.tip.clear();
   };
 
@@ -108,6 +111,7 @@ export class Sort extends SortParts {
     this.contents.message = undefined;
     this.contents.look();
     this.applying.clear();
+    this.savedRule.finished = undefined;
     this.review.scan = undefined;
     this.state = this.folder.overflow ? "overflow" : "selected";
     if (this.folder.overflow) this.setup.openTab = undefined;

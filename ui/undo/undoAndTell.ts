@@ -1,11 +1,12 @@
-// An undo that was begun outside any page, with a notice about how it ended.
+// An undo without questions, with a notice about how it ended.
 import { errorText } from "../bridge/failure";
 import { toast } from "../components/toast.svelte";
 import { runUndo } from "../state/undo.svelte";
 import { number, t } from "../text/language.svelte";
 import { navigate } from "../state/router.svelte";
 
-export async function undoAndTell(source: string, sessionIds: string[]) {
+// Answers whether it came to its end without a failure.
+export async function undoAndTell(source: string, sessionIds: string[]): Promise<boolean> {
   try {
     const { filesRestored: count, filesFailed, cancelled } = await runUndo(source, sessionIds);
     if (cancelled) {
@@ -16,7 +17,9 @@ export async function undoAndTell(source: string, sessionIds: string[]) {
     } else {
       toast.success(t("spaces.autoRunUndone", { count: number(count) }));
     }
+    return !cancelled && filesFailed === 0;
   } catch (failure) {
     toast.error(t("spaces.autoRunUndoFailed", { error: errorText(failure) }));
+    return false;
   }
 }

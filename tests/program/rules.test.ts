@@ -1,0 +1,171 @@
+// Rules on their pages in the real program. Only the language model is a stand-in.
+import { existsSync, readFileSync } from "node:fs";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { useBrowser } from "./browser";
+import { look, write } from "./folder";
+import { makeHome, startSignedIn, type Quorva } from "./quorva";
+import { press, startSorting } from "./sorting";
+
+const newProfile = useBrowser();
+
+const open = (page: Page, quorva: Quorva, path: string, query = "") =>
+  page.goto(quorva.url.replace("/?", `${path}?${query}&`));
+const see = (page: Page, text: string) => page.getByText(text).first().waitFor();
+
+async function startWithoutModel(files: string[]) {
+  const home = makeHome();
+  const folder = `${home}/Downloads/in`;
+  write(folder, Object.fromEntries(files.map((file) => [file, `This is ${file}`])));
+  const quorva = await startSignedIn(home, {
+    endpoints: "ollama=http://127.0.0.1:1;lmstudio=http://127.0.0.1:1",
+  });
+  const page = await (await newProfile()).newPage();
+  page.setDefaultTimeout(90_000);
+  return { folder, quorva, page };
+}
+
+const extensionIs = (value: string) => ({
+  conditions: [{ field: "file.extension", comparator: "equals", value }],
+});
+const moveTo = (destination: string) => [{ actionType: "MOVE", params: { destination } }];
+
+test("without a model a rule is built by hand, previewed, run and undone", async () => {
+  const { folder, quorva, page } = await startWithoutModel(["a.pdf", "b.pdf", "notes.txt"]);
+  const before = look(folder);
+  await open(page, quorva, "/automations/create", "prompt=Move%20PDFs");
+  await press(page, "Generate Rule");
+  await page.getByRole("alert").getByRole("link", { name: "AI processing settings" }).waitFor();
+  expect(await page.getByRole("alert").innerText()).toContain("No language model answers");
+
+  await press(page, "Or build manually");
+  await press(page, "Add condition");
+  await press(page, "Save Rule");
+  await see(page, "Condition 1 (File extension) has no value. Add at least one action.");
+  await page.getByLabel("Condition value").fill(".pfd");
+  await press(page, "Add action");
+  await page.getByLabel("Destination folder").fill("Papers");
+  await quorva.chooseFolder(folder);
+  await page.getByRole("button", { name: "Browse" }).last().click();
+  await press(page, "Preview rule");
+  await see(page, "0 of 3 files");
+  expect(await page.getByText("Seen:").innerText()).toContain(".pdf");
+
+  await page.getByLabel("Condition value").fill(".pdf");
+  await page.getByText("0 of 3 files").waitFor({ state: "detached" });
+  await press(page, "Preview rule");
+  await see(page, "2 files matched");
+  expect(look(folder)).toEqual(before);
+  expect(await quorva.call("get_rules", {})).toEqual([]);
+
+  await page.getByRole("button", { name: "Run for Real" }).dblclick();
+  await see(page, "3 evaluated · 2 matched · 2 processed · 0 failed");
+  expect(readFileSync(`${folder}/Papers/a.pdf`, "utf8")).toBe("This is a.pdf");
+  await press(page, "Undo this run");
+  await see(page, "This run was undone");
+  expect(look(folder)).toEqual(before);
+
+  await press(page, "Save Changes");
+  await see(page, "Rule saved");
+  expect(await quorva.call("get_rules", {})).toMatchObject([{ name: "Untitled Rule" }]);
+});
+
+test("a large run asks first, and its undo waits for who looks at another page", async () => {
+  const { folder, quorva, page } = await startWithoutModel(
+    Array.from({ length: 11 }, (_, n) => `old/${n}.pdf`).concat("a.txt"),
+  );
+  const before = look(folder);
+  await quorva.call("create_rule", {
+    rule: { name: "Papers", enabled: true, conditions: extensionIs(".pdf"), actions: moveTo("Papers") },
+  });
+  await open(page, quorva, "/automations");
+  await quorva.chooseFolder(folder);
+  await press(page, "Run now");
+  await press(page, "Run");
+  await press(page, "Include subfolders and run again");
+  await see(page, "12 files will be evaluated");
+  await press(page, "Run");
+  await see(page, "11 files would move into 1 folder.");
+  await press(page, "Not now");
+  expect(look(folder)).toEqual(before);
+
+  await quorva.chooseFolder(folder);
+  for (const button of ["Run now", "Run", "Move 11 files"]) await press(page, button);
+  await see(page, "11 processed");
+  expect(existsSync(`${folder}/Papers/10.pdf`)).toBe(true);
+  await page.getByRole("link", { name: "Activity" }).click();
+  await page.goBack();
+  await press(page, "Undo this run");
+  await see(page, "This run was undone");
+  expect(look(folder)).toEqual(before);
+
+  await open(page, quorva, "/sort", `folder=${encodeURIComponent(`${folder}/old`)}`);
+  for (const button of ["Use a saved rule instead", "Papers", "Run rule on 11 files", "Move 11 files"])
+    await press(page, button);
+  await see(page, "11 evaluated, 11 matched, 11 processed");
+  expect(existsSync(`${folder}/old/Papers/0.pdf`)).toBe(true);
+});
+
+test("a sentence becomes a rule, which is repaired, refined and saved", async () => {
+  const { models, quorva, page } = await startSorting(newProfile, []);
+  const says = (conditions: object, actions: object = moveTo("Papers")) => ({
+    text: JSON.stringify({
+      success: true,
+      rule: { name: "Papers", conditions, actions, trigger_type: "on_change" },
+    }),
+  });
+  const idleRename = says(extensionIs(".pdf"), [{ type: "RENAME", params: { pattern: "{file.stem}" } }]);
+  const refine = async (words: string) => {
+    await page.getByLabel("Describe how to refine this rule").fill(words);
+    await page.keyboard.press("Enter");
+  };
+
+  await models.play([says({}), says(extensionIs(".pdf"))]);
+  await open(page, quorva, "/automations/create");
+  await page.getByLabel("Describe what you want to automate").fill("PDFs go to Papers");
+  await page.keyboard.press("Control+Enter");
+  expect(await page.getByLabel("Condition value").inputValue()).toBe(".pdf");
+  expect(await page.getByRole("alert").count()).toBe(0);
+
+  await models.play([idleRename, idleRename]);
+  await refine("Give them better names");
+  await see(page, "That rename would leave every file name exactly as it is");
+  expect(await page.getByLabel("Destination folder").inputValue()).toBe("Papers");
+
+  await models.play([says({}), says({})]);
+  await refine("All the others too");
+  await see(page, "its conditions match EVERY file");
+
+  const names = { conditions: [{ field: "file.stem", comparator: "in", value: ["Smith, Jones", "Lee"] }] };
+  await models.play([says(names)]);
+  await refine("Only those of my clients");
+  await page.getByLabel("Condition value").waitFor();
+  await press(page, "Save Rule");
+  await see(page, "Rule saved");
+  expect(await quorva.call("get_rules", {})).toMatchObject([{ conditions: names, triggerType: "on_change" }]);
+});
+
+test("the rules that the help suggests can be saved", async () => {
+  const quorva = await startSignedIn(makeHome());
+  const examples = [
+    ...readFileSync("src/assistant/help/automations.md", "utf8").matchAll(/^### (.+)\n((?:- .+\n)+)/gm),
+  ];
+  expect(examples).toHaveLength(5);
+  for (const [, name, lines] of examples) {
+    const parts = [...lines!.matchAll(/^- (\w+) (\S+) (?:(\w+) )?`(.+)`$/gm)];
+    expect(parts).toHaveLength(lines!.trim().split("\n").length);
+    const conditions = parts
+      .filter(([, word]) => word === "If")
+      .map(([, , field, comparator, value]) => ({ field: field!, comparator: comparator!, value }));
+    const actions = parts
+      .filter(([, word]) => word !== "If")
+      .map(([, type, , , text]) => ({
+        actionType: type!,
+        params: { [{ Move: "destination", Rename: "pattern" }[type!] ?? "tags"]: text! },
+      }));
+    const { warnings } = await quorva.call("create_rule", {
+      rule: { name: name!, enabled: true, conditions: { conditions }, actions },
+    });
+    expect(warnings, name).toEqual([]);
+  }
+});

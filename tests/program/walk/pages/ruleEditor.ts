@@ -1,0 +1,18 @@
+import type { WalkedPage } from "../walkedPage";
+import { byRule } from "./rules";
+
+export default {
+  path: "/automations/create",
+  address: () => "/automations/create?edit=Texts&review=true",
+  words: [".txt", ".pdf", "Kept"],
+  likes: /^(Browse|Preview rule|Or build manually)$/,
+  avoids: /^Save (Rule|Changes)$/, // The stage after it runs a rule that it does not show.
+
+  async announced(scene) {
+    const { page } = scene;
+    const folder = await page.getByPlaceholder("Select a folder to test against").inputValue();
+    const fields = await page.getByLabel("Destination folder").all();
+    const destinations = await Promise.all(fields.map((field) => field.inputValue()));
+    return byRule(scene, (path) => path.startsWith(`${folder}/`), destinations.join());
+  },
+} satisfies WalkedPage;

@@ -1,0 +1,81 @@
+import { expect, test } from "vitest";
+import type { Json } from "../../../../ui/generated/commands";
+import {
+  draftAction,
+  draftGroup,
+  newDraft,
+  newGroup,
+  ruleOf,
+  type DraftCondition,
+} from "../../../../ui/pages/rules/logic/draft";
+import { draftProblems } from "../../../../ui/pages/rules/logic/validation";
+import { withTags } from "../../../../ui/rules/words/actions";
+
+const action = (actionType: string, params: Json) =>
+  draftAction({ actionType, params, continueOnError: false, orderIndex: 0 });
+const groupOf = (comparator: string, value: Json) =>
+  draftGroup({ operator: "all", conditions: [{ field: "file.name", comparator, value }] });
+
+test.each<[string, Json, Partial<DraftCondition>, Json]>([
+  ["IN", ["Smith, Jones", "Lee"], {}, ["Smith, Jones", "Lee"]],
+  ["in", ["Smith, Jones"], { comparator: "not_in" }, ["Smith, Jones"]],
+  ["in", ["a"], { value: " a, ,b " }, ["a", "b"]],
+  ["in", ["a", "b"], { comparator: "equals" }, "a, b"],
+  ["equals", "a, b", { comparator: "in" }, ["a", "b"]],
+  ["gt", 5, {}, 5],
+  ["between", { min: 1, max: 5 }, {}, { min: 1, max: 5 }],
+  ["between", { min: 1, max: 5 }, { value: '{"min":2,"max":5}' }, { min: 2, max: 5 }],
+  ["between", [1, 5], { value: "1, 9" }, ["1", "9"]],
+])("%s %j, edited with %j, is saved as %j", (comparator, value, edit, saved) => {
+  const conditions = groupOf(comparator, value);
+  Object.assign(conditions.conditions[0]!, edit);
+  expect(ruleOf({ ...newDraft(), conditions }, "").conditions.conditions).toEqual([
+    { field: "file.name", comparator: edit.comparator ?? comparator.toLowerCase(), value: saved },
+  ]);
+});
+
+test("what is loaded comes into one form, and loses nothing", () => {
+  expect(
+    draftGroup({ operator: "", children: [{ operator: "ANY", children: [{ operator: "ALL" }] }] }),
+  ).toEqual(newDraft().conditions);
+  expect(action("move", { destination: " ", target_folder: "Bills", own: 1 }).params).toEqual({
+    destination: "Bills",
+    own: 1,
+  });
+  const red = { name: "Red", color: 6 };
+  expect(withTags({ tags: [red, "Old"] }, "New, ,Red")).toEqual({ tags: ["New", red] });
+});
+
+test.each<[string, Json, string?]>([
+  ["regex", "(?i)^img_(?P<n>\\d+)"],
+  ["regex", "(?<=a)b<c>"],
+  ["regex", "[a", "invalidRegex"],
+  ["in", " , ", "conditionValue"],
+  ["equals", " ", "conditionValue"],
+  ["equals", 0],
+  ["not_exists", null],
+])("the condition %s %j has the problem %s", (comparator, value, problem) => {
+  const conditions = groupOf(comparator, null);
+  conditions.conditions[0]!.value = String(value ?? "");
+  const problems = draftProblems({ ...newDraft(), conditions, actions: [action("MOVE", { to: "a" })] });
+  expect(problems.map(({ key }) => key.split(".").at(-1))).toEqual(problem ? [problem] : []);
+});
+
+test("problems are numbered through the whole tree", () => {
+  const conditions = {
+    ...groupOf("equals", "a"),
+    children: [{ ...newGroup(), children: [newDraft().conditions] }],
+  };
+  const actions = [
+    action("RENAME", { find: " " }),
+    action("RENAME", {}),
+    action("TAG", { mode: "replace" }),
+    action("TAG", { tags: [" "] }),
+    action("COPY", { to: "a" }),
+  ];
+  expect(
+    draftProblems({ ...newDraft(), conditions, actions }).map(
+      ({ key, n }) => `${key.split(".").at(-1)} ${n}`,
+    ),
+  ).toEqual(["conditionValue 2", "emptyGroup 2", "renamePattern 2", "tagsEmpty 4", "unknownAction 5"]);
+});

@@ -1,0 +1,87 @@
+import { expect, test } from "vitest";
+import type { RulesDryRunSummary } from "../../../ui/generated/commands";
+import { displayPathUnder, isLargeChange, isOutsideRoot } from "../../../ui/rules/runDecision";
+import { ruleRun, runRuleWithConfirmation } from "../../../ui/rules/runRule.svelte";
+import { repairStarterRules } from "../../../ui/rules/starterRules";
+import { startCore } from "../core";
+import { storedRule } from "../pages/rules/rule";
+
+const summary = (filesMoved: number, filesChangedInPlace = 0) =>
+  ({ filesMatched: filesMoved + filesChangedInPlace, filesMoved, filesChangedInPlace }) as RulesDryRunSummary;
+
+test.each<[string, RulesDryRunSummary | null, boolean | undefined, string[]]>([
+  ["ten moves run at once", summary(10, 50), undefined, ["execute_rule"]],
+  ["eleven ask", summary(11), true, ["execute_rule_confirmed"]],
+  ["a no runs nothing", summary(11), false, []],
+  [
+    "without a preview the core's own question is asked",
+    null,
+    true,
+    ["execute_rule", "execute_rule_confirmed"],
+  ],
+  ["and can be declined", null, false, ["execute_rule"]],
+])("%s", async (_, preview, answer, runs) => {
+  const core = startCore({
+    execute_rules_dry_run: () => preview ?? Promise.reject("broken"),
+    execute_rule: () => (preview ? { status: "success" } : { status: "needs_confirmation", broadMatch: {} }),
+    execute_rule_confirmed: () => ({ status: "success" }),
+  });
+  const running = runRuleWithConfirmation({
+    ruleId: "r",
+    filePaths: [],
+    rootPath: "/in",
+    source: "test",
+    alsoTags: false,
+  });
+  if (answer !== undefined) {
+    await expect.poll(() => ruleRun.question).not.toBeNull();
+    ruleRun.question!.resolve(answer);
+  }
+  expect(await running).toEqual(answer === false ? null : { status: "success" });
+  expect(
+    core.calls.map(({ command }) => command).filter((name) => /^execute_rule(_confirmed)?$/.test(name)),
+  ).toEqual(runs);
+  expect(ruleRun.isChecking).toBe(false);
+});
+
+test("a change is large from 200 files on, when they are more than half", () => {
+  expect([
+    isLargeChange(summary(150, 50), 399),
+    isLargeChange(summary(200), 400),
+    isLargeChange(summary(199), 199),
+  ]).toEqual([true, false, false]);
+});
+
+test.each([
+  ["/home/in", "/home/in/", "in", false],
+  ["/home/in/a/b", "/home/in", "a/b", false],
+  ["/home/inbox", "/home/in", "/home/inbox", true],
+  ["/home/In/a", "/home/in", "/home/In/a", true],
+  ["/home/in\\a", "/home/in", "/home/in\\a", true],
+])("%s in a run on %s is shown as %s", (path, root, shown, isOutside) => {
+  expect([displayPathUnder(path, root), isOutsideRoot(path, root)]).toEqual([shown, isOutside]);
+});
+
+test("only starter rules are repaired, and again at the next start when that fails", async () => {
+  const value = ".ZIP .rar .7z .tar .gz .tgz .bz2 .dmg .pkg".split(" ");
+  const conditions = { operator: "ALL", conditions: [{ field: "file.extension", comparator: "in", value }] };
+  const actions = [{ ...storedRule().actions[0]!, params: { destination: "My/Archives" } }];
+  const rules = [
+    storedRule(),
+    storedRule({ conditions, actions }),
+    storedRule({ id: "starter", conditions }),
+  ];
+  for (const works of [false, true]) {
+    const core = startCore({
+      get_setting: () => null,
+      save_setting() {},
+      get_rules: () => rules,
+      update_rule: () => works || Promise.reject("full"),
+    });
+    await repairStarterRules();
+    const argsOf = (name: string) =>
+      core.calls.filter(({ command }) => command === name).map(({ args }) => args);
+    expect(argsOf("update_rule")).toMatchObject([{ rule: { id: "starter", triggerType: "on_change" } }]);
+    expect(argsOf("save_setting")).toHaveLength(works ? 1 : 0);
+  }
+});

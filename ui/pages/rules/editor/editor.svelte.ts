@@ -1,0 +1,224 @@
+// The editor of one rule: its draft, the three stages, and what the model and the core are asked about it. Nothing
+// is stored before a save or a real run, and the draft goes with the page.
+import { analytics } from "../../../analytics/analytics";
+import { call } from "../../../bridge/bridge";
+import { errorText } from "../../../bridge/failure";
+import { toast } from "../../../components/toast.svelte";
+import type { AIRuleGenerationResult, GeneratedRule, Rule } from "../../../generated/commands";
+import { t } from "../../../text/language.svelte";
+import type { TextKey } from "../../../text/tables";
+import {
+  companionOf,
+  countConditions,
+  draftAction,
+  draftGroup,
+  draftOf,
+  newDraft,
+  ruleOf,
+  type Draft,
+} from "../logic/draft";
+import { fieldLabel } from "../../../rules/words/labels";
+import { draftProblems, type Problem } from "../logic/validation";
+
+type Work = "loading" | "generating" | "refining" | "saving" | "previewing" | "running";
+
+export class Editor {
+  stage = $state<"prompt" | "editor" | "done">("prompt");
+  draft = $state(newDraft());
+  prompt = $state("");
+  refinement = $state("");
+  companions = $state.raw<GeneratedRule[]>([]); // The further rules of one request.
+  saveNotes = $state.raw<string[]>([]);
+  work = $state<Work | null>(null); // One thing at a time.
+  banner = $state.raw<{ text: string; isAboutModel?: boolean } | null>(null);
+  loadFailed = $state(false); // Then there is no editor: an empty draft must not be saved over the rule.
+  knownTags = $state.raw<string[]>([]);
+
+  #folderOfTags = "";
+
+  constructor(
+    readonly editedId: string | null,
+    { prompt, folder }: { prompt: string; folder: string },
+  ) {
+    if (!editedId) this.prompt = prompt;
+    this.draft.scopeFolderPath = folder || null;
+  }
+
+  get rule(): Rule {
+    return record(this.draft);
+  }
+
+  async load() {
+    const ruleId = this.editedId;
+    if (!ruleId) return;
+    this.loadFailed = !(await this.perform(
+      "loading",
+      "uiux.rules.copy.autoCreate.error.loadFailed",
+      async () => {
+        const rule = await call("get_rule", { ruleId });
+        this.draft = {
+          ...draftOf(rule),
+          scopeFolderPath: this.draft.scopeFolderPath ?? rule.scopeFolderPath,
+        };
+        this.stage = "editor";
+        if (rule.scopeFolderPath) void this.suggestTagsOf(rule.scopeFolderPath);
+      },
+    ));
+  }
+
+  async generate() {
+    const { prompt } = this;
+    if (!prompt.trim()) return;
+    await this.perform("generating", "autoCreate.error.generationFailedDetail", async () => {
+      const reply = await askModel("generate", call("generate_rule_from_prompt", { prompt }));
+      const [first, ...others] = reply.rules?.length ? reply.rules : reply.rule ? [reply.rule] : [];
+      if (!reply.success || !first)
+        return this.#declined("generate", reply, "autoCreate.error.generationFailed");
+      Object.assign(this.draft, {
+        name: first.name ?? [...prompt].slice(0, 60).join(""),
+        description: first.description ?? reply.summary ?? "",
+        conditions: draftGroup(first.conditions),
+        actions: first.actions.map(draftAction),
+        ...(first.trigger_type === "on_change" && { triggerType: "on_change" }),
+      } satisfies Partial<Draft>);
+      this.companions = others;
+      this.stage = "editor";
+      this.#showWarnings(reply);
+    });
+  }
+
+  buildManually() {
+    this.banner = null;
+    this.stage = "editor";
+  }
+
+  async refine() {
+    const refinementPrompt = this.refinement;
+    if (!refinementPrompt.trim()) return;
+    await this.perform("refining", "autoCreate.error.refinementFailedDetail", async () => {
+      const reply = await askModel("refine", call("refine_rule", { rule: this.rule, refinementPrompt }));
+      const rule = reply.rule ?? reply.rules?.[0];
+      if (!reply.success || !rule)
+        return this.#declined("refine", reply, "autoCreate.error.refinementFailed");
+      if (rule.name) this.draft.name = rule.name;
+      if (rule.description) this.draft.description = rule.description;
+      this.draft.conditions = draftGroup(rule.conditions);
+      if (rule.actions.length > 0) this.draft.actions = rule.actions.map(draftAction);
+      this.companions = [];
+      this.refinement = "";
+      this.#showWarnings(reply);
+    });
+  }
+
+  async save() {
+    if (!this.validate()) return;
+    await this.perform("saving", "autoCreate.error.saveFailed", async () => {
+      const source = this.draft.id ? "edit" : this.prompt ? "ai_prompt" : "manual";
+      await this.storeDraft();
+      await this.#storeCompanions();
+      const { conditions, actions } = this.draft;
+      analytics.track("rule_created", {
+        source,
+        condition_count: countConditions(conditions),
+        action_count: actions.length,
+      });
+      this.stage = "done";
+    });
+  }
+
+  // Shows what is wrong with the draft, and answers whether nothing is.
+  validate(): boolean {
+    const text = draftProblems(this.draft).map(problemText).join(" ");
+    if (text) this.banner = { text };
+    return !text;
+  }
+
+  // From here on the draft is the stored rule, and each further save updates it. Answers its id.
+  async storeDraft(): Promise<string> {
+    const { id, warnings } = await store(this.rule);
+    this.saveNotes = warnings;
+    return (this.draft.id = id);
+  }
+
+  // Does nothing while other work goes on. Answers whether the steps ran to their end; a failure is shown.
+  async perform(work: Work, failed: TextKey, steps: () => Promise<void>): Promise<boolean> {
+    if (this.work) return false;
+    this.work = work;
+    this.banner = null;
+    try {
+      await steps();
+      return true;
+    } catch (failure) {
+      const error = errorText(failure);
+      const isAboutModel = error.startsWith(kModelFailed);
+      const reason = isAboutModel ? error.slice(kModelFailed.length) : error;
+      this.banner = { text: t(failed, { error: reason }), isAboutModel };
+      return false;
+    } finally {
+      this.work = null;
+    }
+  }
+
+  async suggestTagsOf(folderPath: string) {
+    if (folderPath === this.#folderOfTags) return;
+    this.#folderOfTags = folderPath;
+    const tags = await call("list_known_finder_tags", { folderPath }).catch(() => []); // Only suggestions.
+    if (folderPath === this.#folderOfTags) this.knownTags = tags;
+  }
+
+  async #storeCompanions() {
+    for (const companion of this.companions) {
+      try {
+        const { warnings } = await store(record(companionOf(this.draft, companion)));
+        this.saveNotes = [...new Set([...this.saveNotes, ...warnings])];
+      } catch (failure) {
+        toast.error(t("autoCreate.error.saveFailed", { error: errorText(failure) }));
+      }
+    }
+    this.companions = [];
+  }
+
+  #declined(stage: string, { error, summary }: AIRuleGenerationResult, otherwise: TextKey) {
+    const text = error?.trim() || summary?.trim() || t(otherwise);
+    this.banner = { text };
+    analytics.trackAiGenerationError(text, { stage });
+  }
+
+  #showWarnings({ warnings }: AIRuleGenerationResult) {
+    if (!warnings?.length) return;
+    this.banner = {
+      text: t("uiux.rules.copy.autoCreate.error.draftNeedsFixes", { problems: warnings.join(" ") }),
+    };
+  }
+}
+
+// How the core begins when no answer came from a model, as opposed to an answer that was of no use.
+const kModelFailed = "LLM request failed: ";
+
+function problemText({ key, n = 0, field = "", type = "" }: Problem): string {
+  return t(key, { n, field: fieldLabel(field), type });
+}
+
+function record(draft: Draft): Rule {
+  return ruleOf(draft, t("uiux.rules.copy.autoCreate.untitledAutomation"));
+}
+
+async function store(rule: Rule) {
+  const command = rule.id ? "update_rule" : "create_rule";
+  const { rule: stored, warnings } = await call(command, { rule });
+  if (!stored.id) throw new Error(`${command} returned no rule id`);
+  return { id: stored.id, warnings };
+}
+
+async function askModel(stage: string, asked: Promise<AIRuleGenerationResult>) {
+  try {
+    const reply = await asked;
+    if (reply.matches_every_file) {
+      analytics.track("rule_generated_match_all", { stage, outcome: reply.success ? "kept" : "declined" });
+    }
+    return reply;
+  } catch (failure) {
+    analytics.trackAiGenerationError(errorText(failure), { stage });
+    throw failure;
+  }
+}

@@ -1,0 +1,111 @@
+// "Run now" on a rule of the list: pick a folder, count its files, ask, run, show the result. It is kept, so that who
+// leaves the page meanwhile finds the result and its undo on coming back.
+import { errorText } from "../../../bridge/failure";
+import { pickFolder } from "../../../bridge/pickFolder";
+import { toast } from "../../../components/toast.svelte";
+import type { Rule } from "../../../generated/commands";
+import { latest } from "../../../lib/latest";
+import { FinishedRun } from "../../../rules/finishedRun.svelte";
+import { hasTagAction, runRuleAndTrack } from "../../../rules/runRule.svelte";
+import {
+  FolderTooLarge,
+  listRunFiles,
+  runScope,
+  saveIncludeSubfolders,
+} from "../../../rules/runScope.svelte";
+import { tellOutcome } from "../../../rules/tellOutcome";
+import { kept } from "../../../state/kept.svelte";
+import { t } from "../../../text/language.svelte";
+import type { TextKey } from "../../../text/tables";
+
+export class RunNow {
+  step = $state<"idle" | "scanning" | "asking" | "rescanning" | "running">("idle");
+  rule = $state.raw<Rule | null>(null);
+  folder = $state("");
+  files = $state.raw<string[]>([]);
+  finished = $state.raw<FinishedRun | null>(null);
+
+  #trigger = "manual";
+  #button: Element | null = null; // Gets the focus back.
+  readonly #newestScan = latest();
+
+  get isIdle(): boolean {
+    return this.step === "idle" && runScope.isLoaded && !this.finished?.isUndoing;
+  }
+
+  async start(rule: Rule) {
+    if (!this.isIdle || !rule.enabled) return;
+    this.#button = document.activeElement;
+    this.step = "scanning";
+    const isNewest = this.#newestScan();
+    const folder = await pickFolder().catch((failure) => void toast.error(errorText(failure)));
+    if (!isNewest()) return;
+    if (!folder) return this.cancel();
+    [this.rule, this.folder, this.finished, this.#trigger] = [rule, folder, null, "manual"];
+    await this.#scan("automations.scanFailed");
+  }
+
+  async setIncludeSubfolders(value: boolean) {
+    if (this.step !== "asking") return;
+    saveIncludeSubfolders(value);
+    this.step = "rescanning";
+    await this.#scan("uiux.rules.copy.automations.rescanFailed");
+  }
+
+  async againWithSubfolders() {
+    if (!this.isIdle) return;
+    saveIncludeSubfolders(true);
+    [this.step, this.finished, this.#trigger] = ["scanning", null, "rerun_with_subfolders"];
+    await this.#scan("automations.scanFailed");
+  }
+
+  // Gives up what has not begun to run.
+  cancel() {
+    if (this.step === "running") return;
+    this.#newestScan();
+    this.#end();
+  }
+
+  async confirm() {
+    const { rule, files: filePaths, folder: rootPath } = this;
+    if (this.step !== "asking" || !rule?.id || filePaths.length === 0) return;
+    this.step = "running";
+    const { includeSubfolders } = runScope;
+    try {
+      const result = await runRuleAndTrack(
+        { ruleId: rule.id, filePaths, rootPath, source: "automations_page", alsoTags: hasTagAction(rule) },
+        { include_subfolders: includeSubfolders, trigger: this.#trigger },
+      );
+      if (result) {
+        this.finished = new FinishedRun(result, includeSubfolders);
+        tellOutcome(result);
+      }
+    } catch (failure) {
+      toast.error(t("automations.executionFailed", { error: errorText(failure) }));
+    }
+    this.#end();
+  }
+
+  async #scan(failed: TextKey) {
+    const isNewest = this.#newestScan();
+    try {
+      const files = await listRunFiles(this.folder);
+      if (isNewest()) [this.files, this.step] = [files, "asking"];
+    } catch (failure) {
+      if (!isNewest()) return;
+      toast.error(
+        failure instanceof FolderTooLarge ? failure.message : t(failed, { error: errorText(failure) }),
+      );
+      this.#end();
+    }
+  }
+
+  #end() {
+    [this.step, this.files] = ["idle", []];
+    const button = this.#button;
+    if (button instanceof HTMLElement) requestAnimationFrame(() => button.focus({ preventScroll: true }));
+    this.#button = null;
+  }
+}
+
+export const keptRunNow = kept(() => new RunNow());

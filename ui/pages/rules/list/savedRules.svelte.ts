@@ -1,0 +1,69 @@
+// The person's rules as the list shows them, and what can be done to one there.
+import { auth } from "../../../account/account.svelte";
+import { analytics } from "../../../analytics/analytics";
+import { call } from "../../../bridge/bridge";
+import { errorText } from "../../../bridge/failure";
+import { toast } from "../../../components/toast.svelte";
+import type { Rule } from "../../../generated/commands";
+import { latest } from "../../../lib/latest";
+import type { SyncRules } from "../../../rules/syncRules";
+import { t } from "../../../text/language.svelte";
+
+export class SavedRules {
+  all = $state<Rule[]>([]);
+  isLoading = $state(true);
+  error = $state("");
+  switching = $state.raw<Rule["id"][]>([]);
+  syncPending = $state(false); // A pack is in the account and not yet here.
+  isSyncing = $state(false);
+
+  readonly #newest = latest();
+
+  // Answers whether that worked.
+  async load(): Promise<boolean> {
+    const isNewest = this.#newest();
+    try {
+      const rules = await call("get_rules");
+      if (isNewest()) [this.all, this.error] = [rules, ""];
+    } catch (failure) {
+      console.error("get_rules failed, using empty state:", failure);
+      if (isNewest()) this.error = errorText(failure);
+    }
+    if (isNewest()) this.isLoading = false;
+    return !this.error;
+  }
+
+  async setEnabled(rule: Rule, enabled: boolean) {
+    if (this.switching.includes(rule.id)) return;
+    this.switching = [...this.switching, rule.id];
+    rule.enabled = enabled;
+    try {
+      await call("set_rule_enabled", { ruleId: rule.id!, enabled });
+      analytics.track("automation_toggled", { name: rule.name, enabled });
+    } catch (failure) {
+      rule.enabled = !enabled;
+      toast.error(t("uiux.rules.copy.automations.toggleFailed", { error: errorText(failure) }));
+    }
+    this.switching = this.switching.filter((id) => id !== rule.id);
+  }
+
+  async delete({ id, name }: Rule) {
+    try {
+      await call("delete_rule", { ruleId: id! });
+      this.all = this.all.filter((rule) => rule.id !== id);
+      analytics.track("automation_deleted", { name });
+    } catch (failure) {
+      toast.error(t("uiux.rules.copy.automations.deleteFailed", { error: errorText(failure) }));
+    }
+  }
+
+  // Fetches what has come into the account. Answers why that failed, if it did.
+  async fetchFromAccount(syncRules: SyncRules): Promise<string> {
+    if (!auth.token) return "";
+    this.isSyncing = true;
+    const reason = await syncRules(auth.token).then(() => "", errorText);
+    this.syncPending = !(await this.load()) || !!reason;
+    this.isSyncing = false;
+    return reason || this.error;
+  }
+}

@@ -1,0 +1,181 @@
+// A rule while it is edited, and the way from a stored rule to that and back.
+import type {
+  Action,
+  Condition,
+  ConditionGroup,
+  GeneratedRule,
+  Json,
+  Rule,
+} from "../../../generated/commands";
+import { canonicalParams, defaultParams, type Params } from "../../../rules/words/actions";
+import { splitList, takesList, valueText } from "../../../rules/words/vocabulary";
+
+export interface DraftCondition {
+  field: string;
+  comparator: string;
+  value: string;
+  case_sensitive?: boolean;
+  negate?: boolean;
+  // A text cannot hold every value: "Smith, Jones" may be one item of a list. So what was not edited is saved as
+  // it came.
+  loaded?: { comparator: string; value: Json };
+}
+
+export interface DraftGroup {
+  operator: string;
+  conditions: DraftCondition[];
+  children: DraftGroup[];
+}
+
+export interface DraftAction {
+  id?: string;
+  actionType: string;
+  params: Params;
+  continueOnError: boolean;
+}
+
+export type Draft = Omit<Rule, "description" | "conditions" | "actions"> & {
+  description: string;
+  conditions: DraftGroup;
+  actions: DraftAction[];
+};
+
+// The editor has no controls for these; a stored rule keeps its own.
+const kUnedited = {
+  scopeGlobPattern: null,
+  elseRuleId: null,
+  isPublic: false,
+  isTemplate: false,
+  schemaVersion: 1,
+};
+const kNoTimes = { createdAt: null, updatedAt: null, lastExecutedAt: null }; // The core sets them.
+
+export function newDraft(): Draft {
+  return {
+    id: null,
+    name: "",
+    description: "",
+    enabled: true,
+    priority: 100,
+    stopOnMatch: true,
+    scopeFolderPath: null,
+    triggerType: "manual",
+    conditions: { operator: "ALL", conditions: [], children: [] },
+    actions: [],
+    ...kUnedited,
+    ...kNoTimes,
+  };
+}
+
+export const newCondition = (): DraftCondition => ({
+  field: "file.extension",
+  comparator: "equals",
+  value: "",
+});
+export const newGroup = (): DraftGroup => ({ operator: "ALL", conditions: [newCondition()], children: [] });
+export const newAction = (): DraftAction => ({
+  actionType: "MOVE",
+  params: defaultParams("MOVE"),
+  continueOnError: false,
+});
+
+export function draftOf(rule: Rule): Draft {
+  return {
+    ...rule,
+    description: rule.description ?? "",
+    conditions: draftGroup(rule.conditions),
+    actions: rule.actions.map(draftAction),
+  };
+}
+
+export function draftGroup({ operator, conditions = [], children = [] }: ConditionGroup): DraftGroup {
+  return {
+    operator: operator.toUpperCase() || "ALL",
+    conditions: conditions.map(draftCondition),
+    children: children.map(draftGroup).filter((child) => !isEmpty(child)),
+  };
+}
+
+function draftCondition({
+  field,
+  comparator: given,
+  value,
+  case_sensitive,
+  negate,
+}: Condition): DraftCondition {
+  const comparator = given.toLowerCase() || "equals";
+  return {
+    field: field || "file.extension",
+    comparator,
+    value: valueText(value),
+    ...(typeof case_sensitive === "boolean" && { case_sensitive }),
+    ...(negate && { negate }),
+    loaded: { comparator, value },
+  };
+}
+
+export function draftAction({ id, actionType: given, params, continueOnError }: Action): DraftAction {
+  const actionType = given.toUpperCase() || "MOVE";
+  return { ...(id && { id }), actionType, params: canonicalParams(actionType, params), continueOnError };
+}
+
+export function ruleOf(draft: Draft, untitled: string): Rule {
+  return {
+    ...draft,
+    name: draft.name.trim() ? draft.name : untitled,
+    description: draft.description || null,
+    conditions: storedGroup(draft.conditions),
+    actions: draft.actions.map((action, orderIndex) => ({ ...action, orderIndex })),
+    ...kNoTimes,
+  };
+}
+
+// A further rule of the same request. It shares the settings of the first.
+export function companionOf(draft: Draft, { name, description, conditions, actions }: GeneratedRule): Draft {
+  return {
+    ...draft,
+    ...kUnedited,
+    id: null,
+    name: name ?? "",
+    description: description ?? "",
+    conditions: draftGroup(conditions),
+    actions: actions.map(draftAction),
+  };
+}
+
+function storedGroup({ operator, conditions, children }: DraftGroup): ConditionGroup {
+  return {
+    operator,
+    conditions: conditions.map((condition) => {
+      const { loaded: _, ...stored } = condition;
+      return { ...stored, value: storedValue(condition) };
+    }),
+    children: children.map(storedGroup),
+  };
+}
+
+export function storedValue({ comparator, value, loaded }: DraftCondition): Json {
+  if (loaded && value === valueText(loaded.value)) {
+    if (comparator === loaded.comparator || (takesList(comparator) && Array.isArray(loaded.value)))
+      return loaded.value;
+  }
+  if (comparator === "between") return boundsOf(value);
+  return takesList(comparator) ? splitList(value) : value;
+}
+
+// They are shown as "1MB, 5MB" or as {"min":1,"max":5}, as they were stored.
+function boundsOf(text: string): Json {
+  try {
+    return JSON.parse(text) as Json;
+  } catch {
+    return splitList(text);
+  }
+}
+
+export function isEmpty({ conditions, children }: DraftGroup): boolean {
+  return conditions.length === 0 && children.length === 0;
+}
+
+export function countConditions({ conditions, children }: DraftGroup): number {
+  return children.reduce((sum, child) => sum + countConditions(child), conditions.length);
+}
