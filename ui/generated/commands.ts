@@ -45,7 +45,14 @@ export interface Commands {
   dismiss_interrupted_undo: { args: { sessionId?: string | null }; result: null };
   encrypt_database_cmd: { args: None; result: null };
   execute_file_revert: { args: { currentPath: string; targetPath: string; resolution?: string | null; requireUnchanged?: boolean | null }; result: FileRevertResult };
+  execute_rule: { args: { ruleId: string; filePaths: string[]; rootPath?: string | null }; result: RuleRunResult };
+  execute_rule_confirmed: { args: { ruleId: string; filePaths: string[]; rootPath?: string | null }; result: RuleRunResult };
+  execute_rule_draft_dry_run: { args: { rule: SentRule; filePaths: string[]; rootPath?: string | null }; result: RuleDryRunResult };
+  execute_rule_dry_run: { args: { ruleId: string; filePaths: string[]; rootPath?: string | null }; result: RuleDryRunResult };
+  execute_rules: { args: { ruleIds: string[]; filePaths: string[]; rootPath?: string | null }; result: RulesRunResult };
+  execute_rules_dry_run: { args: { ruleIds: string[]; filePaths: string[]; rootPath?: string | null }; result: RulesDryRunSummary };
   execute_undo: { args: { sessionId: string; resolutions?: ConflictResolution[] | null; taskId?: string | null }; result: UndoResult };
+  explain_rule: { args: { rule: SentRule }; result: string };
   extract_exif_data: { args: { path: string }; result: ExifSummary };
   extract_text_for_classification: { args: { path: string; maxChars?: number | null }; result: string };
   fetch_byok_models: { args: { provider: string; apiKey?: string | null }; result: string[] };
@@ -54,6 +61,7 @@ export interface Commands {
   fetch_team_policy: { args: { token: string; teamId: string }; result: Json };
   find_file_moves: { args: { query: string; limit?: number | null }; result: FileMoves };
   flush_analytics: { args: None; result: null };
+  generate_rule_from_prompt: { args: { prompt: string }; result: AIRuleGenerationResult };
   get_all_entities_cmd: { args: { limit?: number | null }; result: EntityRecord[] };
   get_analytics_queue_size: { args: None; result: number };
   get_autostart: { args: None; result: boolean };
@@ -148,6 +156,7 @@ export interface Commands {
   publish_rule_pack: { args: { token: string; data: Json }; result: Json };
   recheck_set_aside: { args: { basePath: string; criteria: SetAsideCriteria; paths: string[] }; result: string[] };
   record_consent: { args: { token: string; consentType: string; consentVersion: string; consentTextHash: string; appVersion: string; platform: string }; result: Json };
+  refine_rule: { args: { rule: SentRule; refinementPrompt: string }; result: AIRuleGenerationResult };
   register: { args: { email: string; password: string; firstName: string; lastName: string }; result: TokenResponse };
   relaunch_for_update: { args: None; result: null };
   repair_search_index: { args: None; result: SearchIndexReport };
@@ -180,6 +189,7 @@ export interface Commands {
   smart_search_explained: { args: { query: string; limit?: number | null }; result: SmartSearchResponse };
   start_device_flow: { args: None; result: DeviceFlowResponse };
   suggest_onboarding_folders: { args: None; result: OnboardingFolder[] };
+  suggest_rules: { args: { sampleFiles: SentFileMetadata[] }; result: AIRuleGenerationResult };
   suggest_tags_for_folder: { args: { targetFolder: string; sourceFolder: string; maxFiles?: number | null; onlyUntagged?: boolean | null; useLlm?: boolean | null }; result: TagSuggestion[] };
   team_login: { args: { email: string; password: string; authUrl: string }; result: TokenResponse };
   team_refresh_token: { args: { refreshToken: string; authUrl: string }; result: TokenResponse };
@@ -218,6 +228,18 @@ export interface Events {
   "undo-run-changed": UndoRunChange;
 }
 
+export type AIRuleGenerationResult = {
+  success: boolean;
+  rule?: GeneratedRule;
+  rules?: GeneratedRule[];
+  summary?: string;
+  error?: string;
+  confidence?: number;
+  suggestions?: RuleSuggestion[];
+  warnings?: string[];
+  matches_every_file?: boolean;
+};
+
 export type AcceptedInvite = {
   access_token: string;
   id_token: string | null;
@@ -248,6 +270,14 @@ export type SentAction = {
   params?: Json;
   continueOnError?: boolean;
   orderIndex?: number;
+};
+
+export type ActionDescription = {
+  actionType: string;
+  description: string;
+  details: Json;
+  targetPath?: string;
+  skipped?: boolean;
 };
 
 export type ActivityItem = {
@@ -348,6 +378,13 @@ export type BenchmarkTest = {
   tokensPerSec?: number;
 };
 
+export type BroadMatchConfirmation = {
+  filesToChange: number;
+  filesEvaluated: number;
+  destinationFolders: number;
+  newFolders: number;
+};
+
 export type BrowserSignInStart = {
   authorize_url: string;
   state: string;
@@ -408,6 +445,16 @@ export type SentConditionGroup = {
   operator?: string;
   conditions?: SentCondition[];
   children?: SentConditionGroup[];
+};
+
+export type ConditionStat = {
+  field: string;
+  comparator: string;
+  value: Json;
+  group: string;
+  matched: number;
+  total: number;
+  sampleValues: string[];
 };
 
 export type ConflictResolution = {
@@ -505,6 +552,13 @@ export type DiscoveryNotification = {
 
 export type DraggedPaths = {
   paths: string[];
+};
+
+export type DryRunDestination = {
+  path: string;
+  fileCount: number;
+  createsFolder: boolean;
+  sampleNames: string[];
 };
 
 export type DuplicateFile = {
@@ -624,6 +678,11 @@ export type ExifSummary = {
 export type ExistingPlan = {
   newFolders: string[];
   sortingPlan: SentSortingPlan[];
+};
+
+export type FileActionPreview = {
+  filePath: string;
+  actions: ActionDescription[];
 };
 
 export type FileChange = {
@@ -825,6 +884,14 @@ export type FoundOperation = {
   undone: boolean;
   folderPath: string;
   prompt: string | null;
+};
+
+export type GeneratedRule = {
+  name?: string;
+  description?: string;
+  conditions: ConditionGroup;
+  actions: Action[];
+  trigger_type?: string;
 };
 
 export type GraphData = {
@@ -1224,6 +1291,23 @@ export type SentRule = {
   lastExecutedAt?: string | null;
 };
 
+export type RuleActionLog = {
+  filePath: string;
+  actionType: string;
+  status: "success" | "skipped" | "failed";
+  details: Json;
+};
+
+export type RuleDryRunResult = {
+  ruleId: string;
+  ruleName: string;
+  filesEvaluated: number;
+  filesMatched: number;
+  actionsPreview: FileActionPreview[];
+  warnings: string[];
+  conditionStats: ConditionStat[];
+};
+
 export type RulePack = {
   id: string;
   name: string;
@@ -1251,9 +1335,63 @@ export type RulePackSummary = {
   update_available: boolean;
 };
 
+export type RuleRunResult = {
+  ruleId: string;
+  sessionId: string;
+  ruleName: string;
+  filesEvaluated: number;
+  filesMatched: number;
+  filesProcessed: number;
+  filesSkipped: number;
+  filesAlreadyProcessed: number;
+  filesFailed: number;
+  filesMissing: number;
+  status: "success" | "partial" | "no_match" | "skipped" | "needs_confirmation";
+  errorMessage: string | null;
+  actionLogs: RuleActionLog[];
+  matchedPaths: string[];
+  missingPaths: string[];
+  broadMatch?: BroadMatchConfirmation;
+};
+
 export type RuleSaveResult = {
   rule: Rule;
   warnings: string[];
+};
+
+export type RuleSuggestion = {
+  id: string;
+  suggestionType: string;
+  title: string;
+  description: string;
+  actionLabel: string;
+  modification?: Json;
+};
+
+export type RulesDryRunSummary = {
+  rulesRun: number;
+  filesMatched: number;
+  filesMoved: number;
+  filesChangedInPlace: number;
+  sourceFolderCount: number;
+  destinations: DryRunDestination[];
+  destinationCount: number;
+  destinationsTruncated: boolean;
+  rulesEvaluated: boolean;
+  warnings: string[];
+};
+
+export type RulesRunResult = {
+  results: RuleRunResult[];
+  rulesRun: number;
+  filesEvaluated: number;
+  filesMatched: number;
+  filesProcessed: number;
+  filesSkipped: number;
+  filesAlreadyProcessed: number;
+  filesFailed: number;
+  filesMissing: number;
+  errorMessage: string | null;
 };
 
 export type RunningUndo = {
