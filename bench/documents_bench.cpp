@@ -7,7 +7,9 @@
 
 #include <chrono>
 #include <cstdlib>
+#include <cstring>
 #include <fstream>
+#include <map>
 #include <set>
 #include <stdexcept>
 #include <string>
@@ -100,6 +102,22 @@ void read_text(benchmark::State& state, const char* kind, const Words& rival, do
   tell_ratio(state, ours, rival.front(), theirs, limit);
 }
 
+// catdoc ignores the charsets of an RTF's fonts, and makes "moøe" of the Czech "moře". So it is told that of
+// the first font.
+Words with_charset_of(const fs::path& file, Words rival) {
+  if (file.extension() != ".rtf") return rival;
+  static const std::map<std::string, std::string> kCodePages{
+      {"161", "cp1253"}, {"162", "cp1254"}, {"186", "cp1257"}, {"204", "cp1251"}, {"238", "cp1250"}};
+  std::ifstream in(file);
+  for (std::string control; std::getline(in, control, '\\');) {
+    if (!control.starts_with("fcharset")) continue;
+    const auto page = kCodePages.find(control.substr(std::strlen("fcharset"), 3));
+    if (page != kCodePages.end()) rival.insert(rival.begin() + 1, {"-s", page->second});
+    break;
+  }
+  return rival;
+}
+
 void find_words(benchmark::State& state, const char* kind, const Words& rival, double least_share) {
   const std::vector<fs::path> files = samples(state, kind);
   if (files.empty()) return;
@@ -108,7 +126,8 @@ void find_words(benchmark::State& state, const char* kind, const Words& rival, d
     for (const fs::path& file : files) {
       const std::string text = our_text(file);
       if (text.size() >= kEnoughText) continue;
-      const std::set<std::string> ours = long_words(text), theirs = long_words(output_of(rival, file));
+      const std::set<std::string> ours = long_words(text);
+      const std::set<std::string> theirs = long_words(output_of(with_charset_of(file, rival), file));
       all += static_cast<double>(theirs.size());
       for (const std::string& word : theirs) found += ours.contains(word);
     }
