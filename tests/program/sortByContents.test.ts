@@ -77,6 +77,8 @@ test("while the model is silent, Cancel goes back and Sort now leaves the unread
     await press(page, button);
   }
   await page.getByText("0 of 12 files will be moved").waitFor();
+  await page.getByText("12 files stay put because their contents are not known.").waitFor();
+  expect(await page.getByText("already sit where they belong").count()).toBe(0);
 
   await press(page, "Restore all");
   await press(page, "Apply Changes");

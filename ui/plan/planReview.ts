@@ -180,9 +180,13 @@ export async function leaveMisplaced(
   return plan;
 }
 
+export function unreadDocuments(files: readonly ScannedFile[]): ScannedFile[] {
+  return files.filter((file) => !file.hasContent && isReadable(file.name));
+}
+
 // Documents that had to be read, but were not.
 export function leaveUnread({ rows, leftInPlace }: Plan, files: readonly ScannedFile[]): Plan {
-  const unread = files.filter((file) => !file.hasContent && isReadable(file.name));
+  const unread = unreadDocuments(files);
   const isUnread = new FileSet(unread);
   const find = fileFinder(unread);
   const reasonOf = ({ readinessReason }: Partial<ScannedFile> = {}) =>

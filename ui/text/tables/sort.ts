@@ -360,6 +360,12 @@ export default {
   "preview.leftInPlaceNote.other": {
     en: "{count} files already sit where they belong, or didn't match your request, and stay put. Check a file's box to include it anyway.",
   },
+  "preview.leftUnreadNote.one": {
+    en: "{count} file stays put because its contents are not known. Check its box to include it anyway.",
+  },
+  "preview.leftUnreadNote.other": {
+    en: "{count} files stay put because their contents are not known. Check a file's box to include it anyway.",
+  },
   "preview.editedCount.one": { en: "{count} destination changed by you." },
   "preview.editedCount.other": { en: "{count} destinations changed by you." },
   "preview.resetEdits": { en: "Reset edits" },

@@ -12,7 +12,14 @@ import { copiesIn, selectCopies } from "../../../plan/duplicates";
 import { folderNames, placedFolder, plainFolder } from "../../../plan/folderPaths";
 import { latest } from "../../../lib/latest";
 import { nameOf } from "../../../lib/paths";
-import { kReviewFolder, type ReviewedPlan, type ReviewRow, type ScannedFile } from "../../../plan/planReview";
+import {
+  FileSet,
+  kReviewFolder,
+  unreadDocuments,
+  type ReviewedPlan,
+  type ReviewRow,
+  type ScannedFile,
+} from "../../../plan/planReview";
 import { kUnsorted, rowKey } from "../../../plan/planTree";
 import { fitsRoots, readPrompt } from "../../../plan/sortPrompt";
 import { t } from "../../../text/language.svelte";
@@ -85,18 +92,22 @@ export class Review {
     });
   });
 
+  readonly #unread = $derived(new FileSet(unreadDocuments(this.plan.unread)));
+
   readonly counts = $derived.by(() => {
     const counts = {
       all: this.rows.length,
       selected: 0,
       needsReview: 0,
       leftInPlace: 0,
+      leftUnread: 0, // Among those left in place.
       notRead: 0,
       nameOnly: 0,
     };
     for (const row of this.rows) {
       if (!this.skipped.has(rowKey(row))) ++counts.selected;
       if (row.nameOnly) ++counts.nameOnly;
+      if (row.leftInPlace && this.#unread.has(row)) ++counts.leftUnread;
       if (row.leftInPlace) ++counts.leftInPlace;
       else if (row.confidenceReason === "content_not_read") ++counts.notRead;
       else if (row.targetFolder === kReviewFolder) ++counts.needsReview;
