@@ -52,11 +52,11 @@ export default {
   "search.resultCount.other": { en: "{count} results" },
   "search.resultsHelp": { en: "Still looking? Analyze its folder to include more files in Search." },
   "search.noResultsHelp": {
-    en: 'Choose the folder containing this file on the Sort page and press "Analyze contents", then try again.',
+    en: 'Choose the folder containing this file on the Sort page, open "Content analysis" and press "Analyze contents", then try again.',
   },
   "search.emptyTitle": { en: "Give Search somewhere to look." },
   "search.emptyDescription": {
-    en: 'Choose a folder on the Sort page and press "Analyze contents" to make its files searchable. That moves nothing.',
+    en: 'Choose a folder on the Sort page, open "Content analysis" and press "Analyze contents" to make its files searchable. That moves nothing.',
   },
   "search.startTitle": { en: "What are you looking for?" },
   "search.startDescription": {
