@@ -132,9 +132,9 @@ void look_after(PreviewRunState& plan, const SortToPlan& sort) {
 }
 
 // The page knows each file by its place in the sorted folder.
-SortingResult result_of(PreviewRunState plan, const std::vector<Value>& files) {
+SortingResult result_of(PreviewRunState plan, const std::vector<InputFile>& files) {
   std::map<std::string_view, std::string> places;
-  for (const Value& file : files) places[text_of(file, "path")] = relative_ref_key(file);
+  for (const InputFile& file : files) places[file.path()] = relative_ref_key(file);
   const auto rename = [&](auto& row) {
     row.file = places.at(*row.source_path);
     row.source_path.reset();

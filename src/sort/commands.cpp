@@ -79,7 +79,7 @@ void add_taxonomy_command(CommandTable& table) {
             [](Database& db, LLMService& models, std::vector<json::Value> files, std::string prompt,
                std::optional<std::string> language, std::optional<uint32_t> count, Run run) {
               SortToPlan sort;
-              sort.files = std::move(files);
+              sort.files = as_input_files(std::move(files));
               sort.prompt = std::move(prompt);
               sort.language = folder_language(language);
               return plan_sort_taxonomies(db, models, std::move(sort), count.value_or(3), run);
@@ -92,7 +92,8 @@ void add_iteration_command(CommandTable& table) {
              {"db", "llmService", "files", "existingPlan", "iterationPrompt", "contentLanguage", ""},
              [](Database& db, LLMService& models, std::vector<json::Value> files, ExistingPlan plan,
                 std::string wish, std::optional<std::string> language, Run run) {
-               return iterate_sort(db, models, std::move(files), plan, wish, folder_language(language), run);
+               return iterate_sort(db, models, as_input_files(std::move(files)), plan, wish,
+                                   folder_language(language), run);
              });
 }
 

@@ -21,18 +21,18 @@ std::string name_ref_key(std::string_view reference) {
 
 }  // namespace
 
-FileRefIndex::FileRefIndex(std::span<const json::Value> files) {
+FileRefIndex::FileRefIndex(std::span<const InputFile> files) {
   const auto add = [](Table& table, std::string key, size_t id) {
     Ids& ids = table[std::move(key)];
     if (ids.empty() || ids.back() != id) ids.push_back(id);
   };
   std::set<std::string_view> known;
-  for (const json::Value& file : files) {
-    const std::string_view path = text_of(file, "path");
+  for (const InputFile& file : files) {
+    const std::string_view path = file.path();
     if (path.empty() || !known.insert(path).second) continue;
     const size_t id = paths_.size();
     paths_.emplace_back(path);
-    const std::string_view name = text_of(file, "name");
+    const std::string_view name = file.name();
     add(by_name_, name_ref_key(name.empty() ? path : name), id);
     add(by_path_, normalize_ref_key(path), id);
     add(by_path_, normalize_ref_key(relative_ref_key(file)), id);
@@ -111,7 +111,7 @@ std::optional<PlanRowRef> parse_plan_row_ref(const json::Value& row, FileRefInde
 }
 
 void resolve_plan_rows(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
-                       std::span<const json::Value> files) {
+                       std::span<const InputFile> files) {
   FileRefIndex index(files);
   claim_files(plan, index);
 
@@ -128,7 +128,7 @@ void resolve_plan_rows(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceIt
 }
 
 size_t route_declined_to_fallback(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
-                                  std::span<const json::Value> files, const AllowedFolders& allowed,
+                                  std::span<const InputFile> files, const AllowedFolders& allowed,
                                   const std::string& fallback) {
   const FileRefIndex index(files);
   const std::map<std::string, std::string> dirs = relative_dir_by_path(files);

@@ -12,6 +12,7 @@
 
 #include "json/value.h"
 #include "sort/plan/allowed_folders.h"
+#include "sort/plan/input_file.h"
 #include "sort/plan/plan.h"
 
 namespace quorva {
@@ -20,7 +21,7 @@ namespace quorva {
 // of two files with one name, the bare name then means the other.
 class FileRefIndex {
  public:
-  explicit FileRefIndex(std::span<const json::Value> files);
+  explicit FileRefIndex(std::span<const InputFile> files);
 
   // With a source path, that alone counts.
   std::optional<std::string> resolve_file_ref(std::string_view file,
@@ -59,12 +60,12 @@ std::optional<PlanRowRef> parse_plan_row_ref(const json::Value& row, FileRefInde
 // Gives every row the path of its file, and each file one row: the first that names it. What is also left in
 // place leaves the plan.
 void resolve_plan_rows(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
-                       std::span<const json::Value> files);
+                       std::span<const InputFile> files);
 
 // In a sort that may use certain folders only, files that the model left where they are go to the fallback
 // unless they lie in one of those folders. Answers how many.
 size_t route_declined_to_fallback(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
-                                  std::span<const json::Value> files, const AllowedFolders& allowed,
+                                  std::span<const InputFile> files, const AllowedFolders& allowed,
                                   const std::string& fallback);
 
 }  // namespace quorva

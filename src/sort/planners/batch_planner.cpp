@@ -35,7 +35,7 @@ uint32_t longest_answer(LLMStrategy strategy, size_t files, bool rename) {
 }
 
 struct Batch {
-  std::vector<json::Value> files;
+  std::vector<InputFile> files;
   size_t end = 0;  // Its place among the files of the sort, behind the last one.
   uint64_t number = 1;
   uint64_t total = 1;
@@ -93,9 +93,7 @@ class BatchPlanner {
   void finish(const Batch& batch);
   void try_smaller(const Batch& batch, const char* reason);
 
-  bool is_settled(const json::Value& file) const {
-    return settled_.contains(std::string(text_of(file, "path")));
-  }
+  bool is_settled(const InputFile& file) const { return settled_.contains(std::string(file.path())); }
 
   const SortToPlan& sort_;
   size_t batch_size_;
@@ -119,7 +117,7 @@ Batch BatchPlanner::next_batch() const {
   batch.total = state_.batches_done + (files_left + batch_size_ - 1) / batch_size_;
   batch.strategy = models_.current_llm_strategy();
   std::copy_if(sort_.files.begin() + state_.files_done, sort_.files.begin() + batch.end,
-               std::back_inserter(batch.files), [&](const json::Value& file) { return !is_settled(file); });
+               std::back_inserter(batch.files), [&](const InputFile& file) { return !is_settled(file); });
   return batch;
 }
 
@@ -242,7 +240,7 @@ void BatchPlanner::finish(const Batch& batch) {
   size_t next = batch.end;
   size_t forgotten = 0;
   for (size_t i = batch.end; batch.needs_care() && i-- > state_.files_done;) {
-    const std::string path(text_of(sort_.files[i], "path"));
+    const std::string path(sort_.files[i].path());
     if (path.empty() || settled_.contains(path) || !asked_again_.insert(path).second) continue;
     next = i;
     ++forgotten;
@@ -253,7 +251,7 @@ void BatchPlanner::finish(const Batch& batch) {
   }
   if (!sort_.scoped) {  // Else a file that is not named may be one that the wish does not mean.
     state_.skipped += std::count_if(sort_.files.begin() + state_.files_done, sort_.files.begin() + next,
-                                    [&](const json::Value& file) { return !is_settled(file); });
+                                    [&](const InputFile& file) { return !is_settled(file); });
   }
   state_.files_done = next;
   ++state_.batches_done;

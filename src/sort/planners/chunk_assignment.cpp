@@ -16,7 +16,7 @@
 namespace quorva {
 namespace {
 
-using Files = std::vector<json::Value>;
+using Files = std::vector<InputFile>;
 
 class ChunkRunner {
  public:
@@ -86,8 +86,8 @@ void ChunkRunner::take(const PlanReply& reply, const Files& files) {
   }
 
   Files forgotten;
-  std::ranges::copy_if(files, std::back_inserter(forgotten), [&](const json::Value& file) {
-    const std::string path(text_of(file, "path"));
+  std::ranges::copy_if(files, std::back_inserter(forgotten), [&](const InputFile& file) {
+    const std::string path(file.path());
     return !path.empty() && !settled.contains(path);
   });
   if (forgotten.empty()) return;

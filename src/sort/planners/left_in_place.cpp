@@ -55,21 +55,16 @@ bool claims_to_see(const SortingPlan& row) {
   return row.reason && is_photo_or_video_name(row.file) && FACE_GROUPING_REQUEST_RE->matches(*row.reason);
 }
 
-bool flag_of(const json::Value* file, std::string_view key, bool when_missing) {
-  const json::Value* value = file ? file->find(key) : nullptr;
-  const bool* flag = value ? value->get<bool>() : nullptr;
-  return flag ? *flag : when_missing;
-}
-
 // What is known of the file that a row is about.
 struct Known {
-  const json::Value* file = nullptr;
+  const InputFile* file = nullptr;
   const FilePromptContext* context = nullptr;
 
-  std::string_view summary() const { return file ? text_of(*file, "summary") : std::string_view(); }
-  bool has_content() const {
-    return context || flag_of(file, "hasContent", false) || !trim(summary()).empty();
+  std::string_view summary() const { return file ? file->summary() : std::string_view(); }
+  bool flag(std::string_view key, bool when_missing) const {
+    return file ? file->flag(key, when_missing) : when_missing;
   }
+  bool has_content() const { return context || flag("hasContent", false) || !trim(summary()).empty(); }
 
   std::string evidence(const SortingPlan& row) const {
     std::string text = row.file;
@@ -86,8 +81,8 @@ Reason why_it_stays(const SortingPlan& row, const Known& known, const SortRequir
   // On its way through the pages such a name has lost its bytes: U+FFFD stands in their place.
   if (row.file.find("\uFFFD") != std::string::npos) return kNoText;
   if (claims_to_see(row)) return kUnseen;
-  const bool needs_content = flag_of(known.file, "contentRequired", required.content_required) &&
-                             !flag_of(known.file, "allowFilenameOnly", false) &&
+  const bool needs_content = known.flag("contentRequired", required.content_required) &&
+                             !known.flag("allowFilenameOnly", false) &&
                              (is_text_extractable(row.file) || is_ocr_candidate(row.file));
   if (needs_content && !known.has_content()) return kNoContent;
   if (!meets_required_roots(required, row.target_folder)) return kOtherRoots;
@@ -98,12 +93,12 @@ Reason why_it_stays(const SortingPlan& row, const Known& known, const SortRequir
 }  // namespace
 
 void left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
-                          std::span<const json::Value> files, const FileContexts& contexts,
+                          std::span<const InputFile> files, const FileContexts& contexts,
                           std::string_view prompt) {
   const SortRequirements required = sort_requirements(prompt);
   const FileRefIndex index(files);
-  std::map<std::string_view, const json::Value*> by_path;
-  for (const json::Value& file : files) by_path[text_of(file, "path")] = &file;
+  std::map<std::string_view, const InputFile*> by_path;
+  for (const InputFile& file : files) by_path[file.path()] = &file;
 
   leave(plan, left_in_place, [&](const SortingPlan& row) {
     std::optional<std::string> path = index.resolve_file_ref(row.file, row.source_path, true);
@@ -140,7 +135,7 @@ bool is_photo_or_video_name(std::string_view file) {
 
 std::optional<size_t> leave_already_filed(std::vector<SortingPlan>& plan,
                                           std::vector<LeftInPlaceItem>& left_in_place,
-                                          std::span<const json::Value> files,
+                                          std::span<const InputFile> files,
                                           const FolderConstraint* constraint) {
   const std::map<std::string, std::string> dirs = relative_dir_by_path(files);
   if (dirs.empty()) return std::nullopt;

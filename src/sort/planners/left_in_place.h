@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-#include "json/value.h"
 #include "sort/plan/allowed_folders.h"
+#include "sort/plan/input_file.h"
 #include "sort/plan/plan.h"
 #include "sort/prepare/file_contexts.h"
 
@@ -18,7 +18,7 @@ namespace quorva {
 // no content where contents decide, left the folders that the wish fixes, or chose a customer whom the file
 // does not name.
 void left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
-                          std::span<const json::Value> files, const FileContexts& contexts,
+                          std::span<const InputFile> files, const FileContexts& contexts,
                           std::string_view prompt);
 
 // The first of these alone.
@@ -33,7 +33,7 @@ void leave_unfilled(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>
 // folder.
 std::optional<size_t> leave_already_filed(std::vector<SortingPlan>& plan,
                                           std::vector<LeftInPlaceItem>& left_in_place,
-                                          std::span<const json::Value> files,
+                                          std::span<const InputFile> files,
                                           const FolderConstraint* constraint);
 
 }  // namespace quorva

@@ -122,14 +122,14 @@ constexpr std::string_view kIterationReply =
 Please produce an updated sorting plan in the same JSON format.
 Respond with JSON: {"newFolders":[...],"sortingPlan":[...]})";
 
-bool has_folder(const json::Value& file) {
-  return !text_of(file, "relativeDir").empty();
+bool has_folder(const InputFile& file) {
+  return !file.relative_dir().empty();
 }
 
-std::string entries_of(const SortToPlan& sort, std::span<const json::Value> files) {
+std::string entries_of(const SortToPlan& sort, std::span<const InputFile> files) {
   const auto entry = sort.rename ? file_prompt_entry_with_preview : file_prompt_entry;
   std::string lines;
-  for (const json::Value& file : files) {
+  for (const InputFile& file : files) {
     if (!lines.empty()) lines += '\n';
     lines += entry(file, context_of(file, sort.contexts));
   }
@@ -206,11 +206,10 @@ uint32_t longest_plan(size_t files, bool rename) {
   return std::min<size_t>(kLongestPlan, files * (rename ? 160 : 110) + 1024);
 }
 
-std::string plan_iteration_prompt(const ExistingPlan& plan, std::span<const json::Value> files,
+std::string plan_iteration_prompt(const ExistingPlan& plan, std::span<const InputFile> files,
                                   std::string_view instruction, const FileContexts& contexts) {
   std::vector<std::string> entries;
-  for (const json::Value& file : files)
-    entries.push_back(file_prompt_entry(file, context_of(file, contexts)));
+  for (const InputFile& file : files) entries.push_back(file_prompt_entry(file, context_of(file, contexts)));
   return fmt::format("Here is an existing sorting plan:\n{}\n\nFiles: [{}{}{}{}",
                      json::to_json_string_indented(plan), fmt::join(entries, ", "), kInstruction, instruction,
                      kIterationReply);

@@ -8,9 +8,9 @@
 #include <string>
 #include <string_view>
 
-#include "json/value.h"
 #include "llm/protocol/request.h"
 #include "sort/plan/allowed_folders.h"
+#include "sort/plan/input_file.h"
 #include "sort/plan/plan.h"
 #include "sort/planners/planner.h"
 #include "sort/prepare/file_contexts.h"
@@ -25,7 +25,7 @@ std::string sort_system_prompt(std::string_view language);
 
 // Some files of a sort.
 struct PromptBatch {
-  std::span<const json::Value> files;
+  std::span<const InputFile> files;
   const FolderConstraint* folders =
       nullptr;  // The only ones that may be used. Without it the model makes them.
   const std::set<std::string, std::less<>>* existing_folders = nullptr;  // Made by the batches before.
@@ -39,7 +39,7 @@ inline constexpr uint32_t kLongestPlan = 16'384;
 uint32_t longest_plan(size_t files, bool rename);  // That a model needs for so many files.
 
 // Another plan for the same files, changed as the person asks.
-std::string plan_iteration_prompt(const ExistingPlan& plan, std::span<const json::Value> files,
+std::string plan_iteration_prompt(const ExistingPlan& plan, std::span<const InputFile> files,
                                   std::string_view instruction, const FileContexts& contexts);
 
 }  // namespace quorva

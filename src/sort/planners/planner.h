@@ -9,16 +9,16 @@
 #include <string>
 #include <vector>
 
-#include "json/value.h"
 #include "llm/service.h"
 #include "sort/plan/allowed_folders.h"
+#include "sort/plan/input_file.h"
 #include "sort/plan/plan.h"
 #include "sort/prepare/file_contexts.h"
 
 namespace quorva {
 
 struct SortToPlan {
-  std::vector<json::Value> files;  // See sort/plan/input_files.h. They hold only what models may read.
+  std::vector<InputFile> files;  // They hold only what models may read.
   FileContexts contexts;
   std::string prompt;          // What the person wishes.
   std::string language;        // Of the folders that are made: "English".

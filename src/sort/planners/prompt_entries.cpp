@@ -95,14 +95,14 @@ std::string most_mentioned(const std::map<std::string_view, size_t>& files_by_na
 
 }  // namespace
 
-std::string file_prompt_entry(const Value& file, const FilePromptContext* context) {
-  const auto* facts = file.get<Value::Object>();
-  if (!facts) return json::to_json_string(file);
+std::string file_prompt_entry(const InputFile& file, const FilePromptContext* context) {
+  const auto* facts = file.facts().get<Value::Object>();
+  if (!facts) return json::to_json_string(file.facts());
   return json::to_json_string(entry_of(*facts, relative_ref_key(file), context));
 }
 
-std::string file_prompt_entry_with_preview(const Value& file, const FilePromptContext* context) {
-  const auto* facts = file.get<Value::Object>();
+std::string file_prompt_entry_with_preview(const InputFile& file, const FilePromptContext* context) {
+  const auto* facts = file.facts().get<Value::Object>();
   if (!facts || !context || context->entities.empty() || !context->summary)
     return file_prompt_entry(file, context);
   Value::Object entry = entry_of(*facts, relative_ref_key(file), context);
@@ -110,21 +110,21 @@ std::string file_prompt_entry_with_preview(const Value& file, const FilePromptCo
   return json::to_json_string(entry);
 }
 
-std::string compact_file_line(const Value& file) {
+std::string compact_file_line(const InputFile& file) {
   std::vector<std::string> facts;
-  if (const auto date = unix_secs_to_date(text_of(file, "modifiedAt"))) facts.push_back("modified: " + *date);
+  if (const auto date = unix_secs_to_date(file.modified_at())) facts.push_back("modified: " + *date);
 
   std::vector<std::string_view> place;
   for (const char* key : {"exifLocationCity", "exifLocationCountry"}) {
-    const Value* name = file.find(key);
+    const Value* name = file.facts().find(key);
     if (name && name->get<std::string>()) place.push_back(*name->get<std::string>());
   }
   if (!place.empty()) facts.push_back(fmt::format("place: {}", fmt::join(place, ", ")));
 
-  const std::vector<std::string_view> folders = folders_of(text_of(file, "path"));
+  const std::vector<std::string_view> folders = folders_of(file.path());
   if (!folders.empty()) facts.push_back(fmt::format("folder: {}", folders.back()));
 
-  const std::string_view name = text_of(file, "name");
+  const std::string_view name = file.name();
   return facts.empty() ? std::string(name) : fmt::format("{} ({})", name, fmt::join(facts, ", "));
 }
 
@@ -149,9 +149,9 @@ std::optional<std::string> content_digest_text(const FileContexts& contexts) {
          digest;
 }
 
-size_t estimate_prompt_tokens(std::span<const Value> files, const FileContexts& contexts) {
+size_t estimate_prompt_tokens(std::span<const InputFile> files, const FileContexts& contexts) {
   size_t bytes = 0;
-  for (const Value& file : files) bytes += file_prompt_entry(file, context_of(file, contexts)).size();
+  for (const InputFile& file : files) bytes += file_prompt_entry(file, context_of(file, contexts)).size();
   return bytes / 4;
 }
 

@@ -149,17 +149,17 @@ std::string request_of(std::string_view prompt, const SortRequirements& required
 
 std::string files_of(const SortToPlan& sort) {
   std::string lines;
-  for (const json::Value& file : sort.files) {
+  for (const InputFile& file : sort.files) {
     if (!lines.empty()) lines += ", ";
     lines += compact_file_line(file);
   }
   return lines;
 }
 
-std::set<std::string> collect_modified_years(std::span<const json::Value> files) {
+std::set<std::string> collect_modified_years(std::span<const InputFile> files) {
   std::set<std::string> years;
-  for (const json::Value& file : files) {
-    if (const auto date = unix_secs_to_date(text_of(file, "modifiedAt"))) years.insert(date->substr(0, 4));
+  for (const InputFile& file : files) {
+    if (const auto date = unix_secs_to_date(file.modified_at())) years.insert(date->substr(0, 4));
   }
   return years;
 }
@@ -181,17 +181,17 @@ std::string taxonomy_design_prompt(const SortToPlan& sort, std::span<const std::
   return prompt + sort.language + ".\n\n" + reply_rules(required, options);
 }
 
-CorpusMeasure measure_corpus(std::span<const json::Value> files) {
+CorpusMeasure measure_corpus(std::span<const InputFile> files) {
   CorpusMeasure corpus{.file_count = files.size()};
-  corpus.media_count = std::ranges::count_if(files, [](const json::Value& file) {
-    const std::string_view name = text_of(file, "name");
-    return is_photo_or_video_name(name.empty() ? text_of(file, "path") : name);
+  corpus.media_count = std::ranges::count_if(files, [](const InputFile& file) {
+    const std::string_view name = file.name();
+    return is_photo_or_video_name(name.empty() ? file.path() : name);
   });
   corpus.weighted_count = corpus.file_count - corpus.media_count + divide_up(corpus.media_count * 12, 100);
   return corpus;
 }
 
-uint64_t file_date_span(std::span<const json::Value> files) {
+uint64_t file_date_span(std::span<const InputFile> files) {
   return std::max<uint64_t>(1, collect_modified_years(files).size());
 }
 

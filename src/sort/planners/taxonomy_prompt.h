@@ -5,7 +5,7 @@
 #include <span>
 #include <string>
 
-#include "json/value.h"
+#include "sort/plan/input_file.h"
 #include "sort/planners/planner.h"
 
 namespace quorva {
@@ -22,9 +22,9 @@ struct CorpusMeasure {
 
   bool is_mostly_photos() const { return 2 * media_count > file_count; }
 };
-CorpusMeasure measure_corpus(std::span<const json::Value> files);
+CorpusMeasure measure_corpus(std::span<const InputFile> files);
 
 // In how many years the files were last changed; 1 when none tells.
-uint64_t file_date_span(std::span<const json::Value> files);
+uint64_t file_date_span(std::span<const InputFile> files);
 
 }  // namespace quorva

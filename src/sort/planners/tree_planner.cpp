@@ -119,7 +119,7 @@ class TreePlanner {
   PreviewRunState take_plan();  // Up to the first chunk that isn't done.
 
  private:
-  std::span<const json::Value> files_of(size_t chunk) const {
+  std::span<const InputFile> files_of(size_t chunk) const {
     const size_t begin = chunk * chunk_size_;
     return std::span(sort_.files).subspan(begin, std::min(chunk_size_, sort_.files.size() - begin));
   }

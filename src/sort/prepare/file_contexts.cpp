@@ -9,8 +9,8 @@
 namespace quorva {
 namespace {
 
-void hide_contents(json::Value& file) {
-  auto* facts = file.get<json::Value::Object>();
+void hide_contents(InputFile& file) {
+  auto* facts = file.facts().get<json::Value::Object>();
   if (!facts) return;
   for (const char* key : {"contentPreview", "content_preview", "summary"}) facts->erase(key);
 }
@@ -28,12 +28,12 @@ void log_known(const FileContexts& contexts, size_t files) {
 
 }  // namespace
 
-FileContexts collect_file_contexts(Database& db, std::span<const json::Value> files, bool with_contents,
+FileContexts collect_file_contexts(Database& db, std::span<const InputFile> files, bool with_contents,
                                    const Run& run) {
   FileContexts contexts;
-  for (const json::Value& file : files) {
+  for (const InputFile& file : files) {
     if (run.stopped()) throw Stopped();
-    const std::string path(text_of(file, "path"));
+    const std::string path(file.path());
     if (path.empty()) continue;
     FilePromptContext context{file_entity_names(db, path), std::nullopt};
     if (with_contents) {
@@ -45,19 +45,19 @@ FileContexts collect_file_contexts(Database& db, std::span<const json::Value> fi
   return contexts;
 }
 
-FileContexts prepare_files_for_models(Database& db, std::span<json::Value> files, const Run& run) {
+FileContexts prepare_files_for_models(Database& db, std::span<InputFile> files, const Run& run) {
   add_relative_dirs(files);
   const bool with_contents = is_content_analysis_enabled(db);
   if (!with_contents) {
-    for (json::Value& file : files) hide_contents(file);
+    for (InputFile& file : files) hide_contents(file);
   }
   FileContexts contexts = collect_file_contexts(db, files, with_contents, run);
   log_known(contexts, files.size());
   return contexts;
 }
 
-const FilePromptContext* context_of(const json::Value& file, const FileContexts& contexts) {
-  const auto found = contexts.find(text_of(file, "path"));
+const FilePromptContext* context_of(const InputFile& file, const FileContexts& contexts) {
+  const auto found = contexts.find(file.path());
   return found == contexts.end() ? nullptr : &found->second;
 }
 

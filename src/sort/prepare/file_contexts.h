@@ -9,8 +9,8 @@
 
 #include "base/task.h"
 #include "db/engine/database.h"
-#include "json/value.h"
 #include "knowledge/graph/file_summary.h"
+#include "sort/plan/input_file.h"
 
 namespace quorva {
 
@@ -22,14 +22,14 @@ struct FilePromptContext {
 // By path. Files of which nothing is known are missing.
 using FileContexts = std::map<std::string, FilePromptContext, std::less<>>;
 
-FileContexts collect_file_contexts(Database& db, std::span<const json::Value> files, bool with_contents,
+FileContexts collect_file_contexts(Database& db, std::span<const InputFile> files, bool with_contents,
                                    const Run& run);
 
 // Makes the files of a page's request ready to be told to models: each gets its folder, and when the person
 // doesn't let the program look into files, nothing stays that comes from inside them. Answers what the index
 // knows.
-FileContexts prepare_files_for_models(Database& db, std::span<json::Value> files, const Run& run);
+FileContexts prepare_files_for_models(Database& db, std::span<InputFile> files, const Run& run);
 
-const FilePromptContext* context_of(const json::Value& file, const FileContexts& contexts);
+const FilePromptContext* context_of(const InputFile& file, const FileContexts& contexts);
 
 }  // namespace quorva

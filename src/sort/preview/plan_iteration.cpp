@@ -50,7 +50,7 @@ void leave_rows_without_folder(SortingResult& plan) {
 
 }  // namespace
 
-SortingResult iterate_sort(Database& db, LLMService& models, std::vector<json::Value> files,
+SortingResult iterate_sort(Database& db, LLMService& models, std::vector<InputFile> files,
                            const ExistingPlan& plan, std::string_view wish, std::string_view language,
                            const Run& run) {
   const FileContexts contexts = prepare_files_for_models(db, files, run);

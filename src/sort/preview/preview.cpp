@@ -32,7 +32,7 @@ using Facts = json::Value::Object;
 
 std::string checkpoint_key_of(const SortToPlan& sort) {
   std::vector<std::string> paths;
-  for (const json::Value& file : sort.files) paths.emplace_back(text_of(file, "path"));
+  for (const InputFile& file : sort.files) paths.emplace_back(file.path());
   return sort_checkpoint_key(sort.prompt, sort.rename,
                              sort.folders ? sort.folders->folders : std::vector<std::string>(), paths);
 }
@@ -240,7 +240,7 @@ SortingResult Preview::result() {
 SortingResult preview(Database& db, LLMService& models, PreviewRequest request, const Run& run) {
   check_local_model(models, run);
   std::optional<FolderConstraint> constraint = constraint_of_request(request);
-  SortToPlan sort{.files = std::move(request.files),
+  SortToPlan sort{.files = as_input_files(std::move(request.files)),
                   .contexts = {},
                   .prompt = std::move(request.prompt),
                   .language = folder_language(request.language),

@@ -12,7 +12,7 @@
 namespace quorva {
 
 struct PreviewRequest {
-  std::vector<json::Value> files;  // See sort/plan/input_files.h.
+  std::vector<json::Value> files;  // See sort/plan/input_file.h.
   std::string prompt;
   bool rename_files = false;
   std::optional<std::string> template_id = {};  // Where the prompt came from. It changes nothing.

@@ -26,9 +26,9 @@ uint64_t gather_contexts(Database& db, SortToPlan& sort, const Run& run) {
   const bool may_read = is_content_analysis_enabled(db);
   SortPlanProgress progress{.phase = "context", .total = sort.files.size()};
   SteadyTime last_report = steady_now();
-  for (const json::Value& file : sort.files) {
+  for (const InputFile& file : sort.files) {
     if (run.stopped()) throw Stopped();
-    const std::string path(text_of(file, "path"));
+    const std::string path(file.path());
     std::vector<PromptEntityRef> entities = file_entity_names(db, path);
     if (!entities.empty()) {
       sort.contexts[path].entities = std::move(entities);

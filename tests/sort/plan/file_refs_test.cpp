@@ -10,7 +10,7 @@ namespace quorva {
 namespace {
 
 using testing::ElementsAre;
-using Files = std::vector<json::Value>;
+using Files = std::vector<InputFile>;
 using MaybePath = std::optional<std::string>;
 
 TEST(FileRefsTest, AReferenceMeansOneFileOrNone) {

@@ -11,7 +11,7 @@ namespace {
 using testing::ElementsAre;
 using testing::Field;
 using testing::HasSubstr;
-using Files = std::vector<json::Value>;
+using Files = std::vector<InputFile>;
 
 SortingPlan row(std::string file, std::string target, std::optional<std::string> reason = std::nullopt) {
   return {std::move(file), std::move(target), {}, std::move(reason), {}, {}};

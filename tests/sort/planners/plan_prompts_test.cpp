@@ -85,7 +85,7 @@ TEST_F(BatchPromptTest, GivenFoldersComeWithTheirRules) {
 
 TEST(PlanPromptsTest, AFollowUpShowsThePlanAndTheFiles) {
   const ExistingPlan plan{{"A"}, {{"a.txt", "A", {}, {}, {}, {}}}};
-  const std::vector<json::Value> files{input_file("a.txt"), input_file("b.txt")};
+  const std::vector<InputFile> files{input_file("a.txt"), input_file("b.txt")};
   EXPECT_THAT(
       plan_iteration_prompt(plan, files, "Use {B}", {}),
       AllOf(StartsWith("Here is an existing sorting plan:\n{\n  \"newFolders\": [\n    \"A\"\n  ],\n  "

@@ -80,10 +80,10 @@ TEST(TaxonomyPromptTest, RequiredRootsReplaceTheCatchAllAndTheFreedomOfOptions) 
 }
 
 TEST(TaxonomyPromptTest, PhotosWeighLittleAndYearsCountOnce) {
-  const std::vector<json::Value> files{input_file("IMG.JPG", {{"modifiedAt", "1700000000"}}),
-                                       input_file("clip.mov", {{"modifiedAt", "1700000001"}}),
-                                       input_file("notes", {{"modifiedAt", "1600000000"}}),
-                                       input_file("report.pdf", {{"modifiedAt", "0"}})};
+  const std::vector<InputFile> files{input_file("IMG.JPG", {{"modifiedAt", "1700000000"}}),
+                                     input_file("clip.mov", {{"modifiedAt", "1700000001"}}),
+                                     input_file("notes", {{"modifiedAt", "1600000000"}}),
+                                     input_file("report.pdf", {{"modifiedAt", "0"}})};
   const CorpusMeasure corpus = measure_corpus(files);
   EXPECT_EQ(corpus.file_count, 4u);
   EXPECT_EQ(corpus.media_count, 2u);
@@ -93,8 +93,8 @@ TEST(TaxonomyPromptTest, PhotosWeighLittleAndYearsCountOnce) {
 }
 
 TEST(TaxonomyPromptTest, ShallowFoldersAreShownFirst) {
-  const std::vector<json::Value> files{input_file("top.txt"), input_file("b/x.txt"),
-                                       input_file("a/deep/y.txt"), input_file("A/z.txt"), json::Value(7)};
+  const std::vector<InputFile> files{input_file("top.txt"), input_file("b/x.txt"), input_file("a/deep/y.txt"),
+                                     input_file("A/z.txt"), json::Value(7)};
   EXPECT_THAT(existing_subfolders(files), ElementsAre("A", "a", "b", "a/deep"));
   EXPECT_THAT(existing_subfolders(std::span(files).subspan(1, 1)), ElementsAre());
 }

@@ -1,0 +1,43 @@
+#include "sort/plan/input_file.h"
+
+#include <iterator>
+
+namespace quorva {
+
+std::string_view InputFile::path() const {
+  return text_of(facts_, "path");
+}
+
+std::string_view InputFile::name() const {
+  return text_of(facts_, "name");
+}
+
+std::string_view InputFile::relative_dir() const {
+  return text_of(facts_, "relativeDir");
+}
+
+std::string_view InputFile::modified_at() const {
+  return text_of(facts_, "modifiedAt");
+}
+
+std::string_view InputFile::summary() const {
+  return text_of(facts_, "summary");
+}
+
+bool InputFile::flag(std::string_view key, bool when_missing) const {
+  const json::Value* value = facts_.find(key);
+  const bool* flag = value ? value->get<bool>() : nullptr;
+  return flag ? *flag : when_missing;
+}
+
+std::vector<InputFile> as_input_files(std::vector<json::Value> files) {
+  return {std::make_move_iterator(files.begin()), std::make_move_iterator(files.end())};
+}
+
+std::string_view text_of(const json::Value& object, std::string_view key) {
+  const json::Value* value = object.find(key);
+  const std::string* text = value ? value->get<std::string>() : nullptr;
+  return text ? std::string_view(*text) : std::string_view();
+}
+
+}  // namespace quorva
