@@ -53,7 +53,7 @@ void list_many_files(benchmark::State& state) {
       benchmark::DoNotOptimize(json::to_json_string(found));
     });
   }
-  tell_ratio(state, ours, "find, which prints their sizes and times", theirs, 3);
+  tell_ratio(state, ours, "find, which prints their sizes and times", theirs, 2);
 }
 BENCHMARK(list_many_files)->Unit(benchmark::kMillisecond);
 

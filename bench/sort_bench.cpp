@@ -90,7 +90,7 @@ void sort_with_backup(benchmark::State& state) {
     sync();
     ours += time_of([&] { full.sort(BackupMode::kForce); });
   }
-  tell_ratio(state, ours, "cp -a and one mv of the same files", theirs, 1.3);
+  tell_ratio(state, ours, "cp -a and one mv of the same files", theirs, 1.1);
 }
 BENCHMARK(sort_with_backup)->Unit(benchmark::kMillisecond)->Iterations(3);
 

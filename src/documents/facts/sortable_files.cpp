@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "base/thread.h"
 #include "os/system_error.h"
 
 namespace quorva {
@@ -48,6 +49,29 @@ class NewestFiles {
   std::vector<FoundFile> files_;
 };
 
+// Asks the disk about many files side by side: most of a listing's time goes into those calls.
+void describe_files(const std::vector<fs::path>& paths, FileScanResult& result) {
+  constexpr size_t kThreads = 4;
+  constexpr size_t kFilesAtOnce = 64;
+  std::vector<FileMetadata> files(paths.size());
+  std::vector<std::error_code> errors(paths.size(), std::make_error_code(std::errc::io_error));
+  const auto describe_some = [&](size_t part) {
+    for (size_t i = part * kFilesAtOnce; i < std::min(paths.size(), (part + 1) * kFilesAtOnce); ++i) {
+      const auto details = file_details(paths[i]);
+      const std::error_code error = details ? std::error_code() : last_error();
+      if (details) files[i] = file_entries_for_sorting(paths[i], *details);
+      errors[i] = error;
+    }
+  };
+  share_work("listing", (paths.size() + kFilesAtOnce - 1) / kFilesAtOnce, describe_some, kThreads);
+
+  for (size_t i = 0; i < paths.size(); ++i) {
+    if (errors[i]) log_metadata_read_failure(result.walk_errors, paths[i], errors[i].message());
+  }
+  std::erase_if(files, [](const FileMetadata& file) { return file.path.empty(); });
+  result.files = std::move(files);
+}
+
 const char* name_of(ScanMode mode) {
   if (mode == ScanMode::kAutomation) return "Automation";
   return mode == ScanMode::kAiLocal ? "AiLocal" : "Ai";
@@ -59,23 +83,20 @@ FileScanResult get_files_for_sorting(const fs::path& folder, const ScanOptions& 
   FileScanResult result;
   result.cap = options.cap();
   NewestFiles newest(result.cap);
+  std::vector<fs::path> chosen;
   scan_folder(folder, options, result.walk_errors, [&](const WalkEntry& file) {
     ++result.total_scanned;
-    const bool is_full = order == FileOrder::kByName ? result.files.size() == result.cap : newest.is_full();
-    result.truncated |= is_full;
-    if (is_full && order == FileOrder::kByName) return;
-    const auto details = file_details(file.path);
-    if (!details) {
-      log_metadata_read_failure(result.walk_errors, file.path, last_error().message());
-    } else if (order == FileOrder::kByName) {
-      result.files.push_back(file_entries_for_sorting(file.path, *details));
-    } else {
+    result.truncated |= chosen.size() == result.cap || newest.is_full();
+    if (order == FileOrder::kByName) {
+      if (!result.truncated) chosen.push_back(file.path);
+    } else if (const auto details = file_details(file.path)) {
       newest.add({file.path, *details});
+    } else {
+      log_metadata_read_failure(result.walk_errors, file.path, last_error().message());
     }
   });
-  for (const FoundFile& file : newest.take()) {
-    result.files.push_back(file_entries_for_sorting(file.path, file.details));
-  }
+  for (FoundFile& file : newest.take()) chosen.push_back(std::move(file.path));
+  describe_files(chosen, result);
   log_info("Found {} files for sorting in {} (mode={}, cap={}, scanned={}, truncated={}, walk_errors={})",
            result.files.size(), folder.native(), name_of(options.mode.value_or(ScanMode::kAi)), result.cap,
            result.total_scanned, result.truncated, result.walk_errors.count);
