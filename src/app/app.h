@@ -67,6 +67,8 @@ class App {
   const Launch launch_;
   const std::filesystem::path program_;  // Asked at the start: an update may put another file in its place.
 
+  AnalyticsService analytics_;  // First: the runs of all others carry its tracker.
+
   // What commands work with.
   std::shared_ptr<Database> database_;
   SearchIndexGate search_index_;
@@ -75,7 +77,6 @@ class App {
   std::unique_ptr<Tokens> tokens_;
   std::unique_ptr<LLMService> models_;
   std::unique_ptr<Ingestion> ingestion_;
-  AnalyticsService analytics_;
   std::unique_ptr<TemplateState> templates_;
   PendingSignIns pending_sign_ins_;
   DeepLinks links_;
