@@ -1,5 +1,5 @@
-// Signing in through a browser: codes that stand for a person who has just shown their password, and that buy
-// a sign-in once.
+// OAuth 2.0 grants for signing in through a browser: authorization codes (with PKCE) and device codes. Each
+// stands for a person who has just shown their password, and can be exchanged for tokens once.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,4 @@
-// Who is signed in, and the two tokens that prove it.
+// Who is signed in, and the two tokens that prove it: a JWT, and a refresh token with rotation.
 //
 // The access token goes with every call and lasts 15 minutes. The refresh token buys the next pair, once: a
 // spent one means that somebody has copied it, so it ends that whole sign-in with all of its tokens.

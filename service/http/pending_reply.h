@@ -1,4 +1,4 @@
-// An answer that is made beside the thread of the server, and may come piece by piece as a stream of events.
+// An answer that is made beside the thread of the server, and may come piece by piece as server-sent events.
 //
 // Whoever asked for a stream is told something every 15 seconds, because a line that stays silent counts as
 // dead. So the stream begins with the first event or after that time; until then it can still be a refusal.

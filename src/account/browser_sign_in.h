@@ -1,5 +1,5 @@
-// Signing in on the identity pages in the person's browser. What comes back is worth something only to who
-// has begun (PKCE): whoever reads along on the way gets no tokens.
+// The OAuth authorization code flow: signing in on the identity pages in the person's browser. With PKCE, the
+// code is worth something only to the program that began: whoever reads along on the way gets no tokens.
 #pragma once
 
 #include <memory>

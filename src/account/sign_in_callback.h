@@ -1,4 +1,4 @@
-// Waits on a port of this computer for the browser to come back from the identity pages.
+// The OAuth loopback redirect: waits on a local port for the browser to come back from the identity pages.
 #pragma once
 
 #include <cstdint>

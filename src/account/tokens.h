@@ -1,5 +1,5 @@
-// The one keeper of the sign-in. The service takes a refresh token only once, so whoever calls it asks here,
-// and every renewal goes through here:
+// The one keeper of the OAuth tokens. The service takes a refresh token only once, so whoever calls it asks
+// here, and every renewal goes through here:
 //
 //   std::string token = tokens.access_token();
 //   if (response.status() == 401) {

@@ -1,4 +1,4 @@
-// What happens when somebody opens a link of the program's own kind, such as
+// Deep links: what happens when somebody opens a link with the program's own URL scheme, such as
 // "com.quorva.quorva://invite/abc". Anybody can make such links, so what they carry is only handed to the
 // pages, and a sign-in is taken only when the program waits for it.
 #pragma once

@@ -1,4 +1,4 @@
-// Regular expressions, in the common Perl-style syntax. \d, \w, \s, \b and (?i) know all scripts; "$" matches
+// Regular expressions (regex), in the syntax of PCRE2. \d, \w, \s, \b and (?i) know all scripts; "$" matches
 // only at the very end, or at the end of each line after (?m). Bytes that are not UTF-8 match nothing.
 #pragma once
 

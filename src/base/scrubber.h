@@ -1,5 +1,5 @@
-// Takes personal numbers and secrets out of a text before it leaves the computer: social security numbers,
-// payment cards, keys and tokens of well-known services, bank accounts. Words around them stay.
+// Redaction of personal numbers and secrets (PII) in a text before it leaves the computer: social security
+// numbers, payment cards, keys and tokens of well-known services, bank accounts. Words around them stay.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// Proof that a text comes from who has a key.
+// Proof that a text comes from whoever has a key: HMAC and digital signatures.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// Threads that share one queue of work. A new thread starts when work finds nobody idle, up to a limit;
+// A thread pool with one queue of work. A new thread starts when work finds nobody idle, up to a limit;
 // an idle one ends after a while.
 #pragma once
 

@@ -1,4 +1,4 @@
-// The one way to ask another computer, or a server on this one.
+// The one HTTP client (libcurl): to ask another computer, or a server on this one.
 //
 //   HttpRequest request = json_post(address_of(Endpoint::kOllama) + "/api/generate", body);
 //   request.limits.idle = 180s;

@@ -1,4 +1,4 @@
-// Whether the program starts by itself when the person logs in.
+// Whether the program starts by itself when the person logs in (XDG autostart).
 // Its window then stays hidden until it is called.
 #pragma once
 

@@ -1,4 +1,4 @@
-// What the system tells about a file without reading it.
+// What the system tells about a file without reading it (stat). "Links" are symlinks.
 #pragma once
 
 #include <cstdint>

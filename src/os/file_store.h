@@ -1,6 +1,6 @@
-// The small files of the program itself: sign-in, queues, records. Each is
-// there whole or not at all, whatever happens while it is written, and only its
-// owner may read it. All of these throw Error with the system's reason.
+// The small files of the program itself: sign-in, queues, records. Writes are atomic (temporary file, fsync,
+// rename): each is there whole or not at all, whatever happens while it is written, and only its owner may
+// read it. All of these throw Error with the system's reason.
 #pragma once
 
 #include <filesystem>

@@ -1,4 +1,4 @@
-// Renames that tell the truth: what a server did, but reported as a failure, counts as done.
+// Atomic renames that tell the truth: what an NFS or SMB server did, but reported as failed, counts as done.
 #pragma once
 
 #include <filesystem>

@@ -1,4 +1,4 @@
-// Turning the plain database file into an encrypted one while the program runs.
+// Turning the plain database file into an encrypted one (SQLCipher) while the program runs.
 #pragma once
 
 #include <filesystem>

@@ -1,5 +1,5 @@
-// What runs each time a database is opened: missing tables, indexes and columns are added, and what earlier
-// versions left is put right. Every step may run again on a file that needs nothing.
+// The schema migration, which runs each time a database is opened: missing tables, indexes and columns are
+// added, and what earlier versions left is put right. Every step is idempotent.
 #pragma once
 
 #include "db/engine/database.h"

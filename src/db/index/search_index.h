@@ -1,5 +1,5 @@
 // The search by file name and first words: file_search has a row for each
-// known path, file_fts is the full-text index over those rows, kept in step
+// known path, file_fts is the full-text index (FTS5) over those rows, kept in step
 // by triggers. Here the index is asked, looked after and put right.
 #pragma once
 

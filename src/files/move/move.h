@@ -35,7 +35,7 @@ std::optional<std::filesystem::path> claim_destination_name(
     const std::function<bool(const std::filesystem::path&)>& is_promised = {});
 
 // Moves a file, or a folder within its volume, to a free name: `file_exists` when it isn't free. A file that
-// another program uses is tried again for a second. A stop ends a long copy: `operation_canceled`.
+// another program uses gets a retry for a second. A stop ends a long copy: `operation_canceled`.
 [[nodiscard]] std::error_code move_file_with_retry(const std::filesystem::path& source,
                                                    const std::filesystem::path& destination,
                                                    const Run& run = {});

@@ -1,5 +1,5 @@
-// A file that nobody sees until it is whole. It has no name while it is written, so nothing of it is left
-// when the program dies or the disk is full:
+// A file that nobody sees until it is whole. It has no name while it is written (O_TMPFILE) and gets one
+// after the fsync, so nothing of it is left when the program dies or the disk is full:
 //
 //   NewFile copy;
 //   std::error_code error = copy.create_for(destination);

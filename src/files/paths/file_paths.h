@@ -1,4 +1,4 @@
-// How a path lies to a folder, also when one of them leads over links.
+// How a path lies to a folder, also when one of them leads over symlinks.
 #pragma once
 
 #include <filesystem>

@@ -1,4 +1,4 @@
-// The one way through a folder and all that lies below it:
+// The one recursive directory walk. It follows no symlinks:
 //
 //   walk(folder, {.max_depth = 10}, [&](const WalkEntry& entry) {
 //     if (run.stopped()) return WalkStep::kStop;

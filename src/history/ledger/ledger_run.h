@@ -1,6 +1,6 @@
 // The one way in which the program moves people's files. A LedgerRun is one entry of History: the row of
 // each file is stored before the file moves, and taken back when it cannot. Whenever the program is killed,
-// History knows every file that moved.
+// History knows every file that moved: the ledger is a write-ahead log.
 //
 //   LedgerRun moves(db, {.id = random_uuid(), .folder = folder, .prompt = "Sort by year"});
 //   moves.move_all(planned, run, [&](size_t i, const LedgerMoveResult& result) { ... });
