@@ -73,7 +73,7 @@ test("the two small windows show just their panel", async () => {
   for (const route of ["/spotlight", "/info"]) {
     await page.goto(quorva.url.replace("/?", `${route}?`));
     expect(await page.getByRole("main").boundingBox()).toEqual({ x: 4, y: 4, width: 352, height: 512 });
-    expect(await page.locator("body").innerText()).toBe("");
+    expect(await page.getByRole("navigation").count()).toBe(0);
     await expect
       .poll(() => page.evaluate(() => getComputedStyle(document.body).backgroundColor))
       .toBe("rgba(0, 0, 0, 0)");

@@ -108,9 +108,9 @@ test("a sort that is left midway puts everything back, but asks first", async ()
   await press(page, "Apply Changes");
   await expect.poll(() => look(folder).some(({ path }) => path.startsWith("A/"))).toBe(true);
 
-  await page.getByRole("link", { name: "Activity" }).click();
+  await page.getByRole("navigation").getByRole("link", { name: "Activity" }).click();
   await press(page, "Keep sorting");
-  await page.getByRole("link", { name: "Activity" }).click();
+  await page.getByRole("navigation").getByRole("link", { name: "Activity" }).click();
   await press(page, "Stop and leave");
   await page.getByText("By first letter").waitFor();
   await expect.poll(() => look(folder)).toEqual(before);
