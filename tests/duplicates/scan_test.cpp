@@ -80,7 +80,7 @@ TEST_F(DuplicateScan, LeavesAloneWhatIsNobodysCopy) {
   put("repository/.git/HEAD", "");
   // In a cloud:
   std::ofstream(folder / "cloud").close();
-  truncate((folder / "cloud").c_str(), 1);
+  ASSERT_EQ(truncate((folder / "cloud").c_str(), 1), 0);
 
   const DuplicateScanResult found = scan();
   EXPECT_THAT(groups(found), IsEmpty());

@@ -13,6 +13,7 @@ namespace quorva {
 
 class InputFile {
  public:
+  InputFile() = default;
   InputFile(json::Value facts) : facts_(std::move(facts)) {}
   InputFile(json::Value::Object facts) : facts_(std::move(facts)) {}
 

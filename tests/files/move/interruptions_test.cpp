@@ -82,7 +82,9 @@ TEST(InterruptionsTest, AFileIsNeverLostDoubledOrCutWhenTheProgramDies) {
       const bool died =
           dies_at(step, disk, [&] { (void)move_file_with_retry(journey.source, journey.destination); });
       // As the next start does it for a file that still lies at its old place.
-      if (fs::exists(journey.source)) clean_up_unfinished_move(journey.source, journey.destination, planned);
+      if (fs::exists(journey.source)) {
+        EXPECT_FALSE(clean_up_unfinished_move(journey.source, journey.destination, planned));
+      }
       remove_left_partial_files();
       EXPECT_THAT(journey.files(), AnyOf(ElementsAre("here/a: mine"), ElementsAre("there/a: mine")))
           << "step " << step;
@@ -96,7 +98,8 @@ TEST(InterruptionsTest, AFileIsNeverLostDoubledOrCutWhenTheProgramDies) {
 TEST(InterruptionsTest, WhatWasThereBeforeTheMoveStays) {
   Journey journey;
   fs::copy(journey.source, journey.destination);
-  clean_up_unfinished_move(journey.source, journey.destination, wall_now() + std::chrono::seconds(5));
+  EXPECT_FALSE(
+      clean_up_unfinished_move(journey.source, journey.destination, wall_now() + std::chrono::seconds(5)));
   EXPECT_TRUE(fs::exists(journey.destination));
 }
 

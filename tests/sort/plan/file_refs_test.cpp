@@ -139,7 +139,7 @@ TEST(InputFilesTest, FilesGetTheirFolderBelowTheCommonOne) {
   const auto dirs = [](std::initializer_list<const char*> paths, const char* dir_of_first = nullptr) {
     Files files{json::Value(7), json::Value::Object{{"name", "no path"}}};
     for (const char* path : paths) files.push_back(json::Value::Object{{"path", path}});
-    if (dir_of_first) (*files[2].get<json::Value::Object>())["relativeDir"] = dir_of_first;
+    if (dir_of_first) (*files[2].facts().get<json::Value::Object>())["relativeDir"] = dir_of_first;
     add_relative_dirs(files);
     return relative_dir_by_path(files);
   };
