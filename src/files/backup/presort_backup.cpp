@@ -183,10 +183,11 @@ class GrowingBackup {
     if ((error = file.replace(place))) {
       throw BackupError(fmt::format("Failed to commit backup manifest: {}", error.message()), error);
     }
-    is_committed_ = true;
+    is_committed_ = !is_new_;  // The manifest of an older backup now names the added copies: they stay.
     if ((error = flush_folder(folder_))) {
       throw BackupError(fmt::format("Failed to commit backup manifest: {}", error.message()), error);
     }
+    is_committed_ = true;
   }
 
  private:

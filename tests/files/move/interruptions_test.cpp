@@ -201,6 +201,7 @@ TEST(InterruptionsTest, ABackupIsWholeOrAsBefore) {
     EXPECT_EQ(restore_from_backup("one").files_identical, backup.left().size() - 1);
     if (!died) break;
   }
+  int whole_but_refused = 0;
   for (int step = 1;; ++step) {
     GrowingCase backup;
     bool is_made = true;
@@ -213,10 +214,14 @@ TEST(InterruptionsTest, ABackupIsWholeOrAsBefore) {
     if (!trouble.came()) break;
     remove_unfinished_backups();
     EXPECT_THAT(backup.left(), AnyOf(before, after)) << "failed at step " << step;
-    EXPECT_EQ(backup.left().size() == 4, is_made) << "failed at step " << step;
+    // When only the last fsync fails the backup is whole, but nobody may count on it.
+    const bool is_whole = backup.left().size() == 4;
+    EXPECT_TRUE(is_whole || !is_made) << "failed at step " << step;
+    whole_but_refused += is_whole && !is_made;
     EXPECT_EQ(restore_from_backup("one").files_identical, backup.left().size() - 1)
         << "failed at step " << step;
   }
+  EXPECT_EQ(whole_but_refused, 1);
 }
 
 TEST(InterruptionsTest, ANewBackupThatWasNotFinishedGoes) {
