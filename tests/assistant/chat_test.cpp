@@ -186,7 +186,7 @@ TEST_F(ChatTest, WhatWasStoredBeforeAFailureStays) {
 TEST(PageHelpTest, APageHasTheHelpOfTheLongestRouteThatItBeginsWith) {
   const std::pair<const char*, const char*> rows[] = {
       {"/settings#ai", "settings.md"}, {"/sort/1", "getting-started.md"},
-      {"/history", "history.md"},      {"/entities", "getting-started.md"},
+      {"/history", "history.md"},      {"/entities", "search.md"},
       {"", "getting-started.md"},      {"/automations/create/x", "getting-started.md"}};
   for (const auto& [page, document] : rows)
     EXPECT_THAT(page_help_for_route(page), HasSubstr(document)) << page;

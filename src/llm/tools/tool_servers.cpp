@@ -25,7 +25,7 @@ constexpr uint32_t kLongestReply = 4096;  // Tokens: a call may list a hundred n
 Value offered(const Tools& tools) {
   Value::Array functions;
   for (const Value& tool : tools)
-    functions.push_back(Value::Object{{"type", "function"}, {"function", tool}});
+    functions.emplace_back(Value::Object{{"type", "function"}, {"function", tool}});
   return functions;
 }
 
@@ -57,7 +57,7 @@ Value ollama_messages(const ToolChat& chat) {
       }
       sent["tool_calls"] = std::move(calls);
     }
-    messages.push_back(std::move(sent));
+    messages.emplace_back(std::move(sent));
   }
   return messages;
 }
