@@ -1,6 +1,7 @@
 // drop PATH ITEM TEXT: drags a file or folder out of a small window, as out of a file manager, drops it on
 // the item with that name, and waits until the text is there. Ends with code 1 when one of them doesn't come
 // within a minute.
+#include <fcntl.h>
 #include <gtk/gtk.h>
 #include <signal.h>
 
@@ -16,13 +17,20 @@ void give_path(GtkWidget*, GdkDragContext*, GtkSelectionData* data, guint, guint
   gtk_selection_data_set_uris(data, addresses);
 }
 
-void offer(char* path) {
+gboolean say_shown(GtkWidget*, GdkEvent*, int* shown) {
+  close(*shown);
+  return FALSE;
+}
+
+// Closes `shown` when its window is on the screen.
+void offer(char* path, int shown) {
   gtk_init(nullptr, nullptr);
   GtkWidget* window = gtk_window_new(GTK_WINDOW_POPUP);
   gtk_widget_set_size_request(window, kSize, kSize);
   gtk_drag_source_set(window, GDK_BUTTON1_MASK, nullptr, 0, GDK_ACTION_COPY);
   gtk_drag_source_add_uri_targets(window);
   g_signal_connect(window, "drag-data-get", G_CALLBACK(give_path), path);
+  g_signal_connect(window, "map-event", G_CALLBACK(say_shown), &shown);
   gtk_widget_show_all(window);
   gtk_main();
 }
@@ -36,9 +44,13 @@ void move_pointer(int x, int y, const char* what = "abs") {
 
 int main(int argc, char** argv) {
   if (argc != 4) return 2;
+  int shown[2];
+  if (pipe2(shown, O_CLOEXEC) != 0) return 2;
   const pid_t source = fork();
-  if (source == 0) offer(argv[1]);
-  if (atspi_init() != 0) return 2;
+  if (source == 0) offer(argv[1], shown[1]);
+  close(shown[1]);
+  // A press before that would land on the empty screen.
+  if (char nothing; read(shown[0], &nothing, 1) != 0 || atspi_init() != 0) return 2;
 
   AtspiAccessible* item = wait_for(argv[2]);
   if (item) {
