@@ -221,3 +221,21 @@ test("tags are learnt from one folder, and added to those that the files of anot
   ];
   expect(execFileSync("getfattr", words, { encoding: "utf8" })).toBe("Mine,Paid,Bills");
 });
+
+test.each([{ hasModel: true }, { hasModel: false }])(
+  "a scan is recognised anew when another language is chosen: %o",
+  async (options) => {
+    const { quorva, read, folder } = await start(letters(1), options);
+    const words = "label:Schöne Grüße aus der Goethestraße in Köln";
+    execFileSync("convert", ["-font", "DejaVu-Serif", "-pointsize", "48", words, `${folder}/scan.png`]);
+    await quorva.call("save_setting", { key: "ocr_languages", value: "en-US" });
+    await read();
+    expect(await found(quorva, "aus")).toContain("scan.png");
+    expect(await found(quorva, "Goethestraße")).toBe("[]");
+
+    await quorva.call("save_setting", { key: "ocr_languages", value: "de-DE" });
+    await read();
+    expect(await found(quorva, "Goethestraße")).toContain("scan.png");
+    if (options.hasModel) expect(await read()).toMatchObject({ totalFiles: 0 });
+  },
+);

@@ -74,6 +74,15 @@ bool load_ingest_attempt(const Connection& db, const FileState& file, const OcrC
                kg_path::key(file.path), file.mtime, kExtractionVersion, needs_ocr, ocr.languages);
 }
 
+// Its words in the index are then what that language made of them: "Miller" for "Müller".
+bool was_recognised_in_other_language(Database& database, const FileState& file, const OcrConditions& ocr) {
+  return ocr.is_enabled && is_ocr_candidate(file.path) &&
+         holds(database,
+               "SELECT 1 FROM file_index JOIN ocr_cache ON path = file_path"
+               " WHERE file_path = ? AND ocr_used = 1 AND langs != ?",
+               file.path, ocr.languages);
+}
+
 bool mentions_non_document_entity(const Connection& db, std::string_view path) {
   return holds(db,
                "SELECT 1 FROM entity_mentions m JOIN entities e ON e.id = m.entity_id"
@@ -101,7 +110,8 @@ OcrConditions::OcrConditions(const Connection& db)
 
 IngestClass classify_for_ingest(Database& database, const FileState& file, const OcrConditions& ocr) {
   const std::optional<IndexRow> row = index_row(database, file.path);
-  const bool is_known = row && is_unchanged(database, file, *row);
+  const bool is_known =
+      row && is_unchanged(database, file, *row) && !was_recognised_in_other_language(database, file, ocr);
   if (is_known && row->version >= kExtractionVersion) return IngestClass::kUnchanged;
 
   const Connection db(database);
