@@ -64,8 +64,9 @@ class FileReading {
     try {
       words = find_words();
     } catch (const Stopped&) {
-      // Waiting for its turn at text recognition is not the file's fault.
-      if (!is_at_ocr_ || !tools_.ocr.is_ocr_queued(file_.path)) strike(FailureKind::kTimeout);
+      // Neither a quit nor waiting for its turn at text recognition is the file's fault.
+      const bool is_queued = is_at_ocr_ && tools_.ocr.is_ocr_queued(file_.path);
+      if (run_.stop_reason() == Run::kTimeLimit && !is_queued) strike(FailureKind::kTimeout);
       return TimedOut{is_at_ocr_, std::nullopt};
     } catch (const Error& error) {
       if (is_gone()) return vanished();

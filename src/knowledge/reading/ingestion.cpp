@@ -66,8 +66,9 @@ IngestFileOutcome Ingestion::ingest_directory_file_task(const ReadingOrder& orde
 
 IngestFileOutcome Ingestion::ingest_file_bounded(const ReadingOrder& order, FileToRead file, const Run& run) {
   file.deadline = steady_now() + kPerFileBound;
-  IngestFileOutcome outcome = ingest_file_into_graph(tools_, order, file, run.child(kPerFileBound));
-  if (std::holds_alternative<TimedOut>(outcome)) {
+  const Run bounded = run.child(kPerFileBound);
+  IngestFileOutcome outcome = ingest_file_into_graph(tools_, order, file, bounded);
+  if (std::holds_alternative<TimedOut>(outcome) && bounded.stopped()) {
     log_warn("[ingest] a file hit the {}s per-file bound", kPerFileBound.count());
   }
   return outcome;

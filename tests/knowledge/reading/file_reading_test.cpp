@@ -77,6 +77,17 @@ TEST_F(Reading, TimeThatRunsOutAtTheModelIsNoStrikeAndKeepsTheWords) {
   EXPECT_THAT(ingest_walk(*database_, box_.path(), 10, std::nullopt).paths, ElementsAre(deeper, file));
 }
 
+TEST_F(Reading, OnlyItsTimeLimitIsHeldAgainstAFileWhoseReadingIsStopped) {
+  const std::string file = box_.write("a.pdf", "%PDF-1.4");
+  for (const auto& [reason, strikes] :
+       {std::pair<std::string_view, int>{"end", 0}, {quorva::Run::kTimeLimit, 1}}) {
+    const quorva::Run run;
+    run.stop(std::string(reason));
+    EXPECT_TRUE(std::holds_alternative<TimedOut>(read(file, run)));
+    EXPECT_EQ(ingest_failure_strikes(database_, file), strikes) << reason;
+  }
+}
+
 TEST_F(Reading, NothingIsStoredOfAFileThatWasReplacedOrWhoseCardCannotBeWritten) {
   const std::string file = box_.write("a.txt", kLetter);
   while_asked_ = [&](const quorva::Run&) {
