@@ -12,6 +12,7 @@ export interface EntryTexts {
 }
 
 const kMergedFolders = "[folder_consolidation]"; // In place of the words that a person gave.
+const kRuleWithId = /^(Rule: .+) \([0-9a-f-]{36}\)$/s; // The id says nothing to a person.
 
 export function isUndo({ sessionType }: HistoryEntry): boolean {
   return sessionType === "undo" || sessionType === "revert";
@@ -44,7 +45,8 @@ export function describeEntry(entry: HistoryEntry): EntryTexts {
 }
 
 function wishOf(prompt: string | undefined): string {
-  return prompt === kMergedFolders ? t("history.mergedFolders") : prompt || t("history.manualSort");
+  if (prompt === kMergedFolders) return t("history.mergedFolders");
+  return prompt?.replace(kRuleWithId, "$1") || t("history.manualSort");
 }
 
 function resultOf(entry: HistoryEntry): string | undefined {
