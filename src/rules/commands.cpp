@@ -26,15 +26,15 @@ void add_storage_commands(CommandTable& table) {
 }
 
 void add_preview_commands(CommandTable& table) {
-  table.task("execute_rule_dry_run", {"db", "ruleId", "filePaths", "rootPath", ""},
+  table.task("execute_rule_dry_run", {"db", "ruleId", "filePaths", "rootPath", "taskId?"},
              [](Database& db, std::string id, Texts paths, Root root, Run run) {
                return dry_run_rule_by_id(db, id, {std::move(paths), root}, run);
              });
-  table.task("execute_rule_draft_dry_run", {"db", "rule", "filePaths", "rootPath", ""},
+  table.task("execute_rule_draft_dry_run", {"db", "rule", "filePaths", "rootPath", "taskId?"},
              [](Database& db, Rule draft, Texts paths, Root root, Run run) {
                return dry_run_draft(db, std::move(draft), {std::move(paths), root}, run);
              });
-  table.task("execute_rules_dry_run", {"db", "ruleIds", "filePaths", "rootPath", ""},
+  table.task("execute_rules_dry_run", {"db", "ruleIds", "filePaths", "rootPath", "taskId?"},
              [](Database& db, Texts ids, Texts paths, Root root, Run run) {
                return dry_run_rules(db, ids, {std::move(paths), root}, run);
              });
@@ -50,9 +50,11 @@ void add_run_commands(CommandTable& table, AutomationGuards& guards) {
       return run_automation(db, id, {std::move(paths), root}, if_broad, run);
     };
   };
-  table.task("execute_rule", {"db", "ruleId", "filePaths", "rootPath", ""}, run_one(IfBroad::kAskFirst));
-  table.task("execute_rule_confirmed", {"db", "ruleId", "filePaths", "rootPath", ""}, run_one(IfBroad::kRun));
-  table.task("execute_rules", {"db", "ruleIds", "filePaths", "rootPath", ""},
+  table.task("execute_rule", {"db", "ruleId", "filePaths", "rootPath", "taskId?"},
+             run_one(IfBroad::kAskFirst));
+  table.task("execute_rule_confirmed", {"db", "ruleId", "filePaths", "rootPath", "taskId?"},
+             run_one(IfBroad::kRun));
+  table.task("execute_rules", {"db", "ruleIds", "filePaths", "rootPath", "taskId?"},
              [=](Database& db, Texts ids, Texts paths, Root root, Run run) {
                const auto guard = take_guard(db, ids, paths, root);
                return run_rules_in_order(db, ids, {std::move(paths), root}, run);

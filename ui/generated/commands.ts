@@ -45,12 +45,12 @@ export interface Commands {
   dismiss_interrupted_undo: { args: { sessionId?: string | null }; result: null };
   encrypt_database_cmd: { args: None; result: null };
   execute_file_revert: { args: { currentPath: string; targetPath: string; resolution?: string | null; requireUnchanged?: boolean | null }; result: FileRevertResult };
-  execute_rule: { args: { ruleId: string; filePaths: string[]; rootPath?: string | null }; result: RuleRunResult };
-  execute_rule_confirmed: { args: { ruleId: string; filePaths: string[]; rootPath?: string | null }; result: RuleRunResult };
-  execute_rule_draft_dry_run: { args: { rule: SentRule; filePaths: string[]; rootPath?: string | null }; result: RuleDryRunResult };
-  execute_rule_dry_run: { args: { ruleId: string; filePaths: string[]; rootPath?: string | null }; result: RuleDryRunResult };
-  execute_rules: { args: { ruleIds: string[]; filePaths: string[]; rootPath?: string | null }; result: RulesRunResult };
-  execute_rules_dry_run: { args: { ruleIds: string[]; filePaths: string[]; rootPath?: string | null }; result: RulesDryRunSummary };
+  execute_rule: { args: { ruleId: string; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RuleRunResult };
+  execute_rule_confirmed: { args: { ruleId: string; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RuleRunResult };
+  execute_rule_draft_dry_run: { args: { rule: SentRule; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RuleDryRunResult };
+  execute_rule_dry_run: { args: { ruleId: string; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RuleDryRunResult };
+  execute_rules: { args: { ruleIds: string[]; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RulesRunResult };
+  execute_rules_dry_run: { args: { ruleIds: string[]; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RulesDryRunSummary };
   execute_undo: { args: { sessionId: string; resolutions?: ConflictResolution[] | null; taskId?: string | null }; result: UndoResult };
   explain_rule: { args: { rule: SentRule }; result: string };
   extract_exif_data: { args: { path: string }; result: ExifSummary };

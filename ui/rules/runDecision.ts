@@ -38,10 +38,11 @@ function withSlash(folder: string): string {
   return folder.replace(/\/*$/, "/");
 }
 
-export type RunOutcome = "success" | "partial" | "no_match" | "skipped";
+export type RunOutcome = "success" | "partial" | "no_match" | "skipped" | "stopped";
 
 export function runOutcome(result: RuleRunResult): RunOutcome {
   const { status, filesFailed, filesMatched, filesProcessed, filesEvaluated, filesMissing } = result;
+  if (result.errorMessage) return "stopped"; // Any other early end of one rule's run is a refusal.
   if (status === "success" || status === "partial" || status === "no_match" || status === "skipped")
     return status;
   if (filesFailed > 0) return "partial";

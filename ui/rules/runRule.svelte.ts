@@ -1,12 +1,13 @@
 // The one way in which a page runs a rule: it looks first at what the rule would do, and asks before more than a few
 // files move. The questions are drawn by RunQuestions.svelte, over whichever page is open.
 //
-//   const result = await runRuleWithConfirmation({ ruleId, filePaths, rootPath, source: "sort_page" });
+//   const result = await runRuleWithConfirmation({ ruleId, filePaths, rootPath, source, alsoTags, stop });
 import { analytics } from "../analytics/analytics";
-import { call } from "../bridge/bridge";
 import { errorText } from "../bridge/failure";
+import { runTask } from "../bridge/runTask";
 import type { BroadMatchConfirmation, RuleRunResult, RulesDryRunSummary } from "../generated/commands";
 import { decideRuleRun } from "./runDecision";
+import type { RunStop } from "./runStop.svelte";
 
 export interface RuleRun {
   ruleId: string;
@@ -14,6 +15,7 @@ export interface RuleRun {
   rootPath: string;
   source: string; // The page, for usage events.
   alsoTags: boolean; // Then the question says that an undo leaves the tags.
+  stop: RunStop;
 }
 
 type Question =
@@ -32,18 +34,18 @@ export const ruleRun = {
   },
 };
 
-// Answers null when the person said no. Throws what the core refuses with.
+// Answers null when the person said no, or stopped it before it changed anything. Throws what the core refuses with.
 export async function runRuleWithConfirmation(run: RuleRun): Promise<RuleRunResult | null> {
-  const { ruleId, filePaths, rootPath, source } = run;
+  const { ruleId, source } = run;
   try {
     const verdict = await checkRuleRun(run);
     if (verdict === "declined") return null;
     if (verdict === "run") {
-      const result = await call("execute_rule", { ruleId, filePaths, rootPath });
-      if (result.status !== "needs_confirmation" || !result.broadMatch) return result;
+      const result = await execute("execute_rule", run);
+      if (result?.status !== "needs_confirmation" || !result.broadMatch) return result;
       if (!(await confirmBroadMatch(run, result.ruleName, result.broadMatch))) return null;
     }
-    return await call("execute_rule_confirmed", { ruleId, filePaths, rootPath });
+    return await execute("execute_rule_confirmed", run);
   } catch (failure) {
     const text = errorText(failure);
     if (text.includes("already running")) {
@@ -87,13 +89,23 @@ export function hasTagAction({ actions }: { actions?: { actionType: string }[] }
   return !!actions?.some(({ actionType }) => actionType.toUpperCase() === "TAG");
 }
 
+function execute(command: "execute_rule" | "execute_rule_confirmed", run: RuleRun) {
+  const { ruleId, filePaths, rootPath, stop } = run;
+  const task = runTask(command, { ruleId, filePaths, rootPath });
+  return stop.follow(task, ({ status }) => status !== "needs_confirmation");
+}
+
 async function checkRuleRun(run: RuleRun): Promise<"run" | "approved" | "declined"> {
   const { ruleId, filePaths, rootPath, source } = run;
   ++checks;
   try {
-    const preview = await call("execute_rules_dry_run", { ruleIds: [ruleId], filePaths, rootPath }).catch(
-      (failure) => void console.error("Rule preview failed, running with the engine guard only:", failure),
-    );
+    const task = runTask("execute_rules_dry_run", { ruleIds: [ruleId], filePaths, rootPath });
+    const preview = await run.stop
+      .follow(task)
+      .catch(
+        (failure) => void console.error("Rule preview failed, running with the engine guard only:", failure),
+      );
+    if (preview === null) return "declined";
     if (!preview || decideRuleRun(preview).kind !== "confirm") return "run";
     const facts = {
       source,

@@ -12,6 +12,8 @@ export function tellOutcome(result: RuleRunResult) {
   } else if (outcome === "partial") {
     const counts = { processed: number(filesProcessed), failed: number(filesFailed) };
     toast.warning(t("automations.filesProcessedPartial", counts));
+  } else if (outcome === "stopped") {
+    toast.info(t("automations.stoppedMidway"));
   } else if (outcome === "skipped" && filesSkipped > 0) {
     toast.info(t("automations.runSkipped", { count: filesSkipped }));
   } else {

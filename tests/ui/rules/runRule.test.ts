@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { RulesDryRunSummary } from "../../../ui/generated/commands";
 import { displayPathUnder, isLargeChange, isOutsideRoot } from "../../../ui/rules/runDecision";
 import { ruleRun, runRuleWithConfirmation } from "../../../ui/rules/runRule.svelte";
+import { RunStop } from "../../../ui/rules/runStop.svelte";
 import { repairStarterRules } from "../../../ui/rules/starterRules";
 import { startCore } from "../core";
 import { storedRule } from "../pages/rules/rule";
@@ -32,6 +33,7 @@ test.each<[string, RulesDryRunSummary | null, boolean | undefined, string[]]>([
     rootPath: "/in",
     source: "test",
     alsoTags: false,
+    stop: new RunStop(),
   });
   if (answer !== undefined) {
     await expect.poll(() => ruleRun.question).not.toBeNull();
@@ -42,6 +44,29 @@ test.each<[string, RulesDryRunSummary | null, boolean | undefined, string[]]>([
     core.calls.map(({ command }) => command).filter((name) => /^execute_rule(_confirmed)?$/.test(name)),
   ).toEqual(runs);
   expect(ruleRun.isChecking).toBe(false);
+});
+
+test.each<[string, string, () => unknown, object | null]>([
+  ["the check", "execute_rules_dry_run", () => Promise.reject("Stopped"), null],
+  ["a check that ends all the same", "execute_rules_dry_run", () => summary(1), null],
+  ["the run before its first change", "execute_rule", () => Promise.reject("Stopped"), null],
+  ["a run that would ask", "execute_rule", () => ({ status: "needs_confirmation", broadMatch: {} }), null],
+  ["the run midway, whose result counts", "execute_rule", () => ({ sessionId: "s" }), { sessionId: "s" }],
+])("nothing more is started after a stop of %s", async (_, command, answer, result) => {
+  const stop = new RunStop();
+  const core = startCore({
+    cancel_sort_task: () => true,
+    execute_rules_dry_run: () => summary(1),
+    [command]: () =>
+      Promise.resolve()
+        .then(() => stop.ask())
+        .then(answer),
+  });
+  const run = { ruleId: "r", filePaths: [], rootPath: "/in", source: "test", alsoTags: false, stop };
+  expect(await runRuleWithConfirmation(run)).toEqual(result);
+  const calls = core.calls.filter(({ command }) => /^(execute|cancel)_/.test(command));
+  expect(calls.slice(-2).map(({ command }) => command)).toEqual([command, "cancel_sort_task"]);
+  expect([stop.isPossible, stop.isAsked]).toEqual([false, false]);
 });
 
 test("a change is large from 200 files on, when they are more than half", () => {

@@ -1,7 +1,7 @@
 // Trying the rule of the editor on a real folder: a preview of the draft, a run, and the undo of that.
-import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
 import { pickFolder } from "../../../bridge/pickFolder";
+import { runTask } from "../../../bridge/runTask";
 import { toast } from "../../../components/toast.svelte";
 import type { RuleDryRunResult, RuleRunResult } from "../../../generated/commands";
 import { latest } from "../../../lib/latest";
@@ -13,6 +13,7 @@ import {
   runScope,
   saveIncludeSubfolders,
 } from "../../../rules/runScope.svelte";
+import { RunStop } from "../../../rules/runStop.svelte";
 import { tellOutcome } from "../../../rules/tellOutcome";
 import { t } from "../../../text/language.svelte";
 import type { TextKey } from "../../../text/tables";
@@ -25,6 +26,7 @@ export class Trial {
   preview = $state.raw<RuleDryRunResult | null>(null);
   finished = $state.raw<FinishedRun | null>(null);
   isPageOpen = true;
+  readonly stop = new RunStop();
 
   readonly #editor: Editor;
   readonly #newestPreview = latest();
@@ -71,7 +73,7 @@ export class Trial {
       this.preview = null;
       const isNewest = this.#newestPreview();
       const asked = { rule: editor.rule, filePaths: this.files, rootPath: this.folder };
-      const preview = await call("execute_rule_draft_dry_run", asked);
+      const preview = await this.stop.follow(runTask("execute_rule_draft_dry_run", asked));
       if (isNewest()) this.preview = preview;
     });
   }
@@ -86,6 +88,7 @@ export class Trial {
         filePaths: this.files,
         rootPath: this.folder,
         alsoTags: hasTagAction(editor.draft),
+        stop: this.stop,
       };
       const result = await this.#outcome(runRuleWithConfirmation({ ...run, source: "create_page_test" }));
       if (result) await this.#scan();
@@ -107,6 +110,7 @@ export class Trial {
         rootPath,
         source: "create_page",
         alsoTags: hasTagAction(editor.draft),
+        stop: this.stop,
       };
       await this.#outcome(runRuleAndTrack(run, { include_subfolders: runScope.includeSubfolders }));
     });

@@ -13,6 +13,7 @@ import {
   runScope,
   saveIncludeSubfolders,
 } from "../../../rules/runScope.svelte";
+import { RunStop } from "../../../rules/runStop.svelte";
 import { tellOutcome } from "../../../rules/tellOutcome";
 import { kept } from "../../../state/kept.svelte";
 import { t } from "../../../text/language.svelte";
@@ -24,6 +25,7 @@ export class RunNow {
   folder = $state("");
   files = $state.raw<string[]>([]);
   finished = $state.raw<FinishedRun | null>(null);
+  readonly stop = new RunStop();
 
   #trigger = "manual";
   #button: Element | null = null; // Gets the focus back.
@@ -67,13 +69,20 @@ export class RunNow {
   }
 
   async confirm() {
-    const { rule, files: filePaths, folder: rootPath } = this;
+    const { rule, files: filePaths, folder: rootPath, stop } = this;
     if (this.step !== "asking" || !rule?.id || filePaths.length === 0) return;
     this.step = "running";
     const { includeSubfolders } = runScope;
     try {
       const result = await runRuleAndTrack(
-        { ruleId: rule.id, filePaths, rootPath, source: "automations_page", alsoTags: hasTagAction(rule) },
+        {
+          ruleId: rule.id,
+          filePaths,
+          rootPath,
+          source: "automations_page",
+          alsoTags: hasTagAction(rule),
+          stop,
+        },
         { include_subfolders: includeSubfolders, trigger: this.#trigger },
       );
       if (result) {

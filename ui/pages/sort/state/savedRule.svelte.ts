@@ -6,6 +6,7 @@ import { toast } from "../../../components/toast.svelte";
 import type { Rule } from "../../../generated/commands";
 import { FinishedRun } from "../../../rules/finishedRun.svelte";
 import { hasTagAction, runRuleAndTrack } from "../../../rules/runRule.svelte";
+import { RunStop } from "../../../rules/runStop.svelte";
 import { tellOutcome } from "../../../rules/tellOutcome";
 import { t } from "../../../text/language.svelte";
 import type { SortParts } from "./parts.svelte";
@@ -15,6 +16,7 @@ export class SavedRule {
   enabledRules = $state.raw<Rule[]>([]);
   selectedId = $state<string | null>(null);
   finished = $state.raw<FinishedRun>();
+  readonly stop = new RunStop();
 
   readonly #sort: SortParts;
 
@@ -49,7 +51,14 @@ export class SavedRule {
     [sort.error, sort.state] = [undefined, "sorting"];
     try {
       const result = await runRuleAndTrack(
-        { ruleId: rule.id, filePaths, rootPath, source: "sort_page", alsoTags: hasTagAction(rule) },
+        {
+          ruleId: rule.id,
+          filePaths,
+          rootPath,
+          source: "sort_page",
+          alsoTags: hasTagAction(rule),
+          stop: this.stop,
+        },
         { include_subfolders: includeSubfolders },
       );
       if (result) this.finished = new FinishedRun(result, includeSubfolders);
