@@ -24,6 +24,10 @@ export interface PreparationProgress {
   currentFile: string;
 }
 
+// For files that another task is reading, such as a pass that was just stopped.
+const kPause = 2_000; // Milliseconds between two tries.
+const kMostPauses = 90;
+
 export class Preparation {
   progress = $state.raw<PreparationProgress>(); // While files are read.
 
@@ -60,18 +64,23 @@ export class Preparation {
     this.progress = { processed: 0, total: pending.length, unreadable: 0, currentFile: "" };
     analytics.trackSort("prep_started", { pending: pending.length });
 
-    for (;;) {
+    for (let pauses = 0; ;) {
       const summary = await this.#read(pending, over);
       if (over.aborted || summary?.abortedReason === "cancelled") return "cancel";
       if (!summary) toast.warning(t("sort.prep.toast.startFailed"), 5_000);
       if (summary?.abortedReason === "errors") toast.warning(t("sort.prep.toast.errors"), 6_000);
-      if (!summary?.cappedAt || summary.abortedReason) return "proceed";
+      if (!summary || summary.abortedReason) return "proceed";
+      const mustWait = !summary.cappedAt && summary.skippedInFlight > 0 && ++pauses <= kMostPauses;
+      if (!summary.cappedAt && !mustWait) return "proceed";
+      if (mustWait) await new Promise((resolve) => setTimeout(resolve, kPause));
 
       const left = await this.#pending(refresh);
       if (over.aborted || !left?.length) return "proceed";
-      const hasAdvanced = left.length < pending.length;
-      analytics.trackSort(hasAdvanced ? "prep_batch_advanced" : "prep_stalled", { pending: left.length });
-      if (!hasAdvanced) return "proceed";
+      if (!mustWait) {
+        const hasAdvanced = left.length < pending.length;
+        analytics.trackSort(hasAdvanced ? "prep_batch_advanced" : "prep_stalled", { pending: left.length });
+        if (!hasAdvanced) return "proceed";
+      }
       pending = left;
     }
   }
@@ -100,6 +109,10 @@ export class Preparation {
       this.#pass = runTask("prepare_files_for_sort", { paths, deviceId }, { "sort-prep-progress": show });
       const summary = await this.#pass.result;
       for (const path of summary.attemptedPaths) this.#attempted.add(path);
+      if (!over.aborted && this.progress) {
+        const processed = Math.max(0, this.progress.processed - summary.skippedInFlight);
+        this.progress = { ...this.progress, processed };
+      }
       return summary;
     } catch (failure) {
       console.warn("[sort] the files could not be read:", failure);
