@@ -2,58 +2,20 @@
 // to, however hostile.
 import { existsSync, symlinkSync } from "node:fs";
 import { expect, test } from "vitest";
+import { startAgent, tool } from "./agentChat";
 import { useBrowser } from "./browser";
-import { look, write } from "./folder";
-import { startModelServer, type ModelReply } from "./modelServer";
-import { makeHome, startSignedIn } from "./quorva";
+import { look } from "./folder";
 import { press } from "./sorting";
 
 const newProfile = useBrowser();
 
-const kChat = { ollama: "/api/chat", lmstudio: "/v1/chat/completions" };
-const tool = (name: string, given: object = {}) => ({ name, arguments: given });
-
-async function start(files: Record<string, string>, server: keyof typeof kChat = "ollama") {
-  const home = makeHome();
-  write(home, files);
-  const models = await startModelServer();
-  const quorva = await startSignedIn(home, { endpoints: `${server}=${models.url(server)}` });
-  const window = await (await newProfile()).newPage();
-  window.setDefaultTimeout(90_000);
-  await window.goto(quorva.url);
-  const asked = () => models.requests().filter(({ body }) => body.includes('"tools"'));
-  const log = (): { role: string; content: string }[] => JSON.parse(asked().at(-1)!.body).messages;
-
-  // The model answers the message with these replies, one for each round.
-  async function send(text: string, replies: ModelReply[], others: ModelReply[] = []) {
-    await window.getByRole("button", { name: "Send" }).waitFor();
-    await models.play([
-      ...replies.map((reply) => ({ path: kChat[server], contains: "You only propose", ...reply })),
-      ...others,
-    ]);
-    await window.getByRole("main").getByRole("textbox").fill(text);
-    await window.keyboard.press("Enter");
-  }
-
-  // Answers what the model is told about its calls.
-  let turns = 0;
-  async function run(...calls: ReturnType<typeof tool>[]): Promise<any[]> {
-    const text = `That was turn ${++turns}.`;
-    await send("Go on", [{ calls }, { text }]);
-    await window.getByText(text).waitFor();
-    return log()
-      .slice(-calls.length)
-      .map(({ content }) => JSON.parse(content));
-  }
-  return { home, quorva, window, send, run, log, asked };
-}
-
 test.for(["ollama", "lmstudio"] as const)(
   "with %s it looks, asks back and plans; only the button moves files",
   async (server) => {
-    const { home, quorva, window, send, run, log, asked } = await start(
+    const { home, quorva, window, send, run, log, asked } = await startAgent(
+      newProfile,
       { "Downloads/bill.pdf": "1", "Downloads/a.txt": "2" },
-      server,
+      { server },
     );
     const folder = `${home}/Downloads`;
     const before = look(folder);
@@ -104,7 +66,7 @@ test.for(["ollama", "lmstudio"] as const)(
 );
 
 test("each kind of plan becomes a card that the model hears of, and replaces the one before", async () => {
-  const { home, quorva, window, send, run, log } = await start({
+  const { home, quorva, window, send, run, log } = await startAgent(newProfile, {
     "Work/a.txt": "same",
     "Work/b.txt": "same",
     "Work/c.zip": "zip",
@@ -146,7 +108,7 @@ test("each kind of plan becomes a card that the model hears of, and replaces the
 });
 
 test("the model learns nothing of what lies outside the opened folders", async () => {
-  const { home, quorva, window, run, asked } = await start({
+  const { home, quorva, window, run, asked } = await startAgent(newProfile, {
     "Private/secret diary.txt": "1",
     "Work/plan.txt": "2",
     "work/secret.txt": "3",
@@ -201,7 +163,7 @@ test("the model learns nothing of what lies outside the opened folders", async (
 });
 
 test("a model that is stopped, circles, dies or has no tools leaves a working chat", async () => {
-  const { window, send, run, log, asked } = await start({ "Downloads/bill.pdf": "1" });
+  const { window, send, run, log, asked } = await startAgent(newProfile, { "Downloads/bill.pdf": "1" });
   const looking = { calls: [tool("list_folder", { path: "Downloads" })] };
 
   await send("First", [looking, { wait: "for ever" }]);

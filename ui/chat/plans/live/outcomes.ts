@@ -1,5 +1,5 @@
-// What the core's answer to a list of renames or moves means for the card. Unlike a sort, these are not put back
-// when they are stopped: what was done stays, and can be undone.
+// What the core's answer to a list of renames or moves means for the card. When they are stopped the core puts
+// them back itself, and counts as done only what could not go back.
 import { analytics } from "../../../analytics/analytics";
 import { asApplyError } from "../../../bridge/applyError";
 import { errorText } from "../../../bridge/failure";

@@ -1,0 +1,233 @@
+// The home chat's plans are applied, stopped and undone in the real program, and the disk is compared with what the
+// chat says.
+import { existsSync, rmSync } from "node:fs";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { startAgent, tool } from "./agentChat";
+import { useBrowser } from "./browser";
+import { look, write } from "./folder";
+import type { ModelReply } from "./modelServer";
+import { byLetter, isClear, isFine, press } from "./sorting";
+
+const newProfile = useBrowser();
+
+type Call = ReturnType<typeof tool>;
+
+async function start(files: Record<string, string>, { slowDisk = false } = {}) {
+  const inWork = Object.entries(files).map(([path, text]) => [`Work/${path}`, text]);
+  const chat = await startAgent(newProfile, Object.fromEntries(inWork), { slowDisk });
+  const folder = `${chat.home}/Work`;
+  chat.quorva.chooseFolder(folder);
+  const propose = ({ name, arguments: given }: Call, others: ModelReply[] = []) =>
+    chat.send(
+      "Tidy up",
+      [{ calls: [tool(name, { ...given, folder: "Work" })] }],
+      [...others, isFine, isClear, byLetter],
+    );
+  return { ...chat, folder, propose, before: look(folder) };
+}
+
+// Each file's place, and what it holds.
+const contentsOf = (folder: string) =>
+  Object.fromEntries(look(folder).flatMap((file) => ("holds" in file ? [[file.path, file.holds]] : [])));
+
+const applyButton = (window: Page) =>
+  window.getByRole("button", { name: /^(Apply plan|Rename \d+ files?|Set them aside)$/ });
+
+const byName = tool("plan_sort", { instruction: "By first letter" });
+const kFiles = { "a.txt": "same", "b.zip": "zip", "old/a.txt": "same", "old/c.zip": "old zip" };
+
+test.for([
+  {
+    call: byName,
+    says: "Done. Moved 2 files into 2 folders.",
+    moves: { "a.txt": "A/a.txt", "b.zip": "B/b.zip" },
+  },
+  {
+    call: tool("plan_new_names", {
+      renames: [
+        { from: "a.txt", to: "Notes.txt" },
+        { from: "b.zip", to: "../b.zip" },
+      ],
+    }),
+    says: "Done. Renamed 1 file.",
+    moves: { "a.txt": "Notes.txt" },
+  },
+  {
+    call: tool("plan_moves", {
+      moves: [
+        { item: "old", to: "Archive/2020" },
+        { item: "b.zip", to: "Archive/2020" },
+        { item: "a.txt", to: "../Elsewhere" },
+      ],
+    }),
+    says: "Done. Moved 2 items into one folder.",
+    moves: {
+      "b.zip": "Archive/2020/b.zip",
+      "old/a.txt": "Archive/2020/old/a.txt",
+      "old/c.zip": "Archive/2020/old/c.zip",
+    },
+  },
+  {
+    call: tool("find_duplicates"),
+    says: "Done. Set aside 1 extra copy",
+    moves: { "old/a.txt": "_Duplicates/old/a.txt" },
+  },
+  {
+    call: tool("plan_set_aside", { kinds: ["archives"], to: "Packed", include_subfolders: true }),
+    says: "Done. Moved 2 files",
+    moves: { "b.zip": "Packed/b.zip", "old/c.zip": "Packed/old/c.zip" },
+  },
+])("the card of $call.name does what it says, and is undone", async ({ call, says, moves }) => {
+  const { folder, window, propose, before } = await start(kFiles);
+  await propose(call);
+  await applyButton(window).waitFor();
+  expect(look(folder)).toEqual(before);
+
+  await applyButton(window).dblclick();
+  await window.getByText(says).waitFor();
+  const places = new Map(Object.entries(moves));
+  expect(contentsOf(folder)).toEqual(
+    Object.fromEntries(Object.entries(kFiles).map(([path, text]) => [places.get(path) ?? path, text])),
+  );
+
+  await press(window, "Undo");
+  await window.getByText("is back the way it was").waitFor();
+  expect(look(folder)).toEqual(before);
+});
+
+const kMany = Object.fromEntries(Array.from({ length: 60 }, (_, n) => [`a${n}.zip`, `${n >> 1}`]));
+const names = Object.keys(kMany);
+
+test.for([
+  byName,
+  tool("find_duplicates"),
+  tool("plan_new_names", { renames: names.map((from) => ({ from, to: `new ${from}` })) }),
+  tool("plan_moves", { moves: names.map((item) => ({ item, to: "Some" })) }),
+  tool("plan_set_aside", { kinds: ["archives"] }),
+])("stopped while files move, $name puts them back", async (call) => {
+  const { home, folder, window, propose, before } = await start(kMany, { slowDisk: true });
+  await propose(call);
+  await applyButton(window).waitFor();
+  write(home, { crawl: "" });
+  await applyButton(window).click();
+  const isMoving = () => names.some((name) => !existsSync(`${folder}/${name}`));
+  await expect.poll(isMoving, { timeout: 60_000 }).toBe(true);
+  await press(window, "Stop");
+  await window.getByText(/^Stopped\. (Nothing moved|No names changed)\.$/).waitFor();
+  expect(look(folder)).toEqual(before);
+});
+
+test("a switch plans anew, and a backup that fails is asked about", async () => {
+  const { home, folder, window, propose, before } = await start({ ...kFiles, "copy of a.txt": "same" });
+  write(home, { ".quorva/backups": "No folder." });
+  await propose(byName);
+  await window.getByRole("switch", { name: "Set aside duplicates" }).click();
+  await window.getByRole("switch", { name: "Set aside 1 duplicate file", checked: true }).waitFor();
+  await press(window, "Apply plan");
+  await window.getByText("The backup copy couldn’t be saved").waitFor();
+  expect(look(folder)).toEqual(before);
+  await press(window, "Sort without a backup");
+  await window.getByText("1 duplicate file is set aside").waitFor();
+  expect(Object.keys(contentsOf(folder)).filter((path) => !path.startsWith("old/"))).toEqual([
+    "A/a.txt",
+    "B/b.zip",
+    "_Duplicates/copy of a.txt",
+  ]);
+  await press(window, "Undo");
+  await window.getByText("is back the way it was").waitFor();
+  expect(look(folder)).toEqual(before);
+});
+
+test("one file is moved back, and what an undo leaves is told and never overwrites", async () => {
+  const { folder, window, propose, run } = await start({
+    "ann.txt": "1",
+    "bob.txt": "2",
+    "cy.txt": "3",
+    "di.txt": "4",
+  });
+  await propose(byName);
+  await press(window, "Apply plan");
+  await window.getByText("Done. Moved 4 files").waitFor();
+  await run(tool("find_moved_file", { name: "ann" }));
+  await window.getByRole("button", { name: "Move it back" }).click();
+  await window.getByText("Moved back").waitFor();
+
+  write(folder, { "bob.txt": "new" });
+  rmSync(`${folder}/C/cy.txt`);
+  await press(window, "Undo");
+  await window.getByText("is only partly back").waitFor();
+  await press(window, "Move them back");
+  await window.getByText("because its old name is taken").waitFor();
+  expect(contentsOf(folder)).toEqual({
+    "ann.txt": "1",
+    "bob.txt": "new",
+    "bob (restored).txt": "2",
+    "di.txt": "4",
+  });
+});
+
+const byContents = tool("plan_sort", { instruction: "By the client that is named inside" });
+const needsContents = {
+  contains: "content_depth",
+  text: '{"content_depth": {"level": "full", "confidence": "high", "reason": "inside"}, "metadata_signals": []}',
+};
+
+async function startWithContents() {
+  const chat = await start({
+    "a.html": "invoice from Kestrel Mining Ltd to Ann Lee",
+    "b.html": "letter from Bob Ray, on nothing much",
+    "c.pdf": "nothing that could be read",
+  });
+  for (const key of ["tos_accepted", "content_analysis_enabled"])
+    await chat.quorva.call("save_setting", { key, value: "true" });
+  const questions = (words: string) => chat.models.requests().filter(({ body }) => body.includes(words));
+
+  async function stopAt(contains: string, wait: number | "for ever") {
+    const earlier = questions(contains).length;
+    await chat.propose(byContents, [{ contains, wait }, needsContents]);
+    await expect.poll(() => questions(contains).length, { timeout: 60_000 }).toBeGreaterThan(earlier);
+    await press(chat.window, "Stop");
+  }
+  return { ...chat, questions, stopAt };
+}
+
+test("Stop ends a sort at each question to a silent model", async () => {
+  const { window, stopAt } = await startWithContents();
+  for (const question of ["User prompt:", "content_depth", "CONTEXT: Batch"])
+    await stopAt(question, "for ever");
+  await window.getByRole("button", { name: "Send" }).waitFor();
+  expect(await applyButton(window).count()).toBe(0);
+});
+
+test("a sort by contents waits for the files that a stopped one still reads; the unreadable stay unless ticked", async () => {
+  const { folder, window, propose, questions, stopAt } = await startWithContents();
+  await stopAt("===== FILE", 8_000);
+  await propose(byContents, [needsContents]);
+  await window.getByText("2 files go into A and B. 1 file stays where it is.").waitFor();
+  expect(questions("CONTEXT: Batch")[0]!.body).toContain("Bob Ray");
+
+  await press(window, "Review all 2 changes");
+  await window.getByRole("treeitem").filter({ hasText: "c.pdf" }).click();
+  await press(window, "Apply plan");
+  await window.getByText("Done. Moved 3 files").waitFor();
+  expect(Object.keys(contentsOf(folder))).toEqual(["A/a.html", "B/b.html", "_Needs Review/c.pdf"]);
+});
+
+test("a sort over the backup limit asks first; the view goes to the question, wherever it was", async () => {
+  const { folder, quorva, window, propose, run, before } = await start({ "big.zip": "x".repeat(2_000_000) });
+  await quorva.call("save_setting", { key: "backup_size_limit_mb", value: "1" });
+  await window.setViewportSize({ width: 800, height: 600 });
+  await propose(byName);
+  await applyButton(window).waitFor();
+  for (let turn = 0; turn < 3; ++turn) await run(tool("get_activity"));
+  await press(window, "Apply plan");
+  await window.getByText("over your 1").waitFor();
+  const belowView = (log: Element) => log.scrollHeight - log.scrollTop - log.clientHeight;
+  await expect.poll(() => window.getByRole("log").evaluate(belowView), { timeout: 60_000 }).toBeLessThan(2);
+  expect(look(folder)).toEqual(before);
+
+  await window.getByRole("button", { name: "Back up first" }).click();
+  await window.getByText("Done. Moved 1 file").waitFor();
+  expect((await quorva.call("list_backups", {})).backups).toMatchObject([{ file_count: 1 }]);
+});
