@@ -61,3 +61,7 @@ export class Disk {
 
 // "a (2).txt" is "a.txt" in a folder in which that name was taken.
 export const unnumbered = (path: string) => path.replace(/( \(\d+\))+(?=(\.[^./]*)?$)/, "");
+
+// Whether a file is back where it once lay.
+export const isBack = (file: string, earlierPlaces: Disk["earlierPlaces"]) =>
+  earlierPlaces(file).map(unnumbered).includes(unnumbered(file));

@@ -1,4 +1,4 @@
-import { unnumbered } from "../disk";
+import { isBack } from "../disk";
 import type { WalkedPage } from "../walkedPage";
 
 export default {
@@ -12,7 +12,6 @@ export default {
     if (button === "Restore from backup") return (from, to) => from === to;
     const title = await page.locator("[aria-modal=true] h2").first().innerText();
     const named = folders.find((folder) => title.includes(folder.split("/").at(-1)!)) ?? "";
-    const hasLainAt = (place: string) => earlierPlaces(place).map(unnumbered).includes(unnumbered(place));
-    return (from, to) => from === to || (from.startsWith(named) && hasLainAt(to));
+    return (from, to) => from === to || (from.startsWith(named) && isBack(to, earlierPlaces));
   },
 } satisfies WalkedPage;
