@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/cases/cases.h"
+
 namespace quorva {
 namespace {
 
@@ -24,36 +26,17 @@ void expect_reasons(const char* home, const std::vector<Case>& cases) {
   }
 }
 
-TEST(ProtectedFoldersTest, OnThisSystem) {
-  expect_reasons("/home/ann", {{"", kFree},
-                               {"/", kRoot},
-                               {"//", kRoot},
-                               {"/home/ann", kHome},
-                               {"/home//ann/", kHome},
-                               {"/home", kHolder},
-                               {"/home/ben", kFree},
-                               {"/home/ann/Documents", kFree},
-                               {"/home/ann/.config/app", kAppData},
-                               {"/home/ann/.local", kAppData},
-                               {"/home/ann/.cache", kAppData},
-                               {"/home/ann/.cached", kFree},
-                               {"/usr/local", kSystem},
-                               {"/usrdata", kFree},
-                               {"/home/ann/../../etc", kSystem},
-                               {"/home/ann/./Documents/..", kHome},
-                               {R"(/home/ann\.config)", kFree},
-                               {"/mnt/disk", kFree},
-                               {"/mnt/disk/Windows/Temp", kOnVolume},
-                               {"/media/disk/photos", kFree},
-                               {"/media/disk/Windows", kOnVolume},
-                               {"/media/ann", kSystem},
-                               {"/media/ann/disk", kFree},
-                               {"/media/ann/disk/photos", kFree},
-                               {"/media/ann/disk/Program Files/App", kOnVolume},
-                               {"/run/media/ann", kSystem},
-                               {"/run/media/ann/disk", kFree},
-                               {"/run/media/ann/disk/etc", kOnVolume},
-                               {"/run/media/ann/disk/photos", kFree}});
+TEST(ProtectedFoldersTest, JudgesAsThePagesDo) {
+  for (const json::Value& row : cases("protected_folders", "classify_protected_folder")) {
+    const std::string folder = text(row, "folder");
+    EXPECT_EQ(classify_protected_folder(folder, text(row, "home")).value_or(kFree), text(row, "is"))
+        << folder;
+  }
+}
+
+// The chat is stricter with these.
+TEST(ProtectedFoldersTest, LeavesOtherHiddenFoldersAndTheEmptyPathFree) {
+  expect_reasons("/home/ann", {{"/home/ann/.cached", kFree}, {"", kFree}});
 }
 
 TEST(ProtectedFoldersTest, OnOtherSystems) {
@@ -76,15 +59,6 @@ TEST(ProtectedFoldersTest, OnOtherSystems) {
                                     {R"(C:\Users\me\Library\CloudStorage\Drive)", kFree},
                                     {"/Volumes/Disk", kFree},
                                     {"/Volumes/Disk/Windows", kOnVolume}});
-  expect_reasons("/Users/me", {{"/Users/me/Library/Mobile Documents", kAppData},
-                               {"/Users/me/Library/Mobile Documents/com~apple~CloudDocs/Taxes", kFree},
-                               {"/Users/me/Library/Mobile Documents/notes/Documents/a", kFree},
-                               {"/Users/me/Library/Mobile Documents/notes/Data", kAppData}});
-}
-
-TEST(ProtectedFoldersTest, WithoutAHomeFolderTheSystemIsStillProtected) {
-  expect_reasons("", {{"/etc", kSystem}, {"/home/ann/.config", kFree}});
-  expect_reasons("/", {{"/etc", kSystem}, {"/.config", kFree}});
 }
 
 TEST(ProtectedFoldersTest, AsksWhereTheHomeFolderIs) {
