@@ -1,0 +1,199 @@
+// The chat in simple mode, against a core that answers as each test needs it.
+import { render } from "@testing-library/svelte";
+import { beforeEach, expect, test, vi } from "vitest";
+import { ChatHomeEngine } from "../../../../ui/chat/engine/engine.svelte";
+import { readStored } from "../../../../ui/chat/engine/storage";
+import type { Agent } from "../../../../ui/chat/model/agent";
+import type { BlockKind, CardState, ChatBlock } from "../../../../ui/chat/model/blocks";
+import { blocksOf } from "../../../../ui/chat/model/conversation";
+import PlanCard from "../../../../ui/pages/home/cards/PlanCard.svelte";
+import { startCore } from "../../core";
+
+vi.mock("../../../../ui/account/account.svelte", () => ({ auth: { token: "t" }, requireSignIn() {} }));
+
+const folder = "/home/ann/Work";
+const files = ["a.txt", "b.txt"].map((name) => ({
+  name,
+  path: `${folder}/${name}`,
+  extension: ".txt",
+  size: 1,
+}));
+const walk_errors = { count: 0, samples: [] };
+const never = () => new Promise(() => {});
+const fails = (error: string) => () => Promise.reject(error);
+const planInto = (targetFolder: string) => ({
+  newFolders: [],
+  sortingPlan: files.map(({ name, path }) => ({ file: name, sourcePath: path, targetFolder })),
+});
+
+const usual = {
+  "plugin:path|resolve_directory": () => "/home/ann",
+  select_directory: () => folder,
+  get_llm_settings: () => ({ strategy: "ollama" }),
+  get_files_for_sorting: () => ({ files, walk_errors }),
+  get_file_content_signals: () => [],
+  validate_sort_prompt: () => ({ valid: true }),
+  analyze_sort_settings: () => ({ content_depth: {} }),
+  preview_sort: () => planInto("Notes"),
+  preflight_sort_backup: () => ({ willBackUp: true }),
+  cancel_sort_task() {},
+};
+
+function start(commands: Parameters<typeof startCore>[0] = {}, agent?: Agent) {
+  const { calls, send } = startCore({ ...usual, ...commands });
+  const chat = new ChatHomeEngine(agent && (async () => agent));
+  const count = (name: string) => calls.filter(({ command }) => command === name).length;
+  const last = <Kind extends BlockKind>(kind: Kind) =>
+    [...blocksOf(chat.active!)].find((block) => block.kind === kind) as Extract<ChatBlock, { kind: Kind }>;
+  const said = () => JSON.stringify(chat.active!.messages);
+  return { chat, send, count, last, said };
+}
+
+const until = (holds: () => unknown) => vi.waitUntil(holds, { timeout: 200_000 });
+const kSort = `sort ${folder} by topic`;
+
+beforeEach(() => localStorage.clear());
+
+test("words confirm no folder, and the picker confirms only the very one that was chosen", async () => {
+  const { chat, count } = start();
+  const pickers = [];
+  for (const message of [kSort, kSort, "sort /home/ann/work"]) {
+    await chat.send(message);
+    pickers.push(count("select_directory"));
+  }
+  expect(pickers).toEqual([1, 1, 2]);
+  expect(chat.active!.confirmed).toEqual([folder]);
+});
+
+test("after a picker was closed no other opens for that message, but for the next", async () => {
+  const asksTwice: Agent = async ({ turn, folders }) => {
+    for (const path of [folder, "/home/ann/Diary"]) await folders.confirm(turn, path);
+    return { outcome: "answered" };
+  };
+  const commands = { select_directory: () => null, get_llm_settings: () => ({ strategy: "cloud" }) };
+  const { chat, count } = start(commands, asksTwice);
+  await chat.send("Look around");
+  expect(count("select_directory")).toBe(1);
+  await chat.send("Look again");
+  expect(count("select_directory")).toBe(2);
+  expect(chat.active!.confirmed ?? []).toEqual([]);
+});
+
+test.each([
+  "select_directory",
+  "get_files_for_sorting",
+  "validate_sort_prompt",
+  "analyze_sort_settings",
+  "preview_sort",
+])("Stop ends the turn while %s does not answer", async (command) => {
+  const { chat, count, last, said } = start({ [command]: never });
+  const turn = chat.send(kSort);
+  await until(() => count(command));
+  chat.stop();
+  await turn;
+  expect([chat.busy, last("plan"), last("error")]).toEqual([false, undefined, undefined]);
+  expect(said()).not.toContain('"running"');
+});
+
+test("a kill in the midst of an apply leaves a card that points to Activity", async () => {
+  let afterKill: ChatBlock[] | undefined;
+  const { chat, last } = start({
+    apply_sort() {
+      afterKill = [...blocksOf(readStored().conversations[0]!)];
+      return never();
+    },
+  });
+  await chat.send(kSort);
+  chat.flush();
+  void chat.act({ type: "plan.apply", blockId: last("plan").id });
+  await until(() => afterKill);
+  expect(afterKill!.find(({ kind }) => kind === "plan")).toMatchObject({
+    plan: { status: "failed", mayHaveMoved: true, error: expect.stringContaining("Activity") },
+  });
+});
+
+test.each<[Partial<CardState>, string, boolean]>([
+  [{ status: "stale" }, "Nothing has moved yet", true],
+  [{ status: "stale", mayHaveMoved: true }, "Nothing", false],
+  [{ status: "failed", mayHaveMoved: true }, "Nothing", false],
+  [{ status: "undone" }, "is back where it was", true],
+  [{ status: "undone", undoneLeft: 2 }, "is back where it was", false],
+])("a card that is %j says %j: %s", async (state, words, says) => {
+  const { chat, last } = start();
+  await chat.send(kSort);
+  const props = {
+    card: { ...last("plan").plan, ...state },
+    blockId: "b",
+    sender: { isSending: false } as never,
+  };
+  expect(render(PlanCard, props).container.textContent.includes(words)).toBe(says);
+});
+
+test("the card shows the folder in which the files will really lie", async () => {
+  const { chat, last } = start({ preview_sort: () => planInto("Work/Notes") });
+  await chat.send(kSort);
+  expect(last("plan").plan.tree.map(({ path }) => path)).toEqual(["Notes"]);
+});
+
+test("the progress of another task is not shown", async () => {
+  const { chat, send, said } = start({
+    preview_sort({ taskId }: { taskId: string }) {
+      send("sort-progress", { taskId, filesProcessed: 1, totalFiles: 222 });
+      send("sort-progress", { taskId: "other", filesProcessed: 1, totalFiles: 777 });
+      return never();
+    },
+  });
+  void chat.send(kSort);
+  await until(() => chat.active && /of (222|777)/.test(said()));
+  expect(said()).toContain("of 222");
+  chat.stop();
+});
+
+test.each([
+  ["HTTP 429", false],
+  ["HTTP 402", false],
+  ["cannot read 14290.pdf", true],
+  ["cannot read 4021.pdf", true],
+])("the failure %j is an unknown one: %s", async (error, isUnknown) => {
+  const tell = async (error: string) => {
+    const { chat, last } = start({ preview_sort: fails(error) });
+    chat.newChat();
+    await chat.send(kSort);
+    return last("error").error.text.replace(error, "");
+  };
+  expect((await tell(error)) === (await tell("out of ink"))).toBe(isUnknown);
+});
+
+test("files that stay are explained in the core's words, and Undo is for this very sort", async () => {
+  const statusMessage = "b.txt: the disk is full";
+  const { chat, last } = start({
+    apply_sort: () => ({ sessionId: "s1", movedFiles: 1, failedFiles: 1, skippedFiles: 0, statusMessage }),
+  });
+  await chat.send(kSort);
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  expect(last("text").text).toContain(statusMessage);
+  expect(last("text").text).not.toContain("another app");
+  expect(last("plan").plan.applied).toMatchObject({ sessionId: "s1", filesMoved: 1, failed: 1 });
+});
+
+test("a found file goes back along its last move that still stands", async () => {
+  const step = (from: string, more = {}) => ({
+    sourcePath: `${folder}/${from}/a.txt`,
+    operationType: "move",
+    ...more,
+  });
+  const now = { currentPath: `${folder}/Notes/a.txt`, currentPathExists: true, folderPath: folder };
+  const { chat, last } = start({
+    find_file_moves: () => ({ matches: [step("first", { ...now, createdAt: "2024-03-05 12:00:00" })] }),
+    get_file_history_by_path: () => ({
+      history: [
+        step("first"),
+        step("second"),
+        step("third", { undone: true }),
+        step("fourth", { operationType: "undo_move" }),
+      ],
+    }),
+  });
+  await chat.send('where is "a.txt"');
+  expect(last("files").files[0]!.moveBack).toEqual({ to: `${folder}/second/a.txt` });
+});

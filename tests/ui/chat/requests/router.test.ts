@@ -1,0 +1,124 @@
+import { expect, test } from "vitest";
+import { findTerm } from "../../../../ui/chat/requests/findTerm";
+import * as options from "../../../../ui/chat/requests/options";
+import { route, type ChatIntent, type Situation } from "../../../../ui/chat/requests/router";
+
+test.each<[string, ChatIntent["intent"], Situation?]>([
+  ["", "help"],
+  ["Ordne meine Bilder nach Jahr", "help"],
+  ["how do I undo a sort?", "help"],
+  ["how do I make a rule?", "help"],
+  ["where can I change settings", "help"],
+  ["where is the settings page", "help"],
+  ["can it sort photos?", "help"],
+  ["cancel my subscription", "help"],
+  ["can I move my account?", "help"],
+  ["Downloads folder?", "help"],
+  ["undo that", "undo"],
+  ["put everything back", "undo"],
+  ["I liked it the way it was", "undo"],
+  ["what did you do", "undo"],
+  ["you moved my invoices to the wrong place", "undo"],
+  ["return them to their original folders", "undo"],
+  ["make a rule for invoices", "rule"],
+  ["keep Downloads sorted from now on", "rule"],
+  ["do that automatically", "rule", { afterFind: true }],
+  ["do that automatically", "help"],
+  ["I can’t find my passport scan", "find"],
+  ["find duplicates in Downloads", "sort"],
+  ["can you find duplicates?", "sort"],
+  ["could you tidy my desktop?", "sort"],
+  ["photos by year", "sort"],
+  ["my Downloads", "sort"],
+  ["leave them where they are and sort the rest", "sort"],
+  ["stop and sort Desktop", "sort"],
+  ["only the pdfs", "sort", { afterPlan: true }],
+  ["only the pdfs", "help"],
+  ["only the pdfs?", "help", { afterPlan: true }],
+  ["rename the photos with the date taken", "rename"],
+  ["rename them, don’t move anything", "rename"],
+  ["rename and sort into folders", "sort"],
+])("%j asks for: %s %j", (message, intent, situation) => {
+  expect(route(message, situation).intent).toBe(intent);
+  expect(route(message, situation).stop).toBeFalsy();
+});
+
+test.each<[string, Partial<ChatIntent>]>([
+  ["Stop.", { stop: true, cancelPlan: false }],
+  ["ok, stop it please", { stop: true, cancelPlan: false }],
+  ["hold on a second", { stop: true, cancelPlan: false }],
+  ["never mind", { stop: true, cancelPlan: true }],
+  ["cancel the plan", { stop: true, cancelPlan: true }],
+  ["stop and undo the sort", { intent: "undo", stopFirst: true, complaint: false }],
+  ["stop! undo it in my Downloads", { intent: "undo", stopFirst: true, folderHint: "Downloads" }],
+  ["you made a mess", { intent: "undo", complaint: true }],
+  ["where is my tax return", { intent: "find", term: "tax return" }],
+  ["rename and sort into folders", { options: { rename: true } }],
+])("%j is read as %j", (message, read) => {
+  expect(route(message)).toMatchObject(read);
+});
+
+test.each<[string, string?, boolean?]>([
+  ["sort my downloads by year", "Downloads", false],
+  ["move the pdfs into Documents", "Documents", true],
+  ["put the scans in Documents", "Documents", true],
+  ["sort what is in Documents", "Documents", false],
+  ["move to Pictures what lies on the desktop", "Desktop", false],
+  ["tidy the download folder", "Downloads", false],
+  ["tidy the download"],
+  ["sort Music", "Music", false],
+  ["sort music"],
+  ['sort "~/My Papers/" by year', "~/My Papers", false],
+  ["move them to /mnt/Disk/Scans/.", "/mnt/Disk/Scans", true],
+  ["sort by year and/or month"],
+  ["sort the files in tax papers", "Tax Papers", false],
+  ["sort the tax folder", "Tax", false],
+  ["sort the files in taxes"],
+  ["sort the files in HR"],
+  ["where is the bill in my Downloads"],
+])("%j names the folder %s (as a place: %s)", (message, hint, isPlace) => {
+  const { folderHint, folderPlace } = route(message, { folderNames: ["Tax", "Tax Papers", "HR"] });
+  expect([folderHint, folderPlace]).toEqual([hint, isPlace]);
+});
+
+test.each([
+  ["where is “the Lease.pdf”?", "the Lease.pdf"],
+  ["where did my tax return go?", "tax return"],
+  ["where did I put the file called Budget 2024", "Budget 2024"],
+  ["what happened to the invoice you moved yesterday?", "invoice"],
+  ["my passport scan is missing", "passport scan"],
+  ["where is it? I lost my lease", "lease"],
+  ["where are my files", ""],
+])("%j looks for %j", (message, term) => {
+  expect(findTerm(message)).toBe(term);
+});
+
+test.each([
+  ["sort by year", {}],
+  ["add the date to their names", { rename: true }],
+  ["sort, but don’t rename", { rename: false }],
+  ["keep the original file names", { rename: false }],
+  ["dedupe it, subfolders too", { duplicates: true, subfolders: true }],
+  ["ignore duplicates", { duplicates: false }],
+  ["only the loose files", { subfolders: false }],
+  ["leave the subfolders alone", { subfolders: false }],
+])("%j sets %j and no other option", (message, said) => {
+  expect(options.readOptions(message)).toStrictEqual(said);
+});
+
+test.each([
+  ["rename the Pictures with the date taken, don't move them", "renameDates", undefined, "taken"],
+  ["add the creation date to the names of my videos", "renameDates", "video", "created"],
+  ["rename photos and clips after their subject", "renameOther", "both", undefined],
+  ["rename screenshots by date into folders", "sort", "photo", undefined],
+])("in Pictures, %j is %s", (wish, ...read) => {
+  const { instructionKind, mediaOf, dateSourceOf } = options;
+  expect([instructionKind(wish), mediaOf(wish, "Pictures"), dateSourceOf(wish)]).toEqual(read);
+});
+
+// Tried on the whole text, the stop patterns would not end in a lifetime.
+test("a long message does not freeze the router, and only its beginning counts", () => {
+  expect(route(`stop ${"moving files ".repeat(100)}x`).stop).toBeFalsy();
+  expect(route(`where is ${"go ".repeat(600)}x`).intent).toBe("find");
+  expect(route(`${"la ".repeat(700)}undo`).intent).toBe("help");
+});
