@@ -231,3 +231,40 @@ test("a sort over the backup limit asks first; the view goes to the question, wh
   await window.getByText("Done. Moved 1 file").waitFor();
   expect((await quorva.call("list_backups", {})).backups).toMatchObject([{ file_count: 1 }]);
 });
+
+test("a stopped plan can be applied after all, and a stopped undo can be finished", async () => {
+  const { home, folder, window, propose, before } = await start(kMany, { slowDisk: true });
+  const atTop = () => names.filter((name) => existsSync(`${folder}/${name}`)).length;
+  async function stopMidway(button: string) {
+    const earlier = atTop();
+    write(home, { crawl: "" });
+    await press(window, button);
+    await expect.poll(atTop, { timeout: 60_000 }).not.toBe(earlier);
+    await window.getByLabel("Stop", { exact: true }).click();
+    await window.getByRole("button", { name: "Send" }).waitFor();
+    rmSync(`${home}/crawl`);
+  }
+  await propose(byName);
+  await stopMidway("Apply plan");
+  await press(window, "Apply plan");
+  await window.getByText("Done. Moved 60 files").waitFor();
+
+  await stopMidway("Undo");
+  await window.getByText(`Put back ${atTop()} of 60 files before you stopped.`).waitFor();
+  await press(window, "Undo");
+  await window.getByText("is back the way it was").waitFor();
+  expect(look(folder)).toEqual(before);
+});
+
+test("a plan is out of date once its folder was sorted elsewhere", async () => {
+  const { folder, quorva, window, propose } = await start(kFiles);
+  await propose(byName);
+  await applyButton(window).waitFor();
+  await quorva.call("apply_sort", { basePath: folder, plan: [{ file: "a.txt", targetFolder: "Texts" }] });
+  const sorted = look(folder);
+  await press(window, "Apply plan");
+  await window.getByText("Files in Work changed since this plan was made.").waitFor();
+  expect(look(folder)).toEqual(sorted);
+  await press(window, "Make a new plan");
+  await window.getByText("1 file goes into B.").waitFor();
+});
