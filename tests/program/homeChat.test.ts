@@ -36,6 +36,9 @@ test("it sorts, finds and undoes, and only a pressed button moves a file", async
   await page.getByRole("button", { name: "Send", exact: true }).waitFor();
   expect(look(folder)).toEqual(before);
 
+  await page.getByRole("switch", { name: "Give files clearer names" }).click();
+  await page.getByText("The files keep their names").waitFor();
+
   await press(page, "Review all 3 changes");
   await page.getByRole("treeitem").filter({ hasText: "beach.jpg" }).click();
   await page.getByRole("button", { name: "Apply plan" }).dblclick();

@@ -1024,6 +1024,7 @@ export default {
     en: "Still at the top of {folder}: {items}. Sorting moves loose files only, so these stay where they are.",
   },
 
+  "sort.toggle.noNewNames": { en: "The files keep their names: clearer ones take a language model." },
   "sort.toggle.tripped": { en: "With that change, the plan stops at a safety check:" },
 
   "sort.top.apps.one": { en: "{count} app" },

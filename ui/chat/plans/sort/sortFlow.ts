@@ -69,6 +69,8 @@ async function replan(
   );
   for (const note of [...steps.notes, ifAny("chatHome.sort.note.keptIncludes", takenIn.length)])
     say(turn, note);
+  if (option === "rename" && on && sort.message && !plan.kept.some(isRenamed))
+    sayNote(turn, t("chatHome.sort.toggle.noNewNames"));
   return plan;
 }
 
