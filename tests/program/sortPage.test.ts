@@ -185,3 +185,16 @@ test("Stop puts a half applied plan back, and it can be applied again", async ()
   await press(page, "Apply Changes");
   await page.getByText("300 files moved to their new locations").waitFor();
 });
+
+test("an address can ask for the plan at once: no check holds it up, and nothing moves", async () => {
+  const { folder, models, quorva, page } = await startSorting(newProfile, ["ann.txt", "bob.txt"]);
+  const before = look(folder);
+  const objects = { ...isFine, text: '{"valid": false, "category": "unclear", "reason": "No."}' };
+  const suggests = { ...isClear, text: '{"should_suggest": true, "suggested_prompt": "By first letter"}' };
+  await models.play([objects, suggests, byLetter]);
+  await page.goto(quorva.url.replace("/?", `/sort?folder=${encodeURIComponent(folder)}&auto_sort=true&`));
+  await page.getByText("2 of 2 files will be moved").waitFor();
+  const planning = models.requests().find(({ body }) => body.includes(byLetter.contains!));
+  expect(planning?.body).toContain("Organize these files by type and purpose");
+  expect(look(folder)).toEqual(before);
+});

@@ -7,6 +7,9 @@ export interface PromptReading {
   contentRequired: boolean;
 }
 
+// For a sort about which the person has said nothing.
+export const kDefaultPrompt = "Organize these files by type and purpose";
+
 const kMostRoots = 20;
 const kHeading =
   /(?:root|top[- ]level|primary)\s+(?:folders?|categories)|(?:folders?|categories)\s+(?:at\s+)?(?:the\s+)?(?:root|top[- ]level)/i;

@@ -10,6 +10,7 @@ import { duplicatesError, scanDepth, withoutCopies } from "../../../plan/duplica
 import { planNote } from "../../../plan/planNote";
 import { reviewPlan, type ReviewedPlan, type ScannedFile } from "../../../plan/planReview";
 import { engineOf, isRateLimit, recoveryKind, type Engine } from "../../../plan/recovery";
+import { kDefaultPrompt } from "../../../plan/sortPrompt";
 import { contentLanguageName } from "../../../text/language.svelte";
 import type { Folder, SortOptions } from "../../model/blocks";
 import { relativeFolder } from "../../model/folders";
@@ -41,7 +42,6 @@ export interface SortPlanResult extends SortJob, ReviewedPlan {
   message: string; // What the planner says about the whole plan.
 }
 
-const kDefaultPrompt = "Organize these files by type and purpose";
 const kSource = { source: "chat_home" };
 
 // Nothing when the folder has no files.

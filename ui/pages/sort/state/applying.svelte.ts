@@ -188,6 +188,8 @@ export class Applying {
     const duration_ms = Date.now() - this.#planning.startedAt;
     analytics.trackSortCompleted({ file_count: files.movedFiles, duration_ms, engine });
     analytics.trackFunnel("sort", "sort_applied", kSource);
+    if (this.#sort.isAutoSort)
+      analytics.track("onboarding_auto_sort_applied", { ...kSource, file_count: files.movedFiles });
     analytics.trackSort("applied", {
       ...kSource,
       engine,

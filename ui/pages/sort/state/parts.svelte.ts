@@ -15,6 +15,7 @@ export class SortParts {
   state = $state<StateName>("empty");
   error = $state.raw<{ text: string; leadsTo?: "ai" }>(); // Above everything; perhaps with the way to the settings.
   hasLeft = false; // The page is gone. What its work still has to say is said elsewhere.
+  isAutoSort = false; // It was planned without a press, because the address asked for that.
 
   readonly provider = new Provider();
   readonly folder = new Folder(this.provider);

@@ -10,6 +10,7 @@ import type {
   SortPreflightResult,
 } from "../../../generated/commands";
 import { analytics } from "../../../analytics/analytics";
+import { latest } from "../../../lib/latest";
 import { saysNoModelAnswers, withoutContents } from "../../../plan/contents";
 import { duplicatesError, withoutCopies } from "../../../plan/duplicates";
 import { reviewPlan, type ScannedFile } from "../../../plan/planReview";
@@ -51,6 +52,8 @@ export class Planning {
   #isScoped = false; // The wish is about some of the files only.
   #basis = kByFacts;
   #isBasisSettled = false;
+  #skipsReading = false;
+  readonly #newestSuggestion = latest();
 
   constructor(sort: SortParts) {
     this.#sort = sort;
@@ -68,6 +71,15 @@ export class Planning {
       if ((await this.#isPromptFine()) && !(await this.#hasSuggestion())) await this.#plan();
     });
   };
+
+  // Nobody has pressed anything: no check holds it up, and no file is read. A better prompt waits in the setup.
+  previewAtOnce = () =>
+    this.#run(async () => {
+      this.#basis = kByFacts;
+      this.#isBasisSettled = this.#skipsReading = true;
+      void this.#suggestMeanwhile();
+      await this.#plan().finally(() => (this.#skipsReading = false));
+    });
 
   // Whatever the first check has said.
   previewAnyway = () =>
@@ -97,6 +109,7 @@ export class Planning {
   };
 
   clear() {
+    this.#newestSuggestion();
     this.question = this.recovery = undefined;
   }
 
@@ -157,13 +170,23 @@ export class Planning {
   }
 
   async #hasSuggestion(): Promise<boolean> {
+    if (!this.#sort.setup.prompt.trim()) return false;
+    const suggestion = await this.#check(this.#findSuggestion());
+    if (suggestion) this.#ask(suggestion);
+    return suggestion !== undefined;
+  }
+
+  async #suggestMeanwhile() {
+    const isCurrent = this.#newestSuggestion();
+    const suggestion = await this.#findSuggestion().catch(() => undefined); // The plan does not need one.
+    if (suggestion && isCurrent()) this.question = suggestion;
+  }
+
+  async #findSuggestion(): Promise<Question | undefined> {
     const { setup, folder } = this.#sort;
-    if (!setup.prompt.trim()) return false;
     const files = withoutContents(folder.files) as SentFileMetadata[];
-    const reply = await this.#check(call("analyze_prompt", { files, userPrompt: setup.prompt }));
-    if (!reply?.shouldSuggest || !reply.suggestedPrompt) return false;
-    this.#ask({ kind: "suggestion", reply });
-    return true;
+    const reply = await call("analyze_prompt", { files, userPrompt: setup.prompt });
+    return reply.shouldSuggest && reply.suggestedPrompt ? { kind: "suggestion", reply } : undefined;
   }
 
   // One that fails for technical reasons has nothing to say. When it was to tell whether contents matter, they are
@@ -267,7 +290,9 @@ export class Planning {
 
     const refresh = () => contents.refresh().then((files) => files && kept(files));
     const isRead =
-      this.#basis.allowFilenameOnly || (await preparation.run(refresh, work.signal)) === "proceed";
+      this.#skipsReading ||
+      this.#basis.allowFilenameOnly ||
+      (await preparation.run(refresh, work.signal)) === "proceed";
     return isRead ? ((await work.ask(refresh())) ?? kept(folder.files)) : undefined;
   }
 

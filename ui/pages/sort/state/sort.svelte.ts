@@ -7,6 +7,7 @@ import { getContext, setContext } from "svelte";
 import { errorText } from "../../../bridge/failure";
 import { analytics } from "../../../analytics/analytics";
 import { pickFolder } from "../../../bridge/pickFolder";
+import { kDefaultPrompt } from "../../../plan/sortPrompt";
 import { kept } from "../../../state/kept.svelte";
 import { t } from "../../../text/language.svelte";
 import { Applying } from "./applying.svelte";
@@ -39,6 +40,15 @@ export class Sort extends SortParts {
     analytics.trackSort("folder_selected", { folder_path: path, source });
     analytics.trackFunnel("sort", "folder_selected", { source: "sort_page" });
     await this.look();
+  }
+
+  // Goes on to the plan by itself. Applying it is still the person's choice.
+  async autoSort(path: string) {
+    this.isAutoSort = true;
+    this.setup.prompt = kDefaultPrompt;
+    analytics.track("onboarding_auto_sort_shown");
+    await this.open(path, "files_page");
+    if (this.state === "selected") await this.planning.previewAtOnce();
   }
 
   // Looks into the folder and shows what was found.
@@ -92,6 +102,7 @@ export class Sort extends SortParts {
   reset = () => {
     this.state = "empty";
     this.error = undefined;
+    this.isAutoSort = false;
     this.folder.clear();
     this.contents.clear();
     this.setup.reset();
