@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "base/error.h"
+#include "base/patterns.h"
 #include "base/text.h"
 #include "rules/language/find_replace.h"
 #include "rules/language/placeholders.h"
@@ -99,6 +100,15 @@ bool lacks_value(Comparator comparator, const json::Value& value) {
   return condition_list_values(value).empty();
 }
 
+std::optional<std::string> pattern_problem(const Condition& condition) {
+  try {
+    const Pattern compiled(comparison_text(json_scalar_to_string(condition.value).value_or(""), true));
+    return std::nullopt;
+  } catch (const Error& error) {
+    return fmt::format("({}) has a pattern that is not valid ({}).", condition.field, error.what());
+  }
+}
+
 std::optional<std::string> condition_problem(const Condition& condition) {
   if (!parse_field(condition.field)) {
     return fmt::format("uses '{}', which is not a field automations can read.", condition.field);
@@ -108,7 +118,7 @@ std::optional<std::string> condition_problem(const Condition& condition) {
     return fmt::format("uses '{}', which is not a comparator automations understand.", condition.comparator);
   }
   if (lacks_value(*comparator, condition.value)) return fmt::format("({}) has no value.", condition.field);
-  return std::nullopt;
+  return comparator == Comparator::kRegex ? pattern_problem(condition) : std::nullopt;
 }
 
 void check_group(const ConditionGroup& group, const std::string& label, Texts& problems) {

@@ -1,5 +1,7 @@
 #include "rules/language/comparisons.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <set>
 
@@ -27,14 +29,14 @@ TextTest regex_test(std::string_view expression, std::string_view written, bool 
     return [pattern = std::move(pattern), &budget](std::string_view text) {
       return budget.matches(pattern, comparison_text(text, true));
     };
-  } catch (const Error&) {
-    log_warn("A condition has a pattern that does not compile");
-    return nothing_passes;
+  } catch (const Error& error) {  // As "false" under a NOT it would take every file.
+    throw Error(
+        fmt::format("The pattern '{}' is not valid ({}). Nothing was changed.", written, error.what()));
   }
 }
 
 TextTest wildcard_test(std::string_view wildcard, bool case_sensitive, PatternBudget& budget) {
-  std::string expression = "^";
+  std::string expression = "(?s)^";
   for (const char c : trim(wildcard)) expression += c == '*' ? ".*" : c == '?' ? "." : escape_for_pattern(c);
   return regex_test(expression + "$", wildcard, case_sensitive, budget);
 }
