@@ -119,17 +119,12 @@ FactsNeeded facts_needed(const std::vector<Action>& actions) {
   return needed;
 }
 
+// Also a fixed name can change again: where it is taken, each run would find the file another number.
 bool may_reprocess_own_output(const Rule& rule) {
-  const auto has = [&](ActionKind kind, auto test) {
-    return std::ranges::any_of(
-        rule.actions, [&](const Action& action) { return action_kind(action) == kind && test(action); });
-  };
-  const auto any = [](const Action&) { return true; };
-  const auto nests = [](const Action& move) { return nests_beside_the_file(template_text(move)); };
-  const auto finds = [](const Action& rename) { return find_param_str(rename).has_value(); };
-  return has(ActionKind::kMove, nests) || has(ActionKind::kRename, uses_the_name) ||
-         has(ActionKind::kRename, finds) ||
-         (has(ActionKind::kMove, uses_the_name) && has(ActionKind::kRename, any));
+  return std::ranges::any_of(rule.actions, [](const Action& action) {
+    if (action_kind(action) != ActionKind::kMove) return action_kind(action) == ActionKind::kRename;
+    return nests_beside_the_file(template_text(action)) || uses_the_name(action);
+  });
 }
 
 bool moves_below_applied_folder(const Rule& rule) {
