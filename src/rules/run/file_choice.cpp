@@ -69,6 +69,14 @@ void look_at(Look& look, const FactsNeeded& needs) {
   add_facts(look.file, needs);
 }
 
+FileChoice::Untaken why_untaken(const Look& look) {
+  const std::string path(look.path);
+  if (look.kind) return {path, "Not a regular file: " + path, false};
+  // Listings put this character for bytes that are no text. Such a file is there, but not under this path.
+  if (path.find("\uFFFD") == path.npos) return {path, "File does not exist: " + path, true};
+  return {path, "Its name is not valid text, so it stays where it is. Rename it first.", false};
+}
+
 class Chooser {
  public:
   Chooser(const Rule& rule, PatternBudget& budget, const Run& run, const ConditionListener& listener)
@@ -85,11 +93,9 @@ class Chooser {
     for (Look& look : looks_) {
       if (look.kind == FileKind::kFile) {
         files.push_back(&look.file);
-        continue;
+      } else {
+        choice.untaken.push_back(why_untaken(look));
       }
-      const std::string path(look.path);
-      choice.untaken.push_back(
-          {path, (look.kind ? "Not a regular file: " : "File does not exist: ") + path, !look.kind});
     }
     choice.evaluated += std::ssize(files);
     if (needs().content) keep_and_read_those_in_doubt(files, choice);

@@ -91,6 +91,12 @@ RuleRunResult as_question(RuleRunResult result, const BroadMatchConfirmation& br
   return result;
 }
 
+// The first file may lie in any subfolder.
+std::string history_folder(const RuleInput& input) {
+  if (input.root && input.root->starts_with('/')) return normal_path(*input.root);
+  return common_parent_dir(input.paths).value_or("");
+}
+
 RunStatus status_of(const FileCounts& files, bool got_files) {
   if (files.failed > 0) return RunStatus::kPartial;
   if (files.matched == 0) return got_files ? RunStatus::kNoMatch : RunStatus::kSuccess;
@@ -130,7 +136,7 @@ RuleRunResult run_automation(Database& db, const std::string& rule_id, const Rul
 
   if (!plan.files.empty()) {
     const LedgerRun::Entry entry{
-        .id = random_uuid(), .folder = folder_of(input.paths.front()), .prompt = history_prompt(rule)};
+        .id = random_uuid(), .folder = history_folder(input), .prompt = history_prompt(rule)};
     execute_plan(db, plan, entry, run, result);
   }
   result.status = status_of(result.files, !input.paths.empty());
