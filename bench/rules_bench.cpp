@@ -48,7 +48,7 @@ class Program : Events {
   }
 
  private:
-  void send(std::string_view, std::string) override {}
+  void send_text(std::string_view, std::string) override {}
 
   const std::shared_ptr<Database> db_;
   AutomationGuards guards_;

@@ -1,0 +1,307 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "files/paths/file_names.h"
+#include "rules/language/actions.h"
+#include "rules/language/canonical.h"
+#include "rules/language/checks.h"
+#include "rules/language/conditions.h"
+#include "rules/language/folders.h"
+#include "rules/language/scope.h"
+#include "tests/rules/written.h"
+
+namespace quorva::rules {
+namespace {
+
+using testing::HasSubstr;
+using testing::ThrowsMessage;
+
+FileMetadata file_named(const std::string& name) {
+  FileMetadata file;
+  file.name = name;
+  file.path = "/data/In/sub/" + name;
+  if (const auto extension = name_extension(name); !extension.empty())
+    file.extension.append(".").append(extension);
+  file.size = 1024;
+  file.modified_at = "2024-06-09 23:30:00";
+  return file;
+}
+
+// --- Conditions ---
+
+bool matches(const ConditionGroup& group, const FileMetadata& file) {
+  PatternBudget budget;
+  return ReadyConditions(group, *parse_rule_date("2024-12-01 12:00:00"), budget).group_matches(file);
+}
+
+struct ConditionCase {
+  const char* field;
+  const char* comparator;
+  const char* value;  // As JSON.
+  bool holds;
+  bool case_sensitive = false;
+};
+
+void expect_cases(const FileMetadata& file, std::initializer_list<ConditionCase> cases) {
+  for (const auto& [field, comparator, value, holds, case_sensitive] : cases) {
+    SCOPED_TRACE(testing::Message() << field << " " << comparator << " " << value);
+    Condition condition{field, comparator, json::parse(value), case_sensitive};
+    EXPECT_EQ(matches({.conditions = {condition}}, file), holds);
+    condition.negate = true;
+    EXPECT_EQ(matches({.conditions = {condition}}, file), !holds);
+  }
+}
+
+TEST(Conditions, CompareTextsAndSizes) {
+  expect_cases(file_named("Cafe\u0301 (1).PDF"), {
+                                                     {"name", "contains", R"("CAF\u00c9")", true},
+                                                     {"name", "starts_with", R"("Caf\u00e9")", true, true},
+                                                     {"name", "starts_with", R"("caf\u00e9")", false, true},
+                                                     {"name", "regex", R"("^caf\u00e9 \\(\\d")", true},
+                                                     {"name", "regex", R"("^caf")", false, true},
+                                                     {"name", "equals", R"("caf? (*).pdf")", true},
+                                                     {"name", "not_equals", R"("caf*")", false},
+                                                     {"name", "glob", R"("[a-z]*")", false},
+                                                     {"stem", "ends_with", R"("pdf")", false},
+                                                     {"ext", "is", R"("*.pdf")", true},
+                                                     {"ext", "in", R"("doc, .pdf")", true},
+                                                     {"ext", "not_in", R"(["doc", "pdf"])", false},
+                                                     {"ext", "is", R"("df")", false},
+                                                     {"size", "equals", R"("1kb")", true},
+                                                     {"size", "gt", R"("1 KB")", false},
+                                                     {"size", "gte", "1024", true},
+                                                     {"size", "lt", R"("1,025")", true},
+                                                     {"size", "lt", R"("big")", false},
+                                                     {"size", "between", R"(["2 KB", 5])", true},
+                                                     {"size", "between", R"({"min": 5, "max": 1023})", false},
+                                                     {"size", "between", R"({"min": 5})", false},
+                                                 });
+  expect_cases(file_named("two\nlines.txt"), {{"name", "equals", R"("*.txt")", true}});
+}
+
+TEST(Conditions, AreAllFalseForAMissingValue) {
+  expect_cases(file_named("a.jpg"), {
+                                        {"camera_make", "not_equals", R"("x")", false},
+                                        {"camera_make", "not_contains", R"("x")", false},
+                                        {"date_taken", "not_in", R"("2024")", false},
+                                        {"date_taken", "older_than", "1", false},
+                                        {"exif_year", "not_exists", "null", true},
+                                        {"color", "exists", "null", false},
+                                    });
+}
+
+TEST(Conditions, TakeDatesAsWholePeriods) {
+  expect_cases(file_named("a"), {
+                                    {"modified", "gt", R"("2024-06-09")", true},
+                                    {"modified", "gt", R"("2024-06-10")", false},
+                                    {"modified", "lt", R"("2024-06-09")", false},
+                                    {"modified", "lte", R"("2024-06-09")", true},
+                                    {"modified", "lte", R"("2024/06")", true},
+                                    {"modified", "lte", R"("2024-05")", false},
+                                    {"modified", "lte", "2024", true},
+                                    {"modified", "lt", "2024", false},
+                                    {"modified", "gt", R"("2024-02-30")", false},
+                                    {"modified", "equals", R"("2024/06")", true},
+                                    {"modified", "equals", R"("2024-0")", false},
+                                    {"modified.month", "equals", R"("06")", true},
+                                    {"modified", "older_than", R"("5m")", true},
+                                    {"modified", "older_than", R"("6m")", false},
+                                    {"modified", "older_than", "174", true},
+                                    {"modified", "newer_than", R"("25 weeks")", true},
+                                    {"modified", "older_than", R"("6 minutes")", false},
+                                    {"modified", "newer_than", R"("99999999999999999999 years")", false},
+                                });
+}
+
+TEST(Conditions, AskWhetherSomeTagPasses) {
+  FileMetadata file = file_named("a");
+  expect_cases(file, {{"tags", "is_not", R"("tax")", true}, {"tags", "exists", "null", false}});
+  file.finder_tags = {"Tax", "Home"};
+  expect_cases(file, {
+                         {"tags", "is", R"("home")", true},
+                         {"tags", "is", R"("home")", false, true},
+                         {"tags", "is_not", R"("tax")", false},
+                         {"tags", "is_any_of", R"("work, tax")", true},
+                         {"tags", "is_none_of", R"(["work"])", true},
+                         {"tags", "contains", R"("x, H")", false},
+                     });
+}
+
+TEST(Conditions, NestInGroups) {
+  const Condition yes{"name", "is", "a"}, no{"name", "is", "b"};
+  const std::pair<ConditionGroup, bool> kCases[] = {
+      {{"ALL"}, true},
+      {{"NONE"}, false},
+      {{"ALL", {yes, no}}, false},
+      {{"ANY", {no, yes}}, true},
+      {{"NONE", {no, yes}}, false},
+      {{"ALL", {yes}, {{"NONE", {no}}}}, true},
+      {{"ANY", {no}, {{"ALL", {yes, no}}}}, false},
+  };
+  for (const auto& [group, holds] : kCases)
+    EXPECT_EQ(matches(group, file_named("a")), holds) << json::to_json_string(group);
+}
+
+TEST(Patterns, WithoutAnAnswerNeverCountAsFalse) {
+  const FileMetadata file = file_named(std::string(60, 'a') + "!");
+  EXPECT_THAT(
+      [&] {
+        matches({"NONE", {{"name", "regex", "(a+)+$"}}}, file);
+      },
+      ThrowsMessage<SlowPattern>(
+          "The pattern '(a+)+$' takes too long. Make it simpler. Nothing was changed."));
+  EXPECT_THAT(
+      [&] {
+        matches({"NONE", {{"name", "regex", "(a"}}}, file);
+      },
+      ThrowsMessage<Error>(HasSubstr("The pattern '(a' is not valid")));
+}
+
+TEST(Patterns, ShareOneBudgetOverAllFiles) {
+  std::string name;
+  for (int i = 0; i < 13; ++i) name += std::string(17, 'a') + "-";
+  PatternBudget budget;
+  const ReadyConditions slow({.conditions = {{"name", "regex", "(a+)+$"}}}, local_now(), budget);
+  EXPECT_FALSE(slow.group_matches(file_named(name)));
+  const auto many_more = [&] {
+    for (int i = 0; i < 10'000; ++i) slow.group_matches(file_named(name));
+  };
+  EXPECT_THROW(many_more(), SlowPattern);
+}
+
+TEST(Scopes, LimitNamesOrPaths) {
+  const std::pair<const char*, bool> kCases[] = {
+      {"*.{png,JPG}", true}, {"*.png", false}, {"**/sub/*.jpg", true}, {"**/In/*.jpg", false},
+      {"*.*", true},         {"?.jpg", true},  {"*.{jpg", false},
+  };
+  for (const auto& [glob, is_inside] : kCases) {
+    Rule rule;
+    rule.scope_glob_pattern = glob;
+    PatternBudget budget;
+    EXPECT_EQ(!outside_rule_scope(compile_scope_glob(rule), "/data/In/sub/a.jpg", budget), is_inside) << glob;
+  }
+}
+
+// --- Actions ---
+
+// The path after the action, or "! " and why there is none.
+std::string outcome(const Action& action, const FileMetadata& file, const EntityValues& entities = {}) {
+  const Places places{"/data/In", {{"HOME", "/home/you"}, {"DOCUMENTS", "/home/you/{Docs} [file.x]"}}};
+  const ReadyAction ready(action);
+  PatternBudget budget;
+  const ActionPlan plan = plan_rule_actions({ready}, {file, entities, places}, budget, [](const auto&) {});
+  return plan.failure ? "! " + plan.failure->reason : path_after_action(ready, plan.prepared[0], file.path);
+}
+
+TEST(Renames, KeepTheExtensionAndTakeNoValueForSyntax) {
+  const std::string kEmpty = "! RENAME new_name is empty";
+  const std::tuple<Action, std::string, std::string> kCases[] = {
+      {rename_to("{stem}"), "report.final.pdf", "report.final.pdf"},
+      {rename_to("old {stem}"), "a.pdf.pdf", "old a.pdf.pdf"},
+      {rename_to("{stem}_v2"), "a.tar.gz", "a.tar_v2.gz"},
+      {rename_to("{stem} v1.2"), "a.pdf", "a v1.2.pdf"},
+      {rename_to("{stem}.md"), "a.txt", "a.md"},
+      {rename_to("{modified} {name}"), "a.PDF", "2024-06-09 a.PDF"},
+      {rename_to("{created.year}{ext}"), "a.pdf", "2024.pdf"},
+      {rename_to("{camera_make}"), "a.jpg", "virus.exe.jpg"},
+      {rename_to("{mime}"), "a.jpg", "image-jpeg.jpg"},
+      {rename_to("{stem} 2"), "Makefile", "Makefile 2"},
+      {rename_to("x {stem} {size}"), "{size} [file.name] a\\b.txt", "x {size} [file.name] a\\b 1024.txt"},
+      {rename_to("old {stem}"), std::string(251, 'a') + ".pdf", "old " + std::string(247, 'a') + ".pdf"},
+      {rename_to("{ext}"), "a.pdf", kEmpty},
+      {rename_to(".."), "a", kEmpty},
+      {rename_to("{camera_model}"), "a.jpg", "! RENAME new_name contains path separators: '/../../x.jpg'"},
+      {replace_in_name(R"((\d+)-(\d+)-(\d+))", "$3_$1_$2"), "06-09-2024.pdf", "2024_06_09.pdf"},
+      {replace_in_name(" ", "$$"), "a b c.pdf", "a$b$c.pdf"},
+      {replace_in_name("pdf", "x"), "a.pdf", "a.pdf"},
+      {replace_in_name("\u00e9", "e"), "Cafe\u0301.pdf", "Cafe.pdf"},
+      {replace_in_name(".+", ""), "a.pdf", kEmpty},
+      {replace_in_name(".+", "."), "a.pdf", kEmpty},
+      {action_of("RENAME", {{"find", "z"}, {"pattern", "new {stem}"}}), "a.pdf", "a.pdf"},
+  };
+  for (const auto& [action, name, expected] : kCases) {
+    FileMetadata file = file_named(name);
+    file.camera_make = "virus.exe";
+    file.camera_model = "/../../x";
+    file.mime_type = "image/jpeg";
+    EXPECT_EQ(outcome(action, file), expected.starts_with("! ") ? expected : "/data/In/sub/" + expected)
+        << json::to_json_string(action);
+  }
+}
+
+TEST(Moves, CountFromWhereTheWrittenTextSays) {
+  const std::tuple<std::string, std::string, std::string> kCases[] = {
+      {"Old/{ext}", "a.pdf", "/data/In/Old/pdf"},
+      {"Old\\2024", "a", "/data/In/Old/2024"},
+      {"in", "a", "/data/In"},
+      {"./Old", "a", "/data/In/sub/Old"},
+      {"./Sub", "a", "/data/In/sub"},
+      {"../Old", "a", "/data/In/Old"},
+      {"~/Old", "a", "/home/you/Old"},
+      {"{docs}/Old", "a", "/home/you/{Docs} [file.x]/Old"},
+      {"{path.applied}/{modified.year}", "a", "/data/In/2024"},
+      {"{exif_year|file.created.year|Undated}", "a", "/data/In/2024"},
+      {"{city|Nowhere}", "a", "/data/In/Nowhere"},
+      {"{city|}/Old", "a", "/data/In/Old"},
+      {"{stem}", "~notes.txt", "/data/In/~notes"},
+      {"{stem}", "{HOME}.txt", "/data/In/{HOME}"},
+      {"{stem}", "..\\..\\x.txt", "/data/In/..\\..\\x"},
+      {"{stem|Other}", "...txt", "/data/In/Other"},
+      {"{camera_make}", "a", "/data/In/etc"},
+      {"{entity.company}", "a", "/data/In/-Harbor-Inc"},
+  };
+  for (const auto& [destination, name, folder] : kCases) {
+    FileMetadata file = file_named(name);
+    file.camera_make = "/../.. /etc";
+    EXPECT_EQ(outcome(move_to(destination), file, {{"organization", "../Harbor/Inc."}}),
+              path_in(folder, name))
+        << destination;
+  }
+}
+
+TEST(Moves, AreRefusedWithTheReason) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"/", "is filesystem root"},
+      {"C:\\Old", "names a drive"},
+      {"{file.exif.city}", "'{file.exif.city}' has no value for this file"},
+      {"{city|file.exif.country}", "None of {file.exif.city}, {file.exif.country} has a value"},
+      {"{Other|file.name}", "'{Other}' is not a variable"},
+      {"{MUSIC}", "this computer has no music folder"},
+      {"Old/{}", "unresolved template variables"},
+  };
+  for (const auto& [destination, reason] : kCases) {
+    EXPECT_THAT(outcome(move_to(destination), file_named("a")), HasSubstr(reason));
+  }
+}
+
+// --- Saving ---
+
+TEST(Saving, MakesAMoveOfTheFolderInARenamePattern) {
+  Rule rule = rule_of({}, {rename_to("{modified.year}/old {stem}")});
+  canonicalize_rule(rule);
+  ASSERT_EQ(rule.actions.size(), 2u);
+  EXPECT_EQ(outcome(rule.actions[0], file_named("a.pdf")), "/data/In/2024/a.pdf");
+  EXPECT_EQ(outcome(rule.actions[1], file_named("a.pdf")), "/data/In/sub/old a.pdf");
+}
+
+TEST(Saving, RefusesWhatCannotWork) {
+  const std::pair<Rule, const char*> kCases[] = {
+      {rule_of({{"weight", "is", "1"}}, {}), "not a field automations can read"},
+      {rule_of({{"name", "rhymes", "1"}}, {}), "not a comparator"},
+      {rule_of({{"name", "contains", " "}}, {}), "Condition 1 (name) has no value."},
+      {rule_of({{"name", "regex", "(a"}}, {}), "Condition 1 (name) has a pattern that is not valid"},
+      {rule_of({}, {move_to(" ")}), "Action 1 (Move) needs a destination folder."},
+      {rule_of({}, {rename_to("[file.name]")}), "write it as '{file.name}'"},
+      {rule_of({}, {replace_in_name("(a)", "$2")}), "the find text has 1 group "},
+      {rule_of({}, {replace_in_name("a", "../")}), "cannot contain / or"},
+      {rule_of({}, {tag_with("{name}")}), "uses a {variable} in a tag name"},
+      {rule_of({}, {action_of("DELETE", {})}), "has type 'DELETE'"},
+  };
+  for (const auto& each : kCases)
+    EXPECT_THAT([&] { rule_warnings(each.first); }, ThrowsMessage<Error>(HasSubstr(each.second)));
+  EXPECT_NO_THROW(
+      rule_warnings(rule_of({{"size", "between", json::parse(R"({"min": 1, "max": "2 MB"})")}}, {})));
+}
+
+}  // namespace
+}  // namespace quorva::rules

@@ -1,0 +1,373 @@
+#include <fcntl.h>
+#include <fmt/format.h>
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+
+#include <future>
+
+#include "files/backup/backup_restore.h"
+#include "files/backup/backups.h"
+#include "files/move/running_operations.h"
+#include "history/undo/undo_session.h"
+#include "os/file_tags.h"
+#include "rules/run/automation_guard.h"
+#include "rules/run/preview.h"
+#include "rules/run/preview_summary.h"
+#include "rules/run/rule_run.h"
+#include "rules/run/rules_in_order.h"
+#include "rules/run/stored_rules.h"
+#include "tests/history/folder_test_base.h"
+#include "tests/rules/written.h"
+
+namespace quorva::rules {
+namespace {
+
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::ThrowsMessage;
+using Texts = std::vector<std::string>;
+
+class Runs : public FolderTestBase {
+ protected:
+  void SetUp() override {
+    fs::create_directories(sandbox_ / "home/.config");
+    setenv("HOME", (sandbox_ / "home").c_str(), 1);
+  }
+  void TearDown() override { setenv("HOME", real_home_.c_str(), 1); }
+
+  std::string save(const Rule& rule) { return *create_rule(*db, rule).rule.id; }
+  std::string save_for_all(std::vector<Action> actions) { return save(rule_of({}, std::move(actions))); }
+
+  RuleInput all_files() {
+    RuleInput input{{}, folder};
+    for (const auto& entry : fs::recursive_directory_iterator(folder)) {
+      if (entry.is_symlink() || !entry.is_directory()) input.paths.push_back(entry.path());
+    }
+    std::ranges::sort(input.paths);
+    return input;
+  }
+  RuleRunResult run(const std::string& id, const RuleInput& input) {
+    return run_automation(*db, id, input, IfBroad::kRun, Run());
+  }
+  RuleRunResult run(const std::string& id) { return run(id, all_files()); }
+
+  void undo(const std::string& session) {
+    UndoContext context;
+    undo_session(*db, session, {}, context);
+  }
+
+  static Texts log_of(const RuleRunResult& result) {
+    Texts log;
+    for (const RuleActionLog& entry : result.action_logs)
+      log.push_back(entry.action_type + " " + *json::to_json_value(entry.status).get<std::string>());
+    return log;
+  }
+
+  using Run = quorva::Run;  // Tests have a function of that name.
+
+ private:
+  const std::string real_home_ = getenv("HOME") ? getenv("HOME") : "";
+};
+
+TEST_F(Runs, MoveAndRenameInOneStepThatUndoTakesBackButForTags) {
+  put("a.pdf", "a");
+  put("b.txt", "b");
+  put("Bills/paid a.pdf", "other");
+  const Texts before = tree();
+  const auto result = run(save(
+      rule_of({{"name", "is", "a.pdf"}}, {move_to("Bills"), rename_to("paid {stem}"), tag_with("paid")})));
+
+  EXPECT_THAT(tree(), ElementsAre("Bills/paid a (1).pdf: a", "Bills/paid a.pdf: other", "b.txt: b"));
+  EXPECT_THAT(rows(result.session_id), ElementsAre("a.pdf -> Bills/paid a (1).pdf"));
+  ASSERT_THAT(log_of(result), ElementsAre("MOVE success", "RENAME success", "TAG success"));
+  EXPECT_EQ(*result.action_logs[1].details.text_at("/to"), "paid a (1).pdf");
+  EXPECT_EQ(result.files.processed, 1);
+
+  undo(result.session_id);
+  EXPECT_EQ(tree(), before);
+  EXPECT_THAT(read_file_tags(folder / "a.pdf"), ElementsAre("paid"));
+}
+
+TEST_F(Runs, ChangeNothingTheSecondTime) {
+  const std::vector<Action> kRules[] = {
+      {rename_to("{stem}_v2")},
+      {replace_in_name("a", "aa")},
+      {move_to("./Old/2024")},
+      {move_to("./Old")},
+      {move_to("./{mime}")},
+      {move_to("Old")},
+      {move_to("Old/{ext}")},
+      {move_to("By name/{stem}")},
+      {move_to("{stem}"), rename_to("{size}")},
+      {rename_to("Taken")},
+      {move_to("Old"), rename_to("{size} {name}"), tag_with("old")},
+  };
+  for (const bool has_root : {true, false}) {
+    for (const auto& actions : kRules) {
+      SCOPED_TRACE(json::to_json_string(actions) + (has_root ? "" : " without a root"));
+      fs::remove_all(folder);
+      put("a.txt", "one");
+      put("sub/a.txt", "another");
+      put("Taken.txt", "taken");
+      const std::string id = save(rule_of({{"size", "not_equals", 5}}, actions));
+      const auto run_it = [&] {
+        return run(id, {all_files().paths, has_root ? all_files().root : std::nullopt});
+      };
+      EXPECT_EQ(run_it().files.processed, 2);
+      const Texts after_first = tree();
+      const size_t backups = list_backups().backups.size();
+
+      const RuleRunResult second = run_it();
+      EXPECT_EQ(tree(), after_first);
+      EXPECT_EQ(second.status, RunStatus::kSkipped);
+      EXPECT_EQ(second.session_id, "");
+      EXPECT_EQ(list_backups().backups.size(), backups);
+    }
+  }
+}
+
+TEST_F(Runs, KnowTheirOutputAfterOtherMovesButNotAfterAnEditOrUndo) {
+  put("a.txt", "a");
+  const std::string id = save_for_all({rename_to("{stem}+")});
+  undo(run(id).session_id);
+  run(id);
+  run(save_for_all({move_to("Old")}));
+  EXPECT_EQ(run(id).files.already_processed, 1);
+  EXPECT_THAT(tree(), ElementsAre("Old/a+.txt: a"));
+
+  put("Old/a+.txt", "b");
+  run(id);
+  EXPECT_THAT(tree(), ElementsAre("Old/a++.txt: b"));
+}
+
+TEST_F(Runs, AreRefusedBeforeAnythingChanges) {
+  put("a.txt", "a");
+  put(std::string(60, 'a') + "!.txt", "b");
+  const Texts before = tree();
+  Rule off = rule_of({}, {move_to("Old")});
+  off.enabled = false;
+  const std::pair<std::string, const char*> kCases[] = {
+      {"nobody", "Rule not found: nobody"},
+      {save(off), "'Tidy' is turned off."},
+      {save_for_all({rename_to("Same")}), "rename 2 files in the same folder to 'Same.txt'"},
+      {save(rule_of({{"name", "regex", "(a+)+$", {}, true}}, {move_to("Old")})), "takes too long"},
+  };
+  for (const auto& each : kCases)
+    EXPECT_THAT([&] { run(each.first); }, ThrowsMessage<Error>(HasSubstr(each.second)));
+  EXPECT_EQ(tree(), before);
+  EXPECT_THAT(list_backups().backups, IsEmpty());
+}
+
+TEST_F(Runs, AskBeforeTheyChangeMostOfManyFiles) {
+  for (int i = 0; i < 199; ++i) put(fmt::format("{}.txt", i), "x");
+  const std::string id = save_for_all({move_to("Old")});
+  const auto ask = [&] { return run_automation(*db, id, all_files(), IfBroad::kAskFirst, Run()); };
+  undo(ask().session_id);
+
+  put("one more.txt", "x");
+  const RuleRunResult question = ask();
+  EXPECT_EQ(question.status, RunStatus::kNeedsConfirmation);
+  EXPECT_EQ(question.broad_match.value().files_to_change, 200);
+  EXPECT_FALSE(fs::exists(folder / "Old"));
+  EXPECT_EQ(run(id).files.processed, 200);
+}
+
+TEST_F(Runs, TakeOnlyRegularFilesAndEachOnce) {
+  put("a.txt", "a");
+  put("bad\xff.txt", "b");
+  fs::create_symlink("a.txt", folder / "link");
+  mkfifo((folder / "pipe").c_str(), 0600);
+  const auto result =
+      run(save_for_all({move_to("Old")}), {{folder / "a.txt", folder / "a.txt", folder / "link",
+                                            folder / "pipe", folder / "bad\uFFFD.txt", folder / "gone"},
+                                           folder});
+  EXPECT_THAT(log_of(result),
+              ElementsAre("METADATA failed", "METADATA failed", "METADATA failed", "MOVE success"));
+  EXPECT_THAT(result.missing_paths, ElementsAre((folder / "gone").native()));
+  EXPECT_EQ(result.status, RunStatus::kPartial);
+}
+
+TEST_F(Runs, FollowNoLinkIntoOrOutOfAProtectedFolder) {
+  put("a.txt", "a");
+  sandbox_.write("home/.config/settings", "mine");
+  fs::create_directory_symlink(sandbox_ / "home/.config", folder / "Link");
+  const auto result = run(save_for_all({move_to("Link/new")}), {{folder / "a.txt"}, folder});
+  ASSERT_THAT(log_of(result), ElementsAre("MOVE failed"));
+  EXPECT_THAT(*result.action_logs[0].details.text_at("/error"), HasSubstr("refusing to move files there"));
+  EXPECT_EQ(read("a.txt"), "a");
+
+  const RuleInput behind_link{{folder / "Link/settings"}, folder};
+  EXPECT_THAT([&] { run(save_for_all({move_to("Old")}), behind_link); },
+              ThrowsMessage<Error>(HasSubstr("Refusing to run this automation")));
+}
+
+TEST_F(Runs, GoOnAfterAFailedMoveOnlyWhenTheRuleSaysSo) {
+  put("a.txt", "a");
+  put("Old", "in the way");
+  Rule rule = rule_of({{"ext", "is", "txt"}}, {move_to("Old"), rename_to("new {stem}")});
+  const RuleRunResult stopped = run(save(rule));
+  EXPECT_THAT(log_of(stopped), ElementsAre("MOVE failed"));
+  EXPECT_EQ(stopped.session_id, "");
+  EXPECT_THAT(list_backups().backups, IsEmpty());
+
+  rule.actions[0].continue_on_error = true;
+  EXPECT_THAT(log_of(run(save(rule))), ElementsAre("MOVE failed", "RENAME success"));
+  EXPECT_THAT(tree(), ElementsAre("Old: in the way", "new a.txt: a"));
+}
+
+TEST_F(Runs, DoNothingToAFileWhenOneActionCannotBePrepared) {
+  put("a.txt", "a");
+  const std::string id = save_for_all({tag_with("x"), move_to("Old"), rename_to("{city}")});
+  const RuleDryRunResult preview = dry_run_rule_by_id(*db, id, all_files(), Run());
+  EXPECT_EQ(std::ranges::count(preview.actions_preview.at(0).actions, true, &ActionDescription::skipped), 3);
+  EXPECT_THAT(log_of(run(id)), ElementsAre("RENAME failed"));
+  EXPECT_THAT(tree(), ElementsAre("a.txt: a"));
+  EXPECT_THAT(read_file_tags(folder / "a.txt"), IsEmpty());
+}
+
+TEST_F(Runs, SetTagsWithoutHistoryAndAskForThem) {
+  put("a.txt", "a");
+  put("b.txt", "b");
+  replace_file_tags(folder / "a.txt", {"Tax", "Home"});
+  const std::tuple<Action, const char*, Texts> kSteps[] = {
+      {tag_with("new, tax"), "TAG success", {"Tax", "Home", "new"}},
+      {tag_with("New"), "TAG skipped", {"Tax", "Home", "new"}},
+      {tag_with("home", "remove"), "TAG success", {"Tax", "new"}},
+      {tag_with("Done", "replace"), "TAG success", {"Done"}},
+  };
+  for (const auto& [action, entry, tags] : kSteps) {
+    const auto result = run(save(rule_of({{"tags", "is", "tax"}}, {action})));
+    EXPECT_THAT(log_of(result), ElementsAre(entry));
+    EXPECT_EQ(read_file_tags(folder / "a.txt"), tags);
+    EXPECT_EQ(result.session_id, "");
+  }
+  EXPECT_THAT(list_backups().backups, IsEmpty());
+}
+
+TEST_F(Runs, LeaveAZipThatRestoresNamesTimesAndRights) {
+  for (const char* name : {"manifest.json", "bell\a é", "ends with\\", "sub/deep.txt"}) put(name, name);
+  put("empty", "");
+  put("large", std::string(512 * 1024, 'x'));
+  const auto time =
+      std::chrono::floor<std::chrono::microseconds>(fs::last_write_time(folder / "large") - 999h);
+  fs::last_write_time(folder / "large", time);
+  fs::permissions(folder / "large", fs::perms::owner_read);
+  const Texts before = tree();
+
+  const auto result = run(save_for_all({move_to("Old")}));
+  ASSERT_EQ(result.files.processed, 6);
+  fs::remove_all(folder);
+  EXPECT_THAT(restore_from_backup(result.session_id).errors, IsEmpty());
+  EXPECT_TRUE(tree() == before);
+  EXPECT_TRUE(fs::last_write_time(folder / "large") == time);
+  EXPECT_EQ(fs::status(folder / "large").permissions(), fs::perms::owner_read);
+}
+
+TEST_F(Runs, StopBetweenTwoFilesAndTellWhatMoved) {
+  constexpr int kFiles = 2 * LedgerRun::kMovesAtOnce;
+  for (int i = 0; i < kFiles; ++i) put(fmt::format("{}.txt", i), "x");
+  const Texts before = tree();
+  const Run stoppable;
+  const std::string id = save_for_all({move_to("Old"), rename_to("old {stem}")});
+  auto running = std::async([&] { return run_automation(*db, id, all_files(), IfBroad::kRun, stoppable); });
+  while (!fs::exists(folder / "Old") && running.wait_for(100us) != std::future_status::ready) {
+  }
+  stoppable.stop("enough");
+  const RuleRunResult result = running.get();
+
+  // However far it came:
+  const auto moved = std::ranges::count_if(tree(), [](auto& file) { return file.starts_with("Old/old "); });
+  EXPECT_EQ(std::ssize(tree()), kFiles);
+  EXPECT_EQ(result.files.processed, moved);
+  EXPECT_EQ(result.files.failed, 0);
+  EXPECT_EQ(std::ssize(rows(result.session_id)), moved);
+  EXPECT_TRUE(moved == kFiles || result.error_message);
+  if (moved > 0) undo(result.session_id);
+  EXPECT_TRUE(tree() == before);
+}
+
+TEST_F(Runs, PreviewWithoutChangingOrOpeningAnything) {
+  put("a.txt", std::string(12'000, ' ') + "needle");
+  put("b.txt", "hay");
+  const timespec long_ago[] = {{1'000'000'000, 0}, {0, UTIME_OMIT}};
+  utimensat(AT_FDCWD, (folder / "a.txt").c_str(), long_ago, 0);
+  const Rule draft =
+      rule_of({{"content", "contains", "needle"}, {"mime", "exists"}, {"opened", "older_than", 30}},
+              {move_to("Old")});
+  for (int time = 0; time < 2; ++time) {
+    const RuleDryRunResult preview = dry_run_draft(*db, draft, all_files(), Run());
+    ASSERT_EQ(preview.files_matched, 1);
+    EXPECT_EQ(preview.actions_preview[0].actions.at(0).target_path, (folder / "Old").native());
+  }
+  EXPECT_FALSE(fs::exists(folder / "Old"));
+}
+
+// --- Several rules ---
+
+TEST_F(Runs, HandFilesOnByPriorityUnlessARuleStopsOnItsMatch) {
+  put("a.txt", "a");
+  put("b.pdf", "b");
+  put("c.doc", "c");
+  Rule keep = rule_of({{"ext", "is", "pdf"}}, {move_to(".")});
+  keep.priority = 1;
+  Rule move = rule_of({{"ext", "in", "txt, pdf"}}, {move_to("Texts")});
+  move.priority = 2;
+  move.stop_on_match = false;
+  const Texts ids = {save(rule_of({{"ext", "not_equals", "doc"}}, {rename_to("old {stem}")})), save(move),
+                     "nobody", save(keep)};
+  RuleInput input = all_files();
+  input.paths.push_back(folder / "gone");
+
+  const RulesDryRunSummary summary = dry_run_rules(*db, ids, input, Run());
+  EXPECT_EQ(summary.files_moved, 1);
+  EXPECT_THAT(summary.warnings, Contains(HasSubstr("keeps going after it matches")));
+
+  const RulesRunResult ran = run_rules_in_order(*db, ids, input, Run());
+  EXPECT_THAT(tree(), ElementsAre("Texts/old a.txt: a", "b.pdf: b", "c.doc: c"));
+  EXPECT_EQ(ran.rules_run, 3);
+  EXPECT_EQ(ran.files.missing, 1);
+  EXPECT_EQ(ran.error_message, "Rule not found: nobody");
+  EXPECT_EQ(leftover_paths(input.paths, ran), (LeftoverPaths{{folder / "a.txt", folder / "Texts/old a.txt"},
+                                                             {folder / "b.pdf", folder / "b.pdf"},
+                                                             {folder / "c.doc", folder / "c.doc"},
+                                                             {folder / "gone", std::nullopt}}));
+}
+
+TEST_F(Runs, KeepApartByRuleAndFolder) {
+  AutomationGuards guards;
+  const auto enter = [&](const char* rule, const char* place) {
+    return guards.acquire_automation_run_guard(*db, {rule}, place);
+  };
+  auto first = enter("a", "/data/In");
+  EXPECT_THAT([&] { enter("a", "/other"); }, ThrowsMessage<Error>(HasSubstr("This automation is already")));
+  for (const char* place : {"/data", "/data/In", "/data/In/", "/data/In/sub"})
+    EXPECT_THAT([&] { enter("b", place); }, ThrowsMessage<Error>(HasSubstr("in this folder"))) << place;
+  EXPECT_NO_THROW(enter("b", "/data/Inbox"));
+  first.reset();
+  EXPECT_FALSE(are_files_moving());
+  EXPECT_NO_THROW(enter("a", "/data"));
+}
+
+TEST_F(Runs, ThatStartByThemselvesWaitForAnUndoAndForOtherRuns) {
+  AutomationGuards guards;
+  const auto wait = [&](const Run& run) {
+    return guards.wait_for_undo_then_guard(*db, {"a"}, "/data", run).guard;
+  };
+  const auto expect_waiting_for = [&](std::shared_ptr<void> obstacle) {
+    EXPECT_FALSE(wait(Run().child(20ms)));
+    auto waiting = std::async(std::launch::async, wait, Run());
+    EXPECT_EQ(waiting.wait_for(20ms), std::future_status::timeout);
+    EXPECT_THROW((void)guards.acquire_automation_run_guard(*db, {"a"}, "/data"), Error);
+    obstacle.reset();
+    EXPECT_TRUE(waiting.get());
+  };
+  expect_waiting_for(begin_undo_run(*db, UndoKind::kSession, "undo", std::nullopt));
+  expect_waiting_for(guards.acquire_automation_run_guard(*db, {"b"}, "/data/In"));
+}
+
+}  // namespace
+}  // namespace quorva::rules
