@@ -24,7 +24,7 @@ struct WordsOfKind {
 constexpr WordsOfKind kExtensions[] = {
     {kDocuments,
      "doc docm docx dot dotx eml fodt htm html hwp hwpx markdown mbox md mht mhtml msg odt one org"
-     " ott oxps pages pdf ps rst rtf tex text txt vsd vsdx wpd wps xhtml xps"},
+     " ott oxps pages pdf pkpass ps rst rtf tex text txt vsd vsdx wpd wps xhtml xps"},
     {kSpreadsheets, "csv fods numbers ods ots tsv xls xlsb xlsm xlsx xltx"},
     {kPresentations, "fodp odp otp potx pps ppsx ppt pptm pptx"},
     {kImages,
@@ -45,8 +45,8 @@ constexpr WordsOfKind kExtensions[] = {
      "c cc cpp cs css diff go h hpp ino ipynb java js jsx kt lua mjs patch php pl ps1 py r rb rs "
      "scss sql svelte swift ts tsx vue"},
     {kData,
-     "bib cfg conf dat db geojson gpx har ini json jsonl kml kmz log ndjson ofx parquet qif ris "
-     "sav sqlite sqlite3 toml torrent xml yaml yml"},
+     "bib cer cfg conf crt dat db der fit geojson gpx h5 har ini json jsonl kdbx kml kmz log ndjson npy "
+     "ofx opml ovpn p12 parquet pcap pem pfx qfx qif ris sav sqlite sqlite3 tcx toml torrent xml yaml yml"},
     {kCalendars, "ical ics vcs"},
     {kContacts, "ldif vcard vcf"},
     {kModels, "3mf blend dwg dxf fbx gcode glb gltf obj scad step stl stp"},
