@@ -98,6 +98,11 @@ test("a sort and an undo that a kill cut off are finished after the next start",
 
   const second = await openNext();
   await second.page.getByText("letters together").waitFor();
+  const notice = second.page.getByRole("alert").filter({ hasText: "was cut off" });
+  await notice.getByText(`Downloads was cut off after ${wereMoved} files.`).waitFor();
+  await second.page.reload(); // It stays until it is closed.
+  await notice.getByRole("button", { name: "Close" }).click();
+  await notice.waitFor({ state: "detached" });
   await second.page.getByRole("button", { name: "Undo", exact: true }).click();
   await second.page.getByRole("button", { name: "Confirm Undo" }).click();
   await expect.poll(moved).toBeLessThan(wereMoved - 10);
@@ -107,4 +112,5 @@ test("a sort and an undo that a kill cut off are finished after the next start",
   await third.page.getByText("An undo didn't finish").waitFor();
   await third.page.getByRole("button", { name: "Finish undo" }).click();
   await expect.poll(() => look(folder)).toEqual(before);
+  expect(await third.page.getByText("was cut off after").count()).toBe(0);
 });

@@ -18,5 +18,14 @@ export const states = [
       core.get_interrupted_undos = () => [undo];
     },
   },
+  {
+    name: "cut-off-sort",
+    path: "/history",
+    core(core) {
+      const { get_setting } = core;
+      const sorts = JSON.stringify([{ folder: "Downloads", count: 40 }]);
+      core.get_setting = (args) => (args.key === "cut_off_sorts" ? sorts : get_setting(args));
+    },
+  },
   { name: "no-such-page", path: "/nowhere" },
 ];
