@@ -46,7 +46,7 @@ test("what cannot be read in a folder is counted, and the rest sorted", async ()
   await page.getByRole("button", { name: "Files & scope" }).click();
   await page.getByRole("switch", { name: "Include subfolders" }).click();
   await press(page, "Done");
-  await page.getByText("You have no permission to read 1 folder or file").waitFor();
+  await page.getByText("You don't have permission to read 1 folder or file").waitFor();
   await press(page, "Preview changes");
   await page.getByText("1 of 1 files will be moved").waitFor();
 });

@@ -62,7 +62,7 @@ test("an address that is no page says so, and the way back is there", async () =
   const quorva = await startSignedIn(makeHome());
   const page = await (await newProfile()).newPage();
   await page.goto(quorva.url.replace("/?", "/nowhere?"));
-  await page.getByText("There is no such page.").waitFor();
+  await page.getByText("This page doesn't exist.").waitFor();
   await page.getByRole("link", { name: "Settings" }).press("Enter");
   await page.getByRole("heading", { name: "Account" }).waitFor();
 });

@@ -9,10 +9,10 @@ namespace quorva {
 namespace {
 
 constexpr const char* kNoModelUsed =
-    "No language model was used. Files are grouped by type and date. Choose a provider in Settings to have "
-    "your own words followed.";
+    "No language model was used. Files are grouped by type and date. To sort by your own instructions, "
+    "choose a provider in Settings.";
 constexpr const char* kModelStopped =
-    "The language model stopped answering. The remaining files are grouped by type and date.";
+    "The language model stopped responding. The remaining files are grouped by type and date.";
 
 }  // namespace
 

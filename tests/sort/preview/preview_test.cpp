@@ -385,7 +385,7 @@ TEST_F(PreviewTest, APlanWithoutAModelSaysSo) {
   play({built_in});
   EXPECT_THAT(preview().message, testing::Optional(HasSubstr("No language model was used.")));
   play({good, built_in});
-  EXPECT_THAT(preview().message, testing::Optional(HasSubstr("The language model stopped answering.")));
+  EXPECT_THAT(preview().message, testing::Optional(HasSubstr("The language model stopped responding.")));
 
   // A model that is there when the plan is asked for again makes it from the beginning.
   play({built_in, "return { text: ['{'], end: 'silence' }"});

@@ -5,7 +5,7 @@ import { startCore } from "../core";
 
 test("what the core says about a plan is read in the person's language", async () => {
   startCore({ save_setting: () => null });
-  const message = "The language model stopped answering. The remaining files are grouped by type and date.";
+  const message = "The language model stopped responding. The remaining files are grouped by type and date.";
   expect(planNote(message)).toBe(message);
   await setLocale("de");
   expect(planNote(message)).toMatch(/^Das Sprachmodell antwortet nicht mehr/);

@@ -20,7 +20,7 @@ export default {
   ollamaSetupTitle: { en: "To use Ollama on this computer:" },
   installFrom: { en: "Install {engine} from" },
   ollamaStepOpen: { en: "Open Ollama" },
-  ollamaStepPull: { en: "Get a model with this command in a terminal:" },
+  ollamaStepPull: { en: "Download a model by running this in a terminal:" },
   stepRefresh: { en: "Click Refresh above" },
   ollamaModelPlaceholder: { en: "e.g., llama3.2" },
   ollamaModelNotInstalled: {
@@ -31,7 +31,7 @@ export default {
   lmstudioRunning: { en: "LM Studio server is running" },
   lmstudioNotRunning: { en: "LM Studio server is not running" },
   lmstudioSetupTitle: { en: "To use LM Studio on this computer:" },
-  lmstudioStepModel: { en: "Download a model in it, and load it" },
+  lmstudioStepModel: { en: "Download a model there and load it" },
   lmstudioStepServer: { en: "Start the local server from the Developer tab (default port 1234)" },
   lmstudioServerUrl: { en: "Server URL" },
   lmstudioModelPlaceholder: { en: "e.g., the model loaded in LM Studio" },
@@ -59,7 +59,7 @@ export default {
   openrouterApiKey: { en: "OpenRouter API Key" },
   currentKey: { en: "Current: {key}" },
   openrouterHelpPrefix: { en: "Get a key at" },
-  openrouterHelpSuffix: { en: "One key reaches the models of many providers." },
+  openrouterHelpSuffix: { en: "One key gives you access to models from many providers." },
 
   benchmark: { en: "Run Benchmark" },
   runningBenchmark: { en: "Running benchmark..." },

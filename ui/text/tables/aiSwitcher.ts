@@ -9,5 +9,5 @@ export default {
   "down.unreachable": { en: "unavailable" },
   "down.keyMissing": { en: "no key" },
   offlineHint: { en: "Runs on this computer. Nothing leaves it." },
-  byokHint: { en: "Runs at a provider where you have an account." },
+  byokHint: { en: "Uses your own account with an AI provider." },
 } satisfies Texts;

@@ -22,7 +22,7 @@ export default {
   cancel: { en: "Cancel" },
 
   "register.browserNote": {
-    en: "You choose your email address and password on a page in your browser, then come back here.",
+    en: "Enter your email address and choose a password in your browser, then come back here.",
   },
   signUpWithEmail: { en: "Sign up with email" },
   "tos.continuePrefix": { en: "By continuing, you agree to the" },
@@ -35,7 +35,7 @@ export default {
   },
 
   "webSignup.instruction": { en: "Create your account in your browser" },
-  "webSignup.returnNote": { en: "Quorva comes back by itself when you are done there." },
+  "webSignup.returnNote": { en: "You'll return to Quorva automatically when you're done." },
   "google.instruction": { en: "Sign in with your browser" },
   "google.reopen": { en: "Open the page again" },
   "auth0.instruction": { en: "Enter this code in your browser" },

@@ -55,16 +55,16 @@ export default {
   "error.protectedAppData": { en: "Programs keep their data in this folder, so Quorva leaves it alone." },
   "error.protectedReason": { en: "Quorva does not look for duplicates here: this is {reason}." },
   "error.insideDuplicates": {
-    en: "This folder already holds copies that were set aside. Choose the folder above it.",
+    en: "This folder contains copies that were already set aside. Choose its parent folder.",
   },
   "error.scanExpired": {
     en: "The duplicates check is out of date, for example because Quorva restarted, so nothing was moved. Preview the folder again to check it afresh.",
   },
   "error.badSelection": {
-    en: "The chosen copies no longer match the check, so nothing was moved. Preview the folder again.",
+    en: "The selected copies have changed since they were checked, so nothing was moved. Preview the folder again.",
   },
   "error.cannotCreateFolder": {
-    en: "Quorva could not create the _Duplicates folder. Check that you may write in this folder.",
+    en: "Quorva could not create the _Duplicates folder. Check that you have permission to write to this folder.",
   },
   "error.ledger": { en: "Quorva could not record this in Activity, so nothing was moved. Try again." },
 } satisfies Texts;

@@ -13,7 +13,7 @@ export default {
     en: "Recognizes the text in scans and photos, on this computer, when file contents are read.",
   },
   "ocrLanguage.name": { en: "OCR language" },
-  "ocrLanguage.desc": { en: "The language in which most of your scanned documents are written." },
+  "ocrLanguage.desc": { en: "The language most of your scanned documents are written in." },
   "ocrLanguage.auto": { en: "Automatic" },
   "ocrLanguage.resolved": { en: "Currently using {languages}." },
   "renameDefault.name": { en: "Rename files by default" },

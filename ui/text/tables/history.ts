@@ -29,7 +29,7 @@ export default {
   pathCopied: { en: "Path copied" },
   revealInFolder: { en: "Show in folder" },
 
-  tabs: { en: "Kinds of activity" },
+  tabs: { en: "Activity types" },
   tabSorts: { en: "Sorts" },
   tabChats: { en: "Chats" },
   noChatsTitle: { en: "No chat history yet" },

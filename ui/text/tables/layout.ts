@@ -19,5 +19,5 @@ export default {
   feedbackPicking: { en: "Pick something…" },
   signInToApply: { en: "Create your account to keep organizing." },
   sessionExpired: { en: "Your session expired. Please sign in again to continue." },
-  notFound: { en: "There is no such page." },
+  notFound: { en: "This page doesn't exist." },
 } satisfies Texts;

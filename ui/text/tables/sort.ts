@@ -4,7 +4,7 @@ export default {
   "preview.nameOnly.badge": { en: "name only" },
   "preview.leftInPlace.badge": { en: "stays put" },
   "preview.noModel": {
-    en: "No language model was used. Files are grouped by type and date. Choose a provider in Settings to have your own words followed.",
+    en: "No language model was used. Files are grouped by type and date. To sort by your own instructions, choose a provider in Settings.",
     "zh-CN": "未使用语言模型。文件已按类型和日期分组。如需按您自己的描述整理，请在“设置”中选择一个服务商。",
     "zh-TW":
       "未使用語言模型。檔案已依類型和日期分組。若要依照您自己的描述整理，請在「設定」中選擇一個服務商。",
@@ -14,7 +14,7 @@ export default {
     fr: "Aucun modèle de langage n’a été utilisé. Les fichiers sont regroupés par type et par date. Choisissez un fournisseur dans les Réglages pour que vos propres mots soient suivis.",
   },
   "preview.modelStopped": {
-    en: "The language model stopped answering. The remaining files are grouped by type and date.",
+    en: "The language model stopped responding. The remaining files are grouped by type and date.",
     "zh-CN": "语言模型已停止响应。其余文件已按类型和日期分组。",
     "zh-TW": "語言模型已停止回應。其餘檔案已依類型和日期分組。",
     ko: "언어 모델이 더 이상 응답하지 않습니다. 나머지 파일은 종류와 날짜별로 묶었습니다.",
@@ -62,10 +62,10 @@ export default {
     en: "{count} folders or files in this folder could not be read, so this file list may be incomplete. Check the drive's connection and permissions before sorting.",
   },
   "warning.walkErrorsPermission.one": {
-    en: "You have no permission to read {count} folder or file in this folder, so this file list may be incomplete.",
+    en: "You don't have permission to read {count} folder or file in this folder, so this file list may be incomplete.",
   },
   "warning.walkErrorsPermission.other": {
-    en: "You have no permission to read {count} folders or files in this folder, so this file list may be incomplete.",
+    en: "You don't have permission to read {count} folders or files in this folder, so this file list may be incomplete.",
   },
   "analyze.start": { en: "Analyze contents" },
   "analyze.startTitle": { en: "Read file contents for smarter sorting" },
@@ -82,8 +82,8 @@ export default {
   },
   "analyze.errors.one": { en: "{count} file could not be analyzed: {error}" },
   "analyze.errors.other": { en: "{count} files could not be analyzed. The first: {error}" },
-  "analyze.remaining.one": { en: "{count} file is left. Analyze again to go on." },
-  "analyze.remaining.other": { en: "{count} files are left. Analyze again to go on." },
+  "analyze.remaining.one": { en: "{count} file is left. Analyze again to continue." },
+  "analyze.remaining.other": { en: "{count} files are left. Analyze again to continue." },
   "prep.banner.title.one": { en: "{count} of {total} files hasn't been read yet." },
   "prep.banner.title.other": { en: "{count} of {total} files haven't been read yet." },
   "prep.banner.body": {
@@ -163,7 +163,7 @@ export default {
     en: "Rules follow exact conditions, and take up to a million files at a time.",
   },
   "overflow.smallerFolder.title": { en: "Pick a smaller folder" },
-  "overflow.smallerFolder.desc": { en: "Sort one subfolder at a time. Every file gets the same care." },
+  "overflow.smallerFolder.desc": { en: "Sort one subfolder at a time, with the same quality of results." },
   "overflow.mostRecent.title": { en: "Sort the {cap} most recent" },
   "overflow.mostRecent.desc": {
     en: "AI-sort the newest {cap} files in this folder. The other {other} files will be left untouched.",
@@ -203,17 +203,17 @@ export default {
   "error.rateLimit": { en: "Hit a rate limit. Wait a few seconds and try again." },
   "error.previewFailed": { en: "Sort preview failed: {error}" },
   "error.providerRejected": {
-    en: "{provider} turned the request down. Try a smaller folder, or choose another model in Settings.",
+    en: "{provider} rejected the request. Try a smaller folder, or choose another model in Settings.",
   },
   "error.switchToCloudFailed": { en: "Could not switch to Quorva Cloud: {error}" },
   "error.noFilesSelected": { en: "No files selected to sort." },
   "error.consolidationFailed": { en: "Folder consolidation failed: {error}" },
-  "error.emptyPlan": { en: "The answer held no folder for any of the files." },
+  "error.emptyPlan": { en: "The model didn't suggest a folder for any of the files." },
   "error.applyFailed": { en: "Failed to apply sort: {error}" },
   "validation.editPrompt": { en: "Edit prompt" },
   "validation.duplicates.title": { en: "Quorva can set duplicates aside" },
   "validation.duplicates.body": {
-    en: "Finding exact copies is an option of its own. It keeps one copy of each file and moves the others to _Duplicates. Nothing is deleted.",
+    en: "Finding exact copies is a separate option. It keeps one copy of each file and moves the others to _Duplicates. Nothing is deleted.",
   },
   "validation.duplicates.turnOn": { en: "Turn on Set aside duplicates" },
   "validation.duplicates.nowPrompt": {
@@ -294,10 +294,10 @@ export default {
   },
   "structure.planningContextNote": { en: "Nothing is downloaded or sent anywhere during this step." },
   "structure.planningNotLocal.one": {
-    en: "{count} file is stored only in the cloud and hasn't been downloaded. Quorva uses its name and leaves it there.",
+    en: "{count} file is stored only in the cloud and hasn't been downloaded. Quorva goes by its name, and it stays in the cloud.",
   },
   "structure.planningNotLocal.other": {
-    en: "{count} files are stored only in the cloud and haven't been downloaded. Quorva uses their names and leaves them there.",
+    en: "{count} files are stored only in the cloud and haven't been downloaded. Quorva goes by their names, and they stay in the cloud.",
   },
   "structure.planningSlow": { en: "This is taking longer than usual." },
   "structure.skipPlanning": { en: "Skip suggestions and sort now" },
