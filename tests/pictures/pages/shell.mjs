@@ -24,7 +24,7 @@ export const states = [
     core(core) {
       const { get_setting } = core;
       const sorts = JSON.stringify([{ folder: "Downloads", count: 40 }]);
-      core.get_setting = (args) => (args.key === "cut_off_sorts" ? sorts : get_setting(args));
+      core.get_setting = (args) => (args.key === "cut_off_sorts" ? sorts : get_setting?.(args));
     },
   },
   { name: "no-such-page", path: "/nowhere" },
