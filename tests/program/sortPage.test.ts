@@ -26,6 +26,20 @@ async function tabTo(page: Page, name: string | RegExp) {
 // A button that moves files takes no press at first.
 const untilReady = (page: Page) => page.locator(':focus[aria-disabled="false"]').waitFor();
 
+test("a sort in which a file failed is not called a success", async () => {
+  const started = await startSorting(newProfile, ["ann.txt"]);
+  const { folder, models, page } = started;
+  writeFileSync(Buffer.from(`${folder}/b\xff.txt`, "latin1"), "Its name is no UTF-8");
+  await models.play([isFine, isClear, byLetter]);
+  await openFolder(started);
+  await press(page, "Preview changes");
+  await page.getByText("Its name is not valid text").waitFor();
+  await press(page, "Restore all");
+  await press(page, "Apply Changes");
+  await page.getByText("1 file moved to its new location").waitFor();
+  expect(await page.getByRole("heading", { name: "Some files couldn't be moved" }).count()).toBe(1);
+});
+
 test("with the keyboard alone a folder is chosen, planned, changed, sorted and put back", async () => {
   const started = await startSorting(newProfile, ["ann.txt", "bob.txt", "berta.txt", "old/carl.txt"]);
   const { folder, models, quorva, page } = started;

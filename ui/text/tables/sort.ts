@@ -398,6 +398,7 @@ export default {
     en: "Nothing has been moved: Quorva stopped before sorting so you can decide. You can sort without a backup, or cancel and check that the disk your backups live on has space and is writable.",
   },
   "success.noneMovedTitle": { en: "No files were moved" },
+  "success.someFailedTitle": { en: "Some files couldn't be moved" },
   "success.title": { en: "Files sorted successfully" },
   "success.filesMoved.one": { en: "{count} file moved to its new location" },
   "success.filesMoved.other": { en: "{count} files moved to their new locations" },
