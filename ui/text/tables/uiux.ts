@@ -331,7 +331,7 @@ export default {
   "sort.outputHeading": { en: "Names, folders and copies" },
   "sort.outputIntro": { en: "These changes are included in your preview for review." },
   "sort.renameHint": {
-    en: "Suggest clearer names for you to review. Images and PDFs keep their current names.",
+    en: "Suggest clearer names for you to review. Images and PDFs are renamed only if their text has been read.",
   },
   "sort.mergeHint": { en: 'Find folders with similar names, such as "Invoice" and "Invoices".' },
   "sort.mergeUnavailable": { en: "Unavailable while you’re using a fixed folder structure." },
