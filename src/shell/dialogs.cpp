@@ -59,9 +59,8 @@ void ask_before_quitting(GtkWindow* beside, std::function<void()> quit) {
                                     "Quorva is still moving files");
   g_signal_connect(question, "destroy", G_CALLBACK(gtk_widget_destroyed), &question);
   gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(question),
-                                           "If you quit now, some files will have moved and others not. None "
-                                           "is lost, and you can undo the moves in "
-                                           "Activity.");
+                                           "If you quit now, some files will have moved and others not. "
+                                           "Nothing will be lost, and you can undo the moves in Activity.");
   gtk_dialog_add_buttons(GTK_DIALOG(question), "Quit anyway", GTK_RESPONSE_ACCEPT, "Keep working",
                          GTK_RESPONSE_CANCEL, nullptr);
   gtk_dialog_set_default_response(GTK_DIALOG(question), GTK_RESPONSE_CANCEL);
