@@ -1,6 +1,7 @@
 // The pages promise only what the real service on this computer can do.
 import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
+import { write } from "./folder";
 import { startModelServer } from "./modelServer";
 import { makeHome, startQuorva, startSignedIn } from "./quorva";
 import { press } from "./sorting";
@@ -26,6 +27,23 @@ test("without a model the setup, the menu and the settings say so, and no way le
   expect(await page.getByRole("dialog").getByRole("button", { name: "Cloud" }).count()).toBe(0);
   await press(page, "Cancel setup");
   await page.getByRole("status").getByText("No language model").waitFor();
+});
+
+test("a preset plans a large folder without a model, and without a complaint", async () => {
+  const home = makeHome();
+  const folder = `${home}/Downloads`;
+  write(folder, Object.fromEntries(Array.from({ length: 200 }, (_, n) => [`${n}.txt`, `${n}`])));
+  const quorva = await startSignedIn(home);
+  const page = await open(quorva.url, "/sort");
+  await page.getByText("No language model is set up yet.").waitFor();
+  quorva.chooseFolder(folder);
+  await page.getByText("Drop a folder here").click();
+  await page.getByText("200 files").first().waitFor();
+  await press(page, "By file type");
+  await press(page, "Preview changes");
+  const first = page.getByText(/Couldn't design a structure|files will be moved/).first();
+  expect(await first.textContent()).toContain("200 of 200 files will be moved");
+  expect(await page.getByText("Couldn't design a structure").count()).toBe(0);
 });
 
 test("with a model server running, nothing is missed", async () => {

@@ -16,6 +16,7 @@ import { duplicatesError, withoutCopies } from "../../../plan/duplicates";
 import { reviewPlan, type ScannedFile } from "../../../plan/planReview";
 import { runTask } from "../../../bridge/runTask";
 import { readPrompt } from "../../../plan/sortPrompt";
+import { ai } from "../../../state/ai.svelte";
 import { contentLanguageName, t } from "../../../text/language.svelte";
 import { isCatchAll, type FolderConstraint } from "../logic/destinations";
 import type { SortParts } from "./parts.svelte";
@@ -342,7 +343,8 @@ export class Planning {
     const only = options?.[0];
     this.#choice = only ? { folders: only.folders, notes: {} } : "any";
     if (only) structures.noteChosen(only, true);
-    if (options?.length === 0) toast.info(t("sort.structure.toast.noOptions"), 6_000);
+    // The planner without a model offers none on purpose, when the wish already says how to sort.
+    if (options?.length === 0 && !ai.lacksModel) toast.info(t("sort.structure.toast.noOptions"), 6_000);
     return true;
   }
 
