@@ -23,7 +23,7 @@ test.each<[string, (folder: string) => string | void, string, string]>([
   [
     "unreadable",
     (folder) => void mkdirSync(folder, { mode: 0 }),
-    "You have no permission",
+    "You don't have permission",
     "No Files to Sort",
   ],
 ])("a folder that is %s is explained, and another one can be chosen", async (_, make, reason, action) => {
