@@ -42,7 +42,8 @@ export type RunOutcome = "success" | "partial" | "no_match" | "skipped" | "stopp
 
 export function runOutcome(result: RuleRunResult): RunOutcome {
   const { status, filesFailed, filesMatched, filesProcessed, filesEvaluated, filesMissing } = result;
-  if (result.errorMessage) return "stopped"; // Any other early end of one rule's run is a refusal.
+  // Only a stop leaves a message. One that came after the last file has changed nothing.
+  if (result.errorMessage && filesProcessed + result.filesSkipped < filesMatched) return "stopped";
   if (status === "success" || status === "partial" || status === "no_match" || status === "skipped")
     return status;
   if (filesFailed > 0) return "partial";
