@@ -151,6 +151,9 @@ export const states = [
     core.execute_rule = () => core.ruleResult("needs_confirmation", { broadMatch });
   }),
   list("run-done", runNow),
+  list("run-stopped", runNow, (core) => {
+    core.execute_rule = () => core.ruleResult("success", { filesProcessed: 3, errorMessage: "Stopped" });
+  }),
   list("run-no-match", runNow, (core) => {
     core.execute_rule = () =>
       core.ruleResult("no_match", { sessionId: "", filesMatched: 0, filesProcessed: 0 });
@@ -186,6 +189,15 @@ export const states = [
     await page.getByText("Photos of trips").scrollIntoViewIfNeeded();
   }),
   editor("incomplete", "", pressing("Or build manually", "Add condition", "Save Rule")),
+  editor(
+    "running",
+    review,
+    async ({ page }) => {
+      await pressing("Browse", "Run for Real")({ page });
+      await page.getByRole("button", { name: "Stop" }).waitFor();
+    },
+    (core) => (core.execute_rule = core.never),
+  ),
   editor("not-found", "?edit=gone"),
   editor("deep-tree", "?edit=deep", ({ page }) =>
     page.getByLabel("Condition group 1.1", { exact: true }).evaluate((group) => group.scrollIntoView()),
