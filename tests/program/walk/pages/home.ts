@@ -29,6 +29,10 @@ export default {
 
     const head = await card.locator(".chat-row-text").first().innerText();
     const folder = folders.find((path) => head.includes(path.split("/").at(-1)!))!;
+    // A rename draws loose files below the name of the folder itself.
+    const top = `${folder.split("/").at(-1)}/`;
+    if (head.startsWith("Rename"))
+      for (const row of rows) if (row.target.startsWith(top)) row.target = row.target.slice(top.length);
     const isPlanned = announcedBy(rows, folder, files);
     // Of the copies, the card only tells how many there are.
     const setsAside = await card.getByRole("switch", { name: /duplicate/i, checked: true }).count();
