@@ -69,7 +69,8 @@ export function summariseTree(rows: readonly Row[], instruction = ""): TreeNode[
   const [first, second] = nodes;
   if (first) open(first);
   if (first && second && lineCount(first) <= 6) open(second);
-  return nodes;
+  // Svelte makes no reactive proxy of an object without a prototype, nor of the hundreds of folders below it.
+  return nodes.map((node) => Object.assign(Object.create(null), node));
 }
 
 // The plan's folders at the top, the fullest first.
