@@ -52,7 +52,7 @@ Trees draw_trees(const TreeQuestion& question, std::span<const FileToPlace> file
   }
   if (!trees.are_years_needed) trees.by_type_and_year = std::move(years_everywhere);
   for (Value::Array* tree : {&trees.by_type, &trees.by_type_and_year, &trees.by_year})
-    tree->push_back(kCatchAllFolder);
+    tree->emplace_back(kCatchAllFolder);
   return trees;
 }
 
