@@ -9,7 +9,9 @@
 
 namespace {
 
-constexpr int kSize = 40;  // Of the window in the screen's upper left corner.
+constexpr int kSize = 40;         // Of the window in the screen's upper left corner.
+constexpr int kLongestRest = 16;  // Seconds.
+constexpr int kLooksAfterDrop = 30;
 
 void give_path(GtkWidget*, GdkDragContext*, GtkSelectionData* data, guint, guint, char* path) {
   g_autofree char* address = g_filename_to_uri(path, nullptr, nullptr);
@@ -40,6 +42,16 @@ void move_pointer(int x, int y, const char* what = "abs") {
   usleep(100'000);
 }
 
+void drag_to(Point end, int rest_seconds) {
+  move_pointer(kSize / 2, kSize / 2);
+  move_pointer(kSize / 2, kSize / 2, "b1p");
+  for (int step = 1; step <= 10; ++step)
+    move_pointer(kSize / 2 + end.x * step / 10, kSize / 2 + end.y * step / 10);
+  sleep(rest_seconds);
+  move_pointer(end.x, end.y);
+  move_pointer(end.x, end.y, "b1r");
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -52,15 +64,14 @@ int main(int argc, char** argv) {
   // A press before that would land on the empty screen.
   if (char nothing; read(shown[0], &nothing, 1) != 0 || atspi_init() != 0) return 2;
 
+  // A drop counts only when the page has said before that it takes it. Nothing outside tells when it has, so
+  // the pointer rests for longer each time.
+  bool is_dropped = false;
   AtspiAccessible* item = wait_for(argv[2]);
-  if (item) {
-    const auto [x, y] = middle_of(item);
-    move_pointer(kSize / 2, kSize / 2, "b1p");
-    for (int step = 1; step <= 10; ++step) move_pointer(kSize / 2 + x * step / 10, kSize / 2 + y * step / 10);
-    usleep(500'000);  // The page has to say that it takes it.
-    move_pointer(x, y, "b1r");
+  for (int seconds = 1; item && !is_dropped && seconds <= kLongestRest; seconds *= 2) {
+    drag_to(middle_of(item), seconds);
+    is_dropped = wait_for(argv[3], kLooksAfterDrop) != nullptr;
   }
-  const bool is_dropped = item && wait_for(argv[3]);
   kill(source, SIGKILL);
   return is_dropped ? 0 : 1;
 }

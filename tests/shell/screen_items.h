@@ -35,11 +35,10 @@ inline AtspiAccessible* find(AtspiAccessible* item, const std::string& text) {
   return nullptr;
 }
 
-// Nullptr when it doesn't come within a minute.
-inline AtspiAccessible* wait_for(const char* text) {
-  constexpr int kTries = 300;
+// Nullptr when it doesn't come. The usual number of looks takes a minute or more.
+inline AtspiAccessible* wait_for(const char* text, int looks = 300) {
   constexpr int kPause = 200'000;  // Microseconds.
-  for (int i = 0; i < kTries; ++i, usleep(kPause)) {
+  for (int i = 0; i < looks; ++i, usleep(kPause)) {
     atspi_accessible_clear_cache(atspi_get_desktop(0));
     if (auto* found = find(atspi_get_desktop(0), text)) return found;
   }
