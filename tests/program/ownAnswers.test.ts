@@ -102,7 +102,7 @@ test("a model on this computer answers all calls, and is stopped when its caller
   expect(await eventsOf(await ask("/api/v2/chat/stream/", chat))).toEqual([
     { token: "Hel" },
     { token: "lo" },
-    { done: true },
+    { done: true, message_id: expect.any(String) },
   ]);
   expect(JSON.parse(models.requests().at(-1)!.body).prompt).toContain("Where am I?");
 
