@@ -50,20 +50,20 @@ class NewestFiles {
 };
 
 // Asks the disk about many files side by side: most of a listing's time goes into those calls.
-void describe_files(const std::vector<fs::path>& paths, FileScanResult& result) {
-  constexpr size_t kThreads = 4;
+void describe_files(const std::vector<std::string>& paths, FileScanResult& result) {
   constexpr size_t kFilesAtOnce = 64;
   std::vector<FileMetadata> files(paths.size());
   std::vector<std::error_code> errors(paths.size(), std::make_error_code(std::errc::io_error));
   const auto describe_some = [&](size_t part) {
     for (size_t i = part * kFilesAtOnce; i < std::min(paths.size(), (part + 1) * kFilesAtOnce); ++i) {
-      const auto details = file_details(paths[i]);
+      const fs::path path = paths[i];
+      const auto details = file_details(path);
       const std::error_code error = details ? std::error_code() : last_error();
-      if (details) files[i] = file_entries_for_sorting(paths[i], *details);
+      if (details) files[i] = file_entries_for_sorting(path, *details);
       errors[i] = error;
     }
   };
-  share_work("listing", (paths.size() + kFilesAtOnce - 1) / kFilesAtOnce, describe_some, kThreads);
+  share_work("listing", (paths.size() + kFilesAtOnce - 1) / kFilesAtOnce, describe_some);
 
   for (size_t i = 0; i < paths.size(); ++i) {
     if (errors[i]) log_metadata_read_failure(result.walk_errors, paths[i], errors[i].message());
@@ -83,19 +83,19 @@ FileScanResult get_files_for_sorting(const fs::path& folder, const ScanOptions& 
   FileScanResult result;
   result.cap = options.cap();
   NewestFiles newest(result.cap);
-  std::vector<fs::path> chosen;
+  std::vector<std::string> chosen;  // As texts: a path is much dearer to copy.
   scan_folder(folder, options, result.walk_errors, [&](const WalkEntry& file) {
     ++result.total_scanned;
     result.truncated |= chosen.size() == result.cap || newest.is_full();
     if (order == FileOrder::kByName) {
-      if (!result.truncated) chosen.push_back(file.path);
+      if (!result.truncated) chosen.push_back(file.path.native());
     } else if (const auto details = file_details(file.path)) {
       newest.add({file.path, *details});
     } else {
       log_metadata_read_failure(result.walk_errors, file.path, last_error().message());
     }
   });
-  for (FoundFile& file : newest.take()) chosen.push_back(std::move(file.path));
+  for (const FoundFile& file : newest.take()) chosen.push_back(file.path.native());
   describe_files(chosen, result);
   log_info("Found {} files for sorting in {} (mode={}, cap={}, scanned={}, truncated={}, walk_errors={})",
            result.files.size(), folder.native(), name_of(options.mode.value_or(ScanMode::kAi)), result.cap,
