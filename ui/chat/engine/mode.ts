@@ -5,7 +5,7 @@ import { vendor } from "../../account/vendor";
 import { isServiceHere } from "../../account/webService";
 import { call } from "../../bridge/bridge";
 import type { Agent, AgentFailure, AgentRequest } from "../model/agent";
-import { blocksOf } from "../model/conversation";
+import { hasSaid } from "../model/conversation";
 import { say, sayNote, untilStopped, type Flow, type TurnContext } from "../model/turn";
 import { t } from "../words/words";
 
@@ -86,10 +86,7 @@ export class Modes {
       t(`chatHome.engine.agent.${kNotes[mode]}`),
       mode === "unreachable" ? this.#serviceSaid : "",
     ]) {
-      const isSaid = [...blocksOf(turn.conversation)].some(
-        (block) => block.kind === "text" && block.text === note,
-      );
-      if (note && !isSaid) sayNote(turn, note);
+      if (note && !hasSaid(turn.conversation, note)) sayNote(turn, note);
     }
   }
 }

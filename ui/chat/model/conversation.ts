@@ -43,6 +43,11 @@ export function findBlock(conversation: Conversation, id: string): ChatBlock | u
   return undefined;
 }
 
+export function hasSaid(conversation: Conversation, text: string): boolean {
+  for (const block of blocksOf(conversation)) if (block.kind === "text" && block.text === text) return true;
+  return false;
+}
+
 export function lastAnswer(conversation: Conversation | undefined): readonly ChatBlock[] {
   return conversation?.messages.findLast((message) => message.role === "assistant")?.blocks ?? [];
 }

@@ -65,6 +65,8 @@ export function cancelCard(turn: TurnContext, blockId: string, { replaced = true
   const state = { status: "cancelled", replaced } as const;
   if (live) retire(live, state);
   else changeCard(turn, blockId, state);
+  // The newer card shows where things go, and a tree may hold hundreds of folders.
+  if (replaced) turn.update(blockId, "plan", (card) => (card.tree = []));
 }
 
 // The conversation's cards that wait; with a path only those in or around it. Answers how many there were.
