@@ -51,7 +51,7 @@ async function take(browser, address, { name, path, core = () => {}, steps }, [w
   await page.waitForTimeout(kSettled);
   const file = `${name}-${width}-${theme}.png`;
   await page.screenshot({ path: `${kFolder}/${file}` });
-  if ((width === kCheckedWidth || width < kSizes[0][0])) await checkAccessibility(page, file);
+  if (width === kCheckedWidth || width < kSizes[0][0]) await checkAccessibility(page, file);
   await profile.close();
   return file;
 }
@@ -87,7 +87,9 @@ let overview = "<!doctype html><meta charset=utf-8><title>Quorva</title><style>i
 for (const state of wanted) {
   overview += `<h2>${state.name}</h2>`;
   for (const theme of ["dark", "light"]) {
-    const files = await Promise.all((state.size ? [state.size] : sizes).map((size) => take(browser, address, state, size, theme)));
+    const files = await Promise.all(
+      (state.size ? [state.size] : sizes).map((size) => take(browser, address, state, size, theme)),
+    );
     overview += files.map((file) => `<a href="${file}"><img src="${file}"></a>\n`).join("");
   }
   console.log(state.name);

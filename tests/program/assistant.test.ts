@@ -22,7 +22,8 @@ async function start(script: ModelReply[]) {
     await panel.getByRole("textbox").fill(text);
     await window.keyboard.press("Enter");
   }
-  const isStored = (text: string) => spawnSync("grep", ["-rq", "--include=service.db*", text, home]).status === 0;
+  const isStored = (text: string) =>
+    spawnSync("grep", ["-rq", "--include=service.db*", text, home]).status === 0;
   return { quorva, window, panel, type, isStored };
 }
 

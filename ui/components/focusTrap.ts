@@ -42,7 +42,8 @@ function focusFirst({ card, options }: Trap) {
 }
 
 // The web view has no name for the key that Shift+Tab makes on Linux.
-export const isTab = ({ key, code }: KeyboardEvent) => key === "Tab" || (key === "Unidentified" && code === "Tab");
+export const isTab = ({ key, code }: KeyboardEvent) =>
+  key === "Tab" || (key === "Unidentified" && code === "Tab");
 
 function onKeydown(event: KeyboardEvent) {
   const trap = traps.at(-1);

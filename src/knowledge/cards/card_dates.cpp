@@ -26,8 +26,9 @@ constinit const DateForm kForms[] = {
     {FixedPattern("^([A-Za-z]{3,9}) +([0-9]{4})$"), 2, 1, 0},
 };
 
-constexpr std::string_view kMonths[] = {"january", "february", "march",     "april",   "may",      "june",
-                                        "july",    "august",   "september", "october", "november", "december"};
+constexpr std::string_view kMonths[] = {"january",   "february", "march",    "april",
+                                        "may",       "june",     "july",     "august",
+                                        "september", "october",  "november", "december"};
 
 int number_of(std::string_view digits) {
   return std::stoi(std::string(digits));

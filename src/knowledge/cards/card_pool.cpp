@@ -36,7 +36,8 @@ std::vector<CardOutcome> match_cards(std::span<const CardFile> files, std::vecto
   std::vector<CardOutcome> outcomes;
   for (const CardFile& file : files) {
     const auto found = by_name.find(match_key(file.name));
-    outcomes.push_back(found == by_name.end() ? CardOutcome(NoCard()) : CardOutcome(std::move(*found->second)));
+    outcomes.push_back(found == by_name.end() ? CardOutcome(NoCard())
+                                              : CardOutcome(std::move(*found->second)));
   }
   return outcomes;
 }
@@ -111,7 +112,9 @@ CardPool::Members CardPool::wait_for_turn(const Member& member, const Run& run) 
 
   std::unique_lock lock(mutex_);
   const auto is_over = [&] { return member.outcome || run.stopped(); };
-  changed_.wait(lock, [&] { return is_over() || (!member.called_at && (window.stopped() || should_lead_now(member))); });
+  changed_.wait(lock, [&] {
+    return is_over() || (!member.called_at && (window.stopped() || should_lead_now(member)));
+  });
   return is_over() ? Members() : take_card_batch(member.wish.custom_kinds);
 }
 

@@ -28,8 +28,8 @@ struct CardFailure {
   uint64_t batch = 0;  // All files of one call fail with the same number.
   LlmFailureClass failure_class = LlmFailureClass::kOther;
 };
-struct LeaderInterrupted {};  // Again and again, or too late to ask anew.
-struct CardStopped {          // The file's own run was stopped.
+struct LeaderInterrupted {};              // Again and again, or too late to ask anew.
+struct CardStopped {                      // The file's own run was stopped.
   std::optional<uint64_t> stalled_batch;  // Its call had then been silent for a minute.
 };
 using CardOutcome = std::variant<ExtractionCard, NoCard, CardFailure, LeaderInterrupted, CardStopped>;

@@ -16,10 +16,10 @@ namespace {
 
 constexpr size_t kMostEntities = 15;
 
-constexpr std::string_view kCurrencies[] = {
-    "USD", "EUR", "GBP", "JPY", "CNY", "CAD", "AUD", "NZD", "CHF", "SEK", "NOK", "DKK",
-    "INR", "BRL", "MXN", "SGD", "HKD", "KRW", "VND", "THB", "IDR", "MYR", "PHP", "TWD",
-    "PLN", "CZK", "HUF", "RON", "TRY", "ILS", "AED", "SAR", "ZAR", "UAH", "RUB"};
+constexpr std::string_view kCurrencies[] = {"USD", "EUR", "GBP", "JPY", "CNY", "CAD", "AUD", "NZD", "CHF",
+                                            "SEK", "NOK", "DKK", "INR", "BRL", "MXN", "SGD", "HKD", "KRW",
+                                            "VND", "THB", "IDR", "MYR", "PHP", "TWD", "PLN", "CZK", "HUF",
+                                            "RON", "TRY", "ILS", "AED", "SAR", "ZAR", "UAH", "RUB"};
 
 constexpr struct {
   std::string_view slug;
@@ -102,7 +102,10 @@ void normalize_entity_value(ExtractedEntity& entity) {
 std::vector<std::string_view> name_tokens(std::string_view text) {
   std::vector<std::string_view> tokens;
   for_each_run(
-      text, [](UChar32 character) { return character == '-' || character == '\'' || is_letter_or_digit(character); },
+      text,
+      [](UChar32 character) {
+        return character == '-' || character == '\'' || is_letter_or_digit(character);
+      },
       [&](std::string_view token) { tokens.push_back(token); });
   return tokens;
 }
@@ -114,14 +117,16 @@ bool stands_in(std::string_view text, const ExtractedEntity& entity) {
   const std::vector<std::string_view> parts = name_tokens(name);
   if (entity.kind != "person" || parts.size() < 2) return false;
   const std::vector<std::string_view> known = name_tokens(text);
-  return std::ranges::all_of(parts, [&](std::string_view part) { return std::ranges::count(known, part) > 0; });
+  return std::ranges::all_of(parts,
+                             [&](std::string_view part) { return std::ranges::count(known, part) > 0; });
 }
 
 bool looks_like_code_token(std::string_view name) {
   return count_characters(name, is_white_space) == 0 && kSignOfCode->matches(name);
 }
 
-bool passes_junk_floor(const ExtractedEntity& entity, const CustomKinds& custom_kinds, std::string_view text) {
+bool passes_junk_floor(const ExtractedEntity& entity, const CustomKinds& custom_kinds,
+                       std::string_view text) {
   const std::string_view name = trim(entity.name);
   if (name.empty()) return false;
   if (std::ranges::count(custom_kinds, entity.kind) == 0) {
@@ -181,8 +186,9 @@ void prepare_card(ExtractionCard& card, const CardFile& file, const CustomKinds&
   for (ExtractedEntity& entity : card.entities) normalize_entity_value(entity);
 
   const std::string text = join_name_tokens(to_lower(file.name + "\n" + file.excerpt));
-  std::erase_if(card.entities,
-                [&](const ExtractedEntity& entity) { return !passes_junk_floor(entity, custom_kinds, text); });
+  std::erase_if(card.entities, [&](const ExtractedEntity& entity) {
+    return !passes_junk_floor(entity, custom_kinds, text);
+  });
   keep_the_surest(card.entities);
   keep_sound_relationships(card);
   for (ExtractedEntity& entity : card.entities) recase_name(entity, card.relationships);

@@ -14,7 +14,8 @@ namespace {
 constexpr size_t kHeadBytes = 2400;
 constexpr size_t kTailBytes = 1600;
 
-constexpr std::string_view kInstructions = R"prompt(You are an entity extraction system for a file knowledge graph.
+constexpr std::string_view kInstructions =
+    R"prompt(You are an entity extraction system for a file knowledge graph.
 Given a file's name, type, and content, extract ONLY human-meaningful entities.
 
 Extract these kinds of entities:
@@ -150,10 +151,10 @@ std::string card_batch_message(std::span<const CardFile> files) {
   std::string message;
   size_t number = 0;
   for (const CardFile& file : files) {
-    fmt::format_to(std::back_inserter(message),
-                   "===== FILE {0} OF {1}: {2} =====\nFile: {2}\nType: {3}\nSize: {4} bytes\nContent:\n{5}\n\n",
-                   ++number, files.size(), on_one_line(file.name), on_one_line(file.type), file.size,
-                   file.excerpt);
+    fmt::format_to(
+        std::back_inserter(message),
+        "===== FILE {0} OF {1}: {2} =====\nFile: {2}\nType: {3}\nSize: {4} bytes\nContent:\n{5}\n\n",
+        ++number, files.size(), on_one_line(file.name), on_one_line(file.type), file.size, file.excerpt);
   }
   return message;
 }

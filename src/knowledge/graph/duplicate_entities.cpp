@@ -14,10 +14,14 @@ namespace {
 void merge_into(const Connection& db, const std::string& survivor, const std::string& loser) {
   db.run("UPDATE OR IGNORE entity_mentions SET entity_id = ?1 WHERE entity_id = ?2", survivor, loser);
   db.run("DELETE FROM entity_mentions WHERE entity_id = ?", loser);
-  db.run("UPDATE OR REPLACE relationships SET source_entity_id = ?1 WHERE source_entity_id = ?2 AND tombstone = 0",
-         survivor, loser);
-  db.run("UPDATE OR REPLACE relationships SET target_entity_id = ?1 WHERE target_entity_id = ?2 AND tombstone = 0",
-         survivor, loser);
+  db.run(
+      "UPDATE OR REPLACE relationships SET source_entity_id = ?1 WHERE source_entity_id = ?2 AND tombstone = "
+      "0",
+      survivor, loser);
+  db.run(
+      "UPDATE OR REPLACE relationships SET target_entity_id = ?1 WHERE target_entity_id = ?2 AND tombstone = "
+      "0",
+      survivor, loser);
   swap_entity_text_row(db, loser, [&] { db.run("UPDATE entities SET tombstone = 1 WHERE id = ?", loser); });
 }
 

@@ -15,8 +15,8 @@ struct EntityDedupResult {
   static const json::Record record;
 };
 
-// The one that a person edited stays, or else the oldest, and takes over the mentions and relationships of the
-// others. One transaction; throws DatabaseError.
+// The one that a person edited stays, or else the oldest, and takes over the mentions and relationships of
+// the others. One transaction; throws DatabaseError.
 EntityDedupResult merge_duplicate_entities(const Connection& db);
 
 }  // namespace quorva

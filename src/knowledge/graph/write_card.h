@@ -9,9 +9,9 @@
 
 namespace quorva {
 
-// Entities are found by their names or made; those that only this file mentioned, and no longer does, go. What
-// a person edited is not changed, and what they deleted doesn't come back. One transaction: when it throws
-// DatabaseError, the old knowledge is whole.
+// Entities are found by their names or made; those that only this file mentioned, and no longer does, go.
+// What a person edited is not changed, and what they deleted doesn't come back. One transaction: when it
+// throws DatabaseError, the old knowledge is whole.
 void write_card_to_graph(const Connection& db, std::string_view path, const ExtractionCard& card,
                          const EditStamp& stamp);
 

@@ -25,7 +25,8 @@ namespace {
 constexpr size_t kLeastText = 21;  // In bytes.
 
 IngestError vanished() {
-  return {IngestError::kFileVanished, "FILE_VANISHED: the file is no longer at this path, so it was not read"};
+  return {IngestError::kFileVanished,
+          "FILE_VANISHED: the file is no longer at this path, so it was not read"};
 }
 
 int64_t redaction_mask(const ScrubReport& found) {
@@ -48,8 +49,8 @@ struct Words {
 // Time, size and hash are taken before the text: a file that is edited meanwhile must not count as read.
 class FileReading {
  public:
-  FileReading(const ReadingTools& tools, const ReadingOrder& order, const FileToRead& file, const FileFacts& facts,
-              const Run& run)
+  FileReading(const ReadingTools& tools, const ReadingOrder& order, const FileToRead& file,
+              const FileFacts& facts, const Run& run)
       : tools_(tools),
         order_(order),
         file_(file),
@@ -75,8 +76,9 @@ class FileReading {
     }
     if (!words) return end_without_text();
     if (!file_.wants_card) return store(*words, kWordsOnlyVersion, nullptr, summary_of(*words));
-    return std::visit([&](auto outcome) { return end_with(*words, std::move(outcome)); },
-                      tools_.cards.await_card({shown(*words), order_.custom_kinds, file_.crew, file_.deadline}, run_));
+    return std::visit(
+        [&](auto outcome) { return end_with(*words, std::move(outcome)); },
+        tools_.cards.await_card({shown(*words), order_.custom_kinds, file_.crew, file_.deadline}, run_));
   }
 
  private:
@@ -96,7 +98,8 @@ class FileReading {
   IngestFileOutcome end_without_text() {
     if (is_gone()) return vanished();
     ReadingRecord record{.needs_ocr = is_ocr_candidate(file_.path)};
-    if (record.needs_ocr) record.outcome = ocr_.is_enabled ? ReadingOutcome::kBlank : ReadingOutcome::kUnavailable;
+    if (record.needs_ocr)
+      record.outcome = ocr_.is_enabled ? ReadingOutcome::kBlank : ReadingOutcome::kUnavailable;
 
     if (!is_at_ocr_ || ocr_cache_lookup_for_file(tools_.database, file_.path) != OcrCacheState::kMissing) {
       const Connection db(tools_.database);
@@ -125,9 +128,11 @@ class FileReading {
     return store(words, kExtractionVersion, nullptr, summary_of(words));
   }
   IngestFileOutcome end_with(const Words& words, CardFailure failure) {
-    const auto kind = failure.kind == CardFailure::kRateLimited ? IngestError::kRateLimited : IngestError::kCardFailed;
+    const auto kind =
+        failure.kind == CardFailure::kRateLimited ? IngestError::kRateLimited : IngestError::kCardFailed;
     // A model that has twice answered nonsense to these words would do so again.
-    return store(words, failure.kind == CardFailure::kUnparseable ? kExtractionVersion : kWordsOnlyVersion, nullptr,
+    return store(words, failure.kind == CardFailure::kUnparseable ? kExtractionVersion : kWordsOnlyVersion,
+                 nullptr,
                  IngestError{kind, std::move(failure.message), failure.batch, failure.failure_class});
   }
   IngestFileOutcome end_with(const Words& words, LeaderInterrupted) {
@@ -150,7 +155,8 @@ class FileReading {
       store_words(db, words, version);
       if (card) store_card(db, *card);
       clear_ingest_failures(db, file_.path);
-      version == kExtractionVersion ? record_ingest_attempt(db, state_, ocr_) : forget_ingest_attempt(db, file_.path);
+      version == kExtractionVersion ? record_ingest_attempt(db, state_, ocr_)
+                                    : forget_ingest_attempt(db, file_.path);
     });
     return outcome;
   }
@@ -164,8 +170,10 @@ class FileReading {
     upsert_indexed_file(db, file_.path, "", state_.mtime, state_.size, version);
     set_file_metadata(db, file_.path, words.metadata);
     set_file_sensitivity(db, file_.path, words.redactions, !words.from_ocr, words.from_ocr);
-    db.run("UPDATE file_index SET content_hash = ?2, btime_epoch = COALESCE(?3, btime_epoch) WHERE file_path = ?1",
-           file_.path, hash_, birth_epoch(file_.path));
+    db.run(
+        "UPDATE file_index SET content_hash = ?2, btime_epoch = COALESCE(?3, btime_epoch) WHERE file_path = "
+        "?1",
+        file_.path, hash_, birth_epoch(file_.path));
   }
 
   void store_card(const Connection& db, const ExtractionCard& card) {
@@ -178,7 +186,8 @@ class FileReading {
   // Also when another file has taken its place. Memory sticks number their files anew at times.
   bool is_gone() const {
     const auto now = file_facts_behind_links(file_.path);
-    return !now || (!now->is_same_file(facts_) && (now->modified != facts_.modified || now->size != facts_.size));
+    return !now ||
+           (!now->is_same_file(facts_) && (now->modified != facts_.modified || now->size != facts_.size));
   }
 
   // One that whole seconds and the size don't show.
@@ -191,12 +200,15 @@ class FileReading {
   CardFile shown(const Words& words) const {
     const std::string_view name = search_name(file_.path);
     const std::string_view type = name_extension(name);
-    return {std::string(name), std::string(type.empty() && !name.ends_with('.') ? "unknown" : type), words.excerpt,
-            state_.size};
+    return {std::string(name), std::string(type.empty() && !name.ends_with('.') ? "unknown" : type),
+            words.excerpt, state_.size};
   }
 
   static IngestSummary summary_of(const Words& words) {
-    return {{}, {}, {.text_read = true, .outcome = words.from_ocr ? ReadingOutcome::kOcrCompleted : ReadingOutcome::kNone}};
+    return {{},
+            {},
+            {.text_read = true,
+             .outcome = words.from_ocr ? ReadingOutcome::kOcrCompleted : ReadingOutcome::kNone}};
   }
 
   void strike(FailureKind kind) { record_failure(tools_.database, state_, kind); }
@@ -227,8 +239,9 @@ IngestFileOutcome ingest_file_into_graph(const ReadingTools& tools, const Readin
   if (!facts) return vanished();
   if (facts->kind != FileKind::kFile || facts->size > kLargestReadFile) return IngestSummary();
   if (is_cloud_placeholder(file.path)) {
-    return IngestError{IngestError::kFileNotLocal,
-                       "FILE_NOT_LOCAL: the file is stored in the cloud and not downloaded, so it was not read"};
+    return IngestError{
+        IngestError::kFileNotLocal,
+        "FILE_NOT_LOCAL: the file is stored in the cloud and not downloaded, so it was not read"};
   }
   try {
     return FileReading(tools, order, file, *facts, run).read();

@@ -1,6 +1,6 @@
-// One file's way into the index: its text is taken out or recognised, scrubbed and cut, a model writes its card,
-// and all of it is stored in one transaction. The words are stored also when no card comes, so that the search
-// needs no model; such a file is read again until one does.
+// One file's way into the index: its text is taken out or recognised, scrubbed and cut, a model writes its
+// card, and all of it is stored in one transaction. The words are stored also when no card comes, so that the
+// search needs no model; such a file is read again until one does.
 #pragma once
 
 #include <optional>

@@ -53,7 +53,8 @@ class FolderRun {
   }
 
   void count(const std::string& path, const IngestError& error) {
-    if (error.kind == IngestError::kCardFailed && says_no_model_answers(error.text)) return go_on_without_model();
+    if (error.kind == IngestError::kCardFailed && says_no_model_answers(error.text))
+      return go_on_without_model();
     if (!error.is_absent()) result_.errors.push_back(fmt::format("{}: {}", path, error.text));
   }
 
@@ -64,7 +65,8 @@ class FolderRun {
 
   void count(const std::string&, InFlight) {}
 
-  // Files that only lack their cards no longer count as remaining, so that who runs until none do comes to an end.
+  // Files that only lack their cards no longer count as remaining, so that who runs until none do comes to an
+  // end.
   void go_on_without_model() {
     if (!std::exchange(has_model_, false)) return;
     result_.errors.emplace_back(kNoModelAnswers);
@@ -80,13 +82,15 @@ class FolderRun {
 
 }  // namespace
 
-IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirectoryRequest& request, const Run& run) {
+IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirectoryRequest& request,
+                                       const Run& run) {
   Database& database = ingestion.database();
   if (const auto refusal = missing_consent(database)) throw Error(*refusal);
   if (!is_content_analysis_enabled(database)) return {};
 
   const uint32_t depth = std::max(request.max_depth.value_or(kUsualDepth), 1U);
-  const WalkSelection selection = ingest_walk(database, request.directory, depth, request.refresh_empty_before);
+  const WalkSelection selection =
+      ingest_walk(database, request.directory, depth, request.refresh_empty_before);
   const ReadingOrder order{OcrLabel::kIngestDirectory, request.device_id,
                            parse_extraction_hints(request.extraction_hints)};
   FolderRun folder(selection, run);

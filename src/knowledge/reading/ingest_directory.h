@@ -45,6 +45,7 @@ struct IngestDirectoryResult {
 };
 
 // Throws Error without consent. A file's failure never ends the run.
-IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirectoryRequest& request, const Run& run);
+IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirectoryRequest& request,
+                                       const Run& run);
 
 }  // namespace quorva

@@ -4,20 +4,22 @@
 
 namespace quorva {
 
-IngestFileResult ingest_single_file(Ingestion& ingestion, const std::string& path, const std::string& device_id,
-                                    const std::optional<std::string>& hints, const Run& run) {
+IngestFileResult ingest_single_file(Ingestion& ingestion, const std::string& path,
+                                    const std::string& device_id, const std::optional<std::string>& hints,
+                                    const Run& run) {
   IngestFileResult result{path, {}, 0};
   if (!is_content_analysis_enabled(ingestion.database())) return result;
 
-  const IngestFileOutcome outcome =
-      ingestion.read_single_file(path, {OcrLabel::kOnboarding, device_id, parse_extraction_hints(hints)}, run);
+  const IngestFileOutcome outcome = ingestion.read_single_file(
+      path, {OcrLabel::kOnboarding, device_id, parse_extraction_hints(hints)}, run);
   if (const auto* error = std::get_if<IngestError>(&outcome)) {
     if (error->is_absent()) return result;
     throw Error(error->text);
   }
   const auto* summary = std::get_if<IngestSummary>(&outcome);
   if (!summary) throw Stopped();
-  for (const ExtractedEntity& entity : summary->entities) result.entities.push_back({entity.name, entity.kind});
+  for (const ExtractedEntity& entity : summary->entities)
+    result.entities.push_back({entity.name, entity.kind});
   result.relationships_count = summary->relationships.size();
   return result;
 }

@@ -21,7 +21,8 @@ struct IngestFileResult {
 
 // Empty with content analysis off, and for what is gone or no document. Throws Error when the reading or the
 // model fails; the words that it had found are kept.
-IngestFileResult ingest_single_file(Ingestion& ingestion, const std::string& path, const std::string& device_id,
-                                    const std::optional<std::string>& hints, const Run& run);
+IngestFileResult ingest_single_file(Ingestion& ingestion, const std::string& path,
+                                    const std::string& device_id, const std::optional<std::string>& hints,
+                                    const Run& run);
 
 }  // namespace quorva

@@ -29,7 +29,8 @@ class Candidates {
   void consider(const std::string& path, uint32_t depth) {
     if (!has_readable_name(path)) return;
     const auto details = file_details(path);
-    if (!details || details->size == 0 || details->size > kLargestReadFile || details->is_cloud_placeholder) return;
+    if (!details || details->size == 0 || details->size > kLargestReadFile || details->is_cloud_placeholder)
+      return;
 
     const IngestClass known = classify_for_ingest(database_, {path, details->modified, details->size}, ocr_);
     if (known == IngestClass::kWordsOnly) {
@@ -49,8 +50,9 @@ class Candidates {
     selection.left_without_words = take_shallowest(without_words_, selection.paths);
     selection.without_words = selection.paths.size();
     selection.left_without_cards = take_shallowest(without_cards_, selection.paths);
-    log_info("[ingest_directory] Indexing {} of {} indexable files ({} unchanged, {} unreadable files skipped)",
-             selection.paths.size(), without_words_.size() + without_cards_.size(), unchanged_, unreadable_);
+    log_info(
+        "[ingest_directory] Indexing {} of {} indexable files ({} unchanged, {} unreadable files skipped)",
+        selection.paths.size(), without_words_.size() + without_cards_.size(), unchanged_, unreadable_);
     return selection;
   }
 
@@ -84,11 +86,13 @@ class Candidates {
 WalkSelection ingest_walk(Database& database, const std::string& root, uint32_t max_depth,
                           const std::optional<std::string>& refresh_cutoff) {
   Candidates candidates(database, refresh_cutoff);
-  if (const auto facts = file_facts(root); facts && facts->kind == FileKind::kFile) candidates.consider(root, 0);
+  if (const auto facts = file_facts(root); facts && facts->kind == FileKind::kFile)
+    candidates.consider(root, 0);
   walk(root, {.max_depth = max_depth}, [&](const WalkEntry& entry) {
     if (entry.error) return WalkStep::kOn;
     if (entry.kind == FileKind::kFolder) {
-      return entry.name().starts_with('.') || is_duplicates_folder_name(entry.name()) ? WalkStep::kSkip : WalkStep::kOn;
+      return entry.name().starts_with('.') || is_duplicates_folder_name(entry.name()) ? WalkStep::kSkip
+                                                                                      : WalkStep::kOn;
     }
     if (entry.kind == FileKind::kFile) candidates.consider(entry.path.native(), entry.depth);
     return candidates.is_full() ? WalkStep::kStop : WalkStep::kOn;

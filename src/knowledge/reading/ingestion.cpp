@@ -41,7 +41,8 @@ void Ingestion::read_files(std::span<const std::string> paths, size_t at_once, c
       std::optional<IngestFileOutcome> outcome;
       if (const auto choice = steps.starts(file); choice != ReadingSteps::kPassOver) {
         lock.unlock();
-        outcome = ingest_directory_file_task(order, {paths[file], choice == ReadingSteps::kRead, &crew, {}}, beside);
+        outcome = ingest_directory_file_task(order, {paths[file], choice == ReadingSteps::kRead, &crew, {}},
+                                             beside);
         lock.lock();
       }
       steps.ends(file, outcome);
@@ -74,7 +75,8 @@ IngestFileOutcome Ingestion::ingest_file_bounded(const ReadingOrder& order, File
   return outcome;
 }
 
-IngestFileOutcome Ingestion::read_single_file(const std::string& path, const ReadingOrder& order, const Run& run) {
+IngestFileOutcome Ingestion::read_single_file(const std::string& path, const ReadingOrder& order,
+                                              const Run& run) {
   std::unique_lock lock(mutex_);
   single_file_ended_.wait(lock, [&] { return single_files_ < kSingleFilesAtOnce; });
   ++single_files_;
@@ -84,7 +86,8 @@ IngestFileOutcome Ingestion::read_single_file(const std::string& path, const Rea
   --single_files_;
   single_file_ended_.notify_one();
   lock.unlock();
-  if (const auto* summary = std::get_if<IngestSummary>(&outcome)) tally_single_file(path, summary->reading, run);
+  if (const auto* summary = std::get_if<IngestSummary>(&outcome))
+    tally_single_file(path, summary->reading, run);
   return outcome;
 }
 

@@ -10,6 +10,7 @@ namespace quorva {
 
 bool is_content_analysis_enabled(const Connection& db);
 
-std::optional<std::string> missing_consent(const Connection& db);  // The refusal, unless the terms are accepted.
+std::optional<std::string> missing_consent(
+    const Connection& db);  // The refusal, unless the terms are accepted.
 
 }  // namespace quorva

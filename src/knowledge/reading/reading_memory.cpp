@@ -41,7 +41,8 @@ std::optional<IndexRow> index_row(const Connection& db, std::string_view path) {
     return db.first(
         "SELECT mtime_epoch, file_size, extraction_version, content_hash FROM file_index WHERE file_path = ?",
         [](const Row& row) {
-          return IndexRow{row.integer(0), static_cast<uint64_t>(row.integer(1)), row.integer(2), row.maybe_text(3)};
+          return IndexRow{row.integer(0), static_cast<uint64_t>(row.integer(1)), row.integer(2),
+                          row.maybe_text(3)};
         },
         path);
   } catch (const DatabaseError&) {
@@ -97,7 +98,9 @@ bool can_be_opened(const std::string& path) {
 }
 
 const char* name_of(FailureKind kind) {
-  return kind == FailureKind::kOcrError ? "ocr_error" : kind == FailureKind::kTimeout ? "timeout" : "extract_error";
+  return kind == FailureKind::kOcrError  ? "ocr_error"
+         : kind == FailureKind::kTimeout ? "timeout"
+                                         : "extract_error";
 }
 
 }  // namespace
@@ -119,14 +122,16 @@ IngestClass classify_for_ingest(Database& database, const FileState& file, const
   // An attempt knows no size, so it says nothing of an edit within the second of its reading.
   const bool is_outdated = row && !is_known && row->mtime == file.mtime;
   if (!is_outdated && load_ingest_attempt(db, file, ocr)) return IngestClass::kUnreadable;
-  return is_known && row->hash && row->version == kWordsOnlyVersion ? IngestClass::kWordsOnly : IngestClass::kIngest;
+  return is_known && row->hash && row->version == kWordsOnlyVersion ? IngestClass::kWordsOnly
+                                                                    : IngestClass::kIngest;
 }
 
 bool was_tried(const Connection& db, const FileState& file, const OcrConditions& ocr) {
   return load_ingest_attempt(db, file, ocr) || failures_suppress_retry(db, file, ocr);
 }
 
-bool gave_nothing_before(const Connection& db, std::string_view path, IngestClass known, std::string_view cutoff) {
+bool gave_nothing_before(const Connection& db, std::string_view path, IngestClass known,
+                         std::string_view cutoff) {
   if (known == IngestClass::kUnchanged) {
     return !mentions_non_document_entity(db, path) &&
            holds(db, "SELECT 1 FROM file_index WHERE file_path = ? AND last_indexed_at < ?", path, cutoff);
@@ -158,7 +163,8 @@ void record_failure(Database& database, const FileState& file, FailureKind kind)
         ON CONFLICT (path) DO UPDATE SET
           strikes = CASE WHEN (mtime, size, app_version, ocr_langs) = (?2, ?3, ?5, ?6) THEN strikes + 1 ELSE 1 END,
           mtime = ?2, size = ?3, kind = ?4, app_version = ?5, ocr_langs = ?6, updated_at = datetime('now'))sql",
-      kg_path::key(file.path), file.mtime, file.size, name_of(kind), QUORVA_VERSION, ocr_langs::fingerprint(db));
+      kg_path::key(file.path), file.mtime, file.size, name_of(kind), QUORVA_VERSION,
+      ocr_langs::fingerprint(db));
   log_info("[ingest] a file could not be read ({}), strike {} of {}", name_of(kind),
            ingest_failure_strikes(db, file.path), kStrikeLimit);
 }
@@ -167,8 +173,8 @@ int64_t ingest_failure_strikes(const Connection& db, std::string_view path) {
   try {
     return db
         .first(
-            "SELECT strikes FROM ingest_failures WHERE path = ?", [](const Row& row) { return row.integer(0); },
-            kg_path::key(path))
+            "SELECT strikes FROM ingest_failures WHERE path = ?",
+            [](const Row& row) { return row.integer(0); }, kg_path::key(path))
         .value_or(0);
   } catch (const DatabaseError&) {
     return 0;
@@ -177,7 +183,8 @@ int64_t ingest_failure_strikes(const Connection& db, std::string_view path) {
 
 std::optional<std::string> file_content_hash(const std::string& path) {
   const FileDescriptor file = open_content(path);
-  const std::unique_ptr<XXH64_state_t, decltype(&XXH64_freeState)> state(XXH64_createState(), XXH64_freeState);
+  const std::unique_ptr<XXH64_state_t, decltype(&XXH64_freeState)> state(XXH64_createState(),
+                                                                         XXH64_freeState);
   if (!file || !state) return std::nullopt;
   XXH64_reset(state.get(), 0);
   std::vector<char> buffer(kHashedAtOnce);

@@ -1,6 +1,6 @@
 // What is remembered of earlier readings, so that no file is read twice for nothing: its row in the index, an
-// attempt that ran to its end, and strikes for failures. All of it lies in the database, where it follows a file
-// that moves (db/index/reading_records.h). A question that fails counts as nothing remembered.
+// attempt that ran to its end, and strikes for failures. All of it lies in the database, where it follows a
+// file that moves (db/index/reading_records.h). A question that fails counts as nothing remembered.
 #pragma once
 
 #include <cstdint>
@@ -46,7 +46,8 @@ IngestClass classify_for_ingest(Database& database, const FileState& file, const
 bool was_tried(const Connection& db, const FileState& file, const OcrConditions& ocr);
 
 // Whether a file that gave nothing was last read before that time.
-bool gave_nothing_before(const Connection& db, std::string_view path, IngestClass known, std::string_view cutoff);
+bool gave_nothing_before(const Connection& db, std::string_view path, IngestClass known,
+                         std::string_view cutoff);
 
 void record_ingest_attempt(const Connection& db, const FileState& file, const OcrConditions& ocr);
 void forget_ingest_attempt(const Connection& db, std::string_view path);

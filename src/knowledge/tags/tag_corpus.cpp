@@ -110,7 +110,8 @@ void store(const Connection& db, const TagCorpus& corpus) {
     db.run("DELETE FROM tag_corpus_profiles WHERE source_folder = ?", corpus.source_folder);
     for (const TagProfile& tag : corpus.tags) {
       db.run(
-          "INSERT INTO tag_corpus_profiles (id, source_folder, tag_name, color, file_count, profile_json, built_at)"
+          "INSERT INTO tag_corpus_profiles (id, source_folder, tag_name, color, file_count, profile_json, "
+          "built_at)"
           " VALUES (?, ?, ?, ?, ?, ?, ?)",
           random_uuid(), corpus.source_folder, tag.tag_name, tag.color, tag.file_count,
           json::to_json_string(tag), std::to_string(corpus.built_at));
@@ -123,7 +124,8 @@ void store(const Connection& db, const TagCorpus& corpus) {
 TagCorpus build_tag_corpus(Database& database, const std::string& folder, uint32_t max_depth) {
   const auto facts = file_facts_behind_links(folder);
   if (!facts) throw Error(fmt::format("Folder does not exist: {}", folder));
-  if (facts->kind != FileKind::kFolder) throw Error(fmt::format("build_tag_corpus: not a directory: {}", folder));
+  if (facts->kind != FileKind::kFolder)
+    throw Error(fmt::format("build_tag_corpus: not a directory: {}", folder));
   TagCorpus corpus = look_at_tags(folder, max_depth);
   store(database, corpus);
   log_info("build_tag_corpus: {} tags from {} tagged files (of {} scanned)", corpus.tags.size(),
@@ -150,7 +152,8 @@ std::vector<std::string> filename_keywords(std::string_view name) {
   std::vector<std::string> keywords;
   for (const std::string_view word : words(name_stem(name))) {
     std::string keyword = to_lower(word);
-    if (keyword.size() > 2 && std::ranges::count(keywords, keyword) == 0) keywords.push_back(std::move(keyword));
+    if (keyword.size() > 2 && std::ranges::count(keywords, keyword) == 0)
+      keywords.push_back(std::move(keyword));
   }
   return keywords;
 }

@@ -14,7 +14,8 @@
 namespace quorva {
 
 struct TagProfile {
-  using Distribution = std::vector<std::pair<std::string, uint64_t>>;  // With counts of files, the most first.
+  using Distribution =
+      std::vector<std::pair<std::string, uint64_t>>;  // With counts of files, the most first.
 
   std::string tag_name;
   std::optional<uint8_t> color;  // Tags have none on this system.

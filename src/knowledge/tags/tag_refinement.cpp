@@ -75,7 +75,8 @@ std::string tag_llm_prompt(const TagCorpus& corpus, const std::vector<TagSuggest
   for (const TagProfile& tag : corpus.tags) {
     const auto has_it = [&](const TagSuggestion& file) { return has_tag(file.suggestions, tag.tag_name); };
     if (std::ranges::none_of(files, has_it)) continue;
-    const std::span samples(tag.sample_filenames.data(), std::min(kShownSamples, tag.sample_filenames.size()));
+    const std::span samples(tag.sample_filenames.data(),
+                            std::min(kShownSamples, tag.sample_filenames.size()));
     prompt += fmt::format("- {} (used on {} files, e.g. {})\n", tag.tag_name, tag.file_count,
                           fmt::join(samples, ", "));
   }
@@ -85,7 +86,8 @@ std::string tag_llm_prompt(const TagCorpus& corpus, const std::vector<TagSuggest
     for (const SuggestedTag& tag : file.suggestions) names.push_back(tag.name);
     prompt += fmt::format("- file_name: {}\n  candidates: [{}]\n", file.file_name, fmt::join(names, ", "));
   }
-  return prompt + "\nFor each candidate file, choose 0..3 tags from its candidates list (or [] if none fit).\n";
+  return prompt +
+         "\nFor each candidate file, choose 0..3 tags from its candidates list (or [] if none fit).\n";
 }
 
 void follow(const LlmFileDecision& decision, TagSuggestion& file) {

@@ -22,7 +22,8 @@ double share_of_keywords(const std::vector<std::string>& keywords, const TagProf
   const size_t shared = std::ranges::count_if(tag.keyword_distribution, [&](const auto& entry) {
     return std::ranges::count(keywords, entry.first) > 0;
   });
-  return shared == 0 ? 0 : double(shared) / double(keywords.size() + tag.keyword_distribution.size() - shared);
+  return shared == 0 ? 0
+                     : double(shared) / double(keywords.size() + tag.keyword_distribution.size() - shared);
 }
 
 double share_of_type(std::optional<std::string_view> type, const TagProfile& tag) {
@@ -76,8 +77,8 @@ size_t tag_file(const TagSuggestion& file) {
 
 }  // namespace
 
-std::vector<TagSuggestion> suggest_tags(const std::string& folder, const TagCorpus& corpus, uint64_t max_files,
-                                        bool only_untagged) {
+std::vector<TagSuggestion> suggest_tags(const std::string& folder, const TagCorpus& corpus,
+                                        uint64_t max_files, bool only_untagged) {
   std::vector<TagSuggestion> files;
   walk(folder, {.max_depth = 1}, [&](const WalkEntry& entry) {
     if (files.size() >= std::min(max_files, kMostFiles)) return WalkStep::kStop;
@@ -105,8 +106,8 @@ TagApplyResult apply_tag_suggestions(const std::vector<TagSuggestion>& files) {
       result.errors.emplace_back(error.what());
     }
   }
-  log_info("apply_tag_suggestions: processed={}, tagged={}, failed={}, tags_applied={}", result.files_processed,
-           result.files_tagged, result.files_failed, result.tags_applied);
+  log_info("apply_tag_suggestions: processed={}, tagged={}, failed={}, tags_applied={}",
+           result.files_processed, result.files_tagged, result.files_failed, result.tags_applied);
   return result;
 }
 

@@ -35,8 +35,8 @@ struct TagSuggestion {
 };
 
 // For files that lie directly in the folder, and for which something fits.
-std::vector<TagSuggestion> suggest_tags(const std::string& folder, const TagCorpus& corpus, uint64_t max_files,
-                                        bool only_untagged);
+std::vector<TagSuggestion> suggest_tags(const std::string& folder, const TagCorpus& corpus,
+                                        uint64_t max_files, bool only_untagged);
 
 struct TagApplyResult {
   uint64_t files_processed = 0;

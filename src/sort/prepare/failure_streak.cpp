@@ -34,7 +34,8 @@ std::optional<Failure> failure_in(const IngestFileOutcome& outcome) {
 
 bool FailureStreak::stops_at(const IngestFileOutcome& outcome) {
   if (count_ == kLimit) return false;
-  if (const auto* summary = std::get_if<IngestSummary>(&outcome); summary && summary->reading.text_read) count_ = 0;
+  if (const auto* summary = std::get_if<IngestSummary>(&outcome); summary && summary->reading.text_read)
+    count_ = 0;
 
   const std::optional<Failure> failure = failure_in(outcome);
   if (!failure || (failure->batch && !seen_batches_.insert(*failure->batch).second)) return false;

@@ -104,7 +104,9 @@ class PrePass {
 
   void count(const std::string&, InFlight) { ++summary_.skipped_in_flight; }
 
-  bool has_given_up(const std::string& path) const { return ingest_failure_strikes(database_, path) >= kStrikeLimit; }
+  bool has_given_up(const std::string& path) const {
+    return ingest_failure_strikes(database_, path) >= kStrikeLimit;
+  }
 
   void stop_for_errors() {
     log_warn("sort prep: {} distinct failures in a row, stopping batch", FailureStreak::kLimit);
@@ -129,7 +131,8 @@ class PrePass {
   FailureStreak streak_;
 };
 
-json::Value sort_prep_summary(const ContentReadSummary& summary, OcrTallies::Rejects rejects, int64_t duration_ms) {
+json::Value sort_prep_summary(const ContentReadSummary& summary, OcrTallies::Rejects rejects,
+                              int64_t duration_ms) {
   using json::to_json_value;
   return json::Value::Object{
       {"requested", summary.requested},

@@ -46,17 +46,32 @@ const showGraph = ({ page }) => page.getByText("Graph", { exact: true }).click()
 
 export const states = [
   { name: "entities-none", path: "/entities", core: (core) => (core.get_all_entities_cmd = () => []) },
-  { name: "entities-failed", path: "/entities", core: (core) => (core.get_all_entities_cmd = () => Promise.reject("disk I/O error")) },
+  {
+    name: "entities-failed",
+    path: "/entities",
+    core: (core) => (core.get_all_entities_cmd = () => Promise.reject("disk I/O error")),
+  },
   { name: "entities-list", path: "/entities" },
   { name: "entities-edit", path: "/entities", steps: ({ page }) => ann(page).click() },
-  { name: "entities-delete", path: "/entities", steps: ({ page, press }) => ann(page).click().then(() => press("Delete")) },
+  {
+    name: "entities-delete",
+    path: "/entities",
+    steps: ({ page, press }) =>
+      ann(page)
+        .click()
+        .then(() => press("Delete")),
+  },
   { name: "entities-graph", path: "/entities", steps: showGraph },
   { name: "entities-neighbourhood", path: "/entities?focus=Ann Lee", steps: ({ page }) => ann(page).hover() },
   {
     name: "entities-crowd",
     path: "/entities?focus=0",
     core(core) {
-      const nodes = Array.from({ length: 150 }, (_, n) => ({ id: `${n}`, name: `Person ${n}`, kind: "person" }));
+      const nodes = Array.from({ length: 150 }, (_, n) => ({
+        id: `${n}`,
+        name: `Person ${n}`,
+        kind: "person",
+      }));
       const edges = Array.from({ length: 600 }, (_, n) => ({
         source: `${n < 150 ? 0 : n % 149}`,
         target: `${(n * 7) % 150}`,

@@ -10,8 +10,21 @@ export function answers(core) {
     matchedEntities,
   });
   const found = [
-    hit("/home/ann/Documents/Flat/Lease signed.pdf", ["document date in range", "pdf file"], tags(["Corvane Homes", "organization"], ["Ann Lee", "person"], ["$1,200", "financial"], ["March 2025", "date"])),
-    hit("/home/ann/Documents/Lease/Handover notes.docx", [], tags(["Harbor Street 4", "location"], ["Deposit", "topic"], ["Protocol", "document"])),
+    hit(
+      "/home/ann/Documents/Flat/Lease signed.pdf",
+      ["document date in range", "pdf file"],
+      tags(
+        ["Corvane Homes", "organization"],
+        ["Ann Lee", "person"],
+        ["$1,200", "financial"],
+        ["March 2025", "date"],
+      ),
+    ),
+    hit(
+      "/home/ann/Documents/Lease/Handover notes.docx",
+      [],
+      tags(["Harbor Street 4", "location"], ["Deposit", "topic"], ["Protocol", "document"]),
+    ),
     hit(`/home/ann/Downloads/${"a very long name of a lease ".repeat(6)}<b>.markdown`),
     hit("/home/ann/Downloads/README"),
   ];
@@ -20,7 +33,13 @@ export function answers(core) {
     typeahead_search: () => found,
     smart_search_explained: () => ({
       results: found,
-      interpretedQuery: { text: ["lease"], ext: ["pdf"], space: "Taxes", contentDateAfter: "2025-03-01", isScanned: true },
+      interpretedQuery: {
+        text: ["lease"],
+        ext: ["pdf"],
+        space: "Taxes",
+        contentDateAfter: "2025-03-01",
+        isScanned: true,
+      },
       relaxedConstraints: ["space"],
     }),
     search_index_health: () => ({ status: "healthy", contentRows: 40, indexedRows: 40 }),
@@ -42,7 +61,8 @@ function nothingFound(core) {
 
 function broken(core) {
   core.get_setting = () => "true";
-  core.typeahead_search = core.smart_search_explained = () => Promise.reject("Local file index is unavailable");
+  core.typeahead_search = core.smart_search_explained = () =>
+    Promise.reject("Local file index is unavailable");
   core.search_index_health = () => ({ status: "unrepairable", contentRows: 40, indexedRows: -1 });
 }
 
@@ -53,7 +73,12 @@ const info = { path: "/info?path=/home/ann/Documents/Flat/Lease signed.pdf", siz
 export const states = [
   { name: "search-first", path: "/search", core: nothingFound },
   { name: "search-start", path: "/search", core },
-  { name: "search-results", path: "/search?q=lease", core, steps: ({ page }) => page.getByText("How Quorva understood").click() },
+  {
+    name: "search-results",
+    path: "/search?q=lease",
+    core,
+    steps: ({ page }) => page.getByText("How Quorva understood").click(),
+  },
   { name: "search-nothing", path: "/search?q=unicorn", core: nothingFound },
   { name: "search-broken", path: "/search?q=lease", core: broken },
   { name: "search-quick", ...quickSearch, core },
