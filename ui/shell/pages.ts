@@ -53,6 +53,13 @@ export const pages: Page[] = [
     load: () => import("../pages/rules/EditorPage.svelte"),
   },
   {
+    path: "/integrations",
+    title: "layout.navIntegrations",
+    icon: "integrations",
+    place: "advanced",
+    load: () => import("../pages/integrations/IntegrationsPage.svelte"),
+  },
+  {
     path: "/entities",
     title: "uiux.nav.entities",
     icon: "users",

@@ -7,6 +7,7 @@ import { analytics } from "../analytics/analytics";
 import { followAnalyticsChoice } from "../analytics/consent";
 import { beginSession, checkSession, renewSession, rememberTerms, restoreSession } from "../account/session";
 import { loadTeamPolicy } from "../account/teamPolicy.svelte";
+import { listenToLinks } from "../integrations/links";
 import { repairStarterRules } from "../rules/starterRules";
 import { t } from "../text/language.svelte";
 import { isFirstLaunch, markLaunched } from "./first-launch/gate";
@@ -22,6 +23,7 @@ export async function startUp(): Promise<boolean> {
   void watchIndexing();
   void loadTeamPolicy();
   void repairStarterRules();
+  await listenToLinks().catch((failure) => console.error("[integrations] no links arrive:", failure));
   await listenToAccount().catch((failure) => console.error("[account] no links arrive:", failure));
   const hasSignIn = await restoreSession();
   const isFirst = await isFirstLaunch(hasSignIn);

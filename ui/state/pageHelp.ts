@@ -38,7 +38,7 @@ export const pageHelp: Record<string, PageHelp> = {
   ),
   "/integrations": row(
     "Integrations",
-    "Connects other services to Quorva. Only those that the page shows can be connected: do not suggest connecting any other.",
+    "Connects other services to Quorva: Clio (upload documents to matters), Google Drive (sort a folder there) and Zotero (file PDFs as citations). Only those that the page shows can be connected: not Dropbox, OneDrive or other file-automation apps. Do not suggest connecting any other.",
     "What integrations are available?",
     "How do I connect Zotero?",
     "How do I connect Clio?",

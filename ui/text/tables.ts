@@ -26,6 +26,9 @@ import general from "./tables/general.ts";
 import history from "./tables/history.ts";
 import info from "./tables/info.ts";
 import howDidYouHear from "./tables/howDidYouHear.ts";
+import integrationCard from "./tables/integrationCard.ts";
+import integrations from "./tables/integrations.ts";
+import intg from "./tables/intg.ts";
 import interruptedUndo from "./tables/interruptedUndo.ts";
 import language from "./tables/language.ts";
 import layout from "./tables/layout.ts";
@@ -40,6 +43,7 @@ import sort from "./tables/sort.ts";
 import spaces from "./tables/spaces.ts";
 import toast from "./tables/toast.ts";
 import uiux from "./tables/uiux.ts";
+import uiuxIntegrations from "./tables/uiuxIntegrations.ts";
 import uiuxRules from "./tables/uiuxRules.ts";
 import undoRun from "./tables/undoRun.ts";
 import { locales, type Locale } from "./form/locales.ts";
@@ -67,6 +71,9 @@ const tables = {
   history,
   info,
   howDidYouHear,
+  integrationCard,
+  integrations,
+  intg,
   interruptedUndo,
   language,
   layout,
@@ -80,7 +87,7 @@ const tables = {
   sort,
   spaces,
   toast,
-  uiux: { ...uiux, ...uiuxRules },
+  uiux: { ...uiux, ...uiuxIntegrations, ...uiuxRules },
   undoRun,
 };
 

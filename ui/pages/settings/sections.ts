@@ -47,5 +47,6 @@ export const sections: Section[] = [
 
 // The first one for an address that names none.
 export function findSection(hash: string): Section {
-  return sections.find(({ id }) => id === hash) ?? sections[0]!;
+  const wanted = hash === "connected-ai" ? "ai" : hash; // Old links lead there; the page says what has moved.
+  return sections.find(({ id }) => id === wanted) ?? sections[0]!;
 }

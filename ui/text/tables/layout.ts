@@ -3,6 +3,7 @@ import type { Texts } from "../form/texts";
 
 export default {
   navHome: { en: "Home" },
+  navIntegrations: { en: "Integrations" },
   navSort: { en: "Sort" },
   search: { en: "Search" },
   pageSettings: { en: "Settings" },

@@ -1,0 +1,5 @@
+// The integrations that bring more than a plain card. A new one adds its line here.
+import type { Connections } from "./catalog/connections.svelte";
+import type { Provider } from "./catalog/provider";
+
+export const providers: ((connections: Connections) => Provider)[] = [];

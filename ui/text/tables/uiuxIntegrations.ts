@@ -1,0 +1,50 @@
+import type { Texts } from "../form/texts";
+
+// The part of "uiux" that is about integrations.
+export default {
+  "ai.integrationsHint": { en: "Connect ChatGPT, Claude and business tools separately in Integrations." },
+  "engine.versionUnavailable": {
+    en: "Could not check your app version. Integrations that require a specific version are unavailable until this check succeeds.",
+  },
+  "integrations.assistantScope": { en: "Read-only access to indexed information; cannot move your files." },
+  "integrations.assistantSetup": { en: "Review assistant setup" },
+  "integrations.assistants": { en: "AI assistants" },
+  "integrations.assistantsDescription": {
+    en: "Give an assistant read-only access to indexed information. Device enrollment is shared; each assistant still needs its own setup.",
+  },
+  "integrations.business": { en: "Business tools" },
+  "integrations.businessDescription": { en: "Connect the services where your team works with documents." },
+  "integrations.cachedCatalog": { en: "Showing the saved catalog. Refresh could not reach the server." },
+  "integrations.clearSearch": { en: "Clear search" },
+  "integrations.clioScope": {
+    en: "Upload documents and manage custom actions; read matters, contacts and users.",
+  },
+  "integrations.connectionsFailed": { en: "Connection status could not be loaded." },
+  "integrations.driveScope": {
+    en: "Read and organize files in folders you select. Review changes before applying. Google grants access to your whole Drive.",
+  },
+  "integrations.kind.chatgpt": { en: "AI assistant" },
+  "integrations.kind.claude": { en: "AI assistant" },
+  "integrations.kind.clio": { en: "Legal practice" },
+  "integrations.kind.google-drive": { en: "Cloud storage" },
+  "integrations.kind.zotero": { en: "Research library" },
+  "integrations.noConnected": {
+    en: "No connected integrations match this view. Choose All to explore available tools.",
+  },
+  "integrations.notConnected": { en: "Not connected" },
+  "integrations.open": { en: "Open Integrations" },
+  "integrations.processingLink": { en: "Choose Quorva’s AI provider in Settings" },
+  "integrations.reconnectRequired": { en: "Reconnect required" },
+  "integrations.requests": { en: "Requests & community votes" },
+  "integrations.requestsDescription": { en: "Suggest an integration and vote for the tools you want next." },
+  "integrations.requestsFailed": { en: "Community requests could not be loaded." },
+  "integrations.subtitle": {
+    en: "Connect your business tools and AI assistants. Review what each connection can access and do.",
+  },
+  "integrations.voteFor": { en: "Vote for {name}" },
+  "integrations.zoteroScope": { en: "Read your library and create citation items linked to local PDFs." },
+  "settings.legacyHint": {
+    en: "Assistant connections now live in Integrations. Your AI processing provider stays here in Settings.",
+  },
+  "settings.related": { en: "Business tools and AI assistants" },
+} satisfies Texts;
