@@ -17,6 +17,7 @@
 #include "os/folders.h"
 #include "os/system_error.h"
 #include "rules/commands.h"
+#include "spaces/spaces.h"
 
 namespace quorva {
 namespace {

@@ -36,6 +36,10 @@
 
 namespace quorva {
 
+namespace spaces {
+class Spaces;
+}
+
 class App {
  public:
   App(Desktop& desktop, Launch launch);
@@ -82,6 +86,7 @@ class App {
   DeepLinks links_;
   WatchedFolders watched_folders_;
   rules::AutomationGuards automation_guards_;
+  std::unique_ptr<spaces::Spaces> spaces_;
 
   // Stopped when this object goes, and with it all that runs in the background.
   Run life_{analytics_.tracker()};

@@ -4,7 +4,6 @@
 
 #include "app/installation.h"
 #include "app/own_service.h"
-#include "app/watcher_status.h"
 #include "assistant/commands.h"
 #include "base/error.h"
 #include "bridge/commands.h"
@@ -24,17 +23,9 @@
 #include "os/system_facts.h"
 #include "search/commands.h"
 #include "sort/commands.h"
+#include "spaces/commands.h"
 
 namespace quorva {
-
-const json::Record WatcherStatus::record{
-    "WatcherStatus",
-    json::field("active_spaces", &WatcherStatus::active_spaces),
-    json::field("queue_depth", &WatcherStatus::queue_depth),
-    json::field("currently_indexing", &WatcherStatus::currently_indexing),
-    json::field("files_indexed_since_launch", &WatcherStatus::files_indexed_since_launch),
-    json::field("events_dropped_since_launch", &WatcherStatus::events_dropped_since_launch),
-};
 
 namespace {
 
@@ -63,7 +54,6 @@ void add_system_commands(CommandTable& table) {
   table.urgent("reveal_in_file_manager", {"path"}, [](std::string path) { reveal_in_file_manager(path); });
   table.urgent("open_file", {"path"}, [](std::string path) { open_file(path); });
   table.quick("get_password_reset_url", {}, [] { return password_reset_url(); });
-  table.quick("get_watcher_status", {"watcher"}, [](WatcherState& watcher) { return watcher.counters(); });
 }
 
 void add_installation_commands(App& app) {
@@ -97,6 +87,7 @@ void add_app_commands(App& app) {
   search::add_commands(table);
   add_history_commands(table);
   add_duplicate_commands(table);
+  spaces::add_commands(table);
   add_assistant_commands(table);
   add_sort_commands(table);
 }

@@ -35,6 +35,7 @@
 #include "llm/settings.h"
 #include "os/folders.h"
 #include "os/private_dir.h"
+#include "spaces/spaces.h"
 
 namespace quorva {
 namespace {
@@ -85,6 +86,7 @@ class SetUp {
   void start_analytics();
   void track_repairs();
   void offer_analytics();
+  void load_spaces();
   void stay_hidden_after_login();
   void install_templates();
   void set_up_tray();
@@ -124,7 +126,7 @@ const SetUp::Step SetUp::kSteps[] = {
     {"events of this start", &SetUp::track_repairs},
     {"usage events for commands", &SetUp::offer_analytics},
     {"Clio uploads", kWhenItsRoomIsBuilt},
-    {"Spaces", kWhenItsRoomIsBuilt},
+    {"Spaces", &SetUp::load_spaces},
     {"watchers", kWhenItsRoomIsBuilt},
     {"start at login", &SetUp::stay_hidden_after_login},
     {"templates", &SetUp::install_templates},
@@ -311,6 +313,17 @@ void SetUp::track_repairs() {
 
 void SetUp::offer_analytics() {
   app_.commands_.manage(app_.analytics_);
+}
+
+void SetUp::load_spaces() {
+  app_.spaces_ = std::make_unique<spaces::Spaces>(data_folder(), *app_.database_);
+  app_.commands_.manage(*app_.spaces_);
+  app_.watched_folders_.list = [&list = app_.spaces_->list()] {
+    std::vector<WatchedFolder> folders;
+    for (const spaces::Space& space : list.all())
+      folders.push_back({space.folder_path, space.name, space.extraction_hints});
+    return folders;
+  };
 }
 
 void SetUp::stay_hidden_after_login() {

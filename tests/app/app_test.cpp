@@ -62,8 +62,7 @@ TEST_F(AppTest, EveryCommandFindsItsStatesAfterTheStart) {
   App app(desktop_, {});
   app.start();
   call(app, "get_os_info", "{}");  // Waits for the set-up.
-  // No folders are watched yet; pages take this refusal for "no watcher".
-  EXPECT_THAT(app.commands().missing_states(), ElementsAre("get_watcher_status: watcher"));
+  EXPECT_THAT(app.commands().missing_states(), ElementsAre());
 }
 
 TEST_F(AppTest, AfterLoginTheWindowStaysHiddenUntilASecondStart) {
@@ -165,10 +164,9 @@ TEST_F(AppTest, StartsAtLoginWhenThePersonWantsIt) {
   EXPECT_EQ(call(app, "get_autostart", "{}"), "false");
 }
 
-TEST_F(AppTest, WhatIsNotThereYetIsRefusedByName) {
+TEST_F(AppTest, WhatOnlyOtherSystemsHaveIsRefused) {
   App app(desktop_, {});
   app.start();
-  EXPECT_THAT(call(app, "get_watcher_status", "{}"), HasSubstr("state not managed for field `watcher`"));
   EXPECT_THAT(call(app, "open_disk_access_settings", "{}"), HasSubstr("Failed to open settings: "));
   EXPECT_THAT(call(app, "move_to_applications", "{}"), HasSubstr("refused: "));
 }

@@ -36,11 +36,13 @@ export interface Commands {
   count_files_fast: { args: { path: string; maxDepth?: number | null; excludePatterns?: string[] | null; includeHidden?: boolean | null; scanMode?: "ai" | "aiLocal" | "automation" | null; fileCap?: number | null }; result: FileCountResult };
   create_device_jwt: { args: { deviceId: string }; result: string };
   create_rule: { args: { rule: SentRule }; result: RuleSaveResult };
+  create_space: { args: { name: string; folderPath: string; prompt: string; ruleIds?: string[] | null; includeFileContent?: boolean | null; enableFileRenaming?: boolean | null; kgIngest?: boolean | null; visibility?: string | null; extractionHints?: string | null }; result: Space };
   deduplicate_entities_cmd: { args: None; result: EntityDedupResult };
   delete_account: { args: { token: string }; result: AccountDeletionResponse };
   delete_chat_session: { args: { conversationId: string }; result: null };
   delete_entity_cmd: { args: { id: string }; result: null };
   delete_rule: { args: { ruleId: string }; result: null };
+  delete_space: { args: { spaceId: string }; result: null };
   delete_template: { args: { templateId: string }; result: null };
   dismiss_interrupted_undo: { args: { sessionId?: string | null }; result: null };
   encrypt_database_cmd: { args: None; result: null };
@@ -110,6 +112,7 @@ export interface Commands {
   get_space_recent_activity_cmd: { args: { folderPath: string; limit?: number | null }; result: ActivityItem[] };
   get_space_stats_cmd: { args: { folderPath: string }; result: SpaceKgStats };
   get_space_top_entities_cmd: { args: { folderPath: string; limit?: number | null }; result: TopEntity[] };
+  get_spaces: { args: None; result: Space[] };
   get_tag_corpus: { args: { sourceFolder: string }; result: TagCorpus | null };
   get_templates: { args: None; result: Template[] };
   get_top_entities_cmd: { args: { limit?: number | null }; result: TopEntity[] };
@@ -138,6 +141,7 @@ export interface Commands {
   open_disk_access_settings: { args: None; result: null };
   open_file: { args: { path: string }; result: null };
   open_url: { args: { url: string }; result: null };
+  pause_space: { args: { spaceId: string }; result: null };
   plan_sort_taxonomies: { args: { files: Json[]; prompt: string; contentLanguage?: string | null; count?: number | null }; result: TaxonomyOption[] };
   "plugin:app|version": { args: None; result: string };
   "plugin:deep-link|get_current": { args: None; result: string[] };
@@ -163,6 +167,7 @@ export interface Commands {
   resolve_auth_method: { args: { email?: string | null }; result: AuthMethod };
   restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null; taskId?: string | null }; result: RestoreResult };
   restore_from_backup: { args: { sessionId: string }; result: BackupRestoreReport };
+  resume_space: { args: { spaceId: string }; result: null };
   reveal_in_file_manager: { args: { path: string }; result: null };
   save_analytics_offline: { args: None; result: null };
   save_auth_tokens: { args: { accessToken: string; refreshToken: string; email: string }; result: null };
@@ -195,11 +200,13 @@ export interface Commands {
   team_refresh_token: { args: { refreshToken: string; authUrl: string }; result: TokenResponse };
   test_byok_key: { args: { provider: string; apiKey?: string | null }; result: string };
   track_event: { args: { eventType: string; properties: Json }; result: null };
+  trigger_space_sort: { args: { spaceId: string }; result: null };
   typeahead_search: { args: { query: string; limit?: number | null }; result: GraphFileHit[] };
   unvote_rule_pack: { args: { token: string; packId: string }; result: Json };
   update_entity_cmd: { args: { id: string; kind?: string | null; name?: string | null; properties?: Json | null; visibility?: string | null }; result: EntityRecord };
   update_profile: { args: { token: string; request: UpdateProfileRequest }; result: Json };
   update_rule: { args: { rule: SentRule }; result: RuleSaveResult };
+  update_space: { args: { space: SentSpace }; result: Space };
   update_user_preferences: { args: { token: string; request: UserPreferencesRequest }; result: Json };
   use_template: { args: { templateId: string }; result: Template };
   validate_sort_prompt: { args: { prompt: string; fileCount?: number | null; language?: string | null }; result: PromptValidation };
@@ -226,6 +233,14 @@ export interface Events {
   "sort-progress": SortProgress;
   "undo-progress": UndoProgress;
   "undo-run-changed": UndoRunChange;
+  "watcher-automation-failed": AutomationFailed;
+  "watcher-automation-loop-stopped": AutomationLoopStopped;
+  "watcher-automation-ran": AutomationRan;
+  "watcher-file-indexed": WatchedFile;
+  "watcher-file-removed": WatchedFile;
+  "watcher-file-renamed": RenamedFile;
+  "watcher-rules-ran": WatchedFile;
+  "watcher-status-changed": null;
 }
 
 export type AIRuleGenerationResult = {
@@ -334,6 +349,28 @@ export type AuthMethod = {
   auth_url: string | null;
   team_id: string | null;
   team_name: string | null;
+};
+
+export type AutomationFailed = {
+  spaceId: string;
+  spaceName: string;
+  fileName: string;
+  error: string;
+};
+
+export type AutomationLoopStopped = {
+  spaceId: string;
+  spaceName: string;
+  fileName: string;
+  passes: number;
+};
+
+export type AutomationRan = {
+  spaceId: string;
+  spaceName: string;
+  sessionId: string;
+  filesProcessed: number;
+  ruleCount: number;
 };
 
 export type BackupList = {
@@ -1222,6 +1259,12 @@ export type RenameResult = {
   cancelled: boolean;
 };
 
+export type RenamedFile = {
+  old_path: string;
+  new_path: string;
+  space_id: string;
+};
+
 export type RestorePreview = {
   sessions: number;
   automationSessions: number;
@@ -1620,6 +1663,42 @@ export type SortingResult = {
   message: string | null;
 };
 
+export type Space = {
+  id: string;
+  name: string;
+  folderPath: string;
+  prompt: string;
+  ruleIds: string[];
+  dateCreated: number;
+  lastUsed: number | null;
+  includeFileContent: boolean;
+  enableFileRenaming: boolean;
+  kgIngest: boolean;
+  visibility: string;
+  paused: boolean;
+  autoSort: boolean;
+  autoRunOnChange: boolean;
+  extractionHints?: string;
+};
+
+export type SentSpace = {
+  id: string;
+  name: string;
+  folderPath: string;
+  prompt: string;
+  ruleIds?: string[];
+  dateCreated: number;
+  lastUsed?: number | null;
+  includeFileContent: boolean;
+  enableFileRenaming: boolean;
+  kgIngest?: boolean;
+  visibility?: string;
+  paused?: boolean;
+  autoSort?: boolean;
+  autoRunOnChange?: boolean;
+  extractionHints?: string | null;
+};
+
 export type SpaceKgStats = {
   fileCount: number;
   entityCount: number;
@@ -1790,10 +1869,16 @@ export type WalkErrorSummary = {
   samples: WalkError[];
 };
 
+export type WatchedFile = {
+  path: string;
+  space_id: string;
+};
+
 export type WatcherStatus = {
   active_spaces: number;
   queue_depth: number;
   currently_indexing: string | null;
   files_indexed_since_launch: number;
   events_dropped_since_launch: number;
+  unwatched?: { [key: string]: string };
 };

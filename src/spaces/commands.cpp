@@ -1,0 +1,90 @@
+#include "spaces/commands.h"
+
+#include <fmt/format.h>
+
+#include "spaces/spaces.h"
+
+namespace quorva::spaces {
+namespace {
+
+struct NewSpace {
+  std::string name;
+  std::string folder_path;
+  std::string prompt;
+  std::vector<std::string> rule_ids;
+  bool include_file_content = false;
+  bool enable_file_renaming = false;
+  bool kg_ingest = false;
+  std::string visibility = "private";
+  std::optional<std::string> extraction_hints;
+  static const json::Record record;
+};
+
+const json::Record NewSpace::record{
+    "NewSpace",
+    json::field("name", &NewSpace::name),
+    json::field("folderPath", &NewSpace::folder_path),
+    json::field("prompt", &NewSpace::prompt),
+    json::field("ruleIds", &NewSpace::rule_ids).defaulted(),
+    json::field("includeFileContent", &NewSpace::include_file_content).defaulted(),
+    json::field("enableFileRenaming", &NewSpace::enable_file_renaming).defaulted(),
+    json::field("kgIngest", &NewSpace::kg_ingest).defaulted(),
+    json::field("visibility", &NewSpace::visibility).defaulted(),
+    json::field("extractionHints", &NewSpace::extraction_hints),
+};
+
+Space create_space(Spaces& spaces, const NewSpace& wanted) {
+  Space space;
+  space.name = wanted.name;
+  space.folder_path = wanted.folder_path;
+  space.prompt = wanted.prompt;
+  space.rule_ids = wanted.rule_ids;
+  space.include_file_content = wanted.include_file_content;
+  space.enable_file_renaming = wanted.enable_file_renaming;
+  space.kg_ingest = wanted.kg_ingest;
+  space.visibility = wanted.visibility;
+  space.extraction_hints = wanted.extraction_hints;
+  return spaces.create_space(std::move(space));
+}
+
+void trigger_space_sort(Spaces& spaces, const std::string& id) {
+  const Space space = spaces.list().get(id);
+  if (space.paused) throw Error(fmt::format("Space '{}' is paused", space.name));
+  throw Error(
+      fmt::format("Automatic sorting of Space '{}' is not implemented. Open the Space and run its "
+                  "automations, or sort the folder from the Sort page.",
+                  space.name));
+}
+
+void add_events(CommandTable& table) {
+  table.event(kStatusChanged);
+  table.event(kFileIndexed);
+  table.event(kFileRemoved);
+  table.event(kFileRenamed);
+  table.event(kRulesRan);
+  table.event(kAutomationRan);
+  table.event(kAutomationFailed);
+  table.event(kAutomationLoopStopped);
+}
+
+}  // namespace
+
+void add_commands(CommandTable& table) {
+  add_events(table);
+  table.quick("get_spaces", {"spaces"}, [](Spaces& spaces) { return spaces.list().all(); });
+  table.quick("create_space", {"spaces", "..."}, &create_space);
+  table.quick("update_space", {"spaces", "space"}, [](Spaces& spaces, Space space) {
+    spaces.update_space(space);
+    return space;
+  });
+  table.quick("delete_space", {"spaces", "spaceId"},
+              [](Spaces& spaces, std::string id) { spaces.delete_space(id); });
+  table.quick("pause_space", {"spaces", "spaceId"},
+              [](Spaces& spaces, std::string id) { spaces.set_paused(id, true); });
+  table.quick("resume_space", {"spaces", "spaceId"},
+              [](Spaces& spaces, std::string id) { spaces.set_paused(id, false); });
+  table.task("trigger_space_sort", {"spaces", "spaceId"}, &trigger_space_sort);
+  table.quick("get_watcher_status", {"spaces"}, [](Spaces& spaces) { return spaces.watcher_counters(); });
+}
+
+}  // namespace quorva::spaces

@@ -1,0 +1,50 @@
+// What the pages hear of automations that ran by themselves.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "bridge/events.h"
+#include "spaces/list/space.h"
+
+namespace quorva::spaces {
+
+struct WatchedFile {
+  std::string path;
+  std::string space_id;
+  static const json::Record record;
+};
+inline constexpr Event<WatchedFile> kRulesRan{"watcher-rules-ran"};  // Also when none matched.
+
+struct AutomationRan {
+  std::string space_id;
+  std::string space_name;
+  std::string session_id;  // The entry of History.
+  int32_t files_processed = 0;
+  int32_t rule_count = 0;
+  static const json::Record record;
+};
+inline constexpr Event<AutomationRan> kAutomationRan{"watcher-automation-ran"};
+
+struct AutomationFailed {
+  std::string space_id;
+  std::string space_name;
+  std::string file_name;
+  std::string error;
+  static const json::Record record;
+};
+inline constexpr Event<AutomationFailed> kAutomationFailed{"watcher-automation-failed"};
+
+struct AutomationLoopStopped {
+  std::string space_id;
+  std::string space_name;
+  std::string file_name;
+  uint32_t passes = 0;
+  static const json::Record record;
+};
+inline constexpr Event<AutomationLoopStopped> kAutomationLoopStopped{"watcher-automation-loop-stopped"};
+
+void emit_automation_failed(Events& events, const Space& space, const std::string& path, std::string error);
+void emit_automation_loop_stopped(Events& events, const Space& space, const std::string& path);
+
+}  // namespace quorva::spaces
