@@ -9,9 +9,8 @@
 #include "knowledge/graph/entity_text_row.h"
 
 namespace quorva {
-namespace {
 
-void merge_into(const Connection& db, const std::string& survivor, const std::string& loser) {
+void merge_entity_into(const Connection& db, const std::string& survivor, const std::string& loser) {
   db.run("UPDATE OR IGNORE entity_mentions SET entity_id = ?1 WHERE entity_id = ?2", survivor, loser);
   db.run("DELETE FROM entity_mentions WHERE entity_id = ?", loser);
   db.run(
@@ -22,10 +21,14 @@ void merge_into(const Connection& db, const std::string& survivor, const std::st
       "UPDATE OR REPLACE relationships SET target_entity_id = ?1 WHERE target_entity_id = ?2 AND tombstone = "
       "0",
       survivor, loser);
+  db.run("DELETE FROM relationships WHERE source_entity_id = ?1 AND target_entity_id = ?1", survivor);
+  db.run("UPDATE entity_former_names SET entity_id = ?1 WHERE entity_id = ?2", survivor, loser);
+  db.run(
+      "UPDATE entities SET relay_excluded = 1"
+      " WHERE id = ?1 AND (SELECT relay_excluded FROM entities WHERE id = ?2)",
+      survivor, loser);
   swap_entity_text_row(db, loser, [&] { db.run("UPDATE entities SET tombstone = 1 WHERE id = ?", loser); });
 }
-
-}  // namespace
 
 EntityDedupResult merge_duplicate_entities(const Connection& db) {
   std::unordered_map<std::string, std::vector<std::string>> groups;  // The survivor first.
@@ -36,7 +39,7 @@ EntityDedupResult merge_duplicate_entities(const Connection& db) {
   db.transaction([&] {
     for (const auto& [name, ids] : groups) {
       if (ids.size() < 2) continue;
-      for (const std::string& loser : std::span(ids).subspan(1)) merge_into(db, ids.front(), loser);
+      for (const std::string& loser : std::span(ids).subspan(1)) merge_entity_into(db, ids.front(), loser);
       ++result.groups_found;
       result.entities_checked += ids.size();
       result.duplicates_merged += ids.size() - 1;

@@ -12,19 +12,19 @@ namespace quorva {
 
 struct EditStamp {
   std::string node_id;  // This device, or "local" when it has no id.
-  std::string hlc;      // Hybrid logical clock: "milliseconds:counter:node".
+  std::string hlc;      // See hlc.h.
   std::string now;
 };
-// Reads the device's id from the disk: make one for a whole edit, before the database is locked.
-EditStamp make_edit_stamp();
-EditStamp make_edit_stamp(const std::string& node);
+std::string own_node_id();  // Reads it from the disk: ask before the database is locked.
+// One for a whole edit, made in its transaction.
+EditStamp make_edit_stamp(const Connection& db, const std::string& node);
 
-struct SyncEvent {
+struct GraphChange {
   std::string_view operation;    // "create", "update" or "delete".
   std::string_view target_type;  // "entity" or "relationship".
   std::string_view target_id;
   std::optional<std::string> payload;  // JSON.
 };
-void record_sync_event(const Connection& db, const EditStamp& stamp, const SyncEvent& event);
+void record_sync_event(const Connection& db, const EditStamp& stamp, const GraphChange& change);
 
 }  // namespace quorva

@@ -47,10 +47,11 @@ void write_edit(const Connection& db, const EntityEdit& edit, const EditStamp& s
 }  // namespace
 
 EntityRecord update_entity(Database& database, const EntityEdit& edit) {
-  const EditStamp stamp = make_edit_stamp();
+  const std::string node = own_node_id();
   const Connection db(database);
   return db.transaction([&] {
     require_live_entity(db, edit.id);
+    const EditStamp stamp = make_edit_stamp(db, node);
     swap_entity_text_row(db, edit.id, [&] { write_edit(db, edit, stamp); });
     EntityRecord entity = get_entity(db, edit.id);
     const json::Value payload =
@@ -61,10 +62,11 @@ EntityRecord update_entity(Database& database, const EntityEdit& edit) {
 }
 
 void delete_entity(Database& database, std::string_view id) {
-  const EditStamp stamp = make_edit_stamp();
+  const std::string node = own_node_id();
   const Connection db(database);
   db.transaction([&] {
     require_live_entity(db, id);
+    const EditStamp stamp = make_edit_stamp(db, node);
     swap_entity_text_row(db, id, [&] {
       db.run("UPDATE entities SET tombstone = 1, user_edited = 1, updated_at = ?, hlc = ? WHERE id = ?",
              stamp.now, stamp.hlc, id);

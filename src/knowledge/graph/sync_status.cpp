@@ -23,19 +23,22 @@ uint32_t count_device_sync_events(const Connection& db, std::string_view device_
   }
 }
 
-std::map<std::string, std::string> load_vector_clock(const Connection& db) {
+}  // namespace
+
+VectorClock load_vector_clock(const Connection& db) {
   try {
-    return json::from_json<std::map<std::string, std::string>>(
-        read_setting_if_readable(db, "vector_clock").value_or("{}"));
+    return json::from_json<VectorClock>(read_setting_if_readable(db, kVectorClockKey).value_or("{}"));
   } catch (const json::ReadError&) {
     return {};
   }
 }
 
-}  // namespace
+void store_vector_clock(const Connection& db, const VectorClock& clock) {
+  write_setting(db, kVectorClockKey, json::to_json_string(clock));
+}
 
 KgSyncStatus kg_sync_status(const Connection& db, std::string_view device_id) {
-  return {count_device_sync_events(db, device_id), read_setting_if_readable(db, "last_kg_sync"),
+  return {count_device_sync_events(db, device_id), read_setting_if_readable(db, kLastKgSyncKey),
           load_vector_clock(db)};
 }
 

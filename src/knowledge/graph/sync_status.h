@@ -12,10 +12,19 @@
 
 namespace quorva {
 
+inline constexpr std::string_view kVectorClockKey = "vector_clock";  // These are settings.
+inline constexpr std::string_view kLastKgSyncKey = "last_kg_sync";
+
+// For each other device the last stamp that was handled here, and for this one the last that a team has
+// taken.
+using VectorClock = std::map<std::string, std::string>;
+VectorClock load_vector_clock(const Connection& db);  // Empty when it cannot be read.
+void store_vector_clock(const Connection& db, const VectorClock& clock);
+
 struct KgSyncStatus {
   uint32_t pending_events = 0;
   std::optional<std::string> last_sync_at;
-  std::map<std::string, std::string> vector_clock;  // The last stamp that was seen of each device.
+  VectorClock vector_clock;
   static const json::Record record;
 };
 

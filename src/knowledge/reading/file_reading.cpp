@@ -177,7 +177,7 @@ class FileReading {
   }
 
   void store_card(const Connection& db, const ExtractionCard& card) {
-    write_card_to_graph(db, file_.path, card, make_edit_stamp(order_.device_id));
+    write_card_to_graph(db, file_.path, card, make_edit_stamp(db, order_.device_id));
     if (card.doc_type.empty() && card.summary.empty()) return;
     db.run("UPDATE file_index SET doc_type = ?2, summary = ?3 WHERE file_path = ?1", file_.path,
            unless_empty(card.doc_type), unless_empty(card.summary));

@@ -18,7 +18,8 @@ class WriteCard : public testing::Test {
     const std::string reply =
         fmt::format(R"({{"files": [{{"file": "f", "entities": [{}], "relationships": [{}]}}]}})", entities,
                     relationships);
-    write_card_to_graph(database_, path, parse_card_batch_reply(reply)[0], make_edit_stamp("device"));
+    write_card_to_graph(database_, path, parse_card_batch_reply(reply)[0],
+                        make_edit_stamp(database_, "device"));
   }
 
   std::vector<std::string> texts(const char* sql) {
