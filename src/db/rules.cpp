@@ -56,6 +56,19 @@ std::optional<RuleRow> rule_row(const Connection& db, std::string_view id) {
   return db.first(kSelectRules + " WHERE id = ?1", read_rule, id);
 }
 
+std::vector<RuleRow> unsynced_rule_rows(const Connection& db) {
+  return db.all_readable(kSelectRules + " WHERE sync_status IN ('pending', 'local')", read_rule);
+}
+
+std::string rule_edit_time(const Connection& db, std::string_view id) {
+  const std::string now = stored_now();
+  const auto replaced = db.first(
+      "SELECT updated_at FROM rules WHERE id = ?", [](const Row& row) { return parse_time(row.text(0)); },
+      id);
+  if (!replaced || *replaced < parse_time(now)) return now;
+  return time_text(**replaced + std::chrono::microseconds(1));
+}
+
 void insert_rule_row(const Connection& db, const RuleRow& rule) {
   write_rule(db, R"sql(
     INSERT INTO rules (id, name, description, enabled, priority, stop_on_match, scope_folder_path,
@@ -77,7 +90,7 @@ bool update_rule_row(const Connection& db, const RuleRow& rule) {
 
 bool set_rule_row_enabled(const Connection& db, std::string_view id, bool enabled) {
   return db.run("UPDATE rules SET enabled = ?1, updated_at = ?2, sync_status = 'pending' WHERE id = ?3",
-                enabled, stored_now(), id) > 0;
+                enabled, rule_edit_time(db, id), id) > 0;
 }
 
 bool delete_rule_row(const Connection& db, std::string_view id) {

@@ -35,6 +35,11 @@ struct RuleRow {
 
 std::vector<RuleRow> rule_rows(const Connection& db);  // Lowest priority first.
 std::optional<RuleRow> rule_row(const Connection& db, std::string_view id);
+std::vector<RuleRow> unsynced_rule_rows(const Connection& db);  // The account lacks them, or their last edit.
+
+// The `updated_at` for an edit of this rule: now, but later than the one that it replaces. That one may come
+// from a device whose clock is ahead, and the later one wins a sync.
+std::string rule_edit_time(const Connection& db, std::string_view id);
 
 void insert_rule_row(const Connection& db, const RuleRow& rule);
 // These three answer whether there is such a rule.

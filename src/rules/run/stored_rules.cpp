@@ -80,7 +80,6 @@ RuleRow row_of(const Rule& rule) {
 RuleSaveResult ready_to_save(Rule rule) {
   canonicalize_rule(rule);
   std::vector<std::string> warnings = rule_warnings(rule);
-  rule.updated_at = stored_now();
   return {std::move(rule), std::move(warnings)};
 }
 
@@ -108,19 +107,22 @@ Rule load_rule(Database& db, const std::string& id) {
 RuleSaveResult create_rule(Database& db, Rule rule) {
   if (!rule.id) rule.id = random_uuid();
   RuleSaveResult saved = ready_to_save(std::move(rule));
-  saved.rule.created_at = saved.rule.updated_at;
+  saved.rule.created_at = saved.rule.updated_at = stored_now();
   saved.rule.last_executed_at.reset();
   telling("Failed to insert rule", [&] { insert_rule_row(db, row_of(saved.rule)); });
   log_info("Created rule: {}", *saved.rule.id);
   return saved;
 }
 
-RuleSaveResult update_rule(Database& db, Rule rule) {
+RuleSaveResult update_rule(Database& database, Rule rule) {
   if (!rule.id) throw Error("Rule must have an id to update");
   RuleSaveResult saved = ready_to_save(std::move(rule));
-  if (!telling("Update failed", [&] { return update_rule_row(db, row_of(saved.rule)); })) {
-    throw not_found(*saved.rule.id);
-  }
+  const bool is_there = telling("Update failed", [&] {
+    const Connection db(database);  // No sync comes between the two steps.
+    saved.rule.updated_at = rule_edit_time(db, *saved.rule.id);
+    return update_rule_row(db, row_of(saved.rule));
+  });
+  if (!is_there) throw not_found(*saved.rule.id);
   return saved;
 }
 
