@@ -6,6 +6,7 @@
 #include "service/http/page.h"
 #include "service/models/calls.h"
 #include "service/packs/calls.h"
+#include "service/sync/calls.h"
 #include "service/teams/calls.h"
 #include "service/usage/calls.h"
 
@@ -24,6 +25,7 @@ void add_calls(Server& server, Office& office, Models& models) {
   add_model_calls(server, office, models);
   add_pack_calls(server, office);
   add_plan_calls(server, office, models);
+  add_rule_sync_calls(server, office);
   add_sort_calls(server, office);
   add_team_calls(server, office);
 }

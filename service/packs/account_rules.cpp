@@ -2,28 +2,6 @@
 
 namespace quorva::service {
 
-const json::Record SyncRulePayload::record{
-    "SyncRulePayload",
-    json::field("id", &SyncRulePayload::id),
-    json::field("name", &SyncRulePayload::name),
-    json::field("description", &SyncRulePayload::description),
-    json::field("enabled", &SyncRulePayload::enabled),
-    json::field("priority", &SyncRulePayload::priority).defaulted(),
-    json::field("stop_on_match", &SyncRulePayload::stop_on_match).defaulted(),
-    json::field("scope_folder_path", &SyncRulePayload::scope_folder_path),
-    json::field("scope_glob_pattern", &SyncRulePayload::scope_glob_pattern),
-    json::field("trigger_type", &SyncRulePayload::trigger_type).defaulted(),
-    json::field("conditions", &SyncRulePayload::conditions),
-    json::field("actions", &SyncRulePayload::actions),
-    json::field("else_rule_id", &SyncRulePayload::else_rule_id),
-    json::field("is_public", &SyncRulePayload::is_public).defaulted(),
-    json::field("is_template", &SyncRulePayload::is_template).defaulted(),
-    json::field("schema_version", &SyncRulePayload::schema_version).defaulted(),
-    json::field("created_at", &SyncRulePayload::created_at),
-    json::field("updated_at", &SyncRulePayload::updated_at),
-    json::field("last_executed_at", &SyncRulePayload::last_executed_at).omit_empty(),
-};
-
 void create_account_rules_table(const Connection& db) {
   db.batch(R"(
     CREATE TABLE IF NOT EXISTS account_rules (
@@ -33,6 +11,9 @@ void create_account_rules_table(const Connection& db) {
       PRIMARY KEY (account, id)
     );
   )");
+  if (!db.exists("SELECT 1 FROM pragma_table_info('account_rules') WHERE name = 'changed_at'")) {
+    db.batch("ALTER TABLE account_rules ADD COLUMN changed_at TEXT NOT NULL DEFAULT ''");
+  }
 }
 
 std::optional<SyncRulePayload> account_rule(const Connection& db, const std::string& account,
@@ -42,13 +23,44 @@ std::optional<SyncRulePayload> account_rule(const Connection& db, const std::str
       [](const Row& row) { return json::from_json<SyncRulePayload>(row.text(0)); }, account, id);
 }
 
+bool is_account_rule_deleted(const Connection& db, const std::string& account, const std::string& id) {
+  return db.exists("SELECT 1 FROM account_rules WHERE account = ? AND id = ? AND rule IS NULL", account, id);
+}
+
+sync::SyncResponse account_rule_changes(const Connection& db, const std::string& account,
+                                        std::optional<WallTime> since) {
+  sync::SyncResponse changes;
+  db.each(
+      "SELECT id, rule FROM account_rules WHERE account = ? AND changed_at >= ? ORDER BY changed_at",
+      [&](const Row& row) {
+        if (const auto rule = row.maybe_text(1)) {
+          changes.rules.push_back(json::from_json<SyncRulePayload>(*rule));
+        } else {
+          changes.deleted_ids.push_back(row.text(0));
+        }
+      },
+      account, since ? time_text(*since) : "");
+  return changes;
+}
+
 void put_account_rule(const Connection& db, const std::string& account, const SyncRulePayload& rule) {
-  db.run("INSERT OR REPLACE INTO account_rules (account, id, rule) VALUES (?, ?, ?)", account, rule.id,
-         json::to_json_string(rule));
+  db.run("INSERT OR REPLACE INTO account_rules (account, id, rule, changed_at) VALUES (?, ?, ?, ?)", account,
+         rule.id, json::to_json_string(rule), stored_now());
+}
+
+void edit_account_rule(const Connection& db, const std::string& account, SyncRulePayload rule) {
+  if (const auto replaced = account_rule(db, account, rule.id)) {
+    const WallTime before = sync::rule_time(replaced->updated_at);
+    if (sync::rule_time(rule.updated_at) <= before) {
+      rule.updated_at = time_text(before + std::chrono::microseconds(1));
+    }
+  }
+  put_account_rule(db, account, rule);
 }
 
 void delete_account_rule(const Connection& db, const std::string& account, const std::string& id) {
-  db.run("UPDATE account_rules SET rule = NULL WHERE account = ? AND id = ?", account, id);
+  db.run("INSERT OR REPLACE INTO account_rules (account, id, rule, changed_at) VALUES (?, ?, NULL, ?)",
+         account, id, stored_now());
 }
 
 }  // namespace quorva::service

@@ -1,44 +1,31 @@
 // The rules that each account has. Packs are published from them and imported into them; rule sync carries
-// them to and from the account's devices.
+// them to and from the account's devices. Each change is noted with the time of the service's clock.
 #pragma once
 
-#include <cstdint>
 #include <optional>
 #include <string>
 
 #include "db/engine/database.h"
-#include "json/record.h"
+#include "sync/protocol/rule_records.h"
 
 namespace quorva::service {
 
-struct SyncRulePayload {
-  std::string id;
-  std::string name;
-  std::optional<std::string> description;
-  bool enabled = true;
-  int32_t priority = 0;
-  bool stop_on_match = true;
-  std::optional<std::string> scope_folder_path;
-  std::optional<std::string> scope_glob_pattern;
-  std::string trigger_type;
-  json::Value
-      conditions;  // As a device wrote them, as the next: it may know words that the service does not.
-  json::Value actions;
-  std::optional<std::string> else_rule_id;
-  bool is_public = false;
-  bool is_template = false;
-  int32_t schema_version = 0;
-  std::optional<std::string> created_at;
-  std::optional<std::string> updated_at;
-  std::optional<std::string> last_executed_at;
-  static const json::Record record;
-};
+using sync::SyncRulePayload;
 
 void create_account_rules_table(const Connection& db);
 
 std::optional<SyncRulePayload> account_rule(const Connection& db, const std::string& account,
                                             const std::string& id);
+bool is_account_rule_deleted(const Connection& db, const std::string& account, const std::string& id);
+
+// The rules and deletions from that time on; with no time, all of them.
+sync::SyncResponse account_rule_changes(const Connection& db, const std::string& account,
+                                        std::optional<WallTime> since);
+
 void put_account_rule(const Connection& db, const std::string& account, const SyncRulePayload& rule);
+// The same, but its `updated_at` becomes later than that of the copy which it replaces, if it is not. Devices
+// that have that copy would keep it else.
+void edit_account_rule(const Connection& db, const std::string& account, SyncRulePayload rule);
 // Its id stays as a tombstone, for the devices that still have the rule.
 void delete_account_rule(const Connection& db, const std::string& account, const std::string& id);
 

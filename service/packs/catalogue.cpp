@@ -176,7 +176,7 @@ Imported import_pack(const Connection& db, const std::string& account, const Pac
        : pack.has_update() ? imported.refreshed
                            : imported.unchanged)
           .push_back(id);
-      if (!is_there || pack.has_update()) put_account_rule(db, account, copy_of(rule, id));
+      if (!is_there || pack.has_update()) edit_account_rule(db, account, copy_of(rule, id));
     }
     for (const auto& [no_longer_in_pack, id] : before) delete_account_rule(db, account, id);
     db.run("INSERT OR REPLACE INTO pack_imports (pack, account, version, copies) VALUES (?, ?, ?, ?)",

@@ -33,6 +33,7 @@
 #include "rules/run/automation_guard.h"
 #include "search/index/index_keeper.h"
 #include "sort/templates/saved_templates.h"
+#include "sync/device_sync.h"
 
 namespace quorva {
 
@@ -79,6 +80,7 @@ class App {
   std::unique_ptr<OcrService> ocr_;
   std::unique_ptr<search::IndexKeeper> index_keeper_;
   std::unique_ptr<Tokens> tokens_;
+  std::unique_ptr<sync::DeviceSync> sync_;
   std::unique_ptr<LLMService> models_;
   std::unique_ptr<Ingestion> ingestion_;
   std::unique_ptr<TemplateState> templates_;

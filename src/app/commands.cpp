@@ -24,6 +24,7 @@
 #include "search/commands.h"
 #include "sort/commands.h"
 #include "spaces/commands.h"
+#include "sync/commands.h"
 
 namespace quorva {
 
@@ -90,6 +91,7 @@ void add_app_commands(App& app) {
   spaces::add_commands(table);
   add_assistant_commands(table);
   add_sort_commands(table);
+  sync::add_commands(table);
 }
 
 }  // namespace quorva

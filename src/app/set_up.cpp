@@ -36,6 +36,7 @@
 #include "os/folders.h"
 #include "os/private_dir.h"
 #include "spaces/spaces.h"
+#include "sync/rules/canonical_rules.h"
 
 namespace quorva {
 namespace {
@@ -77,10 +78,12 @@ class SetUp {
   void start_text_recognition();
   void recover_moves();
   void close_interrupted_sorts();
+  void canonicalize_rules();
   void offer_database();
   void offer_search();
   void close_private_folder();
   void take_up_sign_in();
+  void prepare_sync();
   void prepare_models();
   void prepare_reading();
   void start_analytics();
@@ -115,11 +118,12 @@ const SetUp::Step SetUp::kSteps[] = {
     {"interrupted moves", &SetUp::recover_moves},
     {"interrupted sorts", &SetUp::close_interrupted_sorts},
     {"relay", kWhenItsRoomIsBuilt},
-    {"stored rules", kWhenItsRoomIsBuilt},
+    {"stored rules", &SetUp::canonicalize_rules},
     {"database for commands", &SetUp::offer_database},
     {"search", &SetUp::offer_search},
     {"private folder", &SetUp::close_private_folder},
     {"sign-in", &SetUp::take_up_sign_in},
+    {"sync", &SetUp::prepare_sync},
     {"models", &SetUp::prepare_models},
     {"reading", &SetUp::prepare_reading},
     {"usage events", &SetUp::start_analytics},
@@ -238,6 +242,10 @@ void SetUp::close_interrupted_sorts() {
   }
 }
 
+void SetUp::canonicalize_rules() {
+  sync::canonicalize_stored_rules_once(*app_.database_);
+}
+
 void SetUp::offer_database() {
   app_.commands_.manage(*app_.database_);
   app_.commands_.manage(app_.watched_folders_);
@@ -273,6 +281,11 @@ void SetUp::take_up_sign_in() {
   } catch (const Error&) {
     // Nobody is signed in. The pages ask, too, and tell what that means.
   }
+}
+
+void SetUp::prepare_sync() {
+  app_.sync_ = std::make_unique<sync::DeviceSync>(*app_.database_, *app_.tokens_);
+  app_.commands_.manage(*app_.sync_);
 }
 
 void SetUp::prepare_models() {

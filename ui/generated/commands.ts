@@ -57,6 +57,7 @@ export interface Commands {
   explain_rule: { args: { rule: SentRule }; result: string };
   extract_exif_data: { args: { path: string }; result: ExifSummary };
   extract_text_for_classification: { args: { path: string; maxChars?: number | null }; result: string };
+  federated_search: { args: { token: string; teamId: string; query: string; limit?: number | null }; result: FederatedSearchResult };
   fetch_byok_models: { args: { provider: string; apiKey?: string | null }; result: string[] };
   fetch_lmstudio_models: { args: { host?: string | null }; result: LmStudioModel[] };
   fetch_ollama_models: { args: { host?: string | null }; result: OllamaModel[] };
@@ -113,6 +114,8 @@ export interface Commands {
   get_space_stats_cmd: { args: { folderPath: string }; result: SpaceKgStats };
   get_space_top_entities_cmd: { args: { folderPath: string; limit?: number | null }; result: TopEntity[] };
   get_spaces: { args: None; result: Space[] };
+  get_sync_history: { args: { limit?: number | null }; result: SyncHistoryEntry[] };
+  get_sync_status: { args: { deviceId?: string | null }; result: SyncStatus };
   get_tag_corpus: { args: { sourceFolder: string }; result: TagCorpus | null };
   get_templates: { args: None; result: Template[] };
   get_top_entities_cmd: { args: { limit?: number | null }; result: TopEntity[] };
@@ -168,6 +171,7 @@ export interface Commands {
   restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null; taskId?: string | null }; result: RestoreResult };
   restore_from_backup: { args: { sessionId: string }; result: BackupRestoreReport };
   resume_space: { args: { spaceId: string }; result: null };
+  retry_failed_syncs: { args: { token: string }; result: RuleSyncResult };
   reveal_in_file_manager: { args: { path: string }; result: null };
   save_analytics_offline: { args: None; result: null };
   save_auth_tokens: { args: { accessToken: string; refreshToken: string; email: string }; result: null };
@@ -196,6 +200,8 @@ export interface Commands {
   suggest_onboarding_folders: { args: None; result: OnboardingFolder[] };
   suggest_rules: { args: { sampleFiles: SentFileMetadata[] }; result: AIRuleGenerationResult };
   suggest_tags_for_folder: { args: { targetFolder: string; sourceFolder: string; maxFiles?: number | null; onlyUntagged?: boolean | null; useLlm?: boolean | null }; result: TagSuggestion[] };
+  sync_knowledge_graph: { args: { token: string; teamId: string; deviceId: string }; result: KgSyncResult };
+  sync_rules: { args: { token: string }; result: RuleSyncResult };
   team_login: { args: { email: string; password: string; authUrl: string }; result: TokenResponse };
   team_refresh_token: { args: { refreshToken: string; authUrl: string }; result: TokenResponse };
   test_byok_key: { args: { provider: string; apiKey?: string | null }; result: string };
@@ -717,6 +723,21 @@ export type ExistingPlan = {
   sortingPlan: SentSortingPlan[];
 };
 
+export type FederatedEntity = {
+  id: string;
+  name: string;
+  kind: string;
+  properties: Json;
+  sourceFilePath: string | null;
+  source: "local" | "team" | "both";
+};
+
+export type FederatedSearchResult = {
+  localResults: FederatedEntity[];
+  teamResults: FederatedEntity[];
+  merged: FederatedEntity[];
+};
+
 export type FileActionPreview = {
   filePath: string;
   actions: ActionDescription[];
@@ -1084,6 +1105,13 @@ export type KgStats = {
   fileCount: number;
 };
 
+export type KgSyncResult = {
+  pushed: number;
+  pulled: number;
+  conflicts: number;
+  errors: string[];
+};
+
 export type KgSyncStatus = {
   pendingEvents: number;
   lastSyncAt: string | null;
@@ -1411,6 +1439,15 @@ export type RuleSuggestion = {
   modification?: Json;
 };
 
+export type RuleSyncResult = {
+  pushed: number;
+  pulled: number;
+  conflicts: number;
+  deleted: number;
+  removed: number;
+  errors: string[];
+};
+
 export type RulesDryRunSummary = {
   rulesRun: number;
   filesMatched: number;
@@ -1723,6 +1760,27 @@ export type SentSuggestedTag = {
   color?: number | null;
   confidence: number;
   source: "heuristic" | "llm";
+};
+
+export type SyncHistoryEntry = {
+  id: string;
+  kind: string;
+  operation: string;
+  targetType: string;
+  targetId: string;
+  success: boolean;
+  error: string | null;
+  createdAt: string;
+};
+
+export type SyncStatus = {
+  rulesPending: number;
+  rulesFailed: number;
+  rulesSynced: number;
+  kgEventsCount: number;
+  lastSyncAt: string | null;
+  lastFailureAt: string | null;
+  lastFailureError: string | null;
 };
 
 export type TagApplyResult = {

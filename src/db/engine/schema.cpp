@@ -152,6 +152,9 @@ CREATE TABLE IF NOT EXISTS sync_events (
   payload TEXT,
   created_at TEXT NOT NULL);
 CREATE INDEX IF NOT EXISTS idx_sync_events_hlc ON sync_events (hlc);
+-- A device's events in the order of their stamps: the milliseconds, then the counter.
+CREATE INDEX IF NOT EXISTS idx_sync_events_stamp ON sync_events (
+  node_id, CAST(hlc AS INTEGER), CAST(substr(hlc, instr(hlc, ':') + 1) AS INTEGER));
 
 CREATE TABLE IF NOT EXISTS tag_corpus_profiles (
   id TEXT PRIMARY KEY,

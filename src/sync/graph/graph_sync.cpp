@@ -1,0 +1,105 @@
+#include "sync/graph/graph_sync.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/clock.h"
+#include "base/log.h"
+#include "db/settings.h"
+#include "sync/graph/own_events.h"
+#include "sync/graph/pulled_events.h"
+#include "sync/line/counterpart.h"
+
+namespace quorva::sync {
+namespace {
+
+constexpr CallTexts kPushTexts{"Push failed: {why}", "Push failed: {why}", "Push failed: {why}"};
+constexpr CallTexts kPullTexts{"Pull failed: {why}", "Pull failed: {why}", "Pull failed: {why}"};
+
+class GraphSync {
+ public:
+  GraphSync(Database& database, const ServiceLine& line, const std::string& device_id)
+      : database_(database), line_(line), node_(device_id) {}
+
+  KgSyncResult run() {
+    follow_team(database_, line_.team_id, node_);
+    try_step(&GraphSync::push);
+    try_step(&GraphSync::pull);
+    for (const auto& [event, reason] : refused_) result_.errors.push_back(reason);
+    if (result_.errors.empty()) try_step(&GraphSync::push);  // What the pull has merged.
+    if (result_.errors.empty()) write_setting(database_, kLastKgSyncKey, time_text(wall_now()));
+    return result_;
+  }
+
+ private:
+  void try_step(void (GraphSync::*step)()) {
+    try {
+      (this->*step)();
+    } catch (const DatabaseError&) {
+      throw;
+    } catch (const Error& error) {
+      log_warn("{}", error.what());
+      result_.errors.push_back(error.what());
+    }
+  }
+
+  void push() {
+    bool has_renewed = false;
+    while (true) {
+      const SyncPushRequest request{node_, pending_sync_events(database_, node_),
+                                    load_vector_clock(database_)};
+      if (request.events.empty()) return;
+      const auto reply = line_.post<SyncPushResponse>("/api/v2/sync/push/", request, kPushTexts);
+      const size_t accepted = std::min<size_t>(reply.accepted, request.events.size());
+      if (accepted > 0) mark_as_pushed(database_, node_, request.events[accepted - 1]);
+      result_.pushed += accepted;
+      if (accepted == request.events.size()) continue;
+      // Only after a refusal: on a clock that is far behind, good stamps look early too.
+      if (!std::exchange(has_renewed, true) && renew_early_stamps(database_, node_)) continue;
+      throw Error(
+          fmt::format("Push failed: the service refused {} change(s), which stay here. "
+                      "Check the date and time of this computer.",
+                      request.events.size() - accepted));
+    }
+  }
+
+  void pull() {
+    while (true) {
+      const std::string query =
+          write_query({{"team_id", line_.team_id},
+                       {"device_id", node_},
+                       {"vector_clock", json::to_json_string(load_vector_clock(database_))}});
+      const auto reply = line_.get<SyncPullResponse>("/api/v2/sync/pull/?" + query, kPullTexts);
+      if (reply.events.empty()) return;
+      ApplyCounts counts = apply_remote_sync_events(database_, node_, reply.events);
+      log_info("Applied remote events: applied={}, conflicts={}, skipped={}", counts.applied,
+               counts.conflicts, counts.skipped);
+      result_.pulled += counts.applied;
+      result_.conflicts += counts.conflicts;
+      refused_.merge(counts.refused);
+      if (!reply.has_more || !counts.has_moved) return;
+    }
+  }
+
+  Database& database_;
+  const ServiceLine& line_;
+  const std::string& node_;
+  std::map<std::string, std::string> refused_;  // Each is named once, though every reply brings it again.
+  KgSyncResult result_;
+};
+
+}  // namespace
+
+KgSyncResult sync_knowledge_graph(Database& database, const ServiceLine& line, const std::string& device_id) {
+  return GraphSync(database, line, device_id).run();
+}
+
+const json::Record KgSyncResult::record{
+    "KgSyncResult",
+    json::field("pushed", &KgSyncResult::pushed),
+    json::field("pulled", &KgSyncResult::pulled),
+    json::field("conflicts", &KgSyncResult::conflicts),
+    json::field("errors", &KgSyncResult::errors),
+};
+
+}  // namespace quorva::sync

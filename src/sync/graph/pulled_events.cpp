@@ -1,0 +1,138 @@
+#include "sync/graph/pulled_events.h"
+
+#include <algorithm>
+#include <set>
+
+#include "base/clock.h"
+#include "base/log.h"
+#include "knowledge/graph/hlc.h"
+#include "knowledge/graph/pulled_entities.h"
+
+namespace quorva::sync {
+namespace {
+
+struct LocalRow {
+  HlcStamp stamp;
+  bool is_live = false;
+};
+
+LocalRow read_local_row(const Row& row) {
+  return {parse_if_hlc(row.text(0)).value_or(hlc_now("unknown")), row.maybe_integer(1) == 0};
+}
+
+class PulledEvents {
+ public:
+  PulledEvents(const Connection& db, const std::string& node) : db_(db), node_(node) {}
+
+  ApplyCounts apply(const std::vector<SyncEvent>& events) {
+    for (const SyncEvent& event : events) {
+      const auto stamp = accepted_stamp(event);
+      if (!stamp) {
+        ++counts_.skipped;
+        continue;
+      }
+      apply_event(event, *stamp);
+      note_as_handled(*stamp);
+    }
+    hlc_receive(db_, newest_);  // First: a merge makes stamps of its own.
+    entities_.settle_names();
+    if (counts_.has_moved) store_vector_clock(db_, clock_);
+    return counts_;
+  }
+
+ private:
+  std::optional<HlcStamp> accepted_stamp(const SyncEvent& event) {
+    HlcStamp stamp;
+    try {
+      stamp = parse_hlc(event.hlc);
+    } catch (const Error& error) {
+      return refuse(event, error.what());
+    }
+    if (held_back_.contains(stamp.node)) return std::nullopt;
+    const auto refusal = skew_refusal(stamp);
+    if (!refusal) return stamp;
+    held_back_.insert(stamp.node);
+    return refuse(event, *refusal);
+  }
+
+  std::nullopt_t refuse(const SyncEvent& event, const std::string& reason) {
+    log_warn("{}", counts_.refused[event.id] = fmt::format("Skipping event {}: {}", event.id, reason));
+    return std::nullopt;
+  }
+
+  void note_as_handled(const HlcStamp& stamp) {
+    newest_ = std::max(newest_, stamp);
+    if (stamp.node == node_) return;  // That entry tells what was pushed.
+    std::string& entry = clock_[stamp.node];
+    if (stamp <= parse_if_hlc(entry)) return;
+    entry = stamp.text();
+    counts_.has_moved = true;
+  }
+
+  void apply_event(const SyncEvent& event, const HlcStamp& stamp) {
+    const bool is_entity = event.target_type == "entity" && (event.is_edit() || event.is_deletion());
+    if (!is_entity && event.target_type != "relationship") return void(++counts_.skipped);
+    if (!event.payload && !event.is_deletion()) return;
+    const auto local = db_.first(is_entity ? "SELECT hlc, tombstone FROM entities WHERE id = ?"
+                                           : "SELECT hlc, tombstone FROM relationships WHERE id = ?",
+                                 read_local_row, event.target_id);
+    if (local && stamp <= local->stamp) return void(++counts_.skipped);
+
+    if (event.is_deletion()) {
+      is_entity ? entities_.remove(event.target_id, event.hlc) : remove_relationship(event);
+      if (local && local->is_live) ++counts_.applied;
+    } else if (is_entity || has_both_ends(event)) {
+      is_entity ? write_entity(event) : write_relationship(event);
+      ++(local ? counts_.conflicts : counts_.applied);
+    } else {
+      ++counts_.skipped;
+    }
+  }
+
+  void write_entity(const SyncEvent& event) {
+    const std::string file = event.payload_text("source_file_path");
+    entities_.write({.id = event.target_id,
+                     .hlc = event.hlc,
+                     .kind = event.payload_text("kind"),
+                     .name = event.payload_text("name"),
+                     .properties = event.payload_properties(),
+                     .source_file_path = file.empty() ? std::nullopt : std::optional(file),
+                     .created_by = event.payload_text("created_by")});
+  }
+
+  bool has_both_ends(const SyncEvent& event) const {
+    return db_.exists("SELECT 1 FROM entities source, entities target WHERE source.id = ? AND target.id = ?",
+                      event.payload_text("source_entity_id"), event.payload_text("target_entity_id"));
+  }
+
+  void write_relationship(const SyncEvent& event) {
+    db_.run(R"sql(
+      INSERT OR REPLACE INTO relationships (id, source_entity_id, target_entity_id, kind, properties, created_by,
+                                            created_at, hlc)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?))sql",
+            event.target_id, event.payload_text("source_entity_id"), event.payload_text("target_entity_id"),
+            event.payload_text("kind"), event.payload_properties(), event.payload_text("created_by"),
+            time_text(wall_now()), event.hlc);
+  }
+
+  void remove_relationship(const SyncEvent& event) {
+    db_.run("UPDATE relationships SET tombstone = 1, hlc = ? WHERE id = ?", event.hlc, event.target_id);
+  }
+
+  const Connection& db_;
+  const std::string& node_;
+  PulledEntities entities_{db_, node_};
+  VectorClock clock_ = load_vector_clock(db_);
+  HlcStamp newest_;
+  std::set<std::string> held_back_;  // Devices whose entry must stay below a refused event.
+  ApplyCounts counts_;
+};
+
+}  // namespace
+
+ApplyCounts apply_remote_sync_events(const Connection& db, const std::string& node,
+                                     const std::vector<SyncEvent>& events) {
+  return db.transaction([&] { return PulledEvents(db, node).apply(events); });
+}
+
+}  // namespace quorva::sync

@@ -1,0 +1,47 @@
+#include "sync/line/counterpart.h"
+
+#include "db/settings.h"
+#include "knowledge/graph/sync_status.h"
+#include "net/endpoints.h"
+
+namespace quorva::sync {
+namespace {
+
+// Notes the present one, and answers whether another was noted before.
+bool has_changed(const Connection& db, std::string_view key, const std::string& present) {
+  const auto before = read_setting(db, key);
+  if (before != present) write_setting(db, key, present);
+  return before && before != present;
+}
+
+void start_rules_anew(const Connection& db) {
+  db.run("DELETE FROM settings WHERE key = ?", kWatermarkKey);
+  db.run("UPDATE rules SET sync_status = 'pending', remote_updated_at = NULL");
+}
+
+void follow_service(const Connection& db) {
+  if (!has_changed(db, "sync_service", is_service_elsewhere() ? address_of(Endpoint::kService) : "")) return;
+  start_rules_anew(db);
+  store_vector_clock(db, {});
+}
+
+}  // namespace
+
+void follow_account(const Connection& db, const std::string& account) {
+  db.transaction([&] {
+    follow_service(db);
+    if (!account.empty() && has_changed(db, "sync_account", account)) start_rules_anew(db);
+  });
+}
+
+void follow_team(const Connection& db, const std::string& team_id, const std::string& device_id) {
+  db.transaction([&] {
+    follow_service(db);
+    if (!has_changed(db, "sync_team", team_id)) return;
+    VectorClock clock = load_vector_clock(db);
+    std::erase_if(clock, [&](const auto& entry) { return entry.first != device_id; });
+    store_vector_clock(db, clock);
+  });
+}
+
+}  // namespace quorva::sync

@@ -1,0 +1,100 @@
+#include "sync/rules/rule_sync.h"
+
+#include "base/log.h"
+#include "db/settings.h"
+#include "sync/line/counterpart.h"
+#include "sync/rules/failures.h"
+#include "sync/rules/rule_store.h"
+
+namespace quorva::sync {
+namespace {
+
+constexpr CallTexts kTexts{"Rule sync failed: {why}", "Rule sync failed: {why}", "Rule sync failed: {why}"};
+constexpr std::chrono::minutes kOverlap{5};  // Better to get a rule twice than to miss it.
+
+RuleSyncRequest request_for(const Connection& db, const UnsentRules& unsent) {
+  RuleSyncRequest request{.rules = {}, .last_sync_at = read_setting(db, kWatermarkKey)};
+  for (const SyncRulePayload& rule : unsent.rules) request.rules.push_back(json::to_json_value(rule));
+  for (const std::string& id : unsent.deleted_ids) {
+    request.rules.emplace_back(json::Value::Object{{"deleted", true}, {"id", id}});
+  }
+  return request;
+}
+
+void record_failed_push(const Connection& db, const UnsentRules& unsent, const std::string& error) {
+  db.transaction([&] {
+    if (unsent.rules.empty()) record_sync_failure(db, kNoRule, error);
+    for (const SyncRulePayload& rule : unsent.rules) record_sync_failure(db, rule.id, error);
+  });
+}
+
+void merge_rules(const Connection& db, const std::vector<SyncRulePayload>& rules, RuleSyncResult& result) {
+  std::vector<const SyncRulePayload*> written;
+  for (const SyncRulePayload& rule : rules) {
+    try {
+      const RuleMergeOutcome outcome = merge_remote_rule(db, rule);
+      if (outcome == RuleMergeOutcome::kSkipped) continue;
+      ++(outcome == RuleMergeOutcome::kInserted ? result.pulled : result.conflicts);
+      written.push_back(&rule);
+    } catch (const DatabaseError& error) {
+      result.errors.push_back(fmt::format("Failed to merge remote rule {}: {}", rule.id, error.what()));
+      log_warn("{}", result.errors.back());
+    }
+  }
+  for (const SyncRulePayload* rule : written) link_else_rule(db, *rule);
+}
+
+void store_rule_sync_watermark(const Connection& db, const std::string& sync_timestamp) {
+  if (const auto time = parse_time(sync_timestamp))
+    return write_setting(db, kWatermarkKey, time_text(*time - kOverlap));
+  log_warn("Failed to store last rule sync timestamp: server sent an unusable sync_timestamp {}",
+           json::json_quote_text(sync_timestamp));
+}
+
+RuleSyncResult store_reply(const Connection& db, const UnsentRules& sent, const SyncResponse& reply) {
+  return db.transaction([&] {
+    RuleSyncResult result;
+    result.pushed = sent.rules.size();
+    result.deleted = sent.deleted_ids.size();
+    merge_rules(db, reply.rules, result);
+    for (const std::string& id : reply.deleted_ids) result.removed += remove_remote_rule(db, id);
+    if (!result.errors.empty()) {
+      log_warn("Leaving the deletion window where it was: {} error(s) this run", result.errors.size());
+      return result;
+    }
+    mark_as_sent(db, sent);
+    if (reply.sync_timestamp) store_rule_sync_watermark(db, *reply.sync_timestamp);
+    clear_sync_failures(db);
+    write_setting(db, kLastCleanRuleSyncKey, time_text(wall_now()));
+    return result;
+  });
+}
+
+}  // namespace
+
+RuleSyncResult sync_rules(Database& database, const ServiceLine& line) {
+  follow_account(database, account_of(line.token));
+  const UnsentRules unsent = unsent_rules(database);
+  const RuleSyncRequest request = request_for(database, unsent);
+  SyncResponse reply;
+  try {
+    reply = line.post<SyncResponse>("/api/rules/sync/", request, kTexts);
+  } catch (const Error& error) {
+    log_warn("{}", error.what());
+    record_failed_push(database, unsent, error.what());
+    return {.errors = {error.what()}};
+  }
+  return store_reply(database, unsent, reply);
+}
+
+const json::Record RuleSyncResult::record{
+    "RuleSyncResult",
+    json::field("pushed", &RuleSyncResult::pushed),
+    json::field("pulled", &RuleSyncResult::pulled),
+    json::field("conflicts", &RuleSyncResult::conflicts),
+    json::field("deleted", &RuleSyncResult::deleted),
+    json::field("removed", &RuleSyncResult::removed),
+    json::field("errors", &RuleSyncResult::errors),
+};
+
+}  // namespace quorva::sync

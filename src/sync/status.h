@@ -1,0 +1,41 @@
+// How the sync stands, and what it did lately. Both only read the database.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "db/engine/database.h"
+#include "json/record.h"
+
+namespace quorva::sync {
+
+struct SyncStatus {
+  int64_t rules_pending = 0;  // With the deletions that wait.
+  int64_t rules_failed = 0;
+  int64_t rules_synced = 0;
+  int64_t kg_events_count = 0;  // All that were recorded, pushed or not.
+  std::optional<std::string> last_sync_at;
+  std::optional<std::string> last_failure_at;
+  std::optional<std::string> last_failure_error;
+  static const json::Record record;
+};
+// Counts the events of this device, or of all. Throws Error.
+SyncStatus get_sync_status(const Connection& db, const std::optional<std::string>& device_id);
+
+struct SyncHistoryEntry {
+  std::string id;
+  std::string kind;  // "event" for a change of the graph, "failure" for a rule that was not sent.
+  std::string operation;
+  std::string target_type;
+  std::string target_id;
+  bool success = false;
+  std::optional<std::string> error;
+  std::string created_at;
+  static const json::Record record;
+};
+// The newest first: 50 without a limit, and from 1 to 200.
+std::vector<SyncHistoryEntry> get_sync_history(const Connection& db, std::optional<int64_t> limit);
+
+}  // namespace quorva::sync

@@ -1,0 +1,264 @@
+// The graph's events in one device's database: those that come from others, and its own.
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "knowledge/graph/entity_views.h"
+#include "knowledge/graph/hlc.h"
+#include "knowledge/graph/write_card.h"
+#include "sync/graph/own_events.h"
+#include "sync/graph/pulled_events.h"
+#include "sync/line/counterpart.h"
+#include "tests/knowledge/graph/small_graph.h"
+
+namespace quorva::sync {
+namespace {
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+using testing::ElementsAreArray;
+using testing::IsEmpty;
+using testing::Pair;
+using Object = json::Value::Object;
+using Texts = std::vector<std::string>;
+
+constexpr WallTime kNow{1000s};
+
+SyncEvent named(const std::string& hlc, const std::string& id, const std::string& name) {
+  return {"event " + hlc, hlc, "update", "entity", id, Object{{"kind", "person"}, {"name", name}}};
+}
+
+SyncEvent deleted(const std::string& hlc, const std::string& id, const char* type = "entity") {
+  return {"event " + hlc, hlc, "delete", type, id, std::nullopt};
+}
+
+SyncEvent related(const std::string& hlc, const char* id, const char* source, const char* target) {
+  const Object ends{{"source_entity_id", source}, {"target_entity_id", target}, {"kind", "knows"}};
+  return {"event " + hlc, hlc, "create", "relationship", id, ends};
+}
+
+class GraphEvents : public SmallGraph {
+ protected:
+  ApplyCounts apply(const std::vector<SyncEvent>& events) {
+    return apply_remote_sync_events(db, "me", events);
+  }
+
+  std::string edit_here(const std::string& id) {
+    const EditStamp stamp = make_edit_stamp(db, "me");
+    Connection(db).run("UPDATE entities SET user_edited = 1, hlc = ? WHERE id = ?", stamp.hlc, id);
+    record_sync_event(db, stamp, {"update", "entity", id, "{}"});
+    return stamp.hlc;
+  }
+
+  void read_file_naming(const char* file, const char* name) {
+    const std::string reply = fmt::format(
+        R"({{"files": [{{"file": "f", "entities": [{{"name": "{}", "kind": "place"}}]}}]}})", name);
+    write_card_to_graph(db, file, parse_card_batch_reply(reply)[0], make_edit_stamp(db, "me"));
+  }
+
+  Texts texts(const char* sql) {
+    return Connection(db).all(sql, [](const Row& row) { return row.text(0); });
+  }
+  Texts live() { return texts("SELECT id || '=' || name FROM entities WHERE tombstone = 0 ORDER BY 1"); }
+  Texts mentions() {
+    return texts("SELECT source_file_path || ' ' || entity_id FROM entity_mentions ORDER BY 1");
+  }
+  Texts pending() { return each(pending_sync_events(db, "me"), &SyncEvent::hlc); }
+
+  void TearDown() override {
+    EXPECT_EQ(texts("SELECT '' || id FROM entities_fts_docsize ORDER BY id"),
+              texts("SELECT '' || rowid FROM entities WHERE tombstone = 0 ORDER BY rowid"));
+    EXPECT_THAT(texts("SELECT id FROM entities WHERE normalized_name IS NOT lower(name)"), IsEmpty());
+  }
+
+  FixedClock clock{kNow};
+};
+
+TEST_F(GraphEvents, TheGreatestStampStaysInWhateverOrderAndPiecesEventsCome) {
+  const struct {
+    std::vector<SyncEvent> events;
+    Texts live;
+  } cases[] = {
+      {{named("5:9:a", "x", "Ann"), named("5:10:a", "x", "Bea"), named("5:10:b", "x", "Cy")}, {"x=Cy"}},
+      {{named("999:0:a", "x", "Ann"), named("1000:0:b", "x", "Bea")}, {"x=Bea"}},
+      {{named("1:0:a", "x", "Ann"), deleted("2:0:a", "x"), named("3:0:b", "x", "Bea"), deleted("4:0:c", "x")},
+       {}},
+      {{named("1:0:a", "x", "Ann"), deleted("2:0:a", "x"), named("3:0:b", "x", "Bea")}, {"x=Bea"}},
+  };
+  for (const auto& [given, expected] : cases) {
+    std::vector<SyncEvent> events = given;
+    std::ranges::sort(events, {}, &SyncEvent::id);
+    do {
+      for (const bool is_in_one_reply : {true, false}) {
+        Connection(db).batch(
+            "DELETE FROM entities; INSERT INTO entities_fts (entities_fts) VALUES ('delete-all')");
+        if (is_in_one_reply) apply(events);
+        for (const SyncEvent& event : events) apply({event});
+        EXPECT_EQ(live(), expected) << testing::PrintToString(each(events, &SyncEvent::hlc));
+      }
+    } while (std::ranges::next_permutation(events, {}, &SyncEvent::id).found);
+  }
+}
+
+TEST_F(GraphEvents, EachEventIsCountedByWhatItDid) {
+  SyncEvent file = named("1:1:a", "f", "F"), merge = named("1:2:a", "x", "X"),
+            bare = named("1:3:a", "z", "Z");
+  file.target_type = "file";
+  merge.operation = "merge";
+  bare.payload.reset();
+  const struct {
+    SyncEvent event;
+    std::tuple<int, int, int> applied_conflicts_skipped;
+  } steps[] = {
+      {named("2:0:a", "x", "Ann"), {1, 0, 0}},
+      {named("2:0:a", "x", "Ann"), {0, 0, 1}},
+      {named("3:0:a", "x", "Anna"), {0, 1, 0}},
+      {named("3:1:a", "y", "Bob"), {1, 0, 0}},
+      {file, {0, 0, 1}},
+      {merge, {0, 0, 1}},
+      {bare, {0, 0, 0}},
+      {related("4:0:a", "r", "x", "nobody"), {0, 0, 1}},
+      {related("5:0:a", "r", "x", "y"), {1, 0, 0}},
+      {deleted("4:0:b", "r", "relationship"), {0, 0, 1}},
+      {deleted("6:0:b", "r", "relationship"), {1, 0, 0}},
+      {deleted("7:0:a", "y"), {1, 0, 0}},
+      {deleted("8:0:a", "y"), {0, 0, 0}},
+  };
+  for (const auto& [event, expected] : steps) {
+    const ApplyCounts counts = apply({event});
+    EXPECT_EQ(std::tuple(counts.applied, counts.conflicts, counts.skipped), expected) << event.hlc;
+  }
+  EXPECT_THAT(live(), ElementsAre("x=Anna"));
+  EXPECT_EQ(kg_stats(db).relationship_count, 0);
+}
+
+TEST_F(GraphEvents, RefusedStampsAreNamedAndStopNoOtherDevice) {
+  const std::string ahead = fmt::format("{}:0:fast", unix_millis(kNow + 24h + 1ms));
+  const ApplyCounts counts =
+      apply({named("1:0:fast", "w", "Will"), named("7:a", "u", "Una"), named(ahead, "x", "Ann"),
+             named("2:0:b", "y", "Bob"), named("3:0:me", "z", "Zoe")});
+  EXPECT_THAT(counts.refused,
+              ElementsAre(Pair("event 7:a", "Skipping event event 7:a: Invalid HLC format: 7:a"),
+                          Pair("event " + ahead, testing::HasSubstr("86400001ms ahead"))));
+  EXPECT_THAT(live(), ElementsAre("w=Will", "y=Bob", "z=Zoe"));
+  EXPECT_THAT(load_vector_clock(db), ElementsAre(Pair("b", "2:0:b"), Pair("fast", "1:0:fast")));
+  EXPECT_FALSE(apply({named(ahead, "x", "Ann")}).has_moved);
+
+  clock.advance(1ms);
+  EXPECT_EQ(apply({named(ahead, "x", "Ann")}).applied, 1);
+}
+
+TEST_F(GraphEvents, AFailedWriteTakesBackTheWholeReply) {
+  Connection(db).batch(
+      "CREATE TRIGGER full BEFORE INSERT ON entities WHEN new.id = 'y' BEGIN SELECT RAISE(ABORT, 'full'); "
+      "END");
+  EXPECT_THROW(apply({named("1:0:a", "x", "Ann"), named("2:0:a", "y", "Bob")}), DatabaseError);
+  EXPECT_THAT(live(), IsEmpty());
+  EXPECT_THAT(load_vector_clock(db), IsEmpty());
+}
+
+TEST_F(GraphEvents, APulledNameTakesOverWhatWasReadHere) {
+  entity("Acme", "place", {"/a"});
+  entity("Bob", "person", {"/a"});
+  relate("Bob", "works_at", "Acme", "/a");
+  Connection(db).run("UPDATE entities SET relay_excluded = 1 WHERE id = 'Acme'");
+  apply({named("1:0:a", "x", "ACME")});
+
+  EXPECT_THAT(live(), ElementsAre("Bob=Bob", "x=ACME"));
+  EXPECT_THAT(mentions(), ElementsAre("/a Bob", "/a x"));
+  EXPECT_THAT(texts("SELECT target_entity_id FROM relationships"), ElementsAre("x"));
+  EXPECT_THAT(texts("SELECT id FROM entities WHERE relay_excluded AND NOT tombstone"), ElementsAre("x"));
+  EXPECT_THAT(pending(), IsEmpty());
+}
+
+TEST_F(GraphEvents, OfTwoEditedEntitiesWithOneNameTheSmallerIdStaysAndAllHearOfIt) {
+  entity("m", "person", {"/m"});
+  entity("n", "person", {"/n"});
+  edit_here("m");
+  mark_as_pushed(db, "me", named(edit_here("n"), "", ""));
+  const std::string ahead = fmt::format("{}:7:a", unix_millis(kNow + 1h));
+  apply({named("1:0:a", "a", "M"), named(ahead, "z", "N")});
+
+  EXPECT_THAT(live(), ElementsAre("a=M", "n=n"));
+  EXPECT_THAT(mentions(), ElementsAre("/m a", "/n n"));
+  const std::vector<SyncEvent> told = pending_sync_events(db, "me");
+  EXPECT_THAT(each(told, &SyncEvent::target_id), ElementsAre("m", "z"));
+  for (const SyncEvent& event : told)
+    EXPECT_TRUE(event.is_deletion() && parse_hlc(event.hlc) > parse_hlc(ahead));
+}
+
+TEST_F(GraphEvents, AMergeMadeElsewhereKeepsWhatOurFilesSay) {
+  entity("Acme", "place", {"/a"});
+  entity("Bob", "person", {"/b"});
+  Connection(db).run("UPDATE entities SET relay_excluded = 1");
+  apply({named("1:0:a", "1", "Acme"), deleted("2:0:a", "Acme"), named("3:0:a", "2", "Bob"),
+         deleted("4:0:a", "Bob"), named("5:0:a", "2", "Robert")});
+  EXPECT_THAT(mentions(), ElementsAre("/a 1", "/b 2"));
+  EXPECT_THAT(texts("SELECT id FROM entities WHERE relay_excluded AND NOT tombstone"), ElementsAre("1", "2"));
+}
+
+TEST_F(GraphEvents, TwoEntitiesThatSwapTheirNamesAreNotMerged) {
+  apply({named("1:0:a", "x", "Ann"), named("2:0:a", "y", "Bea")});
+  apply({named("3:0:a", "x", "Bea"), named("4:0:a", "y", "Ann")});
+  EXPECT_THAT(live(), ElementsAre("x=Bea", "y=Ann"));
+}
+
+TEST_F(GraphEvents, TheNextReadingUndoesNoPulledCorrection) {
+  apply({named("1:0:a", "y", "Akme"), named("1:1:a", "z", "Noise")});
+  apply({named("2:0:a", "y", "Acme"), deleted("2:1:a", "z")});
+  apply({named("3:0:b", "x", "ACME")});
+  read_file_naming("/a", "Akme");
+  read_file_naming("/b", "Noise");
+
+  EXPECT_THAT(live(), ElementsAre("x=ACME"));
+  EXPECT_THAT(mentions(), ElementsAre("/a x"));
+  EXPECT_EQ(get_entity(db, "x").kind, "person");
+}
+
+TEST_F(GraphEvents, OwnStampsOnlyGrowAndWaitInTheirOrder) {
+  Texts stamps;
+  for (int edit = 0; edit < 12; ++edit) stamps.push_back(edit_here("x"));
+  clock.set_wall(kNow - 500s);
+  db = Database::open(sandbox / "quorva.db", {});
+  stamps.push_back(edit_here("x"));
+  apply({named("2000000:4294967295:z", "y", "Bob")});
+  stamps.push_back(edit_here("x"));
+
+  EXPECT_EQ(stamps[12], "1000000:12:me");
+  EXPECT_EQ(stamps[13], "2000001:0:me");
+  EXPECT_EQ(pending(), stamps);
+  mark_as_pushed(db, "me", named(stamps[9], "", ""));
+  EXPECT_THAT(pending(), ElementsAreArray(stamps.begin() + 10, stamps.end()));
+}
+
+TEST_F(GraphEvents, StampsOfAClockThatWasFarAheadAreMadeAnew) {
+  entity("x", "person", {});
+  edit_here("x");
+  apply({named("1500000:3:a", "y", "Bob")});
+  clock.set_wall(kNow + 24h * 365);
+  edit_here("x");
+  edit_here("x");
+  EXPECT_FALSE(renew_early_stamps(db, "me"));
+
+  clock.set_wall(kNow);
+  EXPECT_TRUE(renew_early_stamps(db, "me"));
+  EXPECT_THAT(pending(), ElementsAre("1000000:0:me", "1500000:4:me", "1500000:5:me"));
+  EXPECT_THAT(texts("SELECT hlc FROM entities WHERE id = 'x'"), ElementsAre("1500000:5:me"));
+  EXPECT_EQ(edit_here("x"), "1500000:6:me");
+}
+
+TEST_F(GraphEvents, AnotherTeamIsPulledAnewAndGetsOnlyWhatNoTeamHas) {
+  follow_team(db, "first", "me");
+  mark_as_pushed(db, "me", named(edit_here("x"), "", ""));
+  const std::string waiting = edit_here("x");
+  apply({named("1:0:a", "y", "Bob")});
+  follow_team(db, "first", "me");
+  EXPECT_TRUE(load_vector_clock(db).contains("a"));
+
+  follow_team(db, "second", "me");
+  EXPECT_FALSE(load_vector_clock(db).contains("a"));
+  EXPECT_THAT(pending(), ElementsAre(waiting));
+}
+
+}  // namespace
+}  // namespace quorva::sync

@@ -1,0 +1,167 @@
+// What a rule sync does to one device's database, step by step.
+#include "sync/rules/rule_store.h"
+
+#include <gmock/gmock.h>
+
+#include "db/rules.h"
+#include "db/settings.h"
+#include "knowledge/graph/edit_stamp.h"
+#include "knowledge/graph/sync_status.h"
+#include "net/endpoints.h"
+#include "rules/run/stored_rules.h"
+#include "sync/line/counterpart.h"
+#include "sync/rules/canonical_rules.h"
+#include "sync/rules/failures.h"
+#include "sync/status.h"
+#include "tests/sandbox.h"
+
+namespace quorva::sync {
+namespace {
+
+using namespace std::chrono_literals;
+using enum RuleMergeOutcome;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr const char* kNoon = "2024-05-01T12:00:00+00:00";
+
+SyncRulePayload remote(const char* id, std::optional<std::string> updated_at = kNoon) {
+  auto rule = json::from_json<SyncRulePayload>(R"({"id": "", "name": "Invoices", "enabled": true,
+    "conditions": {"conditions": [{"field": "ext", "op": "is", "value": ".pdf"}]},
+    "actions": [{"type": "move", "params": {"to": "Second"}, "order_index": 2},
+                {"type": "move", "params": {"to": "First"}, "order_index": 1}]})");
+  rule.id = id;
+  rule.updated_at = std::move(updated_at);
+  return rule;
+}
+
+class RuleStore : public testing::Test {
+ protected:
+  int64_t pending() { return get_sync_status(db, std::nullopt).rules_pending; }
+
+  FixedClock clock{*parse_time("2024-05-01T11:00:00Z")};
+  Sandbox sandbox;
+  std::shared_ptr<Database> db = Database::open(sandbox / "quorva.db", {});
+};
+
+TEST_F(RuleStore, OnlyALaterTimeReplacesARule) {
+  EXPECT_EQ(merge_remote_rule(db, remote("r")), kInserted);
+  for (const char* time : {"2024-05-01T12:00:00Z", "2024-05-01T13:30:00+02:00", "soon"}) {
+    EXPECT_EQ(merge_remote_rule(db, remote("r", time)), kSkipped) << time;
+  }
+  EXPECT_EQ(merge_remote_rule(db, remote("r", std::nullopt)), kSkipped);
+
+  record_rule_execution(db, {.rule_id = "r", .status = "success"});
+  const auto ran_here = rule_row(db, "r")->last_executed_at;
+  SyncRulePayload later = remote("r", "2024-05-01T08:00:00.5-04:00");
+  later.last_executed_at = "2024-05-01T12:30:00+02:00";
+  EXPECT_EQ(merge_remote_rule(db, later), kUpdated);
+  EXPECT_EQ(rule_row(db, "r")->last_executed_at, ran_here);
+  EXPECT_TRUE(Connection(db).exists("SELECT 1 FROM rule_execution_logs"));
+  EXPECT_EQ(pending(), 0);
+
+  rules::delete_rule(*db, "r");
+  EXPECT_EQ(merge_remote_rule(db, remote("r", "2030-01-01T00:00:00Z")), kSkipped);
+}
+
+TEST_F(RuleStore, AnEditOnASlowClockIsLaterThanWhatItReplacesAndWaitsThoughTheOlderWasSent) {
+  merge_remote_rule(db, remote("r"));
+  rules::set_rule_enabled(*db, "r", false);
+  const UnsentRules sent = unsent_rules(db);
+  EXPECT_EQ(sent.rules.at(0).updated_at, "2024-05-01T12:00:00.000001+00:00");
+
+  EXPECT_EQ(rules::update_rule(*db, rules::load_rule(*db, "r")).rule.updated_at,
+            "2024-05-01T12:00:00.000002+00:00");
+  mark_as_sent(db, sent);
+  EXPECT_EQ(pending(), 1);
+  mark_as_sent(db, unsent_rules(db));
+  EXPECT_EQ(pending(), 0);
+}
+
+TEST_F(RuleStore, ARuleThatCannotBeReadIsOffHereAndElsewhere) {
+  SyncRulePayload strange = remote("strange");
+  strange.conditions = "everything";
+  merge_remote_rule(db, strange);
+  EXPECT_EQ(rule_row(db, "strange")->conditions, R"("everything")");
+  EXPECT_FALSE(rules::load_rule(*db, "strange").enabled);
+
+  Connection(db).run("UPDATE rules SET conditions = '{broken', sync_status = 'local'");
+  EXPECT_FALSE(unsent_rules(db).rules.at(0).enabled);
+}
+
+TEST_F(RuleStore, StoredRulesBecomeCanonicalOnceAndThatIsNoEdit) {
+  const SyncRulePayload written = remote("old");
+  const auto write_old_form = [&] {
+    Connection(db).run("UPDATE rules SET conditions = ?, actions = iif(id = 'old', ?, '7')",
+                       json::to_json_string(written.conditions), json::to_json_string(written.actions));
+  };
+  merge_remote_rule(db, remote("unreadable"));
+  merge_remote_rule(db, written);
+  write_old_form();
+  canonicalize_stored_rules_once(*db);
+
+  EXPECT_THAT(rule_row(db, "old")->conditions, HasSubstr("file.extension"));
+  EXPECT_EQ(*rules::load_rule(*db, "old").actions.at(0).params.text_at("/destination"), "First");
+  EXPECT_EQ(rule_row(db, "old")->updated_at, kNoon);
+  EXPECT_EQ(rule_row(db, "unreadable")->actions, "7");
+  EXPECT_EQ(pending(), 0);
+
+  write_old_form();
+  canonicalize_stored_rules_once(*db);
+  EXPECT_THAT(rule_row(db, "old")->conditions, HasSubstr(R"("ext")"));
+}
+
+TEST_F(RuleStore, RetriesAreDueLaterAndLater) {
+  merge_remote_rule(db, remote("r"));
+  for (int failure = 0; failure < 7; ++failure) record_sync_failure(db, "r", "offline");
+  EXPECT_THAT(Connection(db).all("SELECT strftime('%s', next_retry_at) - strftime('%s', failed_at)"
+                                 " FROM sync_failures ORDER BY retry_count",
+                                 [](const Row& row) { return row.integer(0); }),
+              ElementsAre(120, 240, 480, 960, 1920, 3600, 3600));
+  clock.advance(119s);
+  EXPECT_FALSE(take_due_failures(db));
+  clock.advance(1s);
+  EXPECT_TRUE(take_due_failures(db));
+  EXPECT_EQ(pending(), 1);
+}
+
+TEST_F(RuleStore, StatusAndHistoryTellOfEventsAndFailures) {
+  EXPECT_EQ(json::to_json_string(get_sync_status(db, std::nullopt)),
+            R"({"rulesPending":0,"rulesFailed":0,"rulesSynced":0,"kgEventsCount":0,"lastSyncAt":null,)"
+            R"("lastFailureAt":null,"lastFailureError":null})");
+  record_sync_failure(db, "r", "first");
+  clock.advance(1s);
+  record_sync_failure(db, "r", "second");
+  record_sync_event(db, make_edit_stamp(db, "me"), {"delete", "entity", "x", std::nullopt});
+  clock.advance(1s);
+  record_sync_failure(db, kNoRule, "third");
+
+  const SyncStatus status = get_sync_status(db, "me");
+  EXPECT_EQ(
+      std::tuple(status.rules_failed, status.kg_events_count, status.last_sync_at, status.last_failure_error),
+      std::tuple(2, 1, "2024-05-01T11:00:01+00:00", "third"));
+  EXPECT_EQ(get_sync_status(db, "").kg_events_count, 0);
+  std::vector<std::string> told;
+  for (const auto& entry : get_sync_history(db, 3)) told.push_back(entry.error.value_or(entry.target_id));
+  EXPECT_THAT(told, ElementsAre("third", "x", "second"));
+  EXPECT_EQ(get_sync_history(db, -5).size(), 1);
+}
+
+TEST_F(RuleStore, WhatWasNotedForOneAccountOrServiceDoesNotHoldForAnother) {
+  const auto left_after_sync_with = [&](const char* service, const char* account) {
+    mark_as_sent(db, unsent_rules(db));
+    write_setting(db, kWatermarkKey, kNoon);
+    store_vector_clock(db, {{"me", "1:0:me"}});
+    replace_endpoints(std::string("service=http://127.0.0.1:") + service);
+    follow_account(db, account);
+    return std::tuple(pending(), read_setting(db, kWatermarkKey).has_value(), load_vector_clock(db).size());
+  };
+  merge_remote_rule(db, remote("r"));
+  left_after_sync_with("1", "ann");
+  EXPECT_EQ(left_after_sync_with("1", "ann"), std::tuple(0, true, 1));
+  EXPECT_EQ(left_after_sync_with("1", "bob"), std::tuple(1, false, 1));
+  EXPECT_EQ(left_after_sync_with("2", "bob"), std::tuple(1, false, 0));
+}
+
+}  // namespace
+}  // namespace quorva::sync
