@@ -14,6 +14,7 @@ foreach(source ${benches})
   add_dependencies(bench ${name})
 endforeach()
 add_dependencies(host_bench quorva-host)
+add_dependencies(handoff_bench ask_for_file)
 target_compile_definitions(shell_bench PRIVATE UNSEEN_SCREEN="${PROJECT_SOURCE_DIR}/tests/shell/on_unseen_screen"
                                                SORT_AND_UNDO="${PROJECT_SOURCE_DIR}/bench/sort_and_undo.js")
 add_dependencies(shell_bench quorva-service)

@@ -30,6 +30,7 @@
 #include "files/paths/watched_folders.h"
 #include "knowledge/reading/ingestion.h"
 #include "llm/service.h"
+#include "os/dialogs/dialog_hook.h"
 #include "rules/run/automation_guard.h"
 #include "search/index/index_keeper.h"
 #include "sort/templates/saved_templates.h"
@@ -84,6 +85,7 @@ class App {
   std::unique_ptr<LLMService> models_;
   std::unique_ptr<Ingestion> ingestion_;
   std::unique_ptr<TemplateState> templates_;
+  std::unique_ptr<dialogs::DialogHook> dialog_hook_;
   PendingSignIns pending_sign_ins_;
   DeepLinks links_;
   WatchedFolders watched_folders_;

@@ -13,6 +13,7 @@
 #include "documents/commands.h"
 #include "duplicates/commands.h"
 #include "files/commands.h"
+#include "handoff/commands.h"
 #include "history/commands.h"
 #include "knowledge/commands.h"
 #include "llm/commands.h"
@@ -87,6 +88,7 @@ void add_app_commands(App& app) {
   add_knowledge_commands(table);
   search::add_commands(table);
   add_history_commands(table);
+  handoff::add_commands(table);
   add_duplicate_commands(table);
   spaces::add_commands(table);
   add_assistant_commands(table);

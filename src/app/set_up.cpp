@@ -28,6 +28,7 @@
 #include "documents/text/readable_types.h"
 #include "files/backup/backups.h"
 #include "files/move/new_file.h"
+#include "handoff/staged_file.h"
 #include "history/ledger/recovery.h"
 #include "knowledge/commands.h"
 #include "knowledge/graph/duplicate_entities.h"
@@ -92,6 +93,7 @@ class SetUp {
   void load_spaces();
   void stay_hidden_after_login();
   void install_templates();
+  void listen_for_file_dialogs();
   void set_up_tray();
   void show_main_window();
   void set_up_shortcut();
@@ -134,7 +136,7 @@ const SetUp::Step SetUp::kSteps[] = {
     {"watchers", kWhenItsRoomIsBuilt},
     {"start at login", &SetUp::stay_hidden_after_login},
     {"templates", &SetUp::install_templates},
-    {"dialog hook", kWhenItsRoomIsBuilt},
+    {"dialog hook", &SetUp::listen_for_file_dialogs},
     {"tray", &SetUp::set_up_tray},
     {"main window", &SetUp::show_main_window},
     {"shortcut of the quick search", &SetUp::set_up_shortcut},
@@ -348,6 +350,11 @@ void SetUp::stay_hidden_after_login() {
 void SetUp::install_templates() {
   app_.templates_ = std::make_unique<TemplateState>(data_folder());
   app_.commands_.manage(*app_.templates_);
+}
+
+void SetUp::listen_for_file_dialogs() {
+  if (setting("handoff_enabled") != "true") return;
+  app_.dialog_hook_ = handoff::start_dialog_hook(*app_.database_, app_.life_);
 }
 
 void SetUp::set_up_tray() {

@@ -32,46 +32,34 @@ EgressDigest egress_totals_since(const Connection& db, std::string_view since) {
   static const std::string sql = fmt::format(
       "SELECT count(*), count(DISTINCT path), (SELECT count(*) FROM {}) FROM egress_log WHERE sent_at >= ?1",
       kResends);
-  try {
-    return *db.first(
-        sql,
-        [](const Row& row) {
-          return EgressDigest{row.integer(0), row.integer(1), row.integer(2)};
-        },
-        since);
-  } catch (const DatabaseError&) {
-    return {};
-  }
+  return *db.first(
+      sql,
+      [](const Row& row) {
+        return EgressDigest{row.integer(0), row.integer(1), row.integer(2)};
+      },
+      since);
 }
 
 std::vector<EgressDestination> egress_by_destination(const Connection& db, std::string_view since,
                                                      int64_t limit) {
-  try {
-    return db.all_readable(
-        "SELECT COALESCE(dest_host, dest_app, 'unknown') AS destination, count(*) AS sends FROM egress_log"
-        " WHERE sent_at >= ? GROUP BY destination ORDER BY sends DESC, destination LIMIT ?",
-        [](const Row& row) {
-          return EgressDestination{row.text(0), row.integer(1)};
-        },
-        since, limit);
-  } catch (const DatabaseError&) {
-    return {};
-  }
+  return db.all(
+      "SELECT COALESCE(dest_host, dest_app, 'unknown') AS destination, count(*) AS sends FROM egress_log"
+      " WHERE sent_at >= ? GROUP BY destination ORDER BY sends DESC, destination LIMIT ?",
+      [](const Row& row) {
+        return EgressDestination{row.text(0), row.integer(1)};
+      },
+      since, limit);
 }
 
 std::vector<EgressResend> egress_resends(const Connection& db, std::string_view since, int64_t limit) {
-  try {
-    return db.all_readable(
-        fmt::format("SELECT filename, COALESCE(dest_host, dest_app, 'unknown'), sent_at FROM egress_log"
-                    " WHERE id IN {} ORDER BY sent_at DESC LIMIT ?2",
-                    kResends),
-        [](const Row& row) {
-          return EgressResend{row.text(0), row.text(1), row.text(2)};
-        },
-        since, limit);
-  } catch (const DatabaseError&) {
-    return {};
-  }
+  return db.all(
+      fmt::format("SELECT filename, COALESCE(dest_host, dest_app, 'unknown'), sent_at FROM egress_log"
+                  " WHERE id IN {} ORDER BY sent_at DESC LIMIT ?2",
+                  kResends),
+      [](const Row& row) {
+        return EgressResend{row.text(0), row.text(1), row.text(2)};
+      },
+      since, limit);
 }
 
 std::optional<LastEgress> last_egress_of_content(const Connection& db, std::string_view content_hash,

@@ -1,6 +1,7 @@
 #include "db/handoff_store.h"
 
 #include "base/clock.h"
+#include "base/log.h"
 
 namespace quorva {
 namespace {
@@ -28,8 +29,10 @@ std::optional<std::string> if_fresh(std::optional<Dated> entry, seconds max_age)
 }  // namespace
 
 void stage_handoff_file(const Connection& db, std::string_view path) {
-  db.try_run("INSERT OR REPLACE INTO handoff_stage (id, path, staged_at) VALUES (1, ?, ?)", path,
-             time_text(wall_now()));
+  const auto staged =
+      db.try_run("INSERT OR REPLACE INTO handoff_stage (id, path, staged_at) VALUES (1, ?, ?)", path,
+                 time_text(wall_now()));
+  if (!staged) log_warn("[handoff] a file could not be staged");
 }
 
 std::optional<std::string> take_staged_handoff_file(const Connection& db, seconds max_age) {

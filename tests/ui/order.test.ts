@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-// @ts-expect-error: a script without types
 import { breaches } from "../../script/order.mjs";
 
 const soundHouse = {

@@ -122,7 +122,12 @@ export interface Commands {
   get_undoable_session: { args: None; result: SortSession | null };
   get_usage_digest: { args: None; result: LastMonth };
   get_watcher_status: { args: None; result: WatcherStatus };
+  handoff_egress_digest: { args: { since: string }; result: EgressDigest };
+  handoff_egress_digest_report: { args: { since: string; periodLabel?: string | null }; result: string };
+  handoff_install_native_host: { args: { extensionId: string }; result: null };
   handoff_rank: { args: { context: HandoffContext; limit?: number | null }; result: HandoffCandidate[] };
+  handoff_record_egress: { args: { path: string; destApp?: string | null; destHost?: string | null; surface?: string | null }; result: null };
+  handoff_stage: { args: { path: string }; result: null };
   import_rule_pack: { args: { token: string; packId: string }; result: Json };
   ingest_directory: { args: { directory: string; deviceId: string; maxConcurrent?: number | null; extractionHints?: string | null; maxDepth?: number | null; refreshEmptyBefore?: string | null }; result: IngestDirectoryResult };
   ingest_single_file: { args: { filePath: string; deviceId: string; extractionHints?: string | null }; result: IngestFileResult };
@@ -141,6 +146,7 @@ export interface Commands {
   logout_account: { args: { refreshToken: string }; result: Json };
   move_duplicates: { args: { scanId: string; selections: DuplicateSelection[]; taskId: string; prompt?: string | null }; result: DuplicateMoveResult };
   move_to_applications: { args: None; result: null };
+  note_file_dialog_opened: { args: { appId?: string | null; kind?: string | null }; result: null };
   open_disk_access_settings: { args: None; result: null };
   open_file: { args: { path: string }; result: null };
   open_url: { args: { url: string }; result: null };
@@ -670,6 +676,12 @@ export type DuplicatesProgress = {
 export type EarlierSend = {
   destination: string;
   sentAt: string;
+};
+
+export type EgressDigest = {
+  totalSends: number;
+  distinctFiles: number;
+  resends: number;
 };
 
 export type EntityBrief = {
