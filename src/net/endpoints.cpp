@@ -17,7 +17,7 @@ struct Entry {
   std::string url;
 };
 
-using Addresses = std::array<Entry, 7>;  // In the order of the enumeration.
+using Addresses = std::array<Entry, 15>;  // In the order of the enumeration.
 
 std::string without_end_slashes(std::string_view url) {
   while (url.ends_with('/')) url.remove_suffix(1);
@@ -35,6 +35,14 @@ struct Table {
       {"openai", "https://api.openai.com"},
       {"anthropic", "https://api.anthropic.com"},
       {"openrouter", "https://openrouter.ai"},
+      {"clio", "https://app.clio.com"},
+      {"clio", "https://eu.app.clio.com"},
+      {"clio", "https://ca.app.clio.com"},
+      {"clio", "https://au.app.clio.com"},
+      {"google", "https://accounts.google.com"},
+      {"google", "https://oauth2.googleapis.com"},
+      {"google", "https://www.googleapis.com"},
+      {"zotero", "https://api.zotero.org"},
   }};
   std::string own_service;
 

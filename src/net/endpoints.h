@@ -9,7 +9,23 @@
 
 namespace quorva {
 
-enum class Endpoint { kService, kIdentity, kOllama, kLmStudio, kOpenAi, kAnthropic, kOpenRouter };
+enum class Endpoint {
+  kService,
+  kIdentity,
+  kOllama,
+  kLmStudio,
+  kOpenAi,
+  kAnthropic,
+  kOpenRouter,
+  kClio,  // In the United States. "clio" replaces all four regions.
+  kClioEurope,
+  kClioCanada,
+  kClioAustralia,
+  kGoogleAccounts,  // "google" replaces all three hosts.
+  kGoogleOAuth,
+  kGoogleApis,
+  kZotero,
+};
 
 // Without a slash at the end; every request appends its path. The identity pages are part of the service
 // unless they have an address of their own.

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <array>
+#include <exception>
 #include <limits>
 #include <utility>
 
@@ -125,6 +126,8 @@ struct Transfer {
   CURL* easy = curl_easy_init();
   curl_slist* headers = nullptr;
   std::string request_body;
+  StreamedBody unsent;  // Its size is what is left.
+  std::exception_ptr unreadable_body;
   std::array<char, CURL_ERROR_SIZE> error{};
 
   bool name_is_known = false;
@@ -166,10 +169,39 @@ size_t take_body(char* text, size_t, size_t length, void* transfer) {
   return length;
 }
 
+size_t give_body(char* piece, size_t, size_t room, void* transfer) {
+  StreamedBody& unsent = as<Transfer>(transfer).unsent;
+  if (unsent.size == 0) return 0;
+  try {
+    const size_t length = unsent.read({piece, size_t(std::min<uint64_t>(room, unsent.size))});
+    // The server would wait for the rest.
+    if (length == 0) throw HttpError(HttpError::Kind::kOther, "The body ended before its length");
+    unsent.size -= length;
+    return length;
+  } catch (...) {
+    as<Transfer>(transfer).unreadable_body = std::current_exception();  // Nothing may fly through curl.
+    return CURL_READFUNC_ABORT;
+  }
+}
+
+void prepare_body(Transfer& transfer, const HttpRequest& request) {
+  CURL* easy = transfer.easy;
+  if (request.streamed_body) {
+    transfer.unsent = *request.streamed_body;
+    curl_easy_setopt(easy, CURLOPT_UPLOAD, 1L);
+    curl_easy_setopt(easy, CURLOPT_INFILESIZE_LARGE, curl_off_t(transfer.unsent.size));
+    curl_easy_setopt(easy, CURLOPT_READFUNCTION, give_body);
+    curl_easy_setopt(easy, CURLOPT_READDATA, &transfer);
+  } else if (!request.body.empty() || request.method == "POST") {
+    transfer.request_body = request.body;
+    curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(transfer.request_body.size()));
+    curl_easy_setopt(easy, CURLOPT_POSTFIELDS, transfer.request_body.data());
+  }
+}
+
 std::unique_ptr<Transfer> prepare(const HttpRequest& request) {
   auto transfer = std::make_unique<Transfer>();
   CURL* easy = transfer->easy;
-  transfer->request_body = request.body;
   const auto add_header = [&](const char* header) {
     transfer->headers = curl_slist_append(transfer->headers, header);
   };
@@ -184,10 +216,7 @@ std::unique_ptr<Transfer> prepare(const HttpRequest& request) {
 
   curl_easy_setopt(easy, CURLOPT_URL, request.url.c_str());
   curl_easy_setopt(easy, CURLOPT_PROTOCOLS_STR, "http,https");
-  if (!request.body.empty() || request.method == "POST") {
-    curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(transfer->request_body.size()));
-    curl_easy_setopt(easy, CURLOPT_POSTFIELDS, transfer->request_body.data());
-  }
+  prepare_body(*transfer, request);
   curl_easy_setopt(easy, CURLOPT_CUSTOMREQUEST, request.method.c_str());
   curl_easy_setopt(easy, CURLOPT_HTTPHEADER, transfer->headers);
   curl_easy_setopt(easy, CURLOPT_USERAGENT, "Quorva/" QUORVA_VERSION);
@@ -242,13 +271,22 @@ class HttpResponse::Exchange {
 
   void wait_for_head() {
     while (!transfer_->has_head && !over_) go_on();
+    if (transfer_->unreadable_body) std::rethrow_exception(transfer_->unreadable_body);
     if (!transfer_->has_head) fail();
+    transfer_->unsent.size = 0;  // The server has heard enough, and what `read` uses may go now.
   }
 
   int status() const {
     long status = 0;
     curl_easy_getinfo(transfer_->easy, CURLINFO_RESPONSE_CODE, &status);
     return int(status);
+  }
+
+  std::optional<std::string> header(const char* name) const {
+    constexpr int kLastReply = -1;
+    curl_header* found = nullptr;
+    if (curl_easy_header(transfer_->easy, name, 0, CURLH_HEADER, kLastReply, &found) != CURLHE_OK) return {};
+    return std::string(trim(found->value));
   }
 
   std::string charset() const {
@@ -259,6 +297,13 @@ class HttpResponse::Exchange {
 
   std::string rest() {
     while (!over_) go_on();
+    if (failure_) fail();
+    transfer_->received.erase(0, std::exchange(read_, 0));
+    return std::exchange(transfer_->received, {});
+  }
+
+  std::string next_piece() {
+    while (transfer_->received.size() == read_ && !over_) go_on();
     if (failure_) fail();
     transfer_->received.erase(0, std::exchange(read_, 0));
     return std::exchange(transfer_->received, {});
@@ -388,6 +433,10 @@ std::string HttpResponse::status_text() const {
   return http_status_text(status());
 }
 
+std::optional<std::string> HttpResponse::header(const char* name) const {
+  return exchange_->header(name);
+}
+
 std::string HttpResponse::text() {
   return exchange_->rest();
 }
@@ -398,6 +447,10 @@ std::string HttpResponse::text_if_readable() {
   } catch (const HttpError&) {
     return {};
   }
+}
+
+std::string HttpResponse::next_piece() {
+  return exchange_->next_piece();
 }
 
 std::optional<std::string_view> HttpResponse::next_line() {

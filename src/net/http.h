@@ -13,8 +13,11 @@
 #pragma once
 
 #include <chrono>
+#include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -31,12 +34,21 @@ struct HttpLimits {
   std::optional<Time> idle = std::nullopt;   // In which not one byte moves.
 };
 
+// A body that is read while it is sent, as from an open file. It gets a Content-Length and no Content-Type.
+struct StreamedBody {
+  uint64_t size = 0;
+  // Fills the front of `piece` with the next bytes, and answers how many. It is never asked for more than
+  // `size` in all, nor for a byte twice. What it throws ends the request, and comes out of `send`.
+  std::function<size_t(std::span<char> piece)> read;
+};
+
 struct HttpRequest {
   std::string url;
   std::string method = "GET";
   std::vector<std::string> headers = {};  // "Authorization: Bearer abc"
   std::string body = {};
   HttpLimits limits = {};
+  std::optional<StreamedBody> streamed_body = {};  // In place of `body`.
 };
 
 HttpRequest json_post(std::string url, std::string body);
@@ -58,12 +70,14 @@ class HttpResponse {
 
   int status() const;
   bool ok() const { return status() >= 200 && status() <= 299; }
-  std::string status_text() const;  // "404 Not Found"
+  std::string status_text() const;                            // "404 Not Found"
+  std::optional<std::string> header(const char* name) const;  // The first of that name, in any letter case.
 
   // What has not been read yet, to the end of the body.
   std::string text();
   // For what a refusal says: as UTF-8, whatever the server writes in, and empty when the line breaks.
   std::string text_if_readable();
+  std::string next_piece();  // Of a body too large to hold: what has come since. Empty after the last.
 
   // The next line that is not empty, trimmed, as valid UTF-8; it lives until the next call. Nothing after the
   // last one. A line that the end of the body cuts short doesn't count.

@@ -4,12 +4,14 @@
 
 #include <memory>
 
+#include "base/text.h"
+
 namespace quorva {
 namespace {
 
-std::string part_of(CURLU* parts, CURLUPart part) {
+std::string part_of(CURLU* parts, CURLUPart part, unsigned flags = 0) {
   char* text = nullptr;
-  if (curl_url_get(parts, part, &text, 0) != CURLUE_OK) return "";
+  if (curl_url_get(parts, part, &text, flags) != CURLUE_OK) return "";
   const std::unique_ptr<char, decltype(&curl_free)> owned(text, curl_free);
   return text;
 }
@@ -20,9 +22,15 @@ std::optional<Url> parse_url(const std::string& text) {
   const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parts(curl_url(), curl_url_cleanup);
   constexpr unsigned kAnyKind = CURLU_NON_SUPPORT_SCHEME | CURLU_NO_AUTHORITY | CURLU_URLENCODE;
   if (curl_url_set(parts.get(), CURLUPART_URL, text.c_str(), kAnyKind) != CURLUE_OK) return std::nullopt;
-  return Url{part_of(parts.get(), CURLUPART_SCHEME), part_of(parts.get(), CURLUPART_HOST),
-             part_of(parts.get(), CURLUPART_PATH), part_of(parts.get(), CURLUPART_QUERY),
-             part_of(parts.get(), CURLUPART_URL)};
+  return Url{
+      part_of(parts.get(), CURLUPART_SCHEME), part_of(parts.get(), CURLUPART_HOST),
+      part_of(parts.get(), CURLUPART_PATH),   part_of(parts.get(), CURLUPART_QUERY),
+      part_of(parts.get(), CURLUPART_URL),    part_of(parts.get(), CURLUPART_PORT, CURLU_DEFAULT_PORT)};
+}
+
+bool have_same_origin(const std::string& one, const std::string& other) {
+  const std::optional<Url> a = parse_url(one), b = parse_url(other);
+  return a && b && a->scheme == b->scheme && equal_but_ascii_case(a->host, b->host) && a->port == b->port;
 }
 
 }  // namespace quorva

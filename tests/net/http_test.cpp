@@ -245,6 +245,38 @@ TEST_F(HangingCallTest, EveryPhaseHasItsTimeLimit) {
   }
 }
 
+TEST(HttpTest, AStreamedBodyHasItsLengthOnceAndNoType) {
+  for (const size_t size : {0, 5, 300'000}) {
+    std::string seen;
+    RawServer server([&](Caller& caller) {
+      seen = caller.read_request();
+      caller.send("HTTP/1.1 429\r\nretry-after:  7 \r\nContent-Length: 0\r\n\r\n");
+    });
+    const auto endless = [](std::span<char> piece) {
+      std::ranges::fill(piece, 'x');
+      return piece.size();
+    };
+    const HttpResponse response =
+        send({.url = server.url(), .method = "PUT", .streamed_body = StreamedBody{size, endless}}, {});
+    EXPECT_EQ(response.header("Retry-After"), "7");
+    EXPECT_EQ(response.header("Backoff"), std::nullopt);
+    EXPECT_THAT(seen, StartsWith("PUT / "));
+    EXPECT_THAT(seen, HasSubstr("Content-Length: " + std::to_string(size) + "\r\n"));
+    EXPECT_EQ(seen.find("Content-"), seen.rfind("Content-"));
+    EXPECT_EQ(seen.substr(seen.find("\r\n\r\n") + 4), std::string(size, 'x'));
+  }
+}
+
+TEST(HttpTest, AStreamedBodyThatFailsOrEndsEarlyEndsTheRequest) {
+  RawServer server([](Caller& caller) { caller.wait_until_gone(); });
+  const auto put = [&](std::function<size_t(std::span<char>)> read) {
+    return outcome(
+        {.url = server.url(), .method = "PUT", .streamed_body = StreamedBody{10, std::move(read)}});
+  };
+  EXPECT_EQ(put([](std::span<char>) -> size_t { return 0; }), "other: The body ended before its length");
+  EXPECT_THROW(put([](std::span<char>) -> size_t { throw std::range_error("the disk"); }), std::range_error);
+}
+
 TEST(HttpTest, AddressesOfThisComputer) {
   for (const char* url : {"http://localhost:1", "http://LOCALHOST", "https://127.0.0.1/x", "http://127.1",
                           "http://[::1]:8", "http://a.localhost", "localhost:1234"}) {
