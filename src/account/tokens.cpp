@@ -95,6 +95,11 @@ std::string Tokens::access_token() const {
   return current_ ? current_->access_token : device_token_;
 }
 
+bool Tokens::is_signed_in() const {
+  std::lock_guard lock(mutex_);
+  return current_ != nullptr;
+}
+
 std::string Tokens::newest(const std::string& access_token) const {
   std::lock_guard lock(mutex_);
   const auto sign_in = find(access_token);
