@@ -24,7 +24,7 @@ import { saysBusy } from "./live/steps";
 import { runMoves } from "./moves/movesFlow";
 import { plainPath } from "./rename/names";
 import { renameAsGiven, renameByDate } from "./rename/renameFlow";
-import { isOn } from "./sort/planning";
+import { isOn } from "../../bridge/isOn";
 import { runSort } from "./sort/sortFlow";
 
 export interface SortRequest {

@@ -5,7 +5,7 @@ import { call } from "../../bridge/bridge";
 import { errorText } from "../../bridge/failure";
 import type { EntityRecord, GraphData } from "../../generated/commands";
 import { t } from "../../text/language.svelte";
-import { Fetched } from "./fetched.svelte";
+import { Fetched } from "../../state/fetched.svelte";
 
 const kMostListed = 2_000;
 const kMostDrawn = 60;

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { Camera } from "../../../../ui/pages/entities/graph/camera.svelte";
 import { curveNear, curvesOf, pointOn } from "../../../../ui/pages/entities/graph/curves";
 import { boundsOf, layOut } from "../../../../ui/pages/entities/graph/layout";
-import { relationLabel } from "../../../../ui/pages/entities/graph/relationKinds";
+import { relationLabel } from "../../../../ui/entities/relationKinds";
 
 const nodesOf = (count: number) =>
   Array.from({ length: count }, (_, n) => ({ id: `${n}`, name: `Person ${n}` }));

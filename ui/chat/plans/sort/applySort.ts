@@ -12,7 +12,8 @@ import { ifAny, t } from "../../words/words";
 import { failureOf, notPutBack } from "../live/outcomes";
 import type { ApplyRun, Confirmation, Consents, Outcome } from "../live/plan";
 import { isRenamed } from "../live/treeSummary";
-import { isOn, type SortPlanResult } from "./planning";
+import { isOn } from "../../../bridge/isOn";
+import type { SortPlanResult } from "./planning";
 
 const kSource = { source: "chat_home" };
 const kPause = 300; // Milliseconds between two counts of the backup.

@@ -2,6 +2,7 @@
 import { auth, requireSignIn } from "../../../account/account.svelte";
 import { analytics } from "../../../analytics/analytics";
 import { call } from "../../../bridge/bridge";
+import { isOn } from "../../../bridge/isOn";
 import { errorText } from "../../../bridge/failure";
 import { runTask } from "../../../bridge/runTask";
 import type { DuplicateScanResult, Json, SortingResult, SortProgress } from "../../../generated/commands";
@@ -135,12 +136,6 @@ export async function planSort(
     needsContent: needs.content,
     message,
   };
-}
-
-// A setting that cannot be read is off.
-export async function isOn(key: string): Promise<boolean> {
-  const value = await call("get_setting", { key }).catch(() => null);
-  return value === "true" || value === "1";
 }
 
 async function findEngine(): Promise<Engine> {

@@ -2,7 +2,7 @@
 // as one path, and the one under the pointer is found by calculation: an element for each would be slow.
 import type { GraphEdge } from "../../../generated/commands";
 import type { Box, Point } from "./layout";
-import { normalRelationKind } from "./relationKinds";
+import { normalRelationKind } from "../../../entities/relationKinds";
 
 export interface Curve {
   edge: GraphEdge;

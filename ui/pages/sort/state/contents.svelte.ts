@@ -2,6 +2,7 @@
 import { analytics } from "../../../analytics/analytics";
 import { call, listen } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
+import { isOn } from "../../../bridge/isOn";
 import { toast } from "../../../components/toast.svelte";
 import type { OcrStatus, SpaceKgStats } from "../../../generated/commands";
 import { latest } from "../../../lib/latest";
@@ -48,8 +49,8 @@ export class Contents {
 
   async readSetting() {
     const isCurrent = this.#newestSetting();
-    const value = await call("get_setting", { key: kSetting }).catch(() => null);
-    if (isCurrent()) this.isOn = value === "true" || value === "1";
+    const isStored = await isOn(kSetting);
+    if (isCurrent()) this.isOn = isStored;
   }
 
   toggle = async (isOn: boolean) => {

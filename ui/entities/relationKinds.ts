@@ -1,5 +1,5 @@
 // The kinds of relationships. Models spell them as they like: "Works-For" and "works for" are one.
-import { t } from "../../../text/language.svelte";
+import { t } from "../text/language.svelte";
 
 const kKnownKinds = [
   "authored_by",

@@ -1,6 +1,6 @@
 // An entity's relations under the labels of their kinds, each other entity once in a group.
-import type { EntityRelation } from "../../generated/commands";
-import { relationLabel } from "./graph/relationKinds";
+import type { EntityRelation } from "../generated/commands";
+import { relationLabel } from "./relationKinds";
 
 export function groupRelations(relations: EntityRelation[]): { label: string; members: EntityRelation[] }[] {
   const groups = new Map<string, EntityRelation[]>();

@@ -1,7 +1,7 @@
 // Something that is asked of the core: its value, or that it is on its way, or why it did not come. Only the
 // answer to the newest question counts.
-import { errorText } from "../../bridge/failure";
-import { latest } from "../../lib/latest";
+import { errorText } from "../bridge/failure";
+import { latest } from "../lib/latest";
 
 export class Fetched<Value> {
   value = $state.raw<Value>();
