@@ -8,6 +8,7 @@
 #include "rules/run/preview_summary.h"
 #include "rules/run/rule_run.h"
 #include "rules/run/rules_in_order.h"
+#include "rules/run/run_progress.h"
 #include "rules/run/stored_rules.h"
 
 namespace quorva::rules {
@@ -41,6 +42,7 @@ void add_preview_commands(CommandTable& table) {
 }
 
 void add_run_commands(CommandTable& table, AutomationGuards& guards) {
+  table.event(kRuleProgress);
   const auto take_guard = [&guards](Database& db, const Texts& ids, const Texts& paths, const Root& root) {
     return guards.acquire_automation_run_guard(db, ids, root ? root : common_parent_dir(paths));
   };

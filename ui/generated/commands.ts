@@ -239,6 +239,7 @@ export interface Events {
   "integration-picker-result": PickerResult;
   "invite-received": InviteReceived;
   "paths-dragged": DraggedPaths;
+  "rule-progress": RuleProgress;
   "show-file-info": string;
   "sort-plan-progress": SortPlanProgress;
   "sort-prep-progress": SortPrepProgress;
@@ -1075,6 +1076,7 @@ export type IngestionProgress = {
   currentFile: string;
   entitiesFound: number;
   remaining: number;
+  directory: string;
 };
 
 export type InstallLocation = {
@@ -1416,6 +1418,13 @@ export type RulePackSummary = {
   created_at: string | null;
   has_imported: boolean;
   update_available: boolean;
+};
+
+export type RuleProgress = {
+  taskId: string;
+  phase: "checking" | "backup" | "changing";
+  processed: number;
+  total: number;
 };
 
 export type RuleRunResult = {

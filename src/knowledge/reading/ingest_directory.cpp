@@ -18,7 +18,8 @@ constexpr uint64_t kUsualAtOnce = 4;
 
 class FolderRun {
  public:
-  FolderRun(const WalkSelection& selection, const Run& run) : selection_(selection), run_(run) {
+  FolderRun(const std::string& directory, const WalkSelection& selection, const Run& run)
+      : directory_(directory), selection_(selection), run_(run) {
     result_.total_files = selection.paths.size();
     result_.remaining = selection.left_without_words + selection.left_without_cards;
   }
@@ -39,7 +40,7 @@ class FolderRun {
   void tell(std::string_view current_file) const {
     report(run_, kIngestionProgress,
            {result_.processed, result_.total_files, std::string(current_file), result_.entities_found,
-            result_.remaining});
+            result_.remaining, directory_});
   }
 
   const IngestDirectoryResult& result() const { return result_; }
@@ -73,6 +74,7 @@ class FolderRun {
     result_.remaining = selection_.left_without_words;
   }
 
+  const std::string& directory_;
   const WalkSelection& selection_;
   const Run& run_;
   IngestDirectoryResult result_;
@@ -93,7 +95,7 @@ IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirecto
       ingest_walk(database, request.directory, depth, request.refresh_empty_before);
   const ReadingOrder order{OcrLabel::kIngestDirectory, request.device_id,
                            parse_extraction_hints(request.extraction_hints)};
-  FolderRun folder(selection, run);
+  FolderRun folder(request.directory, selection, run);
   ingestion.read_files(selection.paths, request.max_concurrent.value_or(kUsualAtOnce), order,
                        {[&](size_t file) { return folder.start(file); },
                         [&](size_t file, const auto& outcome) { folder.end(file, outcome); }},
@@ -120,6 +122,7 @@ const json::Record IngestionProgress::record{
     json::field("currentFile", &IngestionProgress::current_file),
     json::field("entitiesFound", &IngestionProgress::entities_found),
     json::field("remaining", &IngestionProgress::remaining),
+    json::field("directory", &IngestionProgress::directory),
 };
 
 const json::Record IngestDirectoryResult::record{

@@ -28,6 +28,7 @@ struct IngestionProgress {
   std::string current_file;  // Its name; empty at the end.
   uint64_t entities_found = 0;
   uint64_t remaining = 0;
+  std::string directory;  // As it was asked for.
   static const json::Record record;
 };
 inline constexpr Event<IngestionProgress> kIngestionProgress{"ingestion-progress"};

@@ -6,6 +6,7 @@
 #include "files/backup/backups.h"
 #include "files/backup/rule_backup.h"
 #include "rules/run/file_actions.h"
+#include "rules/run/run_progress.h"
 
 namespace quorva::rules {
 namespace {
@@ -22,6 +23,7 @@ LedgerRun open_history(Database& db, const LedgerRun::Entry& entry) {
 std::optional<std::filesystem::path> try_backup(const std::string& session_id,
                                                 const std::vector<std::filesystem::path>& files,
                                                 const Run& run) {
+  report_progress(run, RunPhase::kBackup, 0, files.size());
   try {
     return create_rule_run_backup(session_id, files, run);
   } catch (const Error& error) {
@@ -32,7 +34,11 @@ std::optional<std::filesystem::path> try_backup(const std::string& session_id,
 
 // Each round makes all moves that are wanted. There is another only for files whose rule lets a failure pass.
 void act_on_all(std::deque<FileActions>& files, LedgerRun* history, const Run& run) {
-  for (bool is_more = true; is_more && !run.stopped();) {
+  size_t done = 0;
+  const auto count_if_done = [&](const FileActions& file) {
+    if (file.is_done()) report_progress(run, RunPhase::kChanging, ++done, files.size());
+  };
+  while (!run.stopped()) {
     std::vector<LedgerMove> moves;
     std::vector<FileActions*> movers;
     for (FileActions& file : files) {
@@ -42,11 +48,14 @@ void act_on_all(std::deque<FileActions>& files, LedgerRun* history, const Run& r
         movers.push_back(&file);
       } else {
         file.finish_in_place();
+        count_if_done(file);
       }
     }
-    is_more = !moves.empty();
-    if (is_more)
-      history->move_all(moves, run, [&](size_t i, const auto& moved) { movers[i]->take_result(moved); });
+    if (moves.empty()) return;
+    history->move_all(moves, run, [&](size_t i, const auto& moved) {
+      movers[i]->take_result(moved);
+      count_if_done(*movers[i]);
+    });
   }
 }
 

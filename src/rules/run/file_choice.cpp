@@ -11,6 +11,7 @@
 #include "rules/language/conditions.h"
 #include "rules/language/scope.h"
 #include "rules/run/file_text.h"
+#include "rules/run/run_progress.h"
 
 namespace quorva::rules {
 namespace {
@@ -154,6 +155,7 @@ FileChoice choose_files(const Rule& rule, const std::vector<std::string>& paths,
   const std::vector<std::string_view> in_scope = paths_in_scope(rule, paths, budget, choice);
   const size_t batch = chooser.needs().content ? kBatchWithTexts : kBatch;
   for (size_t begin = 0; begin < in_scope.size(); begin += batch) {
+    report_progress(run, RunPhase::kChecking, begin, in_scope.size());
     chooser.judge(std::span(in_scope).subspan(begin, std::min(batch, in_scope.size() - begin)), choice);
   }
 
