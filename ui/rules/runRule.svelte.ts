@@ -4,7 +4,6 @@
 //   const result = await runRuleWithConfirmation({ ruleId, filePaths, rootPath, source, alsoTags, stop });
 import { analytics } from "../analytics/analytics";
 import { errorText } from "../bridge/failure";
-import { runTask } from "../bridge/runTask";
 import type { BroadMatchConfirmation, RuleRunResult, RulesDryRunSummary } from "../generated/commands";
 import { decideRuleRun } from "./runDecision";
 import type { RunStop } from "./runStop.svelte";
@@ -91,17 +90,19 @@ export function hasTagAction({ actions }: { actions?: { actionType: string }[] }
 
 function execute(command: "execute_rule" | "execute_rule_confirmed", run: RuleRun) {
   const { ruleId, filePaths, rootPath, stop } = run;
-  const task = runTask(command, { ruleId, filePaths, rootPath });
-  return stop.follow(task, ({ status }) => status !== "needs_confirmation");
+  return stop.follow(
+    command,
+    { ruleId, filePaths, rootPath },
+    ({ status }) => status !== "needs_confirmation",
+  );
 }
 
 async function checkRuleRun(run: RuleRun): Promise<"run" | "approved" | "declined"> {
   const { ruleId, filePaths, rootPath, source } = run;
   ++checks;
   try {
-    const task = runTask("execute_rules_dry_run", { ruleIds: [ruleId], filePaths, rootPath });
     const preview = await run.stop
-      .follow(task)
+      .follow("execute_rules_dry_run", { ruleIds: [ruleId], filePaths, rootPath })
       .catch(
         (failure) => void console.error("Rule preview failed, running with the engine guard only:", failure),
       );

@@ -1,17 +1,40 @@
-// Lets a person end a preview or a run of a rule while the core is at it. StopButton.svelte draws it.
+// Follows a preview or a run of rules while the core is at it, and lets the person end it. StopButton.svelte draws
+// it on its page, and RunBar.svelte in the frame once that page is left.
+import { SvelteSet } from "svelte/reactivity";
+import type { ArgsOf, ResultOf } from "../bridge/bridge";
 import { errorText } from "../bridge/failure";
-import type { Task } from "../bridge/runTask";
+import { runTask, type Task, type TaskName } from "../bridge/runTask";
 import { toast } from "../components/toast.svelte";
+import type { RuleProgress } from "../generated/commands";
 import { t } from "../text/language.svelte";
 
 const kStopped = "Stopped"; // What the core refuses with when it has stopped before it changed anything.
 
+const running = new SvelteSet<RunStop>();
+
+export function runsOutOfSight(): RunStop[] {
+  return [...running].filter((stop) => !stop.isOnPage);
+}
+
 export class RunStop {
   isAsked = $state(false);
+  progress = $state.raw<RuleProgress>();
   #task = $state.raw<Task<unknown> | null>(null);
+  readonly #buttons = new SvelteSet<symbol>();
 
   get isPossible(): boolean {
     return !!this.#task;
+  }
+
+  get isOnPage(): boolean {
+    return this.#buttons.size > 0;
+  }
+
+  // Until the answer is called.
+  showOnPage(): () => void {
+    const button = Symbol();
+    this.#buttons.add(button);
+    return () => this.#buttons.delete(button);
   }
 
   async ask() {
@@ -21,18 +44,22 @@ export class RunStop {
   }
 
   // Answers null when it was stopped, and says so. An answer that tells of changes is never dropped.
-  async follow<Result>(
-    task: Task<Result>,
-    tellsOfChanges: (result: Result) => boolean = () => false,
-  ): Promise<Result | null> {
+  async follow<Name extends TaskName>(
+    command: Name,
+    args: Omit<ArgsOf<Name>, "taskId">,
+    tellsOfChanges: (result: ResultOf<Name>) => boolean = () => false,
+  ): Promise<ResultOf<Name> | null> {
+    const task = runTask(command, args, { "rule-progress": (now) => (this.progress = now) });
     this.#task = task;
+    running.add(this);
     try {
       const result = await task.result;
       if (!this.isAsked || tellsOfChanges(result)) return result;
     } catch (failure) {
       if (!this.isAsked || errorText(failure) !== kStopped) throw failure;
     } finally {
-      [this.#task, this.isAsked] = [null, false];
+      [this.#task, this.isAsked, this.progress] = [null, false, undefined];
+      running.delete(this);
     }
     toast.info(t("automations.stoppedEarly"));
     return null;

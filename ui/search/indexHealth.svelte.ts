@@ -1,4 +1,4 @@
-// Whether there is an index to search, whether it is sound, and its repair.
+// Whether the search index is sound, and its repair.
 import { call } from "../bridge/bridge";
 import type { SearchIndexReport } from "../generated/commands";
 import { latest } from "../lib/latest";
@@ -9,10 +9,6 @@ export class IndexHealth {
   #report = $state.raw<SearchIndexReport>();
   #failure = $state<"check" | "repair">();
   #newest = latest();
-
-  get isEmpty(): boolean {
-    return this.#report?.contentRows === 0;
-  }
 
   get isBroken(): boolean {
     return this.#report?.status === "unrepairable";

@@ -74,6 +74,13 @@ export const pages: Page[] = [
     load: () => import("../pages/history/HistoryPage.svelte"),
   },
   {
+    path: "/spaces",
+    title: "uiux.nav.folders",
+    icon: "spaces",
+    place: "top",
+    load: () => import("../pages/spaces/SpacesPage.svelte"),
+  },
+  {
     path: "/settings",
     title: "layout.pageSettings",
     icon: "sliders",

@@ -9,6 +9,8 @@ import { beginSession, checkSession, renewSession, rememberTerms, restoreSession
 import { loadTeamPolicy } from "../account/teamPolicy.svelte";
 import { listenToLinks } from "../integrations/links";
 import { repairStarterRules } from "../rules/starterRules";
+import { watchFiling } from "../spaces/notices";
+import { watchSpaces } from "../spaces/spaces.svelte";
 import { t } from "../text/language.svelte";
 import { isFirstLaunch, markLaunched } from "./first-launch/gate";
 
@@ -21,6 +23,8 @@ export async function startUp(): Promise<boolean> {
   await startAnalytics();
   void watchAi();
   void watchIndexing();
+  void watchSpaces();
+  void watchFiling();
   void loadTeamPolicy();
   void repairStarterRules();
   await listenToLinks().catch((failure) => console.error("[integrations] no links arrive:", failure));

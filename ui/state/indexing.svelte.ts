@@ -2,7 +2,7 @@
 import { listen } from "../bridge/bridge";
 import type { IngestionProgress } from "../generated/commands";
 
-const kStalled = 180_000; // Longer than any file may take.
+export const kStalled = 180_000; // ms. Longer than any file may take.
 
 let progress = $state.raw<IngestionProgress>();
 

@@ -3,7 +3,7 @@
 //
 //   const { filesRestored, cancelled } = await runUndo("history", [sessionId]);
 //   {#if undo.running} … {undo.running.processed} of {undo.running.total}
-import { call, listen } from "../bridge/bridge";
+import { call, listen, type ArgsOf } from "../bridge/bridge";
 import { errorText } from "../bridge/failure";
 import type {
   ConflictResolution,
@@ -22,19 +22,29 @@ export type UndoTotals = Pick<UndoResult, "filesRestored" | "filesSkipped" | "fi
   results: UndoResult[]; // Of each sort.
 };
 
-interface UndoOptions {
+export interface UndoOptions {
   taskId?: string;
   signal?: AbortSignal;
   resolutions?: Record<string, ConflictResolution[]>; // By the id of their session.
+  // In all sessions together. Then they are shown as one undo, which waits its turn when files are being moved.
+  fileCount?: number;
 }
 
+const kRefused = "Nothing was changed."; // How the core ends a refusal while files are being moved.
+const kPauseBetweenTries = 250; // ms
+const kMostTries = 120;
+
 let running = $state.raw<RunningUndo | null>(null);
+// An undo of many sessions, with the files of those that are done. The core knows only of one at a time.
+let series = $state.raw<RunningUndo | null>(null);
 const stopRequested = new Set<string>(); // Task ids.
 let watching: Promise<void> | undefined;
 
 export const undo = {
   get running(): RunningUndo | null {
-    return running;
+    if (!series) return running;
+    const processed = series.processed + (running?.taskId === series.taskId ? running.processed : 0);
+    return { ...series, processed: Math.min(processed, series.total) };
   },
 };
 
@@ -82,10 +92,14 @@ export async function runUndo(
   if (sessionIds.length === 0) return totals;
   void watchUndo();
 
-  const { taskId = `undo-${crypto.randomUUID()}`, signal, resolutions = {} } = options;
+  const { taskId = `undo-${crypto.randomUUID()}`, signal, resolutions = {}, fileCount } = options;
   const undo_session_id = sessionIds[0];
   const startedAt = Date.now();
   analytics.trackUndoStarted({ undo_session_id, stage: "execute", source, count: sessionIds.length });
+
+  if (fileCount && !undo.running)
+    series = { kind: "session", taskId, sessionId: null, processed: 0, total: fileCount, stopping: false };
+  const isSeries = series?.taskId === taskId;
 
   let sessionId = undo_session_id;
   try {
@@ -93,11 +107,8 @@ export async function runUndo(
       if (signal?.aborted || stopRequested.has(taskId)) totals.cancelled = true;
       if (totals.cancelled) break;
       const chosen = resolutions[sessionId];
-      const result = await call("execute_undo", {
-        sessionId,
-        taskId,
-        ...(chosen?.length ? { resolutions: chosen } : {}),
-      });
+      const args = { sessionId, taskId, ...(chosen?.length ? { resolutions: chosen } : {}) };
+      const result = await (isSeries ? undoInSeries(args) : call("execute_undo", args));
       totals.filesRestored += result.filesRestored;
       totals.filesSkipped += result.filesSkipped;
       totals.filesFailed += result.filesFailed;
@@ -109,6 +120,7 @@ export async function runUndo(
     throw failure;
   } finally {
     stopRequested.delete(taskId);
+    if (isSeries) series = null;
   }
   analytics.trackUndoCompleted({
     undo_session_id,
@@ -123,21 +135,42 @@ export async function runUndo(
   return totals;
 }
 
+// Between two sessions a watched folder may begin to file something new.
+async function undoInSeries(args: ArgsOf<"execute_undo">): Promise<UndoResult> {
+  for (let tries = 1; ; ++tries) {
+    try {
+      const result = await call("execute_undo", args);
+      const processed = series!.processed + result.filesRestored + result.filesSkipped + result.filesFailed;
+      if (running?.taskId === args.taskId) running = null; // Or its files would count twice.
+      series = { ...series!, processed };
+      return result;
+    } catch (failure) {
+      if (tries === kMostTries || series!.stopping || !errorText(failure).endsWith(kRefused)) throw failure;
+      await new Promise((resolve) => setTimeout(resolve, kPauseBetweenTries));
+    }
+  }
+}
+
 // What is back stays back.
 export async function stopUndo(source = "indicator") {
-  const stopped = running;
+  const stopped = undo.running;
   if (!stopped || stopped.stopping) return;
   const { taskId, kind, processed, total } = stopped;
   stopRequested.add(taskId);
-  running = { ...stopped, stopping: true };
+  markStopping(taskId, true);
   analytics.track("undo_stop_clicked", { source, kind, processed, total });
   try {
     await call("cancel_sort_task", { taskId, reason: "stop" });
   } catch (failure) {
     stopRequested.delete(taskId);
-    if (running?.taskId === taskId) running = { ...running, stopping: false };
+    markStopping(taskId, false);
     throw failure;
   }
+}
+
+function markStopping(taskId: string, stopping: boolean) {
+  if (running?.taskId === taskId) running = { ...running, stopping };
+  if (series?.taskId === taskId) series = { ...series, stopping };
 }
 
 // For the button that began it.

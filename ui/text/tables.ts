@@ -22,6 +22,7 @@ import duplicates from "./tables/duplicates.ts";
 import entities from "./tables/entities.ts";
 import entityEdit from "./tables/entityEdit.ts";
 import entityKind from "./tables/entityKind.ts";
+import files from "./tables/files.ts";
 import general from "./tables/general.ts";
 import history from "./tables/history.ts";
 import info from "./tables/info.ts";
@@ -44,6 +45,7 @@ import spaces from "./tables/spaces.ts";
 import toast from "./tables/toast.ts";
 import uiux from "./tables/uiux.ts";
 import uiuxIntegrations from "./tables/uiuxIntegrations.ts";
+import uiuxFolders from "./tables/uiuxFolders.ts";
 import uiuxRules from "./tables/uiuxRules.ts";
 import undoRun from "./tables/undoRun.ts";
 import { locales, type Locale } from "./form/locales.ts";
@@ -67,6 +69,7 @@ const tables = {
   entities,
   entityEdit,
   entityKind,
+  files,
   general,
   history,
   info,
@@ -87,7 +90,7 @@ const tables = {
   sort,
   spaces,
   toast,
-  uiux: { ...uiux, ...uiuxIntegrations, ...uiuxRules },
+  uiux: { ...uiux, ...uiuxIntegrations, ...uiuxFolders, ...uiuxRules },
   undoRun,
 };
 

@@ -1,14 +1,18 @@
 // An undo without questions, with a notice about how it ended.
 import { errorText } from "../bridge/failure";
 import { toast } from "../components/toast.svelte";
-import { runUndo } from "../state/undo.svelte";
+import { runUndo, type UndoOptions } from "../state/undo.svelte";
 import { number, t } from "../text/language.svelte";
 import { navigate } from "../state/router.svelte";
 
 // Answers whether it came to its end without a failure.
-export async function undoAndTell(source: string, sessionIds: string[]): Promise<boolean> {
+export async function undoAndTell(
+  source: string,
+  sessionIds: string[],
+  options: UndoOptions = {},
+): Promise<boolean> {
   try {
-    const { filesRestored: count, filesFailed, cancelled } = await runUndo(source, sessionIds);
+    const { filesRestored: count, filesFailed, cancelled } = await runUndo(source, sessionIds, options);
     if (cancelled) {
       toast.info(t("undoRun.stoppedToast", { count }));
     } else if (filesFailed > 0) {

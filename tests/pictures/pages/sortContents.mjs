@@ -66,8 +66,13 @@ export const states = [
     path,
     core(core) {
       core.someFilesAre("pending");
-      core.ingest_directory = () => {
-        core.send("ingestion-progress", { processed: 12, total: 30, currentFile: "Invoice 26.pdf" });
+      core.ingest_directory = ({ directory }) => {
+        core.send("ingestion-progress", {
+          directory,
+          processed: 12,
+          total: 30,
+          currentFile: "Invoice 26.pdf",
+        });
         return core.never();
       };
     },

@@ -21,7 +21,11 @@ export class Trial {
   readonly sort: SampleSort;
   step = $state<2 | 3 | 4>(2);
 
-  constructor(folder: string, label: string, files: string[]) {
+  constructor(
+    readonly folder: string,
+    label: string,
+    files: string[],
+  ) {
     this.label = onOneLine(label);
     this.files = files;
     this.documents = files.filter(isDocument);

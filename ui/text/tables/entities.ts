@@ -16,7 +16,7 @@ export default {
   loading: { en: "Loading entities..." },
   emptyTitle: { en: "No entities yet" },
   emptyBody: {
-    en: 'Finding people and topics takes content analysis and a language model. Choose a folder on the Sort page, open "Content analysis" and press "Analyze contents".',
+    en: "Entities are extracted when you index files in a Space. Add a Space to get started. It takes content analysis and a language model.",
   },
   toModels: { en: "AI processing settings" },
   noMatches: { en: "No entities match your filter." },

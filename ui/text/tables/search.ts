@@ -15,7 +15,6 @@ export default {
     en: "Content analysis is off, so Quorva reads no files. What it has not read cannot be found, not even by name.",
   },
   analysisSetting: { en: "Turn it on in Settings" },
-  toSort: { en: "Choose a folder to analyze" },
   fromAnywhere: { en: "Super+Shift+S opens a quick search over any program." },
   hintNavigate: { en: "Navigate" },
   hintOpen: { en: "Open" },

@@ -50,13 +50,21 @@ export default {
   "search.results": { en: "Search results" },
   "search.resultCount.one": { en: "{count} result" },
   "search.resultCount.other": { en: "{count} results" },
-  "search.resultsHelp": { en: "Still looking? Analyze its folder to include more files in Search." },
+  "search.resultsHelp": { en: "Still looking? Add its folder to include more files in Search." },
   "search.noResultsHelp": {
-    en: 'Choose the folder containing this file on the Sort page, open "Content analysis" and press "Analyze contents", then try again.',
+    en: "Add the folder containing this file and let Quorva index it, then try again.",
   },
+  "search.add": { en: "Add a folder" },
+  "search.manage": { en: "Manage folders" },
+  "search.scope.one": { en: "{count} folder added" },
+  "search.scope.other": { en: "{count} folders added" },
+  "search.noFolders": { en: "No folders added yet" },
+  "search.scopeLoading": { en: "Checking your searchable folders…" },
+  "search.scopeError": { en: "Could not load your folder list. Search is still available." },
+  "search.analysisNote": { en: "Content-based matches depend on your content analysis settings." },
   "search.emptyTitle": { en: "Give Search somewhere to look." },
   "search.emptyDescription": {
-    en: 'Choose a folder on the Sort page, open "Content analysis" and press "Analyze contents" to make its files searchable. No files are moved.',
+    en: "Add folders to make their files searchable. Adding a folder and sorting it are separate actions.",
   },
   "search.startTitle": { en: "What are you looking for?" },
   "search.startDescription": {
@@ -83,7 +91,7 @@ export default {
     en: "The index could not be repaired. Try re-indexing your folders or contact support.",
   },
   "searchEngine.spotlightRepairFailed": {
-    en: "The index could not be repaired. Analyze your folders again in the main app, or contact support.",
+    en: "The index could not be repaired. Open Folders in the main app to re-index, or contact support.",
   },
   "searchEngine.repairHint": { en: "Rebuilds the local search index. Your files stay where they are." },
   "searchEngine.repair": { en: "Repair search index" },
@@ -130,7 +138,7 @@ export default {
   "searchEngine.field.downloadHost": { en: "Downloaded from" },
 
   "spotlight.scope": {
-    en: "It looks in the folders that you have analyzed on the Sort page of the main app.",
+    en: "Search looks in the folders you have added to Quorva. Add or index a folder in the main app to find more files.",
   },
   "spotlight.partialFailure": { en: "Showing filename matches. Search couldn’t finish refining them." },
   "spotlight.failure": { en: "Search couldn’t finish. Try again." },

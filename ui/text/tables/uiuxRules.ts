@@ -2,7 +2,6 @@ import type { Texts } from "../form/texts";
 
 // The part of "uiux" that is about rules.
 export default {
-  "folders.copy.spaces.confirmRun.undoable": { en: "You can undo this from Activity afterwards." },
   "help.rulesBody": { en: "Say which files go where, try it on a folder, and run it whenever you like." },
   "help.rulesTitle": { en: "Repeat an exact rule" },
   "nav.rules": { en: "Rules" },
@@ -45,6 +44,9 @@ export default {
   "rules.retry": { en: "Try again" },
   "rules.retrySync": { en: "Retry sync" },
   "rules.runDisabled": { en: "Turn this rule on to run it" },
+  "rules.runNote": {
+    en: "Manual rules run when you choose. Automatic rules use the folders and triggers you set in the editor.",
+  },
   "rules.runNow": { en: "Run now" },
   "rules.sections": { en: "Rules sections" },
   "rules.semanticIntro": { en: "To organize by meaning or context, use" },
@@ -80,6 +82,16 @@ export default {
   "rules.copy.autoCreate.saveAutomation": { en: "Save Rule" },
   "rules.copy.autoCreate.testHelp": { en: "How do I test my rule?" },
   "rules.copy.autoCreate.testHint": { en: "Preview what this rule would do" },
+  "rules.copy.autoCreate.trigger.manualDesc": {
+    en: "Run this rule yourself, from Rules, a Space, or the Sort page.",
+  },
+  "rules.copy.autoCreate.trigger.noSpacesBody": {
+    en: "A Space watches a folder and runs the rules you assign to it. Add one to get started.",
+  },
+  "rules.copy.autoCreate.trigger.runInSpacesLabel": { en: "Run this rule automatically in:" },
+  "rules.copy.autoCreate.trigger.runInSpacesHint": {
+    en: "Quorva will watch each selected Space's folder and run this rule on new files. Saving turns watching on.",
+  },
   "rules.copy.autoCreate.untitledAutomation": { en: "Untitled Rule" },
   "rules.copy.autoCreate.done.failed": { en: "Couldn't run the rule: {error}" },
   "rules.copy.autoCreate.done.title": { en: "Rule saved" },
@@ -108,6 +120,9 @@ export default {
     en: "The pack's rules are replaced with the new version, including any changes you made to them, and turned on. Rules you created yourself are not touched.",
   },
   "rules.editor.actionType": { en: "Action type" },
+  "rules.editor.spaceUpdateFailed": {
+    en: "The rule was saved, but the folder connection for {name} could not be updated: {error}. Review its rule assignments in Folders.",
+  },
   "rules.editor.advanced": { en: "Rule settings" },
   "rules.editor.advancedHint": { en: "Priority, enabled state and what happens after a match" },
   "rules.editor.aiHelp": {

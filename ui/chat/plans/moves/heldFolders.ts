@@ -50,9 +50,9 @@ export async function leaveHeldFolders(moves: readonly Move[]) {
   return { free: moves.filter((move) => !held.has(move)), appData, texts };
 }
 
-// The folders of the person's Spaces. The core has no Spaces yet; `get_spaces` belongs here.
 async function spaceFolders(): Promise<string[]> {
-  return [];
+  const spaces = await call("get_spaces").catch(() => []);
+  return spaces.map(({ folderPath }) => folderPath);
 }
 
 // The enabled rules that work in one folder.

@@ -19,6 +19,7 @@ import {
 } from "../logic/draft";
 import { fieldLabel } from "../../../rules/words/labels";
 import { draftProblems, type Problem } from "../logic/validation";
+import { SpaceChoice } from "./spaceChoice.svelte";
 
 type Work = "loading" | "generating" | "refining" | "saving" | "previewing" | "running";
 
@@ -33,6 +34,7 @@ export class Editor {
   banner = $state.raw<{ text: string; isAboutModel?: boolean } | null>(null);
   loadFailed = $state(false); // Then there is no editor: an empty draft must not be saved over the rule.
   knownTags = $state.raw<string[]>([]);
+  readonly spaceChoice: SpaceChoice;
 
   #folderOfTags = "";
 
@@ -40,6 +42,7 @@ export class Editor {
     readonly editedId: string | null,
     { prompt, folder }: { prompt: string; folder: string },
   ) {
+    this.spaceChoice = new SpaceChoice(editedId);
     if (!editedId) this.prompt = prompt;
     this.draft.scopeFolderPath = folder || null;
   }
@@ -114,9 +117,10 @@ export class Editor {
     if (!this.validate()) return;
     await this.perform("saving", "autoCreate.error.saveFailed", async () => {
       const source = this.draft.id ? "edit" : this.prompt ? "ai_prompt" : "manual";
-      await this.storeDraft();
-      await this.#storeCompanions();
-      const { conditions, actions } = this.draft;
+      const ids = [await this.storeDraft(), ...(await this.#storeCompanions())];
+      const { conditions, actions, triggerType } = this.draft;
+      if (triggerType === "on_change")
+        this.saveNotes = this.saveNotes.concat(await this.spaceChoice.attach(ids));
       analytics.track("rule_created", {
         source,
         condition_count: countConditions(conditions),
@@ -166,16 +170,20 @@ export class Editor {
     if (folderPath === this.#folderOfTags) this.knownTags = tags;
   }
 
-  async #storeCompanions() {
+  // Answers the ids of those that were stored.
+  async #storeCompanions(): Promise<string[]> {
+    const ids: string[] = [];
     for (const companion of this.companions) {
       try {
-        const { warnings } = await store(record(companionOf(this.draft, companion)));
+        const { id, warnings } = await store(record(companionOf(this.draft, companion)));
+        ids.push(id);
         this.saveNotes = [...new Set([...this.saveNotes, ...warnings])];
       } catch (failure) {
         toast.error(t("autoCreate.error.saveFailed", { error: errorText(failure) }));
       }
     }
     this.companions = [];
+    return ids;
   }
 
   #declined(stage: string, { error, summary }: AIRuleGenerationResult, otherwise: TextKey) {

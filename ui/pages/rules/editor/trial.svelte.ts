@@ -1,7 +1,6 @@
 // Trying the rule of the editor on a real folder: a preview of the draft, a run, and the undo of that.
 import { errorText } from "../../../bridge/failure";
 import { pickFolder } from "../../../bridge/pickFolder";
-import { runTask } from "../../../bridge/runTask";
 import { toast } from "../../../components/toast.svelte";
 import type { RuleDryRunResult, RuleRunResult } from "../../../generated/commands";
 import { latest } from "../../../lib/latest";
@@ -73,7 +72,7 @@ export class Trial {
       this.preview = null;
       const isNewest = this.#newestPreview();
       const asked = { rule: editor.rule, filePaths: this.files, rootPath: this.folder };
-      const preview = await this.stop.follow(runTask("execute_rule_draft_dry_run", asked));
+      const preview = await this.stop.follow("execute_rule_draft_dry_run", asked);
       if (isNewest()) this.preview = preview;
     });
   }

@@ -7,6 +7,7 @@ import { toast } from "../../../components/toast.svelte";
 import type { OcrStatus, SpaceKgStats } from "../../../generated/commands";
 import { latest } from "../../../lib/latest";
 import { isPending, withSignals } from "../../../plan/contents";
+import { addSpace } from "../../../spaces/spaces.svelte";
 import { t } from "../../../text/language.svelte";
 import { analysisMessage, readinessBanner, type AnalysisMessage } from "../logic/readiness";
 import type { Folder } from "./folder.svelte";
@@ -140,9 +141,10 @@ export class Contents {
   async #index(isCurrent: () => boolean): Promise<AnalysisMessage> {
     const { path, depth: maxDepth, includeSubfolders } = this.#folder;
     await this.#save(true);
+    await addSpace(path);
     const deviceId = await call("get_or_create_device_id");
     const release = await listen("ingestion-progress", ({ payload }) => {
-      if (isCurrent() && payload.total) this.indexing = payload;
+      if (isCurrent() && payload.directory === path && payload.total) this.indexing = payload;
     });
     const run = await call("ingest_directory", { directory: path, deviceId, maxDepth }).finally(release);
     if (isCurrent()) await this.#look();

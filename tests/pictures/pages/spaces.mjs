@@ -1,0 +1,293 @@
+// Folders, and what other pages show of them.
+
+export function answers(core) {
+  const space = (id, name, folderPath, more) => ({
+    ...{ id, name, folderPath, ruleIds: [], kgIngest: true, paused: false },
+    ...{ autoSort: false, autoRunOnChange: false, dateCreated: Date.now() / 1000 - 7_200, ...more },
+  });
+  core.spaces = [
+    space("downloads", "Downloads", "/home/ann/Downloads", {
+      ruleIds: ["bills", "deep"],
+      autoRunOnChange: true,
+    }),
+    space("scans", "Scans", "/media/ann/Backup/Scans", { lastUsed: Date.now() / 1000 - 260_000 }),
+    space(
+      "taxes",
+      "Taxes and insurance, 2019 to 2025",
+      "/home/ann/Documents/Household/Taxes and insurance, 2019 to 2025",
+      {
+        ruleIds: ["bills"],
+        autoSort: true,
+        paused: true,
+      },
+    ),
+  ];
+  core.readContents = () => {
+    const { get_setting: other } = core;
+    core.get_setting = (args) => (args.key === "content_analysis_enabled" ? "true" : other?.(args));
+  };
+  const entity = (name, kind, count) => ({ id: name, name, kind, mentionCount: count, fileCount: count });
+  const entities = [
+    entity("Corvane Homes", "organization", 14),
+    entity("Ann Lee", "person", 9),
+    entity("Harbor Street 4", "location", 3),
+    entity("Deposit", "topic", 1),
+  ];
+  const entry = (name, count) => ({
+    name,
+    path: `/home/ann/Downloads/${name}`,
+    isDirectory: count === undefined,
+    entities: entities.slice(0, count ?? 0),
+  });
+  const step = (sourcePath, targetPath, prompt, minutes) => ({
+    ...{ sourcePath, targetPath, createdAt: core.ago(minutes), session: { prompt } },
+  });
+  const tag = (name, confidence, source = "heuristic") => ({ name, confidence, source });
+  Object.assign(core, {
+    get_spaces: () => core.spaces,
+    get_watcher_status: () => ({}),
+    get_space_top_entities_cmd: () => entities,
+    get_space_entities_cmd: () => entities,
+    get_related_files_cmd: () => [{ filePath: "/home/ann/Downloads/Invoices/2025/Deposit receipt.pdf" }],
+    preflight_file_revert: () => ({ canProceed: true, destinationConflict: false, warnings: [] }),
+    build_tag_corpus: () => ({
+      totalTaggedFiles: 31,
+      tags: Object.entries({ Taxes: 18, Home: 9, Paid: 4 }).map(([tagName, fileCount]) => ({
+        tagName,
+        fileCount,
+      })),
+    }),
+    suggest_tags_for_folder: () => [
+      {
+        fileName: "Tax return 2025.pdf",
+        currentTags: [],
+        suggestions: [tag("Taxes", 0.92, "llm"), tag("Paid", 0.31)],
+        reason: "It is a return for the tax office.",
+      },
+      { fileName: "Lease signed.pdf", currentTags: ["Signed"], suggestions: [tag("Home", 0.64)] },
+    ],
+    apply_tag_suggestions: () => ({
+      filesTagged: 1,
+      tagsApplied: 1,
+      filesFailed: 1,
+      errors: ["Lease signed.pdf: Permission denied"],
+    }),
+  });
+
+  // Other pages ask these too, and expect other answers.
+  if (location.pathname !== "/spaces") return;
+  core.readContents();
+  Object.assign(core, {
+    get_space_stats_cmd: ({ folderPath }) => ({
+      fileCount: folderPath.length * 61,
+      entityCount: folderPath.length * 9,
+    }),
+    get_file_entities_cmd: () => entities.slice(0, 3),
+    browse_directory: () => [
+      entry("Invoices"),
+      entry("Trips"),
+      entry("Lease signed.pdf", 3),
+      entry("IMG_2041.jpg", 0),
+    ],
+    get_file_history_by_path: () => ({
+      history: [
+        step(
+          "/home/ann/Desktop/scan0007.pdf",
+          "/home/ann/Desktop/Home/Lease signed.pdf",
+          "Give the scans names that say what is in them",
+          9_000,
+        ),
+        step("/home/ann/Desktop/Home/Lease signed.pdf", "/home/ann/Downloads/Lease signed.pdf", null, 50),
+      ],
+    }),
+  });
+}
+
+const path = "/spaces?id=downloads";
+const tab = (page, name) => page.getByRole("tab", { name }).click();
+const send = (page, event, payload) => page.evaluate((args) => core.send(...args), [event, payload]);
+
+function pullDrive(core) {
+  const scans = "Failed to watch /media/ann/Backup/Scans: No such file or directory";
+  core.get_watcher_status = () => ({ unwatched: { scans } });
+}
+
+async function showFile({ page }) {
+  await tab(page, "Contents");
+  await page.getByRole("button", { name: /^Lease signed/ }).click();
+}
+
+async function suggestTags({ page, press }) {
+  await tab(page, "Auto-tag");
+  await press("Build tag corpus");
+  await press("Suggest tags for untagged files");
+  await page.getByRole("button", { name: /^Apply selected/ }).evaluate((button) => button.scrollIntoView());
+}
+
+export const states = [
+  { name: "spaces-none", path: "/spaces", core: (core) => (core.spaces = []) },
+  {
+    name: "spaces-failed",
+    path: "/spaces",
+    core: (core) => (core.get_spaces = () => Promise.reject("disk I/O error")),
+  },
+  { name: "spaces-list", path: "/spaces" },
+  {
+    name: "spaces-troubles",
+    path: "/spaces",
+    core(core) {
+      core.get_watcher_status = () => ({
+        unwatched: { scans: "Failed to watch /media/ann/Backup/Scans: No such file or directory" },
+      });
+      const { get_setting: other } = core;
+      core.get_setting = (args) => (args.key === "content_analysis_enabled" ? null : other(args));
+    },
+  },
+  {
+    name: "spaces-large",
+    path: "/spaces?add=true",
+    core(core) {
+      core.select_directory = () => "/home/ann/Archive";
+      core.create_space = (asked) => (core.spaces[3] = { ...core.spaces[1], ...asked, id: "archive" });
+      core.get_llm_settings = () => ({ strategy: "ollama" });
+      core.scan_directory_fast = () => ({ totalCount: 4_210 });
+    },
+  },
+  { name: "spaces-rules", path },
+  { name: "spaces-assign", path, steps: ({ press }) => press("Edit") },
+  { name: "spaces-unwatched", path: "/spaces?id=scans", core: pullDrive },
+  { name: "spaces-paused-menu", path: "/spaces?id=taxes", steps: ({ press }) => press("Manage") },
+  {
+    name: "spaces-delete",
+    path,
+    async steps({ page, press }) {
+      await press("Manage");
+      await page.getByRole("menuitem", { name: "Delete folder" }).click();
+    },
+  },
+  { name: "spaces-run-question", path, steps: ({ press }) => press("Run Rules") },
+  {
+    name: "spaces-running",
+    path,
+    core(core) {
+      core.execute_rules = ({ taskId }) => {
+        core.send("rule-progress", { taskId, phase: "changing", processed: 1_250, total: 4_000 });
+        core.send("ingestion-progress", {
+          directory: "/home/ann/Downloads",
+          processed: 12,
+          total: 500,
+          remaining: 40,
+          currentFile: "a.pdf",
+        });
+        return core.never();
+      };
+    },
+    async steps({ page, press }) {
+      await press("Run Rules");
+      await page.getByRole("button", { name: /^Move \d/ }).click();
+    },
+  },
+  {
+    name: "spaces-run-left",
+    path,
+    core(core) {
+      core.execute_rules_dry_run = ({ taskId }) => {
+        core.send("rule-progress", { taskId, phase: "checking", processed: 256, total: 4_000 });
+        return core.never();
+      };
+    },
+    async steps({ page, press }) {
+      await press("Run Rules");
+      await page.getByText("Checked 256").waitFor();
+      await page.getByRole("link", { name: "Back" }).click();
+    },
+  },
+  {
+    name: "spaces-run-results",
+    path,
+    core(core) {
+      const counts = { filesEvaluated: 40, filesMatched: 14, filesProcessed: 13, filesFailed: 1 };
+      const failed = {
+        filePath: "/a/Invoice 7.pdf",
+        status: "failed",
+        details: { error: "Permission denied" },
+      };
+      core.execute_rules = () => ({
+        ...counts,
+        results: [
+          {
+            ...counts,
+            ruleName: "Invoices by year",
+            sessionId: "1",
+            status: "partial",
+            actionLogs: [failed],
+          },
+          {
+            ...counts,
+            filesMatched: 0,
+            filesProcessed: 0,
+            filesFailed: 0,
+            ruleName: "Old installers",
+            status: "no_match",
+            actionLogs: [],
+          },
+        ],
+      });
+    },
+    async steps({ page, press }) {
+      await press("Run Rules");
+      await page.getByRole("button", { name: /^Move \d/ }).click();
+      await page.getByRole("heading", { name: "Last activity" }).click();
+    },
+  },
+  { name: "spaces-contents", path, steps: ({ page }) => tab(page, "Contents") },
+  { name: "spaces-file", path, steps: showFile },
+  {
+    name: "spaces-revert",
+    path,
+    core: (core) =>
+      (core.preflight_file_revert = () => ({ canProceed: true, destinationConflict: true, warnings: [] })),
+    steps: (person) => showFile(person).then(() => person.press("Revert to original")),
+  },
+  { name: "spaces-entities", path, steps: ({ page }) => tab(page, "Entities") },
+  {
+    name: "spaces-entities-none",
+    path,
+    core(core) {
+      core.lackModel();
+      core.get_space_entities_cmd = () => [];
+    },
+    steps: ({ page }) => tab(page, "Entities"),
+  },
+  { name: "spaces-tags-first", path, steps: ({ page }) => tab(page, "Auto-tag") },
+  { name: "spaces-tags-suggested", path, steps: suggestTags },
+  {
+    name: "spaces-tags-applied",
+    path,
+    steps: (person) => suggestTags(person).then(() => person.press("Apply selected tags (2)")),
+  },
+  {
+    name: "spaces-notices",
+    path: "/spaces",
+    async steps({ page }) {
+      await page.getByText("Auto-run: new files").waitFor();
+      const about = { spaceId: "downloads", spaceName: "Downloads", fileName: "Invoice 7.pdf" };
+      await send(page, "watcher-automation-ran", { ...about, sessionId: "1", filesProcessed: 3 });
+      await send(page, "watcher-automation-failed", { ...about, error: "Permission denied" });
+      await send(page, "watcher-automation-loop-stopped", { ...about, passes: 3 });
+    },
+  },
+  ...[
+    ["manual", "Run manually"],
+    ["automatic", "Run automatically on new files"],
+    ["no-space", "Run automatically on new files", (core) => (core.spaces = [])],
+  ].map(([name, choice, core]) => ({
+    name: `spaces-trigger-${name}`,
+    path: "/automations/create?edit=bills",
+    core,
+    async steps({ page }) {
+      await page.getByText(choice, { exact: true }).click();
+      await page.getByRole("heading", { name: "Trigger" }).evaluate((heading) => heading.scrollIntoView());
+    },
+  })),
+];

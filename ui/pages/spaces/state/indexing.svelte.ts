@@ -1,0 +1,117 @@
+// Reads whole folders into the index. The core does that in passes, which are repeated here until nothing remains.
+// A pass that another page has begun shows its progress too, but its end is not announced.
+import { SvelteMap } from "svelte/reactivity";
+import { analytics } from "../../../analytics/analytics";
+import { call, listen } from "../../../bridge/bridge";
+import { errorText } from "../../../bridge/failure";
+import { toast } from "../../../components/toast.svelte";
+import type { IngestDirectoryResult, IngestionProgress } from "../../../generated/commands";
+import { isInside, onOneLine } from "../../../lib/paths";
+import { spaces } from "../../../spaces/spaces.svelte";
+import { kStalled } from "../../../state/indexing.svelte";
+import { navigate } from "../../../state/router.svelte";
+import { t } from "../../../text/language.svelte";
+
+const kMostPasses = 200;
+
+export interface Count {
+  current: number;
+  total: number; // 0 while the files are still looked for.
+}
+
+export class Indexing {
+  readonly #counts = new SvelteMap<string, Count>(); // By folder.
+  readonly #earlierFiles = new SvelteMap<string, number>(); // Of own runs: in the passes that are over.
+  readonly #watchdogs = new Map<string, ReturnType<typeof setTimeout>>();
+  readonly #listening = listen("ingestion-progress", ({ payload }) => this.#hear(payload));
+
+  // Of the folder, or of one inside it.
+  countOf(folder: string): Count | undefined {
+    return this.#counts.get(folder) ?? [...this.#counts].find(([other]) => isInside(other, folder))?.[1];
+  }
+
+  isOwn(folder: string): boolean {
+    return this.#earlierFiles.has(folder);
+  }
+
+  // `rereadsEmpty`: also those files that were read before, and in which no details were found.
+  async index(folder: string, { rereadsEmpty = false } = {}) {
+    if (this.isOwn(folder)) return;
+    this.#earlierFiles.set(folder, 0);
+    this.#show(folder, { current: 0, total: 0 });
+    try {
+      if (await this.#runPasses(folder, rereadsEmpty ? new Date().toISOString() : null))
+        await offerSort(folder);
+    } catch (failure) {
+      toast.error(t("uiux.folders.indexFailed", { error: errorText(failure) }));
+    } finally {
+      this.#earlierFiles.delete(folder);
+      this.#hide(folder);
+    }
+  }
+
+  // Answers whether there was anything to read.
+  async #runPasses(directory: string, refreshEmptyBefore: string | null): Promise<boolean> {
+    await this.#listening;
+    const deviceId = await call("get_or_create_device_id");
+    let files = 0;
+    for (let passes = 0; passes < kMostPasses && spaceAt(directory); ++passes) {
+      const pass = await call("ingest_directory", { directory, deviceId, refreshEmptyBefore });
+      this.#earlierFiles.set(directory, (files += pass.totalFiles));
+      if (!isWorthRepeating(pass)) break;
+    }
+    return files > 0;
+  }
+
+  #hear({ directory, processed, total, remaining, currentFile }: IngestionProgress) {
+    const earlier = this.#earlierFiles.get(directory);
+    if (currentFile) {
+      const current = Math.min(processed + 1, total);
+      this.#show(directory, { current: (earlier ?? 0) + current, total: (earlier ?? 0) + total + remaining });
+    } else if (earlier === undefined) {
+      this.#hide(directory);
+    }
+  }
+
+  #show(folder: string, count: Count) {
+    this.#counts.set(folder, count);
+    clearTimeout(this.#watchdogs.get(folder));
+    const watchdog = setTimeout(() => {
+      console.warn("[spaces] indexing has stalled");
+      this.#hide(folder);
+    }, kStalled);
+    this.#watchdogs.set(folder, watchdog);
+  }
+
+  #hide(folder: string) {
+    clearTimeout(this.#watchdogs.get(folder));
+    this.#watchdogs.delete(folder);
+    this.#counts.delete(folder);
+  }
+}
+
+const spaceAt = (folder: string) => spaces.all.find(({ folderPath }) => folderPath === folder);
+
+// After a pass in which every file failed, the next would try the same ones.
+function isWorthRepeating({ totalFiles, remaining, stoppedEarly, errors }: IngestDirectoryResult): boolean {
+  return remaining > 0 && !stoppedEarly && totalFiles > errors.length;
+}
+
+async function offerSort(folderPath: string) {
+  const { fileCount } = await call("get_space_stats_cmd", { folderPath });
+  const space = spaceAt(folderPath);
+  if (!space) return;
+  analytics.track("indexing_complete_nudge_shown", { files: fileCount, page: "spaces" });
+  function sortNow() {
+    analytics.trackClick("index_done_sort_now", "spaces");
+    navigate(`/sort?folder=${encodeURIComponent(folderPath)}`);
+  }
+  const text = t("spaces.indexDone", { name: onOneLine(space.name), count: fileCount });
+  toast.withAction(
+    text,
+    { label: t("spaces.indexDoneSortNow"), run: sortNow },
+    "success",
+    0,
+    `indexed:${space.id}`,
+  );
+}

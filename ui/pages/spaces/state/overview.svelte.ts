@@ -1,0 +1,36 @@
+// What the page knows beside the Spaces themselves: the rules, each folder's numbers, and whether files are read.
+import { SvelteMap } from "svelte/reactivity";
+import { call } from "../../../bridge/bridge";
+import { isOn } from "../../../bridge/isOn";
+import type { Rule, Space, SpaceKgStats } from "../../../generated/commands";
+import { Fetched } from "../../../state/fetched.svelte";
+
+export class Overview {
+  readonly rules = new Fetched(() => call("get_rules"));
+  readonly stats = new SvelteMap<string, SpaceKgStats>(); // By folder. Missing while not known.
+  readsContents = $state<boolean>(); // The setting "content analysis"; not known at first.
+
+  async load() {
+    void this.rules.load();
+    this.readsContents = await isOn("content_analysis_enabled");
+  }
+
+  async count(folderPath: string) {
+    try {
+      this.stats.set(folderPath, await call("get_space_stats_cmd", { folderPath }));
+    } catch (failure) {
+      console.warn("[spaces] no numbers of a folder:", failure);
+    }
+  }
+
+  // In the order of the list of rules.
+  rulesOf({ ruleIds }: Space): Rule[] {
+    return this.rules.value?.filter(({ id }) => ruleIds.includes(id!)) ?? [];
+  }
+
+  // A Space keeps the id of a rule that was deleted. Nobody could untick that one, so it doesn't count.
+  ruleIdsOf({ ruleIds }: Space): string[] {
+    const rules = this.rules.value;
+    return rules ? ruleIds.filter((id) => rules.some((rule) => rule.id === id)) : ruleIds;
+  }
+}

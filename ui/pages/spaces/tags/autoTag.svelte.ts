@@ -1,0 +1,103 @@
+// Learns how the files of one folder are tagged (the corpus), and suggests tags for those of a Space. For another
+// folder to learn from, make a new one: what the old one still waits for is then told to nobody.
+import { SvelteSet } from "svelte/reactivity";
+import { call } from "../../../bridge/bridge";
+import { errorText } from "../../../bridge/failure";
+import { toast } from "../../../components/toast.svelte";
+import type { SuggestedTag, TagApplyResult, TagCorpus, TagSuggestion } from "../../../generated/commands";
+import { number, t } from "../../../text/language.svelte";
+import type { TextKey } from "../../../text/tables";
+
+const kSureEnough = 0.5; // From this confidence on, a suggestion is ticked at first.
+
+type Work = "building" | "suggesting" | "applying";
+
+export class AutoTag {
+  corpus = $state.raw<TagCorpus>();
+  files = $state.raw<TagSuggestion[]>([]);
+  readonly ticked = new SvelteSet<SuggestedTag>();
+  result = $state.raw<TagApplyResult>();
+  work = $state<Work>();
+  error = $state("");
+
+  #isDropped = false;
+
+  constructor(
+    readonly targetFolder: string,
+    readonly sourceFolder: string,
+  ) {
+    call("get_tag_corpus", { sourceFolder }).then(
+      (stored) => stored && !this.work && (this.corpus ??= stored),
+      () => {}, // Then it is built anew.
+    );
+  }
+
+  drop() {
+    this.#isDropped = true;
+  }
+
+  build() {
+    return this.#perform("building", "spaces.autoTag.buildCorpusFailed", async () => {
+      this.corpus = undefined;
+      this.#offer([]);
+      const corpus = (this.corpus = await call("build_tag_corpus", { sourceFolder: this.sourceFolder }));
+      if (this.#isDropped) return;
+      if (corpus.tags.length === 0) return void toast.warning(t("spaces.autoTag.noTaggedFiles"), 10_000);
+      const counts = { fileCount: number(corpus.totalTaggedFiles), tagCount: number(corpus.tags.length) };
+      toast.success(t("spaces.autoTag.corpusIndexed", counts));
+    });
+  }
+
+  suggest(options: { onlyUntagged: boolean; useLlm: boolean }) {
+    return this.#perform("suggesting", "spaces.autoTag.suggestFailed", async () => {
+      const { targetFolder, sourceFolder } = this;
+      this.#offer([]);
+      this.#offer(await call("suggest_tags_for_folder", { targetFolder, sourceFolder, ...options }));
+      if (this.#isDropped) return;
+      const count = this.files.length;
+      toast.info(
+        count
+          ? t("spaces.autoTag.gotSuggestions", { count })
+          : t("uiux.folders.copy.spaces.autoTag.noUntaggedMatched"),
+      );
+    });
+  }
+
+  // Its end is told also when it was dropped: files have changed.
+  apply() {
+    return this.#perform("applying", "spaces.autoTag.applyFailed", async () => {
+      const suggestions = this.files
+        .map((file) => ({ ...file, suggestions: file.suggestions.filter((tag) => this.ticked.has(tag)) }))
+        .filter((file) => file.suggestions.length > 0);
+      if (suggestions.length === 0) return void toast.warning(t("spaces.autoTag.noTagsSelected"));
+      const result = await call("apply_tag_suggestions", { suggestions });
+      this.#offer([]);
+      this.result = result;
+      const fileCount = number(result.filesTagged);
+      if (result.filesFailed > 0)
+        toast.warning(
+          t("spaces.autoTag.applyPartial", { fileCount, failedCount: number(result.filesFailed) }),
+        );
+      else
+        toast.success(t("spaces.autoTag.applySuccess", { fileCount, tagCount: number(result.tagsApplied) }));
+    });
+  }
+
+  #offer(files: TagSuggestion[]) {
+    [this.files, this.result] = [files, undefined];
+    this.ticked.clear();
+    for (const tag of files.flatMap(({ suggestions }) => suggestions))
+      if (tag.confidence >= kSureEnough) this.ticked.add(tag);
+  }
+
+  async #perform(work: Work, failed: TextKey, steps: () => Promise<void>) {
+    if (this.work) return;
+    [this.work, this.error] = [work, ""];
+    try {
+      await steps();
+    } catch (failure) {
+      this.error = t(failed, { error: errorText(failure) });
+    }
+    this.work = undefined;
+  }
+}

@@ -1,0 +1,100 @@
+// The person's Spaces, for every page and the status bar. On screen they are called "Folders".
+//
+//   spaces.all                                                       oldest first
+//   await changeSpace(id, (space) => withRules(space, [ruleId], true));
+//
+// Changes throw what the core refuses with. When one has ended, the list here is up to date.
+import { call, listen } from "../bridge/bridge";
+import { errorText } from "../bridge/failure";
+import type { Space } from "../generated/commands";
+import { nameOf } from "../lib/paths";
+
+const kUsualPrompt = "Organize files logically";
+
+let all = $state.raw<Space[]>();
+let unwatched = $state.raw<Record<string, string>>({});
+let error = $state("");
+
+export const spaces = {
+  get all(): readonly Space[] {
+    return all ?? [];
+  },
+  get isLoaded(): boolean {
+    return all !== undefined;
+  },
+  // Why the last reading failed. The list is then the one from before.
+  get error(): string {
+    return error;
+  },
+  // Why the folder is not watched although it should be, such as a drive that was pulled.
+  whyUnwatched({ id, paused }: Space): string | undefined {
+    return paused ? undefined : unwatched[id];
+  },
+};
+
+export function spaceAddress(id: string): string {
+  return `/spaces?id=${encodeURIComponent(id)}`;
+}
+
+export function watchSpaces(): Promise<() => void> {
+  return listen("watcher-status-changed", loadSpaces);
+}
+
+export function loadSpaces(): Promise<void> {
+  return inTurn(read);
+}
+
+// A folder that has a Space already keeps that one as it is.
+export function addSpace(
+  folderPath: string,
+  { name = nameOf(folderPath), prompt = kUsualPrompt, kgIngest = true } = {},
+): Promise<Space> {
+  return change(() => call("create_space", { name, folderPath, prompt, kgIngest }));
+}
+
+// The core takes only whole records. This one is read anew first, or a change of its rules could take back a pause.
+export function changeSpace(id: string, changed: (space: Space) => Partial<Space>): Promise<Space> {
+  return change(async () => {
+    const space = (await call("get_spaces")).find((other) => other.id === id);
+    if (!space) throw new Error(`Space not found: ${id}`);
+    return call("update_space", { space: { ...space, ...changed(space) } });
+  });
+}
+
+export function withRules({ ruleIds }: Space, ids: string[], areAssigned: boolean): Pick<Space, "ruleIds"> {
+  return {
+    ruleIds: areAssigned ? [...new Set([...ruleIds, ...ids])] : ruleIds.filter((id) => !ids.includes(id)),
+  };
+}
+
+export async function setPaused(spaceId: string, isPaused: boolean) {
+  await change(() => call(isPaused ? "pause_space" : "resume_space", { spaceId }));
+}
+
+export async function removeSpace(spaceId: string) {
+  await change(() => call("delete_space", { spaceId }));
+}
+
+async function read() {
+  try {
+    const [list, status] = await Promise.all([call("get_spaces"), call("get_watcher_status")]);
+    all = list;
+    unwatched = status.unwatched ?? {};
+    error = "";
+  } catch (failure) {
+    error = errorText(failure);
+  }
+}
+
+function change<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+  return inTurn(() => work().finally(read));
+}
+
+// One after the other, so that no change is built on a record that another is about to replace.
+let last: Promise<unknown> = Promise.resolve();
+
+function inTurn<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+  const answer = last.then(work);
+  last = answer.catch(() => {}); // Its caller hears of that.
+  return answer;
+}
