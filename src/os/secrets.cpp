@@ -21,22 +21,22 @@ constexpr size_t kKeySize = 32;
 constexpr size_t kNonceSize = 12;
 constexpr size_t kTagSize = 16;
 
-std::filesystem::path key_file() {
+std::filesystem::path usual_key_file() {
   return data_folder() / "secrets.key";
 }
 
-std::optional<std::string> read_key() {
-  std::optional<std::string> key = read_file(key_file());
+std::optional<std::string> read_key(const std::filesystem::path& key_file) {
+  std::optional<std::string> key = read_file(key_file);
   return key && key->size() == kKeySize ? key : std::nullopt;
 }
 
-std::string read_or_make_key() {
+std::string read_or_make_key(const std::filesystem::path& key_file) {
   static std::mutex lock;  // Two keys made at once would leave one secret without its own.
   std::lock_guard hold(lock);
-  if (auto key = read_key()) return *key;
-  if (read_file(key_file())) keep_aside(key_file());
+  if (auto key = read_key(key_file)) return *key;
+  if (read_file(key_file)) keep_aside(key_file);
   const std::string key = random_bytes(kKeySize);
-  write_file(key_file(), key);
+  write_file(key_file, key);
   return key;
 }
 
@@ -92,15 +92,23 @@ std::optional<std::string> decrypt(std::string_view sealed, const std::string& k
 }  // namespace
 
 std::string protect(std::string_view secret) {
-  if (secret.empty()) return {};
-  return std::string(kMark) + base64url(encrypt(secret, read_or_make_key()));
+  return protect(secret, usual_key_file());
 }
 
 std::optional<std::string> unprotect(std::string_view stored) {
+  return unprotect(stored, usual_key_file());
+}
+
+std::string protect(std::string_view secret, const std::filesystem::path& key_file) {
+  if (secret.empty()) return {};
+  return std::string(kMark) + base64url(encrypt(secret, read_or_make_key(key_file)));
+}
+
+std::optional<std::string> unprotect(std::string_view stored, const std::filesystem::path& key_file) {
   if (!stored.starts_with(kMark)) return std::string(stored);
   try {
     const auto sealed = from_base64url(stored.substr(kMark.size()));
-    const auto key = read_key();
+    const auto key = read_key(key_file);
     if (auto secret = sealed && key ? decrypt(*sealed, *key) : std::nullopt) return secret;
     log_warn("A stored secret can't be read any more");
   } catch (const Error& error) {

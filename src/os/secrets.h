@@ -2,6 +2,7 @@
 // lies in a file of its own in the data folder.
 #pragma once
 
+#include <filesystem>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -14,5 +15,9 @@ std::string protect(std::string_view secret);
 // Takes it back. A text that was never protected comes back as it is. Nothing when it can't be read any more,
 // because the key is gone or a byte has changed: the user then has to enter it again.
 std::optional<std::string> unprotect(std::string_view stored);
+
+// The same with the key in another file, for the service, which has a folder of its own.
+std::string protect(std::string_view secret, const std::filesystem::path& key_file);
+std::optional<std::string> unprotect(std::string_view stored, const std::filesystem::path& key_file);
 
 }  // namespace quorva
