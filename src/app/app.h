@@ -24,6 +24,7 @@
 #include "app/launch.h"
 #include "base/task.h"
 #include "bridge/command_table.h"
+#include "clio/integration.h"
 #include "db/engine/database.h"
 #include "db/index/search_index.h"
 #include "documents/ocr/ocr_service.h"
@@ -84,6 +85,7 @@ class App {
   std::unique_ptr<sync::DeviceSync> sync_;
   std::unique_ptr<LLMService> models_;
   std::unique_ptr<Ingestion> ingestion_;
+  std::unique_ptr<clio::Integration> clio_;
   std::unique_ptr<TemplateState> templates_;
   std::unique_ptr<dialogs::DialogHook> dialog_hook_;
   PendingSignIns pending_sign_ins_;

@@ -7,6 +7,7 @@
 #include "assistant/commands.h"
 #include "base/error.h"
 #include "bridge/commands.h"
+#include "clio/commands.h"
 #include "db/engine/encryption.h"
 #include "db/engine/machine_key.h"
 #include "db/settings.h"
@@ -92,6 +93,7 @@ void add_app_commands(App& app) {
   add_duplicate_commands(table);
   spaces::add_commands(table);
   add_assistant_commands(table);
+  clio::add_commands(table);
   add_sort_commands(table);
   sync::add_commands(table);
 }

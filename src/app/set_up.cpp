@@ -18,6 +18,7 @@
 #include "app/launch_tasks.h"
 #include "base/log.h"
 #include "base/panic.h"
+#include "clio/integration.h"
 #include "db/engine/encryption.h"
 #include "db/engine/machine_key.h"
 #include "db/ledger/sort_sessions.h"
@@ -90,6 +91,7 @@ class SetUp {
   void start_analytics();
   void track_repairs();
   void offer_analytics();
+  void take_up_clio_uploads();
   void load_spaces();
   void stay_hidden_after_login();
   void install_templates();
@@ -131,7 +133,7 @@ const SetUp::Step SetUp::kSteps[] = {
     {"usage events", &SetUp::start_analytics},
     {"events of this start", &SetUp::track_repairs},
     {"usage events for commands", &SetUp::offer_analytics},
-    {"Clio uploads", kWhenItsRoomIsBuilt},
+    {"Clio uploads", &SetUp::take_up_clio_uploads},
     {"Spaces", &SetUp::load_spaces},
     {"watchers", kWhenItsRoomIsBuilt},
     {"start at login", &SetUp::stay_hidden_after_login},
@@ -328,6 +330,14 @@ void SetUp::track_repairs() {
 
 void SetUp::offer_analytics() {
   app_.commands_.manage(app_.analytics_);
+}
+
+void SetUp::take_up_clio_uploads() {
+  app_.clio_ = std::make_unique<clio::Integration>(*app_.database_, *app_.tokens_, app_.desktop_);
+  clio::Integration& clio = *app_.clio_;
+  app_.commands_.manage(clio);
+  app_.in_background("clio-queue", [&clio](const Run& run) { clio.queue.work(run); });
+  app_.in_background("clio-index", [&clio](const Run& run) { clio.index.refresh_on_launch(run); });
 }
 
 void SetUp::load_spaces() {

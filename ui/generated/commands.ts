@@ -33,6 +33,24 @@ export interface Commands {
   check_session: { args: { token: string }; result: null };
   check_sort_repeat: { args: { folderPath: string; prompt?: string | null }; result: SortRepeat };
   clear_auth_tokens: { args: None; result: null };
+  clio_archive_file: { args: { filePath: string; sourceRoot: string }; result: string };
+  clio_claim_pending_pickup: { args: None; result: ClioConnectionStatus | null };
+  clio_disconnect: { args: None; result: null };
+  clio_enqueue_upload_batch: { args: { sourceRoot: string; archiveEnabled: boolean; decisions: EnqueueDecision[] }; result: string };
+  clio_exchange_open_ticket: { args: { ticket: string }; result: ClioOpenContext };
+  clio_get_active_queue_status: { args: None; result: ClioUploadJob | null };
+  clio_get_matter: { args: { matterId: string }; result: ClioMatterBrief | null };
+  clio_get_status: { args: None; result: ClioConnectionStatus };
+  clio_list_categories: { args: None; result: ClioCategory[] };
+  clio_match_matters: { args: { files: FileForMatching[] }; result: ClioMatchResults };
+  clio_pause_queue: { args: { jobId: string }; result: null };
+  clio_pickup_tickets: { args: { ticket: string }; result: ClioConnectionStatus };
+  clio_previously_uploaded: { args: { filePaths: string[] }; result: (number | null)[] };
+  clio_refresh_matter_index: { args: None; result: number };
+  clio_resume_queue: { args: { jobId: string }; result: null };
+  clio_search_matters: { args: { query: string; limit?: number | null }; result: ClioMatterBrief[] };
+  clio_upload_file: { args: { matterId: number; filePath: string; confidence?: number | null }; result: ClioUploadResult };
+  clio_who_am_i: { args: None; result: ClioWhoAmI };
   count_files_fast: { args: { path: string; maxDepth?: number | null; excludePatterns?: string[] | null; includeHidden?: boolean | null; scanMode?: "ai" | "aiLocal" | "automation" | null; fileCap?: number | null }; result: FileCountResult };
   create_device_jwt: { args: { deviceId: string }; result: string };
   create_rule: { args: { rule: SentRule }; result: RuleSaveResult };
@@ -232,6 +250,7 @@ export interface Events {
   "chat-error": string;
   "chat-token": string;
   "clio-open-matter": ClioOpenMatter;
+  "clio-queue-progress": ClioQueueProgress;
   "duplicates-progress": DuplicatesProgress;
   "ingestion-progress": IngestionProgress;
   "integration-connected": IntegrationConnected;
@@ -454,8 +473,111 @@ export type ChatMessage = {
   content: string;
 };
 
+export type ClioCategory = {
+  id: string;
+  name: string;
+};
+
+export type ClioConnectionStatus = {
+  connected: boolean;
+  region: string | null;
+  email: string | null;
+  clio_user_id: string | null;
+  connection_id: string | null;
+  matter_count: number;
+  last_full_refresh_at: string | null;
+  access_token_expires_at: number | null;
+};
+
+export type ClioFileMatch = {
+  file_id: string;
+  file_path: string;
+  no_match: boolean;
+  matches: ClioMatterMatch[];
+  top_confidence: number | null;
+  default_action: "upload" | "needs_review" | "skip";
+  category_id: string | null;
+  category_name: string | null;
+  suggested_name: string | null;
+};
+
+export type ClioMatchResults = {
+  results: ClioFileMatch[];
+  stats: ClioMatchStats;
+};
+
+export type ClioMatchStats = {
+  files_with_candidates: number;
+  files_with_folder_context: number;
+  fallback_batches: number;
+  batches: number;
+  candidates_offered: number;
+};
+
+export type ClioMatterBrief = {
+  id: string;
+  display_number: string;
+  description: string;
+  client_name: string;
+  party_names: string;
+};
+
+export type ClioMatterMatch = {
+  matter_id: string;
+  confidence: number;
+  rationale: string;
+  matter: ClioMatterBrief | null;
+};
+
+export type ClioOpenContext = {
+  matter_id: string;
+  matter_subject_url: string;
+  connection_id: string;
+};
+
 export type ClioOpenMatter = {
   ticket: string | null;
+};
+
+export type ClioQueueProgress = {
+  job_id: string;
+  state: "running" | "paused" | "done";
+  total: number;
+  pending: number;
+  in_flight: number;
+  done: number;
+  failed: number;
+  skipped: number;
+  file_path: string | null;
+  status: "done" | "failed" | "skipped" | null;
+  error: string | null;
+};
+
+export type ClioUploadJob = {
+  job_id: string;
+  state: "running" | "paused" | "done";
+  source_root: string;
+  archive_enabled: boolean;
+  total: number;
+  pending: number;
+  in_flight: number;
+  done: number;
+  failed: number;
+  skipped: number;
+};
+
+export type ClioUploadResult = {
+  id: number;
+  name: string;
+  matter_id: number;
+  fully_uploaded: boolean;
+  latest_document_version_uuid: string;
+};
+
+export type ClioWhoAmI = {
+  id: number;
+  email: string;
+  name: string;
 };
 
 export type CloudStorageCheck = {
@@ -685,6 +807,16 @@ export type EgressDigest = {
   resends: number;
 };
 
+export type EnqueueDecision = {
+  file_path: string;
+  file_name: string;
+  matter_id: number;
+  confidence?: number | null;
+  file_hash?: string | null;
+  category_id?: string | null;
+  document_name?: string | null;
+};
+
 export type EntityBrief = {
   name: string;
   kind: string;
@@ -704,6 +836,11 @@ export type EntityRecord = {
   properties: Json;
   sourceFilePath: string | null;
   mentionCount?: number;
+};
+
+export type EntityRef = {
+  kind: string;
+  value: string;
 };
 
 export type EntityRelation = {
@@ -775,6 +912,16 @@ export type FileCountResult = {
   cap: number;
   exceeds_cap: boolean;
   walk_errors: WalkErrorSummary;
+};
+
+export type FileForMatching = {
+  file_id: string;
+  name: string;
+  path: string;
+  doc_type?: string | null;
+  entities?: EntityRef[];
+  subject?: string | null;
+  root?: string | null;
 };
 
 export type FileHistory = {

@@ -290,6 +290,17 @@ CREATE TABLE IF NOT EXISTS clio_upload_audit (
   PRIMARY KEY (file_hash, original_path));
 CREATE INDEX IF NOT EXISTS idx_clio_upload_audit_path ON clio_upload_audit (original_path);
 
+CREATE TABLE IF NOT EXISTS clio_unconfirmed_uploads (
+  file_hash TEXT NOT NULL,
+  original_path TEXT NOT NULL,
+  matter_id INTEGER NOT NULL,
+  clio_doc_id INTEGER NOT NULL,
+  version_uuid TEXT NOT NULL,
+  region TEXT NOT NULL,
+  clio_user_id TEXT NOT NULL,
+  started_at TEXT NOT NULL,
+  PRIMARY KEY (file_hash, clio_doc_id, version_uuid));
+
 CREATE TABLE IF NOT EXISTS clio_upload_jobs (
   job_id TEXT PRIMARY KEY,
   source_root TEXT NOT NULL,
@@ -424,6 +435,8 @@ const std::vector<const char*> kLedgerColumns = {
 const std::vector<const char*> kClioColumns = {
     "ALTER TABLE clio_upload_queue ADD COLUMN category_id TEXT",
     "ALTER TABLE clio_upload_queue ADD COLUMN document_name TEXT",
+    "ALTER TABLE clio_upload_queue ADD COLUMN file_stamp TEXT",
+    "ALTER TABLE clio_upload_jobs ADD COLUMN account TEXT",
 };
 
 const std::vector<const char*> kEntityColumns = {

@@ -1,0 +1,66 @@
+#include "clio/api/clio_auth.h"
+
+#include <fmt/format.h>
+
+#include <filesystem>
+
+#include "base/error.h"
+#include "os/file_store.h"
+#include "os/folders.h"
+#include "os/secrets.h"
+
+namespace quorva::clio {
+
+const json::Record ClioAuth::record{
+    "ClioAuth",
+    json::field("access_token", &ClioAuth::access_token),
+    json::field("refresh_token", &ClioAuth::refresh_token),
+    json::field("region", &ClioAuth::region),
+    json::field("clio_user_id", &ClioAuth::clio_user_id),
+    json::field("email", &ClioAuth::email),
+    json::field("expires_at_secs", &ClioAuth::expires_at_secs),
+    json::field("connection_id", &ClioAuth::connection_id),
+};
+
+namespace {
+
+std::filesystem::path clio_auth_file_path() {
+  return private_folder() / "clio_auth.json";
+}
+
+}  // namespace
+
+std::optional<ClioAuth> load_clio_auth() {
+  try {
+    const std::optional<std::string> text = read_file(clio_auth_file_path());
+    if (!text) return std::nullopt;
+    auto auth = json::from_json<ClioAuth>(*text);
+    const auto access_token = unprotect(auth.access_token), refresh_token = unprotect(auth.refresh_token);
+    if (!access_token || !refresh_token) return std::nullopt;
+    auth.access_token = *access_token;
+    auth.refresh_token = *refresh_token;
+    return auth;
+  } catch (const Error&) {
+    return std::nullopt;  // The pages offer to connect, which replaces the file.
+  }
+}
+
+void save_clio_auth(ClioAuth auth) {
+  try {
+    auth.access_token = protect(auth.access_token);
+    auth.refresh_token = protect(auth.refresh_token);
+    write_file(clio_auth_file_path(), json::to_json_string_indented(auth));
+  } catch (const Error& error) {
+    throw Error(fmt::format("Failed to write clio auth: {}", error.what()));
+  }
+}
+
+void clear_clio_auth() {
+  try {
+    remove_file(clio_auth_file_path());
+  } catch (const Error& error) {
+    throw Error(fmt::format("Failed to clear clio auth: {}", error.what()));
+  }
+}
+
+}  // namespace quorva::clio

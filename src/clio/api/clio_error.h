@@ -1,0 +1,47 @@
+// How a call to Clio fails. A call that was stopped is no failure: it ends with Stopped, see base/task.h.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "base/error.h"
+#include "net/http.h"
+
+namespace quorva::clio {
+
+// Its text is what people read: "clio API error 429: slow down".
+class ClioError : public Error {
+ public:
+  enum class Kind { kNotConnected, kReauthRequired, kApi, kTimedOut, kNetwork, kLocal };
+
+  static ClioError not_connected();
+  static ClioError reauth_required();
+  static ClioError api(int status, const std::string& reply);
+  static ClioError network(const HttpError& error);
+  static ClioError unreadable(std::string_view why);  // An answer came, but not the one that was expected.
+  static ClioError local(std::string_view message);
+
+  // Clio names the kind of a refusal in its reply: "UploadTimeoutError".
+  bool is_refusal(std::string_view type) const;
+
+  Kind kind;
+  int status = 0;  // Of a kApi, as is the reply.
+  std::string reply;
+
+ private:
+  ClioError(Kind kind, const std::string& text) : Error(text), kind(kind) {}
+};
+
+std::string_view clio_error_code(const ClioError& error);  // For usage events: "rate_limited".
+
+// Says in words which step has failed: a Failure of `step` is thrown as "list matters: network: ...".
+template <class Failure = ClioError, class Step>
+auto in_step(std::string_view name, Step step) {
+  try {
+    return step();
+  } catch (const Failure& error) {
+    throw Error(std::string(name) + ": " + error.what());
+  }
+}
+
+}  // namespace quorva::clio

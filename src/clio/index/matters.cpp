@@ -1,0 +1,171 @@
+#include "clio/index/matters.h"
+
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
+#include "base/clock.h"
+#include "base/text.h"
+#include "history/ledger/or_throw.h"
+
+namespace quorva::clio {
+
+const json::Record ClientRef::record{
+    "ClientRef",
+    json::field("id", &ClientRef::id).defaulted(),
+    json::field("name", &ClientRef::name).defaulted(),
+};
+
+const json::Record Matter::record{
+    "Matter",
+    json::field("id", &Matter::id),
+    json::field("display_number", &Matter::display_number).defaulted(),
+    json::field("description", &Matter::description).defaulted(),
+    json::field("status", &Matter::status).defaulted(),
+    json::field("client", &Matter::client).defaulted(),
+    json::field("updated_at", &Matter::updated_at).defaulted(),
+};
+
+const json::Record ClioMatterBrief::record{
+    "ClioMatterBrief",
+    json::field("id", &ClioMatterBrief::id),
+    json::field("display_number", &ClioMatterBrief::display_number),
+    json::field("description", &ClioMatterBrief::description),
+    json::field("client_name", &ClioMatterBrief::client_name),
+    json::field("party_names", &ClioMatterBrief::party_names),
+};
+
+namespace {
+
+constexpr size_t kMostQueryWords = 32;
+
+constexpr const char* kSelectBriefs =
+    "SELECT m.id, m.display_number, m.description, m.client_name, m.party_names FROM clio_matters m";
+
+// FTS5 takes an entry out only by exactly the values that it was made of, which the row still holds.
+constexpr const char* kRemoveEntry = R"sql(
+INSERT INTO clio_matters_fts (clio_matters_fts, rowid, display_number, description, client_name, party_names)
+  SELECT 'delete', rowid, display_number, description, client_name, party_names FROM clio_matters WHERE id = ?
+)sql";
+
+constexpr const char* kAddEntry = R"sql(
+INSERT INTO clio_matters_fts (rowid, display_number, description, client_name, party_names)
+  SELECT rowid, display_number, description, client_name, party_names FROM clio_matters WHERE id = ?
+)sql";
+
+constexpr const char* kUpsertMatter = R"sql(
+INSERT INTO clio_matters (id, display_number, description, status, client_name, party_names, updated_at, raw_json)
+  VALUES (?1, ?2, ?3, ?4, ?5, '', ?6, ?7)
+  ON CONFLICT (id) DO UPDATE
+  SET display_number = ?2, description = ?3, status = ?4, client_name = ?5, updated_at = ?6, raw_json = ?7
+)sql";
+
+ClioMatterBrief read_brief(const Row& row) {
+  const auto text = [&](int column) { return row.maybe_text(column).value_or(""); };
+  return {row.text(0), text(1), text(2), text(3), text(4)};
+}
+
+void upsert_matter(const Connection& db, const Matter& matter) {
+  const std::string id = std::to_string(matter.id);
+  db.run(kRemoveEntry, id);
+  db.run(kUpsertMatter, id, matter.display_number.value_or(""), matter.description.value_or(""),
+         matter.status.value_or(""), matter.client.value_or(ClientRef{}).name.value_or(""),
+         matter.updated_at.value_or(""), json::to_json_string(json::to_json_value(matter)));
+  db.run(kAddEntry, id);
+}
+
+std::vector<ClioMatterBrief> search(const Connection& db, const std::string& query, int64_t limit) {
+  static const std::string sql = fmt::format(
+      "{} JOIN clio_matters_fts f ON m.rowid = f.rowid WHERE clio_matters_fts MATCH ? ORDER BY rank LIMIT ?",
+      kSelectBriefs);
+  return or_throw("read fts row", [&] { return db.all(sql, read_brief, query, limit); });
+}
+
+// Within quotes "OR" and "NOT" are words like any other.
+std::string quoted(const std::vector<std::string_view>& words, std::string_view between) {
+  return fmt::format("\"{}\"", fmt::join(words, fmt::format("\"{}\"", between)));
+}
+
+}  // namespace
+
+void upsert_clio_matters(const Connection& db, const std::vector<Matter>& matters) {
+  or_throw("upsert matter", [&] {
+    db.transaction([&] {
+      for (const Matter& matter : matters) upsert_matter(db, matter);
+    });
+  });
+}
+
+void remove_other_matters(const Connection& db, const std::unordered_set<std::string>& kept_ids) {
+  or_throw("remove matter", [&] {
+    db.transaction([&] {
+      for (const auto& id :
+           db.all("SELECT id FROM clio_matters", [](const Row& row) { return row.text(0); })) {
+        if (kept_ids.contains(id)) continue;
+        db.run(kRemoveEntry, id);
+        db.run("DELETE FROM clio_matters WHERE id = ?", id);
+      }
+    });
+  });
+}
+
+void clear_clio_index(const Connection& db) {
+  or_throw("clear clio index", [&] {
+    db.transaction([&] {
+      db.batch(
+          "INSERT INTO clio_matters_fts (clio_matters_fts) VALUES ('delete-all');"
+          "DELETE FROM clio_matters; DELETE FROM clio_index_meta;");
+    });
+  });
+}
+
+std::vector<ClioMatterBrief> search_clio_matters(const Connection& db, std::string_view typed,
+                                                 int64_t limit) {
+  const std::vector<std::string_view> all = words(typed);
+  if (all.empty()) return {};
+  return search(db, quoted(all, " ") + "*", limit);
+}
+
+std::vector<ClioMatterBrief> clio_matters_fts_query(const Connection& db, std::string_view text,
+                                                    int64_t limit) {
+  std::vector<std::string_view> chosen;
+  std::unordered_set<std::string> seen;
+  for (const std::string_view word : words(text)) {
+    const bool is_one_character = first_characters(word, 1) == word;
+    if (!is_one_character && seen.insert(to_lower(word)).second) chosen.push_back(word);
+    if (chosen.size() == kMostQueryWords) break;
+  }
+  if (chosen.empty()) return {};
+  return search(db, quoted(chosen, " OR "), limit);
+}
+
+std::vector<ClioMatterBrief> recent_clio_matters(const Connection& db, int64_t limit) {
+  return or_throw("query recent matters", [&] {
+    return db.all(fmt::format("{} ORDER BY updated_at DESC LIMIT ?", kSelectBriefs), read_brief, limit);
+  });
+}
+
+std::optional<ClioMatterBrief> get_clio_matter(const Connection& db, std::string_view id) {
+  return or_throw("read row",
+                  [&] { return db.first(fmt::format("{} WHERE id = ?", kSelectBriefs), read_brief, id); });
+}
+
+int64_t count_clio_matters(const Connection& db) {
+  return or_throw("count matters", [&] {
+    return *db.first("SELECT COUNT(*) FROM clio_matters", [](const Row& row) { return row.integer(0); });
+  });
+}
+
+std::optional<std::string> last_full_refresh(const Connection& db) {
+  return or_throw("read clio meta", [&] {
+    return db.first(
+        "SELECT value FROM clio_index_meta WHERE key = 'last_full_refresh_at' AND value IS NOT NULL",
+        [](const Row& row) { return row.text(0); });
+  });
+}
+
+void note_full_refresh(const Connection& db) {
+  db.try_run("INSERT OR REPLACE INTO clio_index_meta (key, value) VALUES ('last_full_refresh_at', ?)",
+             time_text(wall_now()));
+}
+
+}  // namespace quorva::clio

@@ -1,0 +1,156 @@
+#include "clio/matching/match_matters.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <span>
+
+#include "base/log.h"
+#include "knowledge/reading/permission.h"
+
+namespace quorva::clio {
+
+const json::Record ClioMatchStats::record{
+    "ClioMatchStats",
+    json::field("files_with_candidates", &ClioMatchStats::files_with_candidates),
+    json::field("files_with_folder_context", &ClioMatchStats::files_with_folder_context),
+    json::field("fallback_batches", &ClioMatchStats::fallback_batches),
+    json::field("batches", &ClioMatchStats::batches),
+    json::field("candidates_offered", &ClioMatchStats::candidates_offered),
+};
+
+const json::Record ClioMatchResults::record{
+    "ClioMatchResults",
+    json::field("results", &ClioMatchResults::results),
+    json::field("stats", &ClioMatchResults::stats),
+};
+
+namespace {
+
+using Matters = std::vector<ClioMatterBrief>;
+
+constexpr size_t kBatchSize = 10;
+constexpr size_t kMostHits = 30;  // Of one file.
+constexpr size_t kMostCandidates = 50;
+
+// What can't be read is a clue less. The person sees every proposal before anything is uploaded.
+template <class Read>
+auto or_nothing(Read read) -> decltype(read()) {
+  try {
+    return read();
+  } catch (const Error& error) {
+    log_warn("[clio-match] goes on without a clue: {}", error.what());
+    return {};
+  }
+}
+
+std::optional<std::string> subject_from_excerpt(const Connection& db, const std::string& path) {
+  if (!is_content_analysis_enabled(db)) return std::nullopt;
+  const auto excerpt = db.first(
+      "SELECT excerpt FROM file_search WHERE path = ?",
+      [](const Row& row) { return row.maybe_text(0).value_or(""); }, path);
+  return subject_in(excerpt.value_or(""));
+}
+
+// Each file's best hit comes before any file's second.
+Matters interleave_matter_hits(const std::vector<Matters>& hits_of_files) {
+  Matters taken;
+  for (size_t rank = 0; rank < kMostHits; ++rank) {
+    for (const Matters& hits : hits_of_files) {
+      if (rank >= hits.size() || std::ranges::count(taken, hits[rank].id, &ClioMatterBrief::id) > 0) continue;
+      taken.push_back(hits[rank]);
+      if (taken.size() == kMostCandidates) return taken;
+    }
+  }
+  return taken;
+}
+
+// For a file that shares no word with any matter, a weak match is a guess.
+void demote_weak_match(ClioFileMatch& result) {
+  if (result.default_action != DefaultAction::kSkip) return;
+  result = {
+      .file_id = result.file_id, .file_path = result.file_path, .suggested_name = result.suggested_name};
+}
+
+void log_match(const ClioFileMatch& result, size_t hits) {
+  const char* const kActions[] = {"Upload", "NeedsReview", "Skip"};
+  log_info("[clio-match] candidates={} conf={} action={} no_match={}", hits,
+           result.top_confidence ? fmt::format("{:.2f}", *result.top_confidence) : "-",
+           kActions[static_cast<int>(result.default_action)], result.no_match);
+}
+
+class Matching {
+ public:
+  Matching(Database& db, const AskModel& ask) : db_(db), ask_(ask) {}
+
+  void match_batch(std::span<const FileForMatching> files) {
+    ++all_.stats.batches;
+    Question question{.files = {files.begin(), files.end()},
+                      .candidates = {},
+                      .categories = or_nothing([&] { return list_clio_document_categories(db_); })};
+    std::vector<Matters> hits;
+    for (FileForMatching& file : question.files) hits.push_back(search_for(file));
+    question.candidates = choose_candidates(hits);
+
+    std::vector<ClioFileMatch> results = answer(question);
+    for (size_t i = 0; i < results.size(); ++i) {
+      if (hits[i].empty()) demote_weak_match(results[i]);
+      log_match(results[i], hits[i].size());
+      all_.results.push_back(std::move(results[i]));
+    }
+  }
+
+  ClioMatchResults results() && { return std::move(all_); }
+
+ private:
+  Matters search_for(FileForMatching& file) {
+    if (!file.subject) file.subject = or_nothing([&] { return subject_from_excerpt(db_, file.path); });
+    Matters hits =
+        or_nothing([&] { return clio_matters_fts_query(db_, matter_search_text(file), kMostHits); });
+    if (!hits.empty()) ++all_.stats.files_with_candidates;
+    if (!folder_context_names(file).empty()) ++all_.stats.files_with_folder_context;
+    return hits;
+  }
+
+  Matters choose_candidates(const std::vector<Matters>& hits) {
+    Matters candidates = interleave_matter_hits(hits);
+    if (candidates.empty()) {
+      ++all_.stats.fallback_batches;
+      candidates = or_nothing([&] { return recent_clio_matters(db_, kMostCandidates); });
+    }
+    all_.stats.candidates_offered += candidates.size();
+    return candidates;
+  }
+
+  std::vector<ClioFileMatch> answer(const Question& question) const {
+    if (!question.candidates.empty()) return parse_matter_match_reply(question, ask_model(question));
+    std::vector<ClioFileMatch> no_matches;
+    for (const FileForMatching& file : question.files) no_matches.push_back({file.file_id, file.path});
+    return no_matches;
+  }
+
+  std::string ask_model(const Question& question) const {
+    try {
+      return ask_(matter_matching_request(question));
+    } catch (const Error& error) {
+      throw Error(fmt::format("LLM matter_matching call failed: {}", error.what()));
+    }
+  }
+
+  Database& db_;
+  const AskModel& ask_;
+  ClioMatchResults all_;
+};
+
+}  // namespace
+
+ClioMatchResults clio_match_matters(Database& db, const std::vector<FileForMatching>& files,
+                                    const AskModel& ask) {
+  Matching matching(db, ask);
+  for (size_t begin = 0; begin < files.size(); begin += kBatchSize) {
+    matching.match_batch(std::span(files).subspan(begin, std::min(kBatchSize, files.size() - begin)));
+  }
+  return std::move(matching).results();
+}
+
+}  // namespace quorva::clio

@@ -1,0 +1,106 @@
+#include "clio/queue/item_run.h"
+
+#include <fmt/format.h>
+
+#include "base/log.h"
+#include "base/number_text.h"
+#include "clio/upload/archive.h"
+#include "clio/upload/audit.h"
+#include "files/move/running_operations.h"
+
+namespace quorva::clio {
+namespace {
+
+class ItemRun {
+ public:
+  ItemRun(Uploader& uploader, const ClioUploadQueueItem& item, const Run& run)
+      : uploader_(uploader), db_(uploader.db), item_(item), run_(run) {}
+
+  ItemOutcome run() {
+    if (item_.clio_doc_id) return finish(*item_.clio_doc_id, std::nullopt);
+    const OpenFile file = open();
+    if (item_.file_stamp && item_.file_stamp != file_stamp_of(file.facts)) {
+      throw Error("file changed since it was queued");
+    }
+    const Uploaded uploaded = upload(file);
+    if (uploaded.audit_error) return {ItemStatus::kDone, uploaded.audit_error, uploaded.document.id};
+    return finish(uploaded.document.id, file.facts);
+  }
+
+ private:
+  Upload wanted_upload() const {
+    return {.file_path = item_.file_path,
+            .matter_id = item_.matter_id,
+            .confidence = item_.confidence,
+            .category_id = parse_number<int64_t>(item_.category_id.value_or("")),
+            .document_name = item_.document_name,
+            .with_audit = [this](const Connection& db, int64_t id) { note_item_document(db, item_.id, id); }};
+  }
+
+  OpenFile open() const {
+    try {
+      return OpenFile(item_.file_path);
+    } catch (const Error& error) {
+      throw log_failed_upload(wanted_upload(), load_clio_auth().value_or(ClioAuth{}), "",
+                              ClioError::local(fmt::format("open file: {}", error.what())));
+    }
+  }
+
+  Uploaded upload(const OpenFile& file) {
+    const std::string hash = file.sha256_hex(run_);
+    const auto turn = uploader_.turns.wait_for(hash, run_);
+    if (const auto matter = clio_upload_matter_for(db_, hash, item_.file_path))
+      throw AlreadyUploaded(*matter);
+    in_step<Error>("rate limit wait failed", [&] { uploader_.bucket.acquire(run_); });
+    in_step<Error>("quorva sign-in required", [&] { require_sign_in(uploader_.keeper.tokens()); });
+    Client clio(uploader_.keeper, run_);
+    if (item_.account && item_.account != clio.auth().account())
+      throw Error("queued for another Clio account");
+
+    const Upload upload = wanted_upload();
+    try {
+      return upload_once(db_, clio, upload, file, hash);
+    } catch (const ClioError& error) {
+      throw log_failed_upload(upload, clio.auth(), "", error);
+    }
+  }
+
+  // From here on the item is done, also when its file must stay.
+  ItemOutcome finish(int64_t clio_doc_id, const std::optional<FileFacts>& as_sent) {
+    try {
+      if (item_.archive_enabled) move_to_archive(as_sent);
+      return {ItemStatus::kDone, std::nullopt, clio_doc_id};
+    } catch (const Error& error) {
+      log_warn("clio queue: archive failed for a file");  // The reason may name it.
+      return {ItemStatus::kDone, error.what(), clio_doc_id};
+    }
+  }
+
+  void move_to_archive(const std::optional<FileFacts>& as_sent) {
+    if (item_.clio_doc_id && was_archived(db_, item_.file_path, item_.job_id)) return;
+    const Archiving archiving = plan_archiving(db_, item_.file_path, item_.source_root, as_sent, run_);
+    const WaitedOperation moving = wait_for_undo_then_begin(db_, FileOperationKind::kMove, run_);
+    if (!moving.operation) throw Stopped();
+    archive(db_, archiving, item_.job_id, run_);
+  }
+
+  Uploader& uploader_;
+  Database& db_;
+  const ClioUploadQueueItem& item_;
+  const Run& run_;
+};
+
+}  // namespace
+
+ItemOutcome run_item(Uploader& uploader, const ClioUploadQueueItem& item, const Run& run) {
+  try {
+    return ItemRun(uploader, item, run).run();
+  } catch (const AlreadyUploaded& already) {
+    log_info("clio queue: skipping a file (already uploaded)");
+    return {ItemStatus::kSkipped, already.what()};
+  } catch (const Error& error) {
+    return {ItemStatus::kFailed, error.what()};
+  }
+}
+
+}  // namespace quorva::clio

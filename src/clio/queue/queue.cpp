@@ -1,0 +1,110 @@
+#include "clio/queue/queue.h"
+
+#include <chrono>
+#include <utility>
+
+#include "base/log.h"
+#include "clio/queue/item_run.h"
+
+namespace quorva::clio {
+
+const json::Record ClioQueueProgress::record{
+    "ClioQueueProgress",
+    json::field("job_id", &ClioQueueProgress::job_id),
+    json::field("state", &ClioQueueProgress::state),
+    json::flat(&ClioQueueProgress::counts),
+    json::field("file_path", &ClioQueueProgress::file_path),
+    json::field("status", &ClioQueueProgress::status),
+    json::field("error", &ClioQueueProgress::error),
+};
+
+namespace {
+
+constexpr std::chrono::seconds kLongestRest{5};  // Then it looks again: the database may have failed.
+constexpr std::chrono::seconds kRetryPause{1};
+
+}  // namespace
+
+void Queue::take_up_after_start() {
+  try {
+    const int64_t count = requeue_in_flight_uploads(db_);
+    if (count > 0) log_info("clio queue: requeued {} orphaned in_flight rows on startup", count);
+    finish_idle_jobs(db_);
+  } catch (const Error& error) {
+    log_warn("clio queue: requeue_in_flight failed: {}", error.what());
+  }
+}
+
+void Queue::work(const Run& run) {
+  const auto wake_to_stop = run.on_stop([this] { wake(); });
+  try {
+    while (!run.stopped()) {
+      if (const auto item = claim()) {
+        end(*item, run_item(uploader_, *item, run), run);
+      } else {
+        rest();
+      }
+    }
+  } catch (const Stopped&) {
+    // The item stays in flight, for the next start.
+  }
+}
+
+std::string Queue::enqueue(std::string source_root, bool archive_enabled,
+                           std::vector<EnqueueDecision> decisions) {
+  const std::optional<ClioAuth> auth = load_clio_auth();
+  const std::string job_id = enqueue_clio_uploads(
+      db_, {std::move(source_root), archive_enabled, auth ? auth->account() : "", std::move(decisions)});
+  wake();
+  return job_id;
+}
+
+void Queue::resume(const std::string& job_id) {
+  const Connection db(db_);  // No item ends in between, whose event would tell the same.
+  if (!resume_job(db, job_id)) return;
+  wake();
+  const auto job = clio_job_counts(db, job_id);
+  if (job && job->state == JobState::kDone)
+    events_.send(kClioQueueProgress, {job_id, job->state, job->counts});
+}
+
+std::optional<ClioUploadQueueItem> Queue::claim() {
+  try {
+    return claim_next_clio_upload(db_);
+  } catch (const Error& error) {
+    log_warn("clio queue: claim_next failed: {}", error.what());
+    return std::nullopt;
+  }
+}
+
+// While the database takes nothing, as on a full disk, the queue waits: it could record no other upload
+// either.
+void Queue::end(const ClioUploadQueueItem& item, const ItemOutcome& outcome, const Run& run) {
+  for (int tries = 0; tries == 0 || run.wait_for(kRetryPause); ++tries) {
+    try {
+      const Connection db(db_);
+      end_item(db, item, outcome);
+      if (const auto job = clio_job_counts(db, item.job_id)) {
+        events_.send(kClioQueueProgress,
+                     {job->job_id, job->state, job->counts, item.file_path, outcome.status, outcome.error});
+      }
+      return;
+    } catch (const Error& error) {
+      if (tries == 0) log_warn("clio queue: waits until the end of an item can be stored: {}", error.what());
+    }
+  }
+}
+
+void Queue::wake() {
+  const std::lock_guard lock(mutex_);
+  is_woken_ = true;
+  woken_.notify_one();
+}
+
+void Queue::rest() {
+  std::unique_lock lock(mutex_);
+  woken_.wait_for(lock, kLongestRest, [&] { return is_woken_; });
+  is_woken_ = false;
+}
+
+}  // namespace quorva::clio

@@ -1,0 +1,30 @@
+#include "clio/upload/uploader.h"
+
+#include <fmt/format.h>
+
+#include "base/log.h"
+#include "clio/upload/audit.h"
+
+namespace quorva::clio {
+
+ClioUploadResult clio_upload_file(Uploader& uploader, const Upload& upload, const Run& run) {
+  require_sign_in(uploader.keeper.tokens());
+  Client clio(uploader.keeper, run);
+  uploader.bucket.acquire(run);
+  const OpenFile file = open_for_hash(upload.file_path);
+  const std::string hash = file.sha256_hex(run);
+  const auto turn = uploader.turns.wait_for(hash, run);
+  try {
+    if (const auto matter = clio_upload_matter_for(uploader.db, hash, upload.file_path)) {
+      throw AlreadyUploaded(*matter);
+    }
+    return upload_once(uploader.db, clio, upload, file, hash).document;
+  } catch (const AlreadyUploaded& already) {
+    log_info("clio_upload_file: skipping a file (already uploaded)");
+    throw Error(fmt::format("{} (delete the audit row to force re-upload)", already.what()));
+  } catch (const ClioError& error) {
+    throw log_failed_upload(upload, clio.auth(), hash, error);
+  }
+}
+
+}  // namespace quorva::clio
