@@ -7,6 +7,7 @@
 
 #include "app/app.h"
 #include "app/own_service.h"
+#include "app/service_choice.h"
 #include "app/single_instance.h"
 #include "base/error.h"
 #include "base/panic.h"
@@ -25,6 +26,7 @@ int run_program(const Launch& launch) {
   const auto instance = SingleInstance::claim(data_folder(), launch);
   if (!instance) return 0;  // The one that already runs comes forward.
 
+  take_up_service_choice();
   const auto service = start_own_service();
   tell_pages_service(address_of(Endpoint::kService));
 

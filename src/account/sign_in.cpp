@@ -4,7 +4,7 @@
 #include "account/saved_auth.h"
 #include "account/service_calls.h"
 #include "base/log.h"
-#include "base/text.h"
+#include "net/url.h"
 
 namespace quorva {
 namespace {
@@ -21,7 +21,7 @@ HttpRequest json_request(const std::string& url, const Facts& facts) {
 // A call at an address that the service has told: the base, or the whole address. Others than this computer
 // get passwords and tokens only where nobody can read along.
 std::string call_url(std::string auth_url, std::string_view path, const CallTexts& texts) {
-  if (!to_lower(auth_url).starts_with("https://") && !is_on_this_computer(auth_url)) {
+  if (!is_safe_address(auth_url)) {
     throw Error(fill_in(texts.no_answer, "the address is not a safe one"));
   }
   while (auth_url.ends_with('/')) auth_url.pop_back();

@@ -15,6 +15,7 @@
 
 #include "app/app.h"
 #include "app/own_service.h"
+#include "app/service_choice.h"
 #include "app/single_instance.h"
 #include "base/panic.h"
 #include "base/thread.h"
@@ -85,6 +86,7 @@ int run_host(Launch launch) {
   const auto instance = SingleInstance::claim(data_folder(), launch);
   if (!instance) throw Error("Quorva already runs with this data folder; it was told about this start.");
 
+  take_up_service_choice();
   const auto service = start_own_service();
   tell_pages_service(address_of(Endpoint::kService));
 

@@ -45,6 +45,7 @@ struct Table {
       {"zotero", "https://api.zotero.org"},
   }};
   std::string own_service;
+  std::string shared_service;
 
   void replace_one(std::string_view word);
   void replace(std::string_view words);
@@ -91,7 +92,7 @@ std::string address_of(Endpoint endpoint) {
   if (std::string url = table().find(endpoint); !url.empty()) return url;
   if (endpoint == Endpoint::kIdentity) return address_of(Endpoint::kService);
   std::lock_guard hold(table().lock);
-  return table().own_service;
+  return table().shared_service.empty() ? table().own_service : table().shared_service;
 }
 
 void replace_endpoints(std::string_view words) {
@@ -99,7 +100,22 @@ void replace_endpoints(std::string_view words) {
 }
 
 bool is_service_elsewhere() {
-  return !table().find(Endpoint::kService).empty();
+  return !which_service().empty();
+}
+
+bool is_service_shared() {
+  return is_service_elsewhere() && table().find(Endpoint::kService).empty();
+}
+
+std::string which_service() {
+  if (std::string url = table().find(Endpoint::kService); !url.empty()) return url;
+  std::lock_guard hold(table().lock);
+  return table().shared_service;
+}
+
+void choose_shared_service(std::string url) {
+  std::lock_guard hold(table().lock);
+  table().shared_service = without_end_slashes(url);
 }
 
 void set_service_address(std::string url) {

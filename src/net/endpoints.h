@@ -34,10 +34,15 @@ std::string address_of(Endpoint endpoint);
 // What QUORVA_ENDPOINTS does at the start, for tests in which the program already runs.
 void replace_endpoints(std::string_view words);
 
-// The service has no fixed address: the program starts it on this computer, unless
-// QUORVA_ENDPOINTS names another, and tells where it is. Until then it is empty.
-bool is_service_elsewhere();
+// The service has no fixed address: the program starts it on this computer and tells where it is, unless the
+// person has chosen a shared one or QUORVA_ENDPOINTS names another. Until then it is empty.
 void set_service_address(std::string url);
+void choose_shared_service(std::string url);  // Does nothing when QUORVA_ENDPOINTS names a service.
+bool is_service_elsewhere();
+bool is_service_shared();
+
+// To be kept with what holds for one service only. Empty for Quorva's own, whatever its port is today.
+std::string which_service();
 
 // Quorva's site on the web: a setting of the build. Without one it is the service, which has the same pages.
 std::string product_address();

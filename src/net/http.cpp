@@ -17,6 +17,7 @@
 #include "base/text.h"
 #include "base/thread.h"
 #include "base/timer.h"
+#include "net/certificates.h"
 
 namespace quorva {
 namespace {
@@ -222,6 +223,10 @@ std::unique_ptr<Transfer> prepare(const HttpRequest& request) {
   curl_easy_setopt(easy, CURLOPT_USERAGENT, "Quorva/" QUORVA_VERSION);
   if (is_on_this_computer(request.url)) curl_easy_setopt(easy, CURLOPT_PROXY, "");
   curl_easy_setopt(easy, CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
+  if (const auto file = trusted_certificates_file()) {
+    curl_easy_setopt(easy, CURLOPT_CAINFO, file->c_str());
+    curl_easy_setopt(easy, CURLOPT_CAPATH, nullptr);
+  }
 
   curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
   curl_easy_setopt(easy, CURLOPT_FORBID_REUSE, 1L);

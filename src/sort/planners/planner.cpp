@@ -17,7 +17,7 @@ constexpr const char* kModelStopped =
 }  // namespace
 
 bool is_cloud_model(LLMStrategy strategy) {
-  return strategy == LLMStrategy::kCloud && is_service_elsewhere();
+  return strategy == LLMStrategy::kCloud && is_service_elsewhere() && !is_service_shared();
 }
 
 size_t smaller_batch(size_t files) {

@@ -30,8 +30,8 @@ struct SortToPlan {
 };
 
 // Whether the model is one of those that Quorva's service has. They answer several long questions at once,
-// and never run away. The service that the program itself started on this computer has none: behind it there
-// is a model server of this computer, if anything.
+// and never run away. The service that the program starts has none, nor has a shared one: behind these there
+// is a model server of their machine, if anything.
 bool is_cloud_model(LLMStrategy strategy);
 
 // How many files to ask about next, when no usable reply came for so many. When that is no less, they are
