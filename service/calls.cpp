@@ -25,6 +25,7 @@ void add_calls(Server& server, Office& office, Models& models) {
   add_model_calls(server, office, models);
   add_pack_calls(server, office);
   add_plan_calls(server, office, models);
+  add_referral_calls(server, office);
   add_rule_sync_calls(server, office);
   add_sort_calls(server, office);
   add_team_calls(server, office);

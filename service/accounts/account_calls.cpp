@@ -126,11 +126,11 @@ void add_account_calls(Server& server, Office& office) {
   server.post_slow("/api/v2/auth/register/", [&](const Request& request) {
     const auto wanted = request.read<NewAccount>();
     return json_reply(office.sign_ins.start(
-        office.accounts.create(wanted.email, wanted.password, wanted.first_name, wanted.last_name)));
+        office.sign_up(request, wanted.email, wanted.password, wanted.first_name, wanted.last_name)));
   });
   server.post_slow("/api/v2/auth/login/", [&](const Request& request) {
     const auto given = request.read<Credentials>();
-    return json_reply(office.sign_ins.start(office.accounts.check_password(given.email, given.password)));
+    return json_reply(office.sign_ins.start(office.check_password(request, given.email, given.password)));
   });
   server.post("/api/v2/auth/refresh/", [&](const Request& request) {
     return json_reply(

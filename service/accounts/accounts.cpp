@@ -14,7 +14,7 @@ namespace quorva::service {
 namespace {
 
 // Tables that belong to an account refer to it with ON DELETE CASCADE, so that everything goes with it.
-// `password_attempts` also counts for addresses that have no account: nobody shall learn which ones do.
+// `sign_in_attempts` also counts for addresses that have no account: nobody shall learn which ones do.
 constexpr const char* kTables = R"(
   CREATE TABLE IF NOT EXISTS accounts (
     id TEXT PRIMARY KEY,
@@ -24,10 +24,12 @@ constexpr const char* kTables = R"(
     last_name TEXT NOT NULL,
     created_at TEXT NOT NULL
   );
-  CREATE TABLE IF NOT EXISTS password_attempts (
-    email TEXT PRIMARY KEY,
+  CREATE TABLE IF NOT EXISTS sign_in_attempts (
+    email TEXT NOT NULL,
+    caller TEXT NOT NULL,
     wrong INTEGER NOT NULL,
-    closed_until INTEGER NOT NULL
+    closed_until INTEGER NOT NULL,
+    PRIMARY KEY (email, caller)
   );
 )";
 
@@ -54,12 +56,6 @@ bool is_email(std::string_view text) {
          text.size() <= kLongestText && text.find_first_of(" \t\r\n<>\"") == text.npos;
 }
 
-void require_good_password(std::string_view password) {
-  if (first_characters(password, kShortestPassword - 1).size() == password.size()) {
-    throw Refusal(400, "Please choose a password of at least 8 characters.");
-  }
-}
-
 int64_t pause_after(int64_t wrong_passwords) {
   if (wrong_passwords < kFreeAttempts) return 0;
   const int64_t doublings = std::min<int64_t>(wrong_passwords - kFreeAttempts, 10);
@@ -68,15 +64,26 @@ int64_t pause_after(int64_t wrong_passwords) {
 
 }  // namespace
 
+std::string checked_email(const std::string& email) {
+  std::string plain = plain_email(email);
+  if (!is_email(plain)) throw Refusal(400, "Please enter a whole email address.");
+  return plain;
+}
+
+void require_good_password(std::string_view password) {
+  if (first_characters(password, kShortestPassword - 1).size() == password.size()) {
+    throw Refusal(400, "Please choose a password of at least 8 characters.");
+  }
+}
+
 Accounts::Accounts(std::shared_ptr<Database> database) : database_(std::move(database)) {
   Connection(database_).batch(kTables);
 }
 
 Account Accounts::create(const std::string& email, const std::string& password, const std::string& first_name,
                          const std::string& last_name) {
-  const Account account{random_uuid(), plain_email(email), std::string(trim(first_name)),
+  const Account account{random_uuid(), checked_email(email), std::string(trim(first_name)),
                         std::string(trim(last_name))};
-  if (!is_email(account.email)) throw Refusal(400, "Please enter a whole email address.");
   if (std::max(first_name.size(), last_name.size()) > kLongestText) {
     throw Refusal(400, "Please enter a shorter name.");
   }
@@ -92,34 +99,36 @@ Account Accounts::create(const std::string& email, const std::string& password, 
   return account;
 }
 
-Account Accounts::check_password(const std::string& given_email, const std::string& password) {
-  const std::string email = plain_email(given_email);
-  take_attempt(email);
+Account Accounts::check_password(const std::string& given_email, const std::string& password,
+                                 const std::string& caller, const std::optional<std::string>& other_hash) {
+  const std::string email = plain_email(given_email).substr(0, kLongestText + 1);  // It is stored.
+  take_attempt(email, caller);
   const auto hash = Connection(database_).first(
       "SELECT password FROM accounts WHERE email = ?", [](const Row& row) { return row.text(0); }, email);
-  const bool is_right = is_password(password, hash ? *hash : hash_of_nobody());
+  const bool is_right = is_password(password, hash ? *hash : hash_of_nobody()) ||
+                        (other_hash && is_password(password, *other_hash));
 
   const Connection db(database_);
   const auto account = find_email(email);
   if (!is_right || !account) throw Refusal(401, "The email address or the password is wrong.");
-  db.run("DELETE FROM password_attempts WHERE email = ?", email);
+  db.run("DELETE FROM sign_in_attempts WHERE email = ? AND caller = ?", email, caller);
   return *account;
 }
 
 // Counted before the password is looked at: many attempts at once are not more than one after another.
-void Accounts::take_attempt(const std::string& email) {
+void Accounts::take_attempt(const std::string& email, const std::string& caller) {
   const int64_t now = unix_seconds();
   const Connection db(database_);
   db.transaction([&] {
-    db.run("DELETE FROM password_attempts WHERE closed_until < ?", now - kForgetAttemptsAfter);
+    db.run("DELETE FROM sign_in_attempts WHERE closed_until < ?", now - kForgetAttemptsAfter);
     int64_t wrong = 0, closed_until = 0;
     db.each(
-        "SELECT wrong, closed_until FROM password_attempts WHERE email = ?",
+        "SELECT wrong, closed_until FROM sign_in_attempts WHERE email = ? AND caller = ?",
         [&](const Row& row) {
           wrong = row.integer(0);
           closed_until = row.integer(1);
         },
-        email);
+        email, caller);
     if (closed_until > now) {
       const int64_t minutes = (closed_until - now + 59) / 60;
       throw Refusal(429,
@@ -127,8 +136,8 @@ void Accounts::take_attempt(const std::string& email) {
                         ? "Too many wrong passwords. Please try again in a minute."
                         : fmt::format("Too many wrong passwords. Please try again in {} minutes.", minutes));
     }
-    db.run("INSERT OR REPLACE INTO password_attempts (email, wrong, closed_until) VALUES (?, ?, ?)", email,
-           wrong + 1, now + pause_after(wrong + 1));
+    db.run("INSERT OR REPLACE INTO sign_in_attempts (email, caller, wrong, closed_until) VALUES (?, ?, ?, ?)",
+           email, caller, wrong + 1, now + pause_after(wrong + 1));
   });
 }
 
@@ -138,7 +147,7 @@ void Accounts::set_password(const std::string& id, const std::string& password) 
   const Connection db(database_);
   db.transaction([&] {
     db.run("UPDATE accounts SET password = ? WHERE id = ?", hash, id);
-    db.run("DELETE FROM password_attempts WHERE email = (SELECT email FROM accounts WHERE id = ?)", id);
+    db.run("DELETE FROM sign_in_attempts WHERE email = (SELECT email FROM accounts WHERE id = ?)", id);
   });
 }
 
@@ -163,7 +172,7 @@ void Accounts::rename(const std::string& id, const std::optional<std::string>& f
 void Accounts::remove(const std::string& id) {
   const Connection db(database_);
   db.transaction([&] {
-    db.run("DELETE FROM password_attempts WHERE email = (SELECT email FROM accounts WHERE id = ?)", id);
+    db.run("DELETE FROM sign_in_attempts WHERE email = (SELECT email FROM accounts WHERE id = ?)", id);
     db.run("DELETE FROM accounts WHERE id = ?", id);
   });
 }

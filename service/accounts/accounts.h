@@ -16,6 +16,10 @@ struct Account {
   std::string last_name;
 };
 
+// An email address as it is stored. Throws Refusal when it is none.
+std::string checked_email(const std::string& email);
+void require_good_password(std::string_view password);  // Throws Refusal.
+
 class Accounts {
  public:
   explicit Accounts(std::shared_ptr<Database> database);
@@ -23,7 +27,11 @@ class Accounts {
   // These hash a password, so only slow calls use them. They throw Refusal with a sentence for the person.
   Account create(const std::string& email, const std::string& password, const std::string& first_name,
                  const std::string& last_name);
-  Account check_password(const std::string& email, const std::string& password);
+  // Wrong passwords count by address and caller, so that a stranger locks out nobody but themselves.
+  // `other_hash` is that of a second password which is right here, too.
+  Account check_password(const std::string& email, const std::string& password,
+                         const std::string& caller = "",
+                         const std::optional<std::string>& other_hash = std::nullopt);
   void set_password(const std::string& id, const std::string& password);
 
   std::optional<Account> find(const std::string& id) const;
@@ -33,7 +41,7 @@ class Accounts {
   void remove(const std::string& id);  // With everything that hangs on it.
 
  private:
-  void take_attempt(const std::string& email);
+  void take_attempt(const std::string& email, const std::string& caller);
 
   std::shared_ptr<Database> database_;
 };

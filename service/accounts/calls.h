@@ -10,5 +10,6 @@ void add_account_calls(Server& server, Office& office);
 void add_browser_calls(Server& server, Office& office);
 void add_consent_calls(Server& server, Office& office);
 void add_identity_calls(Server& server, Office& office);
+void add_referral_calls(Server& server, Office& office);
 
 }  // namespace quorva::service

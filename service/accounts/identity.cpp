@@ -4,6 +4,7 @@
 
 #include "base/bytes.h"
 #include "base/clock.h"
+#include "service/accounts/secret_codes.h"
 
 namespace quorva::service {
 namespace {
@@ -32,14 +33,6 @@ constexpr const char* kTables = R"(
 )";
 
 constexpr int64_t kBrowserCodeSeconds = 2 * 60;
-
-std::string new_code() {
-  return base64url(random_bytes(32));
-}
-
-std::string hash_of(const std::string& code) {
-  return hex(sha256(code));
-}
 
 // Without vowels, so that no words come out, and without letters that look alike.
 std::string new_user_code() {
@@ -72,11 +65,11 @@ Identity::Identity(std::shared_ptr<Database> database) : database_(std::move(dat
 std::string Identity::make_code(const std::string& account, const std::string& challenge,
                                 const std::string& redirect_uri) {
   const int64_t now = unix_seconds();
-  const std::string code = new_code();
+  const std::string code = new_secret_code();
   const Connection db(database_);
   db.run("DELETE FROM sign_in_codes WHERE ends_at < ?", now);
   db.run("INSERT INTO sign_in_codes (hash, account, challenge, redirect_uri, ends_at) VALUES (?, ?, ?, ?, ?)",
-         hash_of(code), account, challenge, redirect_uri, now + kBrowserCodeSeconds);
+         hash_of_code(code), account, challenge, redirect_uri, now + kBrowserCodeSeconds);
   return code;
 }
 
@@ -93,7 +86,7 @@ std::string Identity::use_code(const std::string& code, const std::string& verif
       [](const Row& row) {
         return Known{row.text(0), row.text(1), row.text(2)};
       },
-      hash_of(code), unix_seconds());
+      hash_of_code(code), unix_seconds());
   if (!known || known->challenge != base64url(sha256(verifier)) || known->redirect_uri != redirect_uri) {
     throw GrantRefusal("invalid_grant");
   }
@@ -102,11 +95,11 @@ std::string Identity::use_code(const std::string& code, const std::string& verif
 
 DeviceCode Identity::make_device_code() {
   const int64_t now = unix_seconds();
-  const DeviceCode code{new_code(), new_user_code()};
+  const DeviceCode code{new_secret_code(), new_user_code()};
   const Connection db(database_);
   db.run("DELETE FROM device_codes WHERE ends_at < ?", now);
-  db.run("INSERT INTO device_codes (hash, user_code, ends_at) VALUES (?, ?, ?)", hash_of(code.device_code),
-         code.user_code, now + kCodeSeconds);
+  db.run("INSERT INTO device_codes (hash, user_code, ends_at) VALUES (?, ?, ?)",
+         hash_of_code(code.device_code), code.user_code, now + kCodeSeconds);
   return code;
 }
 
@@ -126,7 +119,7 @@ std::string Identity::use_device_code(const std::string& device_code) {
     std::optional<std::string> account;
     int64_t asked_at;
   };
-  const std::string hash = hash_of(device_code);
+  const std::string hash = hash_of_code(device_code);
   const int64_t now = unix_seconds();
   const Connection db(database_);
   const auto known = db.first(
@@ -150,7 +143,7 @@ void Identity::finish(const std::string& device_code, const std::string& account
   const Connection db(database_);
   db.run("DELETE FROM finished_sign_ins WHERE ends_at < ?", now);
   db.run("INSERT OR REPLACE INTO finished_sign_ins (hash, account, ends_at) VALUES (?, ?, ?)",
-         hash_of(device_code), account, now + kCodeSeconds);
+         hash_of_code(device_code), account, now + kCodeSeconds);
 }
 
 bool Identity::is_finished(const std::string& device_code_hash) const {

@@ -12,7 +12,7 @@ namespace quorva::service {
 namespace {
 
 constexpr std::string_view kNewAccount = "&new=1";
-constexpr std::string_view kWaitingPage = "quorva_sign_in=";
+constexpr std::string_view kWaitingPage = "quorva_sign_in";
 
 struct DeviceCodeReply {
   std::string device_code;
@@ -59,13 +59,16 @@ Reply stale_link() {
   return message_page("This link does not work", "Please go back to Quorva and start again there.", 400);
 }
 
-Reply sign_in_page(const Request& request, Fields values = {}, unsigned status = 200) {
+Reply sign_in_page(const Office& office, const Request& request, Fields values = {}, unsigned status = 200) {
   const bool is_new = request.query_text.ends_with(kNewAccount);
+  if (is_new && !office.is_sign_up_open()) return message_page("By invitation only", kSignUpClosed, 403);
   const std::string own = request.path + "?" + request.query_text;
-  values["new"] = is_new ? "yes" : "";
+  values["new"] = flag(is_new);
+  values["shared"] = flag(office.is_shared());
+  values["sign_up_open"] = flag(office.is_sign_up_open());
   values["action"] = own;
   values["other"] = is_new ? own.substr(0, own.size() - kNewAccount.size()) : own + std::string(kNewAccount);
-  values["google"] = value_of(request.query, "connection") == "google-oauth2" ? "yes" : "";
+  values["google"] = flag(value_of(request.query, "connection") == "google-oauth2");
   return page_reply("sign_in", values, status);
 }
 
@@ -73,8 +76,8 @@ Reply sign_in_page(const Request& request, Fields values = {}, unsigned status =
 Account read_sign_in(Office& office, const Request& request, const Fields& form) {
   const std::string email = value_of(form, "email");
   const std::string password = value_of(form, "password");
-  if (!request.query_text.ends_with(kNewAccount)) return office.accounts.check_password(email, password);
-  const Account account = office.accounts.create(email, password, "", "");
+  if (!request.query_text.ends_with(kNewAccount)) return office.check_password(request, email, password);
+  const Account account = office.sign_up(request, email, password, "", "");
   record_consent_on_page(office.database, account.id);
   return account;
 }
@@ -98,8 +101,8 @@ std::string use_grant(Identity& identity, const Fields& form) {
 }
 
 void add_browser_sign_in(Server& server, Office& office) {
-  server.get("/authorize", [](const Request& request) {
-    return is_sign_in_request(request.query) ? sign_in_page(request) : stale_link();
+  server.get("/authorize", [&](const Request& request) {
+    return is_sign_in_request(request.query) ? sign_in_page(office, request) : stale_link();
   });
   server.post_slow("/authorize", [&](const Request& request) {
     if (!is_sign_in_request(request.query)) return stale_link();
@@ -111,34 +114,37 @@ void add_browser_sign_in(Server& server, Office& office) {
       return redirect_to(redirect_uri + "?" +
                          write_query({{"code", code}, {"state", value_of(request.query, "state")}}));
     } catch (const Refusal& refusal) {
-      return sign_in_page(request, {{"error", refusal.what()}, {"email", value_of(form, "email")}},
+      return sign_in_page(office, request, {{"error", refusal.what()}, {"email", value_of(form, "email")}},
                           refusal.status);
     }
   });
 }
 
 void add_device_sign_in(Server& server, Office& office) {
-  server.post("/oauth/device/code", [&](const Request&) {
+  server.post("/oauth/device/code", [&](const Request& request) {
+    office.limit_rate(request);
     const DeviceCode code = office.identity.make_device_code();
     const std::string page = server.address() + "/activate";
     return json_reply(
         DeviceCodeReply{code.device_code, code.user_code, page, page + "?user_code=" + code.user_code});
   });
-  server.get("/activate", [](const Request& request) {
-    return sign_in_page(request, {{"asks_code", "yes"}, {"user_code", value_of(request.query, "user_code")}});
+  server.get("/activate", [&](const Request& request) {
+    return sign_in_page(office, request,
+                        {{"asks_code", "yes"}, {"user_code", value_of(request.query, "user_code")}});
   });
   server.post_slow("/activate", [&](const Request& request) {
     const Fields form = request.form();
     try {
       const std::string user_code = value_of(form, "user_code");
       if (!office.identity.is_waiting(user_code)) {
+        office.limit_rate(request);  // Or codes could be guessed.
         throw Refusal(400,
                       "This code is too old or has a mistake in it. Please look again at what Quorva shows.");
       }
       office.identity.approve(user_code, read_sign_in(office, request, form).id);
       return redirect_to("/api/success");
     } catch (const Refusal& refusal) {
-      return sign_in_page(request,
+      return sign_in_page(office, request,
                           {{"asks_code", "yes"},
                            {"user_code", value_of(form, "user_code")},
                            {"email", value_of(form, "email")},
@@ -155,21 +161,19 @@ void add_waiting_page(Server& server, Office& office) {
     const std::string own = server.address();
     if (!page.starts_with(own + "/authorize?") && !page.starts_with(own + "/activate")) return stale_link();
     Reply reply = redirect_to(page);
-    reply.headers.emplace_back("Set-Cookie", std::string(kWaitingPage) +
+    reply.headers.emplace_back("Set-Cookie", std::string(kWaitingPage) + "=" +
                                                  hex(sha256(value_of(request.query, "device_code"))) +
                                                  "; Path=/api/success; Max-Age=900; HttpOnly; SameSite=Lax");
     return reply;
   });
   server.post("/api/v2/auth/auth0-finalize/", [&](const Request& request) {
-    office.identity.finish(request.read<FinishedSignIn>().device_code, office.caller(request).id);
+    const std::string account = office.caller(request).id;
+    office.identity.finish(request.read<FinishedSignIn>().device_code, account);
     return Reply{.body = R"({"status":"finished"})"};
   });
   server.get("/api/success", [&](const Request& request) {
-    const std::string cookies = request.header("cookie");
-    const size_t place = cookies.find(kWaitingPage);
-    if (place == std::string::npos)
-      return message_page("All done", "You can close this page and go back to Quorva.");
-    const std::string hash = cookies.substr(place + kWaitingPage.size(), 64);
+    const std::string hash = request.cookie(kWaitingPage);
+    if (hash.empty()) return message_page("All done", "You can close this page and go back to Quorva.");
     if (office.identity.is_finished(hash)) {
       return message_page("Quorva is signed in", "You can close this page.");
     }

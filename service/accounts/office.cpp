@@ -1,5 +1,6 @@
 #include "service/accounts/office.h"
 
+#include <fmt/format.h>
 #include <sqlite3.h>
 
 #include "base/bytes.h"
@@ -12,7 +13,7 @@ namespace quorva::service {
 namespace {
 
 // Without accounts nobody would get into Quorva again. So a damaged file makes way for a new one and is kept.
-std::shared_ptr<Database> open_database(const std::filesystem::path& file) {
+std::shared_ptr<Database> open_own_database(const std::filesystem::path& file) {
   auto database = Database::open_bare(file);
   try {
     Connection(database).exists("SELECT 1 FROM sqlite_schema");
@@ -28,23 +29,67 @@ std::shared_ptr<Database> open_database(const std::filesystem::path& file) {
   return Database::open_bare(file);
 }
 
+// Whoever runs it has a backup, and must hear of this. With a new file, anybody could take anybody's address.
+std::shared_ptr<Database> open_shared_database(const std::filesystem::path& file) {
+  std::string finding;
+  try {
+    auto database = Database::open_bare(file);
+    finding = Connection(database)
+                  .first("PRAGMA quick_check(1)", [](const Row& row) { return row.text(0); })
+                  .value();
+    if (finding == "ok") return database;
+  } catch (const DatabaseError& error) {
+    finding = error.what();
+  }
+  throw Error(
+      fmt::format("The database {} is damaged or cannot be read ({}). It was left as it is; if it is "
+                  "damaged, put a backup in its place.",
+                  file.string(), finding));
+}
+
 }  // namespace
 
-Office::Office(const std::filesystem::path& folder)
+Office::Office(const std::filesystem::path& folder, std::optional<Sharing> how)
     : folder(folder),
-      database(open_database(folder / "service.db")),
+      sharing(std::move(how)),
+      database(sharing ? open_shared_database(folder / kDatabaseFile)
+                       : open_own_database(folder / kDatabaseFile)),
       accounts(database),
       sign_ins(database, accounts),
-      identity(database) {}
+      identity(database),
+      resets(database) {}
+
+void Office::limit_rate(const Request& request) {
+  if (is_shared() && !rate_limit_.allows(request.caller)) {
+    throw Refusal(429, "Too many attempts. Please try again in a minute.");
+  }
+}
+
+Account Office::check_password(const Request& request, const std::string& email,
+                               const std::string& password) {
+  limit_rate(request);
+  return accounts.check_password(email, password, request.caller);
+}
+
+Account Office::sign_up(const Request& request, const std::string& email, const std::string& password,
+                        const std::string& first_name, const std::string& last_name) {
+  if (!is_sign_up_open()) throw Refusal(403, kSignUpClosed);
+  limit_rate(request);
+  return accounts.create(email, password, first_name, last_name);
+}
 
 Office::Caller Office::account_or_device(const Request& request) const {
   const auto token = json::read_web_token(request.bearer());
-  if (token && token->claim("sub").starts_with("quorva|device|")) {
+  if (!is_shared() && token && token->claim("sub").starts_with("quorva|device|")) {
     const auto signer = json::signer_of(*token);
     if (!signer) throw Refusal(401, "This device is not known here.");
     return {.account = std::nullopt, .device = hex(*signer)};
   }
   return {.account = caller(request).id, .device = std::nullopt};
+}
+
+Server::LineOf Office::line_for_models() const {
+  return [this](const Request& request) { return account_or_device(request).account.value_or(""); };
 }
 
 }  // namespace quorva::service

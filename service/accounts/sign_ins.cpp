@@ -4,6 +4,7 @@
 #include "base/clock.h"
 #include "base/signatures.h"
 #include "json/web_token.h"
+#include "service/accounts/secret_codes.h"
 #include "service/http/server.h"
 
 namespace quorva::service {
@@ -24,6 +25,11 @@ constexpr const char* kTables = R"(
     ends_at INTEGER NOT NULL
   );
   CREATE INDEX IF NOT EXISTS sign_ins_of_account ON sign_ins (account);
+  CREATE TABLE IF NOT EXISTS team_claims (
+    sign_in TEXT PRIMARY KEY REFERENCES sign_ins (id) ON DELETE CASCADE,
+    team_id TEXT NOT NULL,
+    role TEXT NOT NULL
+  );
 )";
 
 constexpr int64_t kAccessSeconds = 15 * 60;
@@ -35,15 +41,16 @@ Refusal sign_in_ended() {
 
 // "<sign-in>.<secret>"
 std::string new_refresh_token(const std::string& sign_in) {
-  return sign_in + '.' + base64url(random_bytes(32));
+  return sign_in + '.' + new_secret_code();
 }
 
 std::string sign_in_of(const std::string& refresh_token) {
   return refresh_token.substr(0, refresh_token.find('.'));
 }
 
-std::string hash_of(const std::string& refresh_token) {
-  return hex(sha256(refresh_token));
+void keep_claims(const Connection& db, const std::string& sign_in, const TeamClaims& claims) {
+  db.run("INSERT OR REPLACE INTO team_claims (sign_in, team_id, role) VALUES (?, ?, ?)", sign_in,
+         claims.team_id, claims.role);
 }
 
 }  // namespace
@@ -64,14 +71,15 @@ SignIns::SignIns(std::shared_ptr<Database> database, const Accounts& accounts)
   key_ = db.first("SELECT key FROM signing_key", [](const Row& row) { return row.text(0); }).value();
 }
 
-TokenReply SignIns::start(const Account& account) {
+TokenReply SignIns::start(const Account& account, const std::optional<TeamClaims>& claims) {
   const std::string id = random_uuid();
   const std::string refresh_token = new_refresh_token(id);
   const int64_t now = unix_seconds();
   const Connection db(database_);
   db.run("DELETE FROM sign_ins WHERE ends_at < ?", now);
   db.run("INSERT INTO sign_ins (id, account, refresh_hash, ends_at) VALUES (?, ?, ?, ?)", id, account.id,
-         hash_of(refresh_token), now + kRefreshSeconds);
+         hash_of_code(refresh_token), now + kRefreshSeconds);
+  if (claims) keep_claims(db, id, *claims);
   return {.access_token = access_token_for(account, id),
           .refresh_token = refresh_token,
           .expires_in = kAccessSeconds};
@@ -85,7 +93,7 @@ TokenReply SignIns::renew(const std::string& refresh_token, const std::string& d
     std::string device;
   };
   const std::string id = sign_in_of(refresh_token);
-  const std::string hash = hash_of(refresh_token);
+  const std::string hash = hash_of_code(refresh_token);
   const int64_t now = unix_seconds();
 
   const Connection db(database_);
@@ -105,14 +113,28 @@ TokenReply SignIns::renew(const std::string& refresh_token, const std::string& d
 
   const std::string next = new_refresh_token(id);
   db.run("UPDATE sign_ins SET refresh_hash = ?, spent_hash = ?, device = ?, ends_at = ? WHERE id = ?",
-         hash_of(next), hash, device, now + kRefreshSeconds, id);
+         hash_of_code(next), hash, device, now + kRefreshSeconds, id);
   return {.access_token = access_token_for(accounts_.find(known->account).value(), id),
           .refresh_token = next,
           .expires_in = kAccessSeconds};
 }
 
+TokenReply SignIns::switch_team(const std::string& access_token, const TeamClaims& claims,
+                                const std::string& device) {
+  const Connection db(database_);
+  const Account account = account_of(access_token);
+  const std::string id = json::read_web_token(access_token)->claim("sid");
+  const std::string next = new_refresh_token(id);
+  db.transaction([&] {
+    keep_claims(db, id, claims);
+    db.run("UPDATE sign_ins SET spent_hash = refresh_hash, refresh_hash = ?, device = ? WHERE id = ?",
+           hash_of_code(next), device, id);
+  });
+  return {.access_token = access_token_for(account, id), .refresh_token = next, .expires_in = kAccessSeconds};
+}
+
 void SignIns::end(const std::string& refresh_token) {
-  const std::string hash = hash_of(refresh_token);
+  const std::string hash = hash_of_code(refresh_token);
   Connection(database_).run("DELETE FROM sign_ins WHERE id = ? AND ? IN (refresh_hash, spent_hash)",
                             sign_in_of(refresh_token), hash);
 }
@@ -123,12 +145,19 @@ void SignIns::end_all(const std::string& account) {
 
 std::string SignIns::access_token_for(const Account& account, const std::string& sign_in) const {
   const int64_t now = unix_seconds();
-  return json::write_web_token({{"alg", "HS256"}, {"typ", "JWT"}},
-                               {{"sub", account.id},
-                                {"email", account.email},
-                                {"sid", sign_in},
-                                {"iat", now},
-                                {"exp", now + kAccessSeconds}},
+  json::Value::Object claims{{"sub", account.id},
+                             {"email", account.email},
+                             {"sid", sign_in},
+                             {"iat", now},
+                             {"exp", now + kAccessSeconds}};
+  Connection(database_).each(
+      "SELECT team_id, role FROM team_claims WHERE sign_in = ?",
+      [&](const Row& row) {
+        claims["team_id"] = row.text(0);
+        claims["role"] = row.text(1);
+      },
+      sign_in);
+  return json::write_web_token({{"alg", "HS256"}, {"typ", "JWT"}}, claims,
                                [&](std::string_view text) { return hmac_sha256(key_, text); });
 }
 

@@ -23,14 +23,24 @@ struct TokenReply {
   static const json::Record record;
 };
 
+// The team that somebody works in with this sign-in; both are empty when they chose to work in none. Tokens
+// carry them so that pages know it after a start. They prove nothing: the person may have been removed since.
+struct TeamClaims {
+  std::string team_id;
+  std::string role;
+};
+
 class SignIns {
  public:
   SignIns(std::shared_ptr<Database> database, const Accounts& accounts);
 
-  TokenReply start(const Account& account);
+  TokenReply start(const Account& account, const std::optional<TeamClaims>& claims = std::nullopt);
   // `device` is who asks, if it says so. When an answer was lost on its way, the same device may ask again
   // with the token that it still has. Throws Refusal.
   TokenReply renew(const std::string& refresh_token, const std::string& device);
+  // A renewal with other claims, for who shows the access token. Throws Refusal.
+  TokenReply switch_team(const std::string& access_token, const TeamClaims& claims,
+                         const std::string& device);
   void end(const std::string& refresh_token);
   void end_all(const std::string& account);
 

@@ -75,10 +75,12 @@ Reply answer(Models& models, AgentQuestion question, const Run& run) {
 }  // namespace
 
 void add_agent_calls(Server& server, Office& office, Models& models) {
-  server.post_waiting("/api/v2/chat-home/agent", [&](const Request& request, const Run& run) {
-    office.caller(request);
-    return answer(models, request.read<AgentQuestion>(), run);
-  });
+  server.post_waiting(
+      "/api/v2/chat-home/agent",
+      [&](const Request& request, const Run& run) {
+        return answer(models, request.read<AgentQuestion>(), run);
+      },
+      [&](const Request& request) { return office.caller(request).id; });
 }
 
 }  // namespace quorva::service

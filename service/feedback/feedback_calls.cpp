@@ -31,6 +31,8 @@ constexpr const char* kTables = R"(
 
 constexpr const char* kStored =
     R"({"complete":true,"reply":"Your feedback is stored on this computer. It was not sent to anyone."})";
+constexpr const char* kStoredShared =
+    R"({"complete":true,"reply":"Your feedback is stored at your service, where whoever runs it can read it."})";
 constexpr const char* kClosed = R"({"error":"feedback_closed","message":"This feedback session is closed."})";
 
 struct FeedbackStart {
@@ -100,7 +102,8 @@ Reply take_message(Office& office, const Request& request) {
   const bool was_open = Connection(office.database)
                             .run("UPDATE feedback SET content = ?, is_open = 0 WHERE id = ? AND is_open",
                                  message.content, id) > 0;
-  return was_open ? Reply{.body = kStored} : Reply{.status = 409, .body = kClosed};
+  return was_open ? Reply{.body = office.is_shared() ? kStoredShared : kStored}
+                  : Reply{.status = 409, .body = kClosed};
 }
 
 Reply close(Office& office, const Request& request) {

@@ -43,7 +43,7 @@ std::string escape(std::string_view text) {
   return safe;
 }
 
-std::string fill_in(std::string_view text, const Fields& values) {
+std::string fill_in(std::string_view text, const Fields& values, const Lists& lists) {
   const auto take_until = [&](std::string_view end) {
     const std::string_view taken = text.substr(0, text.find(end));
     text.remove_prefix(std::min(taken.size() + end.size(), text.size()));
@@ -54,12 +54,18 @@ std::string fill_in(std::string_view text, const Fields& values) {
     page += take_until("{{");
     std::string_view name = take_until("}}");
     const char kind = name.empty() ? ' ' : name.front();
-    if (kind == '#' || kind == '^') name.remove_prefix(1);
+    if (kind == '#' || kind == '^' || kind == '*') name.remove_prefix(1);
     const auto value = values.find(name);
     const bool is_there = value != values.end() && !value->second.empty();
-    if (kind == '#' || kind == '^') {
+    if (kind == '*') {
       const std::string_view part = take_until("{{/" + std::string(name) + "}}");
-      if (is_there == (kind == '#')) page += fill_in(part, values);
+      for (Fields row : lists.at(std::string(name))) {
+        row.insert(values.begin(), values.end());
+        page += fill_in(part, row, lists);
+      }
+    } else if (kind == '#' || kind == '^') {
+      const std::string_view part = take_until("{{/" + std::string(name) + "}}");
+      if (is_there == (kind == '#')) page += fill_in(part, values, lists);
     } else if (is_there) {
       page += escape(value->second);
     }
@@ -69,18 +75,24 @@ std::string fill_in(std::string_view text, const Fields& values) {
 
 }  // namespace
 
-Reply page_reply(std::string_view name, const Fields& values, unsigned status) {
+Reply page_reply(std::string_view name, const Fields& values, unsigned status, const Lists& lists) {
   const std::string file = "/" + std::string(name) + ".html";
   return {.status = status,
           .type = "text/html; charset=utf-8",
-          .body = std::string(find_file("/top.html")) + fill_in(find_file(file), values) +
+          .body = std::string(find_file("/top.html")) + fill_in(find_file(file), values, lists) +
                   std::string(find_file("/bottom.html")),
           .headers = {{"Content-Security-Policy", kPolicy}, {"Referrer-Policy", "same-origin"}}};
 }
 
 Reply message_page(const std::string& title, const std::string& text, unsigned status) {
-  return page_reply("message", {{"title", title}, {"text", text}, {"done", status == 200 ? "yes" : ""}},
-                    status);
+  return page_reply("message", {{"title", title}, {"text", text}, {"done", flag(status == 200)}}, status);
+}
+
+void allow_form_redirect(Reply& page, const std::string& origin) {
+  if (origin.find_first_of(" \t\r\n;,'") != std::string::npos) return;  // It would begin another rule.
+  for (auto& [name, value] : page.headers) {
+    if (name == "Content-Security-Policy") value += " " + origin;  // `form-action` is its last rule.
+  }
 }
 
 Reply redirect_to(const std::string& address) {

@@ -1,6 +1,6 @@
 #include "service/http/pending_reply.h"
 
-#include <sys/socket.h>
+#include <poll.h>
 
 #include <chrono>
 #include <string>
@@ -12,11 +12,6 @@ namespace quorva::service {
 namespace {
 
 constexpr std::chrono::seconds kLongestSilence{15};
-
-bool has_hung_up(GSocket* socket) {
-  char next;
-  return recv(g_socket_get_fd(socket), &next, 1, MSG_PEEK | MSG_DONTWAIT) <= 0;
-}
 
 }  // namespace
 
@@ -32,11 +27,13 @@ PendingReply::~PendingReply() {
   g_object_unref(message_);
 }
 
-// While an answer is awaited, the server itself doesn't look at the line.
+// While an answer is awaited, the server itself doesn't look at the line. That there is something to read
+// says nothing: with TLS, a caller's goodbye is bytes like any others.
 void PendingReply::watch_caller() {
-  hang_up_ = g_socket_create_source(soup_server_message_get_socket(message_), G_IO_IN, nullptr);
-  const GSocketSourceFunc look = [](GSocket* socket, GIOCondition, gpointer run) -> gboolean {
-    if (has_hung_up(socket)) static_cast<const Run*>(run)->stop("the caller has hung up");
+  hang_up_ =
+      g_socket_create_source(soup_server_message_get_socket(message_), GIOCondition(POLLRDHUP), nullptr);
+  const GSocketSourceFunc look = [](GSocket*, GIOCondition, gpointer run) -> gboolean {
+    static_cast<const Run*>(run)->stop("the caller has hung up");
     return G_SOURCE_REMOVE;
   };
   g_source_set_callback(hang_up_, G_SOURCE_FUNC(look), new Run(run_),

@@ -1,9 +1,12 @@
 #include "service/http/server.h"
 
 #include <fmt/format.h>
+#include <glib-unix.h>
 #include <libsoup/soup.h>
 
 #include <algorithm>
+#include <csignal>
+#include <list>
 #include <set>
 
 #include "base/log.h"
@@ -11,8 +14,9 @@
 #include "base/query.h"
 #include "base/text.h"
 #include "bridge/workers.h"
-#include "os/connection_owner.h"
-#include "os/file_store.h"
+#include "service/http/gate.h"
+#include "service/http/intake.h"
+#include "service/http/lines.h"
 #include "service/http/pending_reply.h"
 
 namespace quorva::service {
@@ -20,6 +24,7 @@ namespace {
 
 constexpr size_t kSlowCallsAtOnce = 2;
 constexpr size_t kWaitingCallsAtOnce = 32;
+constexpr size_t kCallsOfOneLine = 2;  // When the service is shared.
 constexpr unsigned kSecondsBetweenLooks = 2;
 
 // Two slashes enclose an empty part: pages write their own path into links, and "//authorize" leads
@@ -49,10 +54,72 @@ Reply reply_of(const Refusal& refusal) {
           .refusal = sentence};
 }
 
+// For what has just been caught.
+Reply reply_of_failure() {
+  try {
+    throw;
+  } catch (const Refusal& refusal) {
+    return reply_of(refusal);
+  } catch (const Stopped&) {
+    return {};  // Nobody reads it.
+  } catch (const std::exception&) {
+    write_panic_log();
+    return reply_of(Refusal(500, "Quorva's service could not do this. Please try again."));
+  }
+}
+
 Fields read_fields(std::string_view text) {
   Fields fields;
   for (auto& [name, value] : read_query(text)) fields[std::move(name)] = to_valid_utf8(value);
   return fields;
+}
+
+Request read_request(SoupServerMessage* message, const char* path) {
+  Request request;
+  request.path = path;
+  const char* query = g_uri_get_query(soup_server_message_get_uri(message));
+  request.query_text = query ? query : "";
+  request.query = read_fields(request.query_text);
+  soup_message_headers_foreach(
+      soup_server_message_get_request_headers(message),
+      [](const char* name, const char* value, gpointer headers) {
+        (*static_cast<Fields*>(headers))[to_lower(name)] = value;
+      },
+      &request.headers);
+  const SoupMessageBody* body = soup_server_message_get_request_body(message);
+  if (body->data) request.body.assign(body->data, static_cast<size_t>(body->length));
+  return request;
+}
+
+[[noreturn]] void fail(std::string_view what, GError* error) {
+  const Error failure(fmt::format("{}: {}", what, error->message));
+  g_error_free(error);
+  throw failure;
+}
+
+void use_certificate(SoupServer* soup, const Certificate& files) {
+  GError* error = nullptr;
+  GTlsCertificate* certificate =
+      g_tls_certificate_new_from_files(files.chain.c_str(), files.key.c_str(), &error);
+  if (error) fail("The certificate or its key cannot be read", error);
+  soup_server_set_tls_certificate(soup, certificate);
+  g_object_unref(certificate);
+}
+
+// Answers the port.
+uint16_t listen_at(SoupServer* soup, int listening_socket, const std::optional<Sharing>& sharing) {
+  const bool speaks_tls = sharing && sharing->certificate;
+  if (speaks_tls) use_certificate(soup, *sharing->certificate);
+  const auto options = speaks_tls ? SOUP_SERVER_LISTEN_HTTPS : SoupServerListenOptions(0);
+  GError* error = nullptr;
+  GSocket* socket = g_socket_new_from_fd(listening_socket, &error);
+  if (socket) soup_server_listen_socket(soup, socket, options, &error);
+  if (error) fail("The service cannot listen", error);
+  GSocketAddress* address = g_socket_get_local_address(socket, nullptr);
+  const uint16_t port = g_inet_socket_address_get_port(G_INET_SOCKET_ADDRESS(address));
+  g_object_unref(address);
+  g_object_unref(socket);
+  return port;
 }
 
 }  // namespace
@@ -60,6 +127,16 @@ Fields read_fields(std::string_view text) {
 std::string value_of(const Fields& fields, std::string_view name) {
   const auto found = fields.find(name);
   return found == fields.end() ? "" : found->second;
+}
+
+std::string Request::cookie(std::string_view name) const {
+  const std::string all = header("cookie");
+  for (const std::string_view part : split(all, ';')) {
+    const std::string_view pair = trim(part);
+    const size_t sign = pair.find('=');
+    if (sign != pair.npos && pair.substr(0, sign) == name) return std::string(pair.substr(sign + 1));
+  }
+  return "";
 }
 
 std::string Request::bearer() const {
@@ -84,13 +161,24 @@ struct Server::Door {
     std::string path;
     Kind kind;
     StreamHandler handler;
+    LineOf line_of = {};
   };
+  struct Websocket {
+    Door& door;
+    WebsocketHandler handler;
+  };
+
+  Door(int listening_socket, std::filesystem::path folder, const std::optional<Sharing>& sharing)
+      : gate(listen_at(soup, listening_socket, sharing), std::move(folder), sharing),
+        intake(soup, sharing && !gate.has_proxy()),
+        lines("lined-calls", kWaitingCallsAtOnce, sharing ? kCallsOfOneLine : kWaitingCallsAtOnce) {}
 
   SoupServer* soup = soup_server_new(nullptr, nullptr);
   GMainLoop* loop = g_main_loop_new(nullptr, false);
-  std::filesystem::path folder;
-  std::string host;  // As callers must name it: "127.0.0.1:41234".
+  const Gate gate;
+  Intake intake;
   std::vector<Route> routes;
+  std::list<Websocket> websockets;  // libsoup knows where each lies.
   SteadyTime last_call = steady_now();
   std::function<bool(SteadyTime)> is_needed;
 
@@ -98,6 +186,7 @@ struct Server::Door {
   std::set<std::shared_ptr<PendingReply>> pending_replies;  // That are being made beside this thread.
   Workers slow_calls{"slow-calls", kSlowCallsAtOnce};
   Workers waiting_calls{"waiting-calls", kWaitingCallsAtOnce};
+  Lines lines;
 
   ~Door() {
     g_object_unref(soup);
@@ -111,58 +200,31 @@ struct Server::Door {
                       }});
   }
 
-  void take(SoupServerMessage* message, const char* path) {
+  Request request_of(SoupServerMessage* message, const char* path) const {
+    Request request = read_request(message, path);
+    request.caller = gate.caller_of(message, request);
+    return request;
+  }
+
+  // Nothing when it was refused.
+  std::optional<Request> admit(SoupServerMessage* message, const char* path) {
     last_call = steady_now();
-    const std::string method = soup_server_message_get_method(message);
-    Request request;
-    request.path = path;
-    const char* query = g_uri_get_query(soup_server_message_get_uri(message));
-    request.query_text = query ? query : "";
-    request.query = read_fields(request.query_text);
-    soup_message_headers_foreach(
-        soup_server_message_get_request_headers(message),
-        [](const char* name, const char* value, gpointer headers) {
-          (*static_cast<Fields*>(headers))[to_lower(name)] = value;
-        },
-        &request.headers);
-    const SoupMessageBody* body = soup_server_message_get_request_body(message);
-    if (body->data) request.body.assign(body->data, static_cast<size_t>(body->length));
-
-    if (request.header("host") != host) {
-      return write(message, reply_of(Refusal(403, "This service answers only on this computer.")));
-    }
-    if (!is_from_same_user(g_socket_get_fd(soup_server_message_get_socket(message)))) {
-      return write(message,
-                   reply_of(Refusal(403, "This service answers only the person whose Quorva it is.")));
-    }
-    if (const std::string origin = request.header("origin"); !origin.empty() && origin != "http://" + host) {
-      if (!may_call(origin)) {
-        return write(message, reply_of(Refusal(403, "This service answers only Quorva.")));
-      }
-      let_read(message, origin);
-      if (method == "OPTIONS") return write(message, {.status = 204});
-    }
-    answer(message, method, std::move(request));
-  }
-
-  // The pages of the program: in its windows, and in a browser while somebody uses them there.
-  bool may_call(const std::string& origin) const {
-    if (origin == "quorva://localhost") return true;
+    Request request = request_of(message, path);
     try {
-      return read_file(folder / "pages_address") == origin;
-    } catch (const Error&) {
-      return false;
+      gate.admit(message, request);
+      return request;
+    } catch (const Refusal& refusal) {
+      write(message, reply_of(refusal));
+      return std::nullopt;
     }
   }
 
-  static void let_read(SoupServerMessage* message, const std::string& origin) {
-    SoupMessageHeaders* headers = soup_server_message_get_response_headers(message);
-    soup_message_headers_append(headers, "Access-Control-Allow-Origin", origin.c_str());
-    soup_message_headers_append(headers, "Vary", "Origin");
-    soup_message_headers_append(headers, "Access-Control-Allow-Methods", "GET, POST, PATCH, DELETE");
-    soup_message_headers_append(headers, "Access-Control-Allow-Headers",
-                                "Authorization, Content-Type, X-Device-Id");
-    soup_message_headers_append(headers, "Access-Control-Max-Age", "600");
+  void take(SoupServerMessage* message, const char* path) {
+    auto request = admit(message, path);
+    if (!request) return;
+    const std::string method = soup_server_message_get_method(message);
+    if (method == "OPTIONS" && request->headers.contains("origin")) return write(message, {.status = 204});
+    answer(message, method, std::move(*request));
   }
 
   void answer(SoupServerMessage* message, const std::string& method, Request request) {
@@ -197,27 +259,29 @@ struct Server::Door {
   static Reply run(const StreamHandler& handler, const Request& request, const EventStream& events) {
     try {
       return handler(request, events);
-    } catch (const Refusal& refusal) {
-      return reply_of(refusal);
-    } catch (const Stopped&) {
-      return {};  // Nobody reads it.
-    } catch (const std::exception&) {
-      write_panic_log();
-      return reply_of(Refusal(500, "Quorva's service could not do this. Please try again."));
+    } catch (...) {
+      return reply_of_failure();
     }
   }
 
   // The message waits, whether its caller does or not; whoever has hung up is noticed when it is written.
   void answer_beside(SoupServerMessage* message, const Route& route, Request request) {
+    std::string line;
+    try {
+      if (route.line_of) line = route.line_of(request);
+    } catch (...) {
+      return write(message, reply_of_failure());
+    }
     soup_server_message_pause(message);
     const auto answer =
         *pending_replies.insert(std::make_shared<PendingReply>(message, all_calls.child())).first;
     if (route.kind != Kind::kSlow) answer->watch_caller();
     if (route.kind == Kind::kStream) answer->give_signs_of_life();
-    Workers& workers = route.kind == Kind::kSlow ? slow_calls : waiting_calls;
-    workers.add([this, &route, request = std::move(request), events = answer->stream(), key = answer.get()] {
+    auto work = [this, &route, request = std::move(request), events = answer->stream(), key = answer.get()] {
       on_server_thread([this, key, reply = run(route.handler, request, events)] { end(key, reply); });
-    });
+    };
+    if (route.line_of) return lines.add(line, std::move(work));
+    (route.kind == Kind::kSlow ? slow_calls : waiting_calls).add(std::move(work));
   }
 
   void end(PendingReply* answer, const Reply& reply) {
@@ -230,7 +294,20 @@ struct Server::Door {
     pending_replies.erase(answer->shared_from_this());
   }
 
+  static bool attach(SoupServerMessage* message, const std::filesystem::path& file) {
+    GMappedFile* mapped = g_mapped_file_new(file.c_str(), false, nullptr);
+    if (!mapped) return false;
+    GBytes* bytes = g_mapped_file_get_bytes(mapped);
+    soup_message_body_append_bytes(soup_server_message_get_response_body(message), bytes);
+    g_bytes_unref(bytes);
+    g_mapped_file_unref(mapped);
+    return true;
+  }
+
   static void write(SoupServerMessage* message, const Reply& reply) {
+    if (!reply.file.empty() && !attach(message, reply.file)) {
+      return write(message, reply_of(Refusal(404, "There is no such file.")));
+    }
     SoupMessageHeaders* headers = soup_server_message_get_response_headers(message);
     soup_message_headers_append(headers, "Cache-Control", "no-store");
     // The library keeps a connection for ever when its caller closes it first, and we would run out of files.
@@ -238,7 +315,9 @@ struct Server::Door {
     for (const auto& [name, value] : reply.headers) {
       soup_message_headers_append(headers, name.c_str(), value.c_str());
     }
-    if (reply.status != 204) {
+    if (!reply.file.empty()) {
+      soup_message_headers_replace(headers, "Content-Type", reply.type.c_str());
+    } else if (reply.status != 204) {
       soup_server_message_set_response(message, reply.type.c_str(), SOUP_MEMORY_COPY, reply.body.data(),
                                        reply.body.size());
     }
@@ -246,20 +325,8 @@ struct Server::Door {
   }
 };
 
-Server::Server(int listening_socket, std::filesystem::path folder) : door_(std::make_unique<Door>()) {
-  door_->folder = std::move(folder);
-  GError* error = nullptr;
-  GSocket* socket = g_socket_new_from_fd(listening_socket, &error);
-  if (socket) soup_server_listen_socket(door_->soup, socket, SoupServerListenOptions(0), &error);
-  if (error) {
-    const Error failure(fmt::format("The service cannot listen: {}", error->message));
-    g_error_free(error);
-    throw failure;
-  }
-  GSocketAddress* address = g_socket_get_local_address(socket, nullptr);
-  door_->host = fmt::format("127.0.0.1:{}", g_inet_socket_address_get_port(G_INET_SOCKET_ADDRESS(address)));
-  g_object_unref(address);
-  g_object_unref(socket);
+Server::Server(int listening_socket, std::filesystem::path folder, std::optional<Sharing> sharing)
+    : door_(std::make_unique<Door>(listening_socket, std::move(folder), sharing)) {
   soup_server_add_handler(
       door_->soup, nullptr,
       [](SoupServer*, SoupServerMessage* message, const char* path, GHashTable*, gpointer door) {
@@ -271,7 +338,7 @@ Server::Server(int listening_socket, std::filesystem::path folder) : door_(std::
 Server::~Server() = default;
 
 std::string Server::address() const {
-  return "http://" + door_->host;
+  return door_->gate.address();
 }
 
 void Server::add(const char* method, std::string route, Handler handler) {
@@ -282,15 +349,41 @@ void Server::post_slow(std::string route, Handler handler) {
   door_->add("POST", std::move(route), Door::Kind::kSlow, std::move(handler));
 }
 
-void Server::post_waiting(std::string route, WaitingHandler handler) {
+void Server::post_waiting(std::string route, WaitingHandler handler, LineOf line_of) {
   door_->routes.push_back({"POST", std::move(route), Door::Kind::kWaiting,
                            [handler = std::move(handler)](const Request& request, const EventStream& events) {
                              return handler(request, events.run);
-                           }});
+                           },
+                           std::move(line_of)});
 }
 
-void Server::post_stream(std::string route, StreamHandler handler) {
-  door_->routes.push_back({"POST", std::move(route), Door::Kind::kStream, std::move(handler)});
+void Server::post_stream(std::string route, StreamHandler handler, LineOf line_of) {
+  door_->routes.push_back(
+      {"POST", std::move(route), Door::Kind::kStream, std::move(handler), std::move(line_of)});
+}
+
+// libsoup asks the plain handler of the path first, and shakes hands only when that has given no answer.
+void Server::websocket(const std::string& path, WebsocketHandler handler) {
+  soup_server_add_handler(
+      door_->soup, path.c_str(),
+      [](SoupServer*, SoupServerMessage* message, const char* path, GHashTable*, gpointer door) {
+        static_cast<Door*>(door)->admit(message, path);
+      },
+      door_.get(), nullptr);
+  soup_server_add_websocket_handler(
+      door_->soup, path.c_str(), nullptr, nullptr,
+      [](SoupServer*, SoupServerMessage* message, const char* path, SoupWebsocketConnection* connection,
+         gpointer data) {
+        const auto& [door, handler] = *static_cast<Door::Websocket*>(data);
+        handler(door.request_of(message, path), connection);
+      },
+      &door_->websockets.emplace_back(Door::Websocket{*door_, std::move(handler)}), nullptr);
+}
+
+std::vector<Server::Call> Server::calls() const {
+  std::vector<Call> calls;
+  for (const Door::Route& route : door_->routes) calls.push_back({route.method, route.path});
+  return calls;
 }
 
 void Server::run(std::function<bool(SteadyTime last_call)> is_needed) {
@@ -303,8 +396,14 @@ void Server::run(std::function<bool(SteadyTime last_call)> is_needed) {
         return G_SOURCE_CONTINUE;
       },
       door_.get());
+  const GSourceFunc quit = [](gpointer loop) -> gboolean {
+    g_main_loop_quit(static_cast<GMainLoop*>(loop));
+    return G_SOURCE_CONTINUE;
+  };
+  const guint terminate = g_unix_signal_add(SIGTERM, quit, door_->loop);
+  const guint interrupt = g_unix_signal_add(SIGINT, quit, door_->loop);
   g_main_loop_run(door_->loop);
-  g_source_remove(look);
+  for (const guint source : {look, terminate, interrupt}) g_source_remove(source);
   door_->all_calls.stop("the service ends");
 }
 

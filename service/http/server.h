@@ -4,8 +4,7 @@
 //     return json_reply(policy_of(request.parts[0]));
 //   });
 //
-// Only this computer reaches it, of its users only the one who runs it, and only who asks for it by its own
-// address. A page of another site cannot use it; the program's own pages can.
+// Who gets in at all is told in gate.h, and how large and slow a request may be in intake.h.
 #pragma once
 
 #include <filesystem>
@@ -22,6 +21,9 @@
 #include "base/error.h"
 #include "base/task.h"
 #include "json/record.h"
+#include "service/http/sharing.h"
+
+typedef struct _SoupWebsocketConnection SoupWebsocketConnection;
 
 namespace quorva::service {
 
@@ -35,9 +37,11 @@ struct Request {
   Fields query;
   Fields headers;  // By their names in lower case.
   std::string body;
+  std::string caller;  // Its network address. Empty for Quorva's own service, which has only one.
 
   std::string header(std::string_view name) const { return value_of(headers, name); }
-  std::string bearer() const;  // The token that the caller shows, or an empty text.
+  std::string cookie(std::string_view name) const;  // Empty when there is none.
+  std::string bearer() const;                       // The token that the caller shows, or an empty text.
 
   // The body as the record that the call takes. Throws Refusal.
   template <class Record>
@@ -59,7 +63,8 @@ struct Reply {
   std::string type = "application/json";
   std::string body = {};
   std::vector<std::pair<std::string, std::string>> headers = {};
-  std::string refusal = {};  // Its sentence, if it is one.
+  std::string refusal = {};         // Its sentence, if it is one.
+  std::filesystem::path file = {};  // In place of the body. It is mapped (mmap), never copied into memory.
 };
 
 template <class Record>
@@ -102,10 +107,11 @@ class Server {
   using Handler = std::function<Reply(const Request&)>;
 
   // Takes what comes in at this socket. In the folder Quorva leaves the address of pages that may call, too.
-  Server(int listening_socket, std::filesystem::path folder);
+  // Throws Error.
+  Server(int listening_socket, std::filesystem::path folder, std::optional<Sharing> sharing = std::nullopt);
   ~Server();
 
-  std::string address() const;  // "http://127.0.0.1:41234"
+  std::string address() const;  // Every link begins with it: "http://127.0.0.1:41234"
 
   // A slash at the end of a path makes no difference. Handlers run one after another.
   void get(std::string route, Handler handler) { add("GET", std::move(route), std::move(handler)); }
@@ -118,13 +124,27 @@ class Server {
   // For what waits, perhaps for minutes, as who asks a language model. The run is stopped when the caller has
   // hung up.
   using WaitingHandler = std::function<Reply(const Request&, const Run& run)>;
-  void post_waiting(std::string route, WaitingHandler handler);
+  // With `line_of` it waits in the line of that name, see lines.h, and on threads that only such calls use.
+  // That is asked first, on the thread of the server, and may throw Refusal.
+  using LineOf = std::function<std::string(const Request&)>;
+  void post_waiting(std::string route, WaitingHandler handler, LineOf line_of = {});
   // The same with an answer in pieces. What the handler returns counts only when there was none; what it
   // throws after the first one reaches the caller as an event with `error`.
   using StreamHandler = std::function<Reply(const Request&, const EventStream& events)>;
-  void post_stream(std::string route, StreamHandler handler);
+  void post_stream(std::string route, StreamHandler handler, LineOf line_of = {});
 
-  // Answers until `is_needed` says no. It is asked every two seconds and told when the last call came.
+  // Only who passes the gate gets a websocket. It closes unless the handler takes a reference to it.
+  using WebsocketHandler = std::function<void(const Request&, SoupWebsocketConnection*)>;
+  void websocket(const std::string& path, WebsocketHandler handler);
+
+  struct Call {
+    std::string method;
+    std::string route;
+  };
+  std::vector<Call> calls() const;  // All that was added, but for websockets.
+
+  // Answers until SIGTERM or SIGINT, or until `is_needed` says no. That is asked every two seconds and told
+  // when the last call came.
   void run(std::function<bool(SteadyTime last_call)> is_needed);
 
  private:

@@ -44,8 +44,7 @@ Refusal refusal_of(const LLMError& error) {
   return Refusal::in_plain_text(error.kind == LLMError::kRateLimited ? 429 : 502, error.what());
 }
 
-Reply complete(Office& office, Models& models, const Request& request, const Run& run) {
-  office.account_or_device(request);
+Reply complete(Models& models, const Request& request, const Run& run) {
   try {
     return json_reply(models.generate(request.read<LLMRequest>(), run));
   } catch (const LLMError& error) {
@@ -55,8 +54,7 @@ Reply complete(Office& office, Models& models, const Request& request, const Run
   }
 }
 
-Reply stream(Office& office, Models& models, const Request& request, const EventStream& events) {
-  office.account_or_device(request);
+Reply stream(Models& models, const Request& request, const EventStream& events) {
   try {
     models.stream(
         request.read<LLMRequest>(),
@@ -71,8 +69,7 @@ Reply stream(Office& office, Models& models, const Request& request, const Event
   return {};
 }
 
-Reply chat(Office& office, Models& models, const Request& request, const Run& run) {
-  office.account_or_device(request);
+Reply chat(Models& models, const Request& request, const Run& run) {
   if (!models.is_one_there(run)) return {.body = event_of("content", kNoModelInChat)};
   try {
     return {.body = event_of("content", models.generate(read_chat(request), run).content)};
@@ -81,8 +78,7 @@ Reply chat(Office& office, Models& models, const Request& request, const Run& ru
   }
 }
 
-Reply stream_chat(Office& office, Models& models, const Request& request, const EventStream& events) {
-  office.account_or_device(request);
+Reply stream_chat(Models& models, const Request& request, const EventStream& events) {
   const auto say = [&](std::string_view piece) {
     if (piece != kStreamEnd) events.send(event_of("token", piece));
   };
@@ -104,23 +100,27 @@ Reply stream_chat(Office& office, Models& models, const Request& request, const 
 }  // namespace
 
 void add_model_calls(Server& server, Office& office, Models& models) {
+  const Server::LineOf line = office.line_for_models();
   server.get("/api/v2/config/models", [](const Request&) { return json_reply(compiled_model_catalog()); });
   // So that the pages can say it before somebody writes a wish that nobody will read.
-  server.post_waiting("/api/v2/llm/check/", [&](const Request&, const Run& run) {
+  server.post_waiting("/api/v2/llm/check/", [&](const Request& request, const Run& run) {
+    if (office.is_shared()) office.caller(request);
     return Reply{.body = models.is_one_there(run) ? R"({"has_model":true})" : R"({"has_model":false})"};
   });
-  server.post_waiting("/api/v2/llm/complete/", [&](const Request& request, const Run& run) {
-    return complete(office, models, request, run);
-  });
-  server.post_stream("/api/v2/llm/stream/", [&](const Request& request, const EventStream& events) {
-    return stream(office, models, request, events);
-  });
-  server.post_waiting("/api/v2/chat/", [&](const Request& request, const Run& run) {
-    return chat(office, models, request, run);
-  });
-  server.post_stream("/api/v2/chat/stream/", [&](const Request& request, const EventStream& events) {
-    return stream_chat(office, models, request, events);
-  });
+  server.post_waiting(
+      "/api/v2/llm/complete/",
+      [&](const Request& request, const Run& run) { return complete(models, request, run); }, line);
+  server.post_stream(
+      "/api/v2/llm/stream/",
+      [&](const Request& request, const EventStream& events) { return stream(models, request, events); },
+      line);
+  server.post_waiting(
+      "/api/v2/chat/", [&](const Request& request, const Run& run) { return chat(models, request, run); },
+      line);
+  server.post_stream(
+      "/api/v2/chat/stream/",
+      [&](const Request& request, const EventStream& events) { return stream_chat(models, request, events); },
+      line);
 }
 
 }  // namespace quorva::service

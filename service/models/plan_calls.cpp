@@ -150,8 +150,7 @@ SortingResult result_of(PreviewRunState plan, const std::vector<InputFile>& file
           .message = std::move(plan.message)};
 }
 
-Reply stream_plan(Office& office, Models& models, const Request& request, const EventStream& events) {
-  office.account_or_device(request);
+Reply stream_plan(Models& models, const Request& request, const EventStream& events) {
   const auto wish = request.read<PlanRequest>();
   if (wish.files.size() > kMostFilesForModel && models.is_one_there(events.run))
     throw Refusal(503, "A language model plans so many files in several steps.");
@@ -198,8 +197,7 @@ The plan puts so many files into each folder:
 Give one short tip, of at most two sentences, how the request could bring a better result next time. If other words would be better, write the whole request anew. Write in {}.
 Respond with JSON: {{"tip":"...","suggested_prompt":"..."}})";
 
-Reply give_tip(Office& office, Models& models, const Request& request, const Run& run) {
-  office.account_or_device(request);
+Reply give_tip(Models& models, const Request& request, const Run& run) {
   const auto sort = request.read<TipRequest>();
   std::map<std::string, uint64_t> files_in;
   for (const Value& row : sort.sorting_result.rows) ++files_in[std::string(text_of(row, "targetFolder"))];
@@ -224,12 +222,14 @@ Reply give_tip(Office& office, Models& models, const Request& request, const Run
 }  // namespace
 
 void add_plan_calls(Server& server, Office& office, Models& models) {
-  server.post_stream("/api/sorting-plan-stream/", [&](const Request& request, const EventStream& events) {
-    return stream_plan(office, models, request, events);
-  });
-  server.post_waiting("/api/sorting-retrospective/", [&](const Request& request, const Run& run) {
-    return give_tip(office, models, request, run);
-  });
+  server.post_stream(
+      "/api/sorting-plan-stream/",
+      [&](const Request& request, const EventStream& events) { return stream_plan(models, request, events); },
+      office.line_for_models());
+  server.post_waiting(
+      "/api/sorting-retrospective/",
+      [&](const Request& request, const Run& run) { return give_tip(models, request, run); },
+      office.line_for_models());
 }
 
 }  // namespace quorva::service

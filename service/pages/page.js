@@ -10,3 +10,20 @@ systemIsDark.addEventListener("change", useTheme);
 addEventListener("DOMContentLoaded", () => {
   document.querySelector("a[data-opens]")?.click();
 });
+
+// A form that cannot be taken back asks first.
+addEventListener("submit", (event) => {
+  const question = event.target.dataset.asks;
+  if (question && !confirm(question)) event.preventDefault();
+});
+
+// Where the browser keeps the clipboard to itself, the text stays selected for Ctrl+C.
+addEventListener("click", ({ target: button }) => {
+  const field = document.getElementById(button.dataset.copies);
+  if (!field) return;
+  field.select();
+  navigator.clipboard.writeText(field.value).then(
+    () => (button.textContent = "Copied"),
+    () => (button.textContent = "Press Ctrl+C"),
+  );
+});

@@ -1,4 +1,4 @@
-// The calls about teams.
+// The calls about teams, and the admin console, in which people do the same in their browser.
 #pragma once
 
 #include "service/accounts/office.h"

@@ -3,3 +3,4 @@ import { resolve } from "node:path";
 
 export const kPrograms = resolve(process.env["QUORVA_BUILD"] ?? "build", "bin");
 export const kHost = `${kPrograms}/quorva-host`;
+export const kService = `${kPrograms}/quorva-service`;

@@ -83,7 +83,7 @@ export async function signUp(quorva: Quorva, email = kEmail) {
 }
 
 // A model server that happens to run on this computer takes no part in tests.
-const kNoModels = "ollama=http://127.0.0.1:1;lmstudio=http://127.0.0.1:1";
+export const kNoModels = "ollama=http://127.0.0.1:1;lmstudio=http://127.0.0.1:1";
 
 // Tests may run as the administrator, who can read everything. People cannot.
 const kAsPerson = ["setpriv", "--bounding-set=-dac_override,-dac_read_search", kHost];
@@ -157,7 +157,7 @@ export async function startQuorva(
 // The address of the web service that Quorva has started.
 export async function serviceOf(quorva: Quorva) {
   const script = await (await fetch(new URL("/_app/env.js", quorva.url))).text();
-  return /"(http:.*)"/.exec(script)![1]!;
+  return /"(https?:.*)"/.exec(script)![1]!;
 }
 
 function buildSlowDisk(home: string): string {
