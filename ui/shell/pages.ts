@@ -81,6 +81,12 @@ export const pages: Page[] = [
     load: () => import("../pages/spaces/SpacesPage.svelte"),
   },
   {
+    path: "/sync",
+    title: "uiux.nav.sync",
+    icon: "refresh",
+    load: () => import("../pages/sync/SyncPage.svelte"),
+  },
+  {
     path: "/settings",
     title: "layout.pageSettings",
     icon: "sliders",

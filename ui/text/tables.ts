@@ -42,6 +42,9 @@ import search from "./tables/search.ts";
 import settings from "./tables/settings.ts";
 import sort from "./tables/sort.ts";
 import spaces from "./tables/spaces.ts";
+import syncPage from "./tables/syncPage.ts";
+import syncSettings from "./tables/syncSettings.ts";
+import syncStatus from "./tables/syncStatus.ts";
 import toast from "./tables/toast.ts";
 import uiux from "./tables/uiux.ts";
 import uiuxIntegrations from "./tables/uiuxIntegrations.ts";
@@ -89,6 +92,9 @@ const tables = {
   settings,
   sort,
   spaces,
+  syncPage,
+  syncSettings,
+  syncStatus,
   toast,
   uiux: { ...uiux, ...uiuxIntegrations, ...uiuxFolders, ...uiuxRules },
   undoRun,

@@ -3,7 +3,7 @@ import type { Component } from "svelte";
 import type { IconName } from "../../components/icons";
 import type { TextKey } from "../../text/tables";
 import AboutSection from "./AboutSection.svelte";
-import AccountSection from "./AccountSection.svelte";
+import AccountSection from "./account/AccountSection.svelte";
 import AiSection from "./ai/AiSection.svelte";
 import AppearanceSection from "./AppearanceSection.svelte";
 import GeneralSection from "./GeneralSection.svelte";

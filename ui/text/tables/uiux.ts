@@ -3,6 +3,7 @@ import type { Texts } from "../form/texts";
 export default {
   "nav.activity": { en: "Activity" },
   "nav.entities": { en: "People & topics" },
+  "nav.sync": { en: "Sync" },
   "nav.help": { en: "Help & getting started" },
   "onboarding.preparing": { en: "Preparing {folder}" },
   "onboarding.analysisOff": {
@@ -24,6 +25,9 @@ export default {
   "workspace.chatDetailsFailed": { en: "Could not load this conversation: {error}" },
   "workspace.deleteChat": { en: "Delete conversation" },
   "workspace.chatDeleteFailed": { en: "Could not delete this conversation: {error}" },
+  "workspace.syncUnavailable": { en: "Sync unavailable" },
+  "syncNavigation.moved": { en: "Sync has moved to Account settings." },
+  "syncNavigation.openSettings": { en: "Open sync settings" },
   "help.title": { en: "Your files, your next step" },
   "help.description": { en: "Pick what you want to do. Nothing moves until you've seen the plan." },
   "help.homeTitle": { en: "Say what you want" },
@@ -153,6 +157,7 @@ export default {
   "workspace.retry": { en: "Try again" },
 
   "settings.sections": { en: "Settings sections" },
+  "settings.saving": { en: "Saving…" },
   "settings.aiLabel": { en: "AI processing" },
   "settings.aiSubtitle": {
     en: "Choose a provider, manage its setup, and understand where processing happens.",

@@ -8,7 +8,7 @@ import { startCore } from "../../core";
 import { storedRule } from "./rule";
 
 const syncRules = vi.hoisted(() => vi.fn<(token: string) => Promise<void>>());
-vi.mock("../../../../ui/rules/syncRules", () => ({ syncRules }));
+vi.mock("../../../../ui/rules/syncRules", () => ({ syncRules, backgroundRuleSync: () => {} }));
 Element.prototype.scrollIntoView = () => {};
 
 const signIn = (email: string) => setSignedIn({ token: `token of ${email}`, refreshToken: "", email });
@@ -36,7 +36,7 @@ test("a pack is voted for once, and an import whose sync fails says so until it 
   render(RulesPage);
   await press("Browse marketplace");
   await screen.findByText(/Community/);
-  const vote = screen.getByRole("button", { name: "Vote for Paperwork (2)" });
+  const vote = screen.getByRole("button", { name: "Vote for Paperwork, 2" });
   vote.click();
   vote.click();
   await within(vote).findByText("3");

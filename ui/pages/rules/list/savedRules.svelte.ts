@@ -6,8 +6,10 @@ import { errorText } from "../../../bridge/failure";
 import { toast } from "../../../components/toast.svelte";
 import type { Rule } from "../../../generated/commands";
 import { latest } from "../../../lib/latest";
-import type { SyncRules } from "../../../rules/syncRules";
+import { backgroundRuleSync, syncRules } from "../../../rules/syncRules";
 import { t } from "../../../text/language.svelte";
+
+const kPauseBeforeSync = 1_500; // ms after a deletion. Several in a row go together.
 
 export class SavedRules {
   all = $state<Rule[]>([]);
@@ -18,16 +20,17 @@ export class SavedRules {
   isSyncing = $state(false);
 
   readonly #newest = latest();
+  #syncTimer: ReturnType<typeof setTimeout> | undefined;
 
-  // Answers whether that worked.
-  async load(): Promise<boolean> {
+  // Answers whether that worked. `quietly`: when it fails, a list that is shown stays.
+  async load({ quietly = false } = {}): Promise<boolean> {
     const isNewest = this.#newest();
     try {
       const rules = await call("get_rules");
       if (isNewest()) [this.all, this.error] = [rules, ""];
     } catch (failure) {
       console.error("get_rules failed, using empty state:", failure);
-      if (isNewest()) this.error = errorText(failure);
+      if (isNewest() && (!quietly || this.isLoading)) this.error = errorText(failure);
     }
     if (isNewest()) this.isLoading = false;
     return !this.error;
@@ -39,6 +42,8 @@ export class SavedRules {
     rule.enabled = enabled;
     try {
       await call("set_rule_enabled", { ruleId: rule.id!, enabled });
+      // A sync may have loaded the list meanwhile, with the switch as it was.
+      for (const shown of this.all) if (shown.id === rule.id) shown.enabled = enabled;
       analytics.track("automation_toggled", { name: rule.name, enabled });
     } catch (failure) {
       rule.enabled = !enabled;
@@ -52,13 +57,15 @@ export class SavedRules {
       await call("delete_rule", { ruleId: id! });
       this.all = this.all.filter((rule) => rule.id !== id);
       analytics.track("automation_deleted", { name });
+      clearTimeout(this.#syncTimer);
+      this.#syncTimer = setTimeout(() => void backgroundRuleSync(auth.token), kPauseBeforeSync);
     } catch (failure) {
       toast.error(t("uiux.rules.copy.automations.deleteFailed", { error: errorText(failure) }));
     }
   }
 
   // Fetches what has come into the account. Answers why that failed, if it did.
-  async fetchFromAccount(syncRules: SyncRules): Promise<string> {
+  async fetchFromAccount(): Promise<string> {
     if (!auth.token) return "";
     this.isSyncing = true;
     const reason = await syncRules(auth.token).then(() => "", errorText);

@@ -4,7 +4,7 @@ import { auth } from "../../../account/account.svelte";
 import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
 import type { Rule } from "../../../generated/commands";
-import type { SyncRules } from "../../../rules/syncRules";
+import { syncRules } from "../../../rules/syncRules";
 import { t } from "../../../text/language.svelte";
 import { listingErrors, publishData, reasonsNotToShare, shareRecord, type Listing } from "./listing";
 
@@ -18,8 +18,6 @@ export class Sharing {
   published = $state.raw({ title: "", count: 0 });
 
   #reviewer: string | null = null; // The account, by its address: its token is renewed now and then.
-
-  constructor(readonly syncRules: SyncRules) {}
 
   get isBlocked(): boolean {
     return this.reviewed.some((rule) => reasonsNotToShare(rule).length > 0);
@@ -65,7 +63,7 @@ export class Sharing {
   }
 
   async #fetchRulesForShare(): Promise<Rule[]> {
-    await this.syncRules(this.#token());
+    await syncRules(this.#token());
     const rules = await Promise.all(this.listing.ruleIds.map((ruleId) => call("get_rule", { ruleId })));
     this.#token();
     return rules;

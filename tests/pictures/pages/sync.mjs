@@ -1,0 +1,89 @@
+// The account section with its sync block, the sync pill, and the rule packs that the sync carries.
+
+export function answers(core) {
+  const offline = "Rule sync failed: cannot connect to quorva.example.org";
+  core.syncStatus = { rulesPending: 0, rulesFailed: 0, rulesSynced: 4, kgEventsCount: 0 };
+  const pack = (id, name, author, votes, more) => ({
+    ...{ id, name, author, votes, rules_count: 2 },
+    ...{ description: "Invoices, receipts and statements, each into the folder of its year.", ...more },
+  });
+  Object.assign(core, {
+    sync_rules: () => ({ errors: [] }),
+    get_sync_status: () => ({ lastSyncAt: core.ago(12), ...core.syncStatus }),
+    get_sync_history: () => [],
+    goOffline() {
+      const failure = { lastFailureAt: core.ago(1), lastFailureError: offline };
+      core.syncStatus = { rulesPending: 2, rulesFailed: 2, rulesSynced: 4, kgEventsCount: 1, ...failure };
+      core.sync_rules = () => ({ errors: [offline] });
+      const entry = (id, minutes, more) => ({
+        id,
+        targetId: crypto.randomUUID(),
+        createdAt: core.ago(minutes),
+        ...more,
+      });
+      const failed = {
+        kind: "failure",
+        operation: "push",
+        targetType: "rule",
+        success: false,
+        error: offline,
+      };
+      const edited = { kind: "event", operation: "update", targetType: "entity", success: true, error: null };
+      core.get_sync_history = () => [entry("1", 1, failed), entry("2", 1, failed), entry("3", 90, edited)];
+    },
+    get_rule_packs: () => [
+      pack("1", "Paperwork", "Ann", 12, { user_voted: true }),
+      pack("2", "Receipts for the tax return", "Bela", 3, { has_imported: true }),
+      pack("3", "Household", null, 0, { has_imported: true, update_available: true }),
+    ],
+    get_rule_pack: () => ({
+      rules: [
+        {
+          id: "a",
+          name: "Invoices",
+          condition_summary: "name contains invoice",
+          action_summary: "Move to Invoices",
+        },
+      ],
+    }),
+  });
+}
+
+const offline = (core) => core.goOffline();
+const withRules = (core) => (core.get_rules = () => core.rules);
+const openTab = (page, name) => page.getByRole("tab", { name }).click();
+
+export const states = [
+  { name: "sync-no-activity", path: "/sync" },
+  { name: "sync-offline", path: "/sync", core: offline },
+  { name: "sync-help", path: "/settings#account", steps: ({ press }) => press("When would I use this?") },
+  { name: "sync-pill", path: "/history", core: offline, steps: ({ press }) => press("Sync: 2 failed") },
+  { name: "sync-delete-account", path: "/settings#account", steps: ({ press }) => press("Delete Account") },
+  {
+    name: "sync-packs-marketplace",
+    path: "/automations",
+    async steps({ page, press }) {
+      await openTab(page, "Marketplace");
+      await press("View rules");
+    },
+  },
+  {
+    name: "sync-packs-share",
+    path: "/automations",
+    core: withRules,
+    steps: ({ page }) => openTab(page, "Share a rule"),
+  },
+  {
+    name: "sync-packs-review",
+    path: "/automations",
+    core: withRules,
+    async steps({ page, press }) {
+      await openTab(page, "Share a rule");
+      await page.getByLabel("Invoices by year").check();
+      await page.getByLabel("Listing title").fill("Paperwork");
+      await page.getByLabel("Description").fill("Invoices go into the folder of their year.");
+      await page.getByLabel("Category").fill("Finance");
+      await press("Review listing");
+    },
+  },
+];

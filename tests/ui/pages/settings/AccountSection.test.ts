@@ -1,0 +1,86 @@
+import { fireEvent, render, screen, waitFor } from "@testing-library/svelte";
+import { beforeEach, expect, test, vi } from "vitest";
+import { auth, setSignedIn } from "../../../../ui/account/account.svelte";
+import AccountSection from "../../../../ui/pages/settings/account/AccountSection.svelte";
+import { backgroundRuleSync } from "../../../../ui/rules/syncRules";
+import { fullSync } from "../../../../ui/sync/fullSync";
+import { keptSync } from "../../../../ui/sync/syncState.svelte";
+import { timeAgo } from "../../../../ui/sync/timeAgo";
+import { startCore } from "../../core";
+
+const press = async (name: string) => fireEvent.click(await screen.findByRole("button", { name }));
+const get_sync_status = () => ({ rulesPending: 1, rulesFailed: 0, lastSyncAt: null });
+
+beforeEach(() => {
+  setSignedIn({ token: "token", refreshToken: "", email: "ann@example.org" });
+  keptSync.renew();
+});
+
+test("a sync goes on while the person is elsewhere, runs once, and then tells what failed", async () => {
+  let answer!: (result: object) => void;
+  const core = startCore({ get_sync_status, sync_rules: () => new Promise((resolve) => (answer = resolve)) });
+  const first = render(AccountSection);
+  await screen.findByText("Rules waiting to sync: 1");
+  await press("Sync now");
+  first.unmount();
+
+  render(AccountSection);
+  await press("Syncing...");
+  answer({ errors: ["One", "Two"] });
+  expect((await screen.findByRole("alert")).textContent).toContain("One\nTwo");
+  screen.getByRole("button", { name: "Retry sync" });
+  expect(core.calls.filter(({ command }) => command.startsWith("sync_"))).toHaveLength(1);
+});
+
+test("with a team both syncs run to their end, whichever fails", async () => {
+  let graph = "";
+  startCore({
+    get_sync_status,
+    get_or_create_device_id: () => "device",
+    sync_rules: () => Promise.reject("disk full"),
+    async sync_knowledge_graph({ teamId, deviceId }: { teamId: string; deviceId: string }) {
+      await new Promise((resolve) => setTimeout(resolve));
+      graph = `${teamId} ${deviceId}`;
+      return { errors: ["Pull failed"] };
+    },
+  });
+  await expect(fullSync("token", "team")).rejects.toBe("disk full");
+  expect(graph).toBe("team device");
+});
+
+test("syncs in the background are shared while they run, and never fail", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const sync_rules = vi.fn(() => Promise.reject("disk full"));
+  startCore({ get_sync_status, sync_rules });
+  await Promise.all(["a", "a", "b", null].map(backgroundRuleSync));
+  await backgroundRuleSync("a");
+  expect(sync_rules).toHaveBeenCalledTimes(3);
+});
+
+test("the account is deleted only with its address typed, and a failure signs nobody out", async () => {
+  const delete_account = vi.fn().mockRejectedValueOnce("No answer").mockResolvedValue({ status: "deleted" });
+  startCore({ get_sync_status, delete_account, clear_auth_tokens: () => {} });
+  render(AccountSection);
+  await press("Delete Account");
+  const type = (value: string) => fireEvent.input(screen.getByLabelText(/To confirm/), { target: { value } });
+  await type("DELETE");
+  await press("Delete my account");
+  expect(delete_account).not.toHaveBeenCalled();
+
+  await type(" Ann@Example.org ");
+  await press("Delete my account");
+  await screen.findByText("No answer");
+  expect(auth.authenticated).toBe(true);
+  await press("Delete my account");
+  await waitFor(() => expect(auth.authenticated).toBe(false));
+});
+
+test.each([
+  [4, "just now"],
+  [59, "59s ago"],
+  [90, "2 min ago"],
+  [3_590, "1 hour ago"],
+  [85_000, "1 day ago"],
+])("a sync %i seconds ago was %s", (seconds, text) => {
+  expect(timeAgo(new Date(0).toISOString(), seconds * 1000)).toBe(text);
+});
