@@ -6,30 +6,15 @@
 #include <unordered_map>
 
 #include "base/text.h"
-#include "os/folders.h"
-#include "os/user_folders.h"
 #include "rules/language/checks.h"
 #include "rules/language/folders.h"
 #include "rules/run/entity_values.h"
 #include "rules/run/own_output.h"
 #include "rules/run/safe_folders.h"
+#include "rules/run/special_folders.h"
 
 namespace quorva::rules {
 namespace {
-
-std::map<std::string, std::string> special_folders() {
-  try {
-    return {{"HOME", home_folder()},
-            {"DOCUMENTS", user_folder(UserFolder::kDocuments)},
-            {"DESKTOP", user_folder(UserFolder::kDesktop)},
-            {"DOWNLOADS", user_folder(UserFolder::kDownloads)},
-            {"PICTURES", user_folder(UserFolder::kPictures)},
-            {"MUSIC", user_folder(UserFolder::kMusic)},
-            {"VIDEOS", user_folder(UserFolder::kVideos)}};
-  } catch (const Error&) {  // There is no home folder. An action that needs one says so.
-    return {};
-  }
-}
 
 struct Root {
   std::optional<std::string> folder;
