@@ -1,9 +1,8 @@
 #include "search/query/translation.h"
 
-#include <fmt/chrono.h>
 #include <fmt/format.h>
 
-#include "base/clock.h"
+#include "base/local_date.h"
 
 namespace quorva::search {
 namespace {
@@ -44,8 +43,7 @@ Rules:
 }  // namespace
 
 std::optional<FileQuery> translate_search_request(const AskModel& ask, std::string_view request) {
-  const std::string today =
-      fmt::format("{:%Y-%m-%d}", fmt::localtime(static_cast<std::time_t>(unix_seconds())));
+  const std::string today = local_date_today();
   return read_reply<FileQuery>(
       ask(fmt::format(kTranslationPrompt, fmt::arg("TODAY", today)), std::string(request)));
 }
