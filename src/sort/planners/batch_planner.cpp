@@ -264,6 +264,8 @@ void BatchPlanner::try_smaller(const Batch& batch, const char* reason) {
     batch_size_ = smaller;
     return;
   }
+  // Nobody would see that these files were skipped.
+  if (sort_.in_background) throw Error("The model's answer was not a plan that could be read.");
   log_warn("Sort batch {} failed at MIN_SORT_BATCH_SIZE={} ({} files); skipping (reason: {})", batch.number,
            batch_size_, batch.files.size(), reason);
   state_.skipped += batch.files.size();

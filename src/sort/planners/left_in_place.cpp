@@ -155,7 +155,7 @@ std::optional<size_t> leave_already_filed(std::vector<SortingPlan>& plan,
     std::optional<std::string> path = index.resolve_file_ref(row.file, row.source_path, true);
     const auto dir = path ? dirs.find(*path) : dirs.end();
     const bool filed = dir != dirs.end() && is_filed(dir->second, row.target_folder);
-    return stays(row, filed ? Reason("already filed") : std::nullopt, std::move(path));
+    return stays(row, filed ? Reason(kFiledReason) : std::nullopt, std::move(path));
   });
   return planned - plan.size();
 }
