@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <exception>
 
+#include "ai_step/ai_step.h"
 #include "app/commands.h"
 #include "app/set_up.h"
 #include "app/window_commands.h"

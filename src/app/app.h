@@ -39,6 +39,9 @@
 
 namespace quorva {
 
+namespace ai_step {
+class AiStep;
+}
 namespace spaces {
 class Spaces;
 }
@@ -92,6 +95,7 @@ class App {
   DeepLinks links_;
   WatchedFolders watched_folders_;
   rules::AutomationGuards automation_guards_;
+  std::unique_ptr<ai_step::AiStep> ai_step_;  // Outlives the watcher, which hands it files.
   std::unique_ptr<spaces::Spaces> spaces_;
 
   // Stopped when this object goes, and with it all that runs in the background.

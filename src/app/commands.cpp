@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "ai_step/commands.h"
 #include "app/installation.h"
 #include "app/own_service.h"
 #include "assistant/commands.h"
@@ -96,6 +97,7 @@ void add_app_commands(App& app) {
   clio::add_commands(table);
   add_sort_commands(table);
   sync::add_commands(table);
+  ai_step::add_commands(table);
 }
 
 }  // namespace quorva

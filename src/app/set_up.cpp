@@ -13,6 +13,7 @@
 #include "account/device.h"
 #include "account/event_upload.h"
 #include "account/sign_in.h"
+#include "ai_step/ai_step.h"
 #include "analytics/telemetry_choice.h"
 #include "analytics/track.h"
 #include "app/launch_tasks.h"
@@ -93,6 +94,7 @@ class SetUp {
   void offer_analytics();
   void take_up_clio_uploads();
   void load_spaces();
+  void start_ai_step();
   void stay_hidden_after_login();
   void install_templates();
   void listen_for_file_dialogs();
@@ -135,6 +137,7 @@ const SetUp::Step SetUp::kSteps[] = {
     {"usage events for commands", &SetUp::offer_analytics},
     {"Clio uploads", &SetUp::take_up_clio_uploads},
     {"Spaces", &SetUp::load_spaces},
+    {"AI step", &SetUp::start_ai_step},
     {"watchers", kWhenItsRoomIsBuilt},
     {"start at login", &SetUp::stay_hidden_after_login},
     {"templates", &SetUp::install_templates},
@@ -349,6 +352,14 @@ void SetUp::load_spaces() {
       folders.push_back({space.folder_path, space.name, space.extraction_hints});
     return folders;
   };
+}
+
+void SetUp::start_ai_step() {
+  app_.ai_step_ = std::make_unique<ai_step::AiStep>(*app_.database_, *app_.models_, app_.spaces_->list(),
+                                                    app_.automation_guards_, app_.desktop_);
+  app_.commands_.manage(*app_.ai_step_);
+  app_.spaces_->hand_leftovers_to(app_.ai_step_->leftover_taker(app_.life_));
+  app_.in_background("ai-step", [&step = *app_.ai_step_](const Run& run) { step.keep_ticking(run); });
 }
 
 void SetUp::stay_hidden_after_login() {

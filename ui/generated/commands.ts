@@ -12,6 +12,7 @@ export interface Commands {
   apply_folder_consolidation: { args: { plan: FolderConsolidationPlan; basePath: string; sessionId?: string | null }; result: ConsolidationResult; error: ConsolidationError };
   apply_moves: { args: { basePath: string; moves: MoveRequest[]; prompt?: string | null; taskId?: string | null }; result: MoveResult; error: ApplyError };
   apply_renames: { args: { basePath: string; renames: RenameRequest[]; prompt?: string | null; taskId?: string | null }; result: RenameResult; error: ApplyError };
+  apply_rules_then_ai: { args: { runId: string; rowIds?: string[] | null; overrides?: RowOverride[] | null; backupMode?: "auto" | "force" | "skip" | null }; result: AiStepApplyResult };
   apply_sort: { args: { plan: SentSortingPlan[]; basePath: string; prompt?: string | null; sessionId?: string | null; taskId?: string | null; backupMode?: "auto" | "force" | "skip" | null }; result: SortApplyResult; error: ApplyError };
   apply_tag_suggestions: { args: { suggestions: SentTagSuggestion[] }; result: TagApplyResult };
   await_browser_sign_in: { args: { state: string }; result: TokenResponse };
@@ -63,6 +64,7 @@ export interface Commands {
   delete_space: { args: { spaceId: string }; result: null };
   delete_template: { args: { templateId: string }; result: null };
   dismiss_interrupted_undo: { args: { sessionId?: string | null }; result: null };
+  dismiss_rules_then_ai: { args: { runId: string }; result: null };
   encrypt_database_cmd: { args: None; result: null };
   execute_file_revert: { args: { currentPath: string; targetPath: string; resolution?: string | null; requireUnchanged?: boolean | null }; result: FileRevertResult };
   execute_rule: { args: { ruleId: string; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RuleRunResult };
@@ -81,8 +83,11 @@ export interface Commands {
   fetch_ollama_models: { args: { host?: string | null }; result: OllamaModel[] };
   fetch_team_policy: { args: { token: string; teamId: string }; result: Json };
   find_file_moves: { args: { query: string; limit?: number | null }; result: FileMoves };
+  flush_ai_step_queue: { args: { spaceId: string }; result: AiStepRunSummary | null };
   flush_analytics: { args: None; result: null };
   generate_rule_from_prompt: { args: { prompt: string }; result: AIRuleGenerationResult };
+  get_ai_step_config: { args: { spaceId: string }; result: AiStepConfig };
+  get_ai_step_status: { args: { spaceId: string }; result: AiStepStatus };
   get_all_entities_cmd: { args: { limit?: number | null }; result: EntityRecord[] };
   get_analytics_queue_size: { args: None; result: number };
   get_autostart: { args: None; result: boolean };
@@ -122,6 +127,7 @@ export interface Commands {
   get_rule_pack: { args: { token: string; packId: string }; result: RulePack };
   get_rule_packs: { args: { token: string }; result: RulePackSummary[] };
   get_rules: { args: None; result: Rule[] };
+  get_rules_then_ai_run: { args: { runId: string }; result: RulesThenAiRunDetail };
   get_running_undo: { args: None; result: RunningUndo | null };
   get_search_recommendations: { args: { limit?: number | null }; result: string[] };
   get_session_details: { args: { sessionId: string }; result: SessionDetails };
@@ -156,6 +162,7 @@ export interface Commands {
   list_backups: { args: None; result: BackupList };
   list_folder_tree: { args: { path: string; maxDepth?: number | null; maxEntries?: number | null }; result: string[] };
   list_known_finder_tags: { args: { folderPath: string; maxDepth?: number | null; includeHidden?: boolean | null }; result: string[] };
+  list_rules_then_ai_runs: { args: { spaceId: string; status?: string | null; limit?: number | null }; result: AiStepRunSummary[] };
   list_top_level_subdirs: { args: { path: string; showHidden?: boolean | null }; result: string[] };
   load_analytics_offline: { args: None; result: number };
   load_auth_tokens: { args: None; result: SavedAuth };
@@ -183,6 +190,7 @@ export interface Commands {
   prepare_files_for_sort: { args: { paths: string[]; deviceId: string; taskId: string }; result: ContentReadSummary };
   preview_folder_consolidations: { args: { basePath: string }; result: FolderConsolidationPlan };
   preview_restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null }; result: RestorePreview };
+  preview_rules_then_ai: { args: { spaceId: string; filePaths: string[] }; result: CombinedPreview };
   preview_sort: { args: { files: Json[]; prompt: string; renameFiles?: boolean | null; templateId?: string | null; allowedFolders?: string[] | null; unmatchedFallback?: string | null; strictSubfolderMatch?: boolean | null; folderNotes?: { [key: string]: string } | null; contentLanguage?: string | null; scoped?: boolean | null; leaveUnmatched?: boolean | null; taskId?: string | null }; result: SortingResult };
   publish_rule_pack: { args: { token: string; data: Json }; result: Json };
   recheck_set_aside: { args: { basePath: string; criteria: SetAsideCriteria; paths: string[] }; result: string[] };
@@ -211,6 +219,7 @@ export interface Commands {
   search_index_health: { args: None; result: SearchIndexReport };
   search_knowledge_graph: { args: { query: string; limit?: number | null }; result: GraphFileHit[] };
   select_directory: { args: { defaultPath?: string | null; title?: string | null }; result: string };
+  set_ai_step_config: { args: { spaceId: string; config: AiStepConfigInput }; result: AiStepConfig };
   set_analytics_opt_in: { args: { enabled: boolean }; result: null };
   set_analytics_token: { args: { token: string }; result: null };
   set_analytics_user: { args: { userId: string }; result: null };
@@ -244,6 +253,11 @@ export interface Commands {
 }
 
 export interface Events {
+  "ai-step-applied": AiStepApplied;
+  "ai-step-capped": AiStepCapped;
+  "ai-step-disabled": AiStepDisabled;
+  "ai-step-queued": AiStepQueued;
+  "ai-step-review-ready": AiStepReviewReady;
   "auth-complete": AuthComplete;
   "auth-expired": null;
   "chat-done": string | null;
@@ -334,6 +348,117 @@ export type ActivityItem = {
   detail: string;
   timestamp: string;
   entities: EntityBrief[];
+};
+
+export type AiStepApplied = {
+  auto: boolean;
+  filesMoved: number;
+  runId: string;
+  sessionId: string | null;
+  spaceId: string;
+  spaceName: string;
+};
+
+export type AiStepApplyResult = {
+  runId: string;
+  status: "pending" | "applying" | "applied" | "failed" | "dismissed";
+  ruleSessionIds: string[];
+  aiSessionId: string | null;
+  ruleFilesProcessed: number;
+  ruleFilesFailed: number;
+  aiFilesMoved: number;
+  aiFilesSkipped: number;
+  aiFilesFailed: number;
+  filesMissing: number;
+  error: string | null;
+  backupCreated: boolean;
+};
+
+export type AiStepCapped = {
+  cap: "tokens" | "files";
+  spaceId: string;
+  spaceName: string;
+  waiting: number;
+};
+
+export type AiStepConfig = {
+  spaceId: string;
+  enabled: boolean;
+  prompt: string;
+  allowedFolders: string[];
+  fallbackFolder: string;
+  autoApply: boolean;
+  refineRuleFolders: boolean;
+  ruleFoldersExclusive: boolean;
+  dailyFileCap: number;
+  dailyTokenCap: number;
+  approvedBatches: number;
+  consecutiveFailures: number;
+  trippedReason: string | null;
+  trippedAt: string | null;
+  updatedAt: string | null;
+};
+
+export type AiStepConfigInput = {
+  enabled: boolean;
+  prompt?: string;
+  allowedFolders?: string[];
+  fallbackFolder?: string | null;
+  autoApply?: boolean;
+  refineRuleFolders?: boolean;
+  ruleFoldersExclusive?: boolean;
+  dailyFileCap?: number | null;
+  dailyTokenCap?: number | null;
+};
+
+export type AiStepDisabled = {
+  reason: string;
+  spaceId: string;
+  spaceName: string;
+};
+
+export type AiStepQueued = {
+  spaceId: string;
+};
+
+export type AiStepReviewReady = {
+  fileCount: number;
+  runId: string;
+  spaceId: string;
+  spaceName: string;
+};
+
+export type AiStepRunSummary = {
+  runId: string;
+  spaceId: string;
+  trigger: "manual" | "watcher";
+  status: "pending" | "applying" | "applied" | "failed" | "dismissed";
+  createdAt: string;
+  counts: PreviewCounts;
+  aiStep: AiStepSummary;
+};
+
+export type AiStepStatus = {
+  config: AiStepConfig;
+  usageToday: AiStepUsage;
+  queued: number;
+  pendingReviews: number;
+};
+
+export type AiStepSummary = {
+  ran: boolean;
+  skippedReason: "disabled" | "no_prompt" | "no_leftovers" | "daily_cap_tokens" | "daily_cap_files" | "failed" | null;
+  engine: "cloud" | "ollama" | "lmstudio" | "byok" | null;
+  filesSent: number;
+  tokens: number;
+  ms: number;
+  error: string | null;
+};
+
+export type AiStepUsage = {
+  files: number;
+  tokens: number;
+  runs: number;
 };
 
 export type ApplyBackupFailed = {
@@ -589,6 +714,21 @@ export type CloudStorageCheck = {
   cloudOnlyFiles: string[];
   canProceed: boolean;
   message: string | null;
+};
+
+export type CombinedPreview = {
+  runId: string;
+  spaceId: string;
+  trigger: "manual" | "watcher";
+  status: "pending" | "applying" | "applied" | "failed" | "dismissed";
+  createdAt: string;
+  rootPath: string;
+  ruleIds: string[];
+  fallbackFolder: string;
+  rows: PreviewRow[];
+  counts: PreviewCounts;
+  aiStep: AiStepSummary;
+  warnings: string[];
 };
 
 export type Condition = {
@@ -1413,6 +1553,36 @@ export type PreflightResult = {
   warnings: string[];
 };
 
+export type PreviewCounts = {
+  files: number;
+  ruleRows: number;
+  aiRows: number;
+  fallbackRows: number;
+  refinedRows: number;
+  leftovers: number;
+  carriedOver: number;
+  cappedByDaily: number;
+  skippedAlreadyFiled: number;
+  skippedAiOutput: number;
+};
+
+export type PreviewRow = {
+  rowId: string;
+  sourcePath: string;
+  fileName: string;
+  kind: "rule" | "ai" | "fallback";
+  label: string;
+  ruleNames: string[];
+  ruleActions: ActionDescription[];
+  rulesPending: boolean;
+  targetFolder: string | null;
+  targetRelative: string | null;
+  aiRefined: boolean;
+  ruleFolder: string | null;
+  reason: string | null;
+  moves: boolean;
+};
+
 export type ProgramFolderScanResult = {
   folders: string[];
   rootLibraries: number;
@@ -1479,6 +1649,11 @@ export type RestoreResult = {
   cancelled: boolean;
   durationMs?: number;
   statusMessage: string;
+};
+
+export type RowOverride = {
+  rowId: string;
+  targetRelative: string;
 };
 
 export type Rule = {
@@ -1640,6 +1815,11 @@ export type RulesRunResult = {
   filesFailed: number;
   filesMissing: number;
   errorMessage: string | null;
+};
+
+export type RulesThenAiRunDetail = {
+  preview: CombinedPreview;
+  result: AiStepApplyResult | null;
 };
 
 export type RunningUndo = {

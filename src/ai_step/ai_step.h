@@ -1,0 +1,46 @@
+// The AI step of all Spaces, as the watcher, the clock and the pages reach it. Any thread may call.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "ai_step/apply/apply_run.h"
+#include "ai_step/queue/queue_worker.h"
+#include "spaces/on_change/leftovers.h"
+
+namespace quorva::ai_step {
+
+class AiStep {
+ public:
+  // Made at the start, once History has recovered: it closes the runs that a kill has cut off.
+  AiStep(Database& db, LLMService& models, const spaces::SpaceState& spaces, rules::AutomationGuards& guards,
+         Events& events);
+
+  // --- In the background. What fails here is logged. ---
+
+  spaces::LeftoverTaker leftover_taker(const Run& run);  // For the watcher.
+  void keep_ticking(const Run& run);                     // A tick every 30 s, until the run is stopped.
+  void ai_step_tick(AiStepTickState& state, const Run& run);
+
+  // --- For pages. These throw Error with a code in front that begins with "AI_STEP_". ---
+
+  AiStepConfig set_config(const std::string& space_id, const AiStepConfigInput& input);
+  CombinedPreview preview(const std::string& space_id, const std::vector<std::string>& paths, const Run& run);
+  AiStepApplyResult apply(const ApplyRequest& request, const Run& run);  // Refused during an undo.
+  void dismiss(const std::string& run_id, const Run& run);
+  // Works on the queue now. Nothing when no file waits.
+  std::optional<AiStepRunSummary> flush_queue(const std::string& space_id, const Run& run);
+
+ private:
+  spaces::Space ensure_space_exists(const std::string& id) const;
+
+  Database& db_;
+  LLMService& models_;
+  const spaces::SpaceState& spaces_;
+  rules::AutomationGuards& guards_;
+  Events& events_;
+  QueueWorker worker_;
+};
+
+}  // namespace quorva::ai_step

@@ -1,0 +1,170 @@
+#include "ai_step/apply/apply_run.h"
+
+#include <unordered_set>
+
+#include "ai_step/folders/folder_keys.h"
+#include "ai_step/store/own_output.h"
+#include "ai_step/store/stored_runs.h"
+#include "base/log.h"
+#include "base/paths.h"
+#include "db/ai_step.h"
+#include "os/file_facts.h"
+#include "rules/language/folders.h"
+#include "rules/run/rules_in_order.h"
+#include "sort/apply/apply_sort.h"
+#include "sort/plan/folder_paths.h"
+
+namespace quorva::ai_step {
+
+const json::Record RowOverride::record{
+    "RowOverride",
+    json::field("rowId", &RowOverride::row_id),
+    json::field("targetRelative", &RowOverride::target_relative),
+};
+
+const json::Record ApplyRequest::record{
+    "ApplyRequest",
+    json::field("runId", &ApplyRequest::run_id),
+    json::field("rowIds", &ApplyRequest::row_ids),
+    json::field("overrides", &ApplyRequest::overrides).defaulted(),
+    json::field("backupMode", &ApplyRequest::backup_mode).defaulted(),
+};
+
+namespace {
+
+class Application {
+ public:
+  Application(Database& db, CombinedPreview preview, const ApplyRequest& request, const Run& run)
+      : db_(db), preview_(std::move(preview)), request_(request), run_(run), result_{preview_.run_id} {
+    if (!request.row_ids) return;
+    const std::unordered_set<std::string> chosen(request.row_ids->begin(), request.row_ids->end());
+    std::erase_if(preview_.rows, [&](const PreviewRow& row) { return !chosen.contains(row.row_id); });
+  }
+
+  AiStepApplyResult apply(rules::AutomationGuards& guards, const std::string& history_prompt) {
+    try {
+      run_rules(guards);
+      move_ai_rows(history_prompt);
+    } catch (const Error& error) {
+      result_.error = error.what();
+    }
+    if (result_.error && !result_.has_filed()) result_.status = AiStepRunStatus::kFailed;
+    return result_;
+  }
+
+ private:
+  void run_rules(rules::AutomationGuards& guards) {
+    std::vector<std::string> paths;
+    for (const PreviewRow& row : preview_.rows) {
+      if (row.rules_pending) paths.push_back(row.source_path);
+    }
+    if (paths.empty() || preview_.rule_ids.empty()) return;
+
+    const auto turn = guards.wait_for_undo_then_guard(db_, preview_.rule_ids, preview_.root_path, run_);
+    if (!turn.guard) throw Stopped();
+    const rules::RulesRunResult ran =
+        rules::run_rules_in_order(db_, preview_.rule_ids, {paths, preview_.root_path}, run_);
+    for (const rules::RuleRunResult& rule : ran.results) {
+      if (!rule.session_id.empty()) result_.rule_session_ids.push_back(rule.session_id);
+    }
+    result_.rule_files_processed = ran.files.processed;
+    result_.rule_files_failed = ran.files.failed;
+    if (ran.files.processed == 0) result_.error = ran.error_message;
+    after_rules_ = leftover_paths(paths, ran);
+  }
+
+  void move_ai_rows(const std::string& history_prompt) {
+    SortRequest sort{.plan = ai_plan(),
+                     .folder = preview_.root_path,
+                     .prompt = history_prompt,
+                     .session_id = std::nullopt,
+                     .backup_mode = request_.backup_mode};
+    if (sort.plan.empty()) return;
+    const SortApplyResult sorted = run_apply_sort(db_, std::move(sort), run_.quiet());
+    result_.ai_files_moved = sorted.moved_files;
+    result_.ai_files_skipped = sorted.skipped_files;
+    result_.ai_files_failed = sorted.failed_files;
+    result_.backup_created = sorted.backup_created;
+    if (sorted.moved_files > 0) result_.ai_session_id = sorted.session_id;
+    const bool all_failed = sorted.moved_files == 0 && sorted.failed_files > 0;
+    if (all_failed || sorted.cancelled) result_.error = sorted.status_message;
+  }
+
+  std::vector<SortingPlan> ai_plan() {
+    std::vector<SortingPlan> plan;
+    for (const PreviewRow& row : preview_.rows) {
+      if (!row.is_moved_by_ai()) continue;
+      const std::optional<std::string> path = current_path(row);
+      if (!path) {
+        ++result_.files_missing;
+        continue;
+      }
+      SortingPlan& move = plan.emplace_back();
+      move.file = rules::name_of(*path);
+      move.source_path = path;
+      move.target_folder = exactly(target_of(row));
+      move.reason = row.reason;
+      if (row.kind == PreviewRowKind::kFallback) move.fallback_routed = true;
+    }
+    return plan;
+  }
+
+  // Nothing also for a file that a rule has taken out of the Space: a sort would look for a namesake.
+  std::optional<std::string> current_path(const PreviewRow& row) const {
+    const auto moved = after_rules_.find(row.source_path);
+    std::optional<std::string> path = moved == after_rules_.end() ? row.source_path : moved->second;
+    return path && is_within(*path, preview_.root_path) && file_facts(*path) ? path : std::nullopt;
+  }
+
+  std::string target_of(const PreviewRow& row) const {
+    std::string target;
+    for (const RowOverride& other : request_.overrides) {
+      if (other.row_id == row.row_id) target = normalize_folder(other.target_relative);
+    }
+    if (target.empty()) target = row.target_relative.value_or(preview_.fallback_folder);
+    return row.rule_folder ? clamp_to_rule_folder(target, *row.rule_folder, preview_.fallback_folder)
+                           : target;
+  }
+
+  // A sort takes "Scans/2026" in a folder "Scans" for "2026". This target was shown and is meant as it is,
+  // so the sort gets the root's whole path in front, to take that away instead.
+  std::string exactly(const std::string& target) const {
+    const bool is_kept = sanitize_target_folder(preview_.root_path, target) == target;
+    return is_kept ? target : normalize_folder(rules::path_in(preview_.root_path, target));
+  }
+
+  Database& db_;
+  CombinedPreview preview_;  // With the chosen rows only.
+  const ApplyRequest& request_;
+  const Run& run_;
+  rules::LeftoverPaths after_rules_;
+  AiStepApplyResult result_;
+};
+
+void close_run(Database& db, const std::string& space_id, const AiStepApplyResult& result) {
+  try {
+    Connection(db).transaction([&] {
+      close_applied_run(db, result);
+      if (result.has_filed()) record_ai_step_success(db, space_id);
+    });
+  } catch (const DatabaseError& error) {
+    // The person must hear what has moved all the same. The next start closes the run.
+    log_warn("AI step: could not close run {}: {}", result.run_id, error.what());
+  }
+}
+
+}  // namespace
+
+AiStepApplyResult apply_ai_step_run(Database& db, const spaces::SpaceState& spaces,
+                                    rules::AutomationGuards& guards, const ApplyRequest& request,
+                                    const Run& run) {
+  CombinedPreview preview = claim_pending_run(db, request.run_id, AiStepRunStatus::kApplying);
+  const std::string space_id = preview.space_id;
+  const std::optional<spaces::Space> space = spaces.find(space_id);
+  const AiStepApplyResult result = Application(db, std::move(preview), request, run)
+                                       .apply(guards, history_prompt(space ? space->name : "", space_id));
+  close_run(db, space_id, result);
+  return result;
+}
+
+}  // namespace quorva::ai_step

@@ -1,0 +1,38 @@
+// Carries out a pending run, once: first the Space's rules, for real, then the model's moves as a sort of
+// their own. Each half has its backup and its entries in History.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "ai_step/store/records.h"
+#include "rules/run/automation_guard.h"
+#include "sort/apply/apply_records.h"
+#include "spaces/list/space_state.h"
+
+namespace quorva::ai_step {
+
+// Another folder than the one that the model proposed.
+struct RowOverride {
+  std::string row_id;
+  std::string target_relative;
+  static const json::Record record;
+};
+
+struct ApplyRequest {
+  std::string run_id;
+  std::optional<std::vector<std::string>> row_ids = {};  // Nothing: all of them.
+  std::vector<RowOverride> overrides = {};
+  BackupMode backup_mode = BackupMode::kAuto;
+  static const json::Record record;
+};
+
+// The caller holds a file operation (files/move/running_operations.h), so that no undo comes between the
+// halves. An Error means that the run could not be claimed and nothing has changed; what goes wrong after
+// that is told in the result.
+AiStepApplyResult apply_ai_step_run(Database& db, const spaces::SpaceState& spaces,
+                                    rules::AutomationGuards& guards, const ApplyRequest& request,
+                                    const Run& run);
+
+}  // namespace quorva::ai_step

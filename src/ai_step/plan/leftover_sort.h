@@ -1,0 +1,40 @@
+// The one place where the AI step asks the model: through the planner of every sort, once for the files that
+// no rule has filed, and once for those that may only go deeper into their rule's folder. Nothing is moved or
+// stored.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/task.h"
+#include "db/ai_step.h"
+#include "llm/service.h"
+
+namespace quorva::ai_step {
+
+struct Leftovers {
+  std::string root;                           // The Space's folder.
+  std::vector<std::string> reserved_folders;  // See filed_folders.h.
+  std::vector<LeftoverEntry> files;
+};
+
+struct AiSortRow {
+  LeftoverEntry file;
+  std::string target;  // Below the root, whatever the model said.
+  std::optional<std::string> reason = {};
+  bool uncertain = false;  // It goes to the fallback folder.
+};
+
+struct AiSort {
+  std::vector<AiSortRow> rows;  // One for each file.
+  uint64_t tokens = 0;
+  uint64_t ms = 0;
+};
+
+// Throws Error when the model fails, is missing or can't be understood, and Stopped.
+AiSort sort_leftovers_with_ai(Database& db, LLMService& models, const Leftovers& leftovers,
+                              const AiStepConfig& config, const Run& run);
+
+}  // namespace quorva::ai_step

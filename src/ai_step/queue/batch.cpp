@@ -1,0 +1,51 @@
+#include "ai_step/queue/batch.h"
+
+#include "ai_step/folders/folder_keys.h"
+#include "ai_step/store/own_output.h"
+#include "base/paths.h"
+#include "base/text.h"
+#include "files/move/placed_paths.h"
+#include "rules/run/own_output.h"
+
+namespace quorva::ai_step {
+namespace {
+
+// A stored run is JSON, in which a name that is not valid text loses its bytes.
+bool can_be_moved(const std::string& path, const std::string& root) {
+  const std::optional<FileFacts> file = file_facts(path);
+  return file && file->kind == FileKind::kFile && is_within(path, root) && to_valid_utf8(path) == path;
+}
+
+bool is_still_left_over(Database& db, const std::string& path,
+                        const std::vector<std::string>& filed_folders) {
+  if (is_inside_any_folder(path, filed_folders)) return false;
+  return !was_placed_by_app(path) || rules::was_only_renamed_by_rule(db, path);
+}
+
+bool keeps_returning(const std::string& path, spaces::AutomationLoopTable& loops) {
+  const std::optional<PlacedFileIdentity> file = placed_file_identity(path);
+  return file && loops.automation_loop_check(*file, steady_now()).stop;
+}
+
+}  // namespace
+
+std::vector<LeftoverEntry> next_batch(Database& db, const spaces::Space& space, const AiStepConfig& config,
+                                      const std::vector<std::string>& filed_folders, size_t budget,
+                                      spaces::AutomationLoopTable& loops) {
+  const auto needs_model = [&](const LeftoverEntry& file) {
+    return can_be_moved(file.path, space.folder_path) &&
+           (file.rule_folder ? config.refine_rule_folders
+                             : is_still_left_over(db, file.path, filed_folders)) &&
+           !placed_by_ai_step(db, file.path) && !keeps_returning(file.path, loops);
+  };
+  std::vector<LeftoverEntry> batch, passed_over;
+  const size_t most_rows = 4 * budget + 50;  // So that a long queue of stale rows is no long look.
+  for (LeftoverEntry& file : load_ai_step_batch(db, space.id, most_rows)) {
+    if (batch.size() == budget) break;
+    (needs_model(file) ? batch : passed_over).push_back(std::move(file));
+  }
+  mark_queue_flushed(db, space.id, passed_over);
+  return batch;
+}
+
+}  // namespace quorva::ai_step

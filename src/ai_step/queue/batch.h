@@ -1,0 +1,20 @@
+// The next files of a Space's queue that are worth a question. Much can happen to a file while it waits, so
+// each is looked at again.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "db/ai_step.h"
+#include "spaces/list/space.h"
+#include "spaces/on_change/loop_table.h"
+
+namespace quorva::ai_step {
+
+// At most `budget` files, oldest first; their rows go on waiting. The rows of files that need no model are
+// closed. Throws DatabaseError.
+std::vector<LeftoverEntry> next_batch(Database& db, const spaces::Space& space, const AiStepConfig& config,
+                                      const std::vector<std::string>& filed_folders, size_t budget,
+                                      spaces::AutomationLoopTable& loops);
+
+}  // namespace quorva::ai_step

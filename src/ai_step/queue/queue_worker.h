@@ -1,0 +1,76 @@
+// Works off the queues of the Spaces: takes a batch when one is due and the day's caps allow it, asks the
+// model, stores the run, and then applies it or announces it for review.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <mutex>
+#include <set>
+#include <string>
+#include <variant>
+
+#include "ai_step/store/config.h"
+#include "ai_step/store/records.h"
+#include "bridge/events.h"
+#include "rules/run/automation_guard.h"
+#include "spaces/list/space_state.h"
+#include "spaces/on_change/loop_table.h"
+
+namespace quorva::ai_step {
+
+// What one caller remembers from look to look. Both maps go by the id of the Space.
+struct AiStepTickState {
+  std::map<std::string, SteadyTime> cooldown_until;      // After a failure.
+  std::map<std::string, std::string> capped_notice_day;  // A reached cap is told once a day.
+  spaces::AutomationLoopTable loops;
+};
+
+struct NotDue {};
+struct Skipped {
+  const char* reason;  // "not_active", "space_not_on_change", "busy" or "nothing_left".
+};
+struct Capped {
+  DailyCap cap;
+};
+struct Failed {};  // No run was stored, and the files go on waiting.
+struct Stored {
+  std::string run_id;
+};
+using AiStepTickOutcome = std::variant<NotDue, Skipped, Capped, Failed, Stored>;
+
+enum class Urgency { kWhenDue, kNow };  // Due: 25 files wait, or none has come for five minutes.
+
+class QueueWorker {
+ public:
+  QueueWorker(Database& db, LLMService& models, const spaces::SpaceState& spaces,
+              rules::AutomationGuards& guards, Events& events)
+      : db_(db), models_(models), spaces_(spaces), guards_(guards), events_(events) {}
+
+  // Any thread may call, each with a state of its own. Throws DatabaseError and Stopped.
+  AiStepTickOutcome check_ai_step_for_space(const spaces::Space& space, Urgency urgency,
+                                            AiStepTickState& state, const Run& run);
+
+ private:
+  std::shared_ptr<void> claim(const std::string& space_id);  // Empty while another run has the Space.
+  void tell_cap(const spaces::Space& space, DailyCap cap, int64_t waiting, AiStepTickState& state,
+                const Run& run);
+
+  AiStepTickOutcome run_ai_step_for_space(const spaces::Space& space, const AiStepConfig& config,
+                                          size_t budget, AiStepTickState& state, const Run& run);
+  bool store(const CombinedPreview& preview, const std::vector<LeftoverEntry>& batch);
+  void hand_on(const CombinedPreview& preview, spaces::AutomationLoopTable& loops, const Run& run);
+  bool may_apply_unasked(const CombinedPreview& preview) const;
+  void apply_unasked(const spaces::Space& space, const CombinedPreview& preview,
+                     spaces::AutomationLoopTable& loops, const Run& run);
+
+  Database& db_;
+  LLMService& models_;
+  const spaces::SpaceState& spaces_;
+  rules::AutomationGuards& guards_;
+  Events& events_;
+
+  std::mutex mutex_;
+  std::set<std::string> busy_spaces_;
+};
+
+}  // namespace quorva::ai_step

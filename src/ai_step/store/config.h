@@ -1,0 +1,60 @@
+// The settings of a Space's AI step: what a person may save, and how much room they leave for today. All of
+// these throw Error.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "db/ai_step.h"
+
+namespace quorva::ai_step {
+
+AiStepConfig config_or_default(Database& db, const std::string& space_id);
+// Only when the step is on and has an instruction.
+std::optional<AiStepConfig> active_ai_step_config(Database& db, const std::string& space_id);
+
+// Every field replaces what is stored; only a cap that is left out stays.
+struct AiStepConfigInput {
+  bool enabled = false;
+  std::string prompt = {};
+  std::vector<std::string> allowed_folders = {};
+  std::optional<std::string> fallback_folder = {};
+  bool auto_apply = false;
+  bool refine_rule_folders = false;
+  bool rule_folders_exclusive = true;
+  std::optional<int64_t> daily_file_cap = {};
+  std::optional<int64_t> daily_token_cap = {};
+  static const json::Record record;
+};
+// Turning the step on resets its circuit breaker.
+AiStepConfig save_ai_step_config(Database& db, const std::string& space_id, const AiStepConfigInput& input);
+
+inline constexpr size_t kMostFilesInRun = 100;
+
+enum class DailyCap { kTokens, kFiles };
+struct RoomToday {
+  size_t files = 0;  // That the model may still be asked about.
+  std::optional<DailyCap> reached;
+};
+RoomToday room_today(Database& db, const AiStepConfig& config);
+
+struct AiStepStatus {
+  AiStepConfig config;
+  AiStepUsage usage_today;
+  int64_t queued = 0;
+  uint64_t pending_reviews = 0;
+  static const json::Record record;
+};
+AiStepStatus ai_step_status(Database& db, const std::string& space_id);
+
+}  // namespace quorva::ai_step
+
+namespace quorva {
+
+template <>
+inline constexpr auto json::names_of<ai_step::DailyCap> = json::names<ai_step::DailyCap>(
+    {{ai_step::DailyCap::kTokens, "tokens"}, {ai_step::DailyCap::kFiles, "files"}});
+
+}  // namespace quorva

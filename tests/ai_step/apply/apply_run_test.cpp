@@ -1,0 +1,100 @@
+#include "files/move/running_operations.h"
+#include "tests/ai_step/with_space.h"
+
+namespace quorva::ai_step {
+namespace {
+
+using rules::move_to;
+using Apply = WithSpace;
+
+TEST_F(Apply, RunsTheRulesAndThenMovesWhatTheyLeftOnce) {
+  add_rule("pdf", {move_to("Invoices")});
+  add_rule("md", {rules::rename_to("old {file.stem}")}, false);
+  model_says(R"({"*": "Letters", "e.txt": "already filed"})");
+  const std::string id = preview({"Alpha/e.txt", "a.txt", "gone.txt", "i.pdf", "n.md"}).run_id;
+  std::filesystem::rename(root + "/gone.txt", root + "/Alpha/gone.txt");
+
+  const AiStepApplyResult result = step.apply({id}, run);
+  EXPECT_THAT(on_disk(), ElementsAre("Alpha/e.txt", "Alpha/gone.txt", "Invoices/i.pdf", "Letters/a.txt",
+                                     "Letters/old n.md"));
+  EXPECT_THAT(result.rule_session_ids, SizeIs(2));
+  EXPECT_THAT((std::vector{result.rule_files_processed, result.ai_files_moved, result.files_missing}),
+              ElementsAre(2, 2, 1));
+  EXPECT_EQ(load_ai_step_run(*db, id).result->ai_session_id, result.ai_session_id.value());
+  EXPECT_EQ(status().config.approved_batches, 1);
+  EXPECT_REFUSED(step.apply({id}, run), "AI_STEP_RUN_NOT_PENDING: this preview is already applied.");
+  EXPECT_REFUSED(step.dismiss(id, run), "already applied.");
+}
+
+TEST_F(Apply, TakesOnlyTheChosenRowsAndTheirLastOverride) {
+  model_says("{'*': 'Letters'}");
+  const std::string id = preview({"a.txt", "b.txt", "c.txt", "d.txt"}).run_id;
+  step.apply(
+      {id, Texts{"r0", "r1", "r2"}, {{"r0", "One"}, {"r0", "../../Two"}, {"r1", ""}, {"r2", "Inbox/2026"}}},
+      run);
+  EXPECT_THAT(on_disk(), ElementsAre("Inbox/2026/c.txt", "Letters/b.txt", "Two/a.txt", "d.txt"));
+}
+
+TEST_F(Apply, AFileThatARuleTakesElsewhereIsNotMistakenForItsNamesake) {
+  add_rule("txt", {rules::tag_with("seen")}, false);
+  model_says("{'*': 'Letters'}");
+  const std::string id = preview({"a.txt"}).run_id;
+  write("Mine/a.txt");
+  rules::Rule edited = rules::load_rule(*db, space.rule_ids[0]);
+  edited.actions = {move_to(sandbox / "Archive")};
+  rules::update_rule(*db, edited);
+
+  EXPECT_EQ(step.apply({id}, run).files_missing, 1u);
+  EXPECT_THAT(on_disk(), ElementsAre("Mine/a.txt"));
+}
+
+TEST_F(Apply, OneThatFilesNothingUnlocksNothing) {
+  model_says("{'*': 'Letters'}");
+  EXPECT_EQ(step.apply({preview({"a.txt"}).run_id, Texts{"none"}}, run).status, AiStepRunStatus::kApplied);
+
+  std::filesystem::create_directories(sandbox / "Outside");
+  std::filesystem::create_directory_symlink(sandbox / "Outside", root + "/Letters");
+  const AiStepApplyResult result = step.apply({preview({"a.txt"}).run_id}, run);
+  EXPECT_EQ(result.status, AiStepRunStatus::kFailed);
+  EXPECT_THAT(result.error.value(), HasSubstr("leads out of"));
+  EXPECT_THAT(on_disk(), ElementsAre("a.txt"));
+  EXPECT_EQ(status().config.approved_batches, 0);
+}
+
+TEST_F(Apply, IsRefusedDuringAnUndoAndCanBeTriedAgain) {
+  model_says("{'*': 'Letters'}");
+  const std::string id = preview({"a.txt"}).run_id;
+  {
+    const auto undo = begin_undo_run(*db, UndoKind::kSession, "undo", std::nullopt);
+    EXPECT_REFUSED(step.apply({id}, run), "Nothing was changed.");
+  }
+  EXPECT_EQ(step.apply({id}, run).ai_files_moved, 1u);
+}
+
+TEST_F(Apply, ARunThatWasCutOffHasFailedAtTheNextStart) {
+  model_says("{'*': 'Letters'}");
+  const std::string cut_off = preview({"a.txt"}).run_id;
+  preview({"b.txt"});
+  claim_pending_run(*db, cut_off, AiStepRunStatus::kApplying);
+
+  const AiStep next(*db, models, spaces, guards, events);
+  EXPECT_EQ(load_ai_step_run(*db, cut_off).preview.status, AiStepRunStatus::kFailed);
+  EXPECT_FALSE(load_ai_step_run(*db, cut_off).result);
+  EXPECT_EQ(status().pending_reviews, 1u);
+}
+
+TEST_F(Apply, WhatItHasPlacedIsNotSortedAgainUntilItIsEdited) {
+  model_says("{'*': 'Letters'}");
+  step.apply({preview({"a.txt"}).run_id}, run);
+  const std::string placed = root + "/Letters/a.txt";
+  hand_over(placed);
+  EXPECT_EQ(status().queued, 0);
+  EXPECT_EQ(step.preview(space.id, {placed}, run).counts.skipped_ai_output, 1u);
+
+  sandbox.write("Inbox/Letters/a.txt", "other");
+  hand_over(placed);
+  EXPECT_EQ(status().queued, 1);
+}
+
+}  // namespace
+}  // namespace quorva::ai_step

@@ -1,0 +1,84 @@
+#include "tests/ai_step/with_space.h"
+
+namespace quorva::ai_step {
+namespace {
+
+using rules::move_to;
+using Preview = WithSpace;
+
+TEST_F(Preview, ShowsTheRulesFirstAndTheModelForTheRestAndMovesNothing) {
+  add_rule("pdf", {move_to("{path.applied}/Invoices")});
+  add_rule("md", {rules::rename_to("old {file.stem}")}, false);
+  add_rule("jpg", {rules::tag_with("photo")});
+  model_says(R"({"a.txt": "Inbox/Letters", "b.txt": "invoices/2024", "c.txt": "Needs Review/Old",
+                 "e.txt": "already filed", "n.md": "Notes"})");
+  const Texts names{
+      "Alpha/e.txt", "Invoices/f.txt", "Needs Review/g.txt", "a.txt", "b.txt", "c.txt", "d.txt", "i.pdf",
+      "n.md",        "p.jpg"};
+  const CombinedPreview shown = preview(names);
+
+  EXPECT_THAT(rows_of(shown),
+              ElementsAre("rule i.pdf -> Invoices", "rule p.jpg = ?", "ai a.txt -> Letters",
+                          "fallback b.txt -> Needs Review", "fallback c.txt -> Needs Review/Old",
+                          "ai n.md -> Notes", "ai e.txt = Alpha", "fallback d.txt -> Needs Review"));
+  EXPECT_THAT(*shown.rows[3].reason, HasSubstr("Only its rule files into Invoices;"));
+  EXPECT_TRUE(shown.rows[5].rules_pending);
+  EXPECT_EQ(shown.counts.skipped_already_filed, 2u);
+  EXPECT_THAT(question(), HasSubstr(R"(reserved for those rules: "Invoices".)"));
+  EXPECT_THAT(question(), testing::ContainsRegex(R"("modifiedAt":"20..-..-..)"));
+  EXPECT_EQ(on_disk(), names);
+  EXPECT_EQ(json::to_json_string(load_ai_step_run(*db, shown.run_id).preview), json::to_json_string(shown));
+}
+
+TEST_F(Preview, EachRunCountsOnlyItsOwnTokens) {
+  model_says("{'*': 'Letters'}");
+  run.add_usage(4'000'000);
+  const uint64_t tokens = preview({"a.txt"}).ai_step.tokens;
+  EXPECT_THAT(tokens, testing::AllOf(testing::Gt(0u), testing::Lt(100'000u)));
+  EXPECT_EQ(preview({"a.txt"}).ai_step.tokens, tokens);
+  EXPECT_EQ(json::to_json_string(status().usage_today),
+            fmt::format(R"({{"files":2,"tokens":{},"runs":2}})", 2 * tokens));
+}
+
+TEST_F(Preview, KeepsToTheAllowedFoldersAndToThoseOfRules) {
+  settings.allowed_folders = {"Bills"};
+  settings.refine_rule_folders = true;
+  save();
+  add_rule("pdf", {move_to("Clients/Birch")});
+  model_says(R"({"a.txt": "Bills", "b.txt": "Secrets", "x.pdf": "Contracts", "y.pdf": "Finance/2024"})");
+  EXPECT_THAT(rows_of(preview({"a.txt", "b.txt", "x.pdf", "y.pdf"})),
+              ElementsAre("rule+ai x.pdf -> Clients/Birch/Contracts", "rule y.pdf -> Clients/Birch",
+                          "ai a.txt -> Bills", "fallback b.txt -> Needs Review"));
+}
+
+TEST_F(Preview, SendsAHundredFilesAtMostAndNoMoreThanTheDayAllows) {
+  settings.daily_file_cap = 130;
+  save();
+  model_says("{'*': 'Letters'}");
+  Texts names;
+  for (int i = 0; i < 150; ++i) names.push_back(fmt::format("{}.txt", i));
+  const auto sent_carried_capped = [&] {
+    const CombinedPreview shown = preview(names);
+    return std::vector{shown.ai_step.files_sent, shown.counts.carried_over, shown.counts.capped_by_daily};
+  };
+  EXPECT_THAT(sent_carried_capped(), ElementsAre(100, 50, 0));
+  EXPECT_THAT(sent_carried_capped(), ElementsAre(30, 0, 120));
+  EXPECT_THAT(sent_carried_capped(), ElementsAre(0, 0, 150));
+  EXPECT_EQ(preview(names).ai_step.skipped_reason, AiStepSkipReason::kDailyCapFiles);
+}
+
+TEST_F(Preview, WithoutAUsableAnswerTheRulesStillShow) {
+  add_rule("pdf", {move_to("Invoices")});
+  for (const char* script :
+       {R"([{"status": 400, "always": true}])", R"([{"text": "Sure!", "always": true}])"}) {
+    server.play(script);
+    const CombinedPreview shown = preview({"a.txt", "i.pdf"});
+    EXPECT_THAT(rows_of(shown), ElementsAre("rule i.pdf -> Invoices")) << script;
+    EXPECT_THAT(shown.warnings, ElementsAre(testing::StartsWith("The AI step did not run: ")));
+  }
+  EXPECT_EQ(status().config.consecutive_failures, 0);
+  EXPECT_EQ(status().usage_today.runs, 0);
+}
+
+}  // namespace
+}  // namespace quorva::ai_step

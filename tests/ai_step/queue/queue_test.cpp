@@ -1,0 +1,208 @@
+#include <future>
+
+#include "files/move/placed_paths.h"
+#include "files/move/running_operations.h"
+#include "rules/run/rules_in_order.h"
+#include "tests/ai_step/with_space.h"
+
+namespace quorva::ai_step {
+namespace {
+
+class Queue : public WithSpace {
+ protected:
+  Queue() { model_says("{'*': 'Letters'}"); }
+
+  void tick_after(std::chrono::seconds time) {
+    clock.advance(time);
+    step.ai_step_tick(state, run);
+  }
+
+  FixedClock clock{*parse_time("2026-03-01T09:00:00Z")};
+  AiStepTickState state;
+};
+
+TEST_F(Queue, IsDueAfterFiveQuietMinutesOrWithTwentyFiveFiles) {
+  arrive_many(24);
+  tick_after(299s);
+  EXPECT_EQ(status().queued, 24);
+  tick_after(1s);
+  EXPECT_THAT(events.of("ai-step-review-ready"), ElementsAre(HasSubstr(R"({"fileCount":24,)")));
+
+  arrive_many(25, "more");
+  tick_after(0s);
+  EXPECT_EQ(status().pending_reviews, 2u);
+  EXPECT_EQ(status().queued, 0);
+  EXPECT_THAT(on_disk(), testing::Each(testing::Not(HasSubstr("/"))));
+}
+
+TEST_F(Queue, OnlyWhatIsStillLeftOverIsSent) {
+  add_rule("md", {rules::rename_to("old {file.stem}")}, false);
+  rules::run_rules_in_order(*db, space.rule_ids, {{write("n.md")}, root}, run);
+  hand_over(root + "/old n.md");
+  for (const char* name :
+       {"a.txt", "gone.txt", "link.txt", "put back.txt", "bad \xFF.txt", "Needs Review/b.txt"}) {
+    arrive(name);
+  }
+  hand_over(sandbox.write("Elsewhere/c.txt", "c"));
+  hand_over(write("Invoices/i.pdf"), "Invoices");
+  std::filesystem::remove(root + "/gone.txt");
+  std::filesystem::remove(root + "/link.txt");
+  std::filesystem::create_symlink("a.txt", root + "/link.txt");
+  note_placed_path(root + "/put back.txt");
+
+  EXPECT_THAT(rows_of(flushed_preview()), ElementsAre("ai a.txt -> Letters", "ai old n.md -> Letters"));
+  EXPECT_FALSE(step.flush_queue(space.id, run));
+  hand_over(root + "/gone.txt");
+  EXPECT_REFUSED(flush(), "AI_STEP_NOT_RUN: nothing_left");
+}
+
+TEST_F(Queue, FilesOfARuleGoOnlyDeeperAndNobodyIsAskedAboutNothing) {
+  settings.refine_rule_folders = true;
+  save();
+  model_says(R"({"x.pdf": "Contracts"})");
+  hand_over(write("Birch/y.pdf"), "Birch");
+  EXPECT_EQ(flush().status, AiStepRunStatus::kApplied);
+  EXPECT_THAT(events.of("ai-step-review-ready"), IsEmpty());
+  EXPECT_EQ(status().config.approved_batches, 0);
+
+  hand_over(write("Birch/x.pdf"), "Birch");
+  step.apply({flush().run_id}, run);
+  EXPECT_THAT(on_disk(), ElementsAre("Birch/Contracts/x.pdf", "Birch/y.pdf"));
+}
+
+TEST_F(Queue, ACapHoldsFilesBackUntilTomorrowAndIsToldOnce) {
+  settings.daily_file_cap = 3;
+  trust();
+  arrive_many(5);
+  tick_after(5min);
+  EXPECT_THAT(events.of("ai-step-applied"), ElementsAre(HasSubstr(R"("filesMoved":3,)")));
+  tick_after(30s);
+  tick_after(30s);
+  EXPECT_THAT(events.of("ai-step-capped"), ElementsAre(testing::ContainsRegex(R"("files".*"waiting":2)")));
+
+  add_ai_step_usage(db, space.id, 0, 250'000);
+  EXPECT_REFUSED(flush(), "AI_STEP_DAILY_CAP: tokens");
+  tick_after(24h);
+  EXPECT_THAT(on_disk(), testing::Each(testing::StartsWith("Letters/")));
+}
+
+TEST_F(Queue, ThreeFailuresInARowTurnTheStepOffWithAPauseBetweenThem) {
+  trust();
+  server.play(R"([{"text": "I would rather not.", "always": true}])");
+  arrive("a.txt");
+  tick_after(5min);
+  tick_after(299s);
+  EXPECT_EQ(status().config.consecutive_failures, 1);
+  tick_after(1s);
+  EXPECT_TRUE(status().config.enabled);
+  tick_after(5min);
+  EXPECT_THAT(events.of("ai-step-disabled"), ElementsAre(HasSubstr(R"("reason":"failures")")));
+  EXPECT_THAT(on_disk(), ElementsAre("a.txt"));
+  EXPECT_REFUSED(flush(), "AI_STEP_NOT_RUN: not_active");
+
+  model_says("{'*': 'Letters'}");
+  EXPECT_FALSE(save().tripped_reason);
+  tick_after(5min);
+  EXPECT_THAT(on_disk(), ElementsAre("Letters/a.txt"));
+}
+
+TEST_F(Queue, RejectedBatchesCountAsFailuresAndRejectedPreviewsDoNot) {
+  for (const char* name : {"a.txt", "b.txt", "c.txt"}) {
+    EXPECT_THAT(events.of("ai-step-disabled"), IsEmpty());
+    step.dismiss(preview({name}).run_id, run);
+    arrive(name);
+    step.dismiss(flush().run_id, run);
+  }
+  EXPECT_THAT(events.of("ai-step-disabled"), SizeIs(1));
+}
+
+TEST_F(Queue, TheFiftyFirstLeftoverOfAnHourTurnsTheStepOff) {
+  arrive_many(50, "early");
+  clock.advance(1h);
+  arrive_many(50);
+  EXPECT_TRUE(status().config.enabled);
+  arrive("last.txt");
+  arrive("too late.txt");
+  EXPECT_THAT(events.of("ai-step-disabled"), ElementsAre(HasSubstr("leftover_rate")));
+  EXPECT_EQ(status().queued, 101);
+
+  save();
+  arrive_many(50, "new");
+  EXPECT_TRUE(status().config.enabled);
+}
+
+TEST_F(Queue, AFileThatKeepsComingBackIsLeftAlone) {
+  trust();
+  for (int pass = 1; pass <= 4; ++pass) {
+    hand_over(sandbox.write(fmt::format("Inbox/{}.txt", pass), "the same"));
+    tick_after(5min);
+  }
+  EXPECT_THAT(on_disk(), ElementsAre("4.txt", "Letters/1.txt", "Letters/2.txt", "Letters/3.txt"));
+}
+
+TEST_F(Queue, ARunThatCannotBeStoredIsNotAnnouncedAndItsFilesGoOnWaiting) {
+  trust();
+  arrive("a.txt");
+  Connection(db).batch(
+      "CREATE TRIGGER full BEFORE UPDATE OF flushed_at ON ai_step_queue BEGIN SELECT RAISE(ABORT, 'full'); "
+      "END");
+  EXPECT_REFUSED(flush(), "AI_STEP_FAILED");
+  const AiStepStatus after = status();
+  EXPECT_THAT((std::vector<int64_t>{after.queued, int64_t(after.pending_reviews), after.usage_today.runs}),
+              ElementsAre(1, 0, 0));
+  EXPECT_THAT(events.of("ai-step-review-ready"), IsEmpty());
+  EXPECT_THAT(on_disk(), ElementsAre("a.txt"));
+}
+
+TEST_F(Queue, AnAutomaticApplyThatMovesNothingIsAFailure) {
+  trust();
+  write("Letters");  // A file, where the folder should be.
+  arrive("a.txt");
+  EXPECT_EQ(flush().status, AiStepRunStatus::kFailed);
+  EXPECT_THAT(events.of("ai-step-applied"), IsEmpty());
+  EXPECT_THAT(events.of("watcher-automation-failed"), ElementsAre(HasSubstr(R"("fileName":"a.txt")")));
+  EXPECT_EQ(status().config.consecutive_failures, 1);
+}
+
+// These go by the real clock: another thread waits.
+using RunningBatch = WithSpace;
+
+TEST_F(RunningBatch, WhatChangesBeforeAnAutomaticApplyKeepsTheRunPending) {
+  model_says("{'*': 'Letters'}");
+  const spaces::Space before = space;
+  const std::function<void()> changes[] = {
+      [&] { spaces.set_paused(space.id, true); },
+      [&] { space.folder_path = sandbox / "Other", spaces.replace(space); },
+      [&] { settings.auto_apply = false, save(); },
+      [&] { settings.enabled = false, save(); },
+      [&] { spaces.remove(space.id); },
+  };
+  for (const auto& change : changes) {
+    spaces.replace(space = before);
+    settings.enabled = true;
+    trust();
+    arrive("a.txt");
+    auto undo = begin_undo_run(*db, UndoKind::kSession, "undo", std::nullopt);  // It holds the apply up.
+    auto flushed = std::async(std::launch::async, [&] { return flush(); });
+    while (status().queued > 0) std::this_thread::sleep_for(5ms);
+    change();
+    undo.reset();
+    EXPECT_EQ(flushed.get().status, AiStepRunStatus::kPending);
+    EXPECT_THAT(on_disk(), ElementsAre("a.txt"));
+  }
+}
+
+TEST_F(RunningBatch, HasItsSpaceToItselfAndAStopIsNoFailure) {
+  server.play(R"([{"wait": "for ever"}])");
+  arrive("a.txt");
+  auto flushed = std::async(std::launch::async, [&] { return flush(); });
+  server.wait_for_requests(1);
+  EXPECT_REFUSED(flush(), "AI_STEP_NOT_RUN: busy");
+  run.stop("end");
+  EXPECT_THROW(flushed.get(), Stopped);
+  EXPECT_EQ(status().config.consecutive_failures, 0);
+  EXPECT_EQ(status().queued, 1);
+}
+
+}  // namespace
+}  // namespace quorva::ai_step
