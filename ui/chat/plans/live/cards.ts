@@ -30,14 +30,13 @@ export function showCard(turn: TurnContext, plan: Plan, intro: string, isOverrid
   if (isOverridden) trackSafety(plan, "overridden");
   cancelWaiting(turn);
   say(turn, intro);
-  const card = {
-    planId: crypto.randomUUID(),
-    revision: 1,
-    status: "ready",
-    ...contentOf(plan, isOverridden),
-  };
-  const block = plan.kind === "rename" ? { kind: "rename", rename: card } : { kind: "plan", plan: card };
+  const content = contentOf(plan, isOverridden);
+  const card = { planId: crypto.randomUUID(), revision: 1, status: "ready", ...content };
+  // Reactive state holds on to its first value for ever, so the tree comes second: it can be let go later.
+  const block =
+    plan.kind === "rename" ? { kind: "rename", rename: card } : { kind: "plan", plan: { ...card, tree: [] } };
   const blockId = turn.add(block as NewBlock);
+  changeCard(turn, blockId, content);
   register({ plan, blockId, turn, isOverridden, ownSessions: new Set(), consents: {}, isBusy: false });
 }
 
