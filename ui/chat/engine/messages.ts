@@ -3,7 +3,7 @@ import { analytics } from "../../analytics/analytics";
 import { isWellFormed, withoutNoteMarks } from "../model/agentLog";
 import { cardOf, type Question } from "../model/blocks";
 import {
-  blocksOf,
+  blocksSinceTyped,
   kAgentQuestion,
   kFolderQuestion,
   lastAnswer,
@@ -62,7 +62,7 @@ export function read({ folders }: Parts, conversation: Conversation | undefined,
   // "No" may be the answer to the agent's question.
   const isAnswer =
     conversation &&
-    openQuestions(blocksOf(conversation), kAgentQuestion).some(({ question }) =>
+    openQuestions(blocksSinceTyped(conversation), kAgentQuestion).some(({ question }) =>
       optionCalled(question, text),
     );
   if (intent.stop && (!conversation || isAnswer)) intent = { intent: "help" };
@@ -138,7 +138,7 @@ function answerStop(
 }
 
 function closeAgentQuestions(conversation: Conversation, text: string) {
-  for (const { question } of openQuestions(blocksOf(conversation), kAgentQuestion)) {
+  for (const { question } of openQuestions(blocksSinceTyped(conversation), kAgentQuestion)) {
     question.answerId = optionCalled(question, text)?.id ?? "expired";
   }
 }

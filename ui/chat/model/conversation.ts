@@ -38,6 +38,16 @@ export function* blocksOf({ messages }: Conversation): Generator<ChatBlock> {
   }
 }
 
+// Each typed message closes the agent's questions before it, so open ones stand among these.
+export function blocksSinceTyped({ messages }: Conversation): ChatBlock[] {
+  const typed = messages.findLastIndex(isTyped);
+  return messages.slice(typed + 1).flatMap((message) => (message.role === "assistant" ? message.blocks : []));
+}
+
+function isTyped({ role, id }: HomeChatMessage): boolean {
+  return role === "user" && !id.startsWith("ua_");
+}
+
 export function findBlock(conversation: Conversation, id: string): ChatBlock | undefined {
   for (const block of blocksOf(conversation)) if (block.id === id) return block;
   return undefined;
