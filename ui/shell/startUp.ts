@@ -9,6 +9,7 @@ import { beginSession, checkSession, renewSession, rememberTerms, restoreSession
 import { loadTeamPolicy } from "../account/teamPolicy.svelte";
 import { listenToLinks } from "../integrations/links";
 import { repairStarterRules } from "../rules/starterRules";
+import { watchAiStep } from "../spaces/aiStepNotices";
 import { watchFiling } from "../spaces/notices";
 import { watchSpaces } from "../spaces/spaces.svelte";
 import { t } from "../text/language.svelte";
@@ -25,6 +26,7 @@ export async function startUp(): Promise<boolean> {
   void watchIndexing();
   void watchSpaces();
   void watchFiling();
+  void watchAiStep();
   void loadTeamPolicy();
   void repairStarterRules();
   await listenToLinks().catch((failure) => console.error("[integrations] no links arrive:", failure));

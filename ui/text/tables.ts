@@ -8,6 +8,7 @@
 import about from "./tables/about.ts";
 import account from "./tables/account.ts";
 import aiSettings from "./tables/aiSettings.ts";
+import aiStep from "./tables/aiStep.ts";
 import aiSwitcher from "./tables/aiSwitcher.ts";
 import appearance from "./tables/appearance.ts";
 import auth from "./tables/auth.ts";
@@ -58,6 +59,7 @@ const tables = {
   about,
   account,
   aiSettings,
+  aiStep,
   aiSwitcher,
   appearance,
   auth,

@@ -1,0 +1,98 @@
+// A run in words: its counts and notes, where each file goes, and how it ended.
+import type { AiStepApplyResult, CombinedPreview, PreviewRow } from "../../../../generated/commands";
+import { locale, number, t } from "../../../../text/language.svelte";
+import type { TextKey } from "../../../../text/tables";
+import { filesChangedCount, filesFailedCount } from "./rows";
+
+// The window's label names the model, too. It is used where it begins as that of the engine does.
+const kEngines: Record<string, { name: string; labelBegins: string }> = {
+  cloud: { name: "Quorva Cloud", labelBegins: "Quorva Cloud" },
+  ollama: { name: "Ollama", labelBegins: "Local" },
+  lmstudio: { name: "LM Studio", labelBegins: "LM Studio" },
+  byok: { name: "BYOK", labelBegins: "BYOK" },
+};
+
+export function engineLabel(engine: string, currentLabel: string): string {
+  const known = kEngines[engine];
+  return !known || currentLabel.startsWith(known.labelBegins) ? currentLabel : known.name;
+}
+
+export function summaryLine({ counts, aiStep }: CombinedPreview, currentLabel: string): string {
+  const summary = t("aiStep.preview.summary", {
+    rules: t("aiStep.preview.ruleCount", { count: counts.ruleRows }),
+    ai: t("aiStep.preview.aiCount", { count: number(counts.aiRows) }),
+    fallback: t("aiStep.preview.fallbackCount", { count: number(counts.fallbackRows) }),
+  });
+  if (!aiStep.ran || !aiStep.engine) return summary;
+  const seconds = Math.max(1, Math.round(aiStep.ms / 1000));
+  return `${summary} · ${t("aiStep.preview.engine", { engine: engineLabel(aiStep.engine, currentLabel), seconds })}`;
+}
+
+export function runNotes({
+  aiStep: { skippedReason, error },
+  counts,
+  rows,
+  warnings,
+}: CombinedPreview): string[] {
+  const isWorthSaying = skippedReason && (skippedReason !== "no_leftovers" || rows.length > 0);
+  return [
+    ...(isWorthSaying ? [`${t(`aiStep.skipped.${skippedReason}`)} ${error ?? ""}`.trim()] : []),
+    ...counted("aiStep.preview.carriedOver", counts.carriedOver),
+    ...counted("aiStep.preview.cappedByDaily", counts.cappedByDaily),
+    ...counted("aiStep.preview.skippedFiled", counts.skippedAlreadyFiled + counts.skippedAiOutput),
+    ...warnings.filter((warning) => !error || !warning.endsWith(error)), // That one was said above.
+  ];
+}
+
+export function badgeText({ kind, label }: PreviewRow): string {
+  if (kind === "rule") return t("aiStep.badge.rule", { label });
+  return kind === "ai" ? t("aiStep.badge.ai") : label || t("aiStep.badge.fallback");
+}
+
+// Where the file goes, and below that what else happens to it and why.
+export function rowOutcome(row: PreviewRow): { target: string; details: string } {
+  const actions = (row.ruleActions ?? []).filter(({ skipped }) => !skipped);
+  const described = (some: typeof actions) => some.map(({ description }) => description);
+  const target = row.kind !== "rule" && !row.moves ? t("aiStep.preview.alreadyThere") : row.targetRelative;
+  if (target === null || target === undefined) {
+    return { target: described(actions).join("; ") || t("aiStep.preview.staysHere"), details: "" };
+  }
+  const details = [...described(actions.filter(({ targetPath }) => !targetPath)), row.reason];
+  return { target: target || t("aiStep.preview.top"), details: details.filter(Boolean).join("; ") };
+}
+
+export function resultLines(result: AiStepApplyResult): string[] {
+  const { error, aiFilesMoved, aiFilesFailed, ruleFilesProcessed } = result;
+  const moved = {
+    count: filesChangedCount(result),
+    rules: number(ruleFilesProcessed),
+    ai: number(aiFilesMoved),
+  };
+  // Once a move was tried, "backup" can only be part of a name.
+  const isBackupError = error && aiFilesFailed === 0 && /backup/i.test(error);
+  return [
+    result.status === "failed" ? t("aiStep.result.failed") : t("aiStep.result.moved", moved),
+    ...counted("aiStep.result.failedFiles", filesFailedCount(result)),
+    ...counted("aiStep.result.missing", result.filesMissing),
+    ...counted("aiStep.result.skipped", result.aiFilesSkipped),
+    ...(error ? [isBackupError ? t("aiStep.result.backupFailed") : error] : []),
+  ];
+}
+
+export function runAge(createdAt: string, now: number): string {
+  const minutes = Math.floor((now - Date.parse(createdAt)) / 60_000);
+  if (Number.isNaN(minutes)) return "";
+  if (minutes < 1) return t("aiStep.time.justNow");
+  if (minutes < 60) return t("aiStep.time.minutes", { count: minutes });
+  if (minutes < 24 * 60) return t("aiStep.time.hours", { count: Math.floor(minutes / 60) });
+  return new Date(createdAt).toLocaleDateString(locale.current);
+}
+
+export function formatElapsed(ms: number): string {
+  const seconds = Math.max(0, Math.floor(ms / 1000));
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
+}
+
+function counted(key: TextKey, count: number): string[] {
+  return count > 0 ? [t(key, { count })] : [];
+}

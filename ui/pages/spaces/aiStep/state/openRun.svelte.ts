@@ -1,0 +1,83 @@
+// One run while the person looks at it: which rows are ticked, its apply, and the undo of that.
+import { analytics } from "../../../../analytics/analytics";
+import { call } from "../../../../bridge/bridge";
+import { errorText } from "../../../../bridge/failure";
+import { toast } from "../../../../components/toast.svelte";
+import type { AiStepApplyResult, CombinedPreview, PreviewRow } from "../../../../generated/commands";
+import { navigate } from "../../../../state/router.svelte";
+import { runUndo } from "../../../../state/undo.svelte";
+import { number, t } from "../../../../text/language.svelte";
+import { filesChangedCount, filesFailedCount, isSelectableRow, undoSessionOrder } from "../logic/rows";
+
+export class OpenRun {
+  result = $state.raw<AiStepApplyResult | null>(null);
+  ticked = $state.raw<ReadonlySet<string>>(new Set());
+  undoState = $state<"possible" | "running" | "done">("possible");
+
+  wasSeen = false;
+
+  readonly #selectable: string[];
+
+  constructor(
+    readonly preview: CombinedPreview,
+    result: AiStepApplyResult | null = null,
+  ) {
+    this.#selectable = preview.rows.filter(isSelectableRow).map(({ rowId }) => rowId);
+    this.ticked = new Set(this.#selectable);
+    this.result = result;
+  }
+
+  get isPending(): boolean {
+    return !this.result && this.preview.status === "pending";
+  }
+
+  tick(rows: PreviewRow[], isTicked: boolean) {
+    const ticked = new Set(this.ticked);
+    for (const { rowId } of rows) ticked[isTicked ? "add" : "delete"](rowId);
+    this.ticked = ticked;
+  }
+
+  // Throws when the core does not take the run; then nothing has changed.
+  async apply() {
+    const { runId, trigger } = this.preview;
+    const subset = this.ticked.size < this.#selectable.length;
+    const chosen = subset ? { rowIds: this.#selectable.filter((id) => this.ticked.has(id)) } : {};
+    const result = (this.result = await call("apply_rules_then_ai", {
+      runId,
+      ...chosen,
+      backupMode: "auto",
+    }));
+
+    const [count, failed] = [filesChangedCount(result), filesFailedCount(result)];
+    const moved = { rule_files: result.ruleFilesProcessed, ai_files: result.aiFilesMoved };
+    analytics.track("ai_step_applied", { trigger, ...moved, failed, missing: result.filesMissing, subset });
+    if (result.status === "failed")
+      toast.error(t("aiStep.result.failedToast", { error: result.error ?? "" }));
+    else if (failed > 0) toast.warning(t("aiStep.result.partialToast", { count, failed: number(failed) }));
+    else if (result.error) toast.warning(`${t("aiStep.result.doneToast", { count })} ${result.error}`);
+    else toast.success(t("aiStep.result.doneToast", { count }));
+  }
+
+  async undo() {
+    if (!this.result || this.undoState !== "possible") return;
+    const source = "ai_step_panel";
+    const sessions = undoSessionOrder(this.result);
+    this.undoState = "running";
+    try {
+      const { filesRestored: count, filesFailed, cancelled } = await runUndo(source, sessions);
+      if (cancelled) {
+        toast.info(t("undoRun.stoppedToast", { count }));
+      } else if (filesFailed > 0) {
+        const openActivity = { label: t("interruptedUndo.openActivity"), run: () => navigate("/history") };
+        toast.withAction(t("uiux.sort.undoPartial"), openActivity, "warning");
+      } else {
+        this.undoState = "done";
+        analytics.track("ai_step_undone", { source, sessions: sessions.length, restored: count });
+        toast.success(t("aiStep.result.undoneToast", { count }));
+      }
+    } catch (failure) {
+      toast.error(t("aiStep.result.undoFailed", { error: errorText(failure) }));
+    }
+    if (this.undoState === "running") this.undoState = "possible";
+  }
+}
