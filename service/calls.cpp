@@ -21,6 +21,7 @@ void add_calls(Server& server, Office& office, Models& models) {
   add_consent_calls(server, office);
   add_event_calls(server, office);
   add_feedback_calls(server, office);
+  add_graph_sync_calls(server, office);
   add_identity_calls(server, office);
   add_model_calls(server, office, models);
   add_pack_calls(server, office);

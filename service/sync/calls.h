@@ -7,5 +7,6 @@
 namespace quorva::service {
 
 void add_rule_sync_calls(Server& server, Office& office);
+void add_graph_sync_calls(Server& server, Office& office);
 
 }  // namespace quorva::service

@@ -20,7 +20,7 @@ void start_rules_anew(const Connection& db) {
 }
 
 void follow_service(const Connection& db) {
-  if (!has_changed(db, "sync_service", is_service_elsewhere() ? address_of(Endpoint::kService) : "")) return;
+  if (!has_changed(db, "sync_service", which_service())) return;
   start_rules_anew(db);
   store_vector_clock(db, {});
 }
