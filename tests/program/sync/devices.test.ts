@@ -1,0 +1,145 @@
+// Two real programs and a real shared service, by their commands.
+import { expect, test } from "vitest";
+import { startModelServer } from "../modelServer";
+import { kEmail, kPassword, makeHome, signUp } from "../quorva";
+import { makeTeam, register, startSharedService } from "../sharedService";
+import { Device, newRule } from "./device";
+import { arrives, isOffline } from "./line";
+
+test("rules made, changed and deleted on one computer arrive on the other, over TLS", async () => {
+  const service = await startSharedService({ tls: true });
+  const [desk, laptop] = await Promise.all([
+    service.startQuorva(makeHome()),
+    service.startQuorva(makeHome()),
+  ]);
+  const { accessToken } = await signUp(desk);
+  const { access_token } = await laptop.call("login", { email: kEmail, password: kPassword });
+  const syncDesk = () => desk.call("sync_rules", { token: accessToken });
+  const syncLaptop = () => laptop.call("sync_rules", { token: access_token });
+
+  // The first one's fallback comes after it in the reply.
+  for (const id of ["first", "second"]) await desk.call("create_rule", { rule: newRule(id) });
+  await desk.call("update_rule", { rule: newRule("first", { elseRuleId: "second" }) });
+  expect(await syncDesk()).toMatchObject({ pushed: 2, pulled: 0, conflicts: 0, errors: [] });
+  expect(await syncLaptop()).toMatchObject({ pushed: 0, pulled: 2, errors: [] });
+  expect(await laptop.call("get_rule", { ruleId: "first" })).toMatchObject({ elseRuleId: "second" });
+
+  await laptop.call("set_rule_enabled", { ruleId: "first", enabled: false });
+  await desk.call("delete_rule", { ruleId: "second" });
+  expect(await syncLaptop()).toMatchObject({ pushed: 1 });
+  expect(await syncDesk()).toMatchObject({ deleted: 1, conflicts: 1, errors: [] });
+  expect(await syncLaptop()).toMatchObject({ removed: 1, errors: [] });
+  for (const quorva of [desk, laptop]) {
+    expect(await quorva.call("get_rules", {})).toMatchObject([
+      { id: "first", enabled: false, elseRuleId: null },
+    ]);
+  }
+});
+
+test("a token that has run out is renewed, but never into somebody else's", async () => {
+  const service = await startSharedService();
+  const quorva = await service.startQuorva(makeHome());
+  const { accessToken, refreshToken } = await signUp(quorva);
+  const spoiled = (token: string) => token.replace(/[^.]+$/, "AAAA");
+  await quorva.call("create_rule", { rule: newRule("mine") });
+  await quorva.call("set_cloud_provider_token", { token: spoiled(accessToken), refreshToken });
+  expect(await quorva.call("sync_rules", { token: spoiled(accessToken) })).toMatchObject({
+    pushed: 1,
+    errors: [],
+  });
+
+  const token = spoiled(await register(service, "bob@example.com"));
+  expect((await quorva.call("sync_rules", { token })).errors).toEqual([
+    expect.stringMatching(/^Rule sync failed: /),
+  ]);
+});
+
+async function startColleagues() {
+  const [service, { endpoints: models }] = await Promise.all([startSharedService(), startModelServer()]);
+  const tokens = [await register(service), await register(service, "bob@example.com")];
+  const teamId = await makeTeam(service, tokens[0]!, [{ email: "bob@example.com" }]);
+  const [ann, bob] = await Promise.all(
+    tokens.map((token) => Device.start(service, { token, teamId }, { models })),
+  );
+  return { service, teamId, ann: ann!, bob: bob! };
+}
+
+async function correct(device: Device, from: string, name: string) {
+  const { id } = device.entities().find((entity) => entity.name === from)!;
+  await device.quorva.call("update_entity_cmd", { id, name, kind: "organization" });
+}
+
+test("a colleague gets the hand edits and nothing else, and once removed no more", async () => {
+  const { service, teamId, ann, bob } = await startColleagues();
+  for (const person of ["Kay Lee", "Kay Secret", "Kay Fox"]) await ann.read(person);
+  for (const person of ["Kay Lee", "Kay Poe"]) await bob.read(person);
+  await correct(ann, "Kay Lee", "Kay Lee");
+  await correct(ann, "Kay Fox", "Kay O'Fox");
+  expect(await ann.syncGraph()).toEqual({ pushed: 2, pulled: 0, conflicts: 0, errors: [] });
+
+  const search = async (query: string) => {
+    const { merged } = await bob.quorva.call("federated_search", { ...bob.member, query });
+    return merged.map(({ name, source }) => `${name}: ${source}`);
+  };
+  const found = await search("kay");
+  expect([...found.slice(0, 2).sort(), found[2]]).toEqual([
+    "Kay Lee: both",
+    "Kay Poe: local",
+    "Kay O'Fox: team",
+  ]);
+
+  expect(await bob.syncGraph()).toMatchObject({ pulled: 2, errors: [] });
+  expect(await search("O'Fox")).toEqual(["Kay O'Fox: both"]);
+  await correct(ann, "Kay Lee", "Kay Lee & Sons");
+  await ann.syncGraph();
+  await bob.syncGraph();
+  await bob.read("Kay Lee");
+  expect(await bob.quorva.call("get_all_entities_cmd", {})).toMatchObject([
+    { name: "Kay Lee & Sons", kind: "organization", mentionCount: 2 },
+    { name: "Kay Poe" },
+  ]);
+
+  const { body: me } = await service.ask("GET", "/api/v2/users/me", { token: bob.member.token });
+  await service.ask("DELETE", `/api/v2/teams/${teamId}/members/${me["id"]}/`, { token: ann.member.token });
+  await correct(ann, "Kay Secret", "Kay Secret");
+  await ann.syncGraph();
+  await correct(bob, "Kay Poe", "Kay Poe");
+  const { errors } = await bob.syncGraph();
+  expect(errors.map((error) => error.split(":")[0])).toEqual(["Push failed", "Pull failed"]);
+  expect(await search("secret")).toEqual([]);
+  expect(await ann.syncGraph()).toMatchObject({ pulled: 0 });
+});
+
+test("edits made on a clock that is days ahead wait, and go once it is right", async () => {
+  const { ann, bob } = await startColleagues();
+  await ann.read("Kay Lee");
+  ann.secondsBehind = -3 * 86_400;
+  await ann.killAndStart();
+  await correct(ann, "Kay Lee", "Kay Early");
+  expect((await ann.syncGraph()).errors).toEqual([expect.stringContaining("Check the date and time")]);
+  expect((await ann.quorva.call("get_kg_sync_status", { deviceId: ann.id })).lastSyncAt).toBeNull();
+
+  ann.secondsBehind = 0;
+  await ann.killAndStart();
+  expect(await ann.syncGraph()).toMatchObject({ pushed: 1, errors: [] });
+  await bob.syncGraph();
+  await correct(bob, "Kay Early", "Kay Later");
+  await bob.syncGraph();
+  await ann.syncGraph();
+  expect(ann.entities()).toMatchObject([{ name: "Kay Later" }]);
+});
+
+test("a failed sync is retried when it is due, and not before", async () => {
+  const { ann } = await startColleagues();
+  const retry = () => ann.quorva.call("retry_failed_syncs", { token: ann.member.token });
+  await ann.quorva.call("create_rule", { rule: newRule("mine") });
+  ann.line.fate = isOffline;
+  await ann.syncRules();
+  ann.line.fate = arrives;
+  expect(await retry()).toMatchObject({ pushed: 0 });
+
+  ann.secondsBehind = -121;
+  await ann.killAndStart();
+  expect(await retry()).toMatchObject({ pushed: 1, errors: [] });
+  expect(await ann.quorva.call("get_sync_status", {})).toMatchObject({ rulesFailed: 0, rulesSynced: 1 });
+});
