@@ -2,7 +2,6 @@
 
 #include <fcntl.h>
 #include <fmt/format.h>
-#include <signal.h>
 #include <stdio.h>
 #include <unistd.h>
 
@@ -18,6 +17,7 @@
 #include "os/file_descriptor.h"
 #include "os/file_facts.h"
 #include "os/file_store.h"
+#include "os/read_lease.h"
 #include "os/remove.h"
 #include "os/rename.h"
 #include "os/system_error.h"
@@ -56,10 +56,8 @@ class QuietFile {
     if (!facts_) return last_error();
     // What isn't on this disk can't be taken along, and to delete it here may delete it everywhere.
     if (is_cloud_placeholder(file_.get())) return std::make_error_code(std::errc::no_message_available);
-    fcntl(file_.get(), F_SETSIG, SIGURG);  // Tells us by a signal that does nothing; we ask instead.
-    has_lease_ = fcntl(file_.get(), F_SETLEASE, F_RDLCK) == 0;
-    // Another error means that this file system has no leases, or that the file is somebody else's.
-    if (!has_lease_ && errno == EAGAIN) return std::make_error_code(std::errc::text_file_busy);
+    if (lease_.emplace(file_.get()).writers() == Writers::kSome)
+      return std::make_error_code(std::errc::text_file_busy);
     return {};
   }
 
@@ -67,9 +65,9 @@ class QuietFile {
 
   // Busy when somebody wants to write to it, or has.
   std::error_code check() const {
-    const bool is_wanted = has_lease_ && fcntl(file_.get(), F_GETLEASE) != F_RDLCK;
-    return is_wanted || file_facts(file_.get()) != facts_ ? std::make_error_code(std::errc::text_file_busy)
-                                                          : std::error_code();
+    return lease_->is_wanted() || file_facts(file_.get()) != facts_
+               ? std::make_error_code(std::errc::text_file_busy)
+               : std::error_code();
   }
 
   bool is_whole(const NewFile& copy) const {
@@ -88,7 +86,7 @@ class QuietFile {
   fs::path path_;
   FileDescriptor file_;
   std::optional<FileFacts> facts_;
-  bool has_lease_ = false;
+  std::optional<ReadLease> lease_;
 };
 
 std::error_code move_to_other_volume(const fs::path& source, const fs::path& destination, Existing existing,
