@@ -56,6 +56,8 @@ constexpr std::string_view kProgramFolders[] = {
 
 constexpr std::string_view kSetAsideFolders[] = {"_old files", "_set aside", "_large files"};
 
+constexpr std::string_view kCheckoutMarks[] = {".git", ".hg", ".svn"};
+
 constexpr std::string_view kJunkFiles[] = {"thumbs.db",    "desktop.ini",  "hiberfil.sys",
                                            "swapfile.sys", "pagefile.sys", "DumpStack.log.tmp"};
 
@@ -116,6 +118,10 @@ bool is_set_aside_folder_name(std::string_view name) {
   return std::ranges::find(kSetAsideFolders, lower) != std::end(kSetAsideFolders);
 }
 
+bool is_checkout_mark(std::string_view name) {
+  return std::ranges::find(kCheckoutMarks, name) != std::end(kCheckoutMarks);
+}
+
 bool is_system_junk_file(std::string_view name) {
   return name.starts_with("~$") || is_one_of(name, kJunkFiles);
 }
@@ -152,7 +158,8 @@ bool path_has_program_folder(const fs::path& path) {
 }
 
 bool is_checkout(const fs::path& folder) {
-  return exists_itself(folder / ".git") || exists_itself(folder / ".hg") || exists_itself(folder / ".svn");
+  return std::ranges::any_of(kCheckoutMarks,
+                             [&](std::string_view mark) { return exists_itself(folder / mark); });
 }
 
 void check_folder_exists(const fs::path& folder) {

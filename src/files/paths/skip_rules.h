@@ -25,6 +25,8 @@ bool is_protected_system_folder(std::string_view name);
 bool is_program_folder_name(std::string_view name);
 // Where files were put by a clean-up: "_Old files".
 bool is_set_aside_folder_name(std::string_view name);
+// What makes its folder a checkout: ".git"
+bool is_checkout_mark(std::string_view name);
 
 // "Thumbs.db", "~$budget.xlsx"
 bool is_system_junk_file(std::string_view name);

@@ -79,6 +79,10 @@ void log_metadata_read_failure(WalkErrorSummary& summary, const fs::path& path, 
   add(summary, {path.native(), message, std::nullopt, false});
 }
 
+bool is_scanned_name(std::string_view name, FileKind kind) {
+  return scan_entry_filter(name, kind, 1, {});
+}
+
 FileCountResult count_files_fast(const fs::path& folder, const ScanOptions& options) {
   FileCountResult result;
   result.cap = options.cap();

@@ -62,6 +62,9 @@ struct FileCountResult {
   static const json::Record record;
 };
 
+// Whether a scan without options lists a file of that name, or enters a folder of it that is no checkout.
+bool is_scanned_name(std::string_view name, FileKind kind);
+
 // These throw Error when there is no such folder, or when it is one that must stay as it is.
 FileCountResult count_files_fast(const std::filesystem::path& folder, const ScanOptions& options);
 void scan_folder(const std::filesystem::path& folder, const ScanOptions& options, WalkErrorSummary& errors,
