@@ -75,6 +75,12 @@ IngestFileOutcome Ingestion::ingest_file_bounded(const ReadingOrder& order, File
   return outcome;
 }
 
+IngestFileOutcome Ingestion::watcher_ingest_scope(const std::string& path, const ReadingOrder& order,
+                                                  const Run& run) {
+  const CardPool::Crew alone(cards_, 1);
+  return ingest_directory_file_task(order, {path, true, &alone, {}}, run);
+}
+
 IngestFileOutcome Ingestion::read_single_file(const std::string& path, const ReadingOrder& order,
                                               const Run& run) {
   std::unique_lock lock(mutex_);

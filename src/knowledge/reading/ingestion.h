@@ -36,6 +36,9 @@ class Ingestion {
   void read_files(std::span<const std::string> paths, size_t at_once, const ReadingOrder& order,
                   const ReadingSteps& steps, const Run& run);
 
+  // For a file that has just arrived: it waits for no batch to fill, and a stop cuts it off.
+  IngestFileOutcome watcher_ingest_scope(const std::string& path, const ReadingOrder& order, const Run& run);
+
   // Without a time limit. However many call, only a handful are read at once.
   IngestFileOutcome read_single_file(const std::string& path, const ReadingOrder& order, const Run& run);
 

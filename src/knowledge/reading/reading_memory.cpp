@@ -59,13 +59,6 @@ bool is_unchanged(Database& database, const FileState& file, const IndexRow& row
   return true;
 }
 
-bool failures_suppress_retry(const Connection& db, const FileState& file, const OcrConditions& ocr) {
-  return holds(db,
-               "SELECT 1 FROM ingest_failures WHERE path = ? AND mtime = ? AND size = ? AND app_version = ?"
-               " AND ocr_langs = ? AND strikes >= ? AND updated_at >= datetime('now', '-7 days')",
-               kg_path::key(file.path), file.mtime, file.size, QUORVA_VERSION, ocr.languages, kStrikeLimit);
-}
-
 // Of a picture or a PDF, an attempt counts only while text recognition could do no better than it did then.
 bool load_ingest_attempt(const Connection& db, const FileState& file, const OcrConditions& ocr) {
   const bool needs_ocr = ocr.is_enabled && is_ocr_candidate(file.path);
@@ -124,6 +117,13 @@ IngestClass classify_for_ingest(Database& database, const FileState& file, const
   if (!is_outdated && load_ingest_attempt(db, file, ocr)) return IngestClass::kUnreadable;
   return is_known && row->hash && row->version == kWordsOnlyVersion ? IngestClass::kWordsOnly
                                                                     : IngestClass::kIngest;
+}
+
+bool failures_suppress_retry(const Connection& db, const FileState& file, const OcrConditions& ocr) {
+  return holds(db,
+               "SELECT 1 FROM ingest_failures WHERE path = ? AND mtime = ? AND size = ? AND app_version = ?"
+               " AND ocr_langs = ? AND strikes >= ? AND updated_at >= datetime('now', '-7 days')",
+               kg_path::key(file.path), file.mtime, file.size, QUORVA_VERSION, ocr.languages, kStrikeLimit);
 }
 
 bool was_tried(const Connection& db, const FileState& file, const OcrConditions& ocr) {

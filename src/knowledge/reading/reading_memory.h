@@ -42,7 +42,9 @@ enum class IngestClass {
 // Opens the file only when its time has changed and its size has not.
 IngestClass classify_for_ingest(Database& database, const FileState& file, const OcrConditions& ocr);
 
-// Whether it was read to the end as it is now, or has failed too often.
+// Whether it has failed too often as it is now.
+bool failures_suppress_retry(const Connection& db, const FileState& file, const OcrConditions& ocr);
+// That, or it was read to the end.
 bool was_tried(const Connection& db, const FileState& file, const OcrConditions& ocr);
 
 // Whether a file that gave nothing was last read before that time.
