@@ -44,6 +44,8 @@ class Desktop : public Events {
   virtual void ask_for_paths(DialogRequest request, std::function<void(std::vector<std::string>)> answer) = 0;
   virtual void tell(std::string title, std::string text,
                     std::function<void()> read) = 0;  // A window of its own.
+  // Plain text. Waits a few seconds at most for the desktop's answer, and throws Error when it isn't taken.
+  virtual void show_notification(const std::string& title, const std::string& body) = 0;
 
   // The program goes on without these where the desktop doesn't offer them; that is logged.
   virtual void set_up_tray(const TrayTexts& texts) = 0;

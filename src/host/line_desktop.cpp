@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "base/error.h"
 #include "bridge/message.h"
 
 namespace quorva {
@@ -18,6 +19,10 @@ void LineDesktop::ask_for_paths(DialogRequest, std::function<void(std::vector<st
 void LineDesktop::tell(std::string title, std::string text, std::function<void()> read) {
   fmt::print(stderr, "{}: {}\n", title, text);
   if (read) read();
+}
+
+void LineDesktop::show_notification(const std::string&, const std::string&) {
+  throw Error("There is no desktop to show it on.");
 }
 
 void LineDesktop::quit(int code) {

@@ -10,6 +10,7 @@
 #include "shell/dialogs.h"
 #include "shell/drawing_thread.h"
 #include "shell/menu_entry.h"
+#include "shell/notification.h"
 #include "shell/page_window.h"
 #include "shell/shortcut.h"
 #include "shell/tray.h"
@@ -115,6 +116,10 @@ void GtkDesktop::tell(std::string title, std::string text, std::function<void()>
   on_drawing_thread([title = std::move(title), text = std::move(text), read = std::move(read)] {
     open_message(title, text, read);
   });
+}
+
+void GtkDesktop::show_notification(const std::string& title, const std::string& body) {
+  send_notification(title, body);
 }
 
 void GtkDesktop::set_up_tray(const TrayTexts& texts) {

@@ -29,6 +29,9 @@ class TestDesktop : public Desktop {
     note("tell " + text);
     read();
   }
+  void show_notification(const std::string& title, const std::string& body) override {
+    note("notify " + title + "|" + body);
+  }
   void set_up_tray(const TrayTexts& texts) override { note("tray " + texts.show + "|" + texts.quit); }
   void set_up_shortcut() override { note("shortcut"); }
   void set_up_links() override { note("links"); }
