@@ -95,6 +95,7 @@ class SetUp {
   void take_up_clio_uploads();
   void load_spaces();
   void start_ai_step();
+  void start_watchers();
   void stay_hidden_after_login();
   void install_templates();
   void listen_for_file_dialogs();
@@ -138,7 +139,7 @@ const SetUp::Step SetUp::kSteps[] = {
     {"Clio uploads", &SetUp::take_up_clio_uploads},
     {"Spaces", &SetUp::load_spaces},
     {"AI step", &SetUp::start_ai_step},
-    {"watchers", kWhenItsRoomIsBuilt},
+    {"watchers", &SetUp::start_watchers},
     {"start at login", &SetUp::stay_hidden_after_login},
     {"templates", &SetUp::install_templates},
     {"dialog hook", &SetUp::listen_for_file_dialogs},
@@ -344,7 +345,16 @@ void SetUp::take_up_clio_uploads() {
 }
 
 void SetUp::load_spaces() {
-  app_.spaces_ = std::make_unique<spaces::Spaces>(data_folder(), *app_.database_);
+  const spaces::WatcherTools tools{
+      .db = *app_.database_,
+      .ingestion = *app_.ingestion_,
+      .guards = app_.automation_guards_,
+      .events = app_.desktop_,
+      .show_notification = std::bind_front(&Desktop::show_notification, &app_.desktop_),
+      .device_id = device_id_,
+      .life = app_.life_,
+  };
+  app_.spaces_ = std::make_unique<spaces::Spaces>(data_folder(), tools);
   app_.commands_.manage(*app_.spaces_);
   app_.watched_folders_.list = [&list = app_.spaces_->list()] {
     std::vector<WatchedFolder> folders;
@@ -360,6 +370,10 @@ void SetUp::start_ai_step() {
   app_.commands_.manage(*app_.ai_step_);
   app_.spaces_->hand_leftovers_to(app_.ai_step_->leftover_taker(app_.life_));
   app_.in_background("ai-step", [&step = *app_.ai_step_](const Run& run) { step.keep_ticking(run); });
+}
+
+void SetUp::start_watchers() {
+  app_.spaces_->start_watching(std::bind_front(&App::in_background, &app_));
 }
 
 void SetUp::stay_hidden_after_login() {

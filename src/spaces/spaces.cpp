@@ -2,24 +2,88 @@
 
 #include <utility>
 
+#include "spaces/watching/consumer.h"
+#include "spaces/watching/index_changes.h"
+#include "spaces/watching/space_watches.h"
+
 namespace quorva::spaces {
 
-Spaces::Spaces(const std::filesystem::path& data_folder, Database& db) : db_(db), list_(data_folder) {}
+// In the order in which they need each other.
+struct Spaces::WatcherState {
+  WatcherState(const SpaceState& list, const WatcherTools& tools)
+      : notices(tools.db, tools.show_notification),
+        automations(tools.db, list, tools.guards, tools.events, notices),
+        indexing(tools.ingestion, tools.device_id),
+        queue(tools.life),
+        consumer(tools.db, list, queue, indexing, automations, tools.events),
+        watches(queue, tools.events) {}
+
+  WatcherNotices notices;
+  OnChangeAutomations automations;
+  FileIndexing indexing;
+  EventQueue queue;
+  WatchEventConsumer consumer;
+  SpaceWatches watches;
+};
+
+Spaces::Spaces(const std::filesystem::path& data_folder, const WatcherTools& tools)
+    : db_(tools.db), list_(data_folder), watcher_(std::make_unique<WatcherState>(list_, tools)) {}
+
+Spaces::~Spaces() = default;
+
+void Spaces::hand_leftovers_to(LeftoverTaker taker) {
+  watcher_->automations.hand_leftovers_to(std::move(taker));
+}
+
+void Spaces::start_watching(const InBackground& in_background) {
+  for (const Space& space : list_.all()) follow(space);
+  in_background("watch-events", [this](const Run& run) { watcher_->consumer.consume(run); });
+  in_background("watch-lookout", [this](const Run& run) { watcher_->watches.keep_looking(run); });
+  in_background("watch-notices", [this](const Run& run) { watcher_->notices.watcher_notices_loop(run); });
+}
+
+WatcherStatus Spaces::watcher_counters() const {
+  WatcherStatus status;
+  status.queue_depth = watcher_->queue.depth();
+  status.events_dropped_since_launch = watcher_->queue.dropped();
+  watcher_->consumer.add_to(status);
+  watcher_->watches.add_to(status);
+  return status;
+}
 
 Space Spaces::create_space(Space wanted) {
-  return list_.add(std::move(wanted));
+  const std::lock_guard lock(changing_);
+  const Space space = list_.add(std::move(wanted));
+  follow(space);
+  return space;
 }
 
 void Spaces::update_space(const Space& space) {
+  const std::lock_guard lock(changing_);
+  const bool has_new_folder = list_.get(space.id).folder_path != space.folder_path;
   list_.replace(space);
+  if (has_new_folder) watcher_->watches.stop_space_watcher(space.id);
+  follow(space);
 }
 
 void Spaces::set_paused(const std::string& id, bool paused) {
-  list_.set_paused(id, paused);
+  const std::lock_guard lock(changing_);
+  const Space space = list_.set_paused(id, paused);
+  // A resume tries anew what has failed, such as at the system's limit of watches.
+  if (watcher_->watches.has_problem(id)) watcher_->watches.stop_space_watcher(id);
+  follow(space);
 }
 
 void Spaces::delete_space(const std::string& id) {
+  const std::lock_guard lock(changing_);
   list_.remove(id);
+  watcher_->watches.stop_space_watcher(id);
+  forget_files_of_space(db_, id);
+}
+
+void Spaces::follow(const Space& space) {
+  if (space.wants_watching()) return watcher_->watches.start_space_watcher(space.id, space.folder_path);
+  watcher_->watches.stop_space_watcher(space.id);
 }
 
 }  // namespace quorva::spaces

@@ -1,25 +1,56 @@
-// The Spaces and their watchers, kept in step: when one of these returns, the watcher has followed the list.
-// Any thread may call. A refused change throws Error; a watcher that cannot start never does.
+// The Spaces and their watchers, kept in step: when a change returns, the watcher has followed the list. Any
+// thread may call. A refused change throws Error; a watcher that cannot start never does.
+//
+// A file's way: os/watch → watching/event_queue → watching/consumer → watching/indexing →
+// on_change/automations
 #pragma once
 
 #include <filesystem>
+#include <functional>
+#include <memory>
+#include <mutex>
 #include <string>
 
+#include "base/task.h"
+#include "bridge/events.h"
 #include "db/engine/database.h"
 #include "spaces/list/space_state.h"
 #include "spaces/on_change/leftovers.h"
+#include "spaces/on_change/notices.h"
 #include "spaces/watching/status.h"
+
+namespace quorva {
+class Ingestion;
+namespace rules {
+class AutomationGuards;
+}
+}  // namespace quorva
 
 namespace quorva::spaces {
 
+// What watching works with. All of it outlives the Spaces.
+struct WatcherTools {
+  Database& db;
+  Ingestion& ingestion;
+  rules::AutomationGuards& guards;
+  Events& events;
+  ShowNotification show_notification;
+  std::string device_id;
+  Run life;  // Stopping it ends every wait and reading.
+};
+
 class Spaces {
  public:
-  Spaces(const std::filesystem::path& data_folder, Database& db);
+  Spaces(const std::filesystem::path& data_folder, const WatcherTools& tools);
+  ~Spaces();  // After the threads that it was lent have ended.
+
+  void hand_leftovers_to(LeftoverTaker taker);  // Before the next.
+  // Watches the Spaces that want it. `in_background` lends it threads that run until `life` is stopped.
+  using InBackground = std::function<void(std::string name, std::function<void(const Run&)> body)>;
+  void start_watching(const InBackground& in_background);
 
   const SpaceState& list() const { return list_; }
-  WatcherStatus watcher_counters() const { return {}; }
-
-  void hand_leftovers_to(LeftoverTaker taker) { leftovers_ = std::move(taker); }  // Before watching starts.
+  WatcherStatus watcher_counters() const;
 
   Space create_space(Space wanted);  // Answers the Space that has this folder, if one does.
   void update_space(const Space& space);
@@ -27,9 +58,13 @@ class Spaces {
   void delete_space(const std::string& id);  // Its files stay, and the index forgets them.
 
  private:
+  struct WatcherState;
+  void follow(const Space& space);
+
   Database& db_;
+  std::mutex changing_;  // So that watchers follow the changes in their order.
   SpaceState list_;
-  LeftoverTaker leftovers_;
+  const std::unique_ptr<WatcherState> watcher_;
 };
 
 }  // namespace quorva::spaces

@@ -89,11 +89,12 @@ export const kNoModels = "ollama=http://127.0.0.1:1;lmstudio=http://127.0.0.1:1"
 const kAsPerson = ["setpriv", "--bounding-set=-dac_override,-dac_read_search", kHost];
 
 // `endpoints`: "ollama=http://127.0.0.1:9001;...", in place of the addresses that the program calls else.
+// `within`: a command that runs the program, such as "unshare".
 export async function startQuorva(
   home: string,
-  { slowDisk = false, endpoints = "", asPerson = false, environment = {} } = {},
+  { slowDisk = false, endpoints = "", asPerson = false, environment = {}, within = [] as string[] } = {},
 ) {
-  const [command, ...words] = asPerson && process.getuid!() === 0 ? kAsPerson : [kHost];
+  const [command, ...words] = [...within, ...(asPerson && process.getuid!() === 0 ? kAsPerson : [kHost])];
   const preload = slowDisk ? { LD_PRELOAD: buildSlowDisk(home) } : {};
   const outside = { QUORVA_ENDPOINTS: `${kNoModels};${endpoints}` };
   const program = spawn(command!, [...words, "--http", "0"], {
@@ -121,6 +122,7 @@ export async function startQuorva(
 
   return {
     url,
+    pid: program.pid!,
 
     async call<Name extends keyof Commands>(command: Name, args: Commands[Name]["args"]) {
       const id = ++calls;

@@ -1,0 +1,148 @@
+#include "spaces/on_change/automations.h"
+
+#include <algorithm>
+
+#include "base/log.h"
+#include "db/ledger/recent_moves.h"
+#include "db/settings.h"
+#include "files/paths/file_paths.h"
+#include "files/paths/skip_rules.h"
+#include "rules/run/rules_in_order.h"
+#include "rules/run/stored_rules.h"
+#include "spaces/on_change/run_outcome.h"
+
+namespace quorva::spaces {
+namespace {
+
+constexpr std::ptrdiff_t kDeepestWithSubfolders = 10;  // 1 is a file in the Space's own folder.
+constexpr std::chrono::seconds kJustMoved{60};
+
+bool within_automation_depth(Database& db, const ChangedFile& file) {
+  const auto way = relative_path_under(file.path, file.space.folder_path);
+  const std::ptrdiff_t depth = way ? std::distance(way->begin(), way->end()) : 1;
+  if (depth <= 1) return true;
+  const auto subfolders = read_setting_if_readable(db, "automation_include_subfolders");
+  return (subfolders == "1" || subfolders == "true") && depth <= kDeepestWithSubfolders;
+}
+
+std::vector<std::string> enabled_on_change_rules(Database& db, const Space& space) {
+  const rules::RulesInOrder loaded = rules::load_rules_in_order(db, space.rule_ids);
+  for (const std::string& error : loaded.load_errors) {
+    log_debug("Watcher: skipping an on-change rule (load failed: {})", error);
+  }
+  std::vector<std::string> ids;
+  for (const rules::Rule& rule : loaded.rules) ids.push_back(*rule.id);
+  return ids;
+}
+
+}  // namespace
+
+bool is_own_placing(const std::string& path, const FileFacts& facts) {
+  return was_placed_by_app(path, facts) || was_placed_by_app(resolve_links(path), facts);
+}
+
+OnChangeAutomations::OnChangeAutomations(Database& db, const SpaceState& spaces,
+                                         rules::AutomationGuards& guards, Events& events,
+                                         WatcherNotices& notices)
+    : db_(db), spaces_(spaces), guards_(guards), notices_(notices), reports_(events) {}
+
+OnChangeAutomations::Outcome OnChangeAutomations::automations_after_event(const ChangedFile& file,
+                                                                          const Run& run) {
+  if (rules_ran_.rules_already_ran(file.space.id, file.path, file.facts)) return Outcome::kDone;
+  if (!is_as_it_was(file, run)) return Outcome::kPutOff;  // Reading it may have taken minutes.
+  const Outcome outcome = run_on_change_automations(file, run);
+  if (outcome == Outcome::kDone) rules_ran_.note(file.space.id, file.path, file.facts);
+  return outcome;
+}
+
+OnChangeAutomations::Outcome OnChangeAutomations::run_on_change_automations(const ChangedFile& file,
+                                                                            const Run& run) {
+  if (was_just_placed(file.path)) return Outcome::kDone;
+  const SteadyTime begin = steady_now();
+  const bool has_ai_step = ai_step_.is_active(file.space.id);
+  std::optional<SkipReason> skip = reason_to_skip(file, has_ai_step);
+  std::vector<std::string> rule_ids;
+  if (!skip) rule_ids = enabled_on_change_rules(db_, file.space);
+  if (!skip && rule_ids.empty() && !has_ai_step) skip = SkipReason::kNoEnabledRules;
+  if (skip) {
+    reports_.skipped(file.space, *skip, run);
+    return Outcome::kDone;
+  }
+
+  const auto identity = placed_file_identity(file.path);
+  if (identity && keeps_returning(file, *identity, run)) return Outcome::kDone;
+  if (rule_ids.empty()) {
+    ai_step_.take(file.space, {file.path, std::nullopt});
+    return Outcome::kDone;
+  }
+
+  const auto ran = run_guarded(file, rule_ids, run);
+  if (!ran) return Outcome::kPutOff;
+  const uint32_t passes = note_moves(*ran, identity);
+  if (run.stopped() && ran->files.processed == 0) return Outcome::kPutOff;  // A pause is no failure.
+  if (has_ai_step && !run.stopped()) {
+    if (const auto leftover = leftover_of(db_, file.space, file.path, *ran))
+      ai_step_.take(file.space, *leftover);
+  }
+  reports_.ran(file.space, file.path, *ran, {begin, passes}, run);
+  give_first_notice(file, *ran, run);
+  return Outcome::kDone;
+}
+
+bool OnChangeAutomations::was_just_placed(const std::string& path) {
+  return recent_paths_.contains(path, steady_now()) ||
+         recently_moved_by_app(db_, path, wall_now() - kJustMoved);
+}
+
+std::optional<SkipReason> OnChangeAutomations::reason_to_skip(const ChangedFile& file, bool has_ai_step) {
+  if (!file.space.auto_run_on_change) return SkipReason::kSpaceNotOnChange;
+  if (file.space.rule_ids.empty() && !has_ai_step) return SkipReason::kNoRules;
+  if (!within_automation_depth(db_, file)) return SkipReason::kSubfoldersOff;
+  if (path_inside_duplicates(file.path, file.space.folder_path)) return SkipReason::kReservedFolder;
+  if (is_own_placing(file.path, file.facts)) return SkipReason::kPlacedByQuorva;
+  return std::nullopt;
+}
+
+bool OnChangeAutomations::keeps_returning(const ChangedFile& file, const PlacedFileIdentity& identity,
+                                          const Run& run) {
+  const LoopVerdict verdict = loops_.automation_loop_check(identity, steady_now());
+  if (verdict.newly_stopped) reports_.loop_stopped(file.space, file.path, identity, verdict.passes, run);
+  return verdict.stop;
+}
+
+// Nothing when the file or its Space is no longer as before the wait. The guard is gone before anybody hears
+// of the run, or an Undo that is pressed at once would be refused.
+std::optional<rules::RulesRunResult> OnChangeAutomations::run_guarded(
+    const ChangedFile& file, const std::vector<std::string>& rule_ids, const Run& run) {
+  const auto [guard, waited] = guards_.wait_for_undo_then_guard(db_, rule_ids, file.space.folder_path, run);
+  if (!guard) return std::nullopt;
+  if (waited.count() > 0) reports_.waited(waited, run);
+  if (!is_as_it_was(file, run) || is_own_placing(file.path, file.facts)) return std::nullopt;
+  return rules::run_rules_in_order(db_, rule_ids, {{file.path}, file.space.folder_path}, run);
+}
+
+bool OnChangeAutomations::is_as_it_was(const ChangedFile& file, const Run& run) {
+  return !unfinished_.is_unfinished(file.path, file.facts, run) &&
+         spaces_.find(file.space.id) == file.space && !run.stopped();
+}
+
+// Answers the file's passes within the hour; 0 when it has stayed.
+uint32_t OnChangeAutomations::note_moves(const rules::RulesRunResult& ran,
+                                         const std::optional<PlacedFileIdentity>& identity) {
+  bool has_moved = false;
+  for (const rules::RuleRunResult& result : ran.results) {
+    for (const auto& move : result.moves) recent_paths_.note(move.to, steady_now());
+    has_moved |= !result.moves.empty();
+  }
+  return has_moved && identity ? loops_.automation_pass_record(*identity, steady_now()) : 0;
+}
+
+void OnChangeAutomations::give_first_notice(const ChangedFile& file, const rules::RulesRunResult& ran,
+                                            const Run& run) {
+  for (const rules::RuleRunResult& result : ran.results) {
+    if (!has_succeeded(result, "MOVE") || result.moves.empty()) continue;
+    return notices_.first_fire_notice(file.path, result.moves.back().to, run);
+  }
+}
+
+}  // namespace quorva::spaces

@@ -1,0 +1,66 @@
+// Runs a Space's rules on a file that has arrived or changed. Most files must not be touched, so a chain of
+// tests comes first, the cheapest in front. For one thread, which may have to wait for an undo or for another
+// run of rules.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "rules/run/automation_guard.h"
+#include "spaces/list/space_state.h"
+#include "spaces/on_change/leftovers.h"
+#include "spaces/on_change/loop_table.h"
+#include "spaces/on_change/memos.h"
+#include "spaces/on_change/notices.h"
+#include "spaces/on_change/reports.h"
+#include "spaces/on_change/unfinished_files.h"
+
+namespace quorva::spaces {
+
+struct ChangedFile {
+  Space space;  // As it was when the file's turn came.
+  std::string path;
+  FileFacts facts;
+};
+
+// Whether the program has put that very file there. It may have gone by the path without symlinks.
+bool is_own_placing(const std::string& path, const FileFacts& facts);
+
+class OnChangeAutomations {
+ public:
+  OnChangeAutomations(Database& db, const SpaceState& spaces, rules::AutomationGuards& guards, Events& events,
+                      WatcherNotices& notices);
+
+  void hand_leftovers_to(LeftoverTaker taker) { ai_step_ = std::move(taker); }
+
+  enum class Outcome {
+    kDone,
+    kPutOff,  // Nothing was done, and it shall come again.
+  };
+  [[nodiscard]] Outcome automations_after_event(const ChangedFile& file, const Run& run);
+
+ private:
+  Outcome run_on_change_automations(const ChangedFile& file, const Run& run);
+  bool was_just_placed(const std::string& path);
+  std::optional<SkipReason> reason_to_skip(const ChangedFile& file, bool has_ai_step);
+  bool keeps_returning(const ChangedFile& file, const PlacedFileIdentity& identity, const Run& run);
+  std::optional<rules::RulesRunResult> run_guarded(const ChangedFile& file,
+                                                   const std::vector<std::string>& rule_ids, const Run& run);
+  bool is_as_it_was(const ChangedFile& file, const Run& run);
+  uint32_t note_moves(const rules::RulesRunResult& ran, const std::optional<PlacedFileIdentity>& identity);
+  void give_first_notice(const ChangedFile& file, const rules::RulesRunResult& ran, const Run& run);
+
+  Database& db_;
+  const SpaceState& spaces_;
+  rules::AutomationGuards& guards_;
+  WatcherNotices& notices_;
+  LeftoverTaker ai_step_;
+  OnChangeReports reports_;
+  UnfinishedFiles unfinished_;
+  RulesRanMemo rules_ran_;
+  RecentAutomationPaths recent_paths_;
+  AutomationLoopTable loops_;
+};
+
+}  // namespace quorva::spaces

@@ -1,0 +1,143 @@
+#include "spaces/watching/consumer.h"
+
+#include <utility>
+
+#include "base/panic.h"
+#include "base/paths.h"
+#include "db/ledger/recent_moves.h"
+#include "documents/text/readable_types.h"
+#include "files/move/running_operations.h"
+#include "spaces/watching/index_changes.h"
+#include "spaces/watching/watchable.h"
+
+namespace quorva::spaces {
+namespace {
+using namespace std::chrono_literals;
+using Kind = WatchEvent::Kind;
+
+constexpr auto kReportInterval = 300s;
+constexpr auto kRecentEdit = 60s;
+constexpr auto kOwnMovesPause = 250ms;
+
+// A download from a cloud or a restore writes a file and gives it its old time back.
+bool is_no_edit(const WatchEvent& event) {
+  const auto details = own_file_details(event.path);
+  const auto is_old = [&](WallTime time) { return event.seen_at - time > kRecentEdit; };
+  return details && is_old(details->modified) && is_old(details->created.value_or(details->modified));
+}
+
+}  // namespace
+
+WatchEventConsumer::WatchEventConsumer(Database& db, const SpaceState& spaces, EventQueue& queue,
+                                       FileIndexing& indexing, OnChangeAutomations& automations,
+                                       Events& events)
+    : db_(db),
+      spaces_(spaces),
+      queue_(queue),
+      indexing_(indexing),
+      automations_(automations),
+      events_(events) {}
+
+void WatchEventConsumer::consume(const Run& run) {
+  while (!run.stopped()) {
+    const Run until_report = run.child(kReportInterval);
+    while (const auto taken = queue_.take(until_report)) {
+      try {
+        handle_watch_event(*taken);
+      } catch (const Stopped&) {
+        // Its Space is no longer watched.
+      } catch (const std::exception&) {
+        write_panic_log();  // The other files are not to blame.
+      }
+      set_currently_indexing(std::nullopt);
+    }
+    indexing_.watcher_outcome_analytics(run);
+  }
+}
+
+void WatchEventConsumer::add_to(WatcherStatus& status) const {
+  const std::lock_guard lock(mutex_);
+  status.currently_indexing = currently_indexing_;
+  status.files_indexed_since_launch = files_indexed_;
+}
+
+void WatchEventConsumer::handle_watch_event(const SpaceEvent& taken) {
+  wait_for_own_moves(taken);
+  const WatchEvent& event = taken.event;
+  switch (event.kind) {
+    case Kind::kIndex:
+      return handle_change(taken);
+    case Kind::kModified:
+      if (!is_no_edit(event)) handle_change(taken);
+      return;
+    case Kind::kDelete:
+      return handle_delete(taken);
+    case Kind::kRename:
+      return handle_rename(taken);
+    case Kind::kFolderRename:
+      return follow_folder_rename(db_, event.from, event.path);
+  }
+}
+
+// The index follows a sort or an undo only at its end. Until then a file that it has moved away would seem
+// deleted, and lose its row.
+void WatchEventConsumer::wait_for_own_moves(const SpaceEvent& taken) {
+  while (are_files_moving() && is_path_in_ledger(db_, taken.event.path)) {
+    if (!taken.run.wait_for(kOwnMovesPause)) throw Stopped();
+  }
+}
+
+void WatchEventConsumer::handle_change(const SpaceEvent& taken) {
+  const auto file = file_of(taken);
+  if (!file) return;
+  if (unfinished_.is_unfinished(file->path, file->facts, taken.run)) return queue_.put_off(taken);
+  set_currently_indexing(file->path);
+  const FileIndexing::Outcome outcome = indexing_.index_file(*file, taken.run);
+  if (outcome == FileIndexing::Outcome::kOnlyTouched) return;
+  if (outcome == FileIndexing::Outcome::kIndexed) {
+    ++files_indexed_;
+    events_.send(kFileIndexed, {file->path, taken.space_id});
+  }
+  run_automations(taken, *file);
+}
+
+void WatchEventConsumer::handle_delete(const SpaceEvent& taken) {
+  const std::string& path = taken.event.path;
+  if (!is_text_extractable(path) && !is_ocr_candidate(path)) return;
+  forget_file(db_, path);
+  events_.send(kFileRemoved, {path, taken.space_id});
+}
+
+void WatchEventConsumer::handle_rename(const SpaceEvent& taken) {
+  const WatchEvent& event = taken.event;
+  follow_rename(db_, event.from, event.path);
+  const auto file = file_of(taken);
+  if (!file) return;
+  events_.send(kFileRenamed, {event.from, event.path, taken.space_id});
+  if (event.was_written) return handle_change(taken);
+  // Who only moves a file to another folder has chosen its place.
+  if (last_name(event.from) != last_name(event.path)) run_automations(taken, *file);
+}
+
+// Nothing for what is gone, or no regular file.
+std::optional<ChangedFile> WatchEventConsumer::file_of(const SpaceEvent& taken) const {
+  const std::string& path = taken.event.path;
+  const auto facts = file_facts(path);
+  auto space = spaces_.find(taken.space_id);
+  if (!facts || facts->kind != FileKind::kFile || !space || !space->wants_watching()) return std::nullopt;
+  // The list changes a moment before the watches do.
+  if (!is_within(path, space->folder_path) || lies_in_checkout(path, space->folder_path)) return std::nullopt;
+  return ChangedFile{std::move(*space), path, *facts};
+}
+
+void WatchEventConsumer::run_automations(const SpaceEvent& taken, const ChangedFile& file) {
+  const auto outcome = automations_.automations_after_event(file, taken.run);
+  if (outcome == OnChangeAutomations::Outcome::kPutOff) queue_.put_off(taken);
+}
+
+void WatchEventConsumer::set_currently_indexing(std::optional<std::string> path) {
+  const std::lock_guard lock(mutex_);
+  currently_indexing_ = std::move(path);
+}
+
+}  // namespace quorva::spaces

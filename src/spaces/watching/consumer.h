@@ -1,0 +1,48 @@
+// The one thread that handles the events of all Spaces, one after another: first the index, then the rules.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "spaces/on_change/automations.h"
+#include "spaces/watching/event_queue.h"
+#include "spaces/watching/indexing.h"
+#include "spaces/watching/status.h"
+
+namespace quorva::spaces {
+
+class WatchEventConsumer {
+ public:
+  WatchEventConsumer(Database& db, const SpaceState& spaces, EventQueue& queue, FileIndexing& indexing,
+                     OnChangeAutomations& automations, Events& events);
+
+  void consume(const Run& run);              // Until it is stopped. No event's failure ends it.
+  void add_to(WatcherStatus& status) const;  // From any thread.
+
+ private:
+  void handle_watch_event(const SpaceEvent& taken);
+  void wait_for_own_moves(const SpaceEvent& taken);
+  void handle_change(const SpaceEvent& taken);
+  void handle_delete(const SpaceEvent& taken);
+  void handle_rename(const SpaceEvent& taken);
+  std::optional<ChangedFile> file_of(const SpaceEvent& taken) const;
+  void run_automations(const SpaceEvent& taken, const ChangedFile& file);
+  void set_currently_indexing(std::optional<std::string> path);
+
+  Database& db_;
+  const SpaceState& spaces_;
+  EventQueue& queue_;
+  FileIndexing& indexing_;
+  OnChangeAutomations& automations_;
+  Events& events_;
+  UnfinishedFiles unfinished_;
+
+  std::atomic<uint64_t> files_indexed_ = 0;
+  mutable std::mutex mutex_;  // For the next.
+  std::optional<std::string> currently_indexing_;
+};
+
+}  // namespace quorva::spaces

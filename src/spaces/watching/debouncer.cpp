@@ -1,0 +1,131 @@
+#include "spaces/watching/debouncer.h"
+
+#include <utility>
+
+#include "base/paths.h"
+#include "spaces/watching/watchable.h"
+
+namespace quorva::spaces {
+namespace {
+
+using Kind = WatchEvent::Kind;
+
+bool counts(std::string_view path) {
+  return is_watchable_name(path.substr(path.rfind('/') + 1));
+}
+
+void follow_folder(std::string& path, const std::string& from, const std::string& to) {
+  if (path.size() > from.size() && is_within(path, from)) path.replace(0, from.size(), to);
+}
+
+}  // namespace
+
+void Debouncer::add(const TreeEvent& event, Now now) {
+  using enum TreeEvent::Kind;
+  if (event.kind == kFolderMoved) return move_folder(event.from, event.path, now);
+  if (event.kind == kMoved && counts(event.from)) {
+    return counts(event.path) ? move(event.from, event.path, now) : remove(event.from, now);
+  }
+  if (!counts(event.path)) return;
+  if (event.kind == kWritten) return write(event.path, now);
+  if (event.kind == kRemoved) return remove(event.path, now);
+  arrive(event.path, event.kind == kCreated, now);
+}
+
+void Debouncer::put_off(const std::string& path, Now now) {
+  const auto later = by_path_.find(path);
+  if (later == by_path_.end() || later->second->event.kind == Kind::kModified) arrive(path, false, now);
+}
+
+std::optional<SteadyTime> Debouncer::next_due() const {
+  if (!folder_renames_.empty()) return SteadyTime();
+  return waiting_.empty() ? std::nullopt : std::optional(waiting_.front().due);
+}
+
+WatchEvent Debouncer::take() {
+  if (folder_renames_.empty()) return take_out(waiting_.front().event.path)->event;
+  WatchEvent event = std::move(folder_renames_.front());
+  folder_renames_.pop_front();
+  return event;
+}
+
+void Debouncer::arrive(const std::string& path, bool name_was_free, Now now) {
+  const auto before = take_out(path);
+  if (before && before->event.kind == Kind::kRename) delete_unless_taken(before->event.from, now);
+  put({{Kind::kIndex, path}, before ? before->name_was_free : name_was_free}, now);
+}
+
+void Debouncer::write(const std::string& path, Now now) {
+  Waiting file = take_out(path).value_or(Waiting{{Kind::kModified, path}});
+  if (file.event.kind == Kind::kDelete) file.event.kind = Kind::kIndex;  // Its arrival was lost.
+  file.event.was_written = true;
+  put(std::move(file), now);
+}
+
+void Debouncer::remove(const std::string& path, Now now) {
+  tell_loss_of(take_out(path).value_or(Waiting{{Kind::kDelete, path}}), now);
+}
+
+void Debouncer::move(const std::string& from, const std::string& to, Now now) {
+  const std::optional<Waiting> before = take_out(from);
+  const Kind was = before ? before->event.kind : Kind::kModified;
+  if (was == Kind::kIndex || was == Kind::kDelete) {
+    tell_loss_of(*before, now);
+    return arrive(to, false, now);
+  }
+  const std::string origin = was == Kind::kRename ? before->event.from : from;
+  const bool was_written = before && before->event.was_written;
+  const auto replaced = take_out(to);
+  if (replaced && replaced->event.kind == Kind::kRename) delete_unless_taken(replaced->event.from, now);
+  if (origin != to) {
+    put({{Kind::kRename, to, origin, was_written}}, now);
+  } else if (was_written) {
+    write(to, now);
+  }
+}
+
+void Debouncer::move_folder(const std::string& from, const std::string& to, Now now) {
+  for (auto file = waiting_.begin(); file != waiting_.end(); ++file) {
+    follow_folder(file->event.from, from, to);
+    std::string path = file->event.path;
+    follow_folder(path, from, to);
+    if (path == file->event.path) continue;
+    take_out(path);  // Of a folder that was there before.
+    by_path_.erase(file->event.path);
+    file->event.path = std::move(path);
+    by_path_.emplace(file->event.path, file);
+  }
+  folder_renames_.push_back({Kind::kFolderRename, to, from, false, now.wall});
+}
+
+std::optional<Debouncer::Waiting> Debouncer::take_out(const std::string& path) {
+  const auto found = by_path_.find(path);
+  if (found == by_path_.end()) return std::nullopt;
+  const List::iterator place = found->second;
+  by_path_.erase(found);
+  Waiting taken = std::move(*place);
+  waiting_.erase(place);
+  return taken;
+}
+
+// Nothing else may wait for its path.
+void Debouncer::put(Waiting waiting, Now now) {
+  waiting.due = now.steady + kDebounceTime;
+  waiting.event.seen_at = now.wall;
+  const auto place = waiting_.insert(waiting_.end(), std::move(waiting));
+  by_path_.emplace(place->event.path, place);
+}
+
+// The index may know it under its first name, and under its last one a file that it had replaced.
+void Debouncer::tell_loss_of(const Waiting& lost, Now now) {
+  if (lost.event.kind == Kind::kRename) delete_unless_taken(lost.event.from, now);
+  if (!lost.name_was_free) delete_unless_taken(lost.event.path, now);
+}
+
+void Debouncer::delete_unless_taken(const std::string& path, Now now) {
+  const auto next = by_path_.find(path);
+  if (next == by_path_.end()) return put({{Kind::kDelete, path}}, now);
+  next->second->name_was_free = false;
+}
+
+}  // namespace quorva::spaces

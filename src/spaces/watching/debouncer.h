@@ -1,0 +1,75 @@
+// Debounces the events of one Space: a path is due two seconds after its last event, and what counts is the
+// outcome. An arrival stays an arrival when it is written to or renamed; a file that is deleted and made
+// anew, as editors save, is one arrival; a rename to an ignored name is a deletion.
+//
+// It has no thread and no clock: it is fed events and the time. What is due stays here until it is taken, so
+// a backlog never hands out a path that has changed since.
+#pragma once
+
+#include <chrono>
+#include <deque>
+#include <list>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/clock.h"
+#include "os/watch.h"
+
+namespace quorva::spaces {
+
+inline constexpr std::chrono::seconds kDebounceTime{2};
+
+struct WatchEvent {
+  enum class Kind { kIndex, kModified, kDelete, kRename, kFolderRename };  // kIndex is an arrival.
+  Kind kind;
+  std::string path;
+  std::string from = {};     // Of a rename.
+  bool was_written = false;  // Before or after its rename.
+  WallTime seen_at = {};     // When its last event was read.
+};
+
+class Debouncer {
+ public:
+  struct Now {
+    SteadyTime steady;
+    WallTime wall;
+  };
+
+  void add(const TreeEvent& event, Now now);
+  // A file that was taken too early comes again as an arrival, unless it has left meanwhile.
+  void put_off(const std::string& path, Now now);
+
+  std::optional<SteadyTime> next_due() const;
+  WatchEvent take();  // The one that is due first.
+
+  size_t size() const { return waiting_.size() + folder_renames_.size(); }
+  bool holds(std::string_view path) const { return by_path_.contains(path); }
+
+ private:
+  struct Waiting {
+    WatchEvent event;
+    bool name_was_free = false;  // Then the index has nothing to forget when the file leaves it again.
+    SteadyTime due = {};
+  };
+  using List = std::list<Waiting>;
+
+  void arrive(const std::string& path, bool name_was_free, Now now);
+  void write(const std::string& path, Now now);
+  void remove(const std::string& path, Now now);
+  void move(const std::string& from, const std::string& to, Now now);
+  void move_folder(const std::string& from, const std::string& to, Now now);
+
+  std::optional<Waiting> take_out(const std::string& path);
+  void put(Waiting waiting, Now now);
+  void tell_loss_of(const Waiting& lost, Now now);
+  void delete_unless_taken(const std::string& path, Now now);
+
+  List waiting_;                                        // In the order in which they are due.
+  std::map<std::string_view, List::iterator> by_path_;  // The keys lie in `waiting_`.
+  // Due at once: the paths of all that waits have followed them already, and the index must be first.
+  std::deque<WatchEvent> folder_renames_;
+};
+
+}  // namespace quorva::spaces

@@ -1,0 +1,128 @@
+#include "spaces/watching/event_queue.h"
+
+#include <utility>
+
+#include "base/log.h"
+
+namespace quorva::spaces {
+namespace {
+using namespace std::chrono_literals;
+
+constexpr uint64_t kMostWaiting = 100'000;
+constexpr auto kLongestWaitForEnd = 2s;
+constexpr auto kLongestNap = 24h;
+
+Debouncer::Now now() {
+  return {steady_now(), wall_now()};
+}
+
+}  // namespace
+
+void EventQueue::open(const std::string& space_id) {
+  const std::lock_guard lock(mutex_);
+  lanes_.try_emplace(space_id, Lane{{}, life_.child()});
+}
+
+void EventQueue::close(const std::string& space_id) {
+  std::unique_lock lock(mutex_);
+  const auto lane = lanes_.extract(space_id);
+  lock.unlock();
+  if (lane) lane.mapped().run.stop("not watched");
+}
+
+void EventQueue::wait_until_done_with(const std::string& space_id) {
+  std::unique_lock lock(mutex_);
+  handled_.wait_for(lock, kLongestWaitForEnd, [&] { return being_handled_ != space_id; });
+}
+
+void EventQueue::add(const std::string& space_id, const TreeEvent& event) {
+  const std::lock_guard lock(mutex_);
+  const auto lane = lanes_.find(space_id);
+  if (lane == lanes_.end()) return;
+  Debouncer& waiting = lane->second.waiting;
+  // What waits already must go on hearing of its file, or it would be taken while it is written.
+  const bool is_about_waiting =
+      waiting.holds(event.path) || waiting.holds(event.from) || event.kind == TreeEvent::Kind::kFolderMoved;
+  if (!is_about_waiting && !has_room(space_id)) return;
+  waiting.add(event, now());
+  if (nap_ && waiting.next_due().value_or(nap_end_) < nap_end_) nap_->stop("event");
+}
+
+void EventQueue::count_overflow() {
+  const std::lock_guard lock(mutex_);
+  ++dropped_;
+}
+
+void EventQueue::put_off(const SpaceEvent& taken) {
+  const std::lock_guard lock(mutex_);
+  const auto lane = lanes_.find(taken.space_id);
+  // A Space that was paused and resumed meanwhile has a new lane, and nothing of the old one gets into it.
+  if (lane != lanes_.end() && !taken.run.stopped()) lane->second.waiting.put_off(taken.event.path, now());
+}
+
+std::optional<SpaceEvent> EventQueue::take(const Run& run) {
+  std::unique_lock lock(mutex_);
+  being_handled_.reset();
+  handled_.notify_all();
+  while (!run.stopped()) {
+    const auto lane = first_due();
+    nap_end_ = lane == lanes_.end() ? steady_now() + kLongestNap : *lane->second.waiting.next_due();
+    const auto left = std::chrono::ceil<Run::Milliseconds>(nap_end_ - steady_now());
+    if (lane != lanes_.end() && left <= 0ms) {
+      being_handled_ = lane->first;
+      return SpaceEvent{lane->first, lane->second.waiting.take(), lane->second.run};
+    }
+    const Run nap = nap_.emplace(run.child());
+    lock.unlock();
+    nap.wait_for(left);
+    lock.lock();
+    nap_.reset();
+  }
+  return std::nullopt;
+}
+
+uint64_t EventQueue::depth() const {
+  const std::lock_guard lock(mutex_);
+  return count_waiting();
+}
+
+uint64_t EventQueue::dropped() const {
+  const std::lock_guard lock(mutex_);
+  return dropped_;
+}
+
+EventQueue::Lanes::iterator EventQueue::first_due() {
+  auto first = lanes_.end();
+  for (auto lane = lanes_.begin(); lane != lanes_.end(); ++lane) {
+    const auto due = lane->second.waiting.next_due();
+    if (due && (first == lanes_.end() || due < first->second.waiting.next_due())) first = lane;
+  }
+  return first;
+}
+
+uint64_t EventQueue::count_waiting() const {
+  uint64_t count = 0;
+  for (const auto& [id, lane] : lanes_) count += lane.waiting.size();
+  return count;
+}
+
+// Counts the event as dropped when there is none.
+bool EventQueue::has_room(const std::string& space_id) {
+  if (count_waiting() < kMostWaiting) {
+    if (const uint64_t lost = std::exchange(dropped_in_burst_, 0)) {
+      log_warn("Watcher: queue accepting events again; {} were dropped during the burst (space {})", lost,
+               space_id);
+    }
+    return true;
+  }
+  ++dropped_;
+  if (++dropped_in_burst_ == 1) {
+    log_warn(
+        "Watcher: queue full; dropping events for space {} until it drains. Files arriving now will not be "
+        "indexed or sorted until they change again",
+        space_id);
+  }
+  return false;
+}
+
+}  // namespace quorva::spaces

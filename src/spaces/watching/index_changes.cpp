@@ -1,0 +1,81 @@
+#include "spaces/watching/index_changes.h"
+
+#include <algorithm>
+#include <functional>
+#include <vector>
+
+#include "base/log.h"
+#include "db/index/file_graph.h"
+#include "db/index/file_index.h"
+#include "knowledge/reading/reading_memory.h"
+#include "spaces/on_change/automations.h"
+
+namespace quorva::spaces {
+namespace {
+
+constexpr size_t kForgottenAtOnce = 500;  // Others wait for the database meanwhile.
+
+void change_index(Database& database,
+                  const std::function<void(const Connection&, const std::string& now)>& change) {
+  try {
+    const Connection db(database);
+    db.transaction([&] { change(db, time_text(wall_now())); });
+  } catch (const DatabaseError& error) {
+    log_warn("Watcher: the index keeps the old place of a file: {}", error.what());
+  }
+}
+
+void forget(const Connection& db, const std::string& path, const std::string& now) {
+  forget_file_in_graph(db, path, now);
+  remove_indexed_file(db, path);
+}
+
+// Whether what the index knows under this path is about the file that lies there now.
+bool is_in_its_place(Database& db, const std::string& path) {
+  const auto facts = file_facts(path);
+  return facts && (is_indexed_as(db, path, *facts) || is_own_placing(path, *facts));
+}
+
+}  // namespace
+
+bool is_indexed_as(const Connection& db, const std::string& path, const FileFacts& facts) {
+  const FileState file(path, facts.modified, facts.size);
+  const auto row = file_metadata_row(db, path);
+  return row && row->mtime_epoch == file.mtime && static_cast<uint64_t>(row->file_size) == file.size;
+}
+
+void forget_file(Database& database, const std::string& path) {
+  if (is_in_its_place(database, path)) return;
+  change_index(database, [&](const Connection& db, const std::string& now) { forget(db, path, now); });
+}
+
+void follow_rename(Database& database, const std::string& from, const std::string& to) {
+  const bool is_left_behind = file_metadata_row(database, from) && !is_in_its_place(database, from);
+  if (!is_left_behind && (!file_facts(to) || is_in_its_place(database, to))) return;
+  change_index(database, [&](const Connection& db, const std::string& now) {
+    forget(db, to, now);  // The file that it has replaced.
+    if (!is_left_behind) return;
+    rekey_file_in_graph(db, from, to, now);
+    rename_indexed_path(db, from, to);
+  });
+}
+
+void follow_folder_rename(Database& database, const std::string& from, const std::string& to) {
+  // The program has moved another folder into its place, and the rows there are that one's.
+  if (const auto next = file_facts(from); next && is_own_placing(from, *next)) return;
+  change_index(database, [&](const Connection& db, const std::string& now) {
+    rekey_folder_in_index(db, from, to, now);
+  });
+}
+
+void forget_files_of_space(Database& database, const std::string& space_id) {
+  const std::vector<IndexedFile> files = indexed_files_of_space(database, space_id);
+  for (size_t begin = 0; begin < files.size(); begin += kForgottenAtOnce) {
+    change_index(database, [&](const Connection& db, const std::string& now) {
+      for (size_t i = begin; i < std::min(begin + kForgottenAtOnce, files.size()); ++i)
+        forget(db, files[i].path, now);
+    });
+  }
+}
+
+}  // namespace quorva::spaces

@@ -1,0 +1,39 @@
+// Reads the files that arrive or change into the index, unless a cheaper test says that there is no need. For
+// one thread.
+#pragma once
+
+#include <string>
+
+#include "knowledge/reading/ingestion.h"
+#include "spaces/on_change/automations.h"
+
+namespace quorva::spaces {
+
+class FileIndexing {
+ public:
+  FileIndexing(Ingestion& ingestion, std::string device_id)
+      : ingestion_(ingestion), db_(ingestion.database()), device_id_(std::move(device_id)) {}
+
+  enum class Outcome {
+    kIndexed,  // Without a model only its words.
+    kNotIndexed,
+    kOnlyTouched,  // It has a new time and the old contents, so it has not changed.
+  };
+  Outcome index_file(const ChangedFile& file, const Run& run);  // Takes at most two minutes.
+
+  void watcher_outcome_analytics(const Run& run);  // Tells how reading has gone since the last call.
+
+ private:
+  bool is_indexable(const ChangedFile& file);
+  bool adopt_time_of_same_content(const ChangedFile& file);
+  bool wants_reading(const ChangedFile& file);
+  bool read(const ChangedFile& file, const Run& run);
+  bool give_row_its_space(const ChangedFile& file, bool has_no_words);
+
+  Ingestion& ingestion_;
+  Database& db_;
+  const std::string device_id_;
+  ReadingTally tally_;
+};
+
+}  // namespace quorva::spaces

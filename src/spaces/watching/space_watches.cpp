@@ -1,0 +1,180 @@
+#include "spaces/watching/space_watches.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "base/log.h"
+#include "files/paths/file_paths.h"
+#include "files/paths/skip_rules.h"
+#include "os/system_error.h"
+#include "spaces/list/space_state.h"
+#include "spaces/watching/watchable.h"
+
+namespace quorva::spaces {
+namespace {
+using namespace std::chrono_literals;
+
+constexpr auto kLookForGoneFolder = 5s;
+constexpr auto kLookAtWatchedFolder = 30s;
+constexpr auto kNothingToLookAt = 24h;
+
+constexpr std::string_view kGoneReason = "it was moved or deleted, or its drive is not connected";
+
+std::string failed_to_watch(const std::string& folder, std::string_view reason) {
+  return fmt::format("Failed to watch {}: {}", folder, reason);
+}
+
+std::optional<std::string_view> reason_to_refuse(const std::string& folder) {
+  if (const auto reason = protection_of(folder)) return reason;
+  if (is_app_library_folder(folder) || is_app_library_folder(resolve_links(folder))) {
+    return "a package or library folder";
+  }
+  return std::nullopt;
+}
+
+bool is_mount_point(const std::string& folder, const FileFacts& facts) {
+  const auto parent = file_facts_behind_links(folder + "/..");
+  return parent && parent->volume != facts.volume;
+}
+
+}  // namespace
+
+void SpaceWatches::start_space_watcher(const std::string& id, const std::string& folder) {
+  const std::lock_guard lock(mutex_);
+  const auto [watch, is_new] = watches_.try_emplace(id, Watch{folder});
+  if (is_new) begin(id, watch->second);
+}
+
+void SpaceWatches::stop_space_watcher(const std::string& id) {
+  const std::lock_guard lock(mutex_);
+  queue_.close(id);
+  if (watches_.erase(id) == 0) return;
+  queue_.wait_until_done_with(id);
+  set_problem(id, std::nullopt);
+  const std::lock_guard status(status_mutex_);
+  problems_.erase(id);
+  log_info("Stopped watching Space {}", id);
+}
+
+bool SpaceWatches::has_problem(const std::string& id) const {
+  return problem_of(id).has_value();
+}
+
+void SpaceWatches::keep_looking(const Run& run) {
+  while (!run.stopped()) {
+    const Run nap = run.child();
+    std::unique_lock status(status_mutex_);
+    nap_ = nap;
+    const Run::Milliseconds time = time_to_next_look();
+    status.unlock();
+    if (!nap.wait_for(time)) continue;
+
+    std::vector<std::pair<std::string, std::string>> folders;
+    std::unique_lock lock(mutex_);
+    for (const auto& [id, watch] : watches_) folders.emplace_back(id, watch.folder);
+    lock.unlock();
+    for (const auto& [id, folder] : folders) look_at(id, folder);
+  }
+}
+
+void SpaceWatches::add_to(WatcherStatus& status) const {
+  const std::lock_guard lock(status_mutex_);
+  for (const auto& [id, problem] : problems_) {
+    if (problem) status.unwatched.emplace(id, problem->reason);
+  }
+  status.active_spaces = problems_.size() - status.unwatched.size();
+}
+
+void SpaceWatches::begin(const std::string& id, Watch& watch) {
+  queue_.close(id);
+  watch.tree.reset();
+  const std::optional<Problem> problem = open_tree(watch);
+  set_problem(id, problem);
+  if (problem) return;
+  queue_.open(id);
+  try {
+    watch.tree->start([this, id, folder = watch.folder](const TreeEvent& event) { hear(id, folder, event); });
+    log_info("Started watching Space {}", id);
+  } catch (const Error& error) {
+    set_problem(id, Problem{fmt::format("Failed to create watcher: {}", error.what()), true});
+  }
+}
+
+std::optional<SpaceWatches::Problem> SpaceWatches::open_tree(Watch& watch) {
+  const std::string& folder = watch.folder;
+  if (!folder.starts_with('/')) return Problem{failed_to_watch(folder, "it is not a full path")};
+  if (const auto reason = reason_to_refuse(folder)) {
+    return Problem{fmt::format("Refusing to watch a protected folder — it is {}.", *reason)};
+  }
+  const auto facts = file_facts_behind_links(folder);
+  if (!facts && errno == ENOENT) return Problem{failed_to_watch(folder, kGoneReason), true};
+  if (!facts) return Problem{failed_to_watch(folder, system_error().what()), true};
+  const bool is_mounted = is_mount_point(folder, *facts);
+  // An unmounted drive may leave an empty folder behind.
+  if (watch.is_mount_point && !is_mounted) return Problem{failed_to_watch(folder, kGoneReason), true};
+  try {
+    watch.tree = std::make_unique<TreeWatch>(folder, watched_subfolders());
+  } catch (const WatchError& error) {
+    if (error.kind == WatchError::Kind::kNoWatcher)
+      return Problem{fmt::format("Failed to create watcher: {}", error.what())};
+    return Problem{failed_to_watch(folder, error.what()), error.kind == WatchError::Kind::kFolder};
+  }
+  watch.root = *facts;
+  watch.is_mount_point = is_mounted;
+  return std::nullopt;
+}
+
+// On the thread that reads the events.
+void SpaceWatches::hear(const std::string& id, const std::string& folder, const TreeEvent& event) {
+  switch (event.kind) {
+    case TreeEvent::Kind::kOverflow:
+      log_warn("Watcher: the system's queue overflowed; looking space {} over", id);
+      return queue_.count_overflow();
+    case TreeEvent::Kind::kLimitReached:
+      return set_problem(id, Problem{failed_to_watch(folder, kWatchLimitReason)});
+    case TreeEvent::Kind::kGone:
+      queue_.close(id);
+      return set_problem(id, Problem{failed_to_watch(folder, kGoneReason), true});
+    default:
+      return queue_.add(id, event);
+  }
+}
+
+void SpaceWatches::look_at(const std::string& id, const std::string& folder) {
+  const auto facts =
+      file_facts_behind_links(folder);  // Without the lock: a share may take minutes to answer.
+  const std::lock_guard lock(mutex_);
+  const auto known = watches_.find(id);
+  if (known == watches_.end() || known->second.folder != folder) return;
+  Watch& watch = known->second;
+  const auto problem = problem_of(id);
+  const bool is_another_folder = watch.tree && !(facts && facts->is_same_file(watch.root));
+  if (is_another_folder || (problem && problem->may_pass)) begin(id, watch);
+}
+
+Run::Milliseconds SpaceWatches::time_to_next_look() const {
+  if (problems_.empty()) return kNothingToLookAt;
+  const bool is_one_gone =
+      std::ranges::any_of(problems_, [](const auto& one) { return one.second && one.second->may_pass; });
+  return is_one_gone ? kLookForGoneFolder : kLookAtWatchedFolder;
+}
+
+std::optional<SpaceWatches::Problem> SpaceWatches::problem_of(const std::string& id) const {
+  const std::lock_guard lock(status_mutex_);
+  const auto found = problems_.find(id);
+  return found == problems_.end() ? std::nullopt : found->second;
+}
+
+void SpaceWatches::set_problem(const std::string& id, std::optional<Problem> problem) {
+  std::unique_lock lock(status_mutex_);
+  const Run::Milliseconds time_before = time_to_next_look();
+  const bool is_news = std::exchange(problems_[id], problem) != problem;
+  if (time_to_next_look() < time_before) nap_.stop("sooner");
+  lock.unlock();
+  if (!is_news) return;
+  if (problem) log_warn("Space {} is not watched, or only in part", id);  // The reason names its folder.
+  events_.send(kStatusChanged);
+}
+
+}  // namespace quorva::spaces

@@ -1,0 +1,68 @@
+// The watch of each Space, and why one has none. A folder that is gone (moved, deleted, unmounted, not
+// mounted yet) is looked for until it is back; what came meanwhile is no arrival. Any thread may call.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+
+#include "bridge/events.h"
+#include "os/file_facts.h"
+#include "os/watch.h"
+#include "spaces/watching/event_queue.h"
+#include "spaces/watching/status.h"
+
+namespace quorva::spaces {
+
+class SpaceWatches {
+ public:
+  SpaceWatches(EventQueue& queue, Events& events) : queue_(queue), events_(events) {}
+
+  // Changes nothing for a Space that is started. Never fails: the status tells the reason.
+  void start_space_watcher(const std::string& id, const std::string& folder);
+  // Nothing of this Space is filed or indexed after it.
+  void stop_space_watcher(const std::string& id);
+  bool has_problem(const std::string& id) const;
+
+  // Until the run is stopped. It also notices what sends no event: a parent that is renamed, and a disk that
+  // is mounted on top.
+  void keep_looking(const Run& run);
+
+  void add_to(WatcherStatus& status) const;
+
+ private:
+  struct Watch {
+    std::string folder;
+    std::unique_ptr<TreeWatch> tree = nullptr;
+    FileFacts root = {};
+    bool is_mount_point = false;
+  };
+  struct Problem {
+    std::string reason;
+    bool may_pass = false;  // By itself, so it is tried again.
+    bool operator==(const Problem&) const = default;
+  };
+
+  void begin(const std::string& id, Watch& watch);
+  static std::optional<Problem> open_tree(Watch& watch);
+  void hear(const std::string& id, const std::string& folder, const TreeEvent& event);
+  void look_at(const std::string& id, const std::string& folder);
+  Run::Milliseconds time_to_next_look() const;
+  std::optional<Problem> problem_of(const std::string& id) const;
+  void set_problem(const std::string& id, std::optional<Problem> problem);
+
+  EventQueue& queue_;
+  Events& events_;
+
+  // For the next two, and never held while the disk is asked.
+  mutable std::mutex status_mutex_;
+  std::map<std::string, std::optional<Problem>> problems_;  // An entry for each started Space.
+  Run nap_;                                                 // Of keep_looking(). Stopping it wakes that.
+
+  std::mutex mutex_;
+  std::map<std::string, Watch> watches_;  // Last: their threads use all of the above until they end.
+};
+
+}  // namespace quorva::spaces

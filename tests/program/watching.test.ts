@@ -1,0 +1,261 @@
+// Files arrive in a watched folder and are filed by the real program, with the system's real events.
+import { execFileSync } from "node:child_process";
+import * as fs from "node:fs";
+import { expect, test } from "vitest";
+import { write } from "./folder";
+import { startQuorva } from "./quorva";
+import { addSpace, filesIn, heard, moveTo, saveRule, settle, startWatching } from "./watchedFolder";
+
+const papers = (count: number) =>
+  Object.fromEntries(Array.from({ length: count }, (_, n) => [`paper ${n}.pdf`, `paper ${n}`]));
+
+test("a saved file is filed, and after its undo it stays", async () => {
+  const { folder, quorva, space, files, settled } = await startWatching({}, (folder) =>
+    write(folder, { "old.pdf": "was there before" }),
+  );
+  write(folder, { "bill.pdf": "a bill", "photo.jpg": "no rule wants it" });
+  expect(await settled()).toEqual(["Filed/bill.pdf", "old.pdf", "photo.jpg"]);
+  const [notice, ...others] = heard(quorva, "watcher-automation-ran");
+  expect(others).toEqual([]);
+  expect(notice).toMatchObject({ spaceId: space.id, spaceName: "Inbox", filesProcessed: 1, ruleCount: 1 });
+
+  await quorva.call("execute_undo", { sessionId: notice!.sessionId });
+  expect(files()).toEqual(["bill.pdf", "old.pdf", "photo.jpg"]);
+  expect(await settled()).toEqual(["bill.pdf", "old.pdf", "photo.jpg"]);
+});
+
+test("downloads, a resting scanner and an editor's save are each filed once, and whole", async () => {
+  const { folder, quorva, settled } = await startWatching({}, (folder) =>
+    write(folder, { "notes.txt": "old" }),
+  );
+  write(folder, { "film.pdf": "", "film.x7Qa.pdf.part": "half", "empty.pdf": "" });
+  const scanner = fs.openSync(`${folder}/scan.pdf`, "w");
+  fs.writeSync(scanner, "page 1");
+  const upload = fs.openSync(`${folder}/.upload`, "w");
+  fs.writeSync(upload, "up");
+  fs.linkSync(`${folder}/.upload`, `${folder}/sftp.pdf`); // No close will follow under this name.
+  fs.renameSync(`${folder}/notes.txt`, `${folder}/notes.txt~`);
+  write(folder, { "notes.txt": "new" });
+  await settled();
+  expect((await settled()).filter((file) => file.startsWith("Filed"))).toEqual([
+    "Filed/empty.pdf",
+    "Filed/notes.txt",
+  ]);
+
+  fs.writeSync(scanner, ", page 2");
+  for (const file of [scanner, upload]) fs.closeSync(file);
+  fs.appendFileSync(`${folder}/film.x7Qa.pdf.part`, " and half");
+  fs.renameSync(`${folder}/film.x7Qa.pdf.part`, `${folder}/film.pdf`);
+  await expect.poll(() => heard(quorva, "watcher-automation-ran")).toHaveLength(5);
+  const filed = (await settled()).map((file) => `${file}: ${fs.readFileSync(`${folder}/${file}`)}`);
+  expect(filed).toEqual([
+    ".upload: up",
+    "Filed/empty.pdf: ",
+    "Filed/film.pdf: half and half",
+    "Filed/notes.txt: new",
+    "Filed/scan.pdf: page 1, page 2",
+    "Filed/sftp.pdf: up",
+    "notes.txt~: old",
+  ]);
+  expect(heard(quorva, "watcher-automation-ran")).toHaveLength(5);
+});
+
+test("what the person has placed stays; a new name and a second file of the same time are new", async () => {
+  const { home, folder, quorva, settled } = await startWatching({}, (folder) =>
+    write(folder, { "Mine/keep.pdf": "keep", "a.jpg": "renamed", "restored.pdf": "restored" }),
+  );
+  const scan = (text: string) => {
+    write(home, { "scan.pdf": text });
+    fs.utimesSync(`${home}/scan.pdf`, 1_700_000_000, 1_700_000_000);
+    fs.renameSync(`${home}/scan.pdf`, `${folder}/scan.pdf`);
+  };
+  scan("first");
+  write(folder, { "back.pdf": "back", "Mine/below.pdf": "below" });
+  fs.renameSync(`${folder}/Mine/keep.pdf`, `${folder}/keep.pdf`);
+  fs.renameSync(`${folder}/a.jpg`, `${folder}/a.pdf`);
+  fs.chmodSync(`${folder}/restored.pdf`, 0o600);
+  await settled();
+  fs.renameSync(`${folder}/Filed/back.pdf`, `${home}/back.pdf`);
+  fs.renameSync(`${home}/back.pdf`, `${folder}/back.pdf`);
+  scan("other");
+  expect(await settled()).toEqual([
+    ...["Filed/a.pdf", "Filed/scan (1).pdf", "Filed/scan.pdf"],
+    ...["Mine/below.pdf", "back.pdf", "keep.pdf", "restored.pdf"],
+  ]);
+  expect(heard(quorva, "watcher-automation-failed")).toEqual([]);
+});
+
+test("with subfolders on, only what a run of the rules would list is filed", async () => {
+  const { home, folder, quorva, settled } = await startWatching();
+  await quorva.call("save_setting", { key: "automation_include_subfolders", value: "true" });
+  const staying = [
+    "1/2/3/4/5/6/7/8/9/10/x.pdf",
+    "Photos.photoslibrary/x.pdf",
+    "_Duplicates/x.pdf",
+    ".cache/x.pdf",
+  ];
+  staying.push("code/docs/x.pdf", "code/.git/HEAD", "node_modules/x.pdf", "#x.txt#", "~$x.txt");
+  write(folder, Object.fromEntries(staying.map((file) => [file, file])));
+  write(home, { "project/plan.pdf": "plan", "target.pdf": "target" });
+  fs.renameSync(`${home}/project`, `${folder}/project`);
+  fs.symlinkSync(`${home}/target.pdf`, `${folder}/link.pdf`);
+  execFileSync("mkfifo", [`${folder}/pipe.pdf`]);
+  write(folder, { "1/2/3/4/5/6/7/8/9/deep.pdf": "deep" });
+
+  await expect.poll(() => heard(quorva, "watcher-automation-ran")).toHaveLength(1);
+  expect(await settled()).toEqual([...staying, "Filed/deep.pdf", "link.pdf", "project/plan.pdf"].sort());
+  expect(heard(quorva, "watcher-automation-failed")).toEqual([]);
+});
+
+test("a file that cannot be filed is told, and holds up no other", async () => {
+  const { folder, quorva } = await startWatching();
+  const notText = Buffer.concat([Buffer.from(`${folder}/caf`), Buffer.from([0xe9]), Buffer.from(".pdf")]);
+  fs.writeFileSync(notText, "latin");
+  write(folder, { "next.pdf": "next" });
+  await settle(quorva, folder);
+  expect([fs.existsSync(notText), fs.existsSync(`${folder}/Filed/next.pdf`)]).toEqual([true, true]);
+  expect(heard(quorva, "watcher-automation-failed")).toMatchObject([
+    { fileName: "caf\uFFFD.pdf", error: expect.stringMatching(/\w/) },
+  ]);
+});
+
+test("a file that another program keeps bringing back is left alone the fourth time", async () => {
+  const { folder, quorva, settled } = await startWatching();
+  for (let round = 1; round <= 4; ++round) {
+    write(folder, { "synced.pdf": "always the same" });
+    expect((await settled()).includes("synced.pdf")).toBe(round === 4);
+  }
+  expect(heard(quorva, "watcher-automation-loop-stopped")).toMatchObject([
+    { fileName: "synced.pdf", passes: 3 },
+  ]);
+});
+
+test("of two nested Spaces both run their rules", async () => {
+  const { folder, quorva } = await startWatching();
+  await quorva.call("save_setting", { key: "automation_include_subfolders", value: "true" });
+  fs.mkdirSync(`${folder}/Inner`);
+  const ruleIds = [await saveRule(quorva, ["jpg"], { actions: [moveTo("Photos")] })];
+  await addSpace(quorva, `${folder}/Inner`, { ruleIds });
+  write(folder, { "Inner/a.jpg": "photo", "Inner/b.pdf": "paper" });
+  await expect.poll(() => filesIn(folder)).toEqual(["Filed/b.pdf", "Inner/Photos/a.jpg"]);
+});
+
+test("thousands of files at once are all filed, while commands are answered", async () => {
+  const { folder, quorva, status } = await startWatching();
+  write(folder, papers(2000));
+  await expect.poll(() => heard(quorva, "watcher-automation-ran").length).toBeGreaterThan(0);
+  expect((await status()).queue_depth).toBeGreaterThan(0);
+  await expect.poll(() => heard(quorva, "watcher-automation-ran").length, { timeout: 280_000 }).toBe(2000);
+  expect(fs.readdirSync(folder)).toEqual(["Filed"]);
+  expect(await status()).toMatchObject({ active_spaces: 1, events_dropped_since_launch: 0 });
+});
+
+test("a pause stops all filing at once, and what came meanwhile stays", async () => {
+  const { folder, quorva, space, files, settled, status } = await startWatching();
+  write(folder, papers(1000));
+  await expect.poll(() => heard(quorva, "watcher-automation-ran").length).toBeGreaterThan(0);
+  await quorva.call("pause_space", { spaceId: space.id });
+  write(folder, { "paused.pdf": "paused" });
+  const atPause = files();
+  expect(atPause.filter((file) => file.startsWith("paper")).length).toBeGreaterThan(0);
+  expect(await status()).toMatchObject({ active_spaces: 0, queue_depth: 0 });
+
+  await quorva.call("resume_space", { spaceId: space.id });
+  expect(await settled()).toEqual(atPause);
+  expect(heard(quorva, "watcher-automation-failed")).toEqual([]);
+});
+
+test("a new folder counts at once, and is watched again after a restart", async () => {
+  const { home, folder, quorva, space } = await startWatching();
+  const other = `${home}/Other`;
+  fs.mkdirSync(other);
+  await quorva.call("update_space", { space: { ...space, folderPath: other } });
+  write(home, { "Inbox/a.pdf": "a", "Other/b.pdf": "b" });
+  await settle(quorva, other);
+  await quorva.kill();
+
+  write(other, { "closed.pdf": "came while it was closed" });
+  const again = await startQuorva(home);
+  write(other, { "c.pdf": "c" });
+  await settle(again, other);
+  expect([filesIn(folder), filesIn(other)]).toEqual([
+    ["a.pdf"],
+    ["Filed/b.pdf", "Filed/c.pdf", "closed.pdf"],
+  ]);
+});
+
+test("a folder in the trash is not watched, and is again when it is back", async () => {
+  const { home, folder, quorva, space, settled, status } = await startWatching();
+  fs.renameSync(folder, `${home}/Trash`);
+  await expect.poll(() => heard(quorva, "watcher-status-changed")).toHaveLength(1);
+  expect(await status()).toMatchObject({
+    active_spaces: 0,
+    unwatched: { [space.id]: expect.stringContaining(`Failed to watch ${folder}: `) },
+  });
+
+  write(home, { "Trash/meanwhile.pdf": "meanwhile" });
+  fs.renameSync(`${home}/Trash`, folder);
+  await expect.poll(() => heard(quorva, "watcher-status-changed")).toHaveLength(2);
+  expect(await status()).not.toHaveProperty("unwatched");
+  write(folder, { "after.pdf": "after" });
+  expect(await settled()).toEqual(["Filed/after.pdf", "meanwhile.pdf"]);
+});
+
+// With namespaces of its own the program has drives and limits that touch nobody else.
+const kApart = ["unshare", "--user", "--map-root-user", "--mount"];
+const mayBeApart = (() => {
+  try {
+    return Boolean(execFileSync(kApart[0]!, [...kApart.slice(1), "echo", "yes"], { stdio: "pipe" }));
+  } catch {
+    return false;
+  }
+})();
+const beside = (pid: number, command: string) =>
+  execFileSync("nsenter", [
+    `--target=${pid}`,
+    "--user",
+    "--mount",
+    "--preserve-credentials",
+    "sh",
+    "-c",
+    command,
+  ]);
+
+test.runIf(mayBeApart)(
+  "a drive that is pulled shows as not watched, and is watched when it returns",
+  async () => {
+    const { folder, quorva, space, status } = await startWatching({ within: kApart });
+    await quorva.call("pause_space", { spaceId: space.id });
+    beside(quorva.pid, `mount -t tmpfs drive ${folder}`);
+    await quorva.call("resume_space", { spaceId: space.id });
+
+    beside(quorva.pid, `umount ${folder}`); // An empty folder stays behind.
+    await expect.poll(async () => (await status()).unwatched?.[space.id]).toContain("drive is not connected");
+    beside(quorva.pid, `mount -t tmpfs drive ${folder}`);
+    await expect.poll(async () => (await status()).active_spaces).toBe(1);
+    const drive = `/proc/${quorva.pid}/root${folder}`;
+    write(drive, { "a.pdf": "a" });
+    await expect.poll(() => filesIn(drive)).toEqual(["Filed/a.pdf"]);
+  },
+);
+
+test.runIf(mayBeApart)(
+  "at the limit of watches the reason is told, and what is watched goes on",
+  async () => {
+    const { folder, quorva, space, settled, status } = await startWatching({ within: kApart });
+    const allow = (watches: number) =>
+      beside(quorva.pid, `echo ${watches} > /proc/sys/user/max_inotify_watches`);
+    allow(2);
+    fs.mkdirSync(`${folder}/a/b/c`, { recursive: true });
+    await expect
+      .poll(async () => (await status()).unwatched?.[space.id])
+      .toContain("fs.inotify.max_user_watches");
+    write(folder, { "top.pdf": "top" });
+    expect(await settled()).toEqual(["Filed/top.pdf"]);
+
+    allow(100);
+    await quorva.call("resume_space", { spaceId: space.id });
+    await settled();
+    expect(await status()).not.toHaveProperty("unwatched");
+  },
+);

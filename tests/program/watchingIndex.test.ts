@@ -1,0 +1,101 @@
+// The index follows a watched folder in the real program. Only the language model is a stand-in.
+import { mkdirSync, renameSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import { write } from "./folder";
+import { startModelServer } from "./modelServer";
+import { signUp } from "./quorva";
+import { heard, startWatching } from "./watchedFolder";
+
+const letter = (word: string) => `a letter about ${word} from Ann Lee of Kestrel Mining Ltd`;
+
+async function startIndexing({ hasModel }: { hasModel: boolean }) {
+  const models = await startModelServer();
+  const watching = await startWatching({ endpoints: `openai=${models.url("openai")}` });
+  const { quorva, space, folder } = watching;
+  await signUp(quorva);
+  for (const key of ["tos_accepted", "content_analysis_enabled"])
+    await quorva.call("save_setting", { key, value: "true" });
+  const useModel = () =>
+    quorva.call("save_llm_settings", { request: { strategy: "byok", openaiApiKey: "sk-1" } });
+  if (hasModel) await useModel();
+  await quorva.call("update_space", { space: { ...space, kgIngest: true } });
+  // The files in which the search finds this word.
+  const found = async (query: string) => {
+    const answer = JSON.stringify(await quorva.call("typeahead_search", { query }));
+    return [...new Set(answer.match(new RegExp(`(?<=${folder}/)[^"]+`, "g")))];
+  };
+  return { ...watching, models, useModel, found };
+}
+
+test("without a model a file's words are indexed, it is filed, and its card follows later", async () => {
+  const { folder, quorva, space, settled, status, found, useModel } = await startIndexing({
+    hasModel: false,
+  });
+  write(folder, { "a.txt": letter("walruses") });
+  await settled();
+  expect(await settled()).toEqual(["Filed/a.txt"]);
+  expect(heard(quorva, "watcher-file-indexed")).toEqual([{ path: `${folder}/a.txt`, space_id: space.id }]);
+  expect((await status()).files_indexed_since_launch).toBe(1);
+  expect(await found("walruses")).toEqual(["Filed/a.txt"]);
+
+  await useModel();
+  const pass = await quorva.call("ingest_directory", { directory: folder, deviceId: "d" });
+  expect(pass).toMatchObject({ totalFiles: 1, errors: [] });
+  await quorva.call("delete_space", { spaceId: space.id });
+  expect(await found("walruses")).toEqual([]);
+});
+
+test("rows follow renames, folders, deletions and the program's own moves, and nothing is read twice", async () => {
+  const { folder, quorva, models, settled, found } = await startIndexing({ hasModel: true });
+  const words = ["otters", "badgers", "herons", "lizards", "marmots", "ferrets", "geckos"];
+  write(folder, Object.fromEntries(words.map((word) => [`Notes/${word}.md`, letter(word)])));
+  write(folder, { "plain.bin": "is never indexed", "bill.txt": letter("walruses") });
+  await expect.poll(() => heard(quorva, "watcher-file-indexed")).toHaveLength(8);
+  await settled();
+  const asked = models.requests().length;
+
+  renameSync(`${folder}/Notes`, `${folder}/Zoo`);
+  const zoo = (name: string) => `${folder}/Zoo/${name}.md`;
+  renameSync(zoo("otters"), zoo("badgers"));
+  renameSync(`${folder}/plain.bin`, zoo("herons"));
+  rmSync(zoo("lizards"));
+  writeFileSync(zoo("marmots"), letter("marmots")); // Saved again as it was.
+  utimesSync(zoo("marmots"), Date.now() / 1000 + 5, Date.now() / 1000 + 5);
+  mkdirSync(`${folder}/Old`);
+  await quorva.call("apply_moves", {
+    basePath: folder,
+    moves: [{ sourcePath: zoo("ferrets"), targetFolder: "Old/Pets" }],
+  });
+  await quorva.call("execute_undo", { sessionId: heard(quorva, "watcher-automation-ran")[0]!.sessionId });
+  await settled();
+
+  const places = await Promise.all([...words, "walruses"].map(async (word) => [word, await found(word)]));
+  expect(Object.fromEntries(places)).toEqual({
+    otters: ["Zoo/badgers.md"],
+    badgers: ["Zoo/badgers.md"], // By its name.
+    herons: [],
+    lizards: [],
+    marmots: ["Zoo/marmots.md"],
+    ferrets: ["Old/Pets/ferrets.md"],
+    geckos: ["Zoo/geckos.md"],
+    walruses: ["bill.txt"],
+  });
+  expect(models.requests()).toHaveLength(asked);
+  expect(heard(quorva, "watcher-file-removed").map(({ path }) => path)).toContain(zoo("lizards"));
+});
+
+test("a model that never answers holds up neither a pause nor the end", async () => {
+  const { folder, quorva, space, models, files, status } = await startIndexing({ hasModel: true });
+  await models.play([{ always: true, wait: "for ever" }]);
+  write(folder, { "a.txt": letter("walruses") });
+  await expect.poll(() => models.requests()).toHaveLength(1);
+  expect((await status()).currently_indexing).toBe(`${folder}/a.txt`);
+  await quorva.call("pause_space", { spaceId: space.id });
+  await expect.poll(() => models.requests()[0]!.closed).toBeDefined();
+
+  await quorva.call("resume_space", { spaceId: space.id });
+  write(folder, { "b.txt": letter("otters") });
+  await expect.poll(() => models.requests()).toHaveLength(2);
+  expect(await quorva.quit()).toBe(0);
+  expect(files()).toEqual(["a.txt", "b.txt"]);
+});

@@ -1,0 +1,48 @@
+#include "spaces/watching/event_queue.h"
+
+#include <gtest/gtest.h>
+
+namespace quorva::spaces {
+namespace {
+
+TreeEvent created(const std::string& name) {
+  return {TreeEvent::Kind::kCreated, "/s/" + name};
+}
+
+TEST(EventQueue, OnlyNewPathsAboveTheLimitAreDropped) {
+  const quorva::Run life;
+  EventQueue queue(life);
+  queue.open("one");
+  queue.open("two");
+  for (int n = 0; n < 100'003; ++n) queue.add(n % 2 ? "one" : "two", created(std::to_string(n)));
+  EXPECT_EQ(queue.depth(), 100'000);
+  EXPECT_EQ(queue.dropped(), 3);
+
+  queue.add("one", {TreeEvent::Kind::kRemoved, "/s/1"});
+  queue.add("one", created("late"));
+  EXPECT_EQ(queue.depth(), 100'000);
+  EXPECT_EQ(queue.dropped(), 3);
+}
+
+TEST(EventQueue, ClosingDropsWhatWaitsAndStopsWhatIsTaken) {
+  FixedClock clock(wall_now());
+  const quorva::Run life;
+  EventQueue queue(life);
+  queue.open("paused");
+  queue.open("other");
+  queue.add("paused", created("a"));
+  clock.advance(kDebounceTime);
+  queue.add("paused", created("b"));
+  queue.add("other", created("c"));
+  const SpaceEvent taken = queue.take(life).value();
+  EXPECT_EQ(taken.event.path, "/s/a");
+
+  queue.close("paused");
+  queue.open("paused");
+  queue.put_off(taken);
+  EXPECT_TRUE(taken.run.stopped());
+  EXPECT_EQ(queue.depth(), 1);
+}
+
+}  // namespace
+}  // namespace quorva::spaces
