@@ -65,7 +65,8 @@ Pack pack_of(const Row& row) {
           row.text(10),
           row.integer(11),
           row.flag(12),
-          row.maybe_integer(13)};
+          row.maybe_integer(13),
+          row.flag(14)};
 }
 
 // In `rest`, ?1 is the caller.
@@ -74,7 +75,9 @@ std::vector<Pack> select_packs(const Connection& db, const char* rest, const Val
   const std::string select = R"(
     SELECT p.id, title, description, vertical, tags, p.version, rules, p.created_at, p.updated_at, p.account, first_name,
            (SELECT count(*) FROM pack_votes WHERE pack = p.id) AS votes,
-           EXISTS (SELECT 1 FROM pack_votes WHERE pack = p.id AND account = ?1), mine.version
+           EXISTS (SELECT 1 FROM pack_votes WHERE pack = p.id AND account = ?1), mine.version,
+           EXISTS (SELECT 1 FROM json_each(mine.copies) copy JOIN account_rules own ON own.id = copy.value
+                   WHERE own.account = ?1 AND own.rule IS NULL)
     FROM packs p JOIN accounts ON accounts.id = p.account
     LEFT JOIN pack_imports mine ON mine.pack = p.id AND mine.account = ?1 )";
   return db.all(select + rest, pack_of, values...);

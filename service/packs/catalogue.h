@@ -26,6 +26,7 @@ struct Pack {
   int64_t votes = 0;
   bool caller_voted = false;
   std::optional<int64_t> imported_version;  // By the caller.
+  bool lacks_copies = false;  // The caller has deleted some of its rules since, and may import them again.
 
   bool has_update() const { return imported_version && *imported_version < version; }
 };

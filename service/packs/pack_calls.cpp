@@ -25,7 +25,7 @@ Object summary_of(const Pack& pack) {
           {"vote_count", pack.votes},
           {"user_voted", pack.caller_voted},
           {"created_at", pack.created_at},
-          {"has_imported", pack.imported_version.has_value()},
+          {"has_imported", pack.imported_version && !pack.lacks_copies},
           {"update_available", pack.has_update()}};
 }
 
