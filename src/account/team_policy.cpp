@@ -14,6 +14,7 @@ namespace quorva {
 namespace {
 
 constexpr int64_t kGoodSeconds = 2'592'000;
+constexpr int64_t kFreshSeconds = 3'600;
 
 struct CachedPolicy {
   json::Value policy;
@@ -30,13 +31,28 @@ std::filesystem::path policy_file() {
   return private_folder() / "team_policy.json";
 }
 
+// Pages ask every half minute, which need not be a write to the disk each time.
+bool is_freshly_cached(const json::Value& policy) {
+  try {
+    const auto cached = json::from_json<CachedPolicy>(read_file(policy_file()).value_or(""));
+    return cached.policy == policy && unix_seconds() - cached.fetched_at < kFreshSeconds;
+  } catch (const Error&) {
+    return false;  // There is none, or it is damaged: it is written anew.
+  }
+}
+
 }  // namespace
 
 json::Value fetch_team_policy(const std::string& access_token, const std::string& team_id) {
+  if (team_id.empty()) {
+    forget_team_policy();
+    return nullptr;
+  }
   const auto policy = call_service<json::Value>(
       request_as(access_token, "GET", "/api/v2/teams/" + encode_query_value(team_id) + "/policy/"),
       {"Failed to fetch team policy: {why}", "Team policy fetch failed: {why}",
        "Failed to parse team policy: {why}"});
+  if (is_freshly_cached(policy)) return policy;
   try {
     write_file(policy_file(), json::to_json_string(CachedPolicy{policy, unix_seconds()}));
   } catch (const Error& error) {

@@ -10,6 +10,7 @@
 #include "base/clock.h"
 #include "base/log.h"
 #include "base/thread.h"
+#include "json/web_token.h"
 #include "net/http.h"
 #include "os/file_store.h"
 
@@ -24,6 +25,11 @@ constexpr std::chrono::minutes kRenewalPause{10};
 constexpr uint64_t kSureSeconds = 60;
 constexpr uint64_t kMostSeconds = 86'400;
 constexpr std::chrono::seconds kTimeToUseIt{30};
+
+std::string id_at_service(std::string_view access_token) {
+  const auto token = json::read_web_token(access_token);
+  return token ? token->claim("sid") : "";
+}
 
 void log_refusal(const ServiceRefusal& refusal) {
   if (refusal.ends_sign_in()) {
@@ -210,9 +216,24 @@ std::shared_ptr<Tokens::SignIn> Tokens::find(std::string_view token) const {
   return found == sign_ins_.end() ? nullptr : *found;
 }
 
+// A team switch gives a page new tokens for a sign-in that is known here. Whoever still holds the old refresh
+// token must get these, since spending it would end the sign-in.
+std::shared_ptr<Tokens::SignIn> Tokens::find_same_at_service(std::string_view access_token) const {
+  const std::string id = id_at_service(access_token);
+  const auto found = std::ranges::find_if(sign_ins_, [&](const auto& sign_in) {
+    return !id.empty() && id_at_service(sign_in->access_token) == id;
+  });
+  return found == sign_ins_.end() ? nullptr : *found;
+}
+
 std::shared_ptr<Tokens::SignIn> Tokens::find_or_add(const std::string& access_token,
                                                     const std::string& refresh_token) {
   auto sign_in = find(refresh_token.empty() ? access_token : refresh_token);
+  if (const auto switched = sign_in || refresh_token.empty() ? nullptr : find_same_at_service(access_token)) {
+    switched->replace(switched->access_token, access_token);
+    switched->replace(switched->refresh_token, refresh_token);
+    return switched;
+  }
   if (!sign_in) {
     sign_in = sign_ins_.emplace_back(std::make_shared<SignIn>());
     sign_in->access_token = access_token;

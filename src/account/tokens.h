@@ -75,6 +75,7 @@ class Tokens {
   using Lock = std::unique_lock<std::mutex>;
 
   std::shared_ptr<SignIn> find(std::string_view token) const;
+  std::shared_ptr<SignIn> find_same_at_service(std::string_view access_token) const;
   std::shared_ptr<SignIn> find_or_add(const std::string& access_token, const std::string& refresh_token);
   void renew(Lock& lock, const std::shared_ptr<SignIn>& sign_in, const std::string& auth_url, const Run& run);
   std::shared_ptr<void> wake_when_stopped(const Run& run);

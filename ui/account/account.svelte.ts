@@ -9,6 +9,13 @@ export interface Account {
   email: string;
 }
 
+export type Role = "owner" | "admin" | "member";
+
+export interface Team {
+  id: string;
+  role: Role;
+}
+
 // Why the sign-in wall stands before the pages.
 export interface SignInRequest {
   source: "launch_unauthenticated" | "onboarding_closed" | "onboarding_complete" | "auth_required_401";
@@ -16,6 +23,7 @@ export interface SignInRequest {
 }
 
 let account = $state.raw<Account | null>(null);
+let team = $state.raw<Team | null>(null); // None: the personal account. membership.svelte.ts changes it.
 let request = $state.raw<SignInRequest | null>(null);
 
 export const auth = {
@@ -31,18 +39,30 @@ export const auth = {
   get email(): string | null {
     return account?.email || null;
   },
+  get teamId(): string | null {
+    return team?.id ?? null;
+  },
+  get role(): Role | null {
+    return team?.role ?? null;
+  },
   get signInRequest(): SignInRequest | null {
     return request;
   },
 };
 
 export function setSignedIn(signedIn: Account) {
+  if (signedIn.email !== account?.email) team = null;
   account = signedIn;
   request = null;
 }
 
+export function setTeam(next: Team | null) {
+  if (next?.id !== team?.id || next?.role !== team?.role) team = next;
+}
+
 export function setSignedOut() {
   account = null;
+  team = null;
   request = { source: "auth_required_401" };
 }
 

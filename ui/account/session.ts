@@ -29,6 +29,12 @@ export async function beginSession(signedIn: Account): Promise<SessionState> {
   return checkSession();
 }
 
+// The same sign-in goes on with other tokens. The core must get them: the old ones are spent.
+export async function replaceTokens(account: Account) {
+  use(account);
+  await save(account);
+}
+
 export async function endSession() {
   const { refreshToken } = auth;
   setSignedOut(); // First, or a renewal that is answered just now would be saved again.
@@ -68,13 +74,11 @@ async function renew() {
   try {
     const answer = await call("team_refresh_token", { refreshToken, authUrl: "" }); // At Quorva's own service.
     if (auth.refreshToken !== refreshToken) return "unknown"; // Signed out meanwhile, or in again.
-    const account = {
+    await replaceTokens({
       token: answer.access_token,
       refreshToken: answer.refresh_token ?? refreshToken,
       email: email ?? "",
-    };
-    use(account);
-    await save(account);
+    });
     return "renewed";
   } catch (failure) {
     return kRefused.test(errorText(failure)) ? "refused" : "unknown";

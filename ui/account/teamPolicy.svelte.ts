@@ -1,5 +1,6 @@
 // What the administrator of the person's team has fixed for everybody:  isLocked("ai_provider")
 import { call } from "../bridge/bridge";
+import { auth } from "./account.svelte";
 
 let lockedSettings = $state.raw<unknown[]>([]);
 
@@ -7,7 +8,22 @@ export function isLocked(setting: string): boolean {
   return lockedSettings.includes(setting);
 }
 
+// As the core has kept it from last time.
 export async function loadTeamPolicy() {
-  const policy = (await call("get_cached_policy").catch(() => null)) as { locked_settings?: unknown } | null;
-  lockedSettings = Array.isArray(policy?.locked_settings) ? policy.locked_settings : [];
+  use(await call("get_cached_policy").catch(() => null));
+}
+
+// Without a team the core forgets what it has kept.
+export async function refreshTeamPolicy() {
+  const { token, teamId } = auth;
+  if (!token) return;
+  const policy = await call("fetch_team_policy", { token, teamId: teamId ?? "" }).catch(() =>
+    teamId ? call("get_cached_policy").catch(() => null) : null,
+  );
+  if (auth.teamId === teamId) use(policy);
+}
+
+function use(policy: unknown) {
+  const locked = (policy as { locked_settings?: unknown } | null)?.locked_settings;
+  lockedSettings = Array.isArray(locked) ? locked : [];
 }

@@ -9,6 +9,7 @@ import { renewSession } from "./session";
 export const service: string = (globalThis as { quorvaService?: string }).quorvaService ?? "";
 
 export const isServiceHere = /^http:\/\/(127\.|localhost\b)/.test(service); // On this computer.
+export const isServiceShared = service.startsWith("https:"); // With other people. It serves accounts only.
 
 let device: Promise<string> | undefined;
 
@@ -20,9 +21,13 @@ export async function askService(path: string, options: RequestInit = {}): Promi
   return (await renewSession()) === "renewed" ? send(path, options) : answer;
 }
 
-async function send(path: string, options: RequestInit): Promise<Response> {
+export function askWithoutSignIn(path: string, options: RequestInit = {}): Promise<Response> {
+  return send(path, options, null);
+}
+
+async function send(path: string, options: RequestInit, token = auth.token): Promise<Response> {
   const headers = new Headers(options.headers);
-  if (auth.token && !headers.has("Authorization")) headers.set("Authorization", `Bearer ${auth.token}`);
+  if (token && !headers.has("Authorization")) headers.set("Authorization", `Bearer ${token}`);
   if (typeof options.body === "string") headers.set("Content-Type", "application/json");
   const id = await deviceId();
   if (id) headers.set("X-Device-Id", id);

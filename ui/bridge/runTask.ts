@@ -19,6 +19,10 @@ export interface Task<Result> {
 
 type ProgressOf = { [Name in EventName]?: (progress: Events[Name]) => void };
 
+let running = 0;
+
+export const isAnyTaskRunning = () => running > 0;
+
 // Several commands can share one id: give it as `taskId`.
 export function runTask<Name extends TaskName>(
   name: Name,
@@ -27,7 +31,11 @@ export function runTask<Name extends TaskName>(
 ): Task<ResultOf<Name>> {
   const id = args.taskId ?? crypto.randomUUID();
   let isOver = false;
-  const result = run(name, { ...args, taskId: id } as ArgsOf<Name>, progress).finally(() => (isOver = true));
+  ++running;
+  const result = run(name, { ...args, taskId: id } as ArgsOf<Name>, progress).finally(() => {
+    isOver = true;
+    --running;
+  });
   return {
     id,
     result,

@@ -67,6 +67,13 @@ export const pages: Page[] = [
     load: () => import("../pages/entities/EntitiesPage.svelte"),
   },
   {
+    path: "/refer",
+    title: "layout.navRefer",
+    icon: "send",
+    place: "advanced",
+    load: () => import("../pages/refer/ReferPage.svelte"),
+  },
+  {
     path: "/history",
     title: "uiux.nav.activity",
     icon: "history-arrow",

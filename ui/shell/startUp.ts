@@ -12,6 +12,7 @@ import { repairStarterRules } from "../rules/starterRules";
 import { watchAiStep } from "../spaces/aiStepNotices";
 import { watchFiling } from "../spaces/notices";
 import { watchSpaces } from "../spaces/spaces.svelte";
+import { navigate } from "../state/router.svelte";
 import { t } from "../text/language.svelte";
 import { isFirstLaunch, markLaunched } from "./first-launch/gate";
 
@@ -82,6 +83,10 @@ async function listenToAccount() {
     if (!payload?.access_token) return console.warn("[account] a sign-in came without a token");
     await beginSession({ token: payload.access_token, refreshToken: payload.refresh_token ?? "", email: "" });
     await renewSession();
+  });
+  await listen("invite-received", ({ payload }) => {
+    if (!payload?.token) return console.warn("[team] an invitation came without a token");
+    navigate(`/invite/${encodeURIComponent(payload.token)}`);
   });
   await call("plugin:deep-link|get_current"); // One that started the program comes now.
 }

@@ -2,7 +2,7 @@
 //
 //   ai.label        "Quorva Cloud"
 //   ai.lacksModel   wishes in free words will not be understood; <NoModelNotice> says so
-import { askService, isServiceHere } from "../account/webService";
+import { askService, isServiceHere, isServiceShared } from "../account/webService";
 import { call } from "../bridge/bridge";
 import type { LlmSettingsView } from "../generated/commands";
 import { latest } from "../lib/latest";
@@ -95,7 +95,7 @@ async function healthOf(saved: LlmSettingsView): Promise<Health> {
 }
 
 async function serviceLacksModel(): Promise<boolean> {
-  if (!isServiceHere) return false;
+  if (!isServiceHere && !isServiceShared) return false;
   try {
     const answer = await askService("/api/v2/llm/check/", {
       method: "POST",

@@ -70,6 +70,11 @@ export const pageHelp: Record<string, PageHelp> = {
     "Is my data encrypted?",
     "How do I manage my account?",
   ),
+  "/refer": row(
+    "Refer",
+    "The user's own link to the sign-up page of their service, and how many accounts were made through it. There is no reward. Other computers can use the link only with a shared service whose sign-up is open. It does not put anybody into a team: that takes an invitation.",
+    "How do referrals work?",
+  ),
   "/search": row(
     "Search",
     "Semantic search powered by the knowledge graph. Find files by content, entities, relationships, or natural language queries.",

@@ -7,6 +7,7 @@
 // picks the right one.
 import about from "./tables/about.ts";
 import account from "./tables/account.ts";
+import adminAccess from "./tables/adminAccess.ts";
 import aiSettings from "./tables/aiSettings.ts";
 import aiStep from "./tables/aiStep.ts";
 import aiSwitcher from "./tables/aiSwitcher.ts";
@@ -32,6 +33,7 @@ import integrationCard from "./tables/integrationCard.ts";
 import integrations from "./tables/integrations.ts";
 import intg from "./tables/intg.ts";
 import interruptedUndo from "./tables/interruptedUndo.ts";
+import invite from "./tables/invite.ts";
 import language from "./tables/language.ts";
 import layout from "./tables/layout.ts";
 import misc from "./tables/misc.ts";
@@ -39,6 +41,7 @@ import nextStep from "./tables/nextStep.ts";
 import onboarding from "./tables/onboarding.ts";
 import previewTree from "./tables/previewTree.ts";
 import privacy from "./tables/privacy.ts";
+import refer from "./tables/refer.ts";
 import search from "./tables/search.ts";
 import settings from "./tables/settings.ts";
 import sort from "./tables/sort.ts";
@@ -46,6 +49,8 @@ import spaces from "./tables/spaces.ts";
 import syncPage from "./tables/syncPage.ts";
 import syncSettings from "./tables/syncSettings.ts";
 import syncStatus from "./tables/syncStatus.ts";
+import team from "./tables/team.ts";
+import teamSwitcher from "./tables/teamSwitcher.ts";
 import toast from "./tables/toast.ts";
 import uiux from "./tables/uiux.ts";
 import uiuxIntegrations from "./tables/uiuxIntegrations.ts";
@@ -58,6 +63,7 @@ import type { Text, Texts } from "./form/texts.ts";
 const tables = {
   about,
   account,
+  adminAccess,
   aiSettings,
   aiStep,
   aiSwitcher,
@@ -83,6 +89,7 @@ const tables = {
   integrations,
   intg,
   interruptedUndo,
+  invite,
   language,
   layout,
   misc,
@@ -90,6 +97,7 @@ const tables = {
   onboarding,
   previewTree,
   privacy,
+  refer,
   search,
   settings,
   sort,
@@ -97,6 +105,8 @@ const tables = {
   syncPage,
   syncSettings,
   syncStatus,
+  team,
+  teamSwitcher,
   toast,
   uiux: { ...uiux, ...uiuxIntegrations, ...uiuxFolders, ...uiuxRules },
   undoRun,

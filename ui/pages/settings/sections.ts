@@ -9,6 +9,8 @@ import AppearanceSection from "./AppearanceSection.svelte";
 import GeneralSection from "./GeneralSection.svelte";
 import LanguageSection from "./LanguageSection.svelte";
 import PrivacySection from "./PrivacySection.svelte";
+import AdminAccessSection from "./team/AdminAccessSection.svelte";
+import TeamSection from "./team/TeamSection.svelte";
 
 export interface Section {
   id: string; // Also in the address: "/settings#privacy".
@@ -20,7 +22,7 @@ export interface Section {
 }
 
 function section(
-  id: "account" | "privacy" | "appearance" | "general" | "language" | "about",
+  id: "account" | "adminAccess" | "team" | "privacy" | "appearance" | "general" | "language" | "about",
   icon: IconName,
   content: Component,
 ): Section {
@@ -38,6 +40,8 @@ export const sections: Section[] = [
     icon: "settings",
     content: AiSection,
   },
+  { ...section("adminAccess", "shield", AdminAccessSection), id: "admin-access" },
+  section("team", "users", TeamSection),
   section("privacy", "lock", PrivacySection),
   section("appearance", "brush", AppearanceSection),
   section("general", "sliders", GeneralSection),

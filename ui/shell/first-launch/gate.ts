@@ -1,4 +1,5 @@
 // Whether this is the first start. "?reset_onboarding=1" makes it one again.
+import { isServiceShared } from "../../account/webService";
 import { call } from "../../bridge/bridge";
 import { navigate, route } from "../../state/router.svelte";
 
@@ -12,6 +13,7 @@ export async function isFirstLaunch(hasSignIn: boolean): Promise<boolean> {
     return true;
   }
   if (localStorage.getItem(kLaunched)) return false;
+  if (isServiceShared && !hasSignIn) return false; // It would plan no trial for somebody without an account.
   if (hasSignIn) {
     void markLaunched();
     return false;

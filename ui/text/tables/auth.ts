@@ -19,6 +19,7 @@ export default {
   continueWithGoogle: { en: "Continue with Google" },
   otherSignInOptions: { en: "Other ways to sign in" },
   staysHere: { en: "Your account is stored only on this computer." },
+  keptAt: { en: "Your account is kept at {host}." },
   cancel: { en: "Cancel" },
 
   "register.browserNote": {

@@ -4,6 +4,7 @@ import type { Texts } from "../form/texts";
 export default {
   navHome: { en: "Home" },
   navIntegrations: { en: "Integrations" },
+  navRefer: { en: "Refer" },
   navSort: { en: "Sort" },
   search: { en: "Search" },
   pageSettings: { en: "Settings" },

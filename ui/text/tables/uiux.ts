@@ -23,6 +23,7 @@ export default {
   "searchEngine.onboardingFailed": { en: "No file names match, and the rest of the search didn't respond." },
   "workspace.chatsFailed": { en: "Could not load conversations: {error}" },
   "workspace.chatDetailsFailed": { en: "Could not load this conversation: {error}" },
+  "workspace.referralSignIn": { en: "Sign in to see your personal referral link and referral results." },
   "workspace.deleteChat": { en: "Delete conversation" },
   "workspace.chatDeleteFailed": { en: "Could not delete this conversation: {error}" },
   "workspace.syncUnavailable": { en: "Sync unavailable" },

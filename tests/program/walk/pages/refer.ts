@@ -1,0 +1,3 @@
+import type { WalkedPage } from "../walkedPage";
+
+export default { path: "/refer" } satisfies WalkedPage;

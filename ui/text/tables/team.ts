@@ -1,0 +1,73 @@
+// The person's team in the settings, and what goes wrong when the service is asked about teams.
+import type { Texts } from "../form/texts";
+
+export default {
+  "onlyHere.title": { en: "Other computers can't reach this service" },
+  "onlyHere.text": {
+    en: "Your account is kept on this computer only. For several computers or people, somebody runs a shared service (quorva-service --serve), and each of you writes its address into the file ~/.quorva/service_address.",
+  },
+
+  checkingTeams: { en: "Checking your team..." },
+  errorLoadTeams: { en: "Couldn't check which team you're in. Check your connection and try again." },
+  retry: { en: "Retry" },
+  existingHeading: { en: "You're already on a team" },
+  existingText: { en: "Your account is in the teams below. Pick the one to use on this computer." },
+  useTeamButton: { en: "Use this team" },
+
+  noTeamHeading: { en: "You don't have a team yet" },
+  noTeamText: {
+    en: "A team shares what its members correct by hand in People & topics, and its owner can lock some settings for everybody. To join a team, ask its owner for an invitation link.",
+  },
+  nameLabel: { en: "Team name" },
+  namePlaceholder: { en: "Harbor Studio" },
+  billingEmailLabel: { en: "Billing email" },
+  create: { en: "Create team" },
+  creating: { en: "Creating..." },
+  errorNameEmailRequired: { en: "Team name and billing email are required." },
+  errorCreate: { en: "Could not create team. Try again." },
+
+  membershipPrefix: { en: "You are a {role} of team" },
+  errorLoadRoster: { en: "Could not load team roster." },
+  "column.email": { en: "Email" },
+  "column.role": { en: "Role" },
+  "column.status": { en: "Status" },
+  "column.joined": { en: "Joined" },
+  you: { en: "(you)" },
+  "role.owner": { en: "owner" },
+  "role.admin": { en: "admin" },
+  "role.member": { en: "member" },
+  "status.active": { en: "active" },
+  "status.pending": { en: "pending" },
+  "status.suspended": { en: "suspended" },
+  inviteHeading: { en: "Nobody else is here yet" },
+  inviteFromConsole: { en: "Invite teammates from the admin console." },
+  openConsole: { en: "Open admin console" },
+  manage: { en: "Manage team" },
+  teamId: { en: "Team ID" },
+  copyTeamId: { en: "Copy team ID" },
+  copied: { en: "Copied!" },
+  sharedNote: {
+    en: "What you correct by hand in People & topics goes to all members. Your files and rules do not.",
+  },
+  policyNote: {
+    en: "Some settings on this page are managed by your team policy. Locked items show a lock icon.",
+  },
+  switchLeaveNote: { en: "To switch teams or leave the team, contact your team owner." },
+
+  "client.failed": { en: "Request failed ({status})" },
+  "client.signIn": { en: "Authentication required" },
+  "client.signInToCreate": { en: "You must be signed in to create a team." },
+  "client.expiredCreate": { en: "Your session has expired. Sign in again to create a team." },
+  "client.invalid": { en: "Invalid team details. Check the team name and billing email." },
+  "client.exists": { en: "A team with that name or billing email already exists." },
+  "client.notMember": { en: "Not a member of this team" },
+  "client.notMemberOfThat": { en: "Not a member of that team." },
+  "client.notFound": { en: "Team not found" },
+  "client.faultCreate": { en: "The server hit an error creating the team. Try again in a moment." },
+  "client.faultList": { en: "The server hit an error loading your teams. Try again in a moment." },
+  "client.faultLoad": { en: "The server hit an error loading the team. Try again in a moment." },
+  "client.faultSwitch": { en: "The server hit an error switching teams. Try again in a moment." },
+  "client.malformedTeam": { en: "Malformed team response" },
+  "client.malformedTeams": { en: "Malformed teams response" },
+  "client.malformedSwitch": { en: "Malformed switch-team response" },
+} satisfies Texts;
