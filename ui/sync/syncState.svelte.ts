@@ -1,6 +1,5 @@
 // How the sync stands. The pill in the title bar and the block in the settings show the same.
 import { auth } from "../account/account.svelte";
-import { claimsOf } from "../account/tokenClaims";
 import { call } from "../bridge/bridge";
 import { errorText } from "../bridge/failure";
 import type { SyncStatus } from "../generated/commands";
@@ -27,8 +26,7 @@ export class SyncState {
   }
 
   get teamId(): string | null {
-    const id = claimsOf(auth.token ?? "")["team_id"];
-    return typeof id === "string" ? id : null;
+    return auth.teamId;
   }
 
   get failedRules(): number {

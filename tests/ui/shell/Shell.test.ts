@@ -18,6 +18,7 @@ async function signIn(email: string) {
 
 test("an expired sign-in covers the page and takes nothing from it; somebody else gets a new one", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.stubGlobal("fetch", async () => Response.json({ teams: [] }));
   const core = startCore({
     get_setting: () => null,
     save_setting: () => {},

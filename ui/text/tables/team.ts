@@ -4,7 +4,7 @@ import type { Texts } from "../form/texts";
 export default {
   "onlyHere.title": { en: "Other computers can't reach this service" },
   "onlyHere.text": {
-    en: "Your account is kept on this computer only. For several computers or people, somebody runs a shared service (quorva-service --serve), and each of you writes its address into the file ~/.quorva/service_address.",
+    en: "Your account is kept on this computer only. Several computers or people need a shared service: somebody runs one, as docs/shared-service.md in Quorva's source tells, and each of you writes its address into the file ~/.quorva/service_address.",
   },
 
   checkingTeams: { en: "Checking your team..." },
