@@ -71,7 +71,7 @@ const quickSearch = { path: "/spotlight", size: [680, 480], steps: type };
 const info = { path: "/info?path=/home/ann/Documents/Flat/Lease signed.pdf", size: [360, 520] };
 
 export const states = [
-  { name: "search-first", path: "/search", core: nothingFound },
+  { name: "search-first", path: "/search", core: (core) => (core.spaces = []) },
   { name: "search-start", path: "/search", core },
   {
     name: "search-results",

@@ -22,9 +22,9 @@ export function answers(core) {
       },
     ),
   ];
-  core.readContents = () => {
-    const { get_setting: other } = core;
-    core.get_setting = (args) => (args.key === "content_analysis_enabled" ? "true" : other?.(args));
+  core.pullDrive = () => {
+    const scans = "Failed to watch /media/ann/Backup/Scans: No such file or directory";
+    core.get_watcher_status = () => ({ unwatched: { scans } });
   };
   const entity = (name, kind, count) => ({ id: name, name, kind, mentionCount: count, fileCount: count });
   const entities = [
@@ -76,12 +76,17 @@ export function answers(core) {
 
   // Other pages ask these too, and expect other answers.
   if (location.pathname !== "/spaces") return;
-  core.readContents();
+  const { get_setting: usualSetting } = core;
   Object.assign(core, {
     get_space_stats_cmd: ({ folderPath }) => ({
       fileCount: folderPath.length * 61,
       entityCount: folderPath.length * 9,
     }),
+    get_setting: (args) =>
+      args.key === "content_analysis_enabled" ? core.readsContents : usualSetting?.(args),
+    readsContents: "true",
+    get_rules: () => core.rules,
+    execute_rules_dry_run: () => core.ruleSummary(31),
     get_file_entities_cmd: () => entities.slice(0, 3),
     browse_directory: () => [
       entry("Invoices"),
@@ -107,11 +112,6 @@ const path = "/spaces?id=downloads";
 const tab = (page, name) => page.getByRole("tab", { name }).click();
 const send = (page, event, payload) => page.evaluate((args) => core.send(...args), [event, payload]);
 
-function pullDrive(core) {
-  const scans = "Failed to watch /media/ann/Backup/Scans: No such file or directory";
-  core.get_watcher_status = () => ({ unwatched: { scans } });
-}
-
 async function showFile({ page }) {
   await tab(page, "Contents");
   await page.getByRole("button", { name: /^Lease signed/ }).click();
@@ -136,11 +136,8 @@ export const states = [
     name: "spaces-troubles",
     path: "/spaces",
     core(core) {
-      core.get_watcher_status = () => ({
-        unwatched: { scans: "Failed to watch /media/ann/Backup/Scans: No such file or directory" },
-      });
-      const { get_setting: other } = core;
-      core.get_setting = (args) => (args.key === "content_analysis_enabled" ? null : other(args));
+      core.pullDrive();
+      core.readsContents = "false";
     },
   },
   {
@@ -155,7 +152,7 @@ export const states = [
   },
   { name: "spaces-rules", path },
   { name: "spaces-assign", path, steps: ({ press }) => press("Edit") },
-  { name: "spaces-unwatched", path: "/spaces?id=scans", core: pullDrive },
+  { name: "spaces-unwatched", path: "/spaces?id=scans", core: (core) => core.pullDrive() },
   { name: "spaces-paused-menu", path: "/spaces?id=taxes", steps: ({ press }) => press("Manage") },
   {
     name: "spaces-delete",

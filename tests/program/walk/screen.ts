@@ -62,7 +62,9 @@ export function controlsOn(page: Page): Promise<Control[]> {
     (window as unknown as Watched).walkControls = all;
     return all.map((control, place) => ({
       place,
-      name: (control.ariaLabel || control.textContent || control.tagName).trim().replace(/\s+/g, " "),
+      name: (control.ariaLabel || (control.closest("label") ?? control).textContent || control.tagName)
+        .trim()
+        .replace(/\s+/g, " "),
       isField: control.matches("textarea, input:not([type=checkbox], [type=radio], [type=range])"),
       isOfFrame: top === document && !control.closest("main"),
       movesFiles: "movesFiles" in control.dataset,
@@ -78,7 +80,7 @@ export function focusedControl(page: Page): Promise<Pick<Control, "name" | "move
   return page.evaluate(() => {
     const control = document.activeElement as HTMLElement;
     return {
-      name: control.ariaLabel || control.textContent.trim(),
+      name: control.ariaLabel || (control.closest("label") ?? control).textContent.trim(),
       movesFiles: "movesFiles" in control.dataset,
     };
   });

@@ -12,6 +12,8 @@ const kSureEnough = 0.5; // From this confidence on, a suggestion is ticked at f
 
 type Work = "building" | "suggesting" | "applying";
 
+const tagCount = (count: number) => t("spaces.autoTag.tagCount", { count });
+
 export class AutoTag {
   corpus = $state.raw<TagCorpus>();
   files = $state.raw<TagSuggestion[]>([]);
@@ -43,7 +45,7 @@ export class AutoTag {
       const corpus = (this.corpus = await call("build_tag_corpus", { sourceFolder: this.sourceFolder }));
       if (this.#isDropped) return;
       if (corpus.tags.length === 0) return void toast.warning(t("spaces.autoTag.noTaggedFiles"), 10_000);
-      const counts = { fileCount: number(corpus.totalTaggedFiles), tagCount: number(corpus.tags.length) };
+      const counts = { count: corpus.totalTaggedFiles, tags: tagCount(corpus.tags.length) };
       toast.success(t("spaces.autoTag.corpusIndexed", counts));
     });
   }
@@ -73,13 +75,10 @@ export class AutoTag {
       const result = await call("apply_tag_suggestions", { suggestions });
       this.#offer([]);
       this.result = result;
-      const fileCount = number(result.filesTagged);
-      if (result.filesFailed > 0)
-        toast.warning(
-          t("spaces.autoTag.applyPartial", { fileCount, failedCount: number(result.filesFailed) }),
-        );
-      else
-        toast.success(t("spaces.autoTag.applySuccess", { fileCount, tagCount: number(result.tagsApplied) }));
+      const { filesTagged: count, filesFailed, tagsApplied } = result;
+      if (filesFailed > 0)
+        toast.warning(t("spaces.autoTag.applyPartial", { count, failedCount: number(filesFailed) }));
+      else toast.success(t("spaces.autoTag.applySuccess", { count, tags: tagCount(tagsApplied) }));
     });
   }
 

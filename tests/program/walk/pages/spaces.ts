@@ -1,0 +1,32 @@
+import { isBack } from "../disk";
+import type { WalkedPage } from "../walkedPage";
+import { byRule } from "./rules";
+
+export default {
+  path: "/spaces",
+  address: (folder) => `/spaces?path=${encodeURIComponent(folder)}`,
+  words: ["ann", "bill"],
+  likes: /^(Contents|Revert to|Last activity$)/,
+  // The first let files move by themselves, also when an arrow key chooses them. The last gives a file up, as it says.
+  avoids: /^(Manually|When I open this|When files are added|Run automatically|Replace existing file)/,
+
+  // The rules are those that the page of rules has prepared.
+  async prepare({ quorva, folders }) {
+    for (const folderPath of folders) {
+      const name = folderPath.split("/").at(-1)!;
+      await quorva.call("create_space", { name, folderPath, prompt: "", ruleIds: ["Texts"], kgIngest: true });
+    }
+  },
+
+  async announced(scene) {
+    const { page, button, earlierPlaces } = scene;
+    if (button === "Confirm Revert") {
+      const [file, place] = await page.locator("[aria-modal=true] dd").allTextContents();
+      return (from, to) => (from === file ? to === place && isBack(to, earlierPlaces) : from === to);
+    }
+    // Without a question only the names of the rules are shown. Here those are the names of their folders.
+    const folder = await page.locator("main header p[title]").getAttribute("title");
+    const shown = await page.getByRole("tabpanel").locator("li").allInnerTexts();
+    return byRule(scene, (path) => path.startsWith(`${folder}/`), shown.join());
+  },
+} satisfies WalkedPage;

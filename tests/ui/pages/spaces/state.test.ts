@@ -1,0 +1,164 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { toast } from "../../../../ui/components/toast.svelte";
+import { crumbsTo } from "../../../../ui/pages/spaces/contents/places";
+import { Details } from "../../../../ui/pages/spaces/state/details.svelte";
+import { onFolderChanges } from "../../../../ui/pages/spaces/state/folderChanges";
+import { Indexing } from "../../../../ui/pages/spaces/state/indexing.svelte";
+import { SpaceRun } from "../../../../ui/pages/spaces/state/spaceRun.svelte";
+import { AutoTag } from "../../../../ui/pages/spaces/tags/autoTag.svelte";
+import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
+import { startCore } from "../../core";
+import { space, spaceCommands } from "../../spaces/space";
+
+const directory = space().folderPath;
+const shown = () => toast.list.map(({ message }) => message);
+
+afterEach(() => {
+  toast.clear();
+  vi.useRealTimers();
+});
+
+test.each([
+  [
+    "three passes",
+    [{ remaining: 700 }, { remaining: 200 }, { totalFiles: 200 }],
+    ["1/1200", "501/1200", "1001/1200"],
+  ],
+  ["every file failed", [{ remaining: 700, errors: Array(500).fill("No") }], ["1/1200"]],
+  ["the core gave up", [{ remaining: 700, stoppedEarly: true }], ["1/1200"]],
+])("indexing counts through its passes and ends with one notice: %s", async (_, passes, expected) => {
+  const counts: string[] = [];
+  const core = startCore({
+    ...spaceCommands([space()]),
+    get_or_create_device_id: () => "d",
+    get_space_stats_cmd: () => ({ fileCount: 1_200 }),
+    ingest_directory() {
+      const pass = { totalFiles: 500, remaining: 0, errors: [], ...passes[counts.length]! };
+      const progress = { directory, total: pass.totalFiles, remaining: pass.remaining };
+      core.send("ingestion-progress", { ...progress, processed: 0, currentFile: "a.txt" });
+      core.send("ingestion-progress", { ...progress, processed: pass.totalFiles, currentFile: "" });
+      const { current, total } = indexing.countOf(directory)!;
+      counts.push(`${current}/${total}`);
+      return pass;
+    },
+  });
+  await loadSpaces();
+  const indexing = new Indexing();
+  await Promise.all([indexing.index(directory), indexing.index(directory)]);
+  expect(counts).toEqual(expected);
+  expect(indexing.countOf(directory)).toBeUndefined();
+  expect(shown()).toEqual([expect.stringContaining("1,200 files are now searchable")]);
+});
+
+test("a pass that was begun elsewhere shows until its last event, or until it stalls", async () => {
+  vi.useFakeTimers();
+  const { send } = startCore();
+  const indexing = new Indexing();
+  await vi.advanceTimersByTimeAsync(0);
+  const tell = (currentFile: string) =>
+    send("ingestion-progress", { directory, processed: 3, total: 3, remaining: 0, currentFile });
+  tell("last.txt");
+  expect([indexing.countOf(directory), indexing.countOf("/home/ann/In")]).toEqual([
+    { current: 3, total: 3 },
+    undefined,
+  ]);
+  tell("");
+  expect(indexing.countOf(directory)).toBeUndefined();
+  tell("slow.txt");
+  vi.advanceTimersByTime(180_000);
+  expect([indexing.countOf(directory), shown()]).toEqual([undefined, []]);
+});
+
+test("a burst of filing refreshes every three seconds, and once after its end", async () => {
+  vi.useFakeTimers({ now: 0 });
+  const { send } = startCore();
+  const times: number[] = [];
+  const end = onFolderChanges("inbox", () => times.push(Date.now()));
+  await vi.advanceTimersByTimeAsync(0);
+  for (let events = 0; events < 60; ++events) {
+    send("watcher-rules-ran", { space_id: events < 40 ? "inbox" : "other" });
+    vi.advanceTimersByTime(100);
+  }
+  end();
+  expect(times).toEqual([3_000, 4_650]);
+});
+
+const kRan = { results: [{}], filesMatched: 3, filesProcessed: 3, filesFailed: 0, filesSkipped: 0 };
+
+test.each([
+  ["auto_on_open", {}, ["All rules complete: 3 files processed"]],
+  ["auto_on_open", { filesProcessed: 0 }, []],
+  ["manual", { filesProcessed: 0 }, ["Nothing to do: 3 files are already in place"]],
+  ["manual", { results: [], errorMessage: "It is off." }, ["Failed to run rules: It is off."]],
+  [
+    "manual",
+    { filesProcessed: 2, filesFailed: 1, errorMessage: "It is off." },
+    ["One rule did not run: It is off.", "Rules complete: 2 processed, 1 failed"],
+  ],
+] as const)("a run (%s) that ends with %o tells %o", async (trigger, more, expected) => {
+  startCore({
+    get_setting: () => null,
+    get_files_for_sorting: () => ({ files: [{ path: "a.pdf" }] }),
+    execute_rules_dry_run: () => ({ filesMatched: 3, filesMoved: 3 }),
+    execute_rules: () => ({ ...kRan, ...more }),
+  });
+  await new SpaceRun().start(space(), ["rule"], trigger);
+  expect(shown()).toEqual(expected);
+});
+
+test("nothing moves when the Space is left while its run is still being checked", async () => {
+  const run = new SpaceRun();
+  const core = startCore({
+    get_setting: () => null,
+    get_files_for_sorting: () => ({ files: [{ path: "a.pdf" }] }),
+    execute_rules_dry_run() {
+      run.decline("navigated_away");
+      return { filesMatched: 3, filesMoved: 3 };
+    },
+  });
+  await run.start(space(), ["rule"], "auto_on_open");
+  expect(core.calls.map(({ command }) => command)).toContain("execute_rules_dry_run");
+  expect(core.calls.map(({ command }) => command)).not.toContain("execute_rules");
+});
+
+test("a refresh keeps the chosen file while it is there; a folder that cannot be listed chooses none", async () => {
+  let entries = [{ path: "/in/a" }];
+  startCore({
+    browse_directory: ({ path }: { path: string }) => (path === "/in" ? entries : Promise.reject("No")),
+  });
+  const details = new Details("/in");
+  await details.goToFile("/in/a");
+  await details.refresh();
+  expect(details.file?.path).toBe("/in/a");
+  entries = [];
+  await details.refresh();
+  expect(details.file).toBeUndefined();
+  await details.goToFile("/locked/b");
+  expect([details.file, details.listing.error]).toEqual([undefined, "No"]);
+});
+
+test.each([
+  ["/in", "/in/", ["/in/"]],
+  ["/in/a/b", "/in/", ["/in/", "/in/a", "/in/a/b"]],
+  ["/inbox/a", "/in", ["/in", "/inbox/a"]],
+])("the way to %s in the Space %s", (folder, path, expected) => {
+  expect(crumbsTo(folder, { name: "In", path }).map(({ path }) => path)).toEqual(expected);
+});
+
+test("only the tags that are ticked are applied, at first those with a confidence of a half", async () => {
+  const tag = (name: string, confidence: number) => ({ name, confidence });
+  const core = startCore({
+    suggest_tags_for_folder: () => [
+      { filePath: "a", suggestions: [tag("sure", 0.5), tag("unsure", 0.49)] },
+      { filePath: "b", suggestions: [tag("sure", 0.9)] },
+    ],
+    apply_tag_suggestions: () => ({ filesTagged: 1, tagsApplied: 1, filesFailed: 0 }),
+  });
+  const tags = new AutoTag("/in", "/in");
+  await tags.suggest({ onlyUntagged: true, useLlm: false });
+  tags.ticked.delete(tags.files[1]!.suggestions[0]!);
+  await tags.apply();
+  expect(core.calls.at(-1)!.args).toEqual({
+    suggestions: [{ filePath: "a", suggestions: [tag("sure", 0.5)] }],
+  });
+});

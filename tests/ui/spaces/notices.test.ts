@@ -1,0 +1,54 @@
+import { afterEach, beforeAll, expect, test, vi } from "vitest";
+import { toast } from "../../../ui/components/toast.svelte";
+import { watchFiling } from "../../../ui/spaces/notices";
+import { undo } from "../../../ui/state/undo.svelte";
+import { startCore } from "../core";
+
+const kOneBack = { filesRestored: 1, filesSkipped: 0, filesFailed: 0, filesTraced: 0, cancelled: false };
+
+const { send } = startCore();
+const file = (sessionId: string, spaceId = "a") =>
+  send("watcher-automation-ran", { spaceId, spaceName: spaceId, sessionId, filesProcessed: 1 });
+const shown = () => toast.list.map(({ message }) => message);
+
+beforeAll(watchFiling);
+afterEach(() => {
+  toast.clear();
+  vi.useRealTimers();
+});
+
+test("one Undo takes all that its notice counted, newest first, under one count, and nothing later", async () => {
+  file("gone");
+  toast.clear();
+  ["1", "2", "3"].forEach((id) => file(id));
+  file("other", "b");
+  expect(shown()).toEqual(["a: moved 3 file(s) automatically", "b: moved 1 file(s) automatically"]);
+
+  const asked: string[] = [];
+  startCore({
+    execute_undo({ sessionId }: { sessionId: string }) {
+      asked.push(`${sessionId} at ${undo.running?.processed} of ${undo.running?.total}`);
+      if (asked.length !== 2) return kOneBack;
+      file("4");
+      throw "A rule is moving files. Wait for it to finish, then undo. Nothing was changed.";
+    },
+  });
+  await toast.list[0]!.action!.run();
+  expect(asked).toEqual(["3 at 0 of 3", "2 at 1 of 3", "2 at 1 of 3", "1 at 2 of 3"]);
+  expect(undo.running).toBeNull();
+  expect(shown()).toContain("Undone — 3 file(s) restored");
+  expect(shown()).toContain("a: moved 1 file(s) automatically");
+});
+
+test("each Space warns of failures at most every 30 seconds", () => {
+  vi.useFakeTimers();
+  const fail = (spaceId: string, fileName: string) =>
+    send("watcher-automation-failed", { spaceId, spaceName: spaceId, fileName, error: "No room." });
+  fail("a", "1.pdf");
+  vi.advanceTimersByTime(29_000);
+  fail("a", "2.pdf");
+  fail("b", "3.pdf");
+  vi.advanceTimersByTime(1_000);
+  fail("a", "4.pdf");
+  expect(shown()).toEqual(["b: could not file 3.pdf. No room.", "a: could not file 4.pdf. No room."]);
+});

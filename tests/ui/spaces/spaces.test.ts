@@ -1,0 +1,46 @@
+import { expect, test } from "vitest";
+import { SpaceChoice } from "../../../ui/pages/rules/editor/spaceChoice.svelte";
+import { changeSpace, loadSpaces, spaces, withRules } from "../../../ui/spaces/spaces.svelte";
+import { startCore } from "../core";
+import { space, spaceCommands } from "./space";
+
+test("changes that overlap build on each other, and one that fails holds up none", async () => {
+  startCore(spaceCommands([space()]));
+  const ends = await Promise.allSettled([
+    changeSpace("inbox", (stored) => withRules(stored, ["a"], true)),
+    changeSpace("gone", () => ({})),
+    changeSpace("inbox", (stored) => withRules(stored, ["b", "a"], true)),
+  ]);
+  expect(ends.map(({ status }) => status)).toEqual(["fulfilled", "rejected", "fulfilled"]);
+  expect(spaces.all[0]!.ruleIds).toEqual(["a", "b"]);
+});
+
+test("saving an automatic rule changes the Spaces that were ticked, unticked or had it, and goes on after a failure", async () => {
+  const list = [
+    space({ id: "locked", name: "Locked" }),
+    space({ id: "ticked", ruleIds: ["other"] }),
+    space({ id: "unticked", ruleIds: ["rule", "other"], autoRunOnChange: true }),
+    space({ id: "had it", ruleIds: ["rule"] }),
+    space({ id: "apart", ruleIds: ["other"] }),
+  ];
+  const { update_space, ...others } = spaceCommands(list);
+  startCore({
+    ...others,
+    update_space: (args: Parameters<typeof update_space>[0]) =>
+      args.space.id === "locked" ? Promise.reject("disk full") : update_space(args),
+  });
+  await loadSpaces();
+  const choice = new SpaceChoice("rule");
+  [true, true, false].forEach((isChosen, place) => choice.choose(list[place]!, isChosen));
+
+  expect(await choice.attach(["rule", "companion"])).toEqual([
+    expect.stringMatching(/for Locked .*: disk full/),
+  ]);
+  expect(list.map(({ ruleIds, autoRunOnChange }) => [ruleIds.join(), autoRunOnChange])).toEqual([
+    ["", false],
+    ["other,rule,companion", true],
+    ["other", true],
+    ["rule,companion", true],
+    ["other", false],
+  ]);
+});
