@@ -445,6 +445,7 @@ const std::vector<const char*> kEntityColumns = {
     "ALTER TABLE relationships ADD COLUMN source_file_path TEXT",
     "CREATE INDEX IF NOT EXISTS idx_relationships_src_path ON relationships (source_file_path)",
     "ALTER TABLE entities ADD COLUMN normalized_name TEXT",
+    "CREATE INDEX IF NOT EXISTS idx_entities_excluded ON entities (id, name) WHERE relay_excluded = 1",
 };
 
 const char* const kUniqueEntityNames = R"sql(

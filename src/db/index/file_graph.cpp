@@ -84,7 +84,7 @@ void forget_file_in_graph(const Connection& db, std::string_view path, std::stri
     db.try_run(
         R"sql(
           UPDATE entities SET tombstone = 1, updated_at = ?2
-          WHERE id = ?1 AND user_edited = 0
+          WHERE id = ?1 AND user_edited = 0 AND relay_excluded = 0
             AND NOT EXISTS (SELECT 1 FROM entity_mentions WHERE entity_id = ?1))sql",
         entity, now);
   }

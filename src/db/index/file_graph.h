@@ -20,7 +20,8 @@ void rekey_file_in_graph(const Connection& db, std::string_view old_path, std::s
 int64_t rekey_folder_in_index(const Connection& db, std::string_view old_folder, std::string_view new_folder,
                               std::string_view now);
 
-// An entity that no file mentions any more goes with it, unless the person has edited it.
+// An entity that no file mentions any more goes with it, unless the person has edited it or excluded it from
+// AI.
 void forget_file_in_graph(const Connection& db, std::string_view path, std::string_view now);
 
 }  // namespace quorva

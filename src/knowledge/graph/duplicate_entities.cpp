@@ -27,7 +27,9 @@ void merge_entity_into(const Connection& db, const std::string& survivor, const 
       "UPDATE entities SET relay_excluded = 1"
       " WHERE id = ?1 AND (SELECT relay_excluded FROM entities WHERE id = ?2)",
       survivor, loser);
-  swap_entity_text_row(db, loser, [&] { db.run("UPDATE entities SET tombstone = 1 WHERE id = ?", loser); });
+  swap_entity_text_row(db, loser, [&] {
+    db.run("UPDATE entities SET tombstone = 1, relay_excluded = 0 WHERE id = ?", loser);
+  });
 }
 
 EntityDedupResult merge_duplicate_entities(const Connection& db) {

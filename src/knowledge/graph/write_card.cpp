@@ -118,9 +118,10 @@ class CardWriter {
         stamp_.hlc);
   }
 
+  // One that is excluded from AI stays, or its name would come back as a new entity that assistants see.
   void delete_if_orphaned(const std::string& id) {
     const bool is_orphaned = db_.exists(
-        "SELECT 1 FROM entities WHERE id = ?1 AND user_edited = 0 AND tombstone = 0"
+        "SELECT 1 FROM entities WHERE id = ?1 AND user_edited = 0 AND relay_excluded = 0 AND tombstone = 0"
         " AND NOT EXISTS (SELECT 1 FROM entity_mentions WHERE entity_id = ?1)",
         id);
     if (!is_orphaned) return;
