@@ -32,9 +32,6 @@ constexpr const char* kTables = R"(
   );
 )";
 
-constexpr int64_t kAccessSeconds = 15 * 60;
-constexpr int64_t kRefreshSeconds = 90 * 24 * 60 * 60;
-
 Refusal sign_in_ended() {
   return Refusal(401, "You were signed out. Please sign in again.", "signed_out");
 }

@@ -15,6 +15,9 @@
 
 namespace quorva::service {
 
+inline constexpr int64_t kAccessSeconds = 15 * 60;
+inline constexpr int64_t kRefreshSeconds = 90 * 24 * 60 * 60;
+
 struct TokenReply {
   std::string access_token;
   std::string refresh_token;

@@ -155,13 +155,14 @@ Fields Request::form() const {
 }
 
 struct Server::Door {
-  enum class Kind { kAtOnce, kSlow, kWaiting, kStream };
+  enum class Kind { kAtOnce, kSlow, kWaiting, kStream, kLater };
   struct Route {
     std::string method;
     std::string path;
     Kind kind;
     StreamHandler handler;
     LineOf line_of = {};
+    LaterHandler later = {};  // In place of `handler`.
   };
   struct Websocket {
     Door& door;
@@ -234,6 +235,7 @@ struct Server::Door {
       is_known_path = true;
       if (route.method != method) continue;
       if (route.kind == Kind::kAtOnce) return write(message, run(route.handler, request, {}));
+      if (route.kind == Kind::kLater) return answer_later(message, route.later, request);
       return answer_beside(message, route, std::move(request));
     }
     write(message, reply_of(is_known_path ? Refusal(405, "This address takes other requests.")
@@ -282,6 +284,20 @@ struct Server::Door {
     };
     if (route.line_of) return lines.add(line, std::move(work));
     (route.kind == Kind::kSlow ? slow_calls : waiting_calls).add(std::move(work));
+  }
+
+  void answer_later(SoupServerMessage* message, const LaterHandler& handler, const Request& request) {
+    soup_server_message_pause(message);
+    const std::weak_ptr pending =
+        *pending_replies.insert(std::make_shared<PendingReply>(message, Run())).first;
+    const Answer answer = [this, pending](const Reply& reply) {
+      if (const auto unanswered = pending.lock()) end(unanswered.get(), reply);
+    };
+    try {
+      handler(request, answer);
+    } catch (...) {
+      answer(reply_of_failure());
+    }
   }
 
   void end(PendingReply* answer, const Reply& reply) {
@@ -362,8 +378,14 @@ void Server::post_stream(std::string route, StreamHandler handler, LineOf line_o
       {"POST", std::move(route), Door::Kind::kStream, std::move(handler), std::move(line_of)});
 }
 
+void Server::post_later(std::string route, LaterHandler handler) {
+  door_->routes.push_back({"POST", std::move(route), Door::Kind::kLater, {}, {}, std::move(handler)});
+}
+
 // libsoup asks the plain handler of the path first, and shakes hands only when that has given no answer.
 void Server::websocket(const std::string& path, WebsocketHandler handler) {
+  // A limit on the size of messages would count their compressed bytes.
+  soup_server_remove_websocket_extension(door_->soup, SOUP_TYPE_WEBSOCKET_EXTENSION_DEFLATE);
   soup_server_add_handler(
       door_->soup, path.c_str(),
       [](SoupServer*, SoupServerMessage* message, const char* path, GHashTable*, gpointer door) {

@@ -132,6 +132,11 @@ class Server {
   // throws after the first one reaches the caller as an event with `error`.
   using StreamHandler = std::function<Reply(const Request&, const EventStream& events)>;
   void post_stream(std::string route, StreamHandler handler, LineOf line_of = {});
+  // For what waits for somebody else, and needs no thread for that. The handler throws, or sees to it that
+  // `answer` is called once, now or later, on the thread of the server.
+  using Answer = std::function<void(const Reply&)>;
+  using LaterHandler = std::function<void(const Request&, const Answer& answer)>;
+  void post_later(std::string route, LaterHandler handler);
 
   // Only who passes the gate gets a websocket. It closes unless the handler takes a reference to it.
   using WebsocketHandler = std::function<void(const Request&, SoupWebsocketConnection*)>;

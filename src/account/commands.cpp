@@ -33,13 +33,15 @@ void add_sign_in_commands(CommandTable& table, PendingSignIns& pending) {
   table.quick("begin_web_auth", {}, [&] { return pending.web.begin(); });
 }
 
-void sign_out(Tokens& tokens, AnalyticsService& analytics) {
+void sign_out(Tokens& tokens, AnalyticsService& analytics, const std::function<void()>& at_sign_out) {
   std::string failure;
-  try {
-    tokens.forget();
-    forget_team_policy();
-  } catch (const Error& error) {
-    failure = error.what();
+  const std::function<void()> steps[] = {at_sign_out, [&] { tokens.forget(); }, forget_team_policy};
+  for (const auto& step : steps) {
+    try {
+      step();
+    } catch (const Error& error) {
+      failure = error.what();  // The others are done all the same.
+    }
   }
   analytics.set_token(tokens.access_token());
   analytics.set_user("");
@@ -47,7 +49,7 @@ void sign_out(Tokens& tokens, AnalyticsService& analytics) {
   log_info("Auth tokens cleared");
 }
 
-void add_token_commands(CommandTable& table) {
+void add_token_commands(CommandTable& table, std::function<void()> at_sign_out) {
   table.event(kAuthExpired);
   table.task("team_refresh_token", {"tokens", "refreshToken", "authUrl"},
              [](Tokens& tokens, std::string refresh_token, std::string auth_url) {
@@ -59,7 +61,10 @@ void add_token_commands(CommandTable& table) {
                 tokens.save({access_token, refresh_token, email});
               });
   table.quick("load_auth_tokens", {"tokens"}, [](Tokens& tokens) { return tokens.load(); });
-  table.quick("clear_auth_tokens", {"tokens", "analytics"}, sign_out);
+  table.quick("clear_auth_tokens", {"tokens", "analytics"},
+              [at_sign_out](Tokens& tokens, AnalyticsService& analytics) {
+                sign_out(tokens, analytics, at_sign_out);
+              });
   table.task("logout", {}, logout);
   table.task("logout_account", {"refreshToken"}, logout_account);
 }
@@ -107,9 +112,9 @@ void add_analytics_commands(CommandTable& table) {
 
 }  // namespace
 
-void add_account_commands(CommandTable& table, PendingSignIns& pending) {
+void add_account_commands(CommandTable& table, PendingSignIns& pending, std::function<void()> at_sign_out) {
   add_sign_in_commands(table, pending);
-  add_token_commands(table);
+  add_token_commands(table, std::move(at_sign_out));
   add_profile_commands(table);
   add_analytics_commands(table);
   table.quick("get_or_create_device_id", {}, get_or_create_device_id);

@@ -1,6 +1,8 @@
 // What pages ask about the person's account, and what they tell about how the program is used.
 #pragma once
 
+#include <functional>
+
 #include "account/browser_sign_in.h"
 #include "account/web_sign_up.h"
 #include "bridge/command_table.h"
@@ -16,6 +18,8 @@ struct PendingSignIns {
   BrowserSignIn browser;
 };
 
-void add_account_commands(CommandTable& table, PendingSignIns& pending);
+// `at_sign_out` ends what rooms above keep for the person. It waits for nobody, and may throw Error.
+void add_account_commands(
+    CommandTable& table, PendingSignIns& pending, std::function<void()> at_sign_out = [] {});
 
 }  // namespace quorva

@@ -17,6 +17,7 @@
 #include "base/thread.h"
 #include "os/folders.h"
 #include "os/system_error.h"
+#include "relay/relay.h"
 #include "rules/commands.h"
 #include "spaces/spaces.h"
 
@@ -48,7 +49,8 @@ App::App(Desktop& desktop, Launch launch)
   add_app_commands(*this);
   add_window_commands(commands_, desktop_);
   add_link_commands(commands_, links_, launch_);
-  add_account_commands(commands_, pending_sign_ins_);
+  // Or assistants would go on reading after a sign-out.
+  add_account_commands(commands_, pending_sign_ins_, [this] { relay_->disconnect_without_waiting(); });
   rules::add_commands(commands_, automation_guards_);
 }
 

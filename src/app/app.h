@@ -42,6 +42,9 @@ namespace quorva {
 namespace ai_step {
 class AiStep;
 }
+namespace relay {
+class Relay;
+}
 namespace spaces {
 class Spaces;
 }
@@ -97,6 +100,7 @@ class App {
   rules::AutomationGuards automation_guards_;
   std::unique_ptr<ai_step::AiStep> ai_step_;  // Outlives the watcher, which hands it files.
   std::unique_ptr<spaces::Spaces> spaces_;
+  std::unique_ptr<relay::Relay> relay_;
 
   // Stopped when this object goes, and with it all that runs in the background.
   Run life_{analytics_.tracker()};

@@ -24,6 +24,7 @@
 #include "os/folders.h"
 #include "os/open_address.h"
 #include "os/system_facts.h"
+#include "relay/commands.h"
 #include "search/commands.h"
 #include "sort/commands.h"
 #include "spaces/commands.h"
@@ -98,6 +99,7 @@ void add_app_commands(App& app) {
   add_sort_commands(table);
   sync::add_commands(table);
   ai_step::add_commands(table);
+  relay::add_commands(table);
 }
 
 }  // namespace quorva

@@ -38,6 +38,7 @@
 #include "llm/settings.h"
 #include "os/folders.h"
 #include "os/private_dir.h"
+#include "relay/relay.h"
 #include "spaces/spaces.h"
 #include "sync/rules/canonical_rules.h"
 
@@ -96,6 +97,7 @@ class SetUp {
   void load_spaces();
   void start_ai_step();
   void start_watchers();
+  void start_relay();
   void stay_hidden_after_login();
   void install_templates();
   void listen_for_file_dialogs();
@@ -124,7 +126,6 @@ const SetUp::Step SetUp::kSteps[] = {
     {"text recognition", &SetUp::start_text_recognition},
     {"interrupted moves", &SetUp::recover_moves},
     {"interrupted sorts", &SetUp::close_interrupted_sorts},
-    {"relay", kWhenItsRoomIsBuilt},
     {"stored rules", &SetUp::canonicalize_rules},
     {"database for commands", &SetUp::offer_database},
     {"search", &SetUp::offer_search},
@@ -140,6 +141,7 @@ const SetUp::Step SetUp::kSteps[] = {
     {"Spaces", &SetUp::load_spaces},
     {"AI step", &SetUp::start_ai_step},
     {"watchers", &SetUp::start_watchers},
+    {"relay", &SetUp::start_relay},
     {"start at login", &SetUp::stay_hidden_after_login},
     {"templates", &SetUp::install_templates},
     {"dialog hook", &SetUp::listen_for_file_dialogs},
@@ -374,6 +376,18 @@ void SetUp::start_ai_step() {
 
 void SetUp::start_watchers() {
   app_.spaces_->start_watching(std::bind_front(&App::in_background, &app_));
+}
+
+void SetUp::start_relay() {
+  const auto list_spaces = [&list = app_.spaces_->list()] {
+    std::vector<relay::SpaceLite> lite;
+    for (const spaces::Space& space : list.all()) lite.push_back({space.id, space.name, space.folder_path});
+    return lite;
+  };
+  const relay::ToolSources sources{*app_.database_, *app_.index_keeper_, list_spaces};
+  app_.relay_ = std::make_unique<relay::Relay>(sources, *app_.tokens_, app_.life_.tracker());
+  app_.commands_.manage(*app_.relay_);
+  app_.relay_->resume();
 }
 
 void SetUp::stay_hidden_after_login() {

@@ -51,7 +51,7 @@ struct PageHelp {
 // The first one that the page begins with counts, so longer ones stand in front.
 constexpr auto kPageHelp = std::to_array<PageHelp>({
     {"/automations/create", {"automations", "getting-started"}},
-    {"/integrations", {"integrations"}},
+    {"/integrations", {"integrations", "assistants"}},
     {"/automations", {"automations"}},
     {"/settings", {"settings"}},
     {"/entities", {"search"}},

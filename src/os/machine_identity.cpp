@@ -18,13 +18,13 @@ std::string first_word(const std::filesystem::path& file) {
   return word;
 }
 
+}  // namespace
+
 std::string host_name() {
   std::array<char, 256> name{};
   if (gethostname(name.data(), name.size() - 1) != 0) return {};
   return name.data();
 }
-
-}  // namespace
 
 std::string machine_identity() {
   return machine_identity("/", host_name());

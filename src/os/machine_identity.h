@@ -6,6 +6,8 @@
 
 namespace quorva {
 
+std::string host_name();  // Empty when the computer has none.
+
 // The same text at every start, never empty: the system's machine id, else the host name, else a constant.
 std::string machine_identity();
 

@@ -54,6 +54,15 @@ const std::set<std::string> kPublic{
     "GET /api/success",
     "GET /v2/logout",
 
+    "GET /.well-known/oauth-protected-resource/mcp",
+    "GET /.well-known/oauth-authorization-server",
+    "GET /assistants/guide",
+    "POST /assistants/register",
+    "GET /assistants/authorize",
+    "POST /assistants/authorize",
+    "POST /assistants/token",
+    "POST /api/v2/relay/disconnect",
+
     "GET /invite/<token>",
     "GET /api/v2/invites/<token>/preview/",
     "POST /api/v2/auth/accept-invite/",
@@ -90,6 +99,7 @@ class StrangersTest : public testing::Test {
     put_account_rule(office.database, ann.id,
                      json::from_json<SyncRulePayload>(R"({"id": "rule", "name": "Nightingale",
         "enabled": true, "trigger_type": "on_change", "conditions": {"conditions": []}, "actions": []})"));
+    ask("POST", "/api/v2/relay/enroll", ann_token, R"({"device_name": "Nightingale"})");
     const Answer started = ask("POST", "/api/v2/feedback/", ann_token, R"({"context": "Nightingale"})");
     feedback = *json::parse(started.text).text_at("/id");
   }

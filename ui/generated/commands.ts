@@ -198,6 +198,11 @@ export interface Commands {
   refine_rule: { args: { rule: SentRule; refinementPrompt: string }; result: AIRuleGenerationResult };
   register: { args: { email: string; password: string; firstName: string; lastName: string }; result: TokenResponse };
   relaunch_for_update: { args: None; result: null };
+  relay_disconnect: { args: None; result: null };
+  relay_enroll: { args: None; result: RelayStatus };
+  relay_get_excluded: { args: { entityId: string }; result: boolean };
+  relay_set_excluded: { args: { entityId: string; excluded: boolean }; result: null };
+  relay_status: { args: None; result: RelayStatus };
   repair_search_index: { args: None; result: SearchIndexReport };
   resolve_auth_method: { args: { email?: string | null }; result: AuthMethod };
   restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null; taskId?: string | null }; result: RestoreResult };
@@ -1602,6 +1607,12 @@ export type PromptValidation = {
   reason: string | null;
   suggestedPrompt: string | null;
   category: string | null;
+};
+
+export type RelayStatus = {
+  opted_in: boolean;
+  enrolled: boolean;
+  device_name: string | null;
 };
 
 export type RenameRequest = {

@@ -1,0 +1,27 @@
+// This device's enrolment at the relay, as the settings keep it. The secret is stored encrypted
+// (os/secrets.h). A failure of the database is thrown.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "db/engine/database.h"
+#include "json/record.h"
+#include "relay/link/protocol.h"
+
+namespace quorva::relay {
+
+struct RelayStatus {
+  bool opted_in = false;
+  bool enrolled = false;
+  std::optional<std::string> device_name;
+  static const json::Record record;
+};
+RelayStatus relay_status(const Connection& db);
+
+void store_enrolment(const Connection& db, const EnrollResp& enrolment);  // That is the opt-in, too.
+// Nothing without the opt-in, when it was made with another service, or when a part cannot be read any more.
+std::optional<EnrollResp> stored_enrolment(const Connection& db);
+void clear_enrolment(const Connection& db);
+
+}  // namespace quorva::relay
