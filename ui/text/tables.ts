@@ -12,6 +12,7 @@ import aiSettings from "./tables/aiSettings.ts";
 import aiStep from "./tables/aiStep.ts";
 import aiSwitcher from "./tables/aiSwitcher.ts";
 import appearance from "./tables/appearance.ts";
+import assistants from "./tables/assistants.ts";
 import auth from "./tables/auth.ts";
 import chatHome from "./tables/chatHome.ts";
 import chat from "./tables/chat.ts";
@@ -68,6 +69,7 @@ const tables = {
   aiStep,
   aiSwitcher,
   appearance,
+  assistants,
   auth,
   chatHome,
   chat,

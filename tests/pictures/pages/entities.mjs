@@ -27,6 +27,7 @@ export function answers(core) {
     get_all_entities_cmd: () => nodes,
     get_graph_data_cmd: () => ({ nodes, edges }),
     get_ego_graph: () => ({ nodes: nodes.slice(0, 7), edges }),
+    relay_get_excluded: () => true,
     get_entity_files_cmd: () => paths.map((path) => ({ path })),
     get_entity_relations_cmd: () =>
       nodes.slice(3, 6).map(({ id, name, kind }, place) => ({

@@ -1,5 +1,6 @@
 // The integrations that bring more than a plain card. A new one adds its line here.
+import { Assistants } from "./assistants/assistants.svelte";
 import type { Connections } from "./catalog/connections.svelte";
 import type { Provider } from "./catalog/provider";
 
-export const providers: ((connections: Connections) => Provider)[] = [];
+export const providers: ((connections: Connections) => Provider)[] = [() => new Assistants()];

@@ -7,6 +7,11 @@ export default {
   nameLabel: { en: "Name" },
   nameRequired: { en: "Name cannot be empty." },
   kindLabel: { en: "Type" },
+  excludeLabel: { en: "Exclude from AI" },
+  excludeHint: {
+    en: "AI assistants connected to Quorva won't see this entity. Its files can still be found through others.",
+  },
+  excludeSaving: { en: "Saving…" },
   filesLabel: { en: "Files" },
   filesLoading: { en: "Loading files..." },
   filesNone: { en: "No files reference this entity." },

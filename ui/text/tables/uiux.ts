@@ -152,6 +152,7 @@ export default {
 
   "workspace.entitiesFailed": { en: "Could not load people and topics: {error}" },
   "workspace.graphFailed": { en: "Could not load this graph: {error}" },
+  "workspace.entityPrivacyFailed": { en: "Could not load the AI visibility setting: {error}" },
   "workspace.entityFilesFailed": { en: "Could not load source files: {error}" },
   "workspace.entityRelationsFailed": { en: "Could not load relationships: {error}" },
   "workspace.fileOpenFailed": { en: "Could not open this file: {error}" },

@@ -6,11 +6,18 @@ export default {
   "engine.versionUnavailable": {
     en: "Could not check your app version. Integrations that require a specific version are unavailable until this check succeeds.",
   },
+  "integrations.assistantNotVerified": {
+    en: "Device enrollment does not verify the connector in {assistant}. Complete setup there and try a search.",
+  },
+  "integrations.assistantReady": { en: "Device ready · Assistant setup required" },
   "integrations.assistantScope": { en: "Read-only access to indexed information; cannot move your files." },
   "integrations.assistantSetup": { en: "Review assistant setup" },
   "integrations.assistants": { en: "AI assistants" },
   "integrations.assistantsDescription": {
     en: "Give an assistant read-only access to indexed information. Device enrollment is shared; each assistant still needs its own setup.",
+  },
+  "integrations.browserOpenFailed": {
+    en: "Could not open your browser. Copy this address and open it manually, or try again.",
   },
   "integrations.business": { en: "Business tools" },
   "integrations.businessDescription": { en: "Connect the services where your team works with documents." },
@@ -38,6 +45,9 @@ export default {
   "integrations.requests": { en: "Requests & community votes" },
   "integrations.requestsDescription": { en: "Suggest an integration and vote for the tools you want next." },
   "integrations.requestsFailed": { en: "Community requests could not be loaded." },
+  "integrations.sharedAccess": {
+    en: "This device connection is shared by ChatGPT and Claude. Disconnecting it affects both assistants.",
+  },
   "integrations.subtitle": {
     en: "Connect your business tools and AI assistants. Review what each connection can access and do.",
   },

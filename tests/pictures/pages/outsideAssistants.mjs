@@ -1,0 +1,41 @@
+// The cards and the dialog of AI assistants from outside.
+
+export function answers(core) {
+  const none = { opted_in: false, enrolled: false, device_name: null };
+  let status = none;
+  Object.assign(core, {
+    relay_status: () => status,
+    relay_enroll: () => (status = { opted_in: true, enrolled: true, device_name: "ann-laptop" }),
+    relay_disconnect: () => void (status = none),
+  });
+}
+
+const card = (page, name) => page.getByRole("article", { name });
+const openSetup = ({ page }) => card(page, "Claude").getByRole("button", { name: "Connect" }).click();
+const connect = (tools) => openSetup(tools).then(() => tools.press("Connect this device"));
+
+export const states = [
+  { name: "outside-assistants-setup", path: "/integrations", steps: openSetup },
+  {
+    name: "outside-assistants-refused",
+    path: "/integrations",
+    core: (core) =>
+      (core.relay_enroll = () => Promise.reject("Enrollment failed (401). Please sign in first.")),
+    steps: connect,
+  },
+  {
+    name: "outside-assistants-no-browser",
+    path: "/integrations",
+    core: (core) => (core.open_url = () => Promise.reject("no browser")),
+    steps: (tools) => connect(tools).then(() => tools.press("Open Claude ↗")),
+  },
+  {
+    name: "outside-assistants-ready",
+    path: "/integrations",
+    async steps(tools) {
+      await connect(tools);
+      await tools.press("Done");
+      await card(tools.page, "Gemini").scrollIntoViewIfNeeded();
+    },
+  },
+];
