@@ -1,0 +1,136 @@
+#include "clio/matching/match_matters.h"
+
+#include <fmt/format.h>
+#include <gmock/gmock.h>
+
+#include "db/index/search_index.h"
+#include "db/settings.h"
+#include "tests/sandbox.h"
+
+namespace quorva::clio {
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+FileForMatching file(const std::string& name, const std::string& id = "f") {
+  return {.file_id = id, .name = name, .path = "/srv/secret/" + name, .root = "/srv/secret"};
+}
+
+// "upload 1:0.9 2:0.7 [Pleading] Deed.pdf"
+std::string told(const ClioFileMatch& result) {
+  std::string text = *json::to_json_value(result.default_action).get<std::string>();
+  for (const ClioMatterMatch& match : result.matches)
+    text += fmt::format(" {}:{}", match.matter->id, match.confidence);
+  if (result.category_name) text += " [" + *result.category_name + "]";
+  if (result.suggested_name) text += " " + *result.suggested_name;
+  EXPECT_EQ(result.no_match, result.matches.empty());
+  EXPECT_EQ(result.top_confidence,
+            result.no_match ? std::nullopt : std::optional(result.matches[0].confidence));
+  return text;
+}
+
+class MatchMattersTest : public testing::Test {
+ protected:
+  MatchMattersTest() {
+    upsert_clio_matters(db, {{.id = 1, .description = "Smith lease"},
+                             {.id = 2, .description = "Smith estate"},
+                             {.id = 3, .description = "Baker trust"}});
+    upsert_clio_document_categories(db, {{7, "Pleading"}});
+  }
+
+  ClioMatchResults match(const std::vector<FileForMatching>& files,
+                         std::string reply = R"({"assignments": []})") {
+    return clio_match_matters(*db, files, [&](const LLMRequest& request) {
+      asked.push_back(request);
+      return reply;
+    });
+  }
+
+  Sandbox sandbox;
+  std::shared_ptr<Database> db = Database::open(sandbox / "quorva.db", {});
+  std::vector<LLMRequest> asked;
+};
+
+TEST_F(MatchMattersTest, OnlyWhatWasOfferedIsProposedAndOnlyWhatIsCertainIsUploaded) {
+  struct Case {
+    const char* name;
+    const char* said;
+    const char* proposed;
+  };
+  const Case cases[] = {
+      {"Smith.pdf", R"("matches": [["1", 0.85]])", "upload 1:0.85 [Pleading] Deed.pdf"},
+      {"Smith.pdf", R"("matches": [["1", 0.65]])", "needs_review 1:0.65 [Pleading] Deed.pdf"},
+      {"Smith.pdf", R"("matches": [["1", 0.6499]])", "skip 1:0.6499 [Pleading] Deed.pdf"},
+      {"Smith.pdf", R"("matches": [["2", -0.2], ["1", 1.4]])", "upload 1:1 2:0 [Pleading] Deed.pdf"},
+      {"Smith.pdf", R"("matches": [["2", 0.7], ["1", 0.7]])", "needs_review 2:0.7 1:0.7 [Pleading] Deed.pdf"},
+      // The index has this one, but it is no candidate.
+      {"Smith.pdf", R"("matches": [["3", 1], ["99", 1]])", "skip [Pleading] Deed.pdf"},
+      {"Smith.pdf", R"("matches": [["1", 1]], "no_match": true)", "skip"},
+      // Nothing in its name leads to any matter.
+      {"scan.pdf", R"("matches": [["3", 0.7]])", "needs_review 3:0.7 [Pleading] Deed.pdf"},
+      {"scan.pdf", R"("matches": [["3", 0.6]])", "skip Deed.pdf"},
+  };
+  for (const auto& [name, said, proposed] : cases) {
+    const std::string reply = fmt::format(
+        R"({{"assignments": [{{"file_id": "f", "category_id": "7", "suggested_name": "Deed", {}}}]}})", said);
+    EXPECT_EQ(told(match({file(name)}, reply).results.at(0)), proposed) << said;
+  }
+}
+
+TEST_F(MatchMattersTest, EachFileGetsItsOwnLastAssignment) {
+  const auto [results, stats] =
+      match({file("Smith.pdf", "a"), file("Baker.pdf", "b"), file("lease.pdf", "c")}, R"(
+      {"assignments": [{"file_id": "b", "matches": [["1", 0.9]]}, {"file_id": "z", "matches": [["1", 0.9]]},
+                       {"file_id": "b", "matches": [["3", 0.9]], "category_id": "8"},
+                       {"file_id": "a", "matches": [["2", 0.9]]}]})");
+  ASSERT_EQ(results.size(), 3u);
+  EXPECT_EQ(told(results[0]), "upload 2:0.9");
+  EXPECT_EQ(told(results[1]), "upload 3:0.9");
+  EXPECT_EQ(told(results[2]), "skip");
+  EXPECT_EQ(results[1].file_path, "/srv/secret/Baker.pdf");
+}
+
+TEST_F(MatchMattersTest, AClientWithManyMattersCrowdsNobodyOut) {
+  std::vector<Matter> many;
+  for (int id = 100; id < 300; ++id) many.push_back({.id = id, .description = id % 2 ? "Acme" : "Globex"});
+  upsert_clio_matters(db, many);
+  std::vector<FileForMatching> files(23, file("scan.pdf"));
+  files[0] = file("Acme.pdf"), files[1] = file("Globex.pdf"), files[9] = file("Baker.pdf");
+
+  EXPECT_EQ(json::to_json_string(match(files).stats),
+            R"({"files_with_candidates":3,"files_with_folder_context":0,"fallback_batches":2,"batches":3,)"
+            R"("candidates_offered":150})");
+  EXPECT_EQ(asked.at(0).task_metadata->candidate_matter_ids->at(2), "3");
+}
+
+TEST_F(MatchMattersTest, TheModelSeesNoPathAndNoContentWithoutLeave) {
+  upsert_file_excerpt(db, "/srv/secret/scan.pdf", "Dear Sir\nRe: Baker's will");
+  write_setting(db, "content_analysis_enabled", "false");
+  match({file("scan.pdf")});
+  write_setting(db, "content_analysis_enabled", "true");
+  match({file("scan.pdf")});
+
+  EXPECT_THAT(asked.at(0).user_prompt, HasSubstr(R"("subject": null)"));
+  EXPECT_THAT(asked.at(1).user_prompt, HasSubstr(R"("subject": "Baker's will")"));
+  EXPECT_THAT(*asked[1].task_metadata->candidate_matter_ids, testing::ElementsAre("3"));
+  EXPECT_THAT(asked[1].user_prompt, Not(HasSubstr("secret")));
+  EXPECT_THAT(asked[1].system_prompt, HasSubstr(R"({"assignments": [{"file_id")"));
+}
+
+TEST_F(MatchMattersTest, AReplyOfAnotherShapeFailsAndAnEmptyIndexAsksNobody) {
+  for (const char* reply :
+       {"", "{}", "```json\n{\"assignments\": []}\n```", R"({"assignments": [{"file_id": 7}]})"}) {
+    EXPECT_THAT([&] { match({file("Smith.pdf")}, reply); },
+                testing::ThrowsMessage<Error>(StartsWith("matter_matching response not valid JSON: ")))
+        << reply;
+  }
+  asked.clear();
+  clear_clio_index(db);
+  EXPECT_EQ(told(match({file("Smith.pdf")}).results.at(0)), "skip");
+  EXPECT_TRUE(asked.empty());
+}
+
+}  // namespace
+}  // namespace quorva::clio

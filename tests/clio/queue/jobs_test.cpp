@@ -1,0 +1,75 @@
+#include "clio/queue/jobs.h"
+
+#include <gmock/gmock.h>
+
+#include "tests/sandbox.h"
+
+namespace quorva::clio {
+namespace {
+
+class JobsTest : public testing::Test {
+ protected:
+  std::string enqueue(const std::vector<std::string>& files) {
+    NewJob job{"/in", true, "US/1", {}};
+    for (const std::string& file : files) job.decisions.push_back({file, file, 57});
+    return enqueue_clio_uploads(*db, job);
+  }
+
+  // The next item's file.
+  std::string claim_and_end(ItemStatus status = ItemStatus::kDone) {
+    const auto item = claim_next_clio_upload(db);
+    if (!item) return "none";
+    end_item(db, *item, {status});
+    return item->file_path;
+  }
+
+  JobState state_of(const std::string& job) { return clio_job_counts(db, job)->state; }
+
+  Sandbox sandbox;
+  std::shared_ptr<Database> db = Database::open(sandbox / "quorva.db", {});
+};
+
+TEST_F(JobsTest, ItemsComeInTheirOrderAndAPausedJobLetsOthersPass) {
+  const std::string first = enqueue({"c", "a", "b"}), second = enqueue({"z"});
+  EXPECT_EQ(latest_active_clio_job(db)->job_id, second);
+  EXPECT_EQ(claim_and_end(ItemStatus::kFailed), "c");
+  pause_job(db, first);
+  EXPECT_EQ(claim_and_end(), "z");
+  EXPECT_EQ(claim_and_end(), "none");
+  EXPECT_EQ(latest_active_clio_job(db)->state, JobState::kPaused);
+
+  resume_job(db, first);
+  EXPECT_EQ(claim_and_end(ItemStatus::kSkipped), "a");
+  EXPECT_EQ(claim_next_clio_upload(db)->file_path, "b");
+  EXPECT_EQ(json::to_json_string(clio_job_counts(db, first)->counts),
+            R"({"total":3,"pending":0,"in_flight":1,"done":0,"failed":1,"skipped":1})");
+  EXPECT_EQ(requeue_in_flight_uploads(db), 1);
+  EXPECT_EQ(claim_and_end(), "b");
+  EXPECT_FALSE(latest_active_clio_job(db));
+}
+
+TEST_F(JobsTest, AJobPausedDuringItsLastItemIsDoneWhenResumedAndStaysSo) {
+  const std::string job = enqueue({"a"});
+  const auto item = claim_next_clio_upload(db);
+  pause_job(db, job);
+  end_item(db, *item, {});
+  EXPECT_EQ(state_of(job), JobState::kPaused);
+  EXPECT_TRUE(resume_job(db, job));
+  EXPECT_EQ(state_of(job), JobState::kDone);
+  pause_job(db, job);
+  EXPECT_FALSE(resume_job(db, job));
+  EXPECT_EQ(state_of(job), JobState::kDone);
+}
+
+TEST_F(JobsTest, ABatchIsStoredWholeOrNotAtAll) {
+  Connection(db).batch(
+      "CREATE TRIGGER refuse BEFORE INSERT ON clio_upload_queue WHEN new.file_path = 'b'"
+      " BEGIN SELECT RAISE(FAIL, 'no'); END");
+  EXPECT_THROW(enqueue({"a", "b"}), Error);
+  EXPECT_THAT([&] { enqueue({}); }, testing::ThrowsMessage<Error>("no decisions to enqueue"));
+  EXPECT_FALSE(latest_active_clio_job(db));
+  EXPECT_EQ(claim_and_end(), "none");
+}
+
+}  // namespace
+}  // namespace quorva::clio
