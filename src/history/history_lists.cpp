@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "history/ledger/or_throw.h"
+#include "db/or_throw.h"
 #include "os/file_facts.h"
 
 namespace quorva {

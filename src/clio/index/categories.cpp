@@ -1,7 +1,7 @@
 #include "clio/index/categories.h"
 
 #include "base/clock.h"
-#include "history/ledger/or_throw.h"
+#include "db/or_throw.h"
 
 namespace quorva::clio {
 

@@ -5,7 +5,7 @@
 
 #include "base/clock.h"
 #include "base/text.h"
-#include "history/ledger/or_throw.h"
+#include "db/or_throw.h"
 
 namespace quorva::clio {
 

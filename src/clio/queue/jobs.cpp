@@ -4,7 +4,7 @@
 
 #include "base/bytes.h"
 #include "base/clock.h"
-#include "history/ledger/or_throw.h"
+#include "db/or_throw.h"
 
 namespace quorva::clio {
 

@@ -1,7 +1,7 @@
 #include "clio/upload/audit.h"
 
 #include "clio/upload/open_file.h"
-#include "history/ledger/or_throw.h"
+#include "db/or_throw.h"
 
 namespace quorva::clio {
 namespace {

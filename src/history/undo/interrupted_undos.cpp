@@ -9,9 +9,9 @@
 #include "base/text.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
+#include "db/or_throw.h"
 #include "files/move/running_operations.h"
 #include "history/ledger/ledger_run.h"
-#include "history/ledger/or_throw.h"
 
 namespace quorva {
 namespace {

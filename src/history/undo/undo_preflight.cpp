@@ -9,7 +9,7 @@
 #include "base/log.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
-#include "history/ledger/or_throw.h"
+#include "db/or_throw.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
 #include "os/file_facts.h"

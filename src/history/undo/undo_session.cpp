@@ -10,9 +10,9 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "db/ledger/sort_sessions.h"
+#include "db/or_throw.h"
 #include "files/move/move.h"
 #include "history/ledger/empty_folders.h"
-#include "history/ledger/or_throw.h"
 #include "history/undo/moved_file_trace.h"
 #include "os/file_facts.h"
 

@@ -1,4 +1,4 @@
-// Says in words what History was needed for when the database fails:
+// Says in words what the database was needed for when it fails:
 //
 //   or_throw("Failed to get file history", [&] { return find_operations_by_file_name(db, name); })
 //
