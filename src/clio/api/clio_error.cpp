@@ -2,8 +2,12 @@
 
 #include <fmt/format.h>
 
+#include "base/text.h"
+
 namespace quorva::clio {
 namespace {
+
+constexpr size_t kMostShownCharacters = 1000;  // A proxy may answer with a whole web page.
 
 std::string_view code_of_status(int status) {
   if (status == 401) return "unauthorized";
@@ -24,7 +28,8 @@ ClioError ClioError::reauth_required() {
 }
 
 ClioError ClioError::api(int status, const std::string& reply) {
-  ClioError error(Kind::kApi, fmt::format("clio API error {}: {}", status, reply));
+  ClioError error(Kind::kApi, fmt::format("clio API error {}: {}", status,
+                                          first_characters(reply, kMostShownCharacters)));
   error.status = status;
   error.reply = reply;
   return error;

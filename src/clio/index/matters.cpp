@@ -145,8 +145,11 @@ std::vector<ClioMatterBrief> recent_clio_matters(const Connection& db, int64_t l
 }
 
 std::optional<ClioMatterBrief> get_clio_matter(const Connection& db, std::string_view id) {
-  return or_throw("read row",
-                  [&] { return db.first(fmt::format("{} WHERE id = ?", kSelectBriefs), read_brief, id); });
+  try {
+    return db.first(fmt::format("{} WHERE id = ?", kSelectBriefs), read_brief, id);
+  } catch (const DatabaseError&) {
+    return std::nullopt;  // Pages then show the matter by its id.
+  }
 }
 
 int64_t count_clio_matters(const Connection& db) {

@@ -1,5 +1,5 @@
 // The copy of the firm's open matters on this computer, with its full-text index (FTS5). The index has no
-// triggers: each write here changes a matter and its entry in one transaction. All of these throw Error.
+// triggers: each write here changes a matter and its entry in one transaction. Failures are Errors.
 #pragma once
 
 #include <cstdint>
@@ -53,7 +53,7 @@ std::vector<ClioMatterBrief> clio_matters_fts_query(const Connection& db, std::s
                                                     int64_t limit);
 
 std::vector<ClioMatterBrief> recent_clio_matters(const Connection& db, int64_t limit);
-std::optional<ClioMatterBrief> get_clio_matter(const Connection& db, std::string_view id);
+std::optional<ClioMatterBrief> get_clio_matter(const Connection& db, std::string_view id);  // Never fails.
 int64_t count_clio_matters(const Connection& db);
 
 std::optional<std::string> last_full_refresh(const Connection& db);

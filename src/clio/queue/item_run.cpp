@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/number_text.h"
+#include "base/panic.h"
 #include "clio/upload/archive.h"
 #include "clio/upload/audit.h"
 #include "files/move/running_operations.h"
@@ -18,6 +19,7 @@ class ItemRun {
 
   ItemOutcome run() {
     if (item_.clio_doc_id) return finish(*item_.clio_doc_id, std::nullopt);
+    if (const auto auth = load_clio_auth()) check_account(*auth);  // Without waiting for a token first.
     const OpenFile file = open();
     if (item_.file_stamp && item_.file_stamp != file_stamp_of(file.facts)) {
       throw Error("file changed since it was queued");
@@ -37,6 +39,10 @@ class ItemRun {
             .with_audit = [this](const Connection& db, int64_t id) { note_item_document(db, item_.id, id); }};
   }
 
+  void check_account(const ClioAuth& auth) const {
+    if (item_.account && item_.account != auth.account()) throw Error("queued for another Clio account");
+  }
+
   OpenFile open() const {
     try {
       return OpenFile(item_.file_path);
@@ -54,8 +60,7 @@ class ItemRun {
     in_step<Error>("rate limit wait failed", [&] { uploader_.bucket.acquire(run_); });
     in_step<Error>("quorva sign-in required", [&] { require_sign_in(uploader_.keeper.tokens()); });
     Client clio(uploader_.keeper, run_);
-    if (item_.account && item_.account != clio.auth().account())
-      throw Error("queued for another Clio account");
+    check_account(clio.auth());
 
     const Upload upload = wanted_upload();
     try {
@@ -100,6 +105,11 @@ ItemOutcome run_item(Uploader& uploader, const ClioUploadQueueItem& item, const 
     return {ItemStatus::kSkipped, already.what()};
   } catch (const Error& error) {
     return {ItemStatus::kFailed, error.what()};
+  } catch (const Stopped&) {
+    throw;
+  } catch (const std::exception& fault) {
+    write_panic_log();  // Or the queue would end, and meet the same item again at each start.
+    return {ItemStatus::kFailed, fmt::format("upload failed: {}", fault.what())};
   }
 }
 

@@ -73,8 +73,8 @@ UPDATE clio_upload_queue
 )sql";
 
 constexpr const char* kFinishIdleJobs = R"sql(
-UPDATE clio_upload_jobs AS j SET state = 'done', updated_at = ?
-  WHERE state = 'running' AND NOT EXISTS (
+UPDATE clio_upload_jobs AS j SET state = 'done', updated_at = ?1
+  WHERE state = ?2 AND NOT EXISTS (
     SELECT 1 FROM clio_upload_queue q WHERE q.job_id = j.job_id AND q.status IN ('pending', 'in_flight'))
 )sql";
 
@@ -125,6 +125,10 @@ std::vector<std::string> stamp_files(const std::vector<EnqueueDecision>& decisio
   return stamps;
 }
 
+void finish_idle_jobs(const Connection& db, const char* state) {
+  db.run(kFinishIdleJobs, now(), state);
+}
+
 bool change_job_state(const Connection& db, std::string_view job_id, const char* from, const char* to) {
   return db.run("UPDATE clio_upload_jobs SET state = ?, updated_at = ? WHERE job_id = ? AND state = ?", to,
                 now(), job_id, from) > 0;
@@ -172,12 +176,15 @@ void end_item(const Connection& db, const ClioUploadQueueItem& item, const ItemO
   const json::Value status = json::to_json_value(outcome.status);
   db.transaction([&] {
     db.run(kEndItem, *status.get<std::string>(), outcome.error, outcome.clio_doc_id, now(), item.id);
-    finish_idle_jobs(db);
+    finish_idle_jobs(db, "running");
   });
 }
 
 int64_t requeue_in_flight_uploads(const Connection& db) {
-  return db.run(kRequeue, now());
+  return db.transaction([&] {
+    for (const char* state : {"running", "paused"}) finish_idle_jobs(db, state);
+    return db.run(kRequeue, now());
+  });
 }
 
 void pause_job(const Connection& db, std::string_view job_id) {
@@ -188,14 +195,10 @@ bool resume_job(const Connection& db, std::string_view job_id) {
   return or_throw("set job state", [&] {
     return db.transaction([&] {
       const bool was_paused = change_job_state(db, job_id, "paused", "running");
-      finish_idle_jobs(db);
+      finish_idle_jobs(db, "running");
       return was_paused;
     });
   });
-}
-
-void finish_idle_jobs(const Connection& db) {
-  db.run(kFinishIdleJobs, now());
 }
 
 std::optional<ClioUploadJob> clio_job_counts(const Connection& db, std::string_view job_id) {

@@ -90,12 +90,12 @@ std::optional<ClioUploadQueueItem> claim_next_clio_upload(const Connection& db);
 void note_item_document(const Connection& db, std::string_view item_id, int64_t clio_doc_id);
 // With the last item a running job is done, too.
 void end_item(const Connection& db, const ClioUploadQueueItem& item, const ItemOutcome& outcome);
+// At the start. A job that has nothing left is done then, also a paused one.
 int64_t requeue_in_flight_uploads(const Connection& db);
 
-// A job that is done stays so. One that runs and has nothing left is done.
+// A job that is done stays so. One that is resumed with nothing left is done.
 void pause_job(const Connection& db, std::string_view job_id);
 bool resume_job(const Connection& db, std::string_view job_id);  // Whether it was paused.
-void finish_idle_jobs(const Connection& db);
 
 std::optional<ClioUploadJob> clio_job_counts(const Connection& db, std::string_view job_id);
 std::optional<ClioUploadJob> latest_active_clio_job(const Connection& db);

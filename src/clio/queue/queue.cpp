@@ -29,7 +29,6 @@ void Queue::take_up_after_start() {
   try {
     const int64_t count = requeue_in_flight_uploads(db_);
     if (count > 0) log_info("clio queue: requeued {} orphaned in_flight rows on startup", count);
-    finish_idle_jobs(db_);
   } catch (const Error& error) {
     log_warn("clio queue: requeue_in_flight failed: {}", error.what());
   }

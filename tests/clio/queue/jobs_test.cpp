@@ -61,6 +61,17 @@ TEST_F(JobsTest, AJobPausedDuringItsLastItemIsDoneWhenResumedAndStaysSo) {
   EXPECT_EQ(state_of(job), JobState::kDone);
 }
 
+TEST_F(JobsTest, TheStartFinishesOnlyAJobThatHasNothingLeft) {
+  const std::string ended = enqueue({"a"}), cut_off = enqueue({"b"});
+  const auto item = claim_next_clio_upload(db);
+  claim_next_clio_upload(db);
+  pause_job(db, ended);
+  end_item(db, *item, {});
+  requeue_in_flight_uploads(db);
+  EXPECT_EQ(state_of(ended), JobState::kDone);
+  EXPECT_EQ(state_of(cut_off), JobState::kRunning);
+}
+
 TEST_F(JobsTest, ABatchIsStoredWholeOrNotAtAll) {
   Connection(db).batch(
       "CREATE TRIGGER refuse BEFORE INSERT ON clio_upload_queue WHEN new.file_path = 'b'"
