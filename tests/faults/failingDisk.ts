@@ -38,13 +38,23 @@ export class FailingDisk {
     this.#write(trouble);
   }
 
+  // Since it began to count.
+  steps() {
+    return this.#read().readInt32LE(0);
+  }
+
   // It is sound from now on. Answers how many steps there were, and at which the trouble came: "rename /home/ann/Papers/a.txt"
   end() {
-    const state = Buffer.alloc(kSize);
-    readSync(this.#file, state, 0, state.length, 0);
+    const state = this.#read();
     this.#write({ step: 0 });
     closeSync(this.#file);
     return { steps: state.readInt32LE(0), place: state.toString("utf8", 32).replace(/\0.*/s, "") };
+  }
+
+  #read() {
+    const state = Buffer.alloc(kSize);
+    readSync(this.#file, state, 0, state.length, 0);
+    return state;
   }
 
   #write({ step, error, lasts }: Trouble) {

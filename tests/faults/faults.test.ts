@@ -7,7 +7,8 @@ import { availableParallelism } from "node:os";
 import { describe, expect, test } from "vitest";
 import { kErrors, type Trouble } from "./failingDisk";
 import { play, problemsOf, type Circumstances } from "./playing";
-import { scenarios } from "./scenarios";
+import { scenarios, type Errand } from "./scenarios";
+import { uploading } from "./uploading";
 
 interface Round extends Circumstances {
   troubles: Omit<Trouble, "step">[]; // Each of them at each step.
@@ -63,9 +64,17 @@ async function sideBySide<T>(all: T[], work: (each: T) => Promise<void>) {
 
 const rounds = process.env["FAULTS"] === "all" ? { ...kRounds, ...kMoreRounds } : kRounds;
 
+const errands: [string, Errand][] = [
+  ...Object.entries(scenarios).map(([name, scenario]): [string, Errand] => [
+    name,
+    async () => ({ scenario }),
+  ]),
+  ["uploads to Clio are archived", uploading],
+];
+
 describe.for(Object.entries(rounds))("%s", ([, round]) => {
-  test.for(Object.entries(scenarios))("%s", async ([, scenario]) => {
-    const undisturbed = await play(scenario, { step: 0 }, round);
+  test.for(errands)("%s", async ([, errand]) => {
+    const undisturbed = await play(errand, { step: 0 }, round);
     if (!round.kind?.hasTwoVolumes) expect(undisturbed.saysDone).toBe(true); // Else folders can't move.
     expect(undisturbed.steps).toBeGreaterThan(0);
     expect(problemsOf(undisturbed, undisturbed)).toEqual([]);
@@ -77,7 +86,7 @@ describe.for(Object.entries(rounds))("%s", ([, round]) => {
     }
     const problems: Record<string, string[]> = {}; // And at which steps each was seen.
     await sideBySide(troubles, async (trouble) => {
-      const outcome = await play(scenario, trouble, round);
+      const outcome = await play(errand, trouble, round);
       for (const problem of problemsOf(outcome, undisturbed)) {
         (problems[problem] ??= []).push(`${trouble.error ?? "killed"} at ${trouble.step}, ${outcome.place}`);
       }

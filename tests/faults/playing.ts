@@ -3,7 +3,7 @@ import { chmodSync, existsSync, mkdtempSync, renameSync, utimesSync } from "node
 import { look, write } from "../program/folder";
 import { removeHome, startQuorva, type Quorva } from "../program/quorva";
 import { FailingDisk, type DiskKind, type Trouble } from "./failingDisk";
-import { filesOf, restoreBackups, undoAll, type Scenario } from "./scenarios";
+import { filesOf, restoreBackups, undoAll, type Errand } from "./scenarios";
 
 export interface Circumstances {
   kind?: DiskKind;
@@ -24,6 +24,7 @@ export interface Outcome {
   begun: Tree; // Right before the command in question.
   done: Tree; // Right after it.
   restarted: Tree;
+  ownProblems: string[]; // That only this errand knows of.
   isUndoCutOff: boolean; // The person is asked whether it shall go on.
   backups: Tree;
   end: Tree; // When everything was undone.
@@ -40,27 +41,33 @@ function writeFolder(folder: string, files: Record<string, string>) {
   for (const file of Object.keys(files)) utimesSync(`${folder}/${file}`, time, (time += 1000));
 }
 
-async function startAgain(home: string, { again, isAway }: Circumstances): Promise<Quorva> {
+async function startAgain(
+  home: string,
+  endpoints: string,
+  { again, isAway }: Circumstances,
+): Promise<Quorva> {
   if (again) {
     const disk = new FailingDisk(`${home}/.disk`, {});
     disk.begin(again);
-    const start = startQuorva(home, { endpoints: kEndpoints, environment: disk.environment });
+    const start = startQuorva(home, { endpoints, environment: disk.environment });
     await start.then((quorva) => quorva.kill()).catch(() => {}); // It died.
     disk.end();
   }
   if (isAway) {
     renameSync(`${home}/Papers`, `${home}/.away`);
-    await (await startQuorva(home, { endpoints: kEndpoints })).kill();
+    await (await startQuorva(home, { endpoints })).kill();
     renameSync(`${home}/.away`, `${home}/Papers`);
   }
-  return startQuorva(home, { endpoints: kEndpoints });
+  return startQuorva(home, { endpoints });
 }
 
-export async function play(scenario: Scenario, trouble: Trouble, circumstances: Circumstances) {
+export async function play(errand: Errand, trouble: Trouble, circumstances: Circumstances) {
   const home = mkdtempSync("/tmp/quorva-faults-");
+  const work = await errand({ home, folder: `${home}/Papers`, pages: circumstances.pages ?? 0 });
   try {
-    return await playIn(home, scenario, trouble, circumstances);
+    return await playIn(home, work, trouble, circumstances);
   } finally {
+    work.close?.();
     await removeHome(home);
   }
 }
@@ -68,7 +75,7 @@ export async function play(scenario: Scenario, trouble: Trouble, circumstances: 
 // The program ends after the command, if it wasn't killed, and starts again on a sound disk.
 async function playIn(
   home: string,
-  scenario: Scenario,
+  work: Awaited<ReturnType<Errand>>,
   trouble: Trouble,
   circumstances: Circumstances,
 ): Promise<Outcome> {
@@ -77,22 +84,26 @@ async function playIn(
   writeFolder(folder, filesOf(pages));
   const first = look(folder);
 
+  const endpoints = `${kEndpoints};${work.endpoints ?? ""}`;
   const disk = new FailingDisk(`${home}/.disk`, kind);
-  const quorva = await startQuorva(home, { endpoints: kEndpoints, environment: disk.environment });
+  const quorva = await startQuorva(home, { endpoints, environment: disk.environment });
   let begun: Tree = [];
   const begin = () => {
     begun = look(folder);
     disk.begin(trouble);
   };
+  const hasFailedForGood = () => trouble.lasts === true && disk.steps() >= trouble.step + 2;
   const saysDone = await Promise.race([
-    scenario({ quorva, folder, pages, begin }).catch(() => false),
+    work.scenario({ quorva, folder, pages, begin, hasFailedForGood }).catch(() => false),
     quorva.ended.then(() => false),
   ]);
   const { steps, place } = disk.end();
   await quorva.kill();
   const done = look(folder);
 
-  const next = await startAgain(home, circumstances);
+  const next = await startAgain(home, endpoints, circumstances);
+  const wasDiskSound = !trouble.error && !circumstances.again?.error && !circumstances.isAway;
+  const ownProblems = (await work.finish?.(next, wasDiskSound)) ?? [];
   const restarted = look(folder);
   const backups = existsSync(`${home}/.quorva/backups`) ? look(`${home}/.quorva/backups`) : [];
   const isUndoCutOff = (await next.call("get_interrupted_undos", {})).length > 0;
@@ -104,13 +115,14 @@ async function playIn(
   await next.kill();
   return {
     ...{ trouble, steps, place: place.replaceAll(home, "~"), saysDone },
-    ...{ first, begun, done, restarted, isUndoCutOff, backups, end, zipErrors },
+    ...{ first, begun, done, restarted, ownProblems, isUndoCutOff, backups, end, zipErrors },
   };
 }
 
 // `undisturbed`: how it goes without trouble.
 export function problemsOf(outcome: Outcome, undisturbed: Outcome): string[] {
   return [
+    ...outcome.ownProblems,
     ...differences("at the end", outcome.end, outcome.first),
     ...(outcome.saysDone ? differences("said to be done", outcome.done, undisturbed.done) : []),
     ...missing(outcome.begun, outcome.restarted).map((file) => `started again, lost: ${file}`),

@@ -8,10 +8,20 @@ export interface Stage {
   folder: string;
   pages: number;
   begin(): void; // Called right before the command in question.
+  hasFailedForGood(): boolean; // The disk has refused several times, and will go on doing so.
 }
 
 // Answers whether the program says that all is done.
 export type Scenario = (stage: Stage) => Promise<boolean>;
+
+// A scenario with all that surrounds it, made anew for each play.
+export type Errand = (place: { home: string; folder: string; pages: number }) => Promise<{
+  scenario: Scenario;
+  endpoints?: string; // Of a server that takes part.
+  // For work that goes on after the next start. Answers what is wrong then.
+  finish?(quorva: Quorva, wasDiskSound: boolean): Promise<string[]>;
+  close?(): void;
+}>;
 
 const each = <T>(pages: number, make: (page: number) => T) =>
   Array.from({ length: pages }, (_, n) => make(n));

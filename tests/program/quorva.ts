@@ -101,6 +101,7 @@ export async function startQuorva(
     env: { ...environmentOf(home), ...preload, ...outside, ...environment },
     stdio: ["pipe", "pipe", "ignore"],
   });
+  program.stdin.on("error", () => {}); // A call to a program that has just died: `ended` tells of that.
   const ended = new Promise<number | null>((resolve) => program.on("exit", resolve));
   onTestFinished(async () => {
     program.kill("SIGKILL");
