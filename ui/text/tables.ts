@@ -18,6 +18,7 @@ import chatHome from "./tables/chatHome.ts";
 import chat from "./tables/chat.ts";
 import autoCreate from "./tables/autoCreate.ts";
 import automations from "./tables/automations.ts";
+import clio from "./tables/clio.ts";
 import common from "./tables/common.ts";
 import confirm from "./tables/confirm.ts";
 import diskAccess from "./tables/diskAccess.ts";
@@ -75,6 +76,7 @@ const tables = {
   chat,
   autoCreate,
   automations,
+  clio,
   common,
   confirm,
   diskAccess,

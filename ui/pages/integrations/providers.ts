@@ -2,5 +2,9 @@
 import { Assistants } from "./assistants/assistants.svelte";
 import type { Connections } from "./catalog/connections.svelte";
 import type { Provider } from "./catalog/provider";
+import { Clio } from "./clio/clio.svelte";
 
-export const providers: ((connections: Connections) => Provider)[] = [() => new Assistants()];
+export const providers: ((connections: Connections) => Provider)[] = [
+  (connections) => new Clio(connections),
+  () => new Assistants(),
+];

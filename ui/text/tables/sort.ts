@@ -415,5 +415,8 @@ export default {
     en: "{count} files were left where they were, because they were already in the right place or Quorva couldn't tell which copy the plan meant.",
   },
   "success.refresh": { en: "Refresh folder" },
+  "success.uploadedToClio": { en: "{count} files uploaded to Clio." },
+  "success.sendToClio": { en: "Send to Clio matters" },
+  "success.continueWithIntegrations": { en: "Continue with Integrations" },
   "success.sortMore": { en: "Sort More Files" },
 } satisfies Texts;

@@ -3,6 +3,8 @@ import type { Texts } from "../form/texts";
 // The part of "uiux" that is about integrations.
 export default {
   "ai.integrationsHint": { en: "Connect ChatGPT, Claude and business tools separately in Integrations." },
+  "integrations.deviceSetupRequired": { en: "Device setup required" },
+  "engine.clioUploadFile": { en: "Upload a file" },
   "engine.versionUnavailable": {
     en: "Could not check your app version. Integrations that require a specific version are unavailable until this check succeeds.",
   },

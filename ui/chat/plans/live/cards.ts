@@ -30,13 +30,17 @@ export function showCard(turn: TurnContext, plan: Plan, intro: string, isOverrid
   if (isOverridden) trackSafety(plan, "overridden");
   cancelWaiting(turn);
   say(turn, intro);
-  const content = contentOf(plan, isOverridden);
-  const card = { planId: crypto.randomUUID(), revision: 1, status: "ready", ...content };
+  const card = {
+    planId: crypto.randomUUID(),
+    revision: 1,
+    status: "ready",
+    ...contentOf(plan, isOverridden),
+  } as const;
   // Reactive state holds on to its first value for ever, so the tree comes second: it can be let go later.
   const block =
     plan.kind === "rename" ? { kind: "rename", rename: card } : { kind: "plan", plan: { ...card, tree: [] } };
   const blockId = turn.add(block as NewBlock);
-  changeCard(turn, blockId, content);
+  changeCard(turn, blockId, card);
   register({ plan, blockId, turn, isOverridden, ownSessions: new Set(), consents: {}, isBusy: false });
 }
 

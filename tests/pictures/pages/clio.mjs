@@ -1,0 +1,124 @@
+// Clio: connecting, one file, and a folder from its pick to its last upload.
+
+export function answers(core) {
+  const matter = (id, display_number, client_name, description) => ({
+    id,
+    display_number,
+    client_name,
+    description,
+  });
+  const matters = [
+    matter("57", "00057-Smith", "Ann Smith", "Lease of the mill"),
+    matter("58", "00058-Baker", "Baker Ltd", "Trust"),
+  ];
+  const matchOf = ({ path }, place) => {
+    const confidence = [0.94, 0.71, null, 0.88, 0.52, 0.97][place % 6];
+    const best = matters[place % 2];
+    return {
+      file_path: path,
+      matches: confidence
+        ? [{ matter_id: best.id, matter: best, rationale: "The client is named in the letter." }]
+        : [],
+      top_confidence: confidence,
+      default_action: confidence > 0.65 ? "upload" : "skip",
+      category_name: place % 3 ? null : "Pleading",
+      suggested_name: place % 4 ? null : "2026-03-02 Notice to the landlord.pdf",
+    };
+  };
+  const files = Array.from({ length: 14 }, (_, n) => ({
+    name: `Scan_${n}.pdf`,
+    path: `/home/ann/Scans/Scan_${n}.pdf`,
+  }));
+
+  core.clio_get_status = () => ({ connected: false });
+  core.connectClio = () => {
+    const account = {
+      provider_slug: "clio",
+      display_name: "Clio",
+      account_label: "ann@smith.law",
+      status: "active",
+    };
+    core.connections = [account];
+    Object.assign(core, {
+      clio_get_status: () => ({ connected: true, matter_count: 412 }),
+      clio_search_matters: () => matters,
+      clio_match_matters: ({ files }) => ({ results: files.map(matchOf), stats: {} }),
+      clio_enqueue_upload_batch: () => "job",
+      select_directory: () => "/home/ann/Scans",
+      "plugin:dialog|open": () => [files[0].path],
+      get_files_for_sorting: () => ({ files }),
+      get_file_entities_cmd: () => [],
+    });
+  };
+  core.uploadToClio = (state) => {
+    core.connectClio();
+    const counts = { job_id: "job", total: 10, done: state === "done" ? 8 : 1, failed: 1, skipped: 1 };
+    const tell = (place, status, error, state = "running") =>
+      core.send("clio-queue-progress", { ...counts, state, file_path: files[place].path, status, error });
+    core.clio_enqueue_upload_batch = () => {
+      tell(0, "done", null);
+      tell(1, "skipped", "already uploaded to matter 58");
+      tell(3, "failed", "file changed since it was queued", state);
+      return "job";
+    };
+  };
+}
+
+const path = "/integrations";
+const connected = (core) => core.connectClio();
+const pressing =
+  (...names) =>
+  async ({ page }) => {
+    for (const name of names) await page.getByRole("button", { name }).last().click();
+  };
+const toPrecheck = ["Sort to Clio", "Choose folder…", "Build preview"];
+const toReview = [...toPrecheck, "Match on filenames only"];
+
+export const states = [
+  {
+    name: "clio-region",
+    path,
+    core: (core) => (core.connectClio(), (core.clio_get_status = () => ({ connected: false }))),
+    steps: pressing("Finish connecting"),
+  },
+  {
+    name: "clio-one-file",
+    path,
+    core: connected,
+    async steps({ page }) {
+      await pressing("Upload a file", "Choose file…")({ page });
+      await page.getByRole("combobox").fill("00");
+      await page.getByRole("option").first().waitFor();
+    },
+  },
+  { name: "clio-pick", path, core: connected, steps: pressing(...toPrecheck.slice(0, 2)) },
+  { name: "clio-precheck", path, core: connected, steps: pressing(...toPrecheck) },
+  {
+    name: "clio-matching",
+    path,
+    core: (core) => (core.connectClio(), (core.clio_match_matters = core.never)),
+    steps: pressing(...toReview),
+  },
+  { name: "clio-review", path, core: connected, steps: pressing(...toReview) },
+  {
+    name: "clio-review-no-model",
+    path,
+    core(core) {
+      core.connectClio();
+      core.clio_match_matters = () => Promise.reject("No language model answers on this computer.");
+    },
+    steps: pressing(...toReview),
+  },
+  {
+    name: "clio-uploading",
+    path,
+    core: (core) => core.uploadToClio("running"),
+    steps: pressing(...toReview, "Upload 10 files"),
+  },
+  {
+    name: "clio-done",
+    path,
+    core: (core) => core.uploadToClio("done"),
+    steps: pressing(...toReview, "Upload 10 files"),
+  },
+];

@@ -1,0 +1,236 @@
+// The way of a folder to Clio: pick → (precheck → analyzing →) matching → review → uploading.
+import { analytics } from "../../analytics/analytics";
+import { call } from "../../bridge/bridge";
+import { errorText } from "../../bridge/failure";
+import { pickFolder } from "../../bridge/pickFolder";
+import type { ClioFileMatch, ClioMatchStats, FileForMatching } from "../../generated/commands";
+import { questionBeforeIndexing } from "../../spaces/largeFolder";
+import { t } from "../../text/language.svelte";
+import type { TextKey } from "../../text/tables";
+import { countAnalyzed, kDepth, listFiles, withEntities, type Listing } from "./files";
+import { explained, type Matter } from "./matters";
+import { decisionOf, isLikely, isNear, isReady, rowOfMatch, type Row } from "./rows";
+import { jobCalled, type DrawerWish, type Job } from "./uploads.svelte";
+
+const kAnalysis = "content_analysis_enabled";
+const kFewFiles = 5;
+const kMostPasses = 6;
+const kBatch = 50;
+
+type Phase = "opening" | "pick" | "precheck" | "enabling" | "analyzing" | "matching" | "review" | "uploading";
+
+let archives = $state(true); // As last chosen, also in an earlier drawer.
+
+export class Drawer {
+  phase = $state<Phase>("opening");
+  folder = $state("");
+  error = $state("");
+  readonly matter: Matter | undefined;
+
+  listing = $state.raw<Listing>({ files: [], alreadyUploaded: 0, total: 0 });
+  isAnalysisOn = $state(false);
+  warning = $state(""); // That reading so many files takes long.
+  matched = $state<number>(); // Of the listing's files, once matching has begun.
+  rows = $state.raw<readonly Row[]>([]);
+  renames = $state(true);
+  job = $state.raw<Job>();
+
+  #hasAnalyzed = false;
+  #isClosed = false;
+
+  constructor({ folder = "", matter, job }: DrawerWish) {
+    this.folder = folder;
+    this.matter = matter;
+    void this.#showJob(job);
+  }
+
+  get archives() {
+    return archives;
+  }
+  set archives(wanted) {
+    archives = wanted;
+  }
+
+  // What runs in the core goes on; nothing more is begun.
+  close() {
+    this.#isClosed = true;
+  }
+
+  startOver() {
+    [this.phase, this.job, this.error] = ["pick", undefined, ""];
+  }
+
+  async chooseFolder() {
+    await this.#step("pick", "pick", "clio.sort.folderPickerError", async () => {
+      this.folder = (await pickFolder()) ?? this.folder;
+    });
+  }
+
+  async buildPreview() {
+    if (this.phase !== "pick") return;
+    [this.matched, this.#hasAnalyzed] = [undefined, false];
+    await this.#step("matching", "pick", "clio.sort.matchingFailed", async () => {
+      this.listing = await listFiles(this.folder);
+      const { files, alreadyUploaded: count } = this.listing;
+      if (files.length === 0)
+        throw count ? t("clio.sort.allAlreadyUploaded", { count }) : t("clio.sort.noFilesFound");
+      if (this.matter)
+        return this.#review(files.map(({ path }) => ({ path, action: "upload", matter: this.matter })));
+
+      const analyzed = await this.#readEntities();
+      this.isAnalysisOn = await isAnalysisOn();
+      if (files.length < kFewFiles || analyzed >= files.length / 2) return this.#match();
+      this.warning = (this.isAnalysisOn && (await questionBeforeIndexing(this.folder))) || "";
+      this.phase = "precheck";
+    });
+  }
+
+  async matchByNames() {
+    if (this.phase !== "precheck") return;
+    await this.#step("matching", "precheck", "clio.sort.matchingFailed", async () => {
+      await this.#readEntities();
+      await this.#match();
+    });
+  }
+
+  async turnAnalysisOn() {
+    if (this.phase !== "precheck") return;
+    await this.#step("enabling", "precheck", "clio.sort.analysisFailed", async () => {
+      await call("save_setting", { key: kAnalysis, value: "true" });
+      analytics.trackSettingChanged(kAnalysis, true);
+      const file_count = this.listing.files.length;
+      analytics.track("clio_content_analysis_enabled", { source: "clio_precheck", file_count });
+      this.phase = "precheck";
+      await this.analyze();
+    });
+  }
+
+  async analyze() {
+    if (this.phase !== "precheck") return;
+    await this.#step("analyzing", "precheck", "clio.sort.analysisFailed", async () => {
+      this.isAnalysisOn = await isAnalysisOn();
+      if (!this.isAnalysisOn) return void (this.phase = "precheck");
+      const file_count = this.listing.files.length;
+      let analyzed = countAnalyzed(this.listing.files);
+      analytics.track("clio_analyze_started", { file_count, unanalyzed_count: file_count - analyzed });
+      const deviceId = await call("get_or_create_device_id");
+      for (let pass = 0; pass < kMostPasses && !this.#isClosed; ++pass) {
+        await call("ingest_directory", { directory: this.folder, deviceId, maxDepth: kDepth });
+        const before = analyzed;
+        analyzed = await this.#readEntities();
+        if (analyzed <= before || analyzed === file_count) break;
+      }
+      this.#hasAnalyzed = true;
+      await this.#match();
+    });
+  }
+
+  replace(changed: readonly Row[]) {
+    if (this.phase !== "review") return;
+    const byPath = new Map(changed.map((row) => [row.path, row]));
+    this.rows = this.rows.map((row) => byPath.get(row.path) ?? row);
+  }
+
+  async upload() {
+    if (this.phase !== "review") return;
+    const rows = this.rows
+      .filter(isReady)
+      .map((row) => (this.renames ? row : { ...row, suggestedName: null }));
+    await this.#step("uploading", "review", "clio.sort.uploadFailed", async () => {
+      const request = { sourceRoot: this.folder, archiveEnabled: archives, decisions: rows.map(decisionOf) };
+      const renamed_count = rows.filter(({ suggestedName }) => suggestedName).length;
+      analytics.track("clio_upload_started", { file_count: rows.length, renamed_count });
+      const id = await call("clio_enqueue_upload_batch", request).catch((failure) => {
+        analytics.track("clio_upload_failed", { error_code: "enqueue_failed", message: errorText(failure) });
+        throw failure;
+      });
+      this.job = jobCalled(id);
+      this.job.rows = rows;
+      this.job.counts = { ...this.job.counts, total: rows.length };
+    });
+  }
+
+  // A file that is on its way still arrives.
+  async pause(isPaused: boolean) {
+    const job = this.job!;
+    await this.#step("uploading", "uploading", "clio.sort.uploadFailed", async () => {
+      await call(isPaused ? "clio_pause_queue" : "clio_resume_queue", { jobId: job.id });
+      if (job.counts.state !== "done") job.counts = { ...job.counts, state: isPaused ? "paused" : "running" };
+    });
+  }
+
+  async #step(phase: Phase, afterFailure: Phase, failed: TextKey, work: () => Promise<void>) {
+    [this.phase, this.error] = [phase, ""];
+    try {
+      await work();
+    } catch (failure) {
+      [this.phase, this.error] = [afterFailure, explained(failure) || t(failed)];
+    }
+  }
+
+  async #showJob(wanted: Job | undefined) {
+    const active = wanted ? null : await call("clio_get_active_queue_status").catch(() => null);
+    this.job = wanted ?? (active ? jobCalled(active.job_id) : undefined);
+    if (active && this.job!.counts.state !== "done") this.job!.counts = active;
+    this.phase = this.job ? "uploading" : "pick";
+  }
+
+  // Answers how many files have some.
+  async #readEntities(): Promise<number> {
+    this.listing = { ...this.listing, files: await withEntities(this.listing.files) };
+    return countAnalyzed(this.listing.files);
+  }
+
+  // When the model fails, the files that it has not reached get no matter: nothing guesses one.
+  async #match() {
+    const { files } = this.listing;
+    const matches = new Map<string, ClioFileMatch>();
+    const stats: Partial<ClioMatchStats> = {};
+    [this.phase, this.matched] = ["matching", 0];
+    try {
+      for (let start = 0; start < files.length && !this.#isClosed; start += kBatch) {
+        const batch = await call("clio_match_matters", { files: files.slice(start, start + kBatch) });
+        for (const match of batch.results) matches.set(match.file_path, match);
+        for (const name of Object.keys(batch.stats) as (keyof ClioMatchStats)[]) {
+          stats[name] = (stats[name] ?? 0) + batch.stats[name];
+        }
+        this.matched = Math.min(start + kBatch, files.length);
+      }
+    } catch (failure) {
+      this.error = t("clio.sort.matchingStopped", { error: explained(failure) });
+    }
+    this.#trackPreview(files, [...matches.values()], stats);
+    this.#review(
+      files.map(({ path }) =>
+        matches.has(path) ? rowOfMatch(matches.get(path)!) : { path, action: "skip" },
+      ),
+    );
+  }
+
+  #review(rows: Row[]) {
+    performance.mark("quorva:clio-matched");
+    [this.rows, this.phase] = [rows, "review"];
+  }
+
+  #trackPreview(files: FileForMatching[], matches: ClioFileMatch[], stats: Partial<ClioMatchStats>) {
+    const confidences = matches
+      .filter(({ no_match }) => !no_match)
+      .map(({ top_confidence }) => top_confidence);
+    const matched_count = confidences.filter(isLikely).length;
+    analytics.track("clio_sort_preview_generated", {
+      ...stats,
+      file_count: files.length,
+      files_with_entities: countAnalyzed(files),
+      analyzed_before_match: this.#hasAnalyzed,
+      content_analysis_on: this.isAnalysisOn,
+      suggested_name_count: matches.filter(({ suggested_name }) => suggested_name).length,
+      matched_count,
+      low_confidence_count: matches.length - matched_count,
+      near_miss_count: confidences.filter(isNear).length,
+    });
+  }
+}
+
+async function isAnalysisOn(): Promise<boolean> {
+  return ["true", "1"].includes((await call("get_setting", { key: kAnalysis }).catch(() => null)) ?? "");
+}

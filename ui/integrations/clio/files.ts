@@ -1,0 +1,63 @@
+// The files of a folder that may go to Clio, and what the index knows of them.
+import { call } from "../../bridge/bridge";
+import type { FileForMatching, FileMetadata } from "../../generated/commands";
+
+export const kArchive = "Quorva Uploaded";
+export const kDepth = 8;
+export const kMostFiles = 5_000;
+const kAskedAtOnce = 200;
+const kMostEntities = 40;
+
+export interface Listing {
+  files: FileForMatching[];
+  alreadyUploaded: number;
+  total: number; // More than there are files when these are only the first.
+}
+
+export async function listFiles(root: string): Promise<Listing> {
+  const options = { maxDepth: kDepth, includeHidden: false, sortBy: "name" };
+  const scan = await call("get_files_for_sorting", { path: root, ...options });
+  const found = scan.files.filter(({ path }) => !path.includes(`/${kArchive}/`));
+  const filePaths = found.map(({ path }) => path);
+  // The queue asks again before it sends anything.
+  const matters = await call("clio_previously_uploaded", { filePaths }).catch((failure) => {
+    console.warn("[clio] it is not known which files are uploaded:", failure);
+  });
+  const fresh = found.filter((_, place) => (matters?.[place] ?? null) === null);
+  const forMatching = ({ name, path, extension }: FileMetadata, place: number): FileForMatching => ({
+    file_id: `f${place}`,
+    name,
+    path,
+    root,
+    doc_type: extension || null,
+  });
+  return {
+    files: fresh.slice(0, kMostFiles).map(forMatching),
+    alreadyUploaded: found.length - fresh.length,
+    total: fresh.length + (scan.truncated ? Math.max(1, scan.total_scanned - scan.files.length) : 0),
+  };
+}
+
+export async function withEntities(files: readonly FileForMatching[]): Promise<FileForMatching[]> {
+  const known: FileForMatching[] = [];
+  for (let start = 0; start < files.length; start += kAskedAtOnce) {
+    const group = files.slice(start, start + kAskedAtOnce);
+    known.push(
+      ...(await Promise.all(group.map(async (file) => ({ ...file, entities: await entitiesOf(file) })))),
+    );
+  }
+  return known;
+}
+
+export const countAnalyzed = (files: readonly FileForMatching[]) =>
+  files.filter(({ entities }) => entities?.length).length;
+
+async function entitiesOf({ path }: FileForMatching) {
+  const entities = await call("get_file_entities_cmd", { filePath: path }).catch((failure) => {
+    console.warn("[clio] a file is matched by its name alone:", failure);
+  });
+  return (entities ?? [])
+    .filter(({ kind, name }) => kind && name)
+    .slice(0, kMostEntities)
+    .map(({ kind, name }) => ({ kind, value: name }));
+}
