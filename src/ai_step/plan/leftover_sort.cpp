@@ -76,6 +76,10 @@ class LeftoverSort {
     request.allowed_folders = allowed_with_fallback(config_);
     request.unmatched_fallback = config_.fallback_folder;
     const SortingResult plan = ask(std::move(request), files);
+    // Taken for doubt, such nonsense would fill the fallback folder day after day and never trip the breaker.
+    if (plan.sorting_plan.empty() && plan.left_in_place.empty()) {
+      throw Error("The model's answer named none of the files.");
+    }
 
     for (const SortingPlan& row : plan.sorting_plan) {
       const auto file = std::ranges::find(files, row.source_path, &LeftoverEntry::path);

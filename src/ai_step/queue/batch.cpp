@@ -5,6 +5,7 @@
 #include "base/paths.h"
 #include "base/text.h"
 #include "files/move/placed_paths.h"
+#include "os/read_lease.h"
 #include "rules/run/own_output.h"
 
 namespace quorva::ai_step {
@@ -42,7 +43,11 @@ std::vector<LeftoverEntry> next_batch(Database& db, const spaces::Space& space, 
   const size_t most_rows = 4 * budget + 50;  // So that a long queue of stale rows is no long look.
   for (LeftoverEntry& file : load_ai_step_batch(db, space.id, most_rows)) {
     if (batch.size() == budget) break;
-    (needs_model(file) ? batch : passed_over).push_back(std::move(file));
+    if (!needs_model(file)) {
+      passed_over.push_back(std::move(file));
+    } else if (look_for_writers(file.path) != Writers::kSome) {
+      batch.push_back(std::move(file));
+    }
   }
   mark_queue_flushed(db, space.id, passed_over);
   return batch;

@@ -11,8 +11,8 @@
 
 namespace quorva::ai_step {
 
-// At most `budget` files, oldest first; their rows go on waiting. The rows of files that need no model are
-// closed. Throws DatabaseError.
+// At most `budget` files, oldest first; their rows go on waiting, as do those of files that are open for
+// writing. The rows of files that need no model are closed. Throws DatabaseError.
 std::vector<LeftoverEntry> next_batch(Database& db, const spaces::Space& space, const AiStepConfig& config,
                                       const std::vector<std::string>& filed_folders, size_t budget,
                                       spaces::AutomationLoopTable& loops);

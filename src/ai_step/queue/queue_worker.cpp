@@ -12,6 +12,7 @@
 #include "base/local_date.h"
 #include "base/log.h"
 #include "files/move/running_operations.h"
+#include "os/read_lease.h"
 #include "rules/language/folders.h"
 #include "rules/run/stored_rules.h"
 #include "spaces/on_change/events.h"
@@ -48,6 +49,10 @@ void add_rows(CombinedPreview& preview, const std::vector<AiSortRow>& sorted_fil
     row.rule_folder = sorted.file.rule_folder;
     set_target(row, preview.root_path, sorted);
   }
+}
+
+bool is_being_written(const PreviewRow& row) {
+  return row.moves && look_for_writers(row.source_path) == Writers::kSome;
 }
 
 // While they still lie where the preview says.
@@ -164,7 +169,8 @@ bool QueueWorker::may_apply_unasked(const CombinedPreview& preview) const {
   const std::optional<spaces::Space> space = spaces_.find(preview.space_id);
   const std::optional<AiStepConfig> config = active_ai_step_config(db_, preview.space_id);
   return space && files_on_change(*space) && space->folder_path == preview.root_path && config &&
-         config->auto_apply && config->approved_batches > 0;
+         config->auto_apply && config->approved_batches > 0 &&
+         std::ranges::none_of(preview.rows, is_being_written);
 }
 
 void QueueWorker::apply_unasked(const spaces::Space& space, const CombinedPreview& preview,

@@ -69,8 +69,8 @@ TEST_F(Preview, SendsAHundredFilesAtMostAndNoMoreThanTheDayAllows) {
 
 TEST_F(Preview, WithoutAUsableAnswerTheRulesStillShow) {
   add_rule("pdf", {move_to("Invoices")});
-  for (const char* script :
-       {R"([{"status": 400, "always": true}])", R"([{"text": "Sure!", "always": true}])"}) {
+  for (const char* script : {R"([{"status": 400, "always": true}])", R"([{"text": "Sure!", "always": true}])",
+                             R"([{"text": "{\"answer\": 42}", "always": true}])"}) {
     server.play(script);
     const CombinedPreview shown = preview({"a.txt", "i.pdf"});
     EXPECT_THAT(rows_of(shown), ElementsAre("rule i.pdf -> Invoices")) << script;

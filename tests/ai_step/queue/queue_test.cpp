@@ -140,6 +140,18 @@ TEST_F(Queue, AFileThatKeepsComingBackIsLeftAlone) {
   EXPECT_THAT(on_disk(), ElementsAre("4.txt", "Letters/1.txt", "Letters/2.txt", "Letters/3.txt"));
 }
 
+TEST_F(Queue, AFileThatIsOpenForWritingWaitsUntilItIsClosed) {
+  trust();
+  arrive("a.txt");
+  arrive("b.txt");
+  std::ofstream writer(root + "/b.txt", std::ios::app);
+  tick_after(5min);
+  EXPECT_THAT(on_disk(), ElementsAre("Letters/a.txt", "b.txt"));
+  writer.close();
+  tick_after(30s);
+  EXPECT_THAT(on_disk(), ElementsAre("Letters/a.txt", "Letters/b.txt"));
+}
+
 TEST_F(Queue, ARunThatCannotBeStoredIsNotAnnouncedAndItsFilesGoOnWaiting) {
   trust();
   arrive("a.txt");
@@ -170,7 +182,9 @@ using RunningBatch = WithSpace;
 TEST_F(RunningBatch, WhatChangesBeforeAnAutomaticApplyKeepsTheRunPending) {
   model_says("{'*': 'Letters'}");
   const spaces::Space before = space;
+  std::ofstream writer;
   const std::function<void()> changes[] = {
+      [&] { writer.open(root + "/a.txt", std::ios::app); },
       [&] { spaces.set_paused(space.id, true); },
       [&] { space.folder_path = sandbox / "Other", spaces.replace(space); },
       [&] { settings.auto_apply = false, save(); },
@@ -178,6 +192,7 @@ TEST_F(RunningBatch, WhatChangesBeforeAnAutomaticApplyKeepsTheRunPending) {
       [&] { spaces.remove(space.id); },
   };
   for (const auto& change : changes) {
+    writer.close();
     spaces.replace(space = before);
     settings.enabled = true;
     trust();
