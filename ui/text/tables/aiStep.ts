@@ -107,6 +107,12 @@ export default {
   "result.undo": { en: "Undo" },
   "result.undoing": { en: "Undoing..." },
   "result.undoneNote": { en: "Undone. Your files are back where they were." },
+  "result.undonePartly.one": {
+    en: "{count} file could not be put back. You can finish the rest from Activity.",
+  },
+  "result.undonePartly.other": {
+    en: "{count} files could not be put back. You can finish the rest from Activity.",
+  },
   "result.undoFailed": { en: "Undo failed: {error}" },
   "result.openHistory": { en: "Open History" },
   "result.done": { en: "Close" },

@@ -64,12 +64,16 @@ export class OpenRun {
     const sessions = undoSessionOrder(this.result);
     this.undoState = "running";
     try {
-      const { filesRestored: count, filesFailed, cancelled } = await runUndo(source, sessions);
+      const { filesRestored: count, filesFailed, filesSkipped, cancelled } = await runUndo(source, sessions);
       if (cancelled) {
         toast.info(t("undoRun.stoppedToast", { count }));
-      } else if (filesFailed > 0) {
+      } else if (filesFailed + filesSkipped > 0) {
         const openActivity = { label: t("interruptedUndo.openActivity"), run: () => navigate("/history") };
-        toast.withAction(t("uiux.sort.undoPartial"), openActivity, "warning");
+        toast.withAction(
+          t("aiStep.result.undonePartly", { count: filesFailed + filesSkipped }),
+          openActivity,
+          "warning",
+        );
       } else {
         this.undoState = "done";
         analytics.track("ai_step_undone", { source, sessions: sessions.length, restored: count });
