@@ -7,6 +7,7 @@
 #include "service/models/calls.h"
 #include "service/packs/calls.h"
 #include "service/relay/calls.h"
+#include "service/releases/calls.h"
 #include "service/sync/calls.h"
 #include "service/teams/calls.h"
 #include "service/usage/calls.h"
@@ -28,6 +29,7 @@ void add_calls(Server& server, Office& office, Models& models) {
   add_pack_calls(server, office);
   add_plan_calls(server, office, models);
   add_referral_calls(server, office);
+  add_release_calls(server, office.folder);
   add_rule_sync_calls(server, office);
   add_relay_calls(server, office);
   add_sort_calls(server, office);

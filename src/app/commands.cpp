@@ -5,6 +5,7 @@
 #include "ai_step/commands.h"
 #include "app/installation.h"
 #include "app/own_service.h"
+#include "app/update/commands.h"
 #include "assistant/commands.h"
 #include "base/error.h"
 #include "bridge/commands.h"
@@ -65,10 +66,8 @@ void add_installation_commands(App& app) {
   CommandTable& table = app.commands();
   table.quick("is_app_store_build", {}, [] { return false; });
   table.quick("get_install_location", {}, [] { return InstallLocation{}; });
-  table.quick("can_self_update", {}, [&app] { return check_self_update(app.program()); });
   table.task("move_to_applications", {},
              [] { throw Error("Moving to Applications is only available on macOS"); });
-  table.task("relaunch_for_update", {}, [&app] { app.restart(); });
   table.task("get_autostart", {}, [] { return starts_at_login(); });
   table.task("set_autostart", {"enabled"}, [&app](bool enabled) {
     set_start_at_login(enabled, app.program());
@@ -85,6 +84,7 @@ void add_app_commands(App& app) {
   add_database_file_commands(table);
   add_system_commands(table);
   add_installation_commands(app);
+  update::add_commands(table, app.program(), [&app] { app.restart(); });
   add_model_commands(table);
   add_file_commands(table);
   add_document_commands(table);

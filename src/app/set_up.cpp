@@ -17,6 +17,7 @@
 #include "analytics/telemetry_choice.h"
 #include "analytics/track.h"
 #include "app/launch_tasks.h"
+#include "app/update/install.h"
 #include "base/log.h"
 #include "base/panic.h"
 #include "clio/integration.h"
@@ -434,6 +435,7 @@ void SetUp::answer_calls() {
   app_.before_end([&app = app_] { keep_waiting_events(app.analytics_); });
   app_.in_background("launch-tasks", [&app = app_](const Run& run) {
     app.search_index_.open_after([&] { look_after_search_index(*app.database_, run); });
+    update::remove_leftovers(app.program_);
     fill_missing_facts(*app.database_);
   });
 }

@@ -86,15 +86,22 @@ export async function signUp(quorva: Quorva, email = kEmail) {
 export const kNoModels = "ollama=http://127.0.0.1:1;lmstudio=http://127.0.0.1:1";
 
 // Tests may run as the administrator, who can read everything. People cannot.
-const kAsPerson = ["setpriv", "--bounding-set=-dac_override,-dac_read_search", kHost];
+const kAsPerson = ["setpriv", "--bounding-set=-dac_override,-dac_read_search"];
 
 // `endpoints`: "ollama=http://127.0.0.1:9001;...", in place of the addresses that the program calls else.
 // `within`: a command that runs the program, such as "unshare".
 export async function startQuorva(
   home: string,
-  { slowDisk = false, endpoints = "", asPerson = false, environment = {}, within = [] as string[] } = {},
+  {
+    slowDisk = false,
+    endpoints = "",
+    asPerson = false,
+    environment = {},
+    within = [] as string[],
+    program: file = kHost,
+  } = {},
 ) {
-  const [command, ...words] = [...within, ...(asPerson && process.getuid!() === 0 ? kAsPerson : [kHost])];
+  const [command, ...words] = [...within, ...(asPerson && process.getuid!() === 0 ? kAsPerson : []), file];
   const preload = slowDisk ? { LD_PRELOAD: buildSlowDisk(home) } : {};
   const outside = { QUORVA_ENDPOINTS: `${kNoModels};${endpoints}` };
   const program = spawn(command!, [...words, "--http", "0"], {

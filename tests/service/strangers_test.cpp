@@ -34,6 +34,9 @@ const std::set<std::string> kPublic{
     "GET /privacy-policy",
     "GET /ai-disclosures",
     "GET /api/v2/config/models",
+    "GET /api/v2/updater/<target>/<arch>/<version>",
+    "GET /download",
+    "GET /download/<file>",
 
     "POST /api/v2/auth/resolve/",
     "POST /api/v2/auth/register/",

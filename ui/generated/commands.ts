@@ -181,6 +181,8 @@ export interface Commands {
   "plugin:deep-link|get_current": { args: None; result: string[] };
   "plugin:dialog|open": { args: { title: string; directory?: boolean | null; multiple?: boolean | null; defaultPath?: string | null }; result: string[] };
   "plugin:path|resolve_directory": { args: { directory: string }; result: string };
+  "plugin:updater|check": { args: None; result: UpdateOffer | null };
+  "plugin:updater|download_and_install": { args: None; result: null };
   "plugin:window|hide": { args: { window: string }; result: null };
   "plugin:window|start_dragging": { args: { window: string }; result: null };
   poll_device_flow: { args: { deviceCode: string }; result: TokenResponse };
@@ -284,6 +286,7 @@ export interface Events {
   "sort-progress": SortProgress;
   "undo-progress": UndoProgress;
   "undo-run-changed": UndoRunChange;
+  "update-progress": UpdateProgress;
   "watcher-automation-failed": AutomationFailed;
   "watcher-automation-loop-stopped": AutomationLoopStopped;
   "watcher-automation-ran": AutomationRan;
@@ -1874,7 +1877,7 @@ export type SearchIndexReport = {
 
 export type SelfUpdateCheck = {
   viable: boolean;
-  reason: string | null;
+  reason: "not_a_release" | "read_only" | "other_files" | null;
   appPath: string;
 };
 
@@ -2264,9 +2267,20 @@ export type UndoRunChange = {
   sinceProgressMs?: number;
 };
 
+export type UpdateOffer = {
+  version: string;
+  currentVersion: string;
+  body: string | null;
+  date: string | null;
+};
+
 export type UpdateProfileRequest = {
   first_name?: string | null;
   last_name?: string | null;
+};
+
+export type UpdateProgress = {
+  event: string;
 };
 
 export type UserPreferencesRequest = {

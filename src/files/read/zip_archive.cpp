@@ -2,6 +2,7 @@
 
 #include <endian.h>
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <zip.h>
 
 #include <algorithm>
@@ -69,6 +70,7 @@ ZipArchive::Entry ZipArchive::entry(uint64_t index) const {
   if (zip_file_get_external_attributes(archive_.get(), index, 0, &system, &attributes) == 0 &&
       system == ZIP_OPSYS_UNIX && attributes >> 16 != 0) {
     entry.rights = (attributes >> 16) & 0777;
+    entry.is_symlink = S_ISLNK(attributes >> 16);
     // Names are bytes there; the library would take one with a control character for an old code page.
     if (const char* name = zip_get_name(archive_.get(), index, ZIP_FL_ENC_RAW)) entry.name = name;
   }

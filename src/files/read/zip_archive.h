@@ -40,6 +40,7 @@ class ZipArchive {
     uint64_t size = 0;
     std::optional<WallTime> modified;
     std::optional<uint32_t> rights;  // Only of archives that were made on a system like this one.
+    bool is_symlink = false;         // Its content is where it leads.
   };
   uint64_t count() const;
   Entry entry(uint64_t index) const;
