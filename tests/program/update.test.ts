@@ -9,7 +9,7 @@ import { FailingDisk, type Trouble } from "../faults/failingDisk";
 import { useBrowser } from "./browser";
 import { write } from "./folder";
 import { kPrograms } from "./programs";
-import { makeHome, signUp, startQuorva } from "./quorva";
+import { makeHome, signUp } from "./quorva";
 import { startSharedService } from "./sharedService";
 
 const openProfile = useBrowser();
