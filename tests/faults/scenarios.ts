@@ -2,6 +2,7 @@
 import { rmSync } from "node:fs";
 import type { Commands } from "../../ui/generated/commands";
 import type { Quorva } from "../program/quorva";
+import { spaceWithAiStep } from "./aiStep";
 
 export interface Stage {
   quorva: Quorva;
@@ -209,6 +210,25 @@ export const scenarios: Record<string, Scenario> = {
     stage.begin();
     const result = await stage.quorva.call("execute_rules", { ruleIds, ...allFiles(stage) });
     return result.rulesRun === 2 && result.filesFailed === 0;
+  },
+
+  // The rule's file is moved twice: by its rule, and then into a subfolder.
+  "an approved run with rows of a rule and of the AI step": async (stage) => {
+    const ruleId = await saveRule(stage, "Rule", "pdf", { actions: [move("Paid")] });
+    const space = await spaceWithAiStep(stage.quorva, stage.folder, [ruleId]);
+    const { runId } = await space.preview(["letter.txt", "bill/June.pdf"]);
+    stage.begin();
+    const result = await stage.quorva.call("apply_rules_then_ai", { runId });
+    return result.ruleFilesProcessed === 1 && result.aiFilesMoved === 2;
+  },
+
+  "the AI step files leftovers unasked": async ({ quorva, folder, begin }) => {
+    const space = await spaceWithAiStep(quorva, folder, []);
+    await space.trustAfterFiling("bill/June.pdf");
+    await space.queue(["letter.txt", "letter (1).txt"]);
+    begin();
+    const { runId } = (await quorva.call("flush_ai_step_queue", { spaceId: space.spaceId }))!;
+    return (await quorva.call("get_rules_then_ai_run", { runId })).result?.aiFilesMoved === 2;
   },
 
   "deleted files come back from the zip of a rule": async (stage) => {
