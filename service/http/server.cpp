@@ -5,6 +5,7 @@
 #include <libsoup/soup.h>
 
 #include <algorithm>
+#include <atomic>
 #include <csignal>
 #include <list>
 #include <set>
@@ -182,6 +183,7 @@ struct Server::Door {
   std::list<Websocket> websockets;  // libsoup knows where each lies.
   SteadyTime last_call = steady_now();
   std::function<bool(SteadyTime)> is_needed;
+  std::atomic<int> works_to_finish = 0;
 
   const Run all_calls;
   std::set<std::shared_ptr<PendingReply>> pending_replies;  // That are being made beside this thread.
@@ -199,6 +201,14 @@ struct Server::Door {
                       [handler = std::move(handler)](const Request& request, const EventStream&) {
                         return handler(request);
                       }});
+  }
+
+  void add_waiting(const char* method, std::string path, WaitingHandler handler, LineOf line_of = {}) {
+    routes.push_back({method, std::move(path), Kind::kWaiting,
+                      [handler = std::move(handler)](const Request& request, const EventStream& events) {
+                        return handler(request, events.run);
+                      },
+                      std::move(line_of)});
   }
 
   Request request_of(SoupServerMessage* message, const char* path) const {
@@ -366,11 +376,15 @@ void Server::post_slow(std::string route, Handler handler) {
 }
 
 void Server::post_waiting(std::string route, WaitingHandler handler, LineOf line_of) {
-  door_->routes.push_back({"POST", std::move(route), Door::Kind::kWaiting,
-                           [handler = std::move(handler)](const Request& request, const EventStream& events) {
-                             return handler(request, events.run);
-                           },
-                           std::move(line_of)});
+  door_->add_waiting("POST", std::move(route), std::move(handler), std::move(line_of));
+}
+
+void Server::get_waiting(std::string route, WaitingHandler handler) {
+  door_->add_waiting("GET", std::move(route), std::move(handler));
+}
+
+void Server::remove_waiting(std::string route, WaitingHandler handler) {
+  door_->add_waiting("DELETE", std::move(route), std::move(handler));
 }
 
 void Server::post_stream(std::string route, StreamHandler handler, LineOf line_of) {
@@ -408,13 +422,18 @@ std::vector<Server::Call> Server::calls() const {
   return calls;
 }
 
+std::shared_ptr<void> Server::stay_up() {
+  ++door_->works_to_finish;
+  return {door_.get(), [](Door* door) { --door->works_to_finish; }};
+}
+
 void Server::run(std::function<bool(SteadyTime last_call)> is_needed) {
   door_->is_needed = std::move(is_needed);
   const guint look = g_timeout_add_seconds(
       kSecondsBetweenLooks,
       [](gpointer data) -> gboolean {
         Door& door = *static_cast<Door*>(data);
-        if (!door.is_needed(door.last_call)) g_main_loop_quit(door.loop);
+        if (door.works_to_finish == 0 && !door.is_needed(door.last_call)) g_main_loop_quit(door.loop);
         return G_SOURCE_CONTINUE;
       },
       door_.get());

@@ -128,6 +128,8 @@ class Server {
   // That is asked first, on the thread of the server, and may throw Refusal.
   using LineOf = std::function<std::string(const Request&)>;
   void post_waiting(std::string route, WaitingHandler handler, LineOf line_of = {});
+  void get_waiting(std::string route, WaitingHandler handler);
+  void remove_waiting(std::string route, WaitingHandler handler);
   // The same with an answer in pieces. What the handler returns counts only when there was none; what it
   // throws after the first one reaches the caller as an event with `error`.
   using StreamHandler = std::function<Reply(const Request&, const EventStream& events)>;
@@ -151,6 +153,9 @@ class Server {
   // Answers until SIGTERM or SIGINT, or until `is_needed` says no. That is asked every two seconds and told
   // when the last call came.
   void run(std::function<bool(SteadyTime last_call)> is_needed);
+  // While the answer is held, `is_needed` is not asked. For work that must not be cut off; any thread may
+  // call.
+  [[nodiscard]] std::shared_ptr<void> stay_up();
 
  private:
   void add(const char* method, std::string route, Handler handler);
