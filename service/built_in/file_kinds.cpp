@@ -23,12 +23,12 @@ struct WordsOfKind {
 };
 constexpr WordsOfKind kExtensions[] = {
     {kDocuments,
-     "doc docm docx dot dotx eml fodt htm html hwp hwpx markdown mbox md mht mhtml msg odt one org"
+     "doc docm docx dot dotx eml fodt gdoc htm html hwp hwpx markdown mbox md mht mhtml msg odt one org"
      " ott oxps pages pdf pkpass ps rst rtf tex text txt vsd vsdx wpd wps xhtml xps"},
-    {kSpreadsheets, "csv fods numbers ods ots tsv xls xlsb xlsm xlsx xltx"},
-    {kPresentations, "fodp odp otp potx pps ppsx ppt pptm pptx"},
+    {kSpreadsheets, "csv fods gsheet numbers ods ots tsv xls xlsb xlsm xlsx xltx"},
+    {kPresentations, "fodp gslides odp otp potx pps ppsx ppt pptm pptx"},
     {kImages,
-     "ai arw avif bmp cr2 cr3 dng drawio eps fig gif heic heif ico jfif jpe jpeg jpg jxl kra nef "
+     "ai arw avif bmp cr2 cr3 dng drawio eps fig gdraw gif heic heif ico jfif jpe jpeg jpg jxl kra nef "
      "odg orf png psd raf raw rw2 sketch svg svgz tga tif tiff webp xcf xmp"},
     {kVideos, "3gp ass avi flv m2ts m4v mkv mov mp4 mpeg mpg mts ogv srt ssa vob vtt webm wmv"},
     {kMusic,

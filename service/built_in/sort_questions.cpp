@@ -76,7 +76,9 @@ Preset read_preset(std::string_view text, std::string_view label) {
   prompt.remove_prefix(std::min(prompt.find_first_not_of('"'), prompt.size()));
   prompt = prompt.substr(0, prompt.find_last_not_of("\".") + 1);
   if (equal_but_ascii_case(prompt, "Sort by file type")) return Preset::kByType;
-  return equal_but_ascii_case(prompt, "Sort by date") ? Preset::kByDate : Preset::kNone;
+  const bool is_by_date = equal_but_ascii_case(prompt, "Sort by date") ||
+                          equal_but_ascii_case(prompt, "Organize by date");  // As Drive's drawer says it.
+  return is_by_date ? Preset::kByDate : Preset::kNone;
 }
 
 void read_given_folders(PlaceQuestion& question, std::string_view wish, std::string_view rules) {

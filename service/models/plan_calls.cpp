@@ -11,10 +11,9 @@
 #include "llm/protocol/reply.h"
 #include "service/built_in/sort_questions.h"
 #include "service/models/calls.h"
-#include "sort/plan/file_refs.h"
+#include "service/models/small_plan.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/plan_reply.h"
-#include "sort/planners/left_in_place.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/preview/folder_constraint.h"
 
@@ -23,8 +22,6 @@ namespace {
 
 namespace fs = std::filesystem;
 using json::Value;
-
-constexpr size_t kMostFilesForModel = 50;  // In one question. The program can ask several for a longer sort.
 
 struct PlanRequest {
   std::vector<Value> files;
@@ -99,38 +96,6 @@ std::string ask_for_plan(Models& models, const SortToPlan& sort, const PlanReque
                        events.run);
 }
 
-PreviewRunState read_plan(const std::string& answer, const SortToPlan& sort) {
-  const PlanReply reply(answer);
-  PreviewRunState plan;
-  if (reply.is_built_in()) tell_built_in_plan(sort, plan);
-  plan.rows = reply.rows();
-  for (const Value& item : reply.left_in_place()) {
-    SortingPlan row = read_plan_row(item);
-    plan.left_in_place.push_back({std::move(row.file), std::move(row.reason), std::move(row.source_path)});
-  }
-  return plan;
-}
-
-// Throws when the plan is not about all files: the program then makes one in steps, and asks again for what
-// is missing.
-void look_after(PreviewRunState& plan, const SortToPlan& sort) {
-  const FolderConstraint* const folders = sort.folders ? &*sort.folders : nullptr;
-  if (folders && folders->explicit_list) {
-    route_declined_to_fallback(plan.rows, plan.left_in_place, sort.files, folders->folders,
-                               folders->fallback);
-  }
-  if (folders) enforce_allowed_folders(plan.rows, *folders);
-  leave_unfilled(plan.rows, plan.left_in_place);
-  leave_already_filed(plan.rows, plan.left_in_place, sort.files, folders);
-  resolve_plan_rows(plan.rows, plan.left_in_place, sort.files);
-  const auto is_unknown = [](const auto& row) { return !row.source_path; };
-  std::erase_if(plan.rows, is_unknown);
-  std::erase_if(plan.left_in_place, is_unknown);
-  left_in_place_reason(plan.rows, plan.left_in_place, sort.files, sort.contexts, sort.prompt);
-  if (plan.rows.size() + plan.left_in_place.size() < sort.files.size())
-    throw UnusableReply("The plan leaves files out.");
-}
-
 // The page knows each file by its place in the sorted folder.
 SortingResult result_of(PreviewRunState plan, const std::vector<InputFile>& files) {
   std::map<std::string_view, std::string> places;
@@ -156,8 +121,10 @@ Reply stream_plan(Models& models, const Request& request, const EventStream& eve
     throw Refusal(503, "A language model plans so many files in several steps.");
   const SortToPlan sort = sort_of(wish);
   try {
-    PreviewRunState plan = read_plan(ask_for_plan(models, sort, wish, events), sort);
-    look_after(plan, sort);
+    PreviewRunState plan = read_small_plan(ask_for_plan(models, sort, wish, events), sort);
+    // The program then makes one in steps, and asks again for what is missing.
+    if (plan.rows.size() + plan.left_in_place.size() < sort.files.size())
+      throw UnusableReply("The plan leaves files out.");
     const SortingResult result = result_of(std::move(plan), sort.files);
     events.send(json::to_json_string(Value::Object{{"done", true}, {"result", json::to_json_value(result)}}));
     return {};
