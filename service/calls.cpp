@@ -4,6 +4,7 @@
 #include "service/agent/calls.h"
 #include "service/feedback/calls.h"
 #include "service/http/page.h"
+#include "service/integrations/calls.h"
 #include "service/models/calls.h"
 #include "service/packs/calls.h"
 #include "service/relay/calls.h"
@@ -25,6 +26,7 @@ void add_calls(Server& server, Office& office, Models& models) {
   add_feedback_calls(server, office);
   add_graph_sync_calls(server, office);
   add_identity_calls(server, office);
+  add_integration_calls(server, office, models);
   add_model_calls(server, office, models);
   add_pack_calls(server, office);
   add_plan_calls(server, office, models);

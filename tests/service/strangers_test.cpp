@@ -66,6 +66,12 @@ const std::set<std::string> kPublic{
     "POST /assistants/token",
     "POST /api/v2/relay/disconnect",
 
+    // A browser shows a ticket, or Clio's nonce.
+    "GET /api/integrations/<slug>/callback",
+    "POST /api/integrations/<slug>/callback",
+    "GET /api/integrations/google-drive/picker",
+    "GET /integrations/clio/open",
+
     "GET /invite/<token>",
     "GET /api/v2/invites/<token>/preview/",
     "POST /api/v2/auth/accept-invite/",

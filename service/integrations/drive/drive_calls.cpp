@@ -1,0 +1,198 @@
+#include <fmt/ranges.h>
+
+#include <set>
+
+#include "base/text.h"
+#include "service/http/page.h"
+#include "service/integrations/drive/calls.h"
+#include "service/integrations/drive/moves.h"
+#include "service/integrations/drive/preview.h"
+
+namespace quorva::service::integrations {
+namespace {
+
+using Object = json::Value::Object;
+using Array = json::Value::Array;
+
+constexpr const char* kPicker = "/api/integrations/google-drive/picker";
+constexpr int kUndoRecoveryVersion =
+    1;  // Tells pages that an undo looks where each file is, and can be repeated.
+
+struct SentPlan {
+  std::vector<PlanRow> rows;
+  static const json::Record record;
+};
+const json::Record SentPlan::record{"SentPlan", json::field("sortingPlan", &SentPlan::rows)};
+
+struct JobWish {
+  std::string job_id;
+  SentPlan plan;
+  static const json::Record record;
+};
+const json::Record JobWish::record{"JobWish", json::field("job_id", &JobWish::job_id),
+                                   json::field("plan", &JobWish::plan).defaulted()};
+
+Reply folders_page(Drive& drive, const std::string& nonce, const std::string& folder_id) {
+  const auto address = [&](const std::string& id) {
+    return fmt::format("{}?{}", kPicker, write_query({{"nonce", nonce}, {"folder", id}}));
+  };
+  const DriveFile folder = drive.folder(folder_id.empty() ? "root" : folder_id);
+  std::vector<Fields> below;
+  for (const DriveFile& child : drive.subfolders(folder.id)) {
+    below.push_back({{"name", child.name}, {"address", address(child.id)}});
+  }
+  return page_reply("drive_folders",
+                    {{"name", folder.name},
+                     {"up", folder.parents.empty() ? "" : address(folder.parents.front())},
+                     {"is_last", flag(below.empty())},
+                     {"link", link_to_quorva("google-drive/sort",
+                                             {{"folder_id", folder.id}, {"folder_name", folder.name}})}},
+                    200, {{"folders", below}});
+}
+
+Object reply_of(const std::string& job_id, const Preview& preview) {
+  std::set<std::string> folders;
+  Array ids;
+  for (const PlanRow& row : preview.rows) {
+    folders.insert(row.target_folder);
+    ids.emplace_back(row.file_id);
+  }
+  Object reply{{"job_id", job_id},
+               {"sortingPlan", json::to_json_value(preview.rows)},
+               {"newFolders", Array(folders.begin(), folders.end())},
+               {"subfolders_skipped", json::to_json_value(preview.subfolders_skipped)},
+               {"drive", Object{{"file_ids", std::move(ids)}}}};
+  if (!preview.warnings.empty()) reply["warning"] = fmt::format("{}", fmt::join(preview.warnings, " "));
+  return reply;
+}
+
+class DriveCalls {
+ public:
+  DriveCalls(Server& server, std::shared_ptr<Desk> desk, Models& models)
+      : server_(server), desk_(std::move(desk)), db_(*desk_->office.database), models_(models) {}
+
+  Reply start_picker(const Request& request, const Run& run) {
+    const Grant grant = desk_->grant_of_caller(request, kDrive);
+    Drive(*desk_, grant, run).folder("root");  // An ended grant is told in Quorva, where "Reconnect" is.
+    const std::string query = write_query({{"nonce", pickers_.issue(grant.account)}});
+    return json_reply(Object{{"picker_url", fmt::format("{}{}?{}", desk_->address, kPicker, query)}});
+  }
+
+  Reply picker_page(const Request& request, const Run& run) {
+    try {
+      const std::string nonce = value_of(request.query, "nonce");
+      const std::optional<std::string> account = pickers_.look_at(nonce);
+      if (!account)
+        throw Refusal(404, "This page was good for ten minutes. In Quorva, press \"Sort a folder\" again.");
+      Drive drive(*desk_, desk_->grants.active(*account, kDrive), run);
+      return folders_page(drive, nonce, value_of(request.query, "folder"));
+    } catch (const Refusal& refusal) {
+      return message_page("The folders cannot be shown", refusal.what(), refusal.status);
+    }
+  }
+
+  Reply preview(const Request& request, const Run& run) {
+    const Grant grant = desk_->grant_of_caller(request, kDrive);
+    const auto wish = request.read<PreviewWish>();
+    if (trim(wish.prompt).empty()) throw Refusal(400, "Tell Quorva how to organize the folder first.");
+    const auto awake = server_.stay_up();
+    Drive drive(*desk_, grant, run);
+    const DriveFile folder = drive.folder(wish.folder_id);
+    const Preview preview = preview_folder(drive, models_, folder, wish, run);
+    return json_reply(reply_of(add_job(db_, grant, folder, preview.files), preview));
+  }
+
+  Reply apply(const Request& request, const Run& run) {
+    Turn turn = take_turn(request, run);
+    const Applied applied = apply_job(db_, turn.drive, turn.job, turn.wish.plan.rows);
+    return json_reply(Object{
+        {"job_id", turn.job.id},
+        {"moved", applied.moved},
+        {"skipped", applied.skipped},
+        {"failed", applied.failed},
+        {"undo_recovery_version", kUndoRecoveryVersion},
+        {"drive_folder_web_view_link", "https://drive.google.com/drive/folders/" + turn.job.folder_id}});
+  }
+
+  Reply undo(const Request& request, const Run& run) {
+    Turn turn = take_turn(request, run);
+    const Undone undone = undo_job(db_, turn.drive, turn.job);
+    return json_reply(
+        Object{{"restored", undone.restored},
+               {"restored_total", undone.restored_total},
+               {"failed", undone.failed},
+               {"folders_retained", has_made_folders(db_, turn.job)},
+               {"status", word_for(undone.failed > 0 ? JobStatus::kUndoPartial : JobStatus::kUndone)}});
+  }
+
+  Reply jobs(const Request& request) {
+    constexpr int kUsual = 5, kMost = 50;
+    const std::optional<Grant> grant = desk_->grants.find(desk_->office.caller(request).id, kDrive);
+    Array jobs;
+    if (grant) {
+      for (const DriveJob& job : applied_jobs(db_, *grant, limit_of(request, kUsual, kMost))) {
+        jobs.emplace_back(summary_of(job));
+      }
+    }
+    return json_reply(Object{{"results", std::move(jobs)}});
+  }
+
+ private:
+  struct Turn {
+    std::shared_ptr<void> awake, held;
+    JobWish wish;
+    DriveJob job;  // As the turn before has left it.
+    Drive drive;   // With a run of its own: the work goes on when the caller hangs up.
+  };
+
+  Turn take_turn(const Request& request, const Run& caller) {
+    const std::string account = desk_->office.caller(request).id;
+    JobWish wish = request.read<JobWish>();
+    auto awake = server_.stay_up();
+    find_job(db_, account, wish.job_id);  // A stranger waits for no turn.
+    auto held = desk_->jobs.take(wish.job_id, caller);
+    DriveJob job = find_job(db_, account, wish.job_id);
+    const Grant grant = desk_->grants.active(account, kDrive);
+    if (grant.user != job.user) {
+      throw Refusal(
+          409, fmt::format("This sort belongs to the Drive of {}, which is not connected now.", job.user));
+    }
+    return {std::move(awake), std::move(held), std::move(wish), std::move(job), Drive(*desk_, grant, Run())};
+  }
+
+  Object summary_of(const DriveJob& job) const {
+    const auto count = [&](Fate fate) { return count_files(db_, job, fate); };
+    return {{"job_id", job.id},
+            {"folder_name", job.folder_name},
+            {"moved", count(Fate::kMoved) + count(Fate::kReturning) + count(Fate::kRestored)},
+            {"status", word_for(job.status)},
+            {"undo_retryable", job.status == JobStatus::kUndoPartial},
+            {"undo_recovery_version", kUndoRecoveryVersion},
+            {"created_at", job.created_at},
+            {"applied_at", json::to_json_value(job.applied_at)},
+            {"undone_at", json::to_json_value(job.undone_at)}};
+  }
+
+  Server& server_;
+  const std::shared_ptr<Desk> desk_;
+  Database& db_;
+  Models& models_;
+  Tickets<std::string> pickers_;  // For an account.
+};
+
+}  // namespace
+
+void add_drive_calls(Server& server, const std::shared_ptr<Desk>& desk, Models& models) {
+  create_job_tables(desk->office.database);
+  const auto calls = std::make_shared<DriveCalls>(server, desk, models);
+  server.post_waiting("/api/integrations/google-drive/picker-nonce",
+                      handler(calls, &DriveCalls::start_picker));
+  server.get_waiting(kPicker, handler(calls, &DriveCalls::picker_page));
+  server.post_waiting("/api/integrations/google-drive/sort/preview", handler(calls, &DriveCalls::preview),
+                      desk->office.line_for_models());
+  server.post_waiting("/api/integrations/google-drive/sort/apply", handler(calls, &DriveCalls::apply));
+  server.post_waiting("/api/integrations/google-drive/sort/undo", handler(calls, &DriveCalls::undo));
+  server.get("/api/integrations/google-drive/sort/jobs", handler(calls, &DriveCalls::jobs));
+}
+
+}  // namespace quorva::service::integrations

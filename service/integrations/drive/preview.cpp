@@ -1,0 +1,231 @@
+#include "service/integrations/drive/preview.h"
+
+#include <algorithm>
+#include <deque>
+#include <map>
+#include <set>
+#include <span>
+
+#include "base/text.h"
+#include "files/paths/file_names.h"
+#include "service/built_in/sort_questions.h"
+#include "service/models/small_plan.h"
+#include "sort/plan/plan_reply.h"
+#include "sort/planners/plan_prompts.h"
+#include "sort/preview/folder_constraint.h"
+
+namespace quorva::service::integrations {
+
+const json::Record PreviewWish::record{
+    "PreviewWish",
+    json::field("folder_id", &PreviewWish::folder_id),
+    json::field("prompt", &PreviewWish::prompt),
+    json::field("rename_files", &PreviewWish::rename_files).defaulted(),
+    json::field("include_subdirectories", &PreviewWish::include_subdirectories).defaulted(),
+};
+
+namespace {
+
+constexpr size_t kMostFiles = 2000;
+constexpr size_t kMostFolders = 2000;
+
+// Planners think in paths, where a name is unique, holds no "/" and tells its kind by its extension. None of
+// that is so in Drive, so each file gets a name of that sort for the time of planning.
+struct ListedFile {
+  DriveFile file;
+  std::string dir;  // Below the sorted folder.
+  std::string alias;
+};
+
+struct Listing {
+  std::vector<ListedFile> files;
+  std::vector<std::string> top_folders;
+  bool is_cut = false;
+};
+
+std::string without_separators(std::string_view name) {
+  const std::string safe(trim(replace_each(replace_each(name, '/', '_'), '\\', '_')));
+  return safe.empty() || safe == "." || safe == ".." ? "_" : safe;
+}
+
+// For Google's own documents, as its desktop client names them. Empty for other files.
+std::string_view extension_for(std::string_view mime_type) {
+  constexpr std::string_view kGoogle = "application/vnd.google-apps.";
+  if (!mime_type.starts_with(kGoogle)) return "";
+  const std::string_view kind = mime_type.substr(kGoogle.size());
+  if (kind == "document") return ".gdoc";
+  if (kind == "spreadsheet") return ".gsheet";
+  if (kind == "presentation") return ".gslides";
+  return kind == "drawing" ? ".gdraw" : ".glink";
+}
+
+void give_aliases(std::vector<ListedFile>& files) {
+  std::map<std::string, int> uses;  // By path, in lower case.
+  for (ListedFile& listed : files) {
+    const auto uses_of = [&](const std::string& name) -> int& {
+      return uses[to_lower(listed.dir + "/" + name)];
+    };
+    const std::string plain =
+        without_separators(listed.file.name) + std::string(extension_for(listed.file.mime_type));
+    listed.alias = plain;
+    while (uses_of(listed.alias) > 0) listed.alias = numbered_name(plain, uses_of(plain)++);
+    ++uses_of(listed.alias);
+  }
+}
+
+// Level by level (breadth first), so that the cap takes the deepest files.
+Listing list_files(Drive& drive, const DriveFile& top, bool with_subfolders) {
+  Listing listing;
+  std::deque<std::pair<std::string, std::string>> waiting{{top.id, ""}};
+  for (size_t folders = 0; !waiting.empty() && !listing.is_cut; ++folders) {
+    const auto [id, dir] = std::move(waiting.front());
+    waiting.pop_front();
+    std::vector<DriveFile> children = drive.children(id, kMostFiles + kMostFolders);
+    listing.is_cut = children.size() > kMostFiles + kMostFolders || folders == kMostFolders;
+    for (DriveFile& child : children) {
+      if (child.is_folder()) {
+        if (dir.empty()) listing.top_folders.push_back(child.name);
+        if (with_subfolders)
+          waiting.emplace_back(child.id, (dir.empty() ? "" : dir + "/") + without_separators(child.name));
+      } else if (listing.files.size() == kMostFiles) {
+        listing.is_cut = true;
+      } else if (child.lies_in(id)) {
+        listing.files.push_back({std::move(child), dir, ""});
+      }
+    }
+  }
+  give_aliases(listing.files);
+  return listing;
+}
+
+// The model saw the alias. One that it leaves as it is, or only numbers, is no new name.
+std::optional<std::string> new_name_of(const ListedFile& listed, std::string_view proposed) {
+  if (trim(proposed).empty()) return std::nullopt;
+  std::string name = build_renamed_file_name(without_separators(proposed), listed.alias);
+  if (name == listed.alias) return std::nullopt;
+  if (const auto added = extension_for(listed.file.mime_type); name.ends_with(added))
+    name.resize(name.size() - added.size());
+  return name.empty() || name == listed.file.name ? std::nullopt : std::optional(name);
+}
+
+class BatchPlanner {
+ public:
+  BatchPlanner(Models& models, const DriveFile& folder, const PreviewWish& wish, const Listing& listing,
+               Run run)
+      : models_(models),
+        run_(std::move(run)),
+        top_("/" + without_separators(folder.name)),
+        folders_(listing.top_folders.begin(), listing.top_folders.end()) {
+    sort_.prompt = wish.prompt;
+    sort_.language = folder_language(std::nullopt);
+    sort_.rename = wish.rename_files;
+    PreviewRequest request;
+    request.prompt = wish.prompt;  // It may name the only folders to use.
+    sort_.folders = constraint_of_request(request);
+  }
+
+  // What the model leaves out is asked once more, and then given up.
+  void plan(std::span<const ListedFile> files, uint64_t number, uint64_t total) {
+    Unplanned unplanned;
+    for (const ListedFile& listed : files) {
+      unplanned[fmt::format("{}/{}{}{}", top_, listed.dir, listed.dir.empty() ? "" : "/", listed.alias)] =
+          &listed;
+    }
+    for (int tries = 0; tries < 2 && !unplanned.empty(); ++tries) {
+      try {
+        take(ask(unplanned, number, total), unplanned);
+      } catch (const LLMError& error) {
+        if (tries > 0 && preview.rows.empty()) throw Refusal(502, error.what());
+      } catch (const UnusableReply&) {  // Counted below.
+      }
+    }
+    given_up += unplanned.size();
+  }
+
+  Preview preview;
+  size_t given_up = 0;
+  bool has_lacked_model = false;
+
+ private:
+  using Unplanned = std::map<std::string, const ListedFile*>;  // By the path that the planner sees.
+
+  PreviewRunState ask(const Unplanned& files, uint64_t number, uint64_t total) {
+    sort_.files.clear();
+    for (const auto& [path, listed] : files) {
+      sort_.files.emplace_back(
+          json::Value::Object{{"name", listed->alias},
+                              {"path", path},
+                              {"relativeDir", listed->dir},
+                              {"createdAt", seconds_of_date(listed->file.created.substr(0, 10))},
+                              {"modifiedAt", seconds_of_date(listed->file.modified.substr(0, 10))}});
+    }
+    const PromptBatch batch{sort_.files, sort_.folders ? &*sort_.folders : nullptr, &folders_, number, total};
+    const LLMRequest question = sort_batch_request(sort_, batch, longest_plan(files.size(), sort_.rename));
+    return read_small_plan(models_.generate(question, run_).content, sort_);
+  }
+
+  void take(const PreviewRunState& plan, Unplanned& unplanned) {
+    has_lacked_model |= plan.message.has_value();
+    for (const LeftInPlaceItem& left : plan.left_in_place) unplanned.erase(*left.source_path);
+    for (const SortingPlan& row : plan.rows) {
+      const auto taken = unplanned.extract(*row.source_path);
+      if (!taken) continue;
+      const ListedFile& listed = *taken.mapped();
+      const auto name = sort_.rename ? new_name_of(listed, row.rename.value_or("")) : std::nullopt;
+      preview.rows.push_back({listed.file.id, listed.file.name, row.target_folder, name});
+      preview.files.push_back({listed.file.id, listed.file.parents.front(), listed.file.name});
+      folders_.insert(row.target_folder);
+    }
+  }
+
+  Models& models_;
+  const Run run_;
+  const std::string top_;
+  std::set<std::string, std::less<>> folders_;  // That are there, or that the batches before have named.
+  SortToPlan sort_;
+};
+
+std::vector<std::string> warnings_of(const Listing& listing, const BatchPlanner& planner) {
+  std::vector<std::string> warnings;
+  if (listing.is_cut) {
+    warnings.push_back(
+        fmt::format("This folder is too large for one sort. The plan is about its first {} files; sort it "
+                    "again for the rest.",
+                    format_count(listing.files.size())));
+  }
+  if (planner.given_up > 0) {
+    warnings.push_back(
+        fmt::format("The language model found no place for {} of the files. They stay where they are.",
+                    format_count(planner.given_up)));
+  }
+  if (planner.has_lacked_model) {
+    warnings.emplace_back(
+        "No language model answered, so files are grouped by type and date. To sort by your own "
+        "instructions, "
+        "start Ollama or LM Studio where Quorva's service runs.");
+  }
+  if (planner.preview.rows.empty()) warnings.emplace_back("There are no files to move in this folder.");
+  return warnings;
+}
+
+}  // namespace
+
+Preview preview_folder(Drive& drive, Models& models, const DriveFile& folder, const PreviewWish& wish,
+                       const Run& run) {
+  const Listing listing = list_files(drive, folder, wish.include_subdirectories);
+  const std::span files(listing.files);
+  const size_t batches = (files.size() + kMostFilesForModel - 1) / kMostFilesForModel;
+  BatchPlanner planner(models, folder, wish, listing, run);
+  for (size_t batch = 0; batch < batches; ++batch) {
+    const auto rest = files.subspan(batch * kMostFilesForModel);
+    planner.plan(rest.first(std::min(rest.size(), kMostFilesForModel)), batch + 1, batches);
+  }
+  if (!files.empty() && planner.given_up == files.size()) {
+    throw Refusal(502, "The language model gave no usable plan. Nothing was moved.");
+  }
+  planner.preview.warnings = warnings_of(listing, planner);
+  if (!wish.include_subdirectories) planner.preview.subfolders_skipped = listing.top_folders;
+  return std::move(planner.preview);
+}
+
+}  // namespace quorva::service::integrations

@@ -1,0 +1,49 @@
+// A request to an outside service, and its answer as JSON. It may take a minute, so only waiting handlers
+// ask.
+#pragma once
+
+#include <fmt/format.h>
+
+#include <string>
+#include <string_view>
+
+#include "base/query.h"
+#include "json/record.h"
+#include "net/http.h"
+#include "service/http/server.h"
+#include "service/integrations/grants/catalog.h"
+
+namespace quorva::service::integrations {
+
+// Nothing is known of what became of the request.
+class NoAnswer : public Refusal {
+ public:
+  NoAnswer(const Integration& integration, std::string_view why)
+      : Refusal(502, fmt::format("{} did not answer ({}).", integration.name, why)) {}
+};
+
+struct Answer {
+  const Integration* from;
+  HttpResponse head;
+  json::Value body;  // Null when it is no JSON.
+
+  int status() const { return head.status(); }
+  std::string text_at(std::string_view path) const;  // Empty when there is none.
+
+  // Throws NoAnswer unless it is a success, and such a record.
+  template <class Record>
+  Record read() const {
+    if (!head.ok()) throw NoAnswer(*from, head.status_text());
+    try {
+      return json::from_json<Record>(body);
+    } catch (const json::ReadError&) {
+      throw NoAnswer(*from, "what came cannot be read");  // The error's own text may quote a token.
+    }
+  }
+};
+
+Answer ask_outside(const Integration& integration, HttpRequest request, const Run& run);  // Throws NoAnswer.
+
+HttpRequest form_post(std::string url, const std::vector<QueryPair>& fields);
+
+}  // namespace quorva::service::integrations
