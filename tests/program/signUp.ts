@@ -5,7 +5,7 @@ import { kHost } from "./programs";
 import { environmentOf, kEmail, kPassword } from "./quorva";
 
 // The desktop starts Quorva with the link, and the one that runs takes it over.
-function followLink(home: string, link: string) {
+export function followLink(home: string, link: string) {
   spawnSync(kHost, [link], { env: environmentOf(home) });
 }
 

@@ -18,14 +18,21 @@ export class ServiceFailure extends Error {
   }
 }
 
-// Rejects with a ServiceFailure, in the service's own words where it has some.
-export async function ask<Reply = object>(method: Method, path: string, body?: object): Promise<Reply> {
+// Rejects with a ServiceFailure, in the service's own words where it has some. `signal` hangs up, which
+// stops a preview.
+export async function ask<Reply = object>(
+  method: Method,
+  path: string,
+  body?: object,
+  signal: AbortSignal | null = null,
+): Promise<Reply> {
   if (!auth.token) throw new ServiceFailure(t("integrations.signInRequired"), 401);
   let answer: Response;
   let text: string;
   try {
     answer = await askService(`/api/integrations/${path}`, {
       method,
+      signal,
       ...(body && { body: JSON.stringify(body) }),
     });
     text = await answer.text();
@@ -38,6 +45,16 @@ export async function ask<Reply = object>(method: Method, path: string, body?: o
   const said = reply ? [reply["detail"], reply["message"], reply["error"]] : [text];
   const message = said.find((words): words is string => typeof words === "string" && words !== "");
   throw new ServiceFailure(message ?? t("integrations.requestFailed", { status }), status);
+}
+
+// Whether only connecting that service again helps.
+export function needsReauth(failure: unknown): boolean {
+  const message = errorText(failure).toLowerCase();
+  const isUnauthorized = failure instanceof ServiceFailure && failure.status === 401;
+  return (
+    message.includes("needs_reauth") ||
+    (isUnauthorized && /reauth|reconnect|expired|revoked|unauthorized/.test(message))
+  );
 }
 
 function objectOf(text: string): Record<string, unknown> | undefined {

@@ -22,6 +22,7 @@ import clio from "./tables/clio.ts";
 import common from "./tables/common.ts";
 import confirm from "./tables/confirm.ts";
 import diskAccess from "./tables/diskAccess.ts";
+import drive from "./tables/drive.ts";
 import duplicates from "./tables/duplicates.ts";
 import entities from "./tables/entities.ts";
 import entityEdit from "./tables/entityEdit.ts";
@@ -59,6 +60,7 @@ import uiuxIntegrations from "./tables/uiuxIntegrations.ts";
 import uiuxFolders from "./tables/uiuxFolders.ts";
 import uiuxRules from "./tables/uiuxRules.ts";
 import undoRun from "./tables/undoRun.ts";
+import zotero from "./tables/zotero.ts";
 import { locales, type Locale } from "./form/locales.ts";
 import type { Text, Texts } from "./form/texts.ts";
 
@@ -80,6 +82,7 @@ const tables = {
   common,
   confirm,
   diskAccess,
+  drive,
   duplicates,
   entities,
   entityEdit,
@@ -114,6 +117,7 @@ const tables = {
   toast,
   uiux: { ...uiux, ...uiuxIntegrations, ...uiuxFolders, ...uiuxRules },
   undoRun,
+  zotero,
 };
 
 type Tables = typeof tables;

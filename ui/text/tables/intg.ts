@@ -34,4 +34,11 @@ export default {
   "status.expired": { en: "Expired" },
   "status.revoked": { en: "Revoked" },
   "status.statusTitle": { en: "Status: {status}" },
+
+  // Google Drive and Zotero
+  "collection.clear": { en: "Clear" },
+  "collection.libraryRootName": { en: "My Library" },
+  "collection.libraryRootPath": { en: "My Library (top level)" },
+  "collection.searchPlaceholder": { en: "Search collections…" },
+  "collection.searching": { en: "Searching…" },
 } satisfies Texts;

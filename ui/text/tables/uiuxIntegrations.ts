@@ -59,4 +59,25 @@ export default {
     en: "Assistant connections now live in Integrations. Your AI processing provider stays here in Settings.",
   },
   "settings.related": { en: "Business tools and AI assistants" },
+
+  // Google Drive and Zotero
+  "engine.driveFoldersRetained": {
+    en: "Folders created by Quorva are kept so any files added since sorting stay safe. You can remove empty folders in Google Drive.",
+  },
+  "engine.driveLegacyPartial": {
+    en: "This server does not yet support retrying a partial Undo. Review the remaining files in Google Drive.",
+  },
+  "engine.driveUndoUnavailable": {
+    en: "Undo is waiting for a safety update to the Drive service. Your sorted files are unchanged; you can review them in Google Drive.",
+  },
+  "engine.retryUndo": { en: "Retry remaining files" },
+  "integrations.destinationFor": { en: "Destination folder for {file}" },
+  "integrations.driveProcessing": {
+    en: "Drive previews use filenames, dates and your prompt on Quorva’s server. File contents are not read by this flow. The AI provider selected in Settings does not change how this integration processes your files.",
+  },
+  "integrations.driveUndoPartial": { en: "Some files could not be restored." },
+  "integrations.historyFailed": { en: "Could not load recent Drive sorts. Use Refresh to try again." },
+  "integrations.zoteroProcessing": {
+    en: "Zotero citation preview sends extracted PDF text to Quorva’s server. This integration has its own processing flow, separate from the AI provider selected in Settings.",
+  },
 } satisfies Texts;

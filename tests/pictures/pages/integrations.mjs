@@ -1,0 +1,243 @@
+// Integrations. The service's calls below /api/integrations/ are answered by `core.integrations`, each under its
+// method and path; what one throws is the sentence of a refusal.
+
+export function answers(core) {
+  const entry = (slug, display_name, description) => ({
+    slug,
+    display_name,
+    description,
+    categories: [],
+    visibility: "public",
+  });
+  const request = (display_name, vote_count, has_voted) => ({
+    id: display_name,
+    name: display_name,
+    display_name,
+    vote_count,
+    has_voted,
+  });
+  const job = (folder_name, status, minutes) => ({
+    ...{ job_id: folder_name, folder_name, status, moved: 48, undo_recovery_version: 1 },
+    ...{ applied_at: core.ago(minutes), undone_at: core.ago(minutes) },
+  });
+  const files = [
+    "Scan.pdf",
+    "Scan.pdf",
+    "Budget 2025",
+    "IMG_2041.jpg",
+    "Lease Harbor Street 4, signed by both parties.pdf",
+  ];
+  const rows = Array.from({ length: 300 }, (_, n) => ({
+    ...{
+      file_id: String(n),
+      file: files[n % 5],
+      targetFolder: ["Taxes/2024", "Letters", "Money", "Photos", "Home"][n % 5],
+    },
+    ...(n === 1 && { renamed_file: "Letter from the tax office.pdf" }),
+  }));
+  const paper = (title, targetCollection, targetCollectionIsNew) => ({
+    ...{ file: `${title.split(" ")[0].toLowerCase()}2021.pdf`, targetCollection, targetCollectionIsNew },
+    citation: {
+      title,
+      creators: [
+        { firstName: "Ann", lastName: "Lee" },
+        { firstName: "", lastName: "Okafor" },
+      ],
+      date: "2021",
+      DOI: "10.1000/182",
+    },
+  });
+  const papers = [
+    paper("Sampling soil in wetlands", "Methods", false),
+    paper("Peat as a carbon store", "Carbon", true),
+    paper("Rewetting drained bogs", "Carbon", true),
+  ];
+
+  core.catalog = [
+    entry(
+      "clio",
+      "Clio",
+      "Match documents to your firm's matters, review each one, and upload them to Clio.",
+    ),
+    entry(
+      "google-drive",
+      "Google Drive",
+      "Sort a folder in Google Drive where it is. You see the plan first, and can undo it.",
+    ),
+    entry(
+      "zotero",
+      "Zotero",
+      "File a folder of PDF papers into your Zotero collections, each with its citation.",
+    ),
+  ];
+  core.connections = [
+    {
+      id: "1",
+      provider_slug: "google-drive",
+      display_name: "Google Drive",
+      account_label: "ann@example.com",
+      status: "active",
+    },
+    { id: "2", provider_slug: "zotero", display_name: "Zotero", account_label: "annlee", status: "active" },
+  ];
+  core.integrations = {
+    "GET catalog/": () => ({ results: core.catalog }),
+    "GET connections/": () => ({ results: core.connections }),
+    "GET requests/": () => ({
+      results: [request("Nextcloud", 12, true), request("Notion", 3, false)],
+      mine: [request("Nextcloud", 12, true)],
+    }),
+    "POST google-drive/connect/": () => ({ authorize_url: "https://example.org" }),
+    "GET google-drive/sort/jobs": () => ({
+      results: [job("Inbox", "applied", 90), job("Scans", "partial", 2000), job("Photos", "undone", 9000)],
+    }),
+    "POST google-drive/sort/preview": () => ({
+      ...{
+        sortingPlan: rows,
+        newFolders: [],
+        subfolders_skipped: ["Old", "Shared with Tom"],
+        drive: { file_ids: [] },
+      },
+      warning: "The language model found no place for 2 of the files. They stay where they are.",
+    }),
+    "POST google-drive/sort/apply": () => ({
+      moved: 298,
+      skipped: 2,
+      failed: 0,
+      undo_recovery_version: 1,
+      drive_folder_web_view_link: "https://example.org",
+    }),
+    "POST google-drive/sort/undo": () => ({
+      restored: 297,
+      failed: 1,
+      folders_retained: true,
+      status: "undo_partial",
+    }),
+    "GET zotero/collections": () => ({
+      results: [
+        { key: "A", name: "Thesis", path: "Thesis" },
+        { key: "B", name: "Methods", path: "Thesis / Methods" },
+      ],
+    }),
+    "POST zotero/sort/preview": () => ({
+      plan: { rootCollectionName: "Thesis", newCollections: ["Carbon"], items: papers },
+    }),
+    "POST zotero/sort/apply": () => ({ created: 3, failed: 0 }),
+  };
+
+  const { fetch } = window;
+  window.fetch = async (address, options) => {
+    const path = /\/api\/integrations\/([^?]*)/.exec(address)?.[1];
+    if (!path) return fetch(address, options);
+    try {
+      return Response.json(await core.integrations[`${options.method} ${path}`]());
+    } catch (detail) {
+      return Response.json({ detail: String(detail) }, { status: 502 });
+    }
+  };
+}
+
+const path = "/integrations";
+
+function unconnected(core) {
+  core.connections = [];
+}
+
+function withPapers(core) {
+  core.select_directory = () => "/home/ann/Papers";
+  core.get_files_for_sorting = () => ({
+    files: ["a.pdf", "b.pdf", "c.pdf"].map((name) => ({ name, path: name })),
+  });
+  core.extract_text_for_classification = () => "";
+}
+
+const connect =
+  (name) =>
+  ({ page }) =>
+    page.getByRole("article", { name }).getByRole("button", { name: "Connect" }).click();
+
+const sortInDrive =
+  (...buttons) =>
+  async ({ page }) => {
+    await page.getByRole("button", { name: "Sort a folder" }).waitFor();
+    const link = { provider: "google-drive", folder_id: "a", folder_name: "Inbox" };
+    await page.evaluate((link) => window.core.send("integration-picker-result", link), link);
+    for (const name of ["By file type", ...buttons]) await page.getByRole("button", { name }).last().click();
+  };
+
+const sortToZotero =
+  (...buttons) =>
+  async ({ page, press }) => {
+    await press("Sort to Zotero");
+    await press("Choose folder…");
+    await page.getByRole("combobox").click();
+    if (buttons.length) await page.getByRole("option").nth(1).click();
+    for (const name of buttons) await press(name);
+  };
+
+export const states = [
+  { name: "integrations-connected", path },
+  {
+    name: "integrations-fresh",
+    path,
+    core(core) {
+      core.connections = [];
+      for (const entry of core.catalog.slice(0, 2)) {
+        entry.missing =
+          `${entry.display_name} needs an OAuth client of your own. Register one with the redirect address ` +
+          `http://127.0.0.1:41234/api/integrations/${entry.slug}/callback, then put {"${entry.slug}": {"client_id": "…", ` +
+          `"client_secret": "…"}} into /home/ann/.local/share/com.quorva.direct/service/settings.json.`;
+      }
+    },
+  },
+  {
+    name: "integrations-ended",
+    path,
+    core: (core) => (core.connections[0].status = "needs_reauth"),
+    steps: ({ page }) => page.getByRole("button", { name: /annlee/ }).click(),
+  },
+  { name: "integrations-loading", path, core: (core) => (core.integrations["GET catalog/"] = core.never) },
+  {
+    name: "integrations-failed",
+    path,
+    core(core) {
+      for (const call in core.integrations) core.integrations[call] = () => Promise.reject("Load failed");
+    },
+  },
+  {
+    name: "integrations-recent",
+    path,
+    steps: ({ page }) => page.getByText("Photos").scrollIntoViewIfNeeded(),
+  },
+  { name: "integrations-waiting", path, core: unconnected, steps: connect("Google Drive") },
+  { name: "integrations-drive-prompt", path, steps: sortInDrive() },
+  {
+    name: "integrations-drive-working",
+    path,
+    core: (core) => (core.integrations["POST google-drive/sort/preview"] = core.never),
+    steps: sortInDrive("Preview sort"),
+  },
+  {
+    name: "integrations-drive-reauth",
+    path,
+    core: (core) =>
+      (core.integrations["POST google-drive/sort/preview"] = () => Promise.reject("needs_reauth")),
+    steps: sortInDrive("Preview sort"),
+  },
+  { name: "integrations-drive-plan", path, steps: sortInDrive("Preview sort") },
+  { name: "integrations-drive-done", path, steps: sortInDrive("Preview sort", "Apply") },
+  {
+    name: "integrations-drive-undone",
+    path,
+    steps: sortInDrive("Preview sort", "Apply", "Undo sort", "Undo sort"),
+  },
+  { name: "integrations-zotero-key", path, core: unconnected, steps: connect("Zotero") },
+  { name: "integrations-zotero-pick", path, core: withPapers, steps: sortToZotero() },
+  { name: "integrations-zotero-review", path, core: withPapers, steps: sortToZotero("Preview") },
+  {
+    name: "integrations-zotero-done",
+    path,
+    core: withPapers,
+    steps: sortToZotero("Preview", "Create in Zotero"),
+  },
+];

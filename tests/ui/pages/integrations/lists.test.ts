@@ -1,0 +1,89 @@
+import { expect, test, vi } from "vitest";
+import { setSignedIn } from "../../../../ui/account/account.svelte";
+import { ask, needsReauth } from "../../../../ui/integrations/client";
+import { Connections, type Connection } from "../../../../ui/pages/integrations/catalog/connections.svelte";
+import { needsUpdate, type Entry } from "../../../../ui/pages/integrations/catalog/entries";
+import type { Job } from "../../../../ui/pages/integrations/drive/driveCalls";
+import { summaryOf } from "../../../../ui/pages/integrations/drive/jobTexts";
+import { Board } from "../../../../ui/pages/integrations/requests/board.svelte";
+
+const { askService } = vi.hoisted(() => ({ askService: vi.fn<() => Promise<Response>>() }));
+vi.mock("../../../../ui/account/webService", () => ({ askService }));
+setSignedIn({ token: "token", refreshToken: "", email: "ann@example.com" });
+
+const answer = (status: number, body: string | object) =>
+  askService.mockResolvedValueOnce(
+    new Response(typeof body === "string" ? body : JSON.stringify(body), { status }),
+  );
+
+test.each([
+  [409, { detail: "Ended (needs_reauth)", message: "other" }, "Ended (needs_reauth)", true],
+  [401, { error: "The token has Expired" }, "The token has Expired", true],
+  [500, { message: "expired" }, "expired", false],
+  [502, "Bad Gateway", "Bad Gateway", false],
+  [400, { detail: [1] }, "Request failed (400)", false],
+])("a refusal with %i and %j", async (status, body, message, isEnded) => {
+  answer(status, body);
+  const failure = await ask("GET", "catalog/").catch((failure: unknown) => failure);
+  expect([failure, needsReauth(failure)]).toMatchObject([{ status, message }, isEnded]);
+});
+
+test.each([
+  ["9.2", "9.1.1", true],
+  ["9.1", "9.1.1", false],
+  ["9.1.1", "9.1", true],
+  ["9.9", "9.10", false],
+  ["1", "", true],
+  [null, "", false],
+])("an entry that needs %s, in the app %s", (min_app_version, version, isTooOld) => {
+  expect(needsUpdate({ min_app_version } as Entry, version)).toBe(isTooOld);
+});
+
+test.each([
+  ["applied", 59, "applied just now"],
+  ["applied", 90 * 60, "applied 2 hours ago"],
+  ["undone", 86_400, "undone 1 day ago"],
+  ["undo_partial", 0, "Some files could not be restored."],
+])("a sort that is %s since %i seconds", (status, seconds, text) => {
+  const time = new Date(0).toISOString();
+  expect(summaryOf({ status, moved: 1, applied_at: time, undone_at: time } as Job, seconds * 1000)).toBe(
+    `moved 1 file · ${text}`,
+  );
+});
+
+test("a vote shows at once, and is taken back when the service refuses", async () => {
+  const request = {
+    id: "1",
+    name: "notion",
+    display_name: "Notion",
+    vote_count: 0,
+    has_voted: true,
+    is_mine: true,
+  };
+  const board = new Board();
+  answer(200, { results: [request], mine: request });
+  await board.refresh();
+
+  answer(500, "Busy");
+  const voting = board.vote(request);
+  expect(board.found("")).toMatchObject([{ vote_count: 0, has_voted: false }]);
+  await voting;
+  expect(board.content).toEqual({ results: [request], mine: [request] });
+});
+
+test("connections outlast a failed refresh and a refused removal", async () => {
+  const connection = { id: "1", provider_slug: "zotero" } as Connection;
+  const connections = new Connections();
+  answer(200, { results: [connection] });
+  answer(503, "Away");
+  await Promise.all([connections.refresh(), connections.refresh()]); // The second joins the first.
+  expect(connections.error).toBe("");
+  await connections.refresh();
+  expect([connections.error, connections.of("zotero")]).toEqual(["Away", connection]);
+
+  answer(502, "Silent");
+  const removing = connections.remove(connection);
+  expect(connections.content).toEqual([]);
+  await expect(removing).rejects.toThrow("Silent");
+  expect(connections.content).toEqual([connection]);
+});

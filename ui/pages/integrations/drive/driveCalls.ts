@@ -1,0 +1,77 @@
+// The service's calls for Google Drive. The files never pass through the program.
+import { ask } from "../../../integrations/client";
+
+export interface Row {
+  file_id: string; // Names are not unique.
+  file: string;
+  targetFolder: string;
+  renamed_file?: string;
+}
+
+export interface Wish {
+  folder_id: string;
+  prompt: string;
+  rename_files: boolean;
+  include_subdirectories: boolean;
+}
+
+export interface Preview {
+  job_id: string;
+  sortingPlan: Row[];
+  newFolders: string[];
+  warning?: string;
+  subfolders_skipped: string[];
+  drive: { file_ids: string[] };
+}
+
+export interface Applied {
+  job_id: string;
+  moved: number;
+  skipped: number;
+  failed: number;
+  undo_recovery_version: number;
+  drive_folder_web_view_link?: string;
+}
+
+export interface Undone {
+  restored: number;
+  restored_total?: number;
+  failed: number;
+  folders_retained: boolean;
+  status: string;
+}
+
+export interface Job {
+  job_id: string;
+  folder_name: string;
+  moved?: number;
+  status: string; // "applied", "partial", "undo_partial", "undone"
+  undo_retryable: boolean;
+  applied_at: string | null;
+  undone_at: string | null;
+  created_at: string;
+  undo_recovery_version: number;
+  undo_unavailable_reason?: string;
+}
+
+export const canBeUndone = ({ undo_recovery_version }: Applied | Job) => undo_recovery_version === 1;
+
+// In the order in which they first appear.
+export const destinationsOf = (rows: Row[]) => [
+  ...new Set(rows.map(({ targetFolder }) => targetFolder.trim()).filter(Boolean)),
+];
+
+export const driveCalls = {
+  picker: () => ask<{ picker_url: string }>("POST", "google-drive/picker-nonce", {}),
+  preview: (wish: Wish, signal: AbortSignal) =>
+    ask<Preview>("POST", "google-drive/sort/preview", wish, signal),
+  apply: (preview: Preview, rows: Row[], include_subdirectories: boolean) =>
+    ask<Applied>("POST", "google-drive/sort/apply", {
+      job_id: preview.job_id,
+      plan: { newFolders: destinationsOf(rows), sortingPlan: rows },
+      file_ids: preview.drive.file_ids,
+      include_subdirectories,
+    }),
+  undo: (job_id: string) => ask<Undone>("POST", "google-drive/sort/undo", { job_id }),
+  jobs: async () => (await ask<{ results: Job[] }>("GET", "google-drive/sort/jobs?limit=5")).results,
+};

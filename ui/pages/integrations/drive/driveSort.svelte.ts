@@ -1,0 +1,127 @@
+// One sort of a folder in Drive, from the prompt to its undo: what the drawer shows.
+import { analytics } from "../../../analytics/analytics";
+import { errorText } from "../../../bridge/failure";
+import { toast } from "../../../components/toast.svelte";
+import { needsReauth, type ServiceFailure } from "../../../integrations/client";
+import { t } from "../../../text/language.svelte";
+import { driveCalls, type Applied, type Preview, type Row, type Undone } from "./driveCalls";
+
+type Phase = "idle" | "previewing" | "preview-ready" | "applying" | "done" | "undone" | "reauth" | "error";
+
+export class DriveSort {
+  phase = $state<Phase>("idle");
+  prompt = $state("");
+  renamesFiles = $state(false);
+  includesSubfolders = $state(false);
+  error = $state("");
+  preview = $state.raw<Preview>();
+  rows = $state<Row[]>([]); // As the person has edited them.
+  applied = $state.raw<Applied>();
+  undone = $state.raw<Undone>();
+  isUndoing = $state(false);
+
+  readonly folder: { id: string; name: string };
+  readonly #onchange: () => void;
+  readonly #closing = new AbortController();
+
+  // `onchange`: files may have moved, or the connection has ended.
+  constructor(folder: { id: string; name: string }, onchange: () => void) {
+    this.folder = folder;
+    this.#onchange = onchange;
+  }
+
+  get isMovingFiles(): boolean {
+    return this.phase === "applying" || this.isUndoing;
+  }
+
+  close() {
+    this.#closing.abort();
+  }
+
+  async makePreview() {
+    const prompt = this.prompt.trim();
+    if (this.phase !== "idle") return;
+    if (!prompt) return void toast.warning(t("drive.toast.promptRequired"));
+    const wish = {
+      folder_id: this.folder.id,
+      rename_files: this.renamesFiles,
+      include_subdirectories: this.includesSubfolders,
+    };
+    this.phase = "previewing";
+    analytics.track("drive_sort_started", { ...wish, prompt_length: prompt.length });
+    const track = this.#timed();
+    try {
+      const preview = await driveCalls.preview({ ...wish, prompt }, this.#closing.signal);
+      this.preview = preview;
+      this.rows = preview.sortingPlan;
+      this.phase = "preview-ready";
+      track("drive_sort_preview_generated", {
+        file_count: this.rows.length,
+        new_folder_count: preview.newFolders.length,
+      });
+    } catch (failure) {
+      if (this.#closing.signal.aborted) return;
+      track("drive_sort_preview_failed", this.#fail(failure));
+      this.#onchange();
+    }
+  }
+
+  reprompt() {
+    this.preview = undefined;
+    this.rows = [];
+    this.phase = "idle";
+  }
+
+  tryAgain() {
+    this.phase = this.preview ? "preview-ready" : "idle";
+  }
+
+  async apply() {
+    if (this.phase !== "preview-ready" || !this.preview) return;
+    const { job_id } = this.preview;
+    this.phase = "applying";
+    const track = this.#timed();
+    try {
+      this.applied = await driveCalls.apply(this.preview, this.rows, this.includesSubfolders);
+      this.phase = "done";
+      const { moved, skipped, failed } = this.applied;
+      track("drive_sort_applied", { job_id, file_count: moved, skipped, failed });
+    } catch (failure) {
+      track("drive_sort_apply_failed", { job_id, ...this.#fail(failure) });
+      if ((failure as ServiceFailure).status === 0) this.error = t("drive.cutOff", { error: this.error });
+    }
+    this.#onchange();
+  }
+
+  async undo() {
+    if (!this.applied || this.isUndoing) return;
+    const { job_id, moved } = this.applied;
+    this.isUndoing = true;
+    analytics.track("drive_sort_undo", { job_id, folder_id: this.folder.id, file_count: moved });
+    try {
+      this.undone = await driveCalls.undo(job_id);
+      const { failed, restored_total: restored = this.undone.restored } = this.undone;
+      if (failed > 0) toast.warning(t("drive.toast.undoPartial", { restored, failed }));
+      else toast.success(t("drive.toast.undoSuccess", { count: restored }));
+      this.phase = "undone";
+    } catch (failure) {
+      if (needsReauth(failure)) this.phase = "reauth";
+      else toast.error(t("drive.toast.undoFailed", { error: errorText(failure) }), 10_000);
+    }
+    this.isUndoing = false;
+    this.#onchange();
+  }
+
+  // Answers the facts for the usage event.
+  #fail(failure: unknown) {
+    this.error = errorText(failure);
+    this.phase = needsReauth(failure) ? "reauth" : "error";
+    return { error_code: String((failure as ServiceFailure).status), classified: this.phase };
+  }
+
+  #timed() {
+    const begin = Date.now();
+    return (event: string, facts: object) =>
+      analytics.track(event, { ...facts, folder_id: this.folder.id, duration_ms: Date.now() - begin });
+  }
+}

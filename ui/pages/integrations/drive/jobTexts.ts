@@ -1,0 +1,27 @@
+// What the list of recent sorts says of each.
+import { t } from "../../../text/language.svelte";
+import type { Job } from "./driveCalls";
+
+export const isPartlyUndone = (job: Job) => job.status === "undo_partial" || job.undo_retryable;
+
+export function summaryOf(job: Job, now = Date.now()): string {
+  const moved = job.moved === undefined ? job.status : t("integrations.movedFiles", { count: job.moved });
+  return `${moved} · ${stateOf(job, now)}`;
+}
+
+function stateOf(job: Job, now: number): string {
+  if (isPartlyUndone(job)) return t("uiux.integrations.driveUndoPartial");
+  if (job.status === "undone") return t("integrations.undoneRelative", { time: ago(job.undone_at, now) });
+  if (!job.applied_at) return ago(job.created_at, now);
+  const applied = t("integrations.appliedRelative", { time: ago(job.applied_at, now) });
+  return job.status === "partial" ? `${applied} · ${t("drive.unfinished")}` : applied;
+}
+
+function ago(time: string | null, now: number): string {
+  const minutes = (now - Date.parse(time ?? "")) / 60_000;
+  if (Number.isNaN(minutes)) return "";
+  if (minutes < 1) return t("integrations.justNow");
+  if (minutes < 60) return t("integrations.minutesAgo", { count: Math.round(minutes) });
+  if (minutes < 24 * 60) return t("integrations.hoursAgo", { count: Math.round(minutes / 60) });
+  return t("integrations.daysAgo", { count: Math.round(minutes / (24 * 60)) });
+}
