@@ -68,6 +68,7 @@ test("somebody new sorts a folder, finds a file by its name, undoes the sort and
   await window.reload();
   await window.getByRole("link", { name: "Activity" }).waitFor();
   expect(await window.getByText("Quick question").count()).toBe(0);
+  expect(await quorva.call("get_spaces", {})).toMatchObject([{ name: "Downloads", folderPath: folder }]);
 });
 
 test("it is shown once, not to whoever is signed in, and again when that is asked for", async () => {

@@ -57,6 +57,10 @@ test("somebody new signs up, sorts a folder, puts it back, and is known after a 
   const files = look(folder).flatMap((file) => ("holds" in file ? [file.path] : []));
   expect(files).toEqual(["Documents/May bill.pdf", "Songs/song.mp3", "beach.jpg", "old/notes.txt"]);
 
+  await press(window, "Add to Folders");
+  await window.getByRole("link", { name: "View in Folders" }).waitFor();
+  expect(await first.call("get_spaces", {})).toMatchObject([{ folderPath: folder, kgIngest: false }]);
+
   await window.getByRole("link", { name: "Undo in Activity" }).click();
   await press(window, "Undo");
   await press(window, "Confirm Undo");

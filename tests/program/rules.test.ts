@@ -13,16 +13,17 @@ const open = (page: Page, quorva: Quorva, path: string, query = "") =>
   page.goto(quorva.url.replace("/?", `${path}?${query}&`));
 const see = (page: Page, text: string) => page.getByText(text).first().waitFor();
 
-async function startWithoutModel(files: string[]) {
+async function startWithoutModel(files: string[], { slowDisk = false } = {}) {
   const home = makeHome();
   const folder = `${home}/Downloads/in`;
   write(folder, Object.fromEntries(files.map((file) => [file, `This is ${file}`])));
   const quorva = await startSignedIn(home, {
     endpoints: "ollama=http://127.0.0.1:1;lmstudio=http://127.0.0.1:1",
+    slowDisk,
   });
   const page = await (await newProfile()).newPage();
   page.setDefaultTimeout(90_000);
-  return { folder, quorva, page };
+  return { home, folder, quorva, page };
 }
 
 const extensionIs = (value: string) => ({
@@ -143,6 +144,33 @@ test("a sentence becomes a rule, which is repaired, refined and saved", async ()
   await press(page, "Save Rule");
   await see(page, "Rule saved");
   expect(await quorva.call("get_rules", {})).toMatchObject([{ conditions: names, triggerType: "on_change" }]);
+});
+
+test("a run tells how far it is, and can still be stopped when the editor is left", async () => {
+  const files = Array.from({ length: 150 }, (_, number) => `${number}.pdf`);
+  const { home, folder, quorva, page } = await startWithoutModel(files, { slowDisk: true });
+  const rule = {
+    id: "a",
+    name: "A",
+    enabled: true,
+    conditions: extensionIs(".pdf"),
+    actions: moveTo("Papers"),
+  };
+  await quorva.call("create_rule", { rule });
+  await open(page, quorva, "/automations/create", "edit=a");
+  quorva.chooseFolder(folder);
+  await page.getByRole("button", { name: "Browse" }).last().click();
+  await press(page, "Run for Real");
+  write(home, { crawl: "" });
+  await press(page, "Move 150 files");
+  await page.getByText(/Done with \d+ of 150 files/).waitFor();
+
+  await page.getByRole("link", { name: "Activity" }).click();
+  await see(page, "Your rules are still at work.");
+  await press(page, "Stop");
+  await page.getByRole("alert").filter({ hasText: "stopped" }).waitFor();
+  expect(files.filter((file) => existsSync(`${folder}/${file}`))).not.toEqual([]);
+  expect(await page.getByText("Your rules are still at work.").count()).toBe(0);
 });
 
 test("the rules that the help suggests can be saved", async () => {

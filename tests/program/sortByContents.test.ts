@@ -34,6 +34,7 @@ test("without a model the words are read and sorts go by names; with one the sam
   await press(page, "Analyze contents");
   await page.getByText("These files can now be searched by name and text.").waitFor();
   expect(await quorva.call("typeahead_search", { query: "kestrel" })).toMatchObject([{ fileName: "a.html" }]);
+  expect(await quorva.call("get_spaces", {})).toMatchObject([{ folderPath: folder, kgIngest: true }]);
   await press(page, "Done");
 
   write(folder, { "c.pdf": "nothing that could be read" });
