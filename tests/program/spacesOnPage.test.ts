@@ -3,11 +3,13 @@ import { execFileSync } from "node:child_process";
 import { closeSync, existsSync, mkdirSync, openSync, readFileSync, renameSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import type { Space } from "../../ui/generated/commands";
 import { useBrowser } from "./browser";
 import { look, write } from "./folder";
 import { startModelServer } from "./modelServer";
 import { makeHome, startSignedIn } from "./quorva";
 import { press } from "./sorting";
+import { addSpace, moveTo, saveRule } from "./watchedFolder";
 
 const newProfile = useBrowser();
 
@@ -29,20 +31,14 @@ async function start(files: Record<string, string> = {}, { readsWithModel = fals
     for (const key of ["tos_accepted", "content_analysis_enabled"])
       await quorva.call("save_setting", { key, value: "true" });
   }
-  const conditions = { conditions: [{ field: "file.extension", comparator: "equals", value: ".pdf" }] };
-  const actions = [{ actionType: "MOVE", params: { destination: "Papers" } }];
-  await quorva.call("create_rule", {
-    rule: { id: "papers", name: "Papers", enabled: true, conditions, actions },
-  });
+  await saveRule(quorva, [".pdf"], { id: "papers", name: "Papers", actions: [moveTo("Papers")] });
   const page = await (await newProfile()).newPage();
   page.setDefaultTimeout(90_000);
 
   const go = (path: string, query = "") => page.goto(quorva.url.replace("/?", `${path}?${query}&`));
   const has = (file: string) => existsSync(`${folder}/${file}`);
-  async function makeSpace(settings: { autoRunOnChange?: boolean; autoSort?: boolean; ruleIds?: string[] }) {
-    const made = await quorva.call("create_space", { name: "Inbox", folderPath: folder, prompt: "" });
-    return quorva.call("update_space", { space: { ...made, ruleIds: ["papers"], ...settings } });
-  }
+  const makeSpace = (settings: Partial<Space>) =>
+    addSpace(quorva, folder, { ruleIds: ["papers"], ...settings });
   // Files are filed in the order in which they came. So when this one is, no earlier one still waits.
   let sentinels = 0;
   async function untilWatcherIsThrough() {
@@ -85,7 +81,7 @@ test("a pause stops filing at once, also of what already waits; saving a rule do
   const { folder, quorva, page, go, has, makeSpace, untilWatcherIsThrough } = await start();
   const { id } = await makeSpace({ autoRunOnChange: true });
   await go("/automations/create", "edit=papers");
-  await see(page, "This rule stays assigned to this folder");
+  await see(page, "This rule stays assigned to “Inbox”");
   await page.getByRole("radio", { name: /^Run automatically/ }).check();
   expect(await page.getByRole("checkbox", { name: /^Inbox/ }).isChecked()).toBe(true);
   const waiting = openSync(`${folder}/waiting.pdf`, "w"); // It waits for as long as it is open.
@@ -133,7 +129,11 @@ test("a folder that is taken away shows as not watched, and is watched again whe
 
 test("only the card runs rules on opening, and more than a few files wait for a yes", async () => {
   const { folder, page, go, has, makeSpace } = await start(papers(11));
-  const { id } = await makeSpace({ autoSort: true, ruleIds: ["deleted long ago", "papers"] });
+  const { id } = await makeSpace({
+    autoSort: true,
+    autoRunOnChange: false,
+    ruleIds: ["deleted long ago", "papers"],
+  });
   const before = look(folder);
   await go("/spaces", `id=${id}`);
   await press(page, "Run Rules"); // It would be busy, or be answered with the other title.
@@ -181,8 +181,7 @@ test("contents, entities, a file's history with revert, and tag suggestions, all
     ["First", "", "A"],
     ["Second", "A/", "B"],
   ] as const) {
-    const actions = [{ actionType: "MOVE", params: { destination: to } }];
-    await quorva.call("create_rule", { rule: { id: name, name, enabled: true, conditions: {}, actions } });
+    await saveRule(quorva, [".txt"], { id: name, name, actions: [moveTo(to)] });
     await quorva.call("execute_rule", {
       ruleId: name,
       filePaths: [`${folder}/${from}invoice 3.txt`],

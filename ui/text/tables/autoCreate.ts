@@ -91,13 +91,10 @@ export default {
   "trigger.noSpacesTitle": { en: "Create a Space to run automatically" },
   "trigger.addSpace": { en: "Add a new Space" },
   "trigger.newSpaceFailed": { en: "Could not create Space: {error}" },
+  "trigger.staysAssigned": {
+    en: "This rule stays assigned to {names}, and goes on running whenever the rules there do, also by themselves. To end that, untick it in Folders.",
+  },
   "trigger.noneChosen": { en: "No Space is selected, so this rule will not run by itself." },
-  "trigger.staysAssigned.one": {
-    en: "This rule stays assigned to this folder and goes on running whenever its rules do, also by themselves. To end that, untick it there.",
-  },
-  "trigger.staysAssigned.other": {
-    en: "This rule stays assigned to these folders and goes on running whenever their rules do, also by themselves. To end that, untick it there.",
-  },
   turnOn: { en: "Turn on" },
   "warningsCount.one": { en: "{count} warning" },
   "warningsCount.other": { en: "{count} warnings" },
