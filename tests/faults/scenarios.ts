@@ -1,8 +1,10 @@
 // What a person has the program do. Each works on the same folder, which may also hold many pages.
-import { rmSync } from "node:fs";
+import { renameSync, rmSync } from "node:fs";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Commands } from "../../ui/generated/commands";
 import type { Quorva } from "../program/quorva";
 import { spaceWithAiStep } from "./aiStep";
+import { addSpace, heard } from "../program/watchedFolder";
 
 export interface Stage {
   quorva: Quorva;
@@ -229,6 +231,21 @@ export const scenarios: Record<string, Scenario> = {
     begin();
     const { runId } = (await quorva.call("flush_ai_step_queue", { spaceId: space.spaceId }))!;
     return (await quorva.call("get_rules_then_ai_run", { runId })).result?.aiFilesMoved === 2;
+  },
+
+  "a file arrives in a watched folder": async (stage) => {
+    const { quorva, folder } = stage;
+    const ruleIds = [await saveRule(stage, "Rule", "txt", { actions: [move("Letters/New")] })];
+    renameSync(`${folder}/letter.txt`, `${folder}/.coming`);
+    await addSpace(quorva, folder, { ruleIds });
+    renameSync(`${folder}/.coming`, `${folder}/letter.txt`);
+    stage.begin(); // Within the two seconds that the file waits.
+    let hasEnded = false;
+    void quorva.ended.then(() => (hasEnded = true));
+    const isFiled = () => heard(quorva, "watcher-automation-ran").length > 0;
+    while (!hasEnded && !isFiled() && heard(quorva, "watcher-automation-failed").length === 0)
+      await sleep(20);
+    return isFiled();
   },
 
   "deleted files come back from the zip of a rule": async (stage) => {

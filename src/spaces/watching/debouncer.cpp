@@ -74,6 +74,7 @@ void Debouncer::move(const std::string& from, const std::string& to, Now now) {
     return arrive(to, false, now);
   }
   const std::string origin = was == Kind::kRename ? before->event.from : from;
+  if (was == Kind::kRename) delete_unless_taken(from, now);  // It may have replaced a file on its way.
   const bool was_written = before && before->event.was_written;
   const auto replaced = take_out(to);
   if (replaced && replaced->event.kind == Kind::kRename) delete_unless_taken(replaced->event.from, now);

@@ -49,13 +49,13 @@ TEST(Debouncer, TheOutcomeCounts) {
   const std::pair<const char*, const char*> stories[] = {
       {"create a; write a; write a", "Index a"},
       {"write a; write a", "Modified a"},
-      {"create a; write a; move a b; write b; move b c", "Index c"},
+      {"create a; write a; move a b; write b; move b c", "Delete b; Index c"},
       {"create a; write a; remove a", ""},
       {"create a; move-in a; remove a", ""},
       {"move-in a; remove a", "Delete a"},  // It may have replaced an indexed file.
       {"write a; remove a", "Delete a"},
-      {"move a b; move b c", "Rename a c"},
-      {"move a b; move b a", ""},
+      {"move a b; move b c", "Delete b; Rename a c"},
+      {"move a b; move b a", "Delete b"},
       {"write a; move a b", "Rename a b written"},
       {"move a b; write b", "Rename a b written"},
       {"move a b; remove b", "Delete a; Delete b"},

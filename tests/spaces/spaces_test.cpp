@@ -1,0 +1,167 @@
+// Watching with the system's real events and a clock that the test turns: what takes long, and what happens
+// while something else is under way. The main roads are in tests/program/watching.test.ts.
+#include "spaces/spaces.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "db/index/file_index.h"
+#include "files/move/running_operations.h"
+#include "history/ledger/ledger_run.h"
+#include "knowledge/reading/ingestion.h"
+#include "rules/run/automation_guard.h"
+#include "rules/run/stored_rules.h"
+#include "tests/rules/written.h"
+#include "tests/sandbox.h"
+
+namespace quorva::spaces {
+namespace {
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+using testing::UnorderedElementsAre;
+
+class SpacesTest : public testing::Test, Events {
+ protected:
+  SpacesTest() {
+    setenv("HOME", disk_.path().c_str(), 1);  // For the backups of rule runs.
+    fs::create_directories(folder_);
+    spaces_.hand_leftovers_to({[](const std::string&) { return true; },
+                               [this](const Space&, const Leftover& file) {
+                                 note(file.path.substr(folder_.native().size() + 1) + " " +
+                                      file.rule_folder.value_or("-"));
+                               }});
+    spaces_.start_watching([this](std::string, std::function<void(const quorva::Run&)> body) {
+      threads_.emplace_back(body, life_);
+    });
+    space_.folder_path = folder_;
+    space_.auto_run_on_change = true;
+    space_ = spaces_.create_space(space_);
+    add_rule("pdf", rules::move_to("Bills/2024"));
+  }
+  ~SpacesTest() override { life_.stop("end"); }
+
+  void add_rule(const char* extension, rules::Action action, bool stop_on_match = true) {
+    rules::Rule rule = rules::rule_of({{"ext", "is", extension}}, {std::move(action)});
+    rule.stop_on_match = stop_on_match;
+    space_.rule_ids.push_back(*rules::create_rule(*db_, rule).rule.id);
+    spaces_.update_space(space_);
+  }
+
+  fs::path write(const std::string& name) { return disk_.write("home/in/" + name, name); }
+
+  void turn_clock_until(const std::function<bool()>& holds) {
+    const auto end = std::chrono::steady_clock::now() + 2min;
+    while (!holds()) {
+      ASSERT_LT(std::chrono::steady_clock::now(), end);
+      clock_.advance(100ms);
+      std::this_thread::sleep_for(1ms);
+    }
+  }
+
+  // Until all that has happened so far is handled. Answers what the AI step got meanwhile.
+  std::vector<std::string> settle() {
+    const std::string mark = "mark" + std::to_string(++marks_);
+    write(mark);
+    turn_clock_until([&] {
+      const std::lock_guard lock(mutex_);
+      return std::erase(leftovers_, mark + " -") > 0;
+    });
+    const std::lock_guard lock(mutex_);
+    return std::exchange(leftovers_, {});
+  }
+
+  // Of a file whose rules can't run yet.
+  void wait_until_taken(const fs::path& file) {
+    turn_clock_until([&] { return spaces_.watcher_counters().currently_indexing == file; });
+  }
+
+  void send_text(std::string_view, std::string) override {}
+  void note(std::string leftover) {
+    const std::lock_guard lock(mutex_);
+    leftovers_.push_back(std::move(leftover));
+  }
+
+  FixedClock clock_{wall_now()};
+  Sandbox disk_;
+  const fs::path folder_ = disk_ / "home/in";
+  std::shared_ptr<Database> db_ = Database::open(disk_ / "quorva.db", std::nullopt);
+  OcrService ocr_{*db_};
+  Ingestion ingestion_{*db_, ocr_, nullptr};
+  rules::AutomationGuards guards_;
+  quorva::Run life_;
+  std::mutex mutex_;
+  std::vector<std::string> leftovers_;
+  int marks_ = 0;
+  Space space_;
+  Spaces spaces_{disk_ / "data", {*db_, ingestion_, guards_, *this, [](auto&, auto&) {}, "device", life_}};
+  std::vector<std::jthread> threads_;
+};
+
+TEST_F(SpacesTest, TheAiStepGetsWhatNoRuleHasClaimedOrMovedAway) {
+  add_rule("txt", rules::rename_to("new {file.stem}"), false);
+  add_rule("md", rules::rename_to("new {file.stem}"));
+  add_rule("zip", rules::move_to(disk_ / "home/elsewhere"));
+  for (const char* name : {"filed.pdf", "renamed.txt", "claimed.md", "away.zip", "untouched.jpg"})
+    write(name);
+  EXPECT_THAT(settle(), UnorderedElementsAre("Bills/2024/filed.pdf Bills/2024", "new renamed.txt -",
+                                             "untouched.jpg -"));
+  EXPECT_TRUE(fs::exists(folder_ / "new claimed.md"));
+  EXPECT_TRUE(fs::exists(disk_ / "home/elsewhere/away.zip"));
+  EXPECT_THAT(settle(), UnorderedElementsAre());  // Nor do the renames come back as new files.
+}
+
+TEST_F(SpacesTest, AFileWaitsForAnUndoAndThenForItsNewWriter) {
+  auto undo = begin_undo_run(*db_, UndoKind::kSession, "task", std::nullopt);
+  const fs::path file = write("a.pdf");
+  wait_until_taken(file);
+  std::ofstream writer(file, std::ios::app);
+  undo.reset();
+  settle();
+  EXPECT_TRUE(fs::exists(file));
+
+  writer.close();
+  turn_clock_until([&] { return !fs::exists(file); });
+}
+
+TEST_F(SpacesTest, ARunThatHasWaitedLooksAtItsSpaceAgain) {
+  auto other_run = guards_.acquire_automation_run_guard(*db_, {"other"}, folder_);
+  const fs::path file = write("a.pdf");
+  wait_until_taken(file);
+  space_.rule_ids.clear();
+  spaces_.update_space(space_);
+  other_run.reset();
+  settle();
+  EXPECT_TRUE(fs::exists(file));
+}
+
+TEST_F(SpacesTest, AFileThatALongSortMovesAwayKeepsItsRow) {
+  const fs::path file = write("a.txt");
+  settle();
+  upsert_indexed_file(db_, file.native(), space_.id, 1, 5, 4);
+  const fs::path target = disk_ / "home/sorted/a.txt";
+  {
+    const auto operation = begin_file_operation(*db_, FileOperationKind::kSort);
+    LedgerRun sort(*db_, {.id = "sort", .folder = folder_, .prompt = "Sort"});
+    sort.move({file, target});
+    write("b.jpg");
+    while (spaces_.watcher_counters().queue_depth < 2) std::this_thread::sleep_for(1ms);
+    const SteadyTime end = steady_now() + 10s;
+    turn_clock_until([&] { return steady_now() > end && spaces_.watcher_counters().queue_depth < 2; });
+  }
+  settle();
+  EXPECT_TRUE(indexed_file_mtime(db_, target.native()));
+}
+
+TEST_F(SpacesTest, ARenamedParentIsNoticedThoughItSendsNoEvent) {
+  fs::rename(disk_ / "home", disk_ / "away");
+  turn_clock_until([&] { return spaces_.watcher_counters().unwatched.contains(space_.id); });
+  disk_.write("away/in/meanwhile.pdf", "meanwhile");
+  fs::rename(disk_ / "away", disk_ / "home");
+  turn_clock_until([&] { return spaces_.watcher_counters().active_spaces == 1; });
+  settle();
+  EXPECT_TRUE(fs::exists(folder_ / "meanwhile.pdf"));
+}
+
+}  // namespace
+}  // namespace quorva::spaces
