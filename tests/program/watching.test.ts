@@ -24,6 +24,18 @@ test("a saved file is filed, and after its undo it stays", async () => {
   expect(await settled()).toEqual(["bill.pdf", "old.pdf", "photo.jpg"]);
 });
 
+test("a file that two rules have moved is told with both entries, so that its undo is whole", async () => {
+  const { folder, quorva, space, ruleId, settled } = await startWatching();
+  const actions = [{ actionType: "RENAME", params: { pattern: "new {file.stem}" } }];
+  const first = await saveRule(quorva, ["pdf"], { priority: -1, stopOnMatch: false, actions });
+  await quorva.call("update_space", { space: { ...space, ruleIds: [ruleId, first] } });
+  write(folder, { "a.pdf": "a" });
+  expect(await settled()).toEqual(["Filed/new a.pdf"]);
+  const { sessionId: last, earlierSessionIds = [] } = heard(quorva, "watcher-automation-ran")[0]!;
+  for (const sessionId of [last, ...earlierSessionIds]) await quorva.call("execute_undo", { sessionId });
+  expect(await settled()).toEqual(["a.pdf"]);
+});
+
 test("downloads, a resting scanner and an editor's save are each filed once, and whole", async () => {
   const { folder, quorva, settled } = await startWatching({}, (folder) =>
     write(folder, { "notes.txt": "old" }),

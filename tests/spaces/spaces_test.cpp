@@ -111,6 +111,16 @@ TEST_F(SpacesTest, TheAiStepGetsWhatNoRuleHasClaimedOrMovedAway) {
   EXPECT_THAT(settle(), UnorderedElementsAre());  // Nor do the renames come back as new files.
 }
 
+TEST_F(SpacesTest, AWriteCountsUnlessTheFileGetsAnOldTimeBack) {
+  const fs::path restored = write("restored.jpg"), edited = write("edited.jpg");
+  settle();
+  clock_.advance(2min);
+  for (const fs::path& file : {restored, edited}) std::ofstream(file, std::ios::app) << "more";
+  fs::last_write_time(
+      edited, std::chrono::file_clock::from_sys(wall_now() + 1h));  // However far the clock is turned.
+  EXPECT_THAT(settle(), UnorderedElementsAre("edited.jpg -"));
+}
+
 TEST_F(SpacesTest, AFileWaitsForAnUndoAndThenForItsNewWriter) {
   auto undo = begin_undo_run(*db_, UndoKind::kSession, "task", std::nullopt);
   const fs::path file = write("a.pdf");

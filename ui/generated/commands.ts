@@ -536,6 +536,7 @@ export type AutomationRan = {
   sessionId: string;
   filesProcessed: number;
   ruleCount: number;
+  earlierSessionIds?: string[];
 };
 
 export type BackupList = {

@@ -30,7 +30,7 @@ function tellFiled(run: Events["watcher-automation-ran"]) {
   const key = `watcher-auto-run:${spaceId}`;
   const runs = (toast.hasKey(key) && filed.get(spaceId)) || { fileCount: 0, sessionIds: [] };
   runs.fileCount += filesProcessed;
-  runs.sessionIds.push(run.sessionId);
+  runs.sessionIds.push(...(run.earlierSessionIds ?? []), run.sessionId);
   filed.set(spaceId, runs);
 
   async function undo() {

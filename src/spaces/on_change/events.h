@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 #include "bridge/events.h"
 #include "spaces/list/space.h"
@@ -22,6 +23,8 @@ struct AutomationRan {
   std::string session_id;  // The entry of History.
   int32_t files_processed = 0;
   int32_t rule_count = 0;
+  std::vector<std::string> earlier_session_ids =
+      {};  // Of rules that had moved the file before; oldest first.
   static const json::Record record;
 };
 inline constexpr Event<AutomationRan> kAutomationRan{"watcher-automation-ran"};

@@ -86,12 +86,14 @@ void OnChangeReports::ran(const Space& space, const std::string& path, const rul
 
 void OnChangeReports::tell_pages(const Space& space, const std::string& path,
                                  const rules::RulesRunResult& ran) {
-  std::string session_id;
+  std::vector<std::string> sessions;
   for (const rules::RuleRunResult& result : ran.results) {
-    if (result.files.processed > 0 && !result.session_id.empty()) session_id = result.session_id;
+    if (result.files.processed > 0 && !result.session_id.empty()) sessions.push_back(result.session_id);
   }
-  if (!session_id.empty()) {
-    events_.send(kAutomationRan, {space.id, space.name, session_id, ran.files.processed, ran.rules_run});
+  if (!sessions.empty()) {
+    const std::string last = sessions.back();
+    sessions.pop_back();
+    events_.send(kAutomationRan, {space.id, space.name, last, ran.files.processed, ran.rules_run, sessions});
   } else if (ran.files.failed > 0 || ran.error_message) {
     emit_automation_failed(events_, space, path, first_failure_text(ran));
   }
