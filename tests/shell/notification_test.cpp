@@ -3,6 +3,7 @@
 #include <gio/gio.h>
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <future>
 
 #include "base/error.h"
@@ -15,31 +16,29 @@ GDBusMessage* take_notification(GDBusConnection* bus, GDBusMessage* message, gbo
                                 gpointer told) {
   if (!is_incoming || g_strcmp0(g_dbus_message_get_member(message), "Notify") != 0) return message;
   g_autofree char* arguments = g_variant_print(g_dbus_message_get_body(message), FALSE);
-  static_cast<std::promise<std::string>*>(told)->set_value(arguments);
-  g_autoptr(GDBusMessage) reply = g_dbus_message_new_method_reply(message);
-  g_dbus_message_set_body(reply, g_variant_new("(u)", 1));
+  const bool refuses = strstr(arguments, "Unwanted");
+  if (!refuses) static_cast<std::promise<std::string>*>(told)->set_value(arguments);
+  g_autoptr(GDBusMessage) reply =
+      refuses ? g_dbus_message_new_method_error_literal(message, "org.example.No", "no")
+              : g_dbus_message_new_method_reply(message);
   g_dbus_connection_send_message(bus, reply, G_DBUS_SEND_MESSAGE_FLAGS_NONE, nullptr, nullptr);
   g_object_unref(message);
   return nullptr;
 }
 
-TEST(Notification, FailsWithoutAServerAndReachesOneWithItsMarkupEscaped) {
-  g_autoptr(GTestDBus) session = g_test_dbus_new(G_TEST_DBUS_NONE);
-  g_test_dbus_up(session);
-  EXPECT_THROW(send_notification("Filed", "a.pdf"), Error);
-
+// The tests of this folder have a session bus of their own.
+TEST(Notification, ArrivesWithItsMarkupEscapedAndARefusalIsTold) {
   std::promise<std::string> told;
-  GDBusConnection* bus = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
-  g_dbus_connection_add_filter(bus, take_notification, &told, nullptr);
+  g_autoptr(GDBusConnection) bus = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
+  const guint filter = g_dbus_connection_add_filter(bus, take_notification, &told, nullptr);
   g_variant_unref(g_dbus_connection_call_sync(bus, "org.freedesktop.DBus", "/", "org.freedesktop.DBus",
                                               "RequestName",
                                               g_variant_new("(su)", "org.freedesktop.Notifications", 0),
                                               nullptr, G_DBUS_CALL_FLAGS_NONE, -1, nullptr, nullptr));
+  EXPECT_THROW(send_notification("Unwanted", ""), Error);
   ASSERT_NO_THROW(send_notification("Filed", "<b>R&D.pdf"));
   EXPECT_TRUE(told.get_future().get().starts_with("('Quorva', 0, '', 'Filed', '&lt;b&gt;R&amp;D.pdf', [], "));
-
-  g_object_unref(bus);
-  g_test_dbus_down(session);
+  g_dbus_connection_remove_filter(bus, filter);
 }
 
 }  // namespace
