@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <atomic>
 #include <csignal>
-#include <list>
 #include <set>
 
 #include "base/log.h"
@@ -19,6 +18,7 @@
 #include "service/http/intake.h"
 #include "service/http/lines.h"
 #include "service/http/pending_reply.h"
+#include "service/http/websocket_upgrade.h"
 
 namespace quorva::service {
 namespace {
@@ -165,10 +165,6 @@ struct Server::Door {
     LineOf line_of = {};
     LaterHandler later = {};  // In place of `handler`.
   };
-  struct Websocket {
-    Door& door;
-    WebsocketHandler handler;
-  };
 
   Door(int listening_socket, std::filesystem::path folder, const std::optional<Sharing>& sharing)
       : gate(listen_at(soup, listening_socket, sharing), std::move(folder), sharing),
@@ -180,7 +176,7 @@ struct Server::Door {
   const Gate gate;
   Intake intake;
   std::vector<Route> routes;
-  std::list<Websocket> websockets;  // libsoup knows where each lies.
+  std::map<std::string, WebsocketHandler> websockets;  // By their paths.
   SteadyTime last_call = steady_now();
   std::function<bool(SteadyTime)> is_needed;
   std::atomic<int> works_to_finish = 0;
@@ -211,16 +207,11 @@ struct Server::Door {
                       std::move(line_of)});
   }
 
-  Request request_of(SoupServerMessage* message, const char* path) const {
-    Request request = read_request(message, path);
-    request.caller = gate.caller_of(message, request);
-    return request;
-  }
-
   // Nothing when it was refused.
   std::optional<Request> admit(SoupServerMessage* message, const char* path) {
     last_call = steady_now();
-    Request request = request_of(message, path);
+    Request request = read_request(message, path);
+    request.caller = gate.caller_of(message, request);
     try {
       gate.admit(message, request);
       return request;
@@ -235,6 +226,9 @@ struct Server::Door {
     if (!request) return;
     const std::string method = soup_server_message_get_method(message);
     if (method == "OPTIONS" && request->headers.contains("origin")) return write(message, {.status = 204});
+    if (const auto websocket = websockets.find(path); websocket != websockets.end()) {
+      return upgrade_to_websocket(message, std::bind_front(websocket->second, std::move(*request)));
+    }
     answer(message, method, std::move(*request));
   }
 
@@ -396,24 +390,8 @@ void Server::post_later(std::string route, LaterHandler handler) {
   door_->routes.push_back({"POST", std::move(route), Door::Kind::kLater, {}, {}, std::move(handler)});
 }
 
-// libsoup asks the plain handler of the path first, and shakes hands only when that has given no answer.
 void Server::websocket(const std::string& path, WebsocketHandler handler) {
-  // A limit on the size of messages would count their compressed bytes.
-  soup_server_remove_websocket_extension(door_->soup, SOUP_TYPE_WEBSOCKET_EXTENSION_DEFLATE);
-  soup_server_add_handler(
-      door_->soup, path.c_str(),
-      [](SoupServer*, SoupServerMessage* message, const char* path, GHashTable*, gpointer door) {
-        static_cast<Door*>(door)->admit(message, path);
-      },
-      door_.get(), nullptr);
-  soup_server_add_websocket_handler(
-      door_->soup, path.c_str(), nullptr, nullptr,
-      [](SoupServer*, SoupServerMessage* message, const char* path, SoupWebsocketConnection* connection,
-         gpointer data) {
-        const auto& [door, handler] = *static_cast<Door::Websocket*>(data);
-        handler(door.request_of(message, path), connection);
-      },
-      &door_->websockets.emplace_back(Door::Websocket{*door_, std::move(handler)}), nullptr);
+  door_->websockets.emplace(path, std::move(handler));
 }
 
 std::vector<Server::Call> Server::calls() const {

@@ -10,6 +10,7 @@
 
 #include "net/http.h"
 #include "net/websocket.h"
+#include "os/file_descriptor.h"
 #include "service/relay/assistants/grants.h"
 #include "service/relay/calls.h"
 #include "service/relay/devices/devices.h"
@@ -79,7 +80,8 @@ class SwitchboardTest : public testing::Test {
   FixedClock clock{wall_now()};
   const Sandbox folder;
   Office office{folder.path()};
-  Server server{listen_anywhere(), folder.path()};
+  const int listening = listen_anywhere();
+  Server server{listening, folder.path()};
   const std::string ann = office.accounts.create("ann@example.com", "a long password", "", "").id;
   std::string token;
   std::atomic<bool> is_over = false;
@@ -114,6 +116,30 @@ TEST_F(SwitchboardTest, WhoDoesNotProveToBeADeviceIsHungUpOn) {
   EXPECT_EQ(close_code_of(*silent), 1008);
   clock.advance(20s);
   EXPECT_EQ(registered->receive({}), R"({"type":"ping"})");
+}
+
+TEST_F(SwitchboardTest, AMessageInEndlessFragmentsIsCutOff) {
+  const std::string host = server.address().substr(std::string_view("http://").size());
+  sockaddr_in address{};
+  socklen_t size = sizeof address;
+  getsockname(listening, reinterpret_cast<sockaddr*>(&address), &size);
+  const FileDescriptor line(::socket(AF_INET, SOCK_STREAM, 0));
+  ASSERT_EQ(connect(line.get(), reinterpret_cast<sockaddr*>(&address), size), 0);
+  const auto say = [&](const std::string& bytes) {
+    return ::send(line.get(), bytes.data(), bytes.size(), MSG_NOSIGNAL) > 0;
+  };
+  say("GET /api/v2/relay/socket HTTP/1.1\r\nHost: " + host +
+      "\r\nConnection: Upgrade\r\nUpgrade: websocket\r\nSec-WebSocket-Version: 13\r\n"
+      "Sec-WebSocket-Key: AAAAAAAAAAAAAAAAAAAAAA==\r\n\r\n");
+  char answer[12];
+  ASSERT_EQ(recv(line.get(), answer, sizeof answer, MSG_WAITALL), std::ssize(answer));
+  ASSERT_EQ(std::string_view(answer, sizeof answer), "HTTP/1.1 101");
+
+  // Frames of 2,048 bytes under a mask of zeros, none of them the last. Socket buffers hold a few thousand.
+  const std::string rest_of_frame = std::string("\xfe\x08") + std::string(1 + 4 + 2048, '\0');
+  int frames = 0;
+  while (frames < 50'000 && say(char(frames == 0 ? 2 : 0) + rest_of_frame)) ++frames;
+  EXPECT_LT(frames, 50'000);
 }
 
 TEST_F(SwitchboardTest, OnlyTheSocketThatWasAskedMayAnswerAndItsAnswerMayBeLong) {
