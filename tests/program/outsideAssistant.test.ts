@@ -18,7 +18,7 @@ import {
   startQuorva,
   type Quorva,
 } from "./quorva";
-import { startSharedService } from "./sharedService";
+import { makeCertificate, startSharedService } from "./sharedService";
 
 const newProfile = useBrowser();
 const newPage = async (options = {}) => (await newProfile(options)).newPage();
@@ -183,6 +183,19 @@ test("a new password ends the consent, and the device learns that it is revoked"
   );
 });
 
+test("the device's secret goes to no service whose certificate it doesn't trust", async () => {
+  const service = await startSharedService({ tls: true });
+  const home = makeHome();
+  const trusting = await service.startQuorva(home);
+  await signUp(trusting);
+  await trusting.call("relay_enroll", {});
+  await trusting.quit();
+
+  await service.startQuorva(home, { environment: { SSL_CERT_FILE: makeCertificate(home).file } });
+  const log = () => readFileSync(`${home}/.local/share/com.quorva.direct/logs/Quorva.log`, "utf8");
+  await vi.waitFor(() => expect(log()).toMatch(/\[relay\] no connection: .*TLS/), kLong);
+});
+
 test("on a shared service, over TLS, it reaches the newest device of its account and no other", async () => {
   const service = await startSharedService({ tls: true });
   const { endpoints } = await startModelServer();
@@ -223,4 +236,47 @@ test("on a shared service, over TLS, it reaches the newest device of its account
   await service.start();
   await sees(bobs, "Bobs Person");
   await expect(anns.use("top_entities")).rejects.toThrow(kNotRunning);
+});
+
+test("a person does it all on the pages", async () => {
+  const home = makeHome();
+  const quorva = await startQuorva(home, { endpoints: (await startModelServer()).endpoints });
+  await signUp(quorva);
+  await readPapers(quorva, home);
+  const window = await newPage();
+  const go = (path: string) => window.goto(quorva.url.replace("/?", `${path}?`));
+  await go("/integrations");
+  const card = (name: string) => window.getByRole("article", { name });
+
+  await card("ChatGPT").getByRole("button", { name: "Connect" }).click();
+  await window.getByRole("button", { name: "Connect this device" }).dblclick();
+  await window.getByText("This device is connected").waitFor();
+  const address = await window.getByRole("dialog").locator("code").innerText();
+  await window.getByRole("button", { name: "Done" }).click();
+  await card("Claude").getByText("Device ready").waitFor();
+
+  const assistant = await startAssistant(address.replace(/\/mcp$/, ""));
+  const browser = await newPage();
+  await assistant.signIn(browser, kEmail, async () => {
+    await browser.getByLabel("Email").fill(kEmail);
+    await browser.getByLabel("Password").fill("a wrong one");
+    await browser.getByRole("button", { name: "Allow" }).click();
+    await browser.getByText("The email address or the password is wrong.").waitFor();
+    expect(await browser.locator("header").innerText()).toMatch(/Let Desk <Helper> search[^]*127\.0\.0\.1/);
+  });
+  await reaches(assistant);
+  expect(namesOf(await assistant.use("list_entities"))).toContain("Secret Friend");
+
+  await go("/entities");
+  await window.getByRole("button", { name: /Secret Friend/ }).click();
+  const box = window.getByRole("checkbox", { name: "Exclude from AI" });
+  await box.click();
+  await vi.waitFor(async () => expect(await box.isChecked()).toBe(true), kLong);
+  expect(namesOf(await assistant.use("list_entities"))).not.toContain("Secret Friend");
+
+  await go("/integrations");
+  await card("Claude").getByRole("button", { name: "Review assistant setup" }).click();
+  await window.getByRole("button", { name: "Disconnect" }).click();
+  await card("ChatGPT").getByText("Not connected").waitFor();
+  await expect(assistant.use("kg_stats")).rejects.toThrow("Unauthorized");
 });
