@@ -26,10 +26,12 @@ async function openWindow({ quorva }: World, path = "/integrations") {
 // The person's browser shows what Quorva has opened; they press these links, of which the last leads back.
 async function inBrowser({ home, nextAddress }: World, ...links: string[]) {
   const page = await (await newProfile()).newPage();
-  await page.goto(await nextAddress());
+  await page.goto(await nextAddress(), { waitUntil: "commit" }); // One that opens its link never ends loading.
   const link = (name: string) => page.getByRole("link", { name, exact: true });
-  for (const name of links.slice(0, -1)) await link(name).click();
-  await page.waitForLoadState();
+  for (const name of links.slice(0, -1)) {
+    await link(name).click();
+    await page.getByRole("heading", { name }).waitFor();
+  }
   followLink(home, (await link(links.at(-1)!).getAttribute("href"))!);
 }
 
