@@ -9,6 +9,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { onTestFinished } from "vitest";
 import type { ClioQueueProgress } from "../../ui/generated/commands";
 import { startClio, type Clio } from "../stand-ins/clio";
+import { callerAt, visit } from "./integrations/world";
 import { makeHome, serviceOf, signUp, startQuorva, type Quorva } from "./quorva";
 
 export const [kSmith, kBaker] = [57, 58];
@@ -41,9 +42,8 @@ export async function startFirm({ endpoints = "" } = {}) {
     // What the person does in their browser. Answers the ticket of the link that leads back to Quorva.
     async authorize() {
       const { access_token } = await firm.quorva.call("load_auth_tokens", {});
-      const request = { method: "POST", headers: { Authorization: `Bearer ${access_token}` } };
-      const answer = await fetch(`${service}/api/integrations/clio/connect/?region=US`, request);
-      return (await ticketAt((await answer.json()).authorize_url))!;
+      const { body } = await callerAt(service, access_token)("POST", "clio/connect/?region=US");
+      return ticketAt(body.authorize_url);
     },
 
     async connect() {
@@ -63,9 +63,7 @@ export async function startFirm({ endpoints = "" } = {}) {
   return firm;
 }
 
-export async function ticketAt(page: string) {
-  return /ticket(?:=|&#\w+;)([\w-]+)/.exec(await (await fetch(page)).text())?.[1];
-}
+export const ticketAt = async (page: string) => (await visit(page)).told["ticket"]!;
 
 export function enqueue(quorva: Quorva, sourceRoot: string, wanted: Wanted, archiveEnabled = true) {
   const decisions = Object.entries(wanted).map(([file, matter_id]) => ({
