@@ -7,6 +7,7 @@
 #include <iterator>
 
 #include "ai_step/folders/folder_keys.h"
+#include "base/paths.h"
 #include "base/text.h"
 #include "os/file_facts.h"
 #include "rules/language/folders.h"
@@ -165,6 +166,11 @@ class LeftoverSort {
 };
 
 }  // namespace
+
+bool can_be_moved(const std::string& path, const std::string& root) {
+  const std::optional<FileFacts> file = file_facts(path);
+  return file && file->kind == FileKind::kFile && is_within(path, root) && to_valid_utf8(path) == path;
+}
 
 AiSort sort_leftovers_with_ai(Database& db, LLMService& models, const Leftovers& leftovers,
                               const AiStepConfig& config, const Run& run) {

@@ -14,6 +14,10 @@
 
 namespace quorva::ai_step {
 
+// Whether it is worth asking about: a regular file in the Space, with a name that is valid text. A stored run
+// is JSON, in which any other name loses its bytes.
+bool can_be_moved(const std::string& path, const std::string& root);
+
 struct Leftovers {
   std::string root;                           // The Space's folder.
   std::vector<std::string> reserved_folders;  // See filed_folders.h.

@@ -11,7 +11,6 @@
 #include "ai_step/store/config.h"
 #include "ai_step/store/own_output.h"
 #include "ai_step/store/stored_runs.h"
-#include "base/paths.h"
 #include "base/text.h"
 #include "rules/language/folders.h"
 #include "rules/run/safe_folders.h"
@@ -80,7 +79,7 @@ class Preview {
       ++preview_.counts.skipped_already_filed;
     } else if (placed_by_ai_step(db_, path)) {
       ++preview_.counts.skipped_ai_output;
-    } else if (is_within(path, root_)) {
+    } else if (can_be_moved(path, root_)) {
       leftovers_.push_back({path});
     }
   }

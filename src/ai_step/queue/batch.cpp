@@ -1,21 +1,14 @@
 #include "ai_step/queue/batch.h"
 
 #include "ai_step/folders/folder_keys.h"
+#include "ai_step/plan/leftover_sort.h"
 #include "ai_step/store/own_output.h"
-#include "base/paths.h"
-#include "base/text.h"
 #include "files/move/placed_paths.h"
 #include "os/read_lease.h"
 #include "rules/run/own_output.h"
 
 namespace quorva::ai_step {
 namespace {
-
-// A stored run is JSON, in which a name that is not valid text loses its bytes.
-bool can_be_moved(const std::string& path, const std::string& root) {
-  const std::optional<FileFacts> file = file_facts(path);
-  return file && file->kind == FileKind::kFile && is_within(path, root) && to_valid_utf8(path) == path;
-}
 
 bool is_still_left_over(Database& db, const std::string& path,
                         const std::vector<std::string>& filed_folders) {
