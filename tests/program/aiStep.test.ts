@@ -134,6 +134,7 @@ test("a preview of rules and AI goes on while another page is open, and is appli
   await press(page, "Undo");
   await see(page, "Undone. Your files are back where they were.");
   expect(look(space.folder)).toEqual(before);
+  expect(await page.locator(":focus").getAttribute("aria-label")).toBe("Done"); // Its button is gone.
 });
 
 test("a model that fails or talks nonsense moves nothing, and the step turns itself off and says so", async () => {
