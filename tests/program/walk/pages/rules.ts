@@ -11,7 +11,7 @@ export function byRule(
   const letters = (text: string) => text.replace(/\P{L}/gu, "");
   const isNamed = (to: string) => letters(shown).includes(letters(basename(dirname(to))));
   const hasLainAt = (place: string) => earlierPlaces(place).map(unnumbered).includes(unnumbered(place));
-  if (button === "Undo this run") return (from, to) => from === to || hasLainAt(to);
+  if (button.startsWith("Undo")) return (from, to) => from === to || hasLainAt(to);
   return (from, to) => from === to || (isFolder(from) && isNamed(to));
 }
 

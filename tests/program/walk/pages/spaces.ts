@@ -6,9 +6,10 @@ export default {
   path: "/spaces",
   address: (folder) => `/spaces?path=${encodeURIComponent(folder)}`,
   words: ["ann", "bill"],
-  likes: /^(Contents|Revert to|Last activity$)/,
+  likes: /^(Contents|Revert to|Last activity$|Preview rules$)/,
   // The first let files move by themselves, also when an arrow key chooses them. The last gives a file up, as it says.
-  avoids: /^(Manually|When I open this|When files are added|Run automatically|Replace existing file)/,
+  avoids:
+    /^(Manually|When I open this|When files are added|Run automatically|AI step$|Replace existing file)/,
 
   // The rules are those that the page of rules has prepared.
   async prepare({ quorva, folders }) {
@@ -26,7 +27,7 @@ export default {
     }
     // Without a question only the names of the rules are shown. Here those are the names of their folders.
     const folder = await page.locator("main header p[title]").getAttribute("title");
-    const shown = await page.getByRole("tabpanel").locator("li").allInnerTexts();
+    const shown = await page.getByRole("tabpanel").locator("li, [role=table]").allInnerTexts();
     return byRule(scene, (path) => path.startsWith(`${folder}/`), shown.join());
   },
 } satisfies WalkedPage;
