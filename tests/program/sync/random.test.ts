@@ -83,6 +83,14 @@ class Story {
     if (before) this.replaced.add(before.name);
   }
 
+  async #editSentRule(device: Device) {
+    const [sent] = device.select<{ id: string }>("SELECT id FROM rules WHERE sync_status = 'pending'");
+    await this.#saveRule(
+      device,
+      (await device.rules()).find(({ id }) => id === sent?.id),
+    );
+  }
+
   async #deleteRule(device: Device, ruleId: string) {
     this.#tell(device, `deletes ${ruleId}`);
     await device.quorva.call("delete_rule", { ruleId });
@@ -106,7 +114,11 @@ class Story {
       losesAnswer,
       comesLate: async (deliver) => (this.#late.push(deliver), false),
       followsALateOne: async (deliver) => (await this.#late.shift()?.(), arrives(deliver)),
-      editsMeanwhile: async (deliver) => (await deliver(), await (mishap = this.#edit(device)), true),
+      editsMeanwhile: async (deliver) => (
+        await deliver(),
+        await (mishap = isOfRules ? this.#editSentRule(device) : this.#edit(device)),
+        true
+      ),
       isKilled: async (deliver) => (
         await deliver(),
         (mishap = soon().then(() => device.killAndStart())),
@@ -119,7 +131,7 @@ class Story {
         return arrives(deliver);
       },
     };
-    const fate = this.dice.pick(Object.keys(fates), (fate) => (fate === "arrives" ? 5 : 1));
+    const fate = this.dice.pick(Object.keys(fates), (fate) => ({ arrives: 5, editsMeanwhile: 3 })[fate] ?? 1);
     const isOfRules = this.dice.roll() < 0.5;
     let callsBefore = isOfRules ? 0 : this.dice.pick([0, 1]);
     this.#tell(device, `syncs ${isOfRules ? "rules" : "the graph"}: call ${callsBefore} ${fate}`);
@@ -132,6 +144,7 @@ class Story {
 
   // A merge is a change of its own, which the next round passes on.
   async calmDown() {
+    this.steps.push("all sync until nothing changes");
     for (const deliver of this.#late) await deliver();
     for (let round = 1; ; ++round) {
       let changes = 0;
@@ -205,10 +218,13 @@ test.each(seeds)("three devices end alike, seed %i", { timeout: 900_000 }, async
   );
   const story = new Story(new Dice(seed), service, devices);
   try {
-    for (let step = 0; step < Number(STEPS); ++step) await story.step();
-    await story.calmDown();
-    await expectNewestRules(story);
-    await expectNewestEntities(story);
+    // In chapters, since a later edit can hide that an earlier one was lost.
+    for (let chapter = 0; chapter < 3; ++chapter) {
+      for (let step = 0; step < Number(STEPS) / 3; ++step) await story.step();
+      await story.calmDown();
+      await expectNewestRules(story);
+      await expectNewestEntities(story);
+    }
   } catch (failure) {
     throw new Error(`SEED=${seed}\n${story.steps.join("\n")}\n\n${failure}`, { cause: failure });
   }
