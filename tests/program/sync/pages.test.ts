@@ -1,7 +1,7 @@
 // The sync as people meet it: on the pages of real programs, with a real shared service.
 import { expect, test } from "vitest";
 import { useBrowser } from "../browser";
-import { kEmail, kPassword, makeHome, signUp } from "../quorva";
+import { kEmail, kPassword, makeHome, signUp, startSignedIn } from "../quorva";
 import { startSharedService, type SharedService } from "../sharedService";
 import { press } from "../sorting";
 import { newRule } from "./device";
@@ -127,4 +127,16 @@ test("the account gets a name and is deleted; the rules stay on the computer", a
   await see("Welcome to Quorva");
   expect((await service.ask("GET", "/api/v2/users/me", { token })).status).toBe(401);
   expect(await quorva.call("get_rules", {})).toHaveLength(1);
+});
+
+test("with this computer's own service the sync works, and says that no other computer takes part", async () => {
+  const quorva = await startSignedIn(makeHome());
+  await quorva.call("create_rule", { rule: newRule("Papers") });
+  const page = await (await newProfile()).newPage();
+  page.setDefaultTimeout(90_000);
+  await page.goto(quorva.url.replace("/?", "/settings?"));
+  await page.getByText("Other computers can't reach this service").waitFor();
+  await expect
+    .poll(() => quorva.call("get_sync_status", {}))
+    .toMatchObject({ rulesSynced: 1, rulesFailed: 0 });
 });
