@@ -146,7 +146,7 @@ export const states = [
     core(core) {
       core.select_directory = () => "/home/ann/Archive";
       core.create_space = (asked) => (core.spaces[3] = { ...core.spaces[1], ...asked, id: "archive" });
-      core.get_llm_settings = () => ({ strategy: "ollama" });
+      core.get_llm_settings = () => ({ strategy: "ollama", ollamaModel: "small:8b" });
       core.scan_directory_fast = () => ({ totalCount: 4_210 });
     },
   },

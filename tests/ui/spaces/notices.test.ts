@@ -4,6 +4,7 @@ import { watchFiling } from "../../../ui/spaces/notices";
 import { undo } from "../../../ui/state/undo.svelte";
 import { startCore } from "../core";
 
+const kLong = { timeout: 60_000 };
 const kOneBack = { filesRestored: 1, filesSkipped: 0, filesFailed: 0, filesTraced: 0, cancelled: false };
 
 const { send } = startCore();
@@ -19,10 +20,22 @@ afterEach(() => {
 
 test("one Undo takes all that its notice counted, newest first, under one count, and nothing later", async () => {
   file("gone");
+  await expect.poll(shown, kLong).toHaveLength(1);
   toast.clear();
-  ["1", "2", "3"].forEach((id) => file(id));
+  file("1");
+  await expect.poll(shown, kLong).toHaveLength(1);
+  // One file that two rules have moved.
+  send("watcher-automation-ran", {
+    spaceId: "a",
+    spaceName: "a",
+    earlierSessionIds: ["2"],
+    sessionId: "3",
+    filesProcessed: 2,
+  });
   file("other", "b");
-  expect(shown()).toEqual(["a: moved 3 file(s) automatically", "b: moved 1 file(s) automatically"]);
+  await expect
+    .poll(shown, kLong)
+    .toEqual(["a: moved 2 file(s) automatically", "b: moved 1 file(s) automatically"]);
 
   const asked: string[] = [];
   startCore({
@@ -37,7 +50,7 @@ test("one Undo takes all that its notice counted, newest first, under one count,
   expect(asked).toEqual(["3 at 0 of 3", "2 at 1 of 3", "2 at 1 of 3", "1 at 2 of 3"]);
   expect(undo.running).toBeNull();
   expect(shown()).toContain("Undone — 3 file(s) restored");
-  expect(shown()).toContain("a: moved 1 file(s) automatically");
+  await expect.poll(shown, kLong).toContain("a: moved 1 file(s) automatically");
 });
 
 test("each Space warns of failures at most every 30 seconds", () => {

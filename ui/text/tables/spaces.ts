@@ -32,9 +32,9 @@ export default {
   pauseHint: { en: "Click to pause: new files are then neither indexed nor filed." },
   resumeHint: { en: "Click to resume." },
   pausedNotice: { en: "This folder is paused: new files are neither indexed nor filed." },
-  notWatchedTitle: { en: "This folder is not watched" },
+  notWatchedTitle: { en: "This folder is not watched, or only in part" },
   notWatchedBecause: { en: "Not watched. {reason}" },
-  catchUp: { en: 'Files that arrive meanwhile stay where they are; "Run Rules" catches up.' },
+  catchUp: { en: 'Files that are missed meanwhile stay where they are; "Run Rules" catches up.' },
 
   manage: { en: "Manage" },
   openFolder: { en: "Open Folder" },
