@@ -1,6 +1,7 @@
 #include "base/text.h"
 #include "service/integrations/zotero/calls.h"
 #include "service/integrations/zotero/filing.h"
+#include "service/integrations/zotero/jobs.h"
 #include "service/integrations/zotero/planning.h"
 
 namespace quorva::service::integrations {
@@ -22,43 +23,6 @@ struct JobNamed {
   static const json::Record record;
 };
 const json::Record JobNamed::record{"JobNamed", json::field("job_id", &JobNamed::job_id)};
-
-struct ZoteroJob {
-  std::string user;  // Whose library it is for.
-  PaperPlan plan;
-};
-
-void create_job_table(const Connection& db) {
-  db.batch(R"(
-    CREATE TABLE IF NOT EXISTS zotero_jobs (
-      id TEXT PRIMARY KEY,
-      account TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
-      user TEXT NOT NULL,
-      plan TEXT NOT NULL,  -- JSON, with the keys of all objects. The papers' texts are not kept.
-      created_at TEXT NOT NULL
-    );
-  )");
-}
-
-// Answers its id. Jobs go after a week.
-std::string add_job(const Connection& db, const Grant& grant, const PaperPlan& plan) {
-  const std::string id = random_uuid();
-  db.run("DELETE FROM zotero_jobs WHERE created_at < ?", time_text(wall_now() - std::chrono::weeks(1)));
-  db.run("INSERT INTO zotero_jobs (id, account, user, plan, created_at) VALUES (?, ?, ?, ?, ?)", id,
-         grant.account, grant.user, json::to_json_string(plan), stored_now());
-  return id;
-}
-
-ZoteroJob find_job(const Connection& db, const std::string& account, const std::string& id) {
-  auto job = db.first(
-      "SELECT user, plan FROM zotero_jobs WHERE account = ? AND id = ?",
-      [](const Row& row) {
-        return ZoteroJob{row.text(0), json::from_json<PaperPlan>(row.text(1))};
-      },
-      account, id);
-  if (!job) throw Refusal::as_error(404, "There is no such plan.");
-  return std::move(*job);
-}
 
 class ZoteroCalls {
  public:
@@ -91,23 +55,25 @@ class ZoteroCalls {
     if (wish.files.empty() || wish.files.size() > kMostPapers) {
       throw Refusal::as_error(400, fmt::format("One sort takes 1 to {} papers.", kMostPapers));
     }
-    const PaperPlan plan =
-        plan_papers(models_, wish, Library(*desk_, pauses_, grant, run).collections(), run);
-    return json_reply(Object{{"job_id", add_job(desk_->office.database, grant, plan)},
+    PaperPlan plan = plan_papers(models_, wish, Library(*desk_, pauses_, grant, run).collections(), run);
+    take_over_unfinished(desk_->office.database, grant, plan);
+    return json_reply(Object{{"job_id", add_zotero_job(desk_->office.database, grant, plan)},
                              {"plan", json::to_json_value(plan)}});
   }
 
   Reply apply(const Request& request, const Run& run) {
     const std::string account = desk_->office.caller(request).id;
     const std::string id = request.read<JobNamed>().job_id;
-    const ZoteroJob job = find_job(desk_->office.database, account, id);
+    const ZoteroJob job = find_zotero_job(desk_->office.database, account, id);
     const auto turn = desk_->jobs.take(id, run);
     const Grant grant = desk_->grants.active(account, kZotero);
     if (grant.user != job.user)
       throw Refusal::as_error(409, "This plan was made for another Zotero library.");
     Library library(*desk_, pauses_, grant, Run());  // It goes on when the caller hangs up.
     try {
+      note_begun(desk_->office.database, job);
       const size_t created = file_papers(library, job.plan);
+      if (created == job.plan.items.size()) note_finished(desk_->office.database, job);
       return json_reply(Object{{"created", created}, {"failed", job.plan.items.size() - created}});
     } catch (const NoAnswer& silence) {
       throw Refusal::as_error(502,
@@ -126,7 +92,7 @@ class ZoteroCalls {
 }  // namespace
 
 void add_zotero_calls(Server& server, const std::shared_ptr<Desk>& desk, Models& models) {
-  create_job_table(desk->office.database);
+  create_zotero_tables(desk->office.database);
   const auto calls = std::make_shared<ZoteroCalls>(desk, models);
   server.post_waiting("/api/integrations/zotero/connect-with-key", handler(calls, &ZoteroCalls::connect));
   server.get_waiting("/api/integrations/zotero/collections", handler(calls, &ZoteroCalls::collections));

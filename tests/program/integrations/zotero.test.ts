@@ -151,6 +151,22 @@ test("fifty papers arrive once, whichever answer is lost", async () => {
   expect(zotero.collections.size).toBe(3);
 });
 
+test("who starts over after a lost answer gets no paper twice", async () => {
+  const { zotero, preview, apply } = await startZotero();
+  zotero.meddle = ({ method }, answer) => (method === "POST" ? (answer(), kLost) : answer());
+  expect((await apply(await preview("", [paper("a.pdf")]))).status).toBe(502);
+  zotero.meddle = (_, answer) => answer();
+  expect((await apply(await preview("", [paper("a.pdf"), paper("b.pdf")]))).body).toEqual({
+    created: 2,
+    failed: 0,
+  });
+  expect(zotero.papers().map(({ files }) => files)).toEqual([["/home/ann/a.pdf"], ["/home/ann/b.pdf"]]);
+
+  // Once that is finished, filing it again is what the person wants.
+  await apply(await preview(zotero.addCollection("Thesis"), [paper("a.pdf")]));
+  expect(zotero.papers().at(-1)).toMatchObject({ title: "a", collections: ["Thesis"] });
+});
+
 test("a paper counts only with its attachment, and Zotero's pauses are kept", async () => {
   const { zotero, preview, apply } = await startZotero();
   const job = await preview("", [paper("a.pdf"), paper("b.pdf"), paper("c.pdf")]);
