@@ -28,6 +28,10 @@ add_test(NAME shell.start_and_press
   COMMAND ${UNSEEN_SCREEN} ${PROJECT_SOURCE_DIR}/tests/shell/start_and_press
           ${CMAKE_RUNTIME_OUTPUT_DIRECTORY} ${CMAKE_BINARY_DIR}/window.png)
 set_tests_properties(shell.start_and_press PROPERTIES TIMEOUT 600)
+add_test(NAME shell.shared_service
+  COMMAND ${UNSEEN_SCREEN} ${PROJECT_SOURCE_DIR}/tests/shell/shared_service
+          ${CMAKE_RUNTIME_OUTPUT_DIRECTORY} ${CMAKE_BINARY_DIR}/shared_service.png)
+set_tests_properties(shell.shared_service PROPERTIES TIMEOUT 600)
 add_test(NAME shell.quick_search_and_info
   COMMAND ${UNSEEN_SCREEN} ${PROJECT_SOURCE_DIR}/tests/shell/quick_search_and_info
           ${CMAKE_RUNTIME_OUTPUT_DIRECTORY} ${CMAKE_BINARY_DIR})

@@ -25,9 +25,10 @@ struct Lock {
 };
 inline constexpr std::array<Lock, 4> kLocks{{
     {"ai_strategy", "Where AI runs", "Quorva Cloud, a local model, or their own key."},
-    {"ai_provider", "AI provider", "Which provider, model and key they use."},
-    {"analytics_opt_in", "Usage analytics", "Whether Quorva counts which features they use."},
-    {"auto_update", "Updates", "Looking for updates by hand, under About."},
+    {"ai_provider", "AI provider", "At which company they use their own key."},
+    {"analytics_opt_in", "Error reporting",
+     "Its row under General. What they consent to under Privacy stays their own choice."},
+    {"auto_update", "Updates", "The controls for updates under About."},
 }};
 
 // These throw Refusal.

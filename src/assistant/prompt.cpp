@@ -53,11 +53,12 @@ constexpr auto kPageHelp = std::to_array<PageHelp>({
     {"/automations/create", {"automations", "getting-started"}},
     {"/integrations", {"integrations", "assistants"}},
     {"/automations", {"automations"}},
-    {"/settings", {"settings"}},
+    {"/settings", {"settings", "teams"}},
     {"/entities", {"search"}},
     {"/history", {"history"}},
     {"/spaces", {"spaces"}},
     {"/search", {"search"}},
+    {"/refer", {"teams"}},
     {"/sort", {"sort", "getting-started"}},
     {"", {"getting-started"}},
 });

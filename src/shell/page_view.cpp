@@ -3,6 +3,9 @@
 #include "base/log.h"
 #include "bridge/message.h"
 #include "json/value.h"
+#include "net/certificates.h"
+#include "net/endpoints.h"
+#include "net/url.h"
 #include "os/private_dir.h"
 #include "shell/drawing_thread.h"
 
@@ -80,6 +83,23 @@ bool has_graphics_card() {
   return false;
 }
 
+// Pages call the service, too, and the web view takes no list of authorities but the system's. What it does
+// take is one certificate for one host: the service's own, if SSL_CERT_FILE holds a valid one.
+void trust_service(WebKitWebContext* context) {
+  const auto file = trusted_certificates_file();
+  const auto service = parse_url(address_of(Endpoint::kService));
+  if (!file || !service || service->scheme != "https") return;
+  g_autoptr(GSocketConnectable) identity = g_network_address_parse_uri(service->text.c_str(), 443, nullptr);
+  if (!identity) return;
+  const char* host = g_network_address_get_hostname(G_NETWORK_ADDRESS(identity));
+  g_autolist(GTlsCertificate) certificates = g_tls_certificate_list_new_from_file(file->c_str(), nullptr);
+  for (GList* entry = certificates; entry; entry = entry->next) {
+    auto* certificate = G_TLS_CERTIFICATE(entry->data);
+    if (g_tls_certificate_verify(certificate, identity, nullptr) != 0) continue;
+    webkit_web_context_allow_tls_certificate_for_host(context, certificate, host);
+  }
+}
+
 }  // namespace
 
 WebKitWebContext* make_page_context(const std::filesystem::path& storage, GtkDesktop::FindFile find_file) {
@@ -93,6 +113,7 @@ WebKitWebContext* make_page_context(const std::filesystem::path& storage, GtkDes
   WebKitSecurityManager* security = webkit_web_context_get_security_manager(context);
   webkit_security_manager_register_uri_scheme_as_secure(security, kScheme);
   webkit_security_manager_register_uri_scheme_as_cors_enabled(security, kScheme);
+  trust_service(context);
   return context;
 }
 
