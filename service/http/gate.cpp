@@ -1,25 +1,18 @@
 #include "service/http/gate.h"
 
-#include <arpa/inet.h>
 #include <fmt/format.h>
 
-#include "base/bytes.h"
 #include "base/patterns.h"
 #include "base/text.h"
 #include "net/url.h"
 #include "os/connection_owner.h"
 #include "os/file_store.h"
+#include "service/http/intake.h"
 
 namespace quorva::service {
 namespace {
 
 constinit const FixedPattern kLoopbackOrigin(R"(^http://127\.0\.0\.1:\d{1,5}$)");
-
-std::string network_of(const std::string& address) {
-  in6_addr parsed{};
-  if (inet_pton(AF_INET6, address.c_str(), &parsed) != 1 || IN6_IS_ADDR_V4MAPPED(&parsed)) return address;
-  return hex({reinterpret_cast<const char*>(parsed.s6_addr), 8});
-}
 
 void let_read(SoupServerMessage* message, const std::string& origin) {
   SoupMessageHeaders* headers = soup_server_message_get_response_headers(message);
@@ -43,7 +36,7 @@ void Gate::admit(SoupServerMessage* message, const Request& request) const {
     throw Refusal(403, sharing_ ? "This service answers only at its own address."
                                 : "This service answers only on this computer.");
   }
-  if (!sharing_ && !is_from_same_user(g_socket_get_fd(soup_server_message_get_socket(message)))) {
+  if (!sharing_ && !is_from_same_user(g_socket_get_fd(socket_of(message)))) {
     throw Refusal(403, "This service answers only the person whose Quorva it is.");
   }
   const std::string origin = request.header("origin");
@@ -56,7 +49,8 @@ std::string Gate::caller_of(SoupServerMessage* message, const Request& request) 
   if (!sharing_) return "";
   // The proxy appends whom it talks to. What stands before that is the caller's own word.
   const std::string forwarded = request.header("x-forwarded-for");
-  if (!has_proxy() || forwarded.empty()) return peer_of(message);
+  if (sharing_->certificate || forwarded.empty())
+    return network_of(soup_server_message_get_remote_host(message));
   return network_of(std::string(trim(split(forwarded, ',').back())));
 }
 
@@ -74,11 +68,6 @@ bool Gate::is_page_of_program(const std::string& origin) const {
   } catch (const Error&) {
     return false;  // Then nobody has allowed it.
   }
-}
-
-std::string peer_of(SoupServerMessage* message) {
-  const char* host = soup_server_message_get_remote_host(message);
-  return network_of(host ? host : "");
 }
 
 }  // namespace quorva::service

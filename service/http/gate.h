@@ -19,7 +19,6 @@ class Gate {
   Gate(uint16_t port, std::filesystem::path folder, std::optional<Sharing> sharing);
 
   const std::string& address() const { return address_; }
-  bool has_proxy() const { return sharing_ && !sharing_->certificate; }
 
   // Throws Refusal. Lets a page of the program read the answer.
   void admit(SoupServerMessage* message, const Request& request) const;
@@ -33,8 +32,5 @@ class Gate {
   const std::optional<Sharing> sharing_;
   const std::string address_;
 };
-
-// The network address at the other end. With IPv6 one household has a whole /64, which counts as one.
-std::string peer_of(SoupServerMessage* message);
 
 }  // namespace quorva::service

@@ -1,5 +1,6 @@
 #include "service/http/intake.h"
 
+#include <arpa/inet.h>
 #include <fmt/format.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
@@ -7,8 +8,9 @@
 #include <chrono>
 #include <utility>
 
+#include "base/bytes.h"
+#include "base/error.h"
 #include "base/timer.h"
-#include "service/http/gate.h"
 #include "service/http/pending_reply.h"
 
 namespace quorva::service {
@@ -18,8 +20,25 @@ constexpr goffset kLargestBody = 16 << 20;
 constexpr std::chrono::seconds kLongestSilence{30};  // Also the time for the TLS handshake and all headers.
 constexpr int kMillisToTakeAnswer = 60'000;
 constexpr unsigned kMillisToReadRefusal = 1'000;
-constexpr size_t kArrivalsOfOnePeer = 64;
+constexpr size_t kArrivalsOfOneNetwork = 64;
+constexpr size_t kHandshakesOfOneNetwork = 3;
 constexpr const char* kArrivalKey = "quorva-arrival";
+constexpr const char* kSocketKey = "quorva-socket";
+
+GTlsCertificate* read_certificate(const std::optional<Sharing>& sharing) {
+  if (!sharing || !sharing->certificate) return nullptr;
+  const auto& [chain, key] = *sharing->certificate;
+  g_autoptr(GError) error = nullptr;
+  GTlsCertificate* certificate = g_tls_certificate_new_from_files(chain.c_str(), key.c_str(), &error);
+  if (error) throw Error(fmt::format("The certificate or its key cannot be read: {}", error->message));
+  return certificate;
+}
+
+std::string network_of_peer(GSocketAddress* address) {
+  g_autofree char* text =
+      g_inet_address_to_string(g_inet_socket_address_get_address(G_INET_SOCKET_ADDRESS(address)));
+  return network_of(text);
+}
 
 const std::string& too_large_reply() {
   static constexpr std::string_view kBody = R"({"detail":"This request is too large."})";
@@ -51,43 +70,62 @@ void answer_too_large(SoupServerMessage* message) {
 
 }  // namespace
 
-// One request, from the moment its connection is accepted until it has been read. Its message owns it.
+// One request, from the moment its connection is accepted until it has been read. The handshake owns it, and
+// then its message.
 class Intake::Arrival : public std::enable_shared_from_this<Arrival> {
  public:
-  Arrival(SoupServerMessage* message, std::shared_ptr<Counts> arriving)
-      : message_(message),
-        socket_(G_SOCKET(g_object_ref(soup_server_message_get_socket(message)))),
-        arriving_(std::move(arriving)),
-        peer_(arriving_->try_emplace(peer_of(message)).first) {
-    ++peer_->second;
-    // The system then gives up a caller who doesn't read the answer.
-    g_socket_set_option(socket_, IPPROTO_TCP, TCP_USER_TIMEOUT, kMillisToTakeAnswer, nullptr);
+  Arrival(GSocketConnection* connection, GSocketAddress* peer, std::shared_ptr<Networks> networks)
+      : connection(G_IO_STREAM(g_object_ref(connection))),
+        socket(g_socket_connection_get_socket(connection)),
+        peer(G_SOCKET_ADDRESS(g_object_ref(peer))),
+        networks_(std::move(networks)),
+        network_(networks_->try_emplace(network_of_peer(peer)).first) {
+    ++network().arrivals;
   }
   ~Arrival() {
-    if (--peer_->second == 0) arriving_->erase(peer_);
-    g_object_unref(socket_);
+    if (--network().arrivals == 0) networks_->erase(network_);
+    g_object_unref(peer);
+    g_object_unref(connection);
   }
   Arrival(const Arrival&) = delete;
 
+  GIOStream* const connection;
+  GSocket* const socket;
+  GSocketAddress* const peer;
+
+  Network& network() const { return network_->second; }
+
+  void wait_for_more() {
+    silence_ = call_later(kLongestSilence, [weak = weak_from_this()] {
+      on_server_thread([weak] {
+        if (const auto self = weak.lock()) g_socket_shutdown(self->socket, true, true, nullptr);
+      });
+    });
+  }
+
+  void watch(SoupServerMessage* message) {
+    message_ = message;
+    g_object_set_data_full(G_OBJECT(message), kSocketKey, g_object_ref(socket), g_object_unref);
+    g_object_set_data_full(G_OBJECT(message), kArrivalKey, new std::shared_ptr(shared_from_this()),
+                           [](gpointer held) { delete static_cast<std::shared_ptr<Arrival>*>(held); });
+    const auto got_headers = +[](SoupServerMessage* message) {
+      if (Arrival* arrival = of(message)) arrival->take_headers();
+    };
+    const auto got_chunk = +[](SoupServerMessage* message, GBytes* chunk) {
+      if (Arrival* arrival = of(message)) arrival->take_chunk(chunk);
+    };
+    g_signal_connect(message, "got-headers", G_CALLBACK(got_headers), nullptr);
+    g_signal_connect(message, "got-chunk", G_CALLBACK(got_chunk), nullptr);
+    for (const char* signal : {"got-body", "disconnected"})
+      g_signal_connect(message, signal, G_CALLBACK(end), nullptr);
+  }
+
+ private:
   static Arrival* of(SoupServerMessage* message) {
     auto* held = static_cast<std::shared_ptr<Arrival>*>(g_object_get_data(G_OBJECT(message), kArrivalKey));
     return held ? held->get() : nullptr;
   }
   static void end(SoupServerMessage* message) { g_object_set_data(G_OBJECT(message), kArrivalKey, nullptr); }
-
-  size_t all_of_peer() const { return peer_->second; }
-  void hang_up() { g_socket_shutdown(socket_, true, true, nullptr); }
-
-  void wait_for_more() {
-    silence_ = call_later(kLongestSilence, [weak = weak_from_this()] {
-      on_server_thread([weak] {
-        const auto self = weak.lock();
-        if (!self) return;
-        self->hang_up();
-        end(self->message_);
-      });
-    });
-  }
 
   void take_headers() {
     SoupMessageHeaders* headers = soup_server_message_get_request_headers(message_);
@@ -102,7 +140,6 @@ class Intake::Arrival : public std::enable_shared_from_this<Arrival> {
     wait_for_more();
   }
 
- private:
   void refuse() {
     soup_server_message_pause(message_);
     on_server_thread([weak = weak_from_this()] {
@@ -113,35 +150,97 @@ class Intake::Arrival : public std::enable_shared_from_this<Arrival> {
     });
   }
 
-  SoupServerMessage* const message_;
-  GSocket* const socket_;
-  const std::shared_ptr<Counts> arriving_;
-  const Counts::iterator peer_;
+  const std::shared_ptr<Networks> networks_;
+  const Networks::iterator network_;
+  SoupServerMessage* message_ = nullptr;
   goffset size_ = 0;
   std::shared_ptr<void> silence_;
 };
 
-Intake::Intake(SoupServer* server, bool counts_peers) : counts_peers_(counts_peers) {
-  const auto started = +[](SoupServer*, SoupServerMessage* message, Intake* self) { self->watch(message); };
-  g_signal_connect(server, "request-started", G_CALLBACK(started), this);
+Intake::Intake(SoupServer* server, int listening_socket, const std::optional<Sharing>& sharing)
+    : server_(server), certificate_(read_certificate(sharing)) {
+  g_autoptr(GError) error = nullptr;
+  g_autoptr(GSocket) socket = g_socket_new_from_fd(listening_socket, &error);
+  if (socket) g_socket_listener_add_socket(G_SOCKET_LISTENER(listener_), socket, nullptr, &error);
+  if (error) throw Error(fmt::format("The service cannot listen: {}", error->message));
+  g_autoptr(GSocketAddress) address = g_socket_get_local_address(socket, nullptr);
+  port_ = g_inet_socket_address_get_port(G_INET_SOCKET_ADDRESS(address));
+
+  const auto incoming =
+      +[](GSocketService*, GSocketConnection* connection, GObject*, Intake* self) -> gboolean {
+    self->accept(connection);
+    return true;
+  };
+  const auto started = +[](SoupServer*, SoupServerMessage* message, Intake* self) {
+    if (self->handed_over_) std::exchange(self->handed_over_, nullptr)->watch(message);
+  };
+  g_signal_connect(listener_, "incoming", G_CALLBACK(incoming), this);
+  g_signal_connect(server_, "request-started", G_CALLBACK(started), this);
 }
 
-void Intake::watch(SoupServerMessage* message) {
-  const auto arrival = std::make_shared<Arrival>(message, arriving_);
-  if (counts_peers_ && arrival->all_of_peer() > kArrivalsOfOnePeer) return arrival->hang_up();
-  g_object_set_data_full(G_OBJECT(message), kArrivalKey, new std::shared_ptr(arrival),
-                         [](gpointer held) { delete static_cast<std::shared_ptr<Arrival>*>(held); });
-  arrival->wait_for_more();
+Intake::~Intake() {
+  g_socket_service_stop(listener_);
+  g_signal_handlers_disconnect_by_data(listener_, this);
+  g_object_unref(listener_);
+  if (certificate_) g_object_unref(certificate_);
+}
 
-  const auto got_headers = +[](SoupServerMessage* message) {
-    if (Arrival* arrival = Arrival::of(message)) arrival->take_headers();
+// A connection that nobody takes a reference to is closed.
+void Intake::accept(GSocketConnection* connection) {
+  GSocket* socket = g_socket_connection_get_socket(connection);
+  g_autoptr(GSocketAddress) peer = g_socket_get_remote_address(socket, nullptr);
+  if (!peer) return;  // It has gone already.
+  g_socket_set_option(socket, IPPROTO_TCP, TCP_NODELAY, true, nullptr);
+  // The system then gives up a caller who doesn't read the answer.
+  g_socket_set_option(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, kMillisToTakeAnswer, nullptr);
+  auto arrival = std::make_shared<Arrival>(connection, peer, networks_);
+  arrival->wait_for_more();
+  // Without TLS everybody comes from this machine, so nobody can be told from the others.
+  if (!certificate_) return hand_over(G_IO_STREAM(connection), std::move(arrival));
+  Network& network = arrival->network();
+  if (network.arrivals > kArrivalsOfOneNetwork) return;
+  network.waiting.push_back(arrival);
+  start_handshakes(network);
+}
+
+// Each holds one of GLib's few threads until it is over. Who stalls them must keep only themselves waiting.
+void Intake::start_handshakes(Network& network) {
+  using Handshake = std::pair<Intake*, std::shared_ptr<Arrival>>;
+  const GAsyncReadyCallback go_on = [](GObject* tls, GAsyncResult* result, gpointer data) {
+    const std::unique_ptr<Handshake> handshake(static_cast<Handshake*>(data));
+    const auto& [self, arrival] = *handshake;
+    if (g_tls_connection_handshake_finish(G_TLS_CONNECTION(tls), result, nullptr)) {
+      self->hand_over(G_IO_STREAM(tls), arrival);
+    }
+    --arrival->network().handshakes;
+    self->start_handshakes(arrival->network());
   };
-  const auto got_chunk = +[](SoupServerMessage* message, GBytes* chunk) {
-    if (Arrival* arrival = Arrival::of(message)) arrival->take_chunk(chunk);
-  };
-  g_signal_connect(message, "got-headers", G_CALLBACK(got_headers), nullptr);
-  g_signal_connect(message, "got-chunk", G_CALLBACK(got_chunk), nullptr);
-  g_signal_connect(message, "got-body", G_CALLBACK(Arrival::end), nullptr);
+  for (; !network.waiting.empty() && network.handshakes < kHandshakesOfOneNetwork;
+       network.waiting.pop_front()) {
+    const std::shared_ptr<Arrival>& arrival = network.waiting.front();
+    g_autoptr(GIOStream) tls = g_tls_server_connection_new(arrival->connection, certificate_, nullptr);
+    if (!tls) continue;
+    ++network.handshakes;
+    g_tls_connection_set_require_close_notify(G_TLS_CONNECTION(tls), false);
+    g_tls_connection_handshake_async(G_TLS_CONNECTION(tls), G_PRIORITY_DEFAULT, nullptr, go_on,
+                                     new Handshake(this, arrival));
+  }
+}
+
+void Intake::hand_over(GIOStream* stream, std::shared_ptr<Arrival> arrival) {
+  g_autoptr(GSocketAddress) own = g_socket_get_local_address(arrival->socket, nullptr);
+  handed_over_ = arrival;
+  soup_server_accept_iostream(server_, stream, own, arrival->peer, nullptr);
+}
+
+GSocket* socket_of(SoupServerMessage* message) {
+  return static_cast<GSocket*>(g_object_get_data(G_OBJECT(message), kSocketKey));
+}
+
+std::string network_of(const std::string& address) {
+  in6_addr parsed{};
+  if (inet_pton(AF_INET6, address.c_str(), &parsed) != 1 || IN6_IS_ADDR_V4MAPPED(&parsed)) return address;
+  return hex({reinterpret_cast<const char*>(parsed.s6_addr), 8});
 }
 
 }  // namespace quorva::service

@@ -1,28 +1,55 @@
-// The limits on a request while it comes in, which libsoup doesn't have: it would read a body of any size,
-// and wait for ever for a caller who says nothing. For the thread of the server only.
+// Accepts connections, speaks TLS on them, and limits each request while it comes in.
+//
+// libsoup could listen by itself. But it reads a body of any size, waits for ever for a caller who says
+// nothing, and keeps the memory of every handshake that fails. For the thread of the server only.
 #pragma once
 
 #include <libsoup/soup.h>
 
+#include <deque>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
+
+#include "service/http/sharing.h"
 
 namespace quorva::service {
 
 class Intake {
  public:
-  // Behind a reverse proxy all connections come from the same peer, so they are not counted.
-  Intake(SoupServer* server, bool counts_peers);
+  // Hands the connections of this socket to the server. Throws Error.
+  Intake(SoupServer* server, int listening_socket, const std::optional<Sharing>& sharing);
+  ~Intake();
   Intake(const Intake&) = delete;
+
+  uint16_t port() const { return port_; }
 
  private:
   class Arrival;
-  void watch(SoupServerMessage* message);
+  struct Network {
+    size_t arrivals = 0;  // Requests that are not read yet.
+    size_t handshakes = 0;
+    std::deque<std::shared_ptr<Arrival>> waiting;  // For their handshake.
+  };
+  using Networks = std::map<std::string, Network>;
 
-  const bool counts_peers_;
-  using Counts = std::map<std::string, size_t>;
-  const std::shared_ptr<Counts> arriving_ = std::make_shared<Counts>();  // Unfinished requests, by peer.
+  void accept(GSocketConnection* connection);
+  void start_handshakes(Network& network);
+  void hand_over(GIOStream* stream, std::shared_ptr<Arrival> arrival);
+
+  SoupServer* const server_;
+  GTlsCertificate* const certificate_;  // None behind a reverse proxy, and for Quorva's own service.
+  GSocketService* const listener_ = g_socket_service_new();
+  uint16_t port_ = 0;
+  const std::shared_ptr<Networks> networks_ = std::make_shared<Networks>();
+  std::shared_ptr<Arrival> handed_over_;  // Until libsoup has made its message, which it does at once.
 };
+
+// Of a message that came in this way.
+GSocket* socket_of(SoupServerMessage* message);
+
+// What a network address counts as: with IPv6 one household has a whole /64.
+std::string network_of(const std::string& address);
 
 }  // namespace quorva::service

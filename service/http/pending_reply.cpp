@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/timer.h"
+#include "service/http/intake.h"
 
 namespace quorva::service {
 namespace {
@@ -30,8 +31,7 @@ PendingReply::~PendingReply() {
 // While an answer is awaited, the server itself doesn't look at the line. That there is something to read
 // says nothing: with TLS, a caller's goodbye is bytes like any others.
 void PendingReply::watch_caller() {
-  hang_up_ =
-      g_socket_create_source(soup_server_message_get_socket(message_), GIOCondition(POLLRDHUP), nullptr);
+  hang_up_ = g_socket_create_source(socket_of(message_), GIOCondition(POLLRDHUP), nullptr);
   const GSocketSourceFunc look = [](GSocket*, GIOCondition, gpointer run) -> gboolean {
     static_cast<const Run*>(run)->stop("the caller has hung up");
     return G_SOURCE_REMOVE;

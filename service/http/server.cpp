@@ -92,37 +92,6 @@ Request read_request(SoupServerMessage* message, const char* path) {
   return request;
 }
 
-[[noreturn]] void fail(std::string_view what, GError* error) {
-  const Error failure(fmt::format("{}: {}", what, error->message));
-  g_error_free(error);
-  throw failure;
-}
-
-void use_certificate(SoupServer* soup, const Certificate& files) {
-  GError* error = nullptr;
-  GTlsCertificate* certificate =
-      g_tls_certificate_new_from_files(files.chain.c_str(), files.key.c_str(), &error);
-  if (error) fail("The certificate or its key cannot be read", error);
-  soup_server_set_tls_certificate(soup, certificate);
-  g_object_unref(certificate);
-}
-
-// Answers the port.
-uint16_t listen_at(SoupServer* soup, int listening_socket, const std::optional<Sharing>& sharing) {
-  const bool speaks_tls = sharing && sharing->certificate;
-  if (speaks_tls) use_certificate(soup, *sharing->certificate);
-  const auto options = speaks_tls ? SOUP_SERVER_LISTEN_HTTPS : SoupServerListenOptions(0);
-  GError* error = nullptr;
-  GSocket* socket = g_socket_new_from_fd(listening_socket, &error);
-  if (socket) soup_server_listen_socket(soup, socket, options, &error);
-  if (error) fail("The service cannot listen", error);
-  GSocketAddress* address = g_socket_get_local_address(socket, nullptr);
-  const uint16_t port = g_inet_socket_address_get_port(G_INET_SOCKET_ADDRESS(address));
-  g_object_unref(address);
-  g_object_unref(socket);
-  return port;
-}
-
 }  // namespace
 
 std::string value_of(const Fields& fields, std::string_view name) {
@@ -167,14 +136,14 @@ struct Server::Door {
   };
 
   Door(int listening_socket, std::filesystem::path folder, const std::optional<Sharing>& sharing)
-      : gate(listen_at(soup, listening_socket, sharing), std::move(folder), sharing),
-        intake(soup, sharing && !gate.has_proxy()),
+      : intake(soup, listening_socket, sharing),
+        gate(intake.port(), std::move(folder), sharing),
         lines("lined-calls", kWaitingCallsAtOnce, sharing ? kCallsOfOneLine : kWaitingCallsAtOnce) {}
 
   SoupServer* soup = soup_server_new(nullptr, nullptr);
   GMainLoop* loop = g_main_loop_new(nullptr, false);
-  const Gate gate;
   Intake intake;
+  const Gate gate;
   std::vector<Route> routes;
   std::map<std::string, WebsocketHandler> websockets;  // By their paths.
   SteadyTime last_call = steady_now();

@@ -226,6 +226,15 @@ test.each([false, true])("a body above 16 MiB is refused and not read (TLS: %s)"
   await eventually(() => expect(openFiles()).toBeLessThanOrEqual(before));
 });
 
+test("handshakes that fail, as with a browser that doubts the certificate, are not held against anybody", async () => {
+  const service = await startSharedService({ tls: true });
+  for (let i = 0; i < 100; i++) {
+    const caller = connect(Number(new URL(service.address).port), "127.0.0.1").on("error", () => {});
+    await new Promise((resolve) => caller.end("no TLS\r\n\r\n").resume().on("close", resolve));
+  }
+  expect((await service.ask("GET", "/health")).status).toBe(200);
+});
+
 test("each account has the model for two calls at a time, and a device without one never", async () => {
   const models = await startModelServer();
   await models.play([
