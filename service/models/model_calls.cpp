@@ -10,8 +10,7 @@ namespace {
 
 // The link in the form that the chat panel draws.
 constexpr const char* kNoModelInChat =
-    "Quorva Cloud has no language model on this computer, so I cannot answer. Please choose another one "
-    "under "
+    "Quorva Cloud has no language model, so I cannot answer. Please choose another one under "
     "[[navigate:/settings#ai|Settings → AI]].";
 
 struct ChatQuestion {
