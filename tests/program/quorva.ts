@@ -99,12 +99,13 @@ export async function startQuorva(
     environment = {},
     within = [] as string[],
     program: file = kHost,
+    links = [] as string[],
   } = {},
 ) {
   const [command, ...words] = [...within, ...(asPerson && process.getuid!() === 0 ? kAsPerson : []), file];
   const preload = slowDisk ? { LD_PRELOAD: buildSlowDisk(home) } : {};
   const outside = { QUORVA_ENDPOINTS: `${kNoModels};${endpoints}` };
-  const program = spawn(command!, [...words, "--http", "0"], {
+  const program = spawn(command!, [...words, "--http", "0", ...links], {
     env: { ...environmentOf(home), ...preload, ...outside, ...environment },
     stdio: ["pipe", "pipe", "ignore"],
   });

@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { kLost } from "../../stand-ins/web_server";
 import { useBrowser } from "../browser";
 import { write } from "../folder";
-import { killService } from "../quorva";
+import { killService, startQuorva } from "../quorva";
 import { followLink } from "../signUp";
 import { press } from "../sorting";
 import { startWorld, type World } from "./world";
@@ -16,7 +16,7 @@ const card = (page: Page, name: string) => page.getByRole("article", { name, exa
 const pressOnCard = (page: Page, name: string, button: string) =>
   card(page, name).getByRole("button", { name: button, exact: true }).click();
 
-async function openWindow({ quorva }: World, path = "/integrations") {
+async function openWindow({ quorva }: Pick<World, "quorva">, path = "/integrations") {
   const page = await (await newProfile()).newPage();
   page.setDefaultTimeout(90_000);
   await page.goto(quorva.url.replace("/?", `${path}?`));
@@ -113,6 +113,14 @@ test("a Drive folder with equal names is picked, sorted and undone, also after a
   await see(page, "Undid sort (2 files restored).");
   expect(paths()).toEqual(before);
   world.expectNoSecretOnDisk();
+});
+
+test("a link that starts Quorva leads to its drawer", async () => {
+  const { home, quorva } = await startWorld();
+  await quorva.quit();
+  const links = ["com.quorva.quorva://integrations/google-drive/sort?folder_id=a&folder_name=Inbox"];
+  const page = await openWindow({ quorva: await startQuorva(home, { links }) }, "/");
+  await page.getByRole("dialog", { name: "Inbox" }).waitFor();
 });
 
 test("a revoked grant leads to Reconnect", async () => {
