@@ -69,10 +69,11 @@ function tellEnd(job: Job) {
     skipped_count: skipped,
     duration_s: Math.round((Date.now() - job.began) / 1_000),
   });
-  if (!clioDrawer.isUploading && job.hasTrouble) {
+  if (clioDrawer.isUploading) return; // It tells, when a toast no longer covers its buttons.
+  if (job.hasTrouble) {
     const show = { label: t("clio.sort.showFiles"), run: () => clioDrawer.open({ job }) };
     toast.withAction(`Clio: ${t("clio.sort.doneSummary", { done, skipped, failed })}`, show, "warning", 0);
   } else if (done > 0) {
-    toast.success(t(clioDrawer.wish?.uploadedText ?? "integrations.uploadedFilesToClio", { count: done }));
+    toast.success(t("integrations.uploadedFilesToClio", { count: done }));
   }
 }
