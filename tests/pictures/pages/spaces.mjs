@@ -149,6 +149,7 @@ export const states = [
       core.get_llm_settings = () => ({ strategy: "ollama", ollamaModel: "small:8b" });
       core.scan_directory_fast = () => ({ totalCount: 4_210 });
     },
+    steps: ({ page }) => page.getByRole("alertdialog").waitFor(),
   },
   { name: "spaces-rules", path },
   { name: "spaces-assign", path, steps: ({ press }) => press("Edit") },
