@@ -24,6 +24,7 @@ Relay::~Relay() {
 }
 
 void Relay::resume() {
+  say_farewell_in_background();
   std::lock_guard hold(mutex_);
   try {
     if (const auto enrolment = stored_enrolment(sources_.database)) return spawn_relay_agent(*enrolment);
@@ -38,26 +39,30 @@ RelayStatus Relay::enroll(const Run& run) {
   std::unique_lock hold(mutex_);
   const Run wanted = enrolling_;
   hold.unlock();
+  say_farewell(run);  // First, or the device that has gone would not be the last one.
   const EnrollResp enrolment = enroll_device(tokens_, run);
   hold.lock();
 
   if (wanted.stopped()) {  // The person has disconnected or signed out meanwhile.
-    revoke_in_background(enrolment);
+    store_farewell(sources_.database, enrolment);
   } else {
     const std::optional<EnrollResp> earlier = stored_enrolment(sources_.database);
     store_enrolment(sources_.database, enrolment);
     spawn_relay_agent(enrolment);
-    revoke_in_background(earlier);
+    if (earlier) store_farewell(sources_.database, *earlier);
   }
+  say_farewell_in_background();
   return relay_status(sources_.database);
 }
 
 void Relay::disconnect(const Run& run) {
-  if (const auto enrolment = end_enrolment()) revoke_device(*enrolment, run);
+  end_enrolment();
+  say_farewell(run);
 }
 
 void Relay::disconnect_without_waiting() {
-  revoke_in_background(end_enrolment());
+  end_enrolment();
+  say_farewell_in_background();
 }
 
 void Relay::spawn_relay_agent(const EnrollResp& enrolment) {
@@ -67,24 +72,35 @@ void Relay::spawn_relay_agent(const EnrollResp& enrolment) {
   });
 }
 
-void Relay::revoke_in_background(const std::optional<EnrollResp>& enrolment) {
-  if (!enrolment) return;
-  background_.add([this, enrolment] {
-    try {
-      revoke_device(*enrolment, life_);
-    } catch (const Stopped&) {
-      // The program ends. Without its secret the enrolment is of no use to anybody.
-    }
-  });
-}
-
-std::optional<EnrollResp> Relay::end_enrolment() {
+void Relay::end_enrolment() {
   std::lock_guard hold(mutex_);
   agent_.stop("disconnected");
   std::exchange(enrolling_, life_.child()).stop("disconnected");
-  std::optional<EnrollResp> enrolment = stored_enrolment(sources_.database);
+  const std::optional<EnrollResp> ended = stored_enrolment(sources_.database);
   clear_enrolment(sources_.database);
-  return enrolment;
+  if (ended) store_farewell(sources_.database, *ended);
+}
+
+void Relay::say_farewell(const Run& run) {
+  std::unique_lock hold(mutex_);
+  const std::optional<DeviceProof> farewell = stored_farewell(sources_.database);
+  hold.unlock();
+  if (!farewell || !revoke_device(*farewell, run)) return;
+  hold.lock();
+  const std::optional<DeviceProof> present = stored_farewell(sources_.database);
+  if (present && present->relay_device_id == farewell->relay_device_id) clear_farewell(sources_.database);
+}
+
+void Relay::say_farewell_in_background() {
+  background_.add([this] {
+    try {
+      say_farewell(life_);
+    } catch (const Stopped&) {
+      // The program ends, and says it at its next start.
+    } catch (const DatabaseError& error) {
+      log_warn("[relay] the farewell stays until the next start: {}", error.what());
+    }
+  });
 }
 
 void Relay::forget_revoked(const Run& agent) {

@@ -29,14 +29,16 @@ class Relay {
   // Replaces an earlier enrolment. Throws Error with a text for the person; nothing has changed then.
   RelayStatus enroll(const Run& run);
 
-  // Assistants are cut off before the service is told, and whatever it answers. They throw DatabaseError.
+  // Assistants are cut off before the service is told, and whatever it answers. One that is out of reach is
+  // told at the next start, or before the next enrolment. They throw DatabaseError.
   void disconnect(const Run& run);
   void disconnect_without_waiting();
 
  private:
   void spawn_relay_agent(const EnrollResp& enrolment);  // Under the lock.
-  void revoke_in_background(const std::optional<EnrollResp>& enrolment);
-  std::optional<EnrollResp> end_enrolment();  // Answers the one that it was.
+  void end_enrolment();
+  void say_farewell(const Run& run);  // If one is stored. It stays stored until the service has heard it.
+  void say_farewell_in_background();
   void forget_revoked(const Run& agent);
 
   const ToolSources sources_;

@@ -168,6 +168,30 @@ test.for(["relay_disconnect", "clear_auth_tokens"] as const)(
   },
 );
 
+test.for(["enrolment", "start"])(
+  "a disconnect that the service could not hear ends the consent at the next %s",
+  async (next) => {
+    const [service, home] = [await startSharedService(), makeHome()];
+    const quorva = await service.startQuorva(home);
+    await signUp(quorva);
+    await quorva.call("relay_enroll", {});
+    const assistant = await startAssistant(service.address);
+    await assistant.signIn(await newPage());
+
+    await service.stop();
+    await quorva.call("relay_disconnect", {});
+    await service.start();
+    await assistant.client.ping();
+    if (next === "enrolment") {
+      await quorva.call("relay_enroll", {});
+    } else {
+      await quorva.quit();
+      await service.startQuorva(home);
+    }
+    await vi.waitFor(() => expect(assistant.client.ping()).rejects.toThrow("Unauthorized"), kLong);
+  },
+);
+
 test("a new password ends the consent, and the device learns that it is revoked", async () => {
   const { home, quorva, assistant } = await start();
   const body = new URLSearchParams({ email: kEmail, password: `new ${kPassword}` });

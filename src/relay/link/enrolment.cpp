@@ -15,6 +15,9 @@ constexpr const char* kUrl = "relay_url";
 constexpr const char* kDeviceName = "relay_device_name";
 constexpr const char* kService = "relay_service";
 constexpr const char* kOptedIn = "relay_opted_in";
+constexpr const char* kFarewellId = "relay_farewell_id";
+constexpr const char* kFarewellSecret = "relay_farewell_secret";
+constexpr const char* kFarewellService = "relay_farewell_service";
 
 }  // namespace
 
@@ -60,6 +63,24 @@ std::optional<EnrollResp> stored_enrolment(const Connection& db) {
 void clear_enrolment(const Connection& db) {
   db.run("DELETE FROM settings WHERE key IN (?, ?, ?, ?, ?, ?, ?)", kDeviceId, kSecret, kSecretVersion, kUrl,
          kDeviceName, kService, kOptedIn);
+}
+
+void store_farewell(const Connection& db, const EnrollResp& ended) {
+  db.transaction([&] {
+    write_setting(db, kFarewellId, ended.relay_device_id);
+    write_setting(db, kFarewellSecret, protect(ended.device_secret));
+    write_setting(db, kFarewellService, which_service());
+  });
+}
+
+std::optional<DeviceProof> stored_farewell(const Connection& db) {
+  if (read_setting(db, kFarewellService) != which_service()) return std::nullopt;
+  return DeviceProof{read_setting(db, kFarewellId).value_or(""),
+                     unprotect(read_setting(db, kFarewellSecret).value_or("")).value_or("")};
+}
+
+void clear_farewell(const Connection& db) {
+  db.run("DELETE FROM settings WHERE key IN (?, ?, ?)", kFarewellId, kFarewellSecret, kFarewellService);
 }
 
 }  // namespace quorva::relay

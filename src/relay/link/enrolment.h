@@ -24,4 +24,10 @@ void store_enrolment(const Connection& db, const EnrollResp& enrolment);  // Tha
 std::optional<EnrollResp> stored_enrolment(const Connection& db);
 void clear_enrolment(const Connection& db);
 
+// The proof of an enrolment that has ended here, kept until the service has heard of that. Or it would go on
+// counting this device, and the assistants' consent would never end with the last one.
+void store_farewell(const Connection& db, const EnrollResp& ended);
+std::optional<DeviceProof> stored_farewell(const Connection& db);  // Nothing when it is for another service.
+void clear_farewell(const Connection& db);
+
 }  // namespace quorva::relay

@@ -17,6 +17,7 @@ namespace quorva::relay {
 namespace {
 
 constexpr const char* kApiBase = "QUORVA_API_BASE";
+constexpr int kUnknownDevice = 401;
 
 void require_safe(const std::string& url, std::string_view what, std::string_view safe_start) {
   if (is_safe_address(http_url(url))) return;
@@ -55,15 +56,17 @@ EnrollResp enroll_device(Tokens& tokens, const Run& run) {
                       [&](const std::string& token) { return enroll_as(token, run); });
 }
 
-void revoke_device(const EnrollResp& enrolment, const Run& run) {
-  const DeviceProof proof{enrolment.relay_device_id, enrolment.device_secret};
+bool revoke_device(const DeviceProof& proof, const Run& run) {
   try {
     call_service(json_post(api_base_url() + "/api/v2/relay/disconnect", json::to_json_string(proof)),
                  {"{why}", "{why}", "{why}"}, run);
+    return true;
   } catch (const ServiceRefusal& refusal) {
     log_warn("[relay] disconnect revoke returned {} (clearing locally anyway)", refusal.status);
+    return refusal.status == kUnknownDevice;
   } catch (const Error& error) {
     log_warn("[relay] disconnect revoke failed (clearing locally anyway): {}", error.what());
+    return false;
   }
 }
 

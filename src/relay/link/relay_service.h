@@ -12,8 +12,8 @@ namespace quorva::relay {
 
 // As the person who is signed in. Throws Error with a text for them, or Stopped.
 EnrollResp enroll_device(Tokens& tokens, const Run& run);
-// A failure is only logged: the device forgets its secret either way. Throws Stopped.
-void revoke_device(const EnrollResp& enrolment, const Run& run);
+// Whether the service knows this device no more. A failure is only logged. Throws Stopped.
+bool revoke_device(const DeviceProof& proof, const Run& run);
 
 // Where the websocket is now: the service that Quorva starts itself may have another port than it had at the
 // enrolment. Throws Error for an address that is not safe.
