@@ -27,8 +27,12 @@ void add_graph_sync_calls(Server& server, Office& office) {
 
   server.post("/api/v2/sync/push/", [&](const Request& request) {
     const std::string team = request.header("x-team-id");
-    require_member(office, request, team);
+    const Member member = require_member(office, request, team);
     const auto push = request.read<sync::SyncPushRequest>();
+    if (!claim_device(office.database, team, push.device_id, member.account.id)) {
+      throw Refusal(409,
+                    "This computer sends its changes to the team as another member. Sign in as that one.");
+    }
     return json_reply(push_events(office.database, team, push));
   });
 

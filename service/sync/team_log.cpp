@@ -4,6 +4,7 @@
 
 #include "knowledge/cards/entity_names.h"
 #include "knowledge/graph/hlc.h"
+#include "service/teams/members.h"
 
 namespace quorva::service {
 namespace {
@@ -37,6 +38,12 @@ constexpr const char* kTables = R"(
     kind TEXT NOT NULL,
     properties TEXT NOT NULL,
     PRIMARY KEY (team, id)
+  );
+  CREATE TABLE IF NOT EXISTS team_devices (
+    team TEXT NOT NULL REFERENCES teams (id) ON DELETE CASCADE,
+    node TEXT NOT NULL,
+    account TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
+    PRIMARY KEY (team, node)
   );
 )";
 
@@ -98,6 +105,20 @@ void add_arrivals(const Connection& db, const std::string& team, const std::stri
 
 void create_team_log_tables(const Connection& db) {
   db.batch(kTables);
+}
+
+bool claim_device(const Connection& db, const std::string& team, const std::string& device,
+                  const std::string& account) {
+  return db.transaction([&] {
+    const std::optional<std::string> holder = db.first(
+        "SELECT account FROM team_devices WHERE team = ? AND node = ?",
+        [](const Row& row) { return row.text(0); }, team, device);
+    if (holder == account) return true;
+    if (holder && role_in(db, team, *holder)) return false;
+    db.run("INSERT OR REPLACE INTO team_devices (team, node, account) VALUES (?, ?, ?)", team, device,
+           account);
+    return true;
+  });
 }
 
 sync::SyncPushResponse push_events(const Connection& db, const std::string& team,

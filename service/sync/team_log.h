@@ -13,6 +13,12 @@ namespace quorva::service {
 
 void create_team_log_tables(const Connection& db);
 
+// In a team a device belongs to the first member who pushes from it, for as long as they are one. Whoever
+// could push under a colleague's device could, with one late stamp, hide a day of that colleague's changes
+// from all.
+bool claim_device(const Connection& db, const std::string& team, const std::string& device,
+                  const std::string& account);
+
 // Takes events up to the first whose stamp is unreadable, another device's, or over 24 hours ahead. One that
 // comes again is accepted and stored once.
 sync::SyncPushResponse push_events(const Connection& db, const std::string& team,

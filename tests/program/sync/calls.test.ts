@@ -77,6 +77,22 @@ test("a push is taken up to its first bad stamp, and each event once", async () 
   expect((await pull("c")).events).toEqual(["1:0:a"]);
 });
 
+test("nobody pushes under the device of a colleague who is still in the team", async () => {
+  const service = await startSharedService();
+  const [ann, bob] = [await register(service), await register(service, "bob@example.com")];
+  const teamId = await makeTeam(service, ann, [{ email: "bob@example.com" }]);
+  async function push(token: string, deviceId: string) {
+    const question = { token, headers: { "X-Team-ID": teamId }, body: { deviceId, events: [] } };
+    return (await service.ask("POST", "/api/v2/sync/push/", question)).status;
+  }
+  expect([await push(ann, "a"), await push(bob, "b")]).toEqual([200, 200]);
+  expect([await push(bob, "a"), await push(ann, "b"), await push(ann, "a")]).toEqual([409, 409, 200]);
+
+  const { sub } = JSON.parse(Buffer.from(bob.split(".")[1]!, "base64url").toString());
+  await service.ask("DELETE", `/api/v2/teams/${teamId}/members/${encodeURIComponent(sub)}/`, { token: ann });
+  expect(await push(ann, "b")).toBe(200); // The computer was handed on.
+});
+
 test("a pull gives the others' events above the caller's clock as they came, a thousand at a time", async () => {
   const { service, event, push, pull } = await startTeam();
   await push("b", [event("9:0:b")]);
