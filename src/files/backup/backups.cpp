@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <charconv>
 #include <limits>
+#include <map>
 #include <set>
 #include <utility>
 
@@ -11,6 +12,7 @@
 #include "base/text.h"
 #include "db/settings.h"
 #include "files/backup/backup_manifest.h"
+#include "files/backup/session_ids.h"
 #include "files/read/walk.h"
 #include "files/read/zip_archive.h"
 #include "os/file_facts.h"
@@ -49,10 +51,13 @@ bool is_finished(const fs::path& backup) {
   return manifest && manifest->kind == FileKind::kFile;
 }
 
-bool is_rule_backup(const StoredBackup& backup) {
-  constexpr std::string_view kPrefix = "rule_";
+// Backups push out only older ones of their own kind, which is told by how their names begin.
+std::string_view kind_of(const StoredBackup& backup) {
   const std::string name = backup.path.filename();
-  return name.starts_with(kPrefix) && name.size() > kPrefix.size();
+  for (const std::string_view prefix : {std::string_view("rule_"), kUnattendedPrefix}) {
+    if (name.starts_with(prefix) && name.size() > prefix.size()) return prefix;
+  }
+  return "";
 }
 
 void remove_old_backup(const fs::path& backup) {
@@ -62,9 +67,10 @@ void remove_old_backup(const fs::path& backup) {
   if (error) log_warn("Failed to remove old backup {}: {}", backup.filename().native(), error.message());
 }
 
-void remove_all_behind(const std::vector<StoredBackup>& newest_first, size_t keep, const fs::path& newest) {
-  for (size_t i = keep; i < newest_first.size(); ++i) {
-    if (newest_first[i].path != newest) remove_old_backup(newest_first[i].path);
+void prune_old_backups(const fs::path& folder, const fs::path& newest) {
+  std::map<std::string_view, size_t> seen;
+  for (const StoredBackup& backup : stored_backups(folder)) {
+    if (++seen[kind_of(backup)] > kKept && backup.path != newest) remove_old_backup(backup.path);
   }
 }
 
@@ -169,21 +175,12 @@ std::optional<std::string_view> backup_preflight_verdict(uint64_t total, std::op
 }
 
 void prune_backup_root(const fs::path& root, const fs::path& newest) {
-  std::vector<StoredBackup> sort_backups = stored_backups(root);
-  const auto rules = std::ranges::stable_partition(sort_backups, std::not_fn(is_rule_backup));
-  const std::vector<StoredBackup> rule_backups(rules.begin(), rules.end());
-  sort_backups.erase(rules.begin(), rules.end());
-  remove_all_behind(sort_backups, kKept, newest);
-  remove_all_behind(rule_backups, kKept, newest);
-  prune_old_backups(root / kAutomations, kKept);
+  prune_old_backups(root, newest);
+  prune_old_backups(root / kAutomations, newest);
 }
 
 void prune_rule_backups(const fs::path& newest) {
-  remove_all_behind(stored_backups(rule_backups_dir()), kKept, newest);
-}
-
-void prune_old_backups(const fs::path& folder, size_t keep) {
-  remove_all_behind(stored_backups(folder), keep, {});
+  prune_old_backups(rule_backups_dir(), newest);
 }
 
 void remove_unfinished_backups() {

@@ -44,10 +44,10 @@ std::optional<std::string_view> backup_preflight_verdict(uint64_t total, std::op
 
 // --- Tidying up ---
 
-// Keeps the ten newest of each kind, and the one that was just made, whatever the clock says.
+// Keeps the ten newest of each kind, and the one that was just made, whatever the clock says. Those of
+// unattended runs (session_ids.h) are kinds of their own.
 void prune_backup_root(const std::filesystem::path& root, const std::filesystem::path& newest = {});
 void prune_rule_backups(const std::filesystem::path& newest);
-void prune_old_backups(const std::filesystem::path& folder, size_t keep);
 
 // For the start of the program: deletes what a backup has left that was being made when the program died.
 void remove_unfinished_backups();

@@ -18,6 +18,7 @@ struct RuleInput {
   std::vector<std::string> paths;
   std::optional<std::string> root = {};
   bool root_is_guessed = false;  // From the files. Then it wanders with them from run to run.
+  bool is_unattended = false;    // No person has begun the run.
 
   void guess_missing_root();  // For several rules, which shall all count from one folder.
 };

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <set>
 
-#include "base/bytes.h"
 #include "base/log.h"
 #include "db/rules.h"
+#include "files/backup/session_ids.h"
 #include "rules/language/folders.h"
 #include "rules/run/execution.h"
 #include "rules/run/own_output.h"
@@ -135,8 +135,9 @@ RuleRunResult run_automation(Database& db, const std::string& rule_id, const Rul
   }
 
   if (!plan.files.empty()) {
-    const LedgerRun::Entry entry{
-        .id = random_uuid(), .folder = history_folder(input), .prompt = history_prompt(rule)};
+    const LedgerRun::Entry entry{.id = new_session_id(input.is_unattended),
+                                 .folder = history_folder(input),
+                                 .prompt = history_prompt(rule)};
     execute_plan(db, plan, entry, run, result);
   }
   result.status = status_of(result.files, !input.paths.empty());

@@ -9,11 +9,11 @@
 #include <utility>
 
 #include "analytics/track.h"
-#include "base/bytes.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "files/backup/backups.h"
 #include "files/backup/presort_backup.h"
+#include "files/backup/session_ids.h"
 #include "files/move/running_operations.h"
 #include "history/ledger/ledger_run.h"
 #include "os/file_facts.h"
@@ -73,7 +73,7 @@ class SortRun {
         request_(std::move(request)),
         run_(run),
         continues_(request_.session_id),
-        session_(request_.session_id.value_or(random_uuid())) {}
+        session_(request_.session_id.value_or(new_session_id(request_.is_unattended))) {}
   SortRun(const SortRun&) = delete;
   // A backup of what never moved is of no use.
   ~SortRun() {

@@ -20,6 +20,7 @@ struct SortRequest {
   std::optional<std::string> prompt;
   std::optional<std::string> session_id;  // An entry of History with which this run goes on.
   BackupMode backup_mode = BackupMode::kAuto;
+  bool is_unattended = false;  // No person has approved this plan.
 };
 
 // Throws Error, most often an ApplyError, when nothing was moved.

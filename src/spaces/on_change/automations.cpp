@@ -118,7 +118,8 @@ std::optional<rules::RulesRunResult> OnChangeAutomations::run_guarded(
   if (!guard) return std::nullopt;
   if (waited.count() > 0) reports_.waited(waited, run);
   if (!is_as_it_was(file, run) || is_own_placing(file.path, file.facts)) return std::nullopt;
-  return rules::run_rules_in_order(db_, rule_ids, {{file.path}, file.space.folder_path}, run);
+  return rules::run_rules_in_order(
+      db_, rule_ids, {.paths = {file.path}, .root = file.space.folder_path, .is_unattended = true}, run);
 }
 
 bool OnChangeAutomations::is_as_it_was(const ChangedFile& file, const Run& run) {

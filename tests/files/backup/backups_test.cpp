@@ -275,11 +275,13 @@ TEST_F(BackupsTest, TheTenNewestOfEachKindStay) {
     add("sort" + std::to_string(i), i);
     add("rule_" + std::to_string(i), i);
     add("automations/" + std::to_string(i), i);
+    add("auto_" + std::to_string(i), i);
   }
   prune_backup_root(root_, root_ / "sort11");
   for (int i = 0; i < 12; ++i) {
     EXPECT_EQ(fs::exists(root_ / ("sort" + std::to_string(i))), i < 10 || i == 11) << i;
     EXPECT_EQ(fs::exists(root_ / ("rule_" + std::to_string(i))), i < 10) << i;
+    EXPECT_EQ(fs::exists(root_ / ("auto_" + std::to_string(i))), i < 10) << i;
     EXPECT_EQ(fs::exists(root_ / "automations" / std::to_string(i)), i < 10) << i;
   }
 }
