@@ -162,6 +162,27 @@ test("thousands of files at once are all filed, while commands are answered", as
   expect(await status()).toMatchObject({ active_spaces: 1, events_dropped_since_launch: 0 });
 });
 
+test("during a burst a person's undo and run go first, and the backup of an earlier run stays", async () => {
+  const { folder, quorva, ruleId } = await startWatching({}, (folder) => write(folder, { "old.pdf": "old" }));
+  const runRules = () =>
+    quorva.call("execute_rules", { ruleIds: [ruleId], filePaths: [`${folder}/old.pdf`], rootPath: folder });
+  const byHand = async () => (await runRules()).results[0]!.sessionId;
+  const first = await byHand();
+
+  write(folder, papers(1500));
+  await expect.poll(() => heard(quorva, "watcher-automation-ran").length).toBeGreaterThan(20);
+  let sessionId = first;
+  for (let round = 0; round < 3; ++round) {
+    expect(await quorva.call("execute_undo", { sessionId })).toMatchObject({ filesRestored: 1 });
+    const filed = heard(quorva, "watcher-automation-ran").length;
+    await expect.poll(() => heard(quorva, "watcher-automation-ran").length).toBeGreaterThan(filed);
+    sessionId = await byHand();
+  }
+  const { backups } = await quorva.call("list_backups", {});
+  expect(backups.map(({ session_id }) => session_id)).toContain(first);
+  expect(backups.length).toBeLessThan(20);
+});
+
 test("a pause stops all filing at once, and what came meanwhile stays", async () => {
   const { folder, quorva, space, files, settled, status } = await startWatching();
   write(folder, papers(1000));

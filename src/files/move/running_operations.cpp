@@ -1,6 +1,7 @@
 #include "files/move/running_operations.h"
 
 #include <algorithm>
+#include <condition_variable>
 #include <map>
 #include <utility>
 
@@ -36,13 +37,19 @@ KindTexts texts_of(FileOperationKind kind) {
   return {};
 }
 
+struct Operation {
+  FileOperationKind kind;
+  bool is_unattended;
+};
+
 struct Entry {
-  std::map<uint64_t, FileOperationKind> operations;
+  std::map<uint64_t, Operation> operations;
   std::shared_ptr<RunningUndoState> undo;
 };
 
 struct Registry {
   std::mutex mutex;
+  std::condition_variable operation_ended;
   std::map<const Database*, Entry> entries;
   uint64_t last_operation = 0;
 };
@@ -53,13 +60,13 @@ Registry& registry() {
 }
 
 // With the lock held.
-std::shared_ptr<void> register_operation(Registry& running, const Database& database,
-                                         FileOperationKind kind) {
+std::shared_ptr<void> register_operation(Registry& running, const Database& database, Operation operation) {
   const uint64_t number = ++running.last_operation;
-  running.entries[&database].operations.emplace(number, kind);
+  running.entries[&database].operations.emplace(number, operation);
   return {&running, [&running, key = &database, number](void*) {
             const std::lock_guard lock(running.mutex);
             running.entries[key].operations.erase(number);
+            running.operation_ended.notify_all();
           }};
 }
 
@@ -73,7 +80,7 @@ std::shared_ptr<void> begin_file_operation(const Database& database, FileOperati
         "An undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was "
         "changed.");
   }
-  return register_operation(running, database, kind);
+  return register_operation(running, database, {kind, false});
 }
 
 WaitedOperation wait_for_undo_then_begin(const Database& database, FileOperationKind kind, const Run& run) {
@@ -89,7 +96,7 @@ WaitedOperation wait_for_undo_then_begin(const Database& database, FileOperation
           log_info("Undo finished; resuming the waiting {} after {:.1f}s", texts_of(kind).name,
                    std::chrono::duration<double>(waited).count());
         }
-        return {register_operation(running, database, kind), waited};
+        return {register_operation(running, database, {kind, true}), waited};
       }
     }
     if (!since) {
@@ -143,7 +150,7 @@ std::shared_ptr<RunningUndoState> begin_undo_run(const Database& database, UndoK
                                                  std::optional<std::string> session_id) {
   auto state = std::make_shared<RunningUndoState>(kind, std::move(task_id), std::move(session_id));
   Registry& running = registry();
-  const std::lock_guard lock(running.mutex);
+  std::unique_lock lock(running.mutex);
   Entry& entry = running.entries[&database];
   if (entry.undo) {
     throw Error(
@@ -151,11 +158,14 @@ std::shared_ptr<RunningUndoState> begin_undo_run(const Database& database, UndoK
         "Nothing "
         "was changed.");
   }
+  entry.undo = state;  // From here on nothing new begins.
+  if (std::ranges::all_of(entry.operations, [](const auto& known) { return known.second.is_unattended; }))
+    running.operation_ended.wait_for(lock, kWaitForUnattended, [&] { return entry.operations.empty(); });
   if (!entry.operations.empty()) {
-    throw Error(std::string(texts_of(entry.operations.begin()->second).sentence) +
+    entry.undo.reset();
+    throw Error(std::string(texts_of(entry.operations.begin()->second.kind).sentence) +
                 " Wait for it to finish, then undo. Nothing was changed.");
   }
-  entry.undo = state;
   RunningUndoState* const shown = state.get();
   return {shown, [&running, key = &database, state = std::move(state)](RunningUndoState*) {
             const std::lock_guard lock(running.mutex);

@@ -31,6 +31,10 @@ enum class FileOperationKind {
   kBackupRestore
 };
 
+// In a burst a watched folder files one file after the other, without a gap. So what a person starts holds
+// back the next one, and waits this long for the one that is under way.
+inline constexpr std::chrono::seconds kWaitForUnattended{3};
+
 // For what a person starts: refused while an undo runs.
 [[nodiscard]] std::shared_ptr<void> begin_file_operation(const Database& database, FileOperationKind kind);
 
@@ -73,7 +77,7 @@ class RunningUndoState {
   Progress progress_;
 };
 
-// Refused while another undo runs or files are being moved.
+// Refused while another undo runs or files are being moved. For what has started by itself it waits first.
 [[nodiscard]] std::shared_ptr<RunningUndoState> begin_undo_run(const Database& database, UndoKind kind,
                                                                std::string task_id,
                                                                std::optional<std::string> session_id);

@@ -8,12 +8,12 @@
 #pragma once
 
 #include <chrono>
+#include <condition_variable>
 #include <list>
 #include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
-#include <variant>
 #include <vector>
 
 #include "base/task.h"
@@ -25,7 +25,8 @@ class AutomationGuards {
  public:
   using Guard = std::shared_ptr<void>;
 
-  // For what a person starts: throws Error with the reason when it can't start now.
+  // For what a person starts: throws Error with the reason when it can't start now. It goes before what
+  // starts by itself, and waits a moment for such a run that is under way.
   [[nodiscard]] Guard acquire_automation_run_guard(const Database& db, std::vector<std::string> rule_ids,
                                                    std::optional<std::string> folder);
 
@@ -41,11 +42,17 @@ class AutomationGuards {
   struct Entry {
     std::vector<std::string> rule_ids;
     std::optional<std::string> folder;
+    bool is_unattended = false;
+
+    bool shares_rule_with(const Entry& other) const;
+    bool shares_folder_with(const Entry& other) const;
   };
-  enum class Refusal { kSameRule, kSameFolder };
-  std::variant<Guard, Refusal> enter(const Entry& entry, const std::shared_ptr<void>& file_operation);
+  // Both with the lock held.
+  const Entry* obstacle_to(const Entry& entry) const;  // A person's run before any other; null for none.
+  Guard guard_for(std::list<Entry>::iterator place, std::shared_ptr<void> file_operation);
 
   std::mutex mutex_;
+  std::condition_variable run_ended_;
   std::list<Entry> running_;
 };
 
