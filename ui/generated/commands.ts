@@ -1590,6 +1590,7 @@ export type PreviewRow = {
   ruleFolder: string | null;
   reason: string | null;
   moves: boolean;
+  fileStamp: string | null;
 };
 
 export type ProgramFolderScanResult = {

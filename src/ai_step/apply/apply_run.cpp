@@ -8,7 +8,6 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "db/ai_step.h"
-#include "os/file_facts.h"
 #include "rules/language/folders.h"
 #include "rules/run/rules_in_order.h"
 #include "sort/apply/apply_sort.h"
@@ -78,7 +77,8 @@ class Application {
                      .folder = preview_.root_path,
                      .prompt = history_prompt,
                      .session_id = std::nullopt,
-                     .backup_mode = request_.backup_mode};
+                     .backup_mode = request_.backup_mode,
+                     .is_unattended = request_.is_unattended};
     if (sort.plan.empty()) return;
     const SortApplyResult sorted = run_apply_sort(db_, std::move(sort), run_.quiet());
     result_.ai_files_moved = sorted.moved_files;
@@ -109,11 +109,14 @@ class Application {
     return plan;
   }
 
-  // Nothing also for a file that a rule has taken out of the Space: a sort would look for a namesake.
+  // Nothing also for a file that a rule has taken out of the Space, where a sort would look for a namesake,
+  // and for one that is no longer what the model was asked about.
   std::optional<std::string> current_path(const PreviewRow& row) const {
     const auto moved = after_rules_.find(row.source_path);
     std::optional<std::string> path = moved == after_rules_.end() ? row.source_path : moved->second;
-    return path && is_within(*path, preview_.root_path) && file_facts(*path) ? path : std::nullopt;
+    if (!path || !is_within(*path, preview_.root_path)) return std::nullopt;
+    const std::optional<std::string> stamp = file_stamp(*path);
+    return stamp && stamp == row.file_stamp ? path : std::nullopt;
   }
 
   std::string target_of(const PreviewRow& row) const {

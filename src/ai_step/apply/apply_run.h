@@ -25,6 +25,7 @@ struct ApplyRequest {
   std::optional<std::vector<std::string>> row_ids = {};  // Nothing: all of them.
   std::vector<RowOverride> overrides = {};
   BackupMode backup_mode = BackupMode::kAuto;
+  bool is_unattended = false;  // An automatic apply. Pages cannot set it.
   static const json::Record record;
 };
 

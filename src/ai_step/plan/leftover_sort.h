@@ -28,7 +28,8 @@ struct AiSortRow {
   LeftoverEntry file;
   std::string target;  // Below the root, whatever the model said.
   std::optional<std::string> reason = {};
-  bool uncertain = false;  // It goes to the fallback folder.
+  bool uncertain = false;                      // It goes to the fallback folder.
+  std::optional<std::string> file_stamp = {};  // Left to the caller.
 };
 
 struct AiSort {

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <unordered_map>
+
 #include "ai_step/folders/folder_keys.h"
 #include "analytics/track.h"
 #include "base/bytes.h"
@@ -24,8 +26,11 @@ std::vector<AiSortRow> ask_model(Database& db, LLMService& models, const Leftove
                                  const AiStepConfig& config, CombinedPreview& preview, const Run& run) {
   AiStepSummary& summary = preview.ai_step;
   summary.engine = models.current_llm_strategy();
+  std::unordered_map<std::string, std::optional<std::string>> stamps;  // Now: a model can think for minutes.
+  for (const LeftoverEntry& file : leftovers.files) stamps[file.path] = file_stamp(file.path);
   try {
     AiSort sort = sort_leftovers_with_ai(db, models, leftovers, config, run);
+    for (AiSortRow& row : sort.rows) row.file_stamp = stamps[row.file.path];
     summary.ran = true;
     summary.files_sent = leftovers.files.size();
     summary.tokens = sort.tokens;
@@ -59,6 +64,7 @@ void set_target(PreviewRow& row, const std::string& root, const AiSortRow& sorte
   row.target_folder = sorted.target.empty() ? root : rules::path_in(root, sorted.target);
   row.target_relative = sorted.target;
   row.reason = sorted.reason;
+  row.file_stamp = sorted.file_stamp;
 }
 
 void report_ai_step_run(const Run& run, const CombinedPreview& preview,

@@ -178,7 +178,7 @@ void QueueWorker::apply_unasked(const spaces::Space& space, const CombinedPrevie
   const std::vector<PlacedFileIdentity> files = identities_of_moving_files(preview);
   AiStepApplyResult result;
   try {
-    result = apply_ai_step_run(db_, spaces_, guards_, {preview.run_id}, run);
+    result = apply_ai_step_run(db_, spaces_, guards_, {.run_id = preview.run_id, .is_unattended = true}, run);
   } catch (const DatabaseError& error) {
     result = {.run_id = preview.run_id, .status = AiStepRunStatus::kFailed, .error = error.what()};
   } catch (const Error&) {

@@ -1,6 +1,16 @@
 #include "ai_step/store/records.h"
 
+#include <fmt/format.h>
+
+#include "os/file_facts.h"
+
 namespace quorva::ai_step {
+
+std::optional<std::string> file_stamp(const std::string& path) {
+  const auto facts = file_facts(path);
+  if (!facts) return std::nullopt;
+  return fmt::format("{}:{}", facts->size, facts->modified.time_since_epoch().count());
+}
 
 const json::Record PreviewRow::record{
     "PreviewRow",
@@ -18,6 +28,7 @@ const json::Record PreviewRow::record{
     json::field("ruleFolder", &PreviewRow::rule_folder).defaulted(),
     json::field("reason", &PreviewRow::reason),
     json::field("moves", &PreviewRow::moves),
+    json::field("fileStamp", &PreviewRow::file_stamp).defaulted(),
 };
 
 const json::Record PreviewCounts::record{

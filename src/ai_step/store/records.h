@@ -23,6 +23,9 @@ enum class PreviewRowKind { kRule, kAi, kFallback };
 
 enum class AiStepSkipReason { kDisabled, kNoPrompt, kNoLeftovers, kDailyCapTokens, kDailyCapFiles, kFailed };
 
+// A file's size and time, which differ once it was edited or replaced. Nothing when it is gone.
+std::optional<std::string> file_stamp(const std::string& path);
+
 struct PreviewRow {
   std::string row_id = {};  // "r0", "r1", ...
   std::string source_path;
@@ -38,6 +41,7 @@ struct PreviewRow {
   std::optional<std::string> rule_folder = {};
   std::optional<std::string> reason = {};
   bool moves = false;
+  std::optional<std::string> file_stamp = {};  // From before the model was asked about the file.
   static const json::Record record;
 
   bool is_moved_by_ai() const { return moves && (kind != PreviewRowKind::kRule || ai_refined); }

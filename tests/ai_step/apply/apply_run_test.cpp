@@ -48,6 +48,15 @@ TEST_F(Apply, AFileThatARuleTakesElsewhereIsNotMistakenForItsNamesake) {
   EXPECT_THAT(on_disk(), ElementsAre("Mine/a.txt"));
 }
 
+TEST_F(Apply, AnotherFileUnderTheProposedNameStays) {
+  model_says("{'*': 'Letters'}");
+  const std::string id = preview({"a.txt", "scan.txt"}).run_id;
+  sandbox.write("Inbox/scan.txt", "The next page, which no model has seen");
+
+  EXPECT_EQ(step.apply({id}, run).files_missing, 1u);
+  EXPECT_THAT(on_disk(), ElementsAre("Letters/a.txt", "scan.txt"));
+}
+
 TEST_F(Apply, OneThatFilesNothingUnlocksNothing) {
   model_says("{'*': 'Letters'}");
   EXPECT_EQ(step.apply({preview({"a.txt"}).run_id, Texts{"none"}}, run).status, AiStepRunStatus::kApplied);
