@@ -6,8 +6,8 @@
 #include <algorithm>
 
 #include "base/error.h"
-#include "base/patterns.h"
 #include "base/text.h"
+#include "rules/language/comparisons.h"
 #include "rules/language/find_replace.h"
 #include "rules/language/placeholders.h"
 #include "rules/language/tag_change.h"
@@ -100,17 +100,9 @@ bool lacks_value(Comparator comparator, const json::Value& value) {
   return condition_list_values(value).empty();
 }
 
-std::optional<std::string> pattern_problem(const Condition& condition) {
-  try {
-    const Pattern compiled(comparison_text(json_scalar_to_string(condition.value).value_or(""), true));
-    return std::nullopt;
-  } catch (const Error& error) {
-    return fmt::format("({}) has a pattern that is not valid ({}).", condition.field, error.what());
-  }
-}
-
 std::optional<std::string> condition_problem(const Condition& condition) {
-  if (!parse_field(condition.field)) {
+  const auto field = parse_field(condition.field);
+  if (!field) {
     return fmt::format("uses '{}', which is not a field automations can read.", condition.field);
   }
   const auto comparator = parse_comparator(condition.comparator);
@@ -118,7 +110,13 @@ std::optional<std::string> condition_problem(const Condition& condition) {
     return fmt::format("uses '{}', which is not a comparator automations understand.", condition.comparator);
   }
   if (lacks_value(*comparator, condition.value)) return fmt::format("({}) has no value.", condition.field);
-  return comparator == Comparator::kRegex ? pattern_problem(condition) : std::nullopt;
+  try {
+    PatternBudget unused;
+    make_comparison(*field, *comparator, condition, LocalTime(), unused);
+    return std::nullopt;
+  } catch (const Error& error) {
+    return fmt::format("({}) cannot work: {}", condition.field, error.what());
+  }
 }
 
 void check_group(const ConditionGroup& group, const std::string& label, Texts& problems) {

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <set>
 
-#include "base/log.h"
 #include "base/text.h"
 #include "rules/language/values.h"
 
@@ -15,8 +14,10 @@ namespace {
 using TextTest = std::function<bool(std::string_view)>;
 using DateTest = std::function<bool(LocalTime)>;
 
-bool nothing_passes(std::string_view) {
-  return false;
+template <class Value>
+Value readable(std::optional<Value> value, std::string_view written, std::string_view expected) {
+  if (!value) throw Error(fmt::format("'{}' is not {}.", written, expected));
+  return *value;
 }
 
 // --- Texts and numbers ---
@@ -29,9 +30,8 @@ TextTest regex_test(std::string_view expression, std::string_view written, bool 
     return [pattern = std::move(pattern), &budget](std::string_view text) {
       return budget.matches(pattern, comparison_text(text, true));
     };
-  } catch (const Error& error) {  // As "false" under a NOT it would take every file.
-    throw Error(
-        fmt::format("The pattern '{}' is not valid ({}). Nothing was changed.", written, error.what()));
+  } catch (const Error& error) {
+    throw Error(fmt::format("The pattern '{}' is not valid ({}).", written, error.what()));
   }
 }
 
@@ -48,12 +48,16 @@ TextTest folded_test(std::string_view value, bool case_sensitive, Holds holds) {
   };
 }
 
+double read_number(const Field& field, std::string_view text) {
+  return field.fact == Fact::kSize ? readable(parse_size_value(text), text, "a size such as 500 KB or 10 MB")
+                                   : readable(parse_decimal(text), text, "a number");
+}
+
 template <class Bound, class Holds>
-TextTest number_test(std::optional<Bound> bound, Holds holds) {
-  if (!bound) return nothing_passes;
+TextTest number_test(Bound bound, Holds holds) {
   return [=](std::string_view text) {
     const auto number = parse_decimal(text);
-    return number && holds(*number, *bound);
+    return number && holds(*number, bound);
   };
 }
 
@@ -65,6 +69,12 @@ std::string_view normalize_extension_text(std::string_view text, Comparator comp
   if (text.starts_with('*')) text.remove_prefix(1);
   if (text.size() > 1 && text.starts_with('.')) text.remove_prefix(1);
   return text;
+}
+
+TextTest size_list_test(const Field& field, const json::Value& list) {
+  std::set<double> sizes;
+  for (const std::string& item : condition_list_values(list)) sizes.insert(read_number(field, item));
+  return number_test(std::move(sizes), [](double own, const auto& all) { return all.contains(own); });
 }
 
 TextTest list_test(const Field& field, const json::Value& list, bool case_sensitive) {
@@ -84,13 +94,12 @@ TextTest text_test(const Field& field, Comparator comparator, const Condition& c
       field.fact == Fact::kExtension ? normalize_extension_text(written, comparator) : written;
   const bool exact = condition.case_sensitive.value_or(false);
   const bool is_size = field.fact == Fact::kSize;
-  const auto number = is_size ? parse_size_value(value) : parse_decimal(value);
   using Text = const std::string&;
 
   switch (comparator) {
     case Comparator::kEquals:
-      if (is_size && number) return number_test(number, std::equal_to());
       if (value.find_first_of("*?") != std::string_view::npos) return wildcard_test(value, exact, budget);
+      if (is_size) return number_test(read_number(field, value), std::equal_to());
       return folded_test(value, exact, std::equal_to());
     case Comparator::kContains:
       return folded_test(value, exact, [](Text text, Text part) { return text.find(part) != text.npos; });
@@ -99,22 +108,24 @@ TextTest text_test(const Field& field, Comparator comparator, const Condition& c
     case Comparator::kEndsWith:
       return folded_test(value, exact, [](Text text, Text part) { return text.ends_with(part); });
     case Comparator::kIn:
-      return list_test(field, condition.value, exact);
+      return is_size ? size_list_test(field, condition.value) : list_test(field, condition.value, exact);
     case Comparator::kWildcard:
       return wildcard_test(value, exact, budget);
     case Comparator::kRegex:
       return regex_test(value, value, exact, budget);
     case Comparator::kGreater:
-      return number_test(number, std::greater());
+      return number_test(read_number(field, value), std::greater());
     case Comparator::kGreaterOrEqual:
-      return number_test(number, std::greater_equal());
+      return number_test(read_number(field, value), std::greater_equal());
     case Comparator::kLess:
-      return number_test(number, std::less());
+      return number_test(read_number(field, value), std::less());
     case Comparator::kLessOrEqual:
-      return number_test(number, std::less_equal());
+      return number_test(read_number(field, value), std::less_equal());
     case Comparator::kBetween:
-      return number_test(between_bounds(condition.value, is_size),
-                         [](double own, auto bounds) { return own >= bounds.first && own <= bounds.second; });
+      return number_test(
+          readable(between_bounds(condition.value, is_size), json::to_json_string(condition.value),
+                   is_size ? "a pair of sizes" : "a pair of numbers"),
+          [](double own, auto bounds) { return own >= bounds.first && own <= bounds.second; });
     default:
       return nullptr;
   }
@@ -122,11 +133,18 @@ TextTest text_test(const Field& field, Comparator comparator, const Condition& c
 
 // --- Dates ---
 
+constexpr std::string_view kPeriod = "a date such as 2024-06-09, 2024-06 or 2024";
+
 DateTest day_test(TextTest test) {
   return [test = std::move(test)](LocalTime time) { return test(date_text(time)); };
 }
 
 DateTest days_test(std::vector<std::string> items) {
+  for (const std::string& item : items) {  // Days are compared as texts, so "2024-6" would meet none.
+    const auto period = parse_period(item);
+    readable(period && date_text_matches(date_text(period->begin), item) ? period : std::nullopt, item,
+             kPeriod);
+  }
   return day_test([items = std::move(items)](std::string_view day) {
     return std::ranges::any_of(items, [&](const std::string& item) { return date_text_matches(day, item); });
   });
@@ -134,8 +152,10 @@ DateTest days_test(std::vector<std::string> items) {
 
 DateTest date_test(Comparator comparator, const Condition& condition, LocalTime now, PatternBudget& budget) {
   const std::string value(trim(json_scalar_to_string(condition.value).value_or("")));
-  const auto period = parse_period(value);
-  const auto age = parse_age(value);
+  const auto period = [&] { return readable(parse_period(value), value, kPeriod); };
+  const auto age = [&] {
+    return readable(parse_age(value), value, "an age such as 30 days, 2 weeks or 6 months");
+  };
 
   switch (comparator) {
     case Comparator::kEquals:
@@ -144,15 +164,15 @@ DateTest date_test(Comparator comparator, const Condition& condition, LocalTime 
       return days_test(condition_list_values(condition.value));
     case Comparator::kGreater:  // "After June" is meant as "from June on".
     case Comparator::kGreaterOrEqual:
-      return [=](LocalTime time) { return period && time >= period->begin; };
+      return [begin = period().begin](LocalTime time) { return time >= begin; };
     case Comparator::kLess:
-      return [=](LocalTime time) { return period && time < period->begin; };
+      return [begin = period().begin](LocalTime time) { return time < begin; };
     case Comparator::kLessOrEqual:
-      return [=](LocalTime time) { return period && time < period->end; };
+      return [end = period().end](LocalTime time) { return time < end; };
     case Comparator::kOlderThan:
-      return [=](LocalTime time) { return age && now - time > *age; };
+      return [now, age = age()](LocalTime time) { return now - time > age; };
     case Comparator::kNewerThan:
-      return [=](LocalTime time) { return age && now - time < *age; };
+      return [now, age = age()](LocalTime time) { return now - time < age; };
     case Comparator::kContains:
       return day_test([=](std::string_view day) { return day.find(value) != day.npos; });
     case Comparator::kStartsWith:
@@ -168,8 +188,18 @@ DateTest date_test(Comparator comparator, const Condition& condition, LocalTime 
 
 }  // namespace
 
+Comparator without_not(Comparator comparator) {
+  if (comparator == Comparator::kNotEquals) return Comparator::kEquals;
+  if (comparator == Comparator::kNotContains) return Comparator::kContains;
+  if (comparator == Comparator::kNotIn) return Comparator::kIn;
+  if (comparator == Comparator::kNotExists) return Comparator::kExists;
+  return comparator;
+}
+
 Comparison make_comparison(const Field& field, Comparator comparator, const Condition& condition,
                            LocalTime now, PatternBudget& budget) {
+  comparator = without_not(comparator);
+  if (comparator == Comparator::kExists) return nullptr;
   if (field.is_date()) {
     if (DateTest test = date_test(comparator, condition, now, budget)) {
       return [test = std::move(test)](std::string_view value) {
@@ -181,8 +211,7 @@ Comparison make_comparison(const Field& field, Comparator comparator, const Cond
     if (field.fact != Fact::kExtension) return test;
     return [=](std::string_view value) { return test(normalize_extension_text(value, comparator)); };
   }
-  log_warn("Comparator '{}' is not supported on {}", condition.comparator, field.name());
-  return [](std::string_view) { return std::optional<bool>(); };
+  throw Error(fmt::format("Comparator '{}' is not supported on {}.", condition.comparator, field.name()));
 }
 
 }  // namespace quorva::rules

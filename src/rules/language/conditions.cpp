@@ -5,20 +5,14 @@
 #include "base/log.h"
 
 namespace quorva::rules {
-namespace {
 
-std::optional<Comparator> without_not(std::optional<Comparator> comparator) {
-  if (comparator == Comparator::kNotEquals) return Comparator::kEquals;
-  if (comparator == Comparator::kNotContains) return Comparator::kContains;
-  if (comparator == Comparator::kNotIn) return Comparator::kIn;
-  if (comparator == Comparator::kNotExists) return Comparator::kExists;
-  return comparator;
+ReadyConditions::ReadyConditions(const ConditionGroup& group, LocalTime now, PatternBudget& budget) {
+  try {
+    top_ = make_ready(group, now, budget);
+  } catch (const Error& error) {
+    throw Error(fmt::format("{} Nothing was changed.", error.what()));
+  }
 }
-
-}  // namespace
-
-ReadyConditions::ReadyConditions(const ConditionGroup& group, LocalTime now, PatternBudget& budget)
-    : top_(make_ready(group, now, budget)) {}
 
 ReadyConditions::Group ReadyConditions::make_ready(const ConditionGroup& group, LocalTime now,
                                                    PatternBudget& budget) {
@@ -26,15 +20,13 @@ ReadyConditions::Group ReadyConditions::make_ready(const ConditionGroup& group, 
   for (const Condition& condition : group.conditions) {
     const auto written = parse_comparator(condition.comparator);
     Test test{.field = parse_field(condition.field),
-              .comparator = without_not(written),
-              .is_opposite = without_not(written) != written,
+              .comparator = written ? std::optional(without_not(*written)) : std::nullopt,
+              .is_opposite = written && without_not(*written) != *written,
               .negate = condition.negate.value_or(false)};
     if (!test.field) log_warn("Unknown field '{}' in condition", condition.field);
     if (!test.comparator) log_warn("Unknown comparator: {}", condition.comparator);
     if (test.field) needs_.add(test.field->fact);
-    if (test.field && test.comparator && test.comparator != Comparator::kExists) {
-      test.compare = make_comparison(*test.field, *test.comparator, condition, now, budget);
-    }
+    if (test.field && written) test.compare = make_comparison(*test.field, *written, condition, now, budget);
     ready.tests.push_back(tests_.size());
     tests_.push_back(std::move(test));
   }

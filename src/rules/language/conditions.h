@@ -17,6 +17,7 @@ namespace quorva::rules {
 // For one thread at a time. Whatever looks at a file may throw SlowPattern.
 class ReadyConditions {
  public:
+  // Throws Error when a comparison can't be made. Saving refuses that, but rules also come by sync.
   ReadyConditions(const ConditionGroup& group, LocalTime now, PatternBudget& budget);
 
   const FactsNeeded& needs() const { return needs_; }
@@ -51,7 +52,7 @@ class ReadyConditions {
 
   FactsNeeded needs_;
   std::vector<Test> tests_;
-  Group top_;  // Last: making it fills the others.
+  Group top_;
 };
 
 }  // namespace quorva::rules

@@ -13,6 +13,9 @@
 namespace quorva::rules {
 namespace {
 
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::ThrowsMessage;
 
@@ -70,11 +73,10 @@ TEST(Conditions, CompareTextsAndSizes) {
                                                      {"size", "equals", R"("1kb")", true},
                                                      {"size", "gt", R"("1 KB")", false},
                                                      {"size", "gte", "1024", true},
+                                                     {"size", "not_in", R"(["1 KB", 5])", false},
                                                      {"size", "lt", R"("1,025")", true},
-                                                     {"size", "lt", R"("big")", false},
                                                      {"size", "between", R"(["2 KB", 5])", true},
                                                      {"size", "between", R"({"min": 5, "max": 1023})", false},
-                                                     {"size", "between", R"({"min": 5})", false},
                                                  });
   expect_cases(file_named("two\nlines.txt"), {{"name", "equals", R"("*.txt")", true}});
 }
@@ -100,17 +102,41 @@ TEST(Conditions, TakeDatesAsWholePeriods) {
                                     {"modified", "lte", R"("2024-05")", false},
                                     {"modified", "lte", "2024", true},
                                     {"modified", "lt", "2024", false},
-                                    {"modified", "gt", R"("2024-02-30")", false},
                                     {"modified", "equals", R"("2024/06")", true},
-                                    {"modified", "equals", R"("2024-0")", false},
                                     {"modified.month", "equals", R"("06")", true},
                                     {"modified", "older_than", R"("5m")", true},
                                     {"modified", "older_than", R"("6m")", false},
                                     {"modified", "older_than", "174", true},
                                     {"modified", "newer_than", R"("25 weeks")", true},
-                                    {"modified", "older_than", R"("6 minutes")", false},
-                                    {"modified", "newer_than", R"("99999999999999999999 years")", false},
                                 });
+}
+
+TEST(Conditions, ThatCannotBeReadAreRefusedWhenSavedAndWhenRun) {
+  const std::pair<Condition, std::string> kCases[] = {
+      {{"size", "lt", "big"}, "'big' is not a size"},
+      {{"size", "not_equals", "5 kilobytes"}, "'5 kilobytes' is not a size"},
+      {{"size", "not_in", "1 KB, some"}, "'some' is not a size"},
+      {{"size", "between", json::Value::Array{5, "many"}}, "is not a pair of sizes"},
+      {{"width", "gt", "1 KB"}, "'1 KB' is not a number"},
+      {{"modified", "gt", "2024-02-30"}, "'2024-02-30' is not a date"},
+      {{"modified", "lte", "yesterday"}, "'yesterday' is not a date"},
+      {{"modified", "not_equals", "2024-6"}, "'2024-6' is not a date"},
+      {{"modified", "not_in", "2024, 2024-0"}, "'2024-0' is not a date"},
+      {{"modified", "older_than", "6 minutes"}, "'6 minutes' is not an age"},
+      {{"modified", "newer_than", "99999999999999999999 years"}, "is not an age"},
+      {{"modified", "between", json::Value::Array{2023, 2024}},
+       "'between' is not supported on file.modified"},
+      {{"size", "older_than", 30}, "'older_than' is not supported on file.size"},
+      {{"name", "regex", "(a"}, "The pattern '(a' is not valid"},
+  };
+  for (const auto& each : kCases) {
+    const ConditionGroup group{"NONE", {each.first}};
+    EXPECT_THAT(condition_group_problems(group), ElementsAre(HasSubstr(each.second)));
+    EXPECT_THAT([&] { matches(group, file_named("a")); },
+                ThrowsMessage<Error>(AllOf(HasSubstr(each.second), EndsWith(". Nothing was changed."))));
+  }
+  EXPECT_THROW(matches({"NONE", {{"size", "between", json::parse(R"({"min": 5})")}}}, file_named("a")),
+               Error);
 }
 
 TEST(Conditions, AskWhetherSomeTagPasses) {
@@ -150,11 +176,6 @@ TEST(Patterns, WithoutAnAnswerNeverCountAsFalse) {
       },
       ThrowsMessage<SlowPattern>(
           "The pattern '(a+)+$' takes too long. Make it simpler. Nothing was changed."));
-  EXPECT_THAT(
-      [&] {
-        matches({"NONE", {{"name", "regex", "(a"}}}, file);
-      },
-      ThrowsMessage<Error>(HasSubstr("The pattern '(a' is not valid")));
 }
 
 TEST(Patterns, ShareOneBudgetOverAllFiles) {
@@ -276,6 +297,46 @@ TEST(Moves, AreRefusedWithTheReason) {
 
 // --- Saving ---
 
+TEST(Saving, SpellsConditionsOneWayAndDropsEmptyGroups) {
+  const std::array<const char*, 4> kCases[] = {
+      {" File_Name ", "Is Any Of", "file.name", "in"},
+      {"tags", "Is Any Of", "file.macos.tags", "is_any_of"},
+      {"Created_At.Month", "greater-than", "file.created.month", "gt"},
+      {"file.exif.date", "is", "file.exif.datetime.date", "equals"},
+      {"size.year", "<>", "size.year", "not_equals"},
+      {" Dimensions", "Sounds Like", "Dimensions", "sounds_like"},
+  };
+  for (const auto& [field, comparator, canonical_field, canonical_comparator] : kCases) {
+    ConditionGroup group{"and", {}, {{"xor", {}, {{}}}, {" nor ", {{field, comparator}}}}};
+    canonicalize_condition_group(group);
+    const ConditionGroup expected{"ALL", {}, {{"NONE", {{canonical_field, canonical_comparator}}}}};
+    EXPECT_EQ(json::to_json_string(group), json::to_json_string(expected));
+  }
+}
+
+TEST(Saving, SpellsActionsOneWay) {
+  const std::pair<Action, std::vector<Action>> kCases[] = {
+      {action_of("move_to", {{"target_folder", " Bills "}, {"folder", "x"}}), {move_to("Bills")}},
+      {{.action_type = "MOVE"}, {move_to("")}},
+      {move_to("{Photos}/{Entity.Person }/{city|home}/{home|file.name}/{ home }/{path}/{{name}}"),
+       {move_to("{PICTURES}/{entity.person}/{file.exif.city|home}/{HOME|file.name}/{ home "
+                "}/{path}/{{file.name}}")}},
+      {action_of("rename_file", {{"new_name", "{Ext}"}, {"search", "IMG"}, {"replacement", ""}}),
+       {action_of("RENAME", {{"pattern", "{file.extension}"}, {"find", "IMG"}, {"replace", ""}})}},
+      {rename_to("{docs}/Scans/{stem}"), {move_to("{DOCUMENTS}/Scans"), rename_to("{file.stem}")}},
+      {rename_to("Reports/"), {move_to("{path.applied}/Reports")}},
+      {rename_to("/report.pdf"), {rename_to("report.pdf")}},
+      {rename_to("/"), {}},
+      {rename_to("{name|a/b}"), {rename_to("{file.name|a/b}")}},
+  };
+  for (auto [written, expected] : kCases) {
+    Rule rule = rule_of({}, {written});
+    canonicalize_rule(rule);
+    if (expected.size() == 2) expected[1].order_index = 1;
+    EXPECT_EQ(json::to_json_string(rule.actions), json::to_json_string(expected));
+  }
+}
+
 TEST(Saving, MakesAMoveOfTheFolderInARenamePattern) {
   Rule rule = rule_of({}, {rename_to("{modified.year}/old {stem}")});
   canonicalize_rule(rule);
@@ -289,7 +350,8 @@ TEST(Saving, RefusesWhatCannotWork) {
       {rule_of({{"weight", "is", "1"}}, {}), "not a field automations can read"},
       {rule_of({{"name", "rhymes", "1"}}, {}), "not a comparator"},
       {rule_of({{"name", "contains", " "}}, {}), "Condition 1 (name) has no value."},
-      {rule_of({{"name", "regex", "(a"}}, {}), "Condition 1 (name) has a pattern that is not valid"},
+      {rule_of({{"name", "regex", "(a"}}, {}),
+       "Condition 1 (name) cannot work: The pattern '(a' is not valid"},
       {rule_of({}, {move_to(" ")}), "Action 1 (Move) needs a destination folder."},
       {rule_of({}, {rename_to("[file.name]")}), "write it as '{file.name}'"},
       {rule_of({}, {replace_in_name("(a)", "$2")}), "the find text has 1 group "},
