@@ -91,4 +91,11 @@ Tags replace_file_tags(const fs::path& file, const Tags& tags) {
   return change_tags(file, [wanted = checked(tags)](Tags& all) { all = wanted; });
 }
 
+void give_file_tags(int descriptor, const Tags& tags) {
+  const std::string list = fmt::format("{}", fmt::join(tags, ","));
+  if (list.empty()) return;
+  if (fsetxattr(descriptor, kAttribute, list.data(), list.size(), 0) != 0 && errno != ENOTSUP)
+    throw system_error();
+}
+
 }  // namespace quorva

@@ -21,4 +21,7 @@ std::vector<std::string> remove_file_tags(const std::filesystem::path& file,
 std::vector<std::string> replace_file_tags(const std::filesystem::path& file,
                                            const std::vector<std::string>& tags);
 
+// For a file that is being written and has none yet. A disk that keeps no tags is no error here.
+void give_file_tags(int descriptor, const std::vector<std::string>& tags);
+
 }  // namespace quorva

@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <map>
 #include <optional>
 #include <utility>
 
@@ -26,6 +27,7 @@
 #include "os/file_descriptor.h"
 #include "os/file_facts.h"
 #include "os/file_store.h"
+#include "os/file_tags.h"
 #include "os/system_error.h"
 
 namespace quorva {
@@ -217,6 +219,22 @@ BackupRestoreReport restore_folder_backup(const fs::path& backup, const std::str
 
 // --- From a zip archive ---
 
+using Tags = std::vector<std::string>;
+
+std::map<std::string, Tags> tags_by_entry(const json::Value& manifest) {
+  std::map<std::string, Tags> tags;
+  for (const json::Value& file : manifest_files(manifest)) {
+    const auto path = text_member(file, "path");
+    const json::Value* const member = file.find("tags");
+    const auto* const names = member ? member->get<json::Value::Array>() : nullptr;
+    if (!path || !names) continue;
+    for (const json::Value& name : *names) {
+      if (const auto* const text = name.get<std::string>()) tags[*path].push_back(*text);
+    }
+  }
+  return tags;
+}
+
 bool equals_entry(const ZipArchive& archive, const ZipArchive::Entry& entry, const fs::path& file) {
   const auto facts = file_facts_behind_links(file);
   if (!facts || facts->size != entry.size || is_cloud_placeholder(file)) return false;
@@ -231,12 +249,13 @@ bool equals_entry(const ZipArchive& archive, const ZipArchive::Entry& entry, con
   return is_equal;
 }
 
-void extract(const ZipArchive& archive, const ZipArchive::Entry& entry, NewFile& file) {
+void extract(const ZipArchive& archive, const ZipArchive::Entry& entry, const Tags& tags, NewFile& file) {
   std::error_code error;
   archive.read(entry, [&](std::string_view piece) {
     if (!error) error = write_all(file.descriptor(), piece);
   });
   throw_if(error);
+  give_file_tags(file.descriptor(), tags);  // Before the rights: a read-only file takes none.
   constexpr mode_t kUsualRights = 0644;
   if (fchmod(file.descriptor(), entry.rights.value_or(kUsualRights)) != 0) throw system_error();
   if (!entry.modified) return;
@@ -246,7 +265,7 @@ void extract(const ZipArchive& archive, const ZipArchive::Entry& entry, NewFile&
   if (futimens(file.descriptor(), times) != 0) throw system_error();
 }
 
-BackupCopy copy_in_zip(const ZipArchive& archive, const ZipArchive::Entry& entry) {
+BackupCopy copy_in_zip(const ZipArchive& archive, const ZipArchive::Entry& entry, const Tags& tags) {
   const auto reading = [=](const auto& read) {
     try {
       return read();
@@ -256,7 +275,7 @@ BackupCopy copy_in_zip(const ZipArchive& archive, const ZipArchive::Entry& entry
   };
   return {
       [=](const fs::path& file) { return reading([&] { return equals_entry(archive, entry, file); }); },
-      [=](NewFile& file) { reading([&] { extract(archive, entry, file); }); },
+      [=](NewFile& file) { reading([&] { extract(archive, entry, tags, file); }); },
   };
 }
 
@@ -283,7 +302,9 @@ ZipArchive open_zip(const fs::path& zip) {
 
 BackupRestoreReport restore_zip_backup(const fs::path& zip, const std::string& session_id) {
   const ZipArchive archive = open_zip(zip);
-  Restore restore(read_zip_manifest(archive), session_id);
+  const json::Value manifest = read_zip_manifest(archive);
+  Restore restore(manifest, session_id);
+  auto tags = tags_by_entry(manifest);
   for (uint64_t index = 0; index < archive.count(); ++index) {
     ZipArchive::Entry entry;
     try {
@@ -300,7 +321,7 @@ BackupRestoreReport restore_zip_backup(const fs::path& zip, const std::string& s
     } else if (!restore.lies_inside(relative)) {
       restore.fail(fmt::format("Skipped zip entry escaping backup root: {}", entry.name));
     } else {
-      restore.put_back(relative, copy_in_zip(archive, entry));
+      restore.put_back(relative, copy_in_zip(archive, entry, tags[entry.name]));
     }
   }
   return restore.finish();

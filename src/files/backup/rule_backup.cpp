@@ -16,6 +16,7 @@
 #include "files/paths/protected_folders.h"
 #include "files/read/content.h"
 #include "os/file_facts.h"
+#include "os/file_tags.h"
 #include "os/private_dir.h"
 #include "os/remove.h"
 
@@ -72,8 +73,11 @@ std::optional<json::Value> store(ZipWriter& zip, const std::string& file, const 
     is_more = piece->size() == buffer.size();
   }
   zip.end();
-  return json::Value::Object{
+  json::Value::Object line{
       {"hash", fmt::format("{:016x}", XXH64_digest(hash.get()))}, {"path", name}, {"size", size}};
+  if (const auto tags = read_file_tags(file); !tags.empty())  // A zip has no place for them.
+    line["tags"] = json::Value::Array(tags.begin(), tags.end());
+  return line;
 }
 
 // False when there is nothing to keep.
