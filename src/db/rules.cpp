@@ -96,7 +96,11 @@ bool set_rule_row_enabled(const Connection& db, std::string_view id, bool enable
 bool delete_rule_row(const Connection& db, std::string_view id) {
   return db.transaction([&] {
     if (db.run("DELETE FROM rules WHERE id = ?1", id) == 0) return false;
-    db.run("INSERT OR REPLACE INTO rule_deletions (rule_id, deleted_at) VALUES (?1, ?2)", id, stored_now());
+    try {
+      db.run("INSERT OR REPLACE INTO rule_deletions (rule_id, deleted_at) VALUES (?1, ?2)", id, stored_now());
+    } catch (const DatabaseError& error) {
+      throw Error(std::string("Record deletion failed: ") + error.what());
+    }
     return true;
   });
 }

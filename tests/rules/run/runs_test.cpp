@@ -28,6 +28,8 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::IsSupersetOf;
+using testing::StartsWith;
 using testing::ThrowsMessage;
 using Texts = std::vector<std::string>;
 
@@ -248,13 +250,15 @@ TEST_F(Runs, SetTagsWithoutHistoryAndAskForThem) {
   EXPECT_THAT(list_backups().backups, IsEmpty());
 }
 
-TEST_F(Runs, LeaveAZipThatRestoresNamesTimesAndRights) {
+TEST_F(Runs, LeaveAZipThatRestoresNamesTimesRightsAndTags) {
   for (const char* name : {"manifest.json", "bell\a é", "ends with\\", "sub/deep.txt"}) put(name, name);
   put("empty", "");
   put("large", std::string(512 * 1024, 'x'));
   const auto time =
       std::chrono::floor<std::chrono::microseconds>(fs::last_write_time(folder / "large") - 999h);
   fs::last_write_time(folder / "large", time);
+  const Texts tagged = {"large", "manifest.json", "bell\a é"};
+  for (const std::string& name : tagged) replace_file_tags(folder / name, {"Tax", name});
   fs::permissions(folder / "large", fs::perms::owner_read);
   const Texts before = tree();
 
@@ -265,6 +269,8 @@ TEST_F(Runs, LeaveAZipThatRestoresNamesTimesAndRights) {
   EXPECT_TRUE(tree() == before);
   EXPECT_TRUE(fs::last_write_time(folder / "large") == time);
   EXPECT_EQ(fs::status(folder / "large").permissions(), fs::perms::owner_read);
+  for (const std::string& name : tagged) EXPECT_THAT(read_file_tags(folder / name), ElementsAre("Tax", name));
+  EXPECT_THAT(read_file_tags(folder / "empty"), IsEmpty());
 }
 
 TEST_F(Runs, StopBetweenTwoFilesAndTellWhatMoved) {
@@ -304,6 +310,86 @@ TEST_F(Runs, PreviewWithoutChangingOrOpeningAnything) {
     EXPECT_EQ(preview.actions_preview[0].actions.at(0).target_path, (folder / "Old").native());
   }
   EXPECT_FALSE(fs::exists(folder / "Old"));
+}
+
+TEST_F(Runs, FillInTheSurestEntityThatAFileMentions) {
+  const auto mention = [&](const char* file, const char* kind, const std::string& name,
+                           const char* properties = "{}", bool is_deleted = false) {
+    const Connection connection(*db);
+    const int64_t before =
+        connection.first("SELECT count(*) FROM entities", [](const Row& row) { return row.integer(0); })
+            .value();
+    const std::string time = fmt::format("2024-01-{:02}", 30 - before);  // Each is older than the one before.
+    connection.run(
+        "INSERT INTO entities (id, kind, name, properties, tombstone, created_at, updated_at)"
+        " VALUES (?1, ?2, ?3, ?4, ?5, ?1, ?1)",
+        time, kind, name, properties, is_deleted);
+    connection.run(
+        "INSERT INTO entity_mentions (entity_id, source_file_path, created_at) VALUES (?1, ?2, ?1)", time,
+        (folder / file).native());
+    put(file, "x");
+  };
+  mention("a.txt", "organization", "Sure", R"({"confidence": "high"})");
+  mention("a.txt", "organization", "Likely");
+  mention("a.txt", "organization", "Deleted", R"({"confidence": "high"})", true);
+  mention("a.txt", "date", "9 June", R"({"normalized_value": "2024-06-09"})");
+  mention("b.txt", "organization", "Second");
+  mention("b.txt", "Organization", "First", "not JSON");
+  mention("b.txt", "organization", "Doubtful", R"({"confidence": "low"})");
+  mention("b.txt", "date", "June");
+  mention("c.txt", "person", "Ann");
+  std::string long_name;
+  for (int i = 0; i < 200; ++i) long_name += "é";
+  mention("z.txt", "organization", long_name);
+  for (int i = 0; i < 500; ++i) put(fmt::format("more {}.txt", i), "x");  // "z.txt" is in the next batch.
+
+  run(save_for_all({move_to("{entity.company|Unsorted}/{entity.date|Undated}")}));
+  EXPECT_THAT(tree(), IsSupersetOf(Texts{"Sure/2024-06-09/a.txt: x", "First/June/b.txt: x",
+                                         "Unsorted/Undated/c.txt: x",
+                                         long_name.substr(0, 254) + "/Undated/z.txt: x"}));
+}
+
+TEST_F(Runs, MoveNothingWhenTheEntitiesCannotBeRead) {
+  put("a.txt", "a");
+  const std::string id = save_for_all({move_to("{entity.company|Unsorted}")});
+  Connection(*db).run("ALTER TABLE entity_mentions RENAME TO elsewhere");
+  EXPECT_THROW(run(id), Error);
+  EXPECT_THAT(tree(), ElementsAre("a.txt: a"));
+}
+
+// --- Stored rules ---
+
+TEST_F(Runs, NeverTakeAStoredRuleThatCannotBeRead) {
+  put("a.txt", "a");
+  const std::pair<const char*, const char*> kDamages[] = {
+      {"conditions", R"({"conditions": [{"field": "file.na)"},
+      {"conditions", R"({"conditions": [{"value": "pdf"}]})"},
+      {"conditions", "null"},
+      {"conditions", ""},
+      {"actions", "{}"},
+  };
+  const std::string sound = save(rule_of({{"ext", "is", "pdf"}}, {move_to("Old")}));
+  for (const auto& [column, text] : kDamages) {
+    SCOPED_TRACE(text);
+    const std::string id = save(rule_of({{"ext", "is", "pdf"}}, {move_to("Old")}));
+    Connection(*db).run(fmt::format("UPDATE rules SET {} = ?1 WHERE id = ?2", column), text, id);
+    set_rule_enabled(*db, id, true);
+
+    const std::vector<Rule> listed = list_rules(*db);
+    ASSERT_EQ(listed.size(), 2u);
+    for (const Rule& rule : listed) EXPECT_EQ(rule.enabled, rule.id == sound);
+    EXPECT_THAT([&] { run(id); }, ThrowsMessage<Error>(HasSubstr("is turned off")));
+    EXPECT_EQ(run_rules_in_order(*db, {id, sound}, all_files(), Run()).rules_run, 1);
+    EXPECT_THAT(tree(), ElementsAre("a.txt: a"));
+    delete_rule(*db, id);
+  }
+}
+
+TEST_F(Runs, KeepARuleWhoseDeletionCannotBeRecordedForSync) {
+  const std::string id = save_for_all({move_to("Old")});
+  Connection(*db).run("DROP TABLE rule_deletions");
+  EXPECT_THAT([&] { delete_rule(*db, id); }, ThrowsMessage<Error>(StartsWith("Record deletion failed: ")));
+  EXPECT_EQ(load_rule(*db, id).id, id);
 }
 
 // --- Several rules ---
