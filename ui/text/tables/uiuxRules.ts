@@ -119,6 +119,7 @@ export default {
   "rules.copy.automations.updateConfirmDescription": {
     en: "The pack's rules are replaced with the new version, including any changes you made to them, and turned on. Rules you created yourself are not touched.",
   },
+  "rules.damaged": { en: "Its conditions or actions can no longer be read. Edit it and write them again." },
   "rules.editor.actionType": { en: "Action type" },
   "rules.editor.spaceUpdateFailed": {
     en: "The rule was saved, but the folder connection for {name} could not be updated: {error}. Review its rule assignments in Folders.",

@@ -42,6 +42,9 @@ export class SavedRules {
     rule.enabled = enabled;
     try {
       await call("set_rule_enabled", { ruleId: rule.id!, enabled });
+      // A rule that is stored damaged stays off, whatever the switch says.
+      if (enabled && !(await call("get_rule", { ruleId: rule.id! })).enabled)
+        throw new Error(t("uiux.rules.damaged"));
       // A sync may have loaded the list meanwhile, with the switch as it was.
       for (const shown of this.all) if (shown.id === rule.id) shown.enabled = enabled;
       analytics.track("automation_toggled", { name: rule.name, enabled });
