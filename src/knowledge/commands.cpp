@@ -16,7 +16,7 @@ namespace {
 // They mostly wait for a model, so they are no disk tasks, which others would have to wait for.
 void add_reading_commands(CommandTable& table) {
   table.event(kIngestionProgress);
-  table.task("ingest_directory", {"ingestion", "...", ""},
+  table.task("ingest_directory", {"ingestion", "...", "taskId?"},
              [](Ingestion& ingestion, IngestDirectoryRequest request, Run run) {
                return ingest_directory(ingestion, request, run);
              });

@@ -239,3 +239,12 @@ test.each([{ hasModel: true }, { hasModel: false }])(
     if (options.hasModel) expect(await read()).toMatchObject({ totalFiles: 0 });
   },
 );
+
+test("a stopped pass begins no more files, and the next one reads the rest", async () => {
+  const { quorva, folder, read } = await start(letters(300), { hasModel: false });
+  const taskId = "reading";
+  await quorva.call("cancel_sort_task", { taskId }); // A stop that comes before the start counts.
+  const stopped = await quorva.call("ingest_directory", { directory: folder, deviceId: "d", taskId });
+  expect(stopped).toMatchObject({ processed: 0, remaining: 300, stoppedEarly: true });
+  expect(await read()).toMatchObject({ processed: 300, remaining: 0, stoppedEarly: false });
+});

@@ -153,7 +153,7 @@ export interface Commands {
   handoff_record_egress: { args: { path: string; destApp?: string | null; destHost?: string | null; surface?: string | null }; result: null };
   handoff_stage: { args: { path: string }; result: null };
   import_rule_pack: { args: { token: string; packId: string }; result: Json };
-  ingest_directory: { args: { directory: string; deviceId: string; maxConcurrent?: number | null; extractionHints?: string | null; maxDepth?: number | null; refreshEmptyBefore?: string | null }; result: IngestDirectoryResult };
+  ingest_directory: { args: { directory: string; deviceId: string; maxConcurrent?: number | null; extractionHints?: string | null; maxDepth?: number | null; refreshEmptyBefore?: string | null; taskId?: string | null }; result: IngestDirectoryResult };
   ingest_single_file: { args: { filePath: string; deviceId: string; extractionHints?: string | null }; result: IngestFileResult };
   is_app_store_build: { args: None; result: boolean };
   is_database_encrypted: { args: None; result: boolean };

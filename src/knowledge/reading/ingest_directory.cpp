@@ -25,12 +25,17 @@ class FolderRun {
   }
 
   ReadingSteps::Choice start(size_t file) {
+    if (run_.stopped()) {
+      result_.stopped_early = true;
+      return ReadingSteps::kPassOver;
+    }
     tell(search_name(selection_.paths[file]));
     if (has_model_) return ReadingSteps::kRead;
     return file < selection_.without_words ? ReadingSteps::kWordsOnly : ReadingSteps::kPassOver;
   }
 
   void end(size_t file, const std::optional<IngestFileOutcome>& outcome) {
+    if (!outcome && result_.stopped_early) return void(++result_.remaining);
     const std::string& path = selection_.paths[file];
     if (outcome) std::visit([&](const auto& ending) { count(path, ending); }, *outcome);
     ++result_.processed;

@@ -3,6 +3,7 @@ import { analytics } from "../../analytics/analytics";
 import { call } from "../../bridge/bridge";
 import { errorText } from "../../bridge/failure";
 import { pickFolder } from "../../bridge/pickFolder";
+import { runTask, type Task } from "../../bridge/runTask";
 import type { ClioFileMatch, ClioMatchStats, FileForMatching } from "../../generated/commands";
 import { questionBeforeIndexing } from "../../spaces/largeFolder";
 import { t } from "../../text/language.svelte";
@@ -37,6 +38,7 @@ export class Drawer {
 
   #hasAnalyzed = false;
   #isClosed = false;
+  #pass: Task<unknown> | undefined;
 
   constructor({ folder = "", matter, job }: DrawerWish) {
     this.folder = folder;
@@ -51,9 +53,10 @@ export class Drawer {
     archives = wanted;
   }
 
-  // What runs in the core goes on; nothing more is begun.
+  // Uploads go on; analyzing and matching end.
   close() {
     this.#isClosed = true;
+    void this.#pass?.stop("teardown");
   }
 
   startOver() {
@@ -115,7 +118,8 @@ export class Drawer {
       analytics.track("clio_analyze_started", { file_count, unanalyzed_count: file_count - analyzed });
       const deviceId = await call("get_or_create_device_id");
       for (let pass = 0; pass < kMostPasses && !this.#isClosed; ++pass) {
-        await call("ingest_directory", { directory: this.folder, deviceId, maxDepth: kDepth });
+        this.#pass = runTask("ingest_directory", { directory: this.folder, deviceId, maxDepth: kDepth });
+        await this.#pass.result;
         const before = analyzed;
         analyzed = await this.#readEntities();
         if (analyzed <= before || analyzed === file_count) break;

@@ -32,6 +32,8 @@ export default {
   "folders.saveFailed": { en: "Could not save these folder settings: {error}" },
   "folders.pauseFailed": { en: "Could not change live indexing: {error}" },
   "folders.deleteFailed": { en: "Could not remove this folder: {error}" },
+  "folders.indexStop": { en: "Stop indexing" },
+  "folders.indexStopping": { en: "Stopping…" },
   "folders.indexFailed": { en: "Indexing could not finish: {error}" },
 
   "folders.copy.spaces.deleteSpace": { en: "Delete folder" },

@@ -1,9 +1,10 @@
 // Reads whole folders into the index. The core does that in passes, which are repeated here until nothing remains.
 // A pass that another page has begun shows its progress too, but its end is not announced.
-import { SvelteMap } from "svelte/reactivity";
+import { SvelteMap, SvelteSet } from "svelte/reactivity";
 import { analytics } from "../../../analytics/analytics";
 import { call, listen } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
+import { runTask, type Task } from "../../../bridge/runTask";
 import { toast } from "../../../components/toast.svelte";
 import type { IngestDirectoryResult, IngestionProgress } from "../../../generated/commands";
 import { isInside, onOneLine } from "../../../lib/paths";
@@ -22,6 +23,8 @@ export interface Count {
 export class Indexing {
   readonly #counts = new SvelteMap<string, Count>(); // By folder.
   readonly #earlierFiles = new SvelteMap<string, number>(); // Of own runs: in the passes that are over.
+  readonly #passes = new Map<string, Task<unknown>>(); // The running one of each own run.
+  readonly #stopped = new SvelteSet<string>();
   readonly #watchdogs = new Map<string, ReturnType<typeof setTimeout>>();
   readonly #listening = listen("ingestion-progress", ({ payload }) => this.#hear(payload));
 
@@ -32,6 +35,17 @@ export class Indexing {
 
   isOwn(folder: string): boolean {
     return this.#earlierFiles.has(folder);
+  }
+
+  isStopping(folder: string): boolean {
+    return this.#stopped.has(folder);
+  }
+
+  // The files that are being read are finished, and all that was read stays in the index.
+  stop(folder: string) {
+    if (!this.isOwn(folder)) return;
+    this.#stopped.add(folder);
+    void this.#passes.get(folder)?.stop();
   }
 
   // `rereadsEmpty`: also those files that were read before, and in which no details were found.
@@ -45,22 +59,28 @@ export class Indexing {
     } catch (failure) {
       toast.error(t("uiux.folders.indexFailed", { error: errorText(failure) }));
     } finally {
-      this.#earlierFiles.delete(folder);
+      for (const notes of [this.#earlierFiles, this.#passes, this.#stopped]) notes.delete(folder);
       this.#hide(folder);
     }
   }
 
-  // Answers whether there was anything to read.
+  // Answers whether there was anything to read, and nobody stopped it.
   async #runPasses(directory: string, refreshEmptyBefore: string | null): Promise<boolean> {
     await this.#listening;
     const deviceId = await call("get_or_create_device_id");
     let files = 0;
-    for (let passes = 0; passes < kMostPasses && spaceAt(directory); ++passes) {
-      const pass = await call("ingest_directory", { directory, deviceId, refreshEmptyBefore });
+    for (
+      let passes = 0;
+      passes < kMostPasses && spaceAt(directory) && !this.isStopping(directory);
+      ++passes
+    ) {
+      const task = runTask("ingest_directory", { directory, deviceId, refreshEmptyBefore });
+      this.#passes.set(directory, task);
+      const pass = await task.result;
       this.#earlierFiles.set(directory, (files += pass.totalFiles));
       if (!isWorthRepeating(pass)) break;
     }
-    return files > 0;
+    return files > 0 && !this.isStopping(directory);
   }
 
   #hear({ directory, processed, total, remaining, currentFile }: IngestionProgress) {
