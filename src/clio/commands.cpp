@@ -76,6 +76,8 @@ void add_queue_commands(CommandTable& table) {
       });
   table.quick("clio_get_active_queue_status", {"db"},
               [](Database& db) { return latest_active_clio_job(db); });
+  table.task("clio_get_job", {"db", "jobId"},
+             [](Database& db, std::string job_id) { return clio_get_job(db, job_id); });
   table.quick("clio_pause_queue", {"db", "jobId"},
               [](Database& db, std::string job_id) { pause_job(db, job_id); });
   table.quick("clio_resume_queue", {"clio", "jobId"},

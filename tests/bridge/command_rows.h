@@ -56,6 +56,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"clio_enqueue_upload_batch", "task", "sourceRoot: string; archiveEnabled: boolean; decisions: EnqueueDecision[]"},
     {"clio_exchange_open_ticket", "task", "ticket: string"},
     {"clio_get_active_queue_status", "quick", ""},
+    {"clio_get_job", "task", "jobId: string"},
     {"clio_get_matter", "quick", "matterId: string"},
     {"clio_get_status", "quick", ""},
     {"clio_list_categories", "quick", ""},

@@ -177,7 +177,10 @@ test("a file that fails is named with the reason, stays where it is, and is not 
   for (const [n, [step, how, why, times]] of cases.entries()) {
     fs.writeFileSync(file, `text ${10 + n}`);
     meddleAt(clio, step, how, times);
-    expect((await firm.upload({ "a.pdf": kSmith }))["a.pdf"]).toContain(`failed: upload failed: ${why}`);
+    const before = clio.requests.length;
+    const outcome = (await firm.upload({ "a.pdf": kSmith }))["a.pdf"];
+    const mayBeThere = clio.requests.slice(before).some((request) => request.step === "finalize");
+    expect(outcome).toContain(`failed: upload ${mayBeThere ? "not confirmed" : "failed"}: ${why}`);
   }
   expect(auditLog(firm).map(({ action }) => action)).toEqual(cases.map(() => "fail"));
   expect(await quorva.call("clio_previously_uploaded", { filePaths: [file] })).toEqual([null]);
@@ -266,12 +269,12 @@ test("after a finalizing without an answer, the next try first asks what became 
     write(folder, { a: `text ${n}` });
     const before = clio.count("create");
     meddleAt(clio, "finalize", first);
-    await expect(uploadOne(firm, "a")).rejects.toMatch(/^upload failed: network: /);
+    await expect(uploadOne(firm, "a")).rejects.toMatch(/^upload not confirmed: network: /);
     fs.renameSync(`${folder}/a`, `${folder}/${file}`);
 
     meddleAt(clio, "document", () => clioError(500, "Down"));
     expect((await firm.upload({ [file]: matter }))[file]).toMatch(
-      /^failed: upload failed: clio API error 500/,
+      /^failed: upload not confirmed: clio API error 500/,
     );
     expect(await firm.upload({ [file]: matter })).toEqual({ [file]: outcome });
     expect(inClio(clio).filter((document) => document.endsWith(`text ${n}`))).toEqual([`${kept}: text ${n}`]);

@@ -40,6 +40,7 @@ export interface Commands {
   clio_enqueue_upload_batch: { args: { sourceRoot: string; archiveEnabled: boolean; decisions: EnqueueDecision[] }; result: string };
   clio_exchange_open_ticket: { args: { ticket: string }; result: ClioOpenContext };
   clio_get_active_queue_status: { args: None; result: ClioUploadJob | null };
+  clio_get_job: { args: { jobId: string }; result: ClioJobReport | null };
   clio_get_matter: { args: { matterId: string }; result: ClioMatterBrief | null };
   clio_get_status: { args: None; result: ClioConnectionStatus };
   clio_list_categories: { args: None; result: ClioCategory[] };
@@ -633,6 +634,28 @@ export type ClioFileMatch = {
   category_id: string | null;
   category_name: string | null;
   suggested_name: string | null;
+};
+
+export type ClioItemReport = {
+  file_path: string;
+  matter_id: string;
+  document_name: string | null;
+  status: "done" | "failed" | "skipped" | null;
+  error: string | null;
+};
+
+export type ClioJobReport = {
+  job_id: string;
+  state: "running" | "paused" | "done";
+  source_root: string;
+  archive_enabled: boolean;
+  total: number;
+  pending: number;
+  in_flight: number;
+  done: number;
+  failed: number;
+  skipped: number;
+  items: ClioItemReport[];
 };
 
 export type ClioMatchResults = {

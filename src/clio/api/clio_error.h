@@ -27,6 +27,8 @@ class ClioError : public Error {
   Kind kind;
   int status = 0;  // Of a kApi, as is the reply.
   std::string reply;
+  bool may_have_arrived =
+      false;  // Of an upload: Clio was asked to show the document, and has not said that it does.
 
  private:
   ClioError(Kind kind, const std::string& text) : Error(text), kind(kind) {}

@@ -38,7 +38,24 @@ const json::Record ClioUploadJob::record{
     json::flat(&ClioUploadJob::counts),
 };
 
+const json::Record ClioItemReport::record{
+    "ClioItemReport",
+    json::field("file_path", &ClioItemReport::file_path),
+    json::field("matter_id", &ClioItemReport::matter_id),
+    json::field("document_name", &ClioItemReport::document_name),
+    json::field("status", &ClioItemReport::status),
+    json::field("error", &ClioItemReport::error),
+};
+
+const json::Record ClioJobReport::record{
+    "ClioJobReport",
+    json::flat(&ClioJobReport::job),
+    json::field("items", &ClioJobReport::items),
+};
+
 namespace {
+
+constexpr const char* kOrphaned = "orphaned: app restart";  // No fault of the item: it was only begun twice.
 
 constexpr const char* kInsertJob = R"sql(
 INSERT INTO clio_upload_jobs (job_id, source_root, archive_enabled, account, state, total, created_at, updated_at)
@@ -67,8 +84,7 @@ UPDATE clio_upload_queue
 
 constexpr const char* kRequeue = R"sql(
 UPDATE clio_upload_queue
-  SET status = 'pending', attempts = attempts + 1, last_error = COALESCE(last_error, 'orphaned: app restart'),
-      updated_at = ?
+  SET status = 'pending', attempts = attempts + 1, last_error = COALESCE(last_error, ?), updated_at = ?
   WHERE status = 'in_flight'
 )sql";
 
@@ -85,6 +101,12 @@ SELECT j.job_id, j.state, j.source_root, j.archive_enabled, j.total,
        COUNT(*) FILTER (WHERE q.status = 'skipped')
   FROM clio_upload_jobs j LEFT JOIN clio_upload_queue q ON q.job_id = j.job_id
   WHERE j.job_id = ? GROUP BY j.job_id
+)sql";
+
+constexpr const char* kItemsOfJob = R"sql(
+SELECT file_path, CAST(matter_id AS TEXT), document_name, NULLIF(NULLIF(status, 'pending'), 'in_flight'),
+       NULLIF(last_error, ?)
+  FROM clio_upload_queue WHERE job_id = ? ORDER BY rowid
 )sql";
 
 std::string now() {
@@ -113,6 +135,15 @@ ClioUploadJob read_job(const Row& row) {
           .archive_enabled = row.flag(3),
           .counts = {row.integer(4), row.integer(5), row.integer(6), row.integer(7), row.integer(8),
                      row.integer(9)}};
+}
+
+ClioItemReport read_report(const Row& row) {
+  const std::optional<std::string> status = row.maybe_text(3);
+  return {.file_path = row.text(0),
+          .matter_id = row.text(1),
+          .document_name = row.maybe_text(2),
+          .status = status ? std::optional(json::from_json<ItemStatus>(json::Value(*status))) : std::nullopt,
+          .error = row.maybe_text(4)};
 }
 
 // Empty for a file that is missing.
@@ -183,7 +214,7 @@ void end_item(const Connection& db, const ClioUploadQueueItem& item, const ItemO
 int64_t requeue_in_flight_uploads(const Connection& db) {
   return db.transaction([&] {
     for (const char* state : {"running", "paused"}) finish_idle_jobs(db, state);
-    return db.run(kRequeue, now());
+    return db.run(kRequeue, kOrphaned, now());
   });
 }
 
@@ -203,6 +234,13 @@ bool resume_job(const Connection& db, std::string_view job_id) {
 
 std::optional<ClioUploadJob> clio_job_counts(const Connection& db, std::string_view job_id) {
   return or_throw("query counts", [&] { return db.first(kJobWithCounts, read_job, job_id); });
+}
+
+std::optional<ClioJobReport> clio_get_job(const Connection& db, std::string_view job_id) {
+  const std::optional<ClioUploadJob> job = clio_job_counts(db, job_id);
+  if (!job) return std::nullopt;
+  return ClioJobReport{
+      *job, or_throw("query items", [&] { return db.all(kItemsOfJob, read_report, kOrphaned, job_id); })};
 }
 
 std::optional<ClioUploadJob> latest_active_clio_job(const Connection& db) {

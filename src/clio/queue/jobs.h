@@ -57,6 +57,21 @@ struct ClioUploadJob {
   static const json::Record record;
 };
 
+struct ClioItemReport {
+  std::string file_path;
+  std::string matter_id;
+  std::optional<std::string> document_name;
+  std::optional<ItemStatus> status;  // None until it has ended.
+  std::optional<std::string> error;
+  static const json::Record record;
+};
+
+struct ClioJobReport {
+  ClioUploadJob job;
+  std::vector<ClioItemReport> items;  // In the order in which they were queued.
+  static const json::Record record;
+};
+
 struct ClioUploadQueueItem {
   std::string id;
   std::string job_id;
@@ -98,6 +113,7 @@ void pause_job(const Connection& db, std::string_view job_id);
 bool resume_job(const Connection& db, std::string_view job_id);  // Whether it was paused.
 
 std::optional<ClioUploadJob> clio_job_counts(const Connection& db, std::string_view job_id);
+std::optional<ClioJobReport> clio_get_job(const Connection& db, std::string_view job_id);
 std::optional<ClioUploadJob> latest_active_clio_job(const Connection& db);
 
 }  // namespace quorva::clio

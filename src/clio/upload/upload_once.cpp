@@ -43,6 +43,17 @@ std::string upload_description(const Upload& upload, const ClioAuth& auth) {
                      upload.confidence ? fmt::format("{:.2f}", *upload.confidence) : "n/a");
 }
 
+// For a step at which Clio may have the document already, whatever it answers.
+template <class Step>
+DocumentState in_doubt(Step step) {
+  try {
+    return step();
+  } catch (ClioError& error) {
+    error.may_have_arrived = true;
+    throw;
+  }
+}
+
 class UploadRun {
  public:
   UploadRun(Database& db, Client& clio, const Upload& upload, const std::string& hash)
@@ -50,7 +61,7 @@ class UploadRun {
 
   Uploaded upload(const OpenFile& file) {
     for (const UnconfirmedUpload& earlier : earlier_tries()) {
-      const DocumentState state = settle(earlier);
+      const DocumentState state = in_doubt([&] { return settle(earlier); });
       if (state.kind != Kind::kFinished) continue;
       const Uploaded uploaded = confirm(earlier, state);
       if (!is_this_one(earlier)) throw AlreadyUploaded(earlier.matter_id);
@@ -122,7 +133,7 @@ class UploadRun {
     } catch (const Error& error) {
       throw ClioError::local(error.what());
     }
-    return confirm(sent, finalize_document(clio_, document.id, document.uuid));
+    return confirm(sent, in_doubt([&] { return finalize_document(clio_, document.id, document.uuid); }));
   }
 
   Uploaded confirm(const UnconfirmedUpload& sent, const DocumentState& state) {
@@ -175,7 +186,8 @@ Uploaded upload_once(Database& db, Client& clio, const Upload& upload, const Ope
 
 Error log_failed_upload(const Upload& upload, const ClioAuth& auth, const std::string& hash,
                         const ClioError& error) {
-  const std::string text = fmt::format("upload failed: {}", error.what());
+  const std::string text =
+      fmt::format("upload {}: {}", error.may_have_arrived ? "not confirmed" : "failed", error.what());
   append_clio_audit_log({.timestamp = upload.time,
                          .user_email = auth.email,
                          .region = auth.region,

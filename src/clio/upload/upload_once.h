@@ -51,7 +51,8 @@ class AlreadyUploaded : public Error {
 Uploaded upload_once(Database& db, Client& clio, const Upload& upload, const OpenFile& file,
                      const std::string& hash);
 
-// Writes the failure into the audit log, and answers what the person reads.
+// Writes the failure into the audit log, and answers what the person reads: "upload failed: ...", or
+// "upload not confirmed: ..." when Clio may have the document all the same.
 Error log_failed_upload(const Upload& upload, const ClioAuth& auth, const std::string& hash,
                         const ClioError& error);
 
