@@ -1,9 +1,10 @@
 // Clio on the real pages, with the real core and service. Clio itself and the model are stand-ins.
-import { writeFileSync } from "node:fs";
+import { rmSync, writeFileSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { kLost } from "../stand-ins/clio";
 import { useBrowser } from "./browser";
-import { filesIn, inClio, kBaker, kSmith, startFirm, type Firm } from "./clio";
+import { filesIn, inClio, kBaker, kSmith, progressOf, startFirm, type Firm } from "./clio";
 import { write } from "./folder";
 import { startModelServer } from "./modelServer";
 import { followLink } from "./signUp";
@@ -77,8 +78,10 @@ test("a firm connects, corrects a matter and uploads 40 files under the rate lim
   await press(page, "Match on filenames only");
   await page.getByRole("listitem", { name: names[0] }).getByRole("button", { name: "Override" }).click();
   await pickMatter(page, names[0]!, "Smith");
+  await page.getByRole("listitem", { name: names[12] }).scrollIntoViewIfNeeded();
   await page.getByRole("button", { name: "Upload 40 files" }).dblclick();
-  await page.getByText("Done. 40 uploaded, 0 already in Clio, 0 failed.").waitFor();
+  const summary = page.getByText("Done. 40 uploaded, 0 already in Clio, 0 failed.");
+  await expect.poll(async () => (await summary.boundingBox())!.y, { timeout: 120_000 }).toBeGreaterThan(0);
 
   const matterOf = (name: string) => (name === names[0] || name.startsWith("Smith") ? kSmith : kBaker);
   expect(inClio(firm.clio).sort()).toEqual(
@@ -147,4 +150,45 @@ test("“Open in Quorva” opens the drawer on that matter from another page, an
   await press(page, "Cancel");
   await press(page, "Sort to Clio");
   await page.getByText("Pick a folder. Quorva classifies").waitFor();
+});
+
+test("what fails at the next start, before a page listens, is named; a lost answer is not called a failure", async () => {
+  const firm = await startFirm();
+  await firm.connect();
+  const files = { "deed.txt": "deed", "lease.txt": "lease", "note.txt": "note", "will.txt": "will" };
+  write(firm.folder, files);
+  await expect.poll(() => firm.clio.actions).toHaveLength(1);
+  const page = await openAt(firm, "/integrations");
+  await followLinkAt(firm, firm.clio.clickAction(kBaker));
+  await preview(page, firm);
+
+  // The scanner reuses a name during the review.
+  await page.getByRole("button", { name: "Upload 4 files" }).waitFor();
+  writeFileSync(`${firm.folder}/note.txt`, "of another client");
+  await press(page, "Upload 4 files");
+  await page.getByText("pick their matters again: note.txt").waitFor();
+
+  firm.clio.meddle = () => new Promise(() => {});
+  await press(page, "Upload 3 files");
+  await page.getByText("Uploading 0 / 3").waitFor();
+  const stored = await page.evaluate(() => ({ ...localStorage }));
+  await firm.quorva.kill();
+  rmSync(`${firm.folder}/will.txt`);
+  firm.clio.meddle = ({ step }, answer) => {
+    const reply = answer();
+    return step === "finalize" && firm.clio.documents().length === 2 ? kLost : reply;
+  };
+  await firm.startAgain();
+  await expect.poll(() => progressOf(firm.quorva).at(-1)?.state, { timeout: 120_000 }).toBe("done");
+
+  // The window has one address at each start; here the port has changed.
+  await page.addInitScript((stored) => Object.assign(localStorage, stored), stored);
+  await page.goto(firm.quorva.url);
+  await page.getByText("1 uploaded, 0 already in Clio, 1 failed, 1 not confirmed.").waitFor();
+  await press(page, "Show files");
+  const row = (name: string) => page.getByRole("listitem", { name }).innerText();
+  expect(await row("deed.txt")).toMatch(/^deed.txt\s+00058-Baker — Baker Ltd\s+Uploaded$/);
+  expect(await row("lease.txt")).toMatch(/Uploading it again is safe[^]*Not confirmed$/);
+  expect(await row("will.txt")).toMatch(/No such file[^]*Failed$/);
+  expect(inClio(firm.clio)).toEqual([`${kBaker} deed.txt: deed`, `${kBaker} lease.txt: lease`]);
 });

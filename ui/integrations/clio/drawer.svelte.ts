@@ -5,10 +5,11 @@ import { errorText } from "../../bridge/failure";
 import { pickFolder } from "../../bridge/pickFolder";
 import { runTask, type Task } from "../../bridge/runTask";
 import type { ClioFileMatch, ClioMatchStats, FileForMatching } from "../../generated/commands";
+import { nameOf } from "../../lib/paths";
 import { questionBeforeIndexing } from "../../spaces/largeFolder";
 import { t } from "../../text/language.svelte";
 import type { TextKey } from "../../text/tables";
-import { countAnalyzed, kDepth, listFiles, withEntities, type Listing } from "./files";
+import { countAnalyzed, kDepth, listFiles, readStamps, withEntities, type Listing } from "./files";
 import { explained, type Matter } from "./matters";
 import { decisionOf, isLikely, isNear, isReady, rowOfMatch, type Row } from "./rows";
 import { jobCalled, type DrawerWish, type Job } from "./uploads.svelte";
@@ -17,6 +18,7 @@ const kAnalysis = "content_analysis_enabled";
 const kFewFiles = 5;
 const kMostPasses = 6;
 const kBatch = 50;
+const kMostNamed = 5;
 
 type Phase = "opening" | "pick" | "precheck" | "enabling" | "analyzing" | "matching" | "review" | "uploading";
 
@@ -28,7 +30,7 @@ export class Drawer {
   error = $state("");
   readonly matter: Matter | undefined;
 
-  listing = $state.raw<Listing>({ files: [], alreadyUploaded: 0, total: 0 });
+  listing = $state.raw<Listing>({ files: [], stamps: new Map(), alreadyUploaded: 0, total: 0 });
   isAnalysisOn = $state(false);
   warning = $state(""); // That reading so many files takes long.
   matched = $state<number>(); // Of the listing's files, once matching has begun.
@@ -60,6 +62,7 @@ export class Drawer {
   }
 
   startOver() {
+    this.folder ||= this.job?.folder ?? "";
     [this.phase, this.job, this.error] = ["pick", undefined, ""];
   }
 
@@ -141,6 +144,7 @@ export class Drawer {
       .filter(isReady)
       .map((row) => (this.renames ? row : { ...row, suggestedName: null }));
     await this.#step("uploading", "review", "clio.sort.uploadFailed", async () => {
+      await this.#refuseChanged(rows);
       const request = { sourceRoot: this.folder, archiveEnabled: archives, decisions: rows.map(decisionOf) };
       const renamed_count = rows.filter(({ suggestedName }) => suggestedName).length;
       analytics.track("clio_upload_started", { file_count: rows.length, renamed_count });
@@ -149,8 +153,7 @@ export class Drawer {
         throw failure;
       });
       this.job = jobCalled(id);
-      this.job.rows = rows;
-      this.job.counts = { ...this.job.counts, total: rows.length };
+      this.job.begin(this.folder, rows);
     });
   }
 
@@ -172,11 +175,30 @@ export class Drawer {
     }
   }
 
+  // Somebody who comes from a matter in Clio wants to upload into it, whatever runs meanwhile.
   async #showJob(wanted: Job | undefined) {
-    const active = wanted ? null : await call("clio_get_active_queue_status").catch(() => null);
-    this.job = wanted ?? (active ? jobCalled(active.job_id) : undefined);
-    if (active && this.job!.counts.state !== "done") this.job!.counts = active;
-    this.phase = this.job ? "uploading" : "pick";
+    const active =
+      wanted || this.matter ? null : await call("clio_get_active_queue_status").catch(() => null);
+    const job = wanted ?? (active ? jobCalled(active.job_id) : undefined);
+    if (job?.rows.length === 0) await job.catchUp().catch((failure) => (this.error = explained(failure)));
+    [this.job, this.phase] = [job, job ? "uploading" : "pick"];
+  }
+
+  // A review takes a while, and a scanner reuses its names. From its start on the queue sees to this itself.
+  async #refuseChanged(rows: readonly Row[]) {
+    const stamps = await readStamps(this.folder);
+    const before = this.listing.stamps;
+    const changed = new Set(
+      rows
+        .map(({ path }) => path)
+        .filter((path) => stamps.has(path) && stamps.get(path) !== before.get(path)),
+    );
+    if (changed.size === 0) return;
+    for (const path of changed) before.set(path, stamps.get(path)!);
+    this.rows = this.rows.map((row) => (changed.has(row.path) ? { path: row.path, action: "skip" } : row));
+    const names =
+      [...changed].slice(0, kMostNamed).map(nameOf).join(", ") + (changed.size > kMostNamed ? ", …" : "");
+    throw t("clio.sort.changedSincePreview", { names });
   }
 
   // Answers how many files have some.

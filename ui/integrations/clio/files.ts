@@ -10,13 +10,21 @@ const kMostEntities = 40;
 
 export interface Listing {
   files: FileForMatching[];
+  stamps: Map<string, string>; // By path. A file that has changed has another.
   alreadyUploaded: number;
   total: number; // More than there are files when these are only the first.
 }
 
+const scanOf = (path: string) =>
+  call("get_files_for_sorting", { path, maxDepth: kDepth, includeHidden: false, sortBy: "name" });
+
+const stampsOf = (files: readonly FileMetadata[]) =>
+  new Map(files.map(({ path, size, modifiedAt }) => [path, `${size} ${modifiedAt}`]));
+
+export const readStamps = async (root: string) => stampsOf((await scanOf(root)).files);
+
 export async function listFiles(root: string): Promise<Listing> {
-  const options = { maxDepth: kDepth, includeHidden: false, sortBy: "name" };
-  const scan = await call("get_files_for_sorting", { path: root, ...options });
+  const scan = await scanOf(root);
   const found = scan.files.filter(({ path }) => !path.includes(`/${kArchive}/`));
   const filePaths = found.map(({ path }) => path);
   // The queue asks again before it sends anything.
@@ -33,6 +41,7 @@ export async function listFiles(root: string): Promise<Listing> {
   });
   return {
     files: fresh.slice(0, kMostFiles).map(forMatching),
+    stamps: stampsOf(fresh),
     alreadyUploaded: found.length - fresh.length,
     total: fresh.length + (scan.truncated ? Math.max(1, scan.total_scanned - scan.files.length) : 0),
   };

@@ -2,27 +2,83 @@
 // after a restart.
 import { SvelteMap } from "svelte/reactivity";
 import { analytics } from "../../analytics/analytics";
-import { listen } from "../../bridge/bridge";
+import { call, listen } from "../../bridge/bridge";
 import { toast } from "../../components/toast.svelte";
 import type { ClioQueueProgress } from "../../generated/commands";
 import { t } from "../../text/language.svelte";
 import type { TextKey } from "../../text/tables";
-import type { Matter } from "./matters";
+import { isUnconfirmed, matterCalled, type Matter } from "./matters";
 import type { Row } from "./rows";
 
 export type Outcome = Pick<ClioQueueProgress, "status" | "error">;
 type Counts = Pick<ClioQueueProgress, "state" | "total" | "done" | "failed" | "skipped">;
 
+// The jobs whose end nobody was told yet. One may end at the next start, before a page listens.
+const kUntold = "quorva_clio_untold_jobs";
+const untold = () => localStorage.getItem(kUntold)?.match(/\S+/g) ?? [];
+function setUntold(id: string, isUntold: boolean) {
+  const others = untold().filter((other) => other !== id);
+  localStorage.setItem(kUntold, (isUntold ? [...others, id] : others).join(" "));
+}
+
+const endedOf = ({ done, failed, skipped }: Counts) => done + failed + skipped;
+
 export class Job {
   counts = $state.raw<Counts>({ state: "running", total: 0, done: 0, failed: 0, skipped: 0 });
-  rows = $state.raw<readonly Row[]>([]); // None of one that an earlier start has queued.
+  folder = $state("");
+  rows = $state.raw<readonly Row[]>([]);
   readonly outcomes = new SvelteMap<string, Outcome>(); // By path.
   readonly began = Date.now();
 
   constructor(readonly id: string) {}
 
+  // What the core counts as failed is told apart here: Clio may have those that it has not confirmed.
+  readonly tally = $derived.by(() => {
+    const unconfirmed = [...this.outcomes.values()].filter(({ error }) => isUnconfirmed(error)).length;
+    const { done, skipped, failed } = this.counts;
+    return { done, skipped, failed: failed - unconfirmed, unconfirmed };
+  });
+
+  get summary(): string {
+    return t(`clio.sort.doneSummary${this.tally.unconfirmed ? "Unconfirmed" : ""}`, this.tally);
+  }
+
   get hasTrouble(): boolean {
     return this.counts.failed > 0 || [...this.outcomes.values()].some(({ error }) => error);
+  }
+
+  // Its first events may have come already.
+  begin(folder: string, rows: readonly Row[]) {
+    [this.folder, this.rows] = [folder, rows];
+    this.counts = { ...this.counts, total: rows.length };
+    setUntold(this.id, this.counts.state !== "done");
+  }
+
+  // Of a job that an earlier page has queued: its files, and what happened while nobody listened.
+  async catchUp() {
+    const report = await call("clio_get_job", { jobId: this.id });
+    if (!report) return setUntold(this.id, false);
+    const { items, source_root, ...counts } = report;
+    const ids = new Set(items.map(({ matter_id }) => matter_id));
+    const matters = new Map((await Promise.all([...ids].map(matterCalled))).map((each) => [each.id, each]));
+    this.folder = source_root;
+    this.rows = items.map(({ file_path: path, matter_id, document_name: suggestedName }) => ({
+      path,
+      action: "upload",
+      matter: matters.get(matter_id),
+      suggestedName,
+    }));
+    for (const { file_path, status, error } of items) {
+      if (status) this.outcomes.set(file_path, { status, error });
+    }
+    this.hear(counts);
+  }
+
+  // Events and answers overtake each other: older counts are dropped.
+  hear(counts: Counts) {
+    if (this.counts.state === "done" || endedOf(counts) < endedOf(this.counts)) return;
+    this.counts = counts;
+    if (counts.state === "done") tellEnd(this);
   }
 }
 
@@ -36,10 +92,25 @@ export interface DrawerWish {
 // The frame shows the drawer, so that every page and every toast can ask for it.
 export const clioDrawer = new (class {
   wish = $state.raw<DrawerWish>();
-  isUploading = false; // It shows the job that is running, or is just queueing one.
+  shows: (job: Job) => boolean = () => false; // The drawer that is open answers this.
+
+  #next: DrawerWish | undefined;
 
   open(wish: DrawerWish = {}) {
     this.wish ??= wish;
+  }
+
+  // A drawer that is in use stays as it is.
+  showSoon(job: Job) {
+    if (!this.wish) return this.open({ job });
+    this.#next = { job };
+    toast.info(t("clio.sort.filesWait"));
+  }
+
+  closed() {
+    const next = this.#next;
+    [this.wish, this.#next, this.shows] = [undefined, undefined, () => false];
+    if (next) queueMicrotask(() => this.open(next));
   }
 })();
 
@@ -50,17 +121,21 @@ export function jobCalled(id: string): Job {
   return jobs.get(id)!;
 }
 
-export function watchClioUploads() {
-  return listen("clio-queue-progress", ({ payload: { job_id, file_path, status, error, ...counts } }) => {
+export async function watchClioUploads() {
+  await listen("clio-queue-progress", ({ payload: { job_id, file_path, status, error, ...counts } }) => {
     const job = jobCalled(job_id);
     if (file_path) job.outcomes.set(file_path, { status, error });
-    if (job.counts.state === "done") return;
-    job.counts = counts;
-    if (counts.state === "done") tellEnd(job);
+    job.hear(counts);
   });
+  for (const id of untold()) {
+    await jobCalled(id)
+      .catchUp()
+      .catch((failure) => console.warn("[clio] a job was not looked up:", failure));
+  }
 }
 
 function tellEnd(job: Job) {
+  setUntold(job.id, false);
   const { total, done, failed, skipped } = job.counts;
   analytics.track("clio_upload_completed", {
     file_count: total,
@@ -69,10 +144,10 @@ function tellEnd(job: Job) {
     skipped_count: skipped,
     duration_s: Math.round((Date.now() - job.began) / 1_000),
   });
-  if (clioDrawer.isUploading) return; // It tells, when a toast no longer covers its buttons.
+  if (clioDrawer.shows(job)) return; // It tells, when a toast no longer covers its buttons.
   if (job.hasTrouble) {
-    const show = { label: t("clio.sort.showFiles"), run: () => clioDrawer.open({ job }) };
-    toast.withAction(`Clio: ${t("clio.sort.doneSummary", { done, skipped, failed })}`, show, "warning", 0);
+    const show = { label: t("clio.sort.showFiles"), run: () => clioDrawer.showSoon(job) };
+    toast.withAction(`Clio: ${job.summary}`, show, "warning", 0);
   } else if (done > 0) {
     toast.success(t("integrations.uploadedFilesToClio", { count: done }));
   }

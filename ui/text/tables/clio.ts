@@ -31,6 +31,10 @@ export default {
   "upload.reauthError": {
     en: "Clio is asking you to reconnect. Disconnect and reconnect from the Integrations page, then try again.",
   },
+  "upload.unconfirmed": {
+    en: "Clio may have this file already. Uploading it again is safe: Quorva asks Clio first, and adds nothing twice. ({why})",
+  },
+  "upload.wentBefore": { en: "This file was uploaded to {matter} before, and was not sent again." },
   "sort.title": { en: "Sort a folder to Clio matters" },
   "sort.directMatterLede": {
     en: "Files will upload into {matter}. Pick a folder; you can override individual files before anything uploads.",
@@ -79,6 +83,13 @@ export default {
   "sort.uploadingProgress": { en: "Uploading {done} / {total}" },
   "sort.uploadFailedSuffix": { en: "· {failed} failed" },
   "sort.doneSummary": { en: "Done. {done} uploaded, {skipped} already in Clio, {failed} failed." },
+  "sort.doneSummaryUnconfirmed": {
+    en: "Done. {done} uploaded, {skipped} already in Clio, {failed} failed, {unconfirmed} not confirmed.",
+  },
+  "sort.uploadUnconfirmedSuffix": { en: "· {unconfirmed} not confirmed" },
+  "sort.changedSincePreview": {
+    en: "Nothing was uploaded yet. These files have changed since the preview, so pick their matters again: {names}",
+  },
   "sort.uploadsAs": { en: "Uploads to Clio as" },
   "sort.pickAMatter": { en: "Pick a matter" },
   "sort.pickMatterForFile": { en: "Pick a matter for this file…" },
@@ -107,10 +118,12 @@ export default {
   "sort.goesOn": { en: "You can close this. The upload goes on, also after a restart." },
   "sort.anotherFolder": { en: "Sort another folder" },
   "sort.showFiles": { en: "Show files" },
-  "sort.fileStays": { en: "(The file stays where it is.)" },
+  "sort.fileStays": { en: "(Quorva has not moved the file.)" },
+  "sort.filesWait": { en: "The files are shown when you have closed this dialog." },
   "sort.outcome.waiting": { en: "Waiting" },
   "sort.outcome.done": { en: "Uploaded" },
   "sort.outcome.skipped": { en: "Already in Clio" },
+  "sort.outcome.unconfirmed": { en: "Not confirmed" },
   "sort.outcome.failed": { en: "Failed" },
   "sort.renameToggle.one": { en: "Rename {count} document in Clio with the AI-suggested name" },
   "sort.renameToggle.other": { en: "Rename {count} documents in Clio with AI-suggested names" },

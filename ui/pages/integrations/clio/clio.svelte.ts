@@ -5,7 +5,7 @@ import { errorText } from "../../../bridge/failure";
 import { toast } from "../../../components/toast.svelte";
 import type { ClioConnectionStatus, IntegrationConnected } from "../../../generated/commands";
 import { ask } from "../../../integrations/client";
-import { bareMatter, explained } from "../../../integrations/clio/matters";
+import { explained, matterCalled } from "../../../integrations/clio/matters";
 import { clioDrawer } from "../../../integrations/clio/uploads.svelte";
 import type { Link } from "../../../integrations/links";
 import { latest } from "../../../lib/latest";
@@ -100,7 +100,7 @@ export class Clio implements Provider {
     } catch (failure) {
       const message = errorText(failure);
       analytics.track("clio_connect_failed", { error_code: "pickup_failed", message });
-      toast.error(t("integrations.clioPickupFailed", { message }));
+      toast.error(t("integrations.clioPickupFailed", { message: explained(failure) }));
     }
   }
 
@@ -119,19 +119,19 @@ export class Clio implements Provider {
   async #openMatter(ticket: string | null) {
     if (!ticket) return void toast.error(t("integrations.openInQuorvaMissingTicket"));
     try {
-      const { matter_id: matterId } = await call("clio_exchange_open_ticket", { ticket });
-      clioDrawer.open({ matter: (await call("clio_get_matter", { matterId })) ?? bareMatter(matterId) });
+      const { matter_id } = await call("clio_exchange_open_ticket", { ticket });
+      clioDrawer.open({ matter: await matterCalled(matter_id) });
       analytics.track("clio_custom_action_invoked");
     } catch (failure) {
-      toast.error(t("integrations.openInQuorvaFailed", { message: errorText(failure) }));
+      toast.error(t("integrations.openInQuorvaFailed", { message: explained(failure) }));
     }
   }
 
   #welcome(status: ClioConnectionStatus) {
+    this.#connections.awaited = undefined;
+    if (this.#isWelcomed) return void this.#readStatus(); // This one may be older than the index by now.
     this.#newestStatus();
     this.status = status;
-    this.#connections.awaited = undefined;
-    if (this.#isWelcomed) return;
     this.#isWelcomed = true;
     const told = { region: status.region ?? "", who: status.email ?? "" };
     toast.success(t(told.who ? "integrations.connectedToClioAs" : "integrations.connectedToClio", told));
