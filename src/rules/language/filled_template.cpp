@@ -28,11 +28,17 @@ Text field_value(Field field, const TemplateValues& values) {
   return value;
 }
 
+// What stands in a file must not hide it.
+std::string without_leading_dots(std::string name) {
+  return name.erase(0, name.find_first_not_of(". "));
+}
+
 // Tidying leaves nothing of "." and "..", so a value can only lead further down.
 Text as_folders(std::string_view value) {
   std::vector<std::string> names;
   for (const std::string_view piece : split(value, '/')) {
-    if (std::string name = tidy_file_stem(piece); !name.empty()) names.push_back(std::move(name));
+    if (std::string name = without_leading_dots(tidy_file_stem(piece)); !name.empty())
+      names.push_back(std::move(name));
   }
   return names.empty() ? Text() : fmt::to_string(fmt::join(names, "/"));
 }
@@ -40,16 +46,17 @@ Text as_folders(std::string_view value) {
 Text file_value(const Field& field, ActionKind kind, const TemplateValues& values) {
   const Text value = field_value(field, values);
   if (!value || trim(*value).empty()) return std::nullopt;
-  if (kind == ActionKind::kMove)
-    return as_folders(field.fact == Fact::kExtension ? value->substr(1) : *value);
+  if (kind == ActionKind::kMove) return as_folders(*value);
+  if (field.fact == Fact::kCameraMake || field.fact == Fact::kCameraModel)
+    return without_leading_dots(*value);
   return field.fact == Fact::kType ? replace_each(*value, '/', '-') : value;
 }
 
 Text entity_value(const std::string& kind, const EntityValues& entities) {
   const auto found = entities.find(to_lower(canonical_entity_kind(kind)));
   if (found == entities.end() || trim(found->second).empty()) return std::nullopt;
-  std::string name = tidy_file_stem(replace_each(replace_each(found->second, '/', '-'), '\\', '-'));
-  name.erase(0, name.find_first_not_of(". "));
+  const std::string name =
+      without_leading_dots(tidy_file_stem(replace_each(replace_each(found->second, '/', '-'), '\\', '-')));
   return name.empty() ? "unnamed" : std::string(first_bytes(name, kLongestEntityValue));
 }
 

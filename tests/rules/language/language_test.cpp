@@ -242,7 +242,7 @@ TEST(Renames, KeepTheExtensionAndTakeNoValueForSyntax) {
   };
   for (const auto& [action, name, expected] : kCases) {
     FileMetadata file = file_named(name);
-    file.camera_make = "virus.exe";
+    file.camera_make = ".virus.exe";
     file.camera_model = "/../../x";
     file.mime_type = "image/jpeg";
     EXPECT_EQ(outcome(action, file), expected.starts_with("! ") ? expected : "/data/In/sub/" + expected)
@@ -266,14 +266,14 @@ TEST(Moves, CountFromWhereTheWrittenTextSays) {
       {"{city|}/Old", "a", "/data/In/Old"},
       {"{stem}", "~notes.txt", "/data/In/~notes"},
       {"{stem}", "{HOME}.txt", "/data/In/{HOME}"},
-      {"{stem}", "..\\..\\x.txt", "/data/In/..\\..\\x"},
+      {"{stem}", "..\\..\\x.txt", "/data/In/\\..\\x"},
       {"{stem|Other}", "...txt", "/data/In/Other"},
-      {"{camera_make}", "a", "/data/In/etc"},
+      {"{camera_make}", "a", "/data/In/etc/config"},
       {"{entity.company}", "a", "/data/In/-Harbor-Inc"},
   };
   for (const auto& [destination, name, folder] : kCases) {
     FileMetadata file = file_named(name);
-    file.camera_make = "/../.. /etc";
+    file.camera_make = "/../.. /etc/.config";
     EXPECT_EQ(outcome(move_to(destination), file, {{"organization", "../Harbor/Inc."}}),
               path_in(folder, name))
         << destination;
