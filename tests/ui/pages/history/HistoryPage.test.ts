@@ -2,6 +2,7 @@ import { fireEvent, render, screen, waitFor, within } from "@testing-library/sve
 import { expect, test } from "vitest";
 import { toast } from "../../../../ui/components/toast.svelte";
 import HistoryPage from "../../../../ui/pages/history/HistoryPage.svelte";
+import { RunStop } from "../../../../ui/rules/runStop.svelte";
 import { click } from "../../click";
 import { startCore } from "../../core";
 
@@ -25,6 +26,19 @@ const core = {
 };
 
 const press = async (name: string) => click(await screen.findByRole("button", { name }));
+
+test("a run of rules that ends while the page is open is listed", async () => {
+  const sessions = [entry("1", "/home/ann/Downloads")];
+  let end!: (result: object) => void;
+  const ended = new Promise((resolve) => (end = resolve));
+  startCore({ ...core, get_sort_history: () => ({ sessions }), execute_rule: () => ended });
+  void new RunStop().follow("execute_rule", { ruleId: "papers", filePaths: [], rootPath: "/home/ann/Scans" });
+  render(HistoryPage);
+  await screen.findByText("Downloads");
+  sessions.unshift(entry("2", "/home/ann/Scans"));
+  end({});
+  await screen.findByText("Scans");
+});
 
 test("an undo asks about the files that need it, and does what was chosen", async () => {
   const operation = (operationId: string, status: string) => ({
