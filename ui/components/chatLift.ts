@@ -39,11 +39,14 @@ export function liftAbove(boxes: DOMRectReadOnly[], width: number, height: numbe
   const right = width - kButton.right + kGap;
   const top = height - kButton.bottom - kButton.size - kGap;
   const bottom = height - kButton.bottom + kGap;
-  const needed = boxes
-    .filter((box) => box.width > 0 && box.height > 0)
-    .filter((box) => box.left < right && box.right > left && box.top < bottom && box.bottom > top)
-    .map((box) => height - box.top + kGap - kButton.bottom);
-  return Math.round(Math.min(Math.max(0, ...needed), Math.max(0, height - 136)));
+  let needed = 0;
+  // From the lowest up: above one box the button may meet the next, such as a toast above a bar.
+  for (const box of boxes.toSorted((one, other) => other.bottom - one.bottom)) {
+    if (box.width === 0 || box.height === 0 || box.left >= right || box.right <= left) continue;
+    if (box.top < bottom - needed && box.bottom > top - needed)
+      needed = height - box.top + kGap - kButton.bottom;
+  }
+  return Math.round(Math.min(needed, Math.max(0, height - 136)));
 }
 
 function updateSoon() {
