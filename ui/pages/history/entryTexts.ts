@@ -1,6 +1,7 @@
 // What a run of the program says about itself in the list of Activity.
 import type { HistoryEntry } from "../../generated/commands";
 import { nameOf } from "../../lib/paths";
+import { shownPrompt } from "../../lib/shownPrompt";
 import { number, t } from "../../text/language.svelte";
 
 export interface EntryTexts {
@@ -12,7 +13,6 @@ export interface EntryTexts {
 }
 
 const kMergedFolders = "[folder_consolidation]"; // In place of the words that a person gave.
-const kRuleWithId = /^(Rule: .+) \([0-9a-f-]{36}\)$/s; // The id says nothing to a person.
 
 export function isUndo({ sessionType }: HistoryEntry): boolean {
   return sessionType === "undo" || sessionType === "revert";
@@ -38,15 +38,15 @@ export function describeEntry(entry: HistoryEntry): EntryTexts {
     badge: status,
     subtitle: isOfDuplicates
       ? t("history.duplicatesSetAside", { count: fileCount })
-      : wishOf(entry.prompt?.trim()),
+      : wishOf(shownPrompt(entry.prompt)),
     facts,
     undo: undoOf(entry),
   };
 }
 
-function wishOf(prompt: string | undefined): string {
+function wishOf(prompt: string): string {
   if (prompt === kMergedFolders) return t("history.mergedFolders");
-  return prompt?.replace(kRuleWithId, "$1") || t("history.manualSort");
+  return prompt || t("history.manualSort");
 }
 
 function resultOf(entry: HistoryEntry): string | undefined {

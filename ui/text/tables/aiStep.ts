@@ -114,7 +114,7 @@ export default {
     en: "{count} files could not be put back. You can finish the rest from Activity.",
   },
   "result.undoFailed": { en: "Undo failed: {error}" },
-  "result.openHistory": { en: "Open History" },
+  "result.openHistory": { en: "Open Activity" },
   "result.done": { en: "Close" },
   "result.moved.one": { en: "{count} file changed: {rules} by rules, {ai} by the AI." },
   "result.moved.other": { en: "{count} files changed: {rules} by rules, {ai} by the AI." },

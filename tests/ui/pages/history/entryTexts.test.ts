@@ -25,6 +25,7 @@ const kSort: HistoryEntry = {
 test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry>>]>([
   ["a sort", {}, { title: "/home/ann/Downloads", subtitle: "by year", facts: ["9 files"], undo: "Undo" }],
   ["one without a wish", { prompt: null }, { subtitle: "Manual sort" }],
+  ["the AI step", { prompt: `AI step: Inbox (${crypto.randomUUID()})` }, { subtitle: "AI step: Inbox" }],
   ["a rule", { prompt: `Rule: Tax (old) (${crypto.randomUUID()})` }, { subtitle: "Rule: Tax (old)" }],
   ["merged folders", { prompt: "[folder_consolidation]" }, { subtitle: "Merge similar folders" }],
   [
