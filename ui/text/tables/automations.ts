@@ -5,6 +5,8 @@ export default {
   checkingRun: { en: "Checking what this rule will do…" },
   triggerAutomatic: { en: "Automatic" },
   triggerAutomaticTitle: { en: "Runs on new files in the Spaces it is assigned to" },
+  triggerNowhere: { en: "Automatic, in no folder" },
+  triggerNowhereTitle: { en: "No folder runs it on new files yet. Choose one under Edit, or under Folders." },
   triggerManual: { en: "Manual" },
   triggerManualTitle: { en: "Runs when you start it" },
   "progress.checking": { en: "Checked {done} of {total} files" },

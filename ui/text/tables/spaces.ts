@@ -10,7 +10,7 @@ export default {
   "entities.one": { en: "entity" },
   "entities.other": { en: "entities" },
   lastActivity: { en: "Last activity" },
-  lastActivityLabel: { en: "Last activity: {time}" },
+  addedLabel: { en: "Added: {time}" },
   "timeAgo.minutes": { en: "{count} min ago" },
   "timeAgo.hours.one": { en: "{count} hour ago" },
   "timeAgo.hours.other": { en: "{count} hours ago" },

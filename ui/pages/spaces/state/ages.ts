@@ -4,8 +4,7 @@ import { locale, t } from "../../../text/language.svelte";
 
 const [kMinute, kHour, kDay, kWeek, kMonth] = [60, 3_600, 86_400, 604_800, 2_592_000]; // Seconds.
 
-export function spaceTimeAgo({ lastUsed, dateCreated }: Space, now = Date.now()): string {
-  const then = lastUsed ?? dateCreated;
+export function spaceTimeAgo({ dateCreated: then }: Space, now = Date.now()): string {
   const seconds = Math.max(now / 1000 - then, 0);
   const inUnits = (unit: number) => ({ count: Math.floor(seconds / unit) });
   if (seconds < kMinute) return t("files.timeJustNow");
