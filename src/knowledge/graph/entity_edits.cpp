@@ -44,6 +44,15 @@ void write_edit(const Connection& db, const EntityEdit& edit, const EditStamp& s
          edit.id, edit.kind, edit.name, properties, edit.visibility, stamp.now, stamp.hlc, key);
 }
 
+// Colleagues who have read the same name know it under an id of their own, so a new name goes with the old
+// one.
+std::string payload_of(const EntityRecord& entity, const std::string& name_before) {
+  json::Value::Object payload{
+      {"kind", entity.kind}, {"name", entity.name}, {"properties", entity.properties}};
+  if (name_before != entity.name) payload.insert_or_assign("former_name", name_before);
+  return json::to_json_string(json::Value(std::move(payload)));
+}
+
 }  // namespace
 
 EntityRecord update_entity(Database& database, const EntityEdit& edit) {
@@ -51,12 +60,11 @@ EntityRecord update_entity(Database& database, const EntityEdit& edit) {
   const Connection db(database);
   return db.transaction([&] {
     require_live_entity(db, edit.id);
+    const std::string name_before = get_entity(db, edit.id).name;
     const EditStamp stamp = make_edit_stamp(db, node);
     swap_entity_text_row(db, edit.id, [&] { write_edit(db, edit, stamp); });
     EntityRecord entity = get_entity(db, edit.id);
-    const json::Value payload =
-        json::Value::Object{{"kind", entity.kind}, {"name", entity.name}, {"properties", entity.properties}};
-    record_sync_event(db, stamp, {"update", "entity", edit.id, json::to_json_string(payload)});
+    record_sync_event(db, stamp, {"update", "entity", edit.id, payload_of(entity, name_before)});
     return entity;
   });
 }

@@ -40,8 +40,9 @@ bool is_user_edited(const Connection& db, const std::string& id) {
 }  // namespace
 
 void PulledEntities::write(const PulledEntity& entity) {
-  const std::string before = name_of(db_, entity.id);
-  if (!before.empty() && before != normalized_name(entity.name)) {
+  for (const std::string& before : {name_of(db_, entity.id), normalized_name(entity.former_name)}) {
+    if (before.empty() || before == normalized_name(entity.name)) continue;
+    former_names_.insert(before);
     db_.run("INSERT OR REPLACE INTO entity_former_names (normalized_name, entity_id) VALUES (?, ?)", before,
             entity.id);
   }
@@ -72,6 +73,7 @@ void PulledEntities::remove(const std::string& id, const std::string& hlc) {
 
 void PulledEntities::settle_names() {
   for (const std::string& id : written_) claim_name(id, name_of(db_, id));
+  for (const std::string& name : former_names_) correct_what_was_read(name);
   for (const std::string& id : removed_) {
     if (!is_live(db_, id)) pass_on(id, name_of(db_, id));
   }
@@ -83,6 +85,14 @@ void PulledEntities::claim_name(const std::string& id, const std::string& name) 
     *other < id&& is_user_edited(db_, *other) ? merge(*other, id) : merge(id, *other);
   }
   db_.run("UPDATE entities SET normalized_name = ? WHERE id = ?", name, id);
+}
+
+// What our files call by the name that somebody has corrected is that entity, unless a person here has said
+// otherwise.
+void PulledEntities::correct_what_was_read(const std::string& former_name) {
+  const auto read = live_entity_named(db_, former_name);
+  const auto corrected = live_entity_once_named(db_, former_name);
+  if (read && corrected && read != corrected && !is_user_edited(db_, *read)) merge(*corrected, *read);
 }
 
 void PulledEntities::merge(const std::string& survivor, const std::string& loser) {

@@ -21,7 +21,8 @@ struct PulledEntity {
   std::string hlc;
   std::string kind;
   std::string name;
-  std::string properties;  // JSON.
+  std::string former_name;  // Empty unless this correction renames it.
+  std::string properties;   // JSON.
   // Of one that is new here:
   std::optional<std::string> source_file_path;
   std::string created_by;
@@ -42,6 +43,7 @@ class PulledEntities {
 
  private:
   void claim_name(const std::string& id, const std::string& name);
+  void correct_what_was_read(const std::string& former_name);
   void merge(const std::string& survivor, const std::string& loser);
   void pass_on(const std::string& deleted, const std::string& name);
 
@@ -49,6 +51,7 @@ class PulledEntities {
   const std::string node_;
   std::set<std::string> written_;  // They have no `normalized_name` until their names are settled.
   std::set<std::string> removed_;
+  std::set<std::string> former_names_;  // Normalized.
 };
 
 }  // namespace quorva

@@ -95,6 +95,7 @@ class PulledEvents {
                      .hlc = event.hlc,
                      .kind = event.payload_text("kind"),
                      .name = event.payload_text("name"),
+                     .former_name = event.payload_text("former_name"),
                      .properties = event.payload_properties(),
                      .source_file_path = file.empty() ? std::nullopt : std::optional(file),
                      .created_by = event.payload_text("created_by")});

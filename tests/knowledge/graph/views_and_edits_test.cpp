@@ -139,7 +139,9 @@ TEST_F(EntityEdits, ARenamedEntityIsFoundByItsNewNameOnly) {
   EXPECT_THAT(found("ann"), IsEmpty());
   EXPECT_THAT([&] { rename("Bob", " ÄNNE LEE "); }, ThrowsMessage<Error>(HasSubstr("already exists")));
   EXPECT_THAT(found("bob"), ElementsAre("Bob"));
-  EXPECT_THAT(events(), ElementsAre(R"(update {"kind":"person","name":"Änne Lee","properties":{}})"));
+  EXPECT_THAT(
+      events(),
+      ElementsAre(R"(update {"former_name":"Ann","kind":"person","name":"Änne Lee","properties":{}})"));
 }
 
 TEST_F(EntityEdits, ADeletedEntityIsGoneEverywhereAndCannotBeEditedAgain) {

@@ -110,6 +110,21 @@ test("a colleague gets the hand edits and nothing else, and once removed no more
   expect(await ann.syncGraph()).toMatchObject({ pulled: 0 });
 });
 
+test("a corrected name replaces what the colleague has read, but not what they have edited", async () => {
+  const { ann, bob } = await startColleagues();
+  for (const device of [ann, bob]) for (const person of ["Kay Lea", "Kay Fox"]) await device.read(person);
+  await correct(bob, "Kay Fox", "Kay Fox");
+  await correct(ann, "Kay Lea", "Kay Lee");
+  await correct(ann, "Kay Fox", "Kay O'Fox");
+  await ann.syncGraph();
+  await bob.syncGraph();
+  await bob.read("Kay Lea");
+  expect(await bob.quorva.call("get_all_entities_cmd", {})).toMatchObject([
+    { name: "Kay Lee", mentionCount: 2 },
+    { name: "Kay Fox", mentionCount: 1 },
+  ]);
+});
+
 test("edits made on a clock that is days ahead wait, and go once it is right", async () => {
   const { ann, bob } = await startColleagues();
   await ann.read("Kay Lee");

@@ -192,7 +192,9 @@ async function expectNewestEntities({ devices, entityEdits, deletedEntities, rep
 
   const newest = [...new Map(events.map(({ id, edit }) => [id, edit]))];
   const expected = newest
-    .flatMap(([id, edit]) => (edit ? { id, ...edit, properties: JSON.stringify(edit.properties) } : []))
+    .flatMap(([id, edit]) =>
+      edit ? { id, name: edit.name, kind: edit.kind, properties: JSON.stringify(edit.properties) } : [],
+    )
     .sort((a, b) => a.name.localeCompare(b.name));
   for (const device of devices) {
     expect(device.entities("user_edited")).toEqual(expected);
