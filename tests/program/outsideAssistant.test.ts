@@ -297,6 +297,9 @@ test("a person does it all on the pages", async () => {
   await box.click();
   await vi.waitFor(async () => expect(await box.isChecked()).toBe(true), kLong);
   expect(namesOf(await assistant.use("list_entities"))).not.toContain("Secret Friend");
+  await window.getByRole("button", { name: "Save" }).click();
+  await box.waitFor({ state: "detached" });
+  expect(await quorva.call("get_sync_history", {})).toEqual([]); // Nothing that a team would get.
 
   await go("/integrations");
   await card("Claude").getByRole("button", { name: "Review assistant setup" }).click();
