@@ -77,7 +77,7 @@ async function makeScene() {
 test("a person presses the banner's button, and the new release runs", async () => {
   const { start, publish, folder, isNew, beside, releases, service } = await makeScene();
   const quorva = await start();
-  await expect(quorva.call("plugin:updater|check", {})).rejects.toContain("404");
+  await expect(quorva.call("plugin:updater|check", {})).rejects.toContain("offers no releases");
   cpSync(`${made}/releases`, releases, { recursive: true });
   expect(await quorva.call("plugin:updater|check", {})).toBeNull();
   publish(zipOfSuccessor({ runs: true }));

@@ -19,6 +19,7 @@ export const update = $state({
   hindrance: null as SelfUpdateCheck["reason"],
   step: null as Step | null,
   failure: null as string | null, // Of the last install.
+  checkFailure: null as string | null, // Of the last look that the person asked for.
 });
 
 export async function watchUpdates() {
@@ -53,7 +54,7 @@ export async function checkForUpdate(source: Source) {
 
 export async function installUpdate(source: Source) {
   if (update.step) return;
-  Object.assign(update, { step: "downloading", failure: null });
+  Object.assign(update, { step: "downloading", failure: null, checkFailure: null });
   const facts = factsOf(source);
   analytics.track("update_install_clicked", facts);
   await analytics.flush();

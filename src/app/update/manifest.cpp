@@ -12,6 +12,7 @@ namespace quorva::update {
 namespace {
 
 constexpr int kNothingNewer = 204;
+constexpr int kNoReleases = 404;
 constexpr size_t kLongestAnswer = 1 << 20;
 constexpr std::chrono::seconds kTimeLimit{30};
 
@@ -32,6 +33,7 @@ std::optional<SignedManifest> ask_site(const std::string& arch, const Run& run) 
             .limits = {.total = kTimeLimit}},
            run);
   if (response.status() == kNothingNewer) return std::nullopt;
+  if (response.status() == kNoReleases) throw Error("The service that this copy asks offers no releases.");
   if (!response.ok()) throw Error("No release was found: " + response.status_text());
   std::string answer;
   for (std::string piece; !(piece = response.next_piece()).empty();) {
