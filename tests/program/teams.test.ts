@@ -54,6 +54,7 @@ test("an owner passes on a link; the colleague joins, has the locks and the corr
   await service.start({ openSignUp: false });
 
   const annsWindow = await openWindow(ann, "/settings", "#team");
+  await annsWindow.getByRole("banner").getByText("no model").waitFor();
   await annsWindow.getByLabel("Team name").fill("Harbor <Studio>");
   await annsWindow.getByRole("button", { name: "Create team" }).dblclick();
   await press(annsWindow, "Open admin console");

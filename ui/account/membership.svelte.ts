@@ -19,11 +19,21 @@ export const membership = {
 // Asks the service for the person's teams and settles which one they work in. Throws ServiceError.
 export async function resolveTeam(): Promise<void> {
   const [email, changesBefore] = [auth.email, changes];
-  const teams = await listMyTeams();
+  const teams = await listMyTeams().catch((failure) => {
+    if (auth.token && !auth.teamId && !membership.teams) setTeam(claimedTeam(auth.token));
+    throw failure;
+  });
   if (!auth.token || auth.email !== email || changes !== changesBefore) return;
   known = { email, teams };
   setTeam(pickTeam(teams, auth.teamId ?? claimsOf(auth.token)["team_id"]));
   await refreshTeamPolicy();
+}
+
+// The team of last time, for a start at which the service cannot be asked.
+function claimedTeam(token: string): Team | null {
+  const { team_id: id, role } = claimsOf(token);
+  if (typeof id !== "string" || !id) return null;
+  return { id, role: role === "owner" || role === "admin" ? role : "member" };
 }
 
 // A token without the claim is of somebody who has not chosen yet. An empty claim is a choice: no team.

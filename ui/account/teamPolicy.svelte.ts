@@ -8,6 +8,8 @@ export function isLocked(setting: string): boolean {
   return lockedSettings.includes(setting);
 }
 
+export const hasLocks = () => lockedSettings.length > 0;
+
 // As the core has kept it from last time.
 export async function loadTeamPolicy() {
   use(await call("get_cached_policy").catch(() => null));

@@ -10,6 +10,7 @@ export const service: string = (globalThis as { quorvaService?: string }).quorva
 
 export const isServiceHere = /^http:\/\/(127\.|localhost\b)/.test(service); // On this computer.
 export const isServiceShared = service.startsWith("https:"); // With other people. It serves accounts only.
+export const sharedHost = isServiceShared ? new URL(service).host : "";
 
 let device: Promise<string> | undefined;
 

@@ -2,6 +2,8 @@
 //
 //   ai.label        "Quorva Cloud"
 //   ai.lacksModel   wishes in free words will not be understood; <NoModelNotice> says so
+import { untrack } from "svelte";
+import { auth } from "../account/account.svelte";
 import { askService, isServiceHere, isServiceShared } from "../account/webService";
 import { call } from "../bridge/bridge";
 import type { LlmSettingsView } from "../generated/commands";
@@ -144,4 +146,10 @@ export async function watchAi() {
   // A model server is started and ended in another window.
   addEventListener("focus", () => void checkAi());
   setInterval(() => ai.trouble && !document.hidden && void checkAi(), 10_000);
+
+  // A shared service tells only who is signed in whether it has a model.
+  const mayAsk = $derived(isServiceShared && auth.authenticated);
+  $effect.root(() => {
+    $effect(() => void (mayAsk && untrack(checkAi)));
+  });
 }

@@ -65,11 +65,16 @@ test.each([
   expect([auth.teamId, auth.role, isLocked("ai_strategy")]).toEqual([team, team && "admin", team !== null]);
 });
 
-test("the locks hold while the service is out of reach", async () => {
+test("team and locks hold while the service is out of reach", async () => {
+  setSignedIn({
+    token: `a.${btoa('{"team_id":"a","role":"owner"}')}.c`,
+    refreshToken: "",
+    email: "b@example.com",
+  });
   await loadTeamPolicy();
   vi.stubGlobal("fetch", () => Promise.reject(new Error("offline")));
   await expect(resolveTeam()).rejects.toMatchObject({ status: 0 });
-  expect(isLocked("ai_strategy")).toBe(true);
+  expect([auth.teamId, auth.role, isLocked("ai_strategy")]).toEqual(["a", "owner", true]);
 });
 
 test("a list that was asked for before a team was made does not take it away", async () => {

@@ -26,7 +26,7 @@ export default {
   errorNameEmailRequired: { en: "Team name and billing email are required." },
   errorCreate: { en: "Could not create team. Try again." },
 
-  membershipPrefix: { en: "You are a {role} of team" },
+  membershipPrefix: { en: "You are {role} of team" },
   errorLoadRoster: { en: "Could not load team roster." },
   "column.email": { en: "Email" },
   "column.role": { en: "Role" },
@@ -47,7 +47,7 @@ export default {
   copyTeamId: { en: "Copy team ID" },
   copied: { en: "Copied!" },
   sharedNote: {
-    en: "What you correct by hand in People & topics goes to all members. Your files and rules do not.",
+    en: 'What you correct by hand in People & topics goes to all members, with "Sync now" under Account. Your files and rules do not.',
   },
   policyNote: {
     en: "Some settings on this page are managed by your team policy. Locked items show a lock icon.",

@@ -205,6 +205,10 @@ export default {
   "ai.cloudCheckDescription": {
     en: "Quorva runs the models for you. There is nothing to install and no key to enter.",
   },
+  "ai.sharedService": { en: "the shared service at {host}" },
+  "ai.sharedDescription": {
+    en: "Quorva's service runs at {host}. It uses a model from Ollama or LM Studio when one of them is running there.",
+  },
   "ai.serviceDescription": {
     en: "Quorva's service runs on this computer. It uses a model from Ollama or LM Studio when one of them is running.",
   },
