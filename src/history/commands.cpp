@@ -2,6 +2,7 @@
 
 #include "base/bytes.h"
 #include "base/text.h"
+#include "db/ledger/sort_sessions.h"
 #include "files/paths/watched_folders.h"
 #include "history/history_lists.h"
 #include "history/undo/file_revert.h"
@@ -22,11 +23,19 @@ Run named_undo(const Run& run, TaskList& tasks) {
   });
 }
 
+// For an undo that has begun. No files are moving then, so the run of an open entry is over.
+void refuse_run_left_open(Database& db, const std::string& session_id) {
+  if (get_session_status(db, session_id) != "in_progress") return;
+  throw Error(
+      "History could not finish its record of this run, perhaps because the disk was full. "
+      "Make room and start Quorva again, then undo it in Activity. Nothing was changed.");
+}
+
 UndoResult execute_undo(Database& db, const WatchedFolders& spaces, const std::string& session_id,
                         const std::vector<ConflictResolution>& resolutions, const Run& run) {
   UndoContext context = undo_search_roots(run, spaces);
   context.running = begin_undo_run(db, UndoKind::kSession, run.task_id(), session_id);
-  refuse_running_sort(db, session_id);
+  refuse_run_left_open(db, session_id);
   refuse_undo_of_undo(db, session_id);
   return run_undo_engine(context, [&] { return undo_session(db, session_id, resolutions, context); });
 }

@@ -97,13 +97,11 @@ TEST_F(HistoryCommandsTest, WhatCannotBeUndoneIsRefusedAndLeavesOthersFree) {
   put("b", "b");
   const std::string undone = sort({{"a", "x/a"}});
   const std::string undo_id = undo(undone).undo_session_id;
-  LedgerRun still_running(*db, {.id = "running", .folder = folder, .prompt = {}});
+  LedgerRun left_open(*db, {.id = "open", .folder = folder, .prompt = {}});
   create_completed_session(db, "empty", folder.native(), {}, 0, 0, {});
   const std::pair<std::string, const char*> cases[] = {
-      {undone, "This session has already been undone."},
-      {undo_id, "This entry is the undo itself"},
-      {"running", "This sort is still running. Wait for it to finish, then undo it."},
-      {"empty", "No operations found for this session."},
+      {undone, "This session has already been undone."}, {undo_id, "This entry is the undo itself"},
+      {"open", "Make room and start Quorva again"},      {"empty", "No operations found for this session."},
       {"unknown", "History has no such entry."},
   };
   for (const auto& [session, reason] : cases) {
@@ -111,6 +109,8 @@ TEST_F(HistoryCommandsTest, WhatCannotBeUndoneIsRefusedAndLeavesOthersFree) {
     EXPECT_EQ(current_running_undo(*db), nullptr) << reason;
   }
   const auto moving = begin_file_operation(*db, FileOperationKind::kMove);
+  for (const char* command : {"preflight_undo", "execute_undo"})
+    EXPECT_THAT(call(command, {{"sessionId", "open"}}), HasSubstr("is still running. Wait for it to finish"));
   EXPECT_EQ(call("restore_everything"),
             R"(refused: "A move is still running. Wait for it to finish, then undo. Nothing was changed.")");
 }
