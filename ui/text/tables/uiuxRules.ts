@@ -204,7 +204,8 @@ export default {
   "rules.share.privacyTitle": { en: "Check the data you are sharing" },
   "rules.share.publish": { en: "Publish to marketplace" },
   "rules.share.published": { en: "Your rule pack is published" },
-  "rules.share.publishedDetail": { en: "“{title}” is now in the marketplace with {count} rules." },
+  "rules.share.publishedDetail.one": { en: "“{title}” is now in the marketplace with {count} rule." },
+  "rules.share.publishedDetail.other": { en: "“{title}” is now in the marketplace with {count} rules." },
   "rules.share.publishing": { en: "Publishing…" },
   "rules.share.retryNote": {
     en: "If publishing is interrupted, check the marketplace before you try again. The same title makes a new version of your pack.",

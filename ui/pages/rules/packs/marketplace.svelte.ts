@@ -5,7 +5,7 @@ import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
 import { toast } from "../../../components/toast.svelte";
 import type { RulePackSummary as Pack } from "../../../generated/commands";
-import { number, t } from "../../../text/language.svelte";
+import { t } from "../../../text/language.svelte";
 
 interface PackRule {
   name?: string;
@@ -110,8 +110,6 @@ export class Marketplace {
 
 function tellImport({ name, rules_count }: Pack, { no_op, refreshed_rules, imported_rules }: ImportAnswer) {
   if (no_op) toast.info(t("uiux.rules.copy.automations.packAlreadyImported", { name }));
-  else if (refreshed_rules)
-    toast.success(t("automations.refreshedPack", { name, count: number(refreshed_rules) }));
-  else
-    toast.success(t("automations.importedPack", { name, count: number(imported_rules ?? rules_count ?? 0) }));
+  else if (refreshed_rules) toast.success(t("automations.refreshedPack", { name, count: refreshed_rules }));
+  else toast.success(t("automations.importedPack", { name, count: imported_rules ?? rules_count ?? 0 }));
 }
