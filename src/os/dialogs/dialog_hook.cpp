@@ -174,8 +174,7 @@ class DialogHook::Listener {
   // Does something with another program's widget, on a new thread.
   void steer(const Address& address, std::function<void(const Widget&, pid_t)> work) {
     if (life_.stopped()) return;
-    steerings_.remove_if(
-        [](Steering& steering) { return steering.is_done && (steering.thread.join(), true); });
+    join_finished_steerings();
     Steering& steering = steerings_.emplace_back();
     try {
       steering.thread = start_thread("dialog-steer", [this, &steering, address, work = std::move(work)] {
@@ -190,6 +189,13 @@ class DialogHook::Listener {
     } catch (const Error&) {
       steerings_.pop_back();  // No thread can be had, and the dialog stays as it is.
     }
+  }
+
+  void join_finished_steerings() {
+    for (Steering& steering : steerings_) {
+      if (steering.is_done) steering.thread.join();
+    }
+    steerings_.remove_if([](const Steering& steering) { return !steering.thread.joinable(); });
   }
 
   const PathForDialog path_for_;
