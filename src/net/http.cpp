@@ -100,6 +100,13 @@ bool is_no_address(CURLcode result) {
   return result == CURLE_URL_MALFORMAT || result == CURLE_UNSUPPORTED_PROTOCOL;
 }
 
+// curl's own words for these ("Recv failure", "transfer closed with 3 bytes remaining") would reach the
+// person.
+bool is_lost_connection(CURLcode result) {
+  return result == CURLE_RECV_ERROR || result == CURLE_SEND_ERROR || result == CURLE_GOT_NOTHING ||
+         result == CURLE_PARTIAL_FILE;
+}
+
 // Of "text/html; charset=ISO-8859-1"; empty when none is told.
 std::string charset_of(std::string_view content_type) {
   const auto found = kCharset->find(content_type);
@@ -366,6 +373,7 @@ class HttpResponse::Exchange {
     const CURLcode result = message ? message->data.result : CURLE_FAILED_INIT;
     if (result == CURLE_OK) return;
     const char* text = transfer_->error[0] ? transfer_->error.data() : curl_easy_strerror(result);
+    if (transfer_->connected && is_lost_connection(result)) text = "the connection was lost";
     const bool cannot_connect = !transfer_->connected && !is_no_address(result);
     failure_.emplace(cannot_connect ? HttpError::Kind::kCannotConnect : HttpError::Kind::kOther, text);
   }

@@ -129,7 +129,7 @@ TEST(HttpTest, FailuresTellWhatFailed) {
   for (const char* no_address : {"nonsense://x", "http://a b"})
     EXPECT_THAT(outcome({.url = no_address}), StartsWith("other: ")) << no_address;
   const RawServer rude([](Caller& caller) { caller.read_request(); });
-  EXPECT_THAT(outcome({.url = rude.url()}), StartsWith("other: "));
+  EXPECT_EQ(outcome({.url = rude.url()}), "other: the connection was lost");
 }
 
 TEST(HttpTest, ARefusalIsReadInWhateverItWasWritten) {
