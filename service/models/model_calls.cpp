@@ -11,7 +11,7 @@ namespace {
 // The link in the form that the chat panel draws.
 constexpr const char* kNoModelInChat =
     "Quorva Cloud has no language model, so I cannot answer. Please choose another one under "
-    "[[navigate:/settings#ai|Settings → AI]].";
+    "[[navigate:/settings#ai|Settings → AI processing]].";
 
 struct ChatQuestion {
   std::vector<ChatMessage> messages;
