@@ -11,7 +11,7 @@ import type {
 } from "../../../generated/commands";
 import { analytics } from "../../../analytics/analytics";
 import { latest } from "../../../lib/latest";
-import { saysNoModelAnswers, withoutContents } from "../../../plan/contents";
+import { isPending, saysNoModelAnswers, withoutContents } from "../../../plan/contents";
 import { duplicatesError, withoutCopies } from "../../../plan/duplicates";
 import { reviewPlan, type ScannedFile } from "../../../plan/planReview";
 import { runTask } from "../../../bridge/runTask";
@@ -78,6 +78,8 @@ export class Planning {
     this.#run(async () => {
       this.#basis = kByFacts;
       this.#isBasisSettled = this.#skipsReading = true;
+      const pending = this.#sort.folder.files.filter(isPending).length;
+      analytics.trackSort("prep_exempted", { pending, reason: "auto_sort", source: "sort_page" });
       void this.#suggestMeanwhile();
       await this.#plan().finally(() => (this.#skipsReading = false));
     });
