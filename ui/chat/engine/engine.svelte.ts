@@ -22,6 +22,8 @@ export class ChatHomeEngine {
   readonly review = review;
   readonly setSkipped = setSkipped;
 
+  wantsTyping = $state(false); // After "New chat", until the composer has the focus.
+
   readonly #parts: Parts;
   readonly #underWay = new Set<string>();
   readonly #newestHome = latest();
@@ -96,6 +98,7 @@ export class ChatHomeEngine {
   }
 
   newChat() {
+    this.wantsTyping = true;
     this.#parts.folders.startFolder = null;
     this.#parts.conversations.open(null);
   }
