@@ -122,8 +122,12 @@ test("a switch plans anew, and a backup that fails is asked about", async () => 
   const { home, folder, window, propose, before } = await start({ ...kFiles, "copy of a.txt": "same" });
   write(home, { ".quorva/backups": "No folder." });
   await propose(byName);
-  await window.getByRole("switch", { name: "Set aside duplicates" }).click();
-  await window.getByRole("switch", { name: "Set aside 1 duplicate file", checked: true }).waitFor();
+  await window.getByText("3 files go into").waitFor();
+  await window.getByRole("switch", { name: "Set aside duplicates" }).press("Space");
+  await window.getByText("2 files go into").waitFor();
+  const switched = window.getByRole("switch", { name: "Set aside 1 duplicate file", checked: true });
+  await window.getByRole("button", { name: "Send" }).waitFor();
+  expect(await switched.and(window.locator(":focus")).count()).toBe(1);
   await press(window, "Apply plan");
   await window.getByText("The backup copy couldn’t be saved").waitFor();
   expect(look(folder)).toEqual(before);
@@ -137,6 +141,21 @@ test("a switch plans anew, and a backup that fails is asked about", async () => 
   await press(window, "Undo");
   await window.getByText("is back the way it was").waitFor();
   expect(look(folder)).toEqual(before);
+});
+
+test("a folder that Quorva watches, or one that holds it, is left out of a move", async () => {
+  const { folder, quorva, window, propose } = await start({
+    "a/1.txt": "1",
+    "b/in/2.txt": "2",
+    "c/3.txt": "3",
+  });
+  for (const name of ["a", "b/in"])
+    await quorva.call("create_space", { name, folderPath: `${folder}/${name}`, prompt: "", kgIngest: false });
+  await propose(tool("plan_moves", { moves: ["a", "b", "c"].map((item) => ({ item, to: "Archive" })) }));
+  await press(window, "Apply plan");
+  await window.getByText("Done.").waitFor();
+  expect(await window.getByRole("log").innerText()).toMatch(/left out “a”.*left out “b”/s);
+  expect(Object.keys(contentsOf(folder))).toEqual(["Archive/c/3.txt", "a/1.txt", "b/in/2.txt"]);
 });
 
 test("one file is moved back, and what an undo leaves is told and never overwrites", async () => {

@@ -388,7 +388,7 @@ export default {
   "sort.cleanup.safety.title.emptiesFolders.one": { en: "This would leave {count} folder empty" },
   "sort.cleanup.safety.title.emptiesFolders.other": { en: "This would leave {count} folders empty" },
   "sort.cleanup.safety.title.filesLeave.one": {
-    en: "This would take {count} file out of the folders they’re in",
+    en: "This would take {count} file out of the folder it’s in",
   },
   "sort.cleanup.safety.title.filesLeave.other": {
     en: "This would take {count} files out of the folders they’re in",
@@ -421,7 +421,7 @@ export default {
     en: "{count} copies stayed, because they changed after the check.",
   },
   "sort.duplicates.applied.done.one": {
-    en: "Done. Set aside {count} extra copy ({space}) in _Duplicates in {folder}. Nothing was deleted: check them, then delete _Duplicates and empty {trash} to get the space back. Undo puts them back.",
+    en: "Done. Set aside {count} extra copy ({space}) in _Duplicates in {folder}. Nothing was deleted: check it, then delete _Duplicates and empty {trash} to get the space back. Undo puts it back.",
   },
   "sort.duplicates.applied.done.other": {
     en: "Done. Set aside {count} extra copies ({space}) in _Duplicates in {folder}. Nothing was deleted: check them, then delete _Duplicates and empty {trash} to get the space back. Undo puts them back.",
@@ -626,10 +626,12 @@ export default {
   "sort.moves.watched.automation": { en: "I left out {names}, where your rules work: {rules}." },
   "sort.moves.watched.automationUnnamed": { en: "I left out {names}, where one of your rules works." },
   "sort.moves.watched.holdsSpace": {
-    en: "I left out {names}: there’s a Space inside, which Quorva watches where it is.",
+    en: "I left out {names}: inside is a folder that you added to Quorva, and it is watched where it is.",
   },
   "sort.moves.watched.icloudDesktop": { en: "I left out {names}, which iCloud keeps in this place." },
-  "sort.moves.watched.space": { en: "I left out {names}: Quorva watches a Space where it is." },
+  "sort.moves.watched.space": {
+    en: "I left out {names}: a folder that you added to Quorva is watched where it is.",
+  },
   "sort.moves.watched.synced": { en: "I left out {names}: a synced folder stops syncing when it moves." },
 
   "sort.note.aiSkipped.other": {
@@ -858,7 +860,7 @@ export default {
   "sort.setAside.applied.changed.one": { en: "{count} file stayed, because it no longer matches." },
   "sort.setAside.applied.changed.other": { en: "{count} files stayed, because they no longer match." },
   "sort.setAside.applied.done.one": {
-    en: "Done. Moved {count} file ({space}) into {into}. Nothing was deleted: check them, then delete {into} and empty {trash} to get the space back. Undo puts them back.",
+    en: "Done. Moved {count} file ({space}) into {into}. Nothing was deleted: check it, then delete {into} and empty {trash} to get the space back. Undo puts it back.",
   },
   "sort.setAside.applied.done.other": {
     en: "Done. Moved {count} files ({space}) into {into}. Nothing was deleted: check them, then delete {into} and empty {trash} to get the space back. Undo puts them back.",
@@ -913,7 +915,7 @@ export default {
     en: "{count} of them are online only and take no space on this computer.",
   },
   "sort.setAside.text.intro.one": {
-    en: "I found {count} file in {folder} {what}, taking {space}. The card moves them into {into}, keeping their subfolders. Nothing is deleted: check them, then delete {into} and empty {trash} to get the space back.",
+    en: "I found {count} file in {folder} {what}, taking {space}. The card moves it into {into}, keeping its subfolders. Nothing is deleted: check it, then delete {into} and empty {trash} to get the space back.",
   },
   "sort.setAside.text.intro.other": {
     en: "I found {count} files in {folder} {what}, taking {space}. The card moves them into {into}, keeping their subfolders. Nothing is deleted: check them, then delete {into} and empty {trash} to get the space back.",

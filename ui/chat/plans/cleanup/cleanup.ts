@@ -92,6 +92,7 @@ async function look<Row extends CleanupRow>(
         kept.map(({ sourcePath }) => sourcePath),
         hasCatalog,
       ),
+      intro: () => found.text,
       content: () => ({
         title: t(`chatHome.sort.${kind}.title`, { folder: folder.name }),
         folder,

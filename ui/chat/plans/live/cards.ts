@@ -29,7 +29,7 @@ import { saysBusy } from "./steps";
 export function showCard(turn: TurnContext, plan: Plan, intro: string, isOverridden = false) {
   if (isOverridden) trackSafety(plan, "overridden");
   cancelWaiting(turn);
-  say(turn, intro);
+  const introId = turn.add({ kind: "text", text: intro });
   const card = {
     planId: crypto.randomUUID(),
     revision: 1,
@@ -41,7 +41,16 @@ export function showCard(turn: TurnContext, plan: Plan, intro: string, isOverrid
     plan.kind === "rename" ? { kind: "rename", rename: card } : { kind: "plan", plan: { ...card, tree: [] } };
   const blockId = turn.add(block as NewBlock);
   changeCard(turn, blockId, card);
-  register({ plan, blockId, turn, isOverridden, ownSessions: new Set(), consents: {}, isBusy: false });
+  register({
+    plan,
+    blockId,
+    introId,
+    turn,
+    isOverridden,
+    ownSessions: new Set(),
+    consents: {},
+    isBusy: false,
+  });
 }
 
 export type Alternative = Alternatives["options"][number] & { run: Flow };
@@ -153,7 +162,9 @@ export async function toggleOption(turn: TurnContext, live: LivePlan, id: keyof 
   showRebuilding(true);
   try {
     const plan = await live.plan.withOption?.(turn, id, on, live.isOverridden);
-    if (plan && livePlan(live.blockId)) replacePlan(live, plan);
+    if (!plan || !livePlan(live.blockId)) return;
+    renewIntro(live, plan);
+    replacePlan(live, plan);
   } catch (failure) {
     if (failure instanceof Refusal) changeCard(turn, live.blockId, { error: failure.message });
     else if (!(failure instanceof Stopped)) throw failure;
@@ -164,6 +175,12 @@ export async function toggleOption(turn: TurnContext, live: LivePlan, id: keyof 
 
 function canChange({ isBusy, turn, blockId }: LivePlan): boolean {
   return !isBusy && cardOf(turn.get(blockId))?.status === "ready";
+}
+
+// Not after a tick: a sentence that grows would move the rows under the pointer.
+function renewIntro({ turn, introId, isOverridden }: LivePlan, plan: Plan) {
+  const block = turn.get(introId);
+  if (block?.kind === "text" && plan.intro && !isOverridden) block.text = plan.intro();
 }
 
 function replacePlan(live: LivePlan, plan: Plan, revisions = 1) {

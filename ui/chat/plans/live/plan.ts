@@ -23,6 +23,7 @@ export interface Plan {
   readonly knownFolders: readonly string[];
   readonly verdict: Verdict;
 
+  intro?(): string; // The sentence above the card, of a plan whose options change its numbers.
   content(): Omit<PlanContent, "safety"> | Omit<RenameContent, "safety">;
   withSkipped(keys: ReadonlySet<string>): Plan;
   withDateFormat?(format: DateFormat): Plan;

@@ -9,6 +9,7 @@ import type { Consents, Plan } from "./plan";
 export interface LivePlan {
   plan: Plan;
   readonly blockId: string;
+  readonly introId: string; // The text above the card.
   readonly turn: TurnContext; // The way to its conversation.
   readonly isOverridden: boolean; // The person has passed the safety check.
   readonly ownSessions: Set<string>; // Entries of Activity that an apply left which was put back.

@@ -7,7 +7,7 @@ import { say, sayNote, untilStopped, type TurnContext } from "../../model/turn";
 import { extensionOf, folderKind, isPhoto, isProgramLike } from "../../safety/fileKinds";
 import { isCatalogNear } from "../../safety/photoCatalog";
 import { isYear } from "../../safety/verdicts";
-import { examples, ifAny, list, t } from "../../words/words";
+import { ifAny, list, t } from "../../words/words";
 import { showAlternatives, showCard, showSafetyStop, type Alternative } from "../live/cards";
 import { Refusal } from "../live/plan";
 import { untickedIn } from "../live/registry";
@@ -78,7 +78,7 @@ function showSort(turn: TurnContext, plan: SortPlan, isOverridden = false) {
   const { kept, rows, sort } = plan;
   if (sort.message) sayNote(turn, sort.message);
   if (kept.length === 0) return say(turn, whyNothingMoves(plan));
-  showCard(turn, plan, isOverridden ? t("chatHome.sort.text.anywayIntro") : introOf(plan), isOverridden);
+  showCard(turn, plan, isOverridden ? t("chatHome.sort.text.anywayIntro") : plan.intro(), isOverridden);
   analytics.trackFunnel("sort", "preview_shown", { source: "chat_home" });
   if (sort.message) return; // No model listened, so other words would change nothing.
   const hasPdfs = rows.some(({ file }) => extensionOf(file) === "pdf");
@@ -91,21 +91,6 @@ function whyNothingMoves({ rows }: SortPlan): string {
   const reason = rows.find(({ reason }) => /left unchanged/i.test(reason ?? ""))?.reason;
   if (reason) return t("chatHome.sort.text.allHeld", { reason });
   return ifAny("chatHome.sort.text.nothingToMove", rows.length) || t("chatHome.sort.text.nothingPlanned");
-}
-
-function introOf({ kept, rows }: SortPlan): string {
-  const tops = topFolders(kept);
-  const renamed = kept.filter(isRenamed);
-  const facts = { count: kept.length, total: tops.length, folder: tops[0]!, folders: examples(tops) };
-  const sentences = [
-    t(`chatHome.sort.text.intro.${tops.length === 1 ? "single" : tops.length <= 3 ? "few" : "many"}`, facts),
-    ifAny(
-      `chatHome.sort.text.renamed${renamed.every(({ file }) => isPhoto(file)) ? "Photos" : ""}`,
-      renamed.length,
-    ),
-    ifAny("chatHome.sort.text.left", rows.length - kept.length),
-  ];
-  return sentences.filter(Boolean).join(" ");
 }
 
 async function stopForSafety(turn: TurnContext, plan: SortPlan) {

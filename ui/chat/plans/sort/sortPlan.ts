@@ -8,7 +8,7 @@ import type { PlanContent, PlanOption } from "../../model/blocks";
 import { folderKind, isPhoto } from "../../safety/fileKinds";
 import { measureSort, type SortSafety } from "../../safety/measures";
 import { judgeSort } from "../../safety/verdicts";
-import { ifAny, t } from "../../words/words";
+import { examples, ifAny, t } from "../../words/words";
 import { keptRows, type Plan } from "../live/plan";
 import { rememberUnticked } from "../live/registry";
 import { foldersOf, isRenamed, notCovered, summariseTree, topFolders } from "../live/treeSummary";
@@ -26,6 +26,7 @@ export interface SortPlan extends Plan {
   readonly edits: PlanEdits;
   readonly kept: readonly ReviewRow[];
   readonly safety: SortSafety;
+  intro(): string;
 }
 
 export interface SortContext {
@@ -60,6 +61,7 @@ export function sortPlan(
     scannedAt: sort.scan.scannedAt,
     knownFolders: [...new Set([...foldersOf(rows), ...sort.existingFolders])].sort(),
     verdict: judgeSort(safety, folder, topFolders(kept)),
+    intro: () => introOf(plan),
     content: () => contentOf(plan),
     withSkipped(keys) {
       const changed = editsFor(plan, keys);
@@ -106,6 +108,23 @@ function editsFor({ sort, edits }: SortPlan, skipped: ReadonlySet<string>): Plan
     if (isHeld && !skipped.has(key) && fitsRoots(reading, row.targetFolder)) included.set(key, row.reason);
   }
   return { excluded, included };
+}
+
+function introOf({ kept, rows }: SortPlan): string {
+  if (kept.length === 0)
+    return ifAny("chatHome.sort.text.left", rows.length) || t("chatHome.sort.text.nothingPlanned");
+  const tops = topFolders(kept);
+  const renamed = kept.filter(isRenamed);
+  const facts = { count: kept.length, total: tops.length, folder: tops[0]!, folders: examples(tops) };
+  const sentences = [
+    t(`chatHome.sort.text.intro.${tops.length === 1 ? "single" : tops.length <= 3 ? "few" : "many"}`, facts),
+    ifAny(
+      `chatHome.sort.text.renamed${renamed.every(({ file }) => isPhoto(file)) ? "Photos" : ""}`,
+      renamed.length,
+    ),
+    ifAny("chatHome.sort.text.left", rows.length - kept.length),
+  ];
+  return sentences.filter(Boolean).join(" ");
 }
 
 function contentOf({ sort, rows, kept, folder }: SortPlan): Omit<PlanContent, "safety"> {
