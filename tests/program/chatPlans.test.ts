@@ -217,6 +217,7 @@ test("Stop ends a sort at each question to a silent model", async () => {
     await stopAt(question, "for ever");
   await window.getByRole("button", { name: "Send" }).waitFor();
   expect(await applyButton(window).count()).toBe(0);
+  expect(await window.getByRole("log").textContent()).not.toContain("Problem found");
 });
 
 test("a sort by contents waits for the files that a stopped one still reads; the unreadable stay unless ticked", async () => {

@@ -52,6 +52,10 @@ test("it sorts, finds and undoes, and only a pressed button moves a file", async
   await press(page, "Undo Sorted Downloads");
   await page.getByText("Put back all 2 files.").waitFor();
   expect(look(folder)).toEqual(before);
+  await page.getByRole("article").getByText("Everything is back where it was").first().waitFor();
+
+  await press(page, "New chat");
+  await page.locator("textarea:focus").waitFor();
 });
 
 test("a waiting plan is out of date after a restart; made anew, it renames and is undone", async () => {

@@ -1,11 +1,12 @@
 // The buttons that undo: those of the undo list, and that of an applied card.
 import { cardOf, planKindOf, type ChatBlock, type UndoList } from "../model/blocks";
+import { blocksOf } from "../model/conversation";
 import { say, type TurnContext } from "../model/turn";
 import { changeCard } from "../plans/live/registry";
 import { clockTime } from "../words/when";
 import { t } from "../words/words";
 import { tellUndo } from "./undoResult";
-import { undoSessions } from "./undoRun";
+import { undoSessions, type UndoRun } from "./undoRun";
 
 // All of the list, unless one session is named.
 export async function undoFromList(
@@ -47,7 +48,18 @@ export async function undoFromList(
         ? "ready"
         : "failed",
   );
+  markUndoneCards(turn, run);
   tellUndo(turn, run);
+}
+
+// The cards that made these changes must not go on saying that everything is in its new place.
+function markUndoneCards(turn: TurnContext, { stayed }: UndoRun) {
+  for (const block of blocksOf(turn.conversation)) {
+    const card = cardOf(block);
+    const undoneLeft = stayed.get(card?.applied?.sessionId ?? "");
+    if (card?.status === "applied" && undoneLeft !== undefined)
+      changeCard(turn, block.id, { status: "undone", undoneLeft });
+  }
 }
 
 export async function undoCard(turn: TurnContext, block: ChatBlock) {

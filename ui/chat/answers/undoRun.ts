@@ -23,6 +23,7 @@ export interface UndoRun {
   restored: number;
   names: number; // Old names that came back.
   leftovers: PreflightEntry[];
+  stayed: Map<string, number>; // Files that did not come back, by undone entry, where Activity tells.
   unexplained: number; // Files that stayed, and nobody knows why.
   isStopped: boolean;
   error?: string;
@@ -44,6 +45,7 @@ export async function undoSessions(turn: TurnContext, ids: readonly string[]): P
     restored: 0,
     names: 0,
     leftovers: [],
+    stayed: new Map(),
     unexplained: 0,
     isStopped: false,
   };
@@ -126,6 +128,8 @@ function count(
     const isUndone = now ? now.status === "undone" : !run.error && !run.isStopped;
     if (isUndone || (restored > 0 && !run.isStopped)) run.undone.push(sessionId);
     else if (run.isStopped) run.notRun.push(sessionId);
+    if (now && run.undone.includes(sessionId))
+      run.stayed.set(sessionId, Math.max(0, wanted.length - restored));
     // What was in the way at the check may have left with a newer entry.
     if (restored < wanted.length)
       run.leftovers.push(...wanted.filter(({ status }) => status === "conflict" || status === "missing"));
