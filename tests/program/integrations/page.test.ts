@@ -100,7 +100,10 @@ test("a Drive folder with equal names is picked, sorted and undone, also after a
   let moves = 0;
   google.meddle = async ({ method }, answer) => {
     const reply = answer();
-    if (method === "PATCH" && ++moves === 2) await killService(world.home);
+    if (method === "PATCH" && ++moves === 2) {
+      await page.getByRole("dialog").getByText("Moved 1 file").waitFor();
+      await killService(world.home);
+    }
     return reply;
   };
   await press(page, "Apply (3 files)");

@@ -8,6 +8,8 @@ import { driveCalls, type Applied, type Preview, type Row, type Undone } from ".
 
 type Phase = "idle" | "previewing" | "preview-ready" | "applying" | "done" | "undone" | "reauth" | "error";
 
+const kPauseBetweenLooks = 1_000; // ms
+
 export class DriveSort {
   phase = $state<Phase>("idle");
   prompt = $state("");
@@ -16,6 +18,7 @@ export class DriveSort {
   error = $state("");
   preview = $state.raw<Preview>();
   rows = $state<Row[]>([]); // As the person has edited them.
+  movedSoFar = $state(0);
   applied = $state.raw<Applied>();
   undone = $state.raw<Undone>();
   isUndoing = $state(false);
@@ -68,6 +71,7 @@ export class DriveSort {
 
   reprompt() {
     this.preview = undefined;
+    this.movedSoFar = 0;
     this.rows = [];
     this.phase = "idle";
   }
@@ -80,6 +84,7 @@ export class DriveSort {
     if (this.phase !== "preview-ready" || !this.preview) return;
     const { job_id } = this.preview;
     this.phase = "applying";
+    void this.#countMoves(job_id);
     const track = this.#timed();
     try {
       this.applied = await driveCalls.apply(this.preview, this.rows, this.includesSubfolders);
@@ -110,6 +115,15 @@ export class DriveSort {
     }
     this.isUndoing = false;
     this.#onchange();
+  }
+
+  // The apply answers only at its end, but the list of jobs tells how far it is.
+  async #countMoves(id: string) {
+    while (this.phase === "applying") {
+      const jobs = await driveCalls.jobs().catch(() => []); // What is wrong, the apply tells.
+      this.movedSoFar = jobs.find(({ job_id }) => job_id === id)?.moved ?? this.movedSoFar;
+      await new Promise((resolve) => setTimeout(resolve, kPauseBetweenLooks));
+    }
   }
 
   // Answers the facts for the usage event.
