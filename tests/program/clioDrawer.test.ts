@@ -152,6 +152,22 @@ test("“Open in Quorva” opens the drawer on that matter from another page, an
   await page.getByText("Pick a folder. Quorva classifies").waitFor();
 });
 
+test("when Clio has ended the grant, each file says what to do, and the card asks to reconnect", async () => {
+  const firm = await startFirm();
+  await firm.connect();
+  write(firm.folder, { "Baker/Scan.txt": "trust", "Smith/Scan.txt": "lease" });
+  const page = await openAt(firm, "/integrations");
+  await press(page, "Sort to Clio");
+  await preview(page, firm);
+  for (const client of ["Baker", "Smith"]) await pickMatter(page, `${client}/Scan.txt`, client);
+  firm.clio.revokeGrants();
+  await press(page, "Upload 2 files");
+  await page.getByText("Done. 0 uploaded, 0 already in Clio, 2 failed.").waitFor();
+  await expect.poll(() => page.getByText(/connect.* the Integrations page/i).count()).toBe(2);
+  await page.keyboard.press("Escape");
+  await page.getByRole("article", { name: "Clio" }).getByText("Reconnect required").waitFor();
+});
+
 test("what fails at the next start, before a page listens, is named; a lost answer is not called a failure", async () => {
   const firm = await startFirm();
   await firm.connect();

@@ -41,6 +41,7 @@ export function answers(core) {
     core.connections = [account];
     Object.assign(core, {
       clio_get_status: () => ({ connected: true, matter_count: 412 }),
+      clio_get_matter: ({ matterId }) => matters.find(({ id }) => id === matterId),
       clio_search_matters: () => matters,
       clio_match_matters: ({ files }) => ({ results: files.map(matchOf), stats: {} }),
       clio_enqueue_upload_batch: () => "job",
@@ -52,12 +53,13 @@ export function answers(core) {
   };
   core.uploadToClio = (state) => {
     core.connectClio();
-    const counts = { job_id: "job", total: 10, done: state === "done" ? 8 : 1, failed: 1, skipped: 1 };
+    const counts = { job_id: "job", total: 10, done: state === "done" ? 7 : 1, failed: 2, skipped: 1 };
     const tell = (place, status, error, state = "running") =>
       core.send("clio-queue-progress", { ...counts, state, file_path: files[place].path, status, error });
     core.clio_enqueue_upload_batch = () => {
       tell(0, "done", null);
       tell(1, "skipped", "already uploaded to matter 58");
+      tell(5, "failed", "upload not confirmed: network: Connection reset by peer");
       tell(3, "failed", "file changed since it was queued", state);
       return "job";
     };

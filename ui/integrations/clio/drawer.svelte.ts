@@ -5,11 +5,10 @@ import { errorText } from "../../bridge/failure";
 import { pickFolder } from "../../bridge/pickFolder";
 import { runTask, type Task } from "../../bridge/runTask";
 import type { ClioFileMatch, ClioMatchStats, FileForMatching } from "../../generated/commands";
-import { nameOf } from "../../lib/paths";
 import { questionBeforeIndexing } from "../../spaces/largeFolder";
 import { t } from "../../text/language.svelte";
 import type { TextKey } from "../../text/tables";
-import { countAnalyzed, kDepth, listFiles, readStamps, withEntities, type Listing } from "./files";
+import { countAnalyzed, kDepth, listFiles, pathBelow, readStamps, withEntities, type Listing } from "./files";
 import { explained, type Matter } from "./matters";
 import { decisionOf, isLikely, isNear, isReady, rowOfMatch, type Row } from "./rows";
 import { jobCalled, type DrawerWish, type Job } from "./uploads.svelte";
@@ -197,7 +196,10 @@ export class Drawer {
     for (const path of changed) before.set(path, stamps.get(path)!);
     this.rows = this.rows.map((row) => (changed.has(row.path) ? { path: row.path, action: "skip" } : row));
     const names =
-      [...changed].slice(0, kMostNamed).map(nameOf).join(", ") + (changed.size > kMostNamed ? ", …" : "");
+      [...changed]
+        .slice(0, kMostNamed)
+        .map((path) => pathBelow(this.folder, path))
+        .join(", ") + (changed.size > kMostNamed ? ", …" : "");
     throw t("clio.sort.changedSincePreview", { names });
   }
 

@@ -1,6 +1,7 @@
 // The files of a folder that may go to Clio, and what the index knows of them.
 import { call } from "../../bridge/bridge";
 import type { FileForMatching, FileMetadata } from "../../generated/commands";
+import { joinPath, onOneLine } from "../../lib/paths";
 
 export const kArchive = "Quorva Uploaded";
 export const kDepth = 8;
@@ -57,6 +58,9 @@ export async function withEntities(files: readonly FileForMatching[]): Promise<F
   }
   return known;
 }
+
+// As in "Smith/Scan.pdf": two clients' folders may each hold a file of that name.
+export const pathBelow = (root: string, path: string) => onOneLine(path.slice(joinPath(root, "").length));
 
 export const countAnalyzed = (files: readonly FileForMatching[]) =>
   files.filter(({ entities }) => entities?.length).length;

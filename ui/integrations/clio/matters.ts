@@ -35,6 +35,7 @@ export const isUnconfirmed = (error: string | null) => error?.startsWith("upload
 
 export function explained(failure: unknown): string {
   const text = errorText(failure);
+  if (text.endsWith("clio auth missing locally")) return t("clio.upload.notConnected");
   return /re-?auth/i.test(text) ? t("clio.upload.reauthError") : text.replace(/\{.*\}$/s, sentenceIn);
 }
 

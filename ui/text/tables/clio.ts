@@ -31,6 +31,9 @@ export default {
   "upload.reauthError": {
     en: "Clio is asking you to reconnect. Disconnect and reconnect from the Integrations page, then try again.",
   },
+  "upload.notConnected": {
+    en: "Clio is not connected. Connect it on the Integrations page, then try again.",
+  },
   "upload.unconfirmed": {
     en: "Clio may have this file already. Uploading it again is safe: Quorva asks Clio first, and adds nothing twice. ({why})",
   },

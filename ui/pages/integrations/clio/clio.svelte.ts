@@ -109,6 +109,10 @@ export class Clio implements Provider {
     await this.#connections.remove(connection).catch((failure) => {
       console.warn("[clio] the account still lists the connection:", failure);
     });
+    await this.lookAgain();
+  }
+
+  async lookAgain() {
     await Promise.all([this.#readStatus(), this.#connections.refresh()]);
   }
 
