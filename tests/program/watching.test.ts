@@ -81,6 +81,7 @@ test("what the person has placed stays; a new name and a second file of the same
     fs.utimesSync(`${home}/scan.pdf`, 1_700_000_000, 1_700_000_000);
     fs.renameSync(`${home}/scan.pdf`, `${folder}/scan.pdf`);
   };
+  await settled(); // Subfolders get their watches a moment later. Before that, a move out of one is an arrival.
   scan("first");
   write(folder, { "back.pdf": "back", "Mine/below.pdf": "below" });
   fs.renameSync(`${folder}/Mine/keep.pdf`, `${folder}/keep.pdf`);
