@@ -7,7 +7,8 @@
 import { call, listen } from "../bridge/bridge";
 import { errorText } from "../bridge/failure";
 import type { Space } from "../generated/commands";
-import { nameOf } from "../lib/paths";
+import { nameOf, onOneLine } from "../lib/paths";
+import { locale } from "../text/language.svelte";
 
 const kUsualPrompt = "Organize files logically";
 
@@ -31,6 +32,15 @@ export const spaces = {
     return paused ? undefined : unwatched[id];
   },
 };
+
+// Those that are set to run this rule on new files.
+export function spacesFilingBy(ruleId: string | null | undefined): Space[] {
+  return spaces.all.filter((space) => space.autoRunOnChange && space.ruleIds.some((id) => id === ruleId));
+}
+
+export function listOfNames(some: readonly Space[]): string {
+  return new Intl.ListFormat(locale.current).format(some.map(({ name }) => `“${onOneLine(name)}”`));
+}
 
 export function spaceAddress(id: string): string {
   return `/spaces?id=${encodeURIComponent(id)}`;

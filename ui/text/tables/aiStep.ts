@@ -77,10 +77,10 @@ export default {
   "preview.rejectHint": {
     en: "Rejecting moves nothing. Three rejected batches in a row turn the AI step off.",
   },
-  "preview.undoable": { en: "You can undo this here or from History." },
+  "preview.undoable": { en: "You can undo this here or from Activity." },
   "preview.close": { en: "Close the preview" },
   "preview.cutOff": {
-    en: "Quorva was closed while this was being applied. Whatever had moved is in History, and can be undone there.",
+    en: "Quorva was closed while this was being applied. Whatever had moved is in Activity, and can be undone there.",
   },
   "preview.ruleCount.one": { en: "{count} by a rule" },
   "preview.ruleCount.other": { en: "{count} by rules" },

@@ -128,6 +128,9 @@ export default {
   "comparator.startsWith": { en: "starts with" },
   "done.runNow": { en: "Run on a folder" },
   "done.running": { en: "Running..." },
+  "done.filesIn": {
+    en: "It is set to run by itself on new files in {names}. For the files that are there already, run it on the folder.",
+  },
   "done.subtitle": { en: "Run it on a folder now to see it work. Nothing moves until you choose a folder." },
   "done.summary": { en: "Evaluated {evaluated}, matched {matched}, moved {processed}." },
   "error.dryRunFailed": { en: "Dry run failed: {error}" },
