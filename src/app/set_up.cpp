@@ -115,8 +115,6 @@ class SetUp {
   std::string device_id_ = "unknown";
 };
 
-constexpr auto kWhenItsRoomIsBuilt = nullptr;
-
 // In this order, each after the one before. What a room needs at the start is done here, in its place.
 const SetUp::Step SetUp::kSteps[] = {
     {"log", &SetUp::start_log},
@@ -155,7 +153,6 @@ const SetUp::Step SetUp::kSteps[] = {
 
 void SetUp::run() {
   for (const Step& step : kSteps) {
-    if (step.run == kWhenItsRoomIsBuilt) continue;
     if (app_.life_.stopped()) return;
     try {
       (this->*step.run)();
