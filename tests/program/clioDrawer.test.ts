@@ -7,6 +7,7 @@ import { useBrowser } from "./browser";
 import { filesIn, inClio, kBaker, kSmith, progressOf, startFirm, type Firm } from "./clio";
 import { write } from "./folder";
 import { startModelServer } from "./modelServer";
+import { catchAddresses } from "./quorva";
 import { followLink } from "./signUp";
 
 const newProfile = useBrowser();
@@ -66,9 +67,9 @@ test("a firm connects, corrects a matter and uploads 40 files under the rate lim
 
   const page = await openAt(firm, "/integrations");
   await page.getByRole("article", { name: "Clio" }).getByRole("button", { name: "Connect" }).click();
-  const asked = page.waitForResponse(/clio\/connect/);
+  const nextAddress = catchAddresses(firm.home);
   await press(page, "Continue");
-  await followLinkAt(firm, (await (await asked).json()).authorize_url);
+  await followLinkAt(firm, await nextAddress());
   await page.evaluate(() => dispatchEvent(new Event("focus")));
   await page.getByText("2 matters indexed locally").waitFor();
   expect(await page.getByText("Connected to Clio (US)").count()).toBeLessThan(2);
