@@ -21,7 +21,12 @@ const seeds = Array.from({ length: Number(WALKS) }, (_, place) => Number(SEED) +
 
 const files = import.meta.glob<WalkedPage>("./pages/*.ts", { eager: true, import: "default" });
 const pages = Object.values(files);
-const starts = Object.entries(files).flatMap(([file, page]) => (file.includes(ONLY) ? [page] : []));
+
+// Among so many pages a walk may never move a file, so every third one keeps to the sort page.
+function startsOf(seed: number) {
+  const only = ONLY || (seed % 3 === 1 ? "sort" : "");
+  return Object.entries(files).flatMap(([file, page]) => (file.includes(only) ? [page] : []));
+}
 
 // Whatever key is typed, nothing leaves this computer.
 const kNoProviders = ["openai", "anthropic", "openrouter"]
@@ -43,6 +48,7 @@ test.each(seeds)("walk %i", { timeout: 0 }, async (seed) => {
   const quorva = await startSignedIn(home, { slowDisk: seed % 2 === 0, endpoints: kNoProviders });
   for (const page of pages) await page.prepare?.({ quorva, folders: disk.folders });
   const profile = await newProfile({ viewport: { width: 1200, height: 750 }, reducedMotion: "reduce" });
+  const starts = startsOf(seed);
   const walker = new Walker({ page: await profile.newPage(), quorva, disk, dice, pages, starts });
   try {
     await walker.walk(Number(STEPS));
