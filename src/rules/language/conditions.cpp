@@ -5,9 +5,28 @@
 #include "base/log.h"
 
 namespace quorva::rules {
+namespace {
+
+// A condition that a newer version wrote is false here. Turned round, it would take every file.
+void refuse_negated_unknowns(const ConditionGroup& group, bool is_under_not) {
+  is_under_not |= parse_group_operator(group.op) == GroupOperator::kNone;
+  for (const Condition& condition : group.conditions) {
+    const auto comparator = parse_comparator(condition.comparator);
+    const bool is_negated =
+        is_under_not || condition.negate.value_or(false) || comparator == Comparator::kNotExists;
+    if (is_negated && (!comparator || !parse_field(condition.field))) {
+      throw Error(fmt::format("This version of Quorva can't read the condition '{} {}'.", condition.field,
+                              condition.comparator));
+    }
+  }
+  for (const ConditionGroup& child : group.children) refuse_negated_unknowns(child, is_under_not);
+}
+
+}  // namespace
 
 ReadyConditions::ReadyConditions(const ConditionGroup& group, LocalTime now, PatternBudget& budget) {
   try {
+    refuse_negated_unknowns(group, false);
     top_ = make_ready(group, now, budget);
   } catch (const Error& error) {
     throw Error(fmt::format("{} Nothing was changed.", error.what()));

@@ -139,6 +139,19 @@ TEST(Conditions, ThatCannotBeReadAreRefusedWhenSavedAndWhenRun) {
                Error);
 }
 
+TEST(Conditions, OneOfANewerVersionTakesNoFile) {
+  const ConditionGroup unknown{"ALL", {{"mood", "equals", "calm"}}};
+  EXPECT_FALSE(matches(unknown, file_named("a")));
+
+  ConditionGroup negated{"ALL", {{"name", "rhymes_with", "b"}}};
+  negated.conditions.front().negate = true;
+  ConditionGroup nested{"NONE", {}};
+  nested.children.push_back(unknown);
+  for (const ConditionGroup& group : {negated, nested, ConditionGroup{"ALL", {{"mood", "not_exists", ""}}}}) {
+    EXPECT_THAT([&] { matches(group, file_named("a")); }, ThrowsMessage<Error>(HasSubstr("can't read")));
+  }
+}
+
 TEST(Conditions, AskWhetherSomeTagPasses) {
   FileMetadata file = file_named("a");
   expect_cases(file, {{"tags", "is_not", R"("tax")", true}, {"tags", "exists", "null", false}});
