@@ -43,9 +43,9 @@ struct Journey {
   Journey() {
     setenv("HOME", home.path().c_str(), 1);
     fs::create_directory(sandbox / "there");
+    setxattr(source.c_str(), "user.tag", "red", 3, 0);  // While it can be written to.
     fs::permissions(source, fs::perms(0440));
     fs::last_write_time(source, fs::file_time_type::clock::now() - std::chrono::hours(1000));
-    setxattr(source.c_str(), "user.tag", "red", 3, 0);
     facts = *file_facts(source);
   }
 
