@@ -1,6 +1,9 @@
+import type { Quorva } from "../../quorva";
 import { isBack } from "../disk";
 import type { WalkedPage } from "../walkedPage";
 import { byRule } from "./rules";
+
+let core: Quorva;
 
 export default {
   path: "/spaces",
@@ -13,6 +16,7 @@ export default {
 
   // The rules are those that the page of rules has prepared.
   async prepare({ quorva, folders }) {
+    core = quorva;
     for (const folderPath of folders) {
       const name = folderPath.split("/").at(-1)!;
       await quorva.call("create_space", { name, folderPath, prompt: "", ruleIds: ["Texts"], kgIngest: true });
@@ -25,9 +29,11 @@ export default {
       const [file, place] = await page.locator("[aria-modal=true] dd").allTextContents();
       return (from, to) => (from === file ? to === place && isBack(to, earlierPlaces) : from === to);
     }
-    // Without a question only the names of the rules are shown. Here those are the names of their folders.
+    // Without a question only the names of the rules are shown. Each stands for what that rule says now: the
+    // walk may have edited it.
     const folder = await page.locator("main header p[title]").getAttribute("title");
     const shown = await page.getByRole("tabpanel").locator("li, [role=table]").allInnerTexts();
-    return byRule(scene, (path) => path.startsWith(`${folder}/`), shown.join());
+    const named = (await core.call("get_rules", {})).filter(({ name }) => shown.join().includes(name.trim()));
+    return byRule(scene, (path) => path.startsWith(`${folder}/`), shown.join() + JSON.stringify(named));
   },
 } satisfies WalkedPage;
