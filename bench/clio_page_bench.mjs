@@ -38,6 +38,7 @@ async function openReview(browser, count) {
   const { page } = await openPage(browser, "/history", count);
   await page.evaluate(connectClio);
   await page.evaluate((last) => (window.lastFile = last), `f${count - 1}`);
+  await page.getByRole("button", { name: "Advanced" }).click();
   await page.getByRole("link", { name: "Integrations" }).click();
   for (const name of ["Sort to Clio", "Choose folder…", "Build preview"])
     await page.getByRole("button", { name }).click();
