@@ -33,7 +33,8 @@ function(quorva_room name)
     target_compile_definitions(${name}_test PRIVATE TEST_CASES="${PROJECT_SOURCE_DIR}/tests/cases")
     target_link_libraries(${name}_test PRIVATE quorva_${name} GTest::gmock GTest::gtest_main)
     add_dependencies(unit_tests ${name}_test)
+    string(COMPARE EQUAL ${name} shell has_windows)  # Those run alone: see test_tools.cmake.
     gtest_discover_tests(${name}_test TEST_PREFIX ${name}. DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 120
-      PROPERTIES TIMEOUT 600 LABELS unit)
+      PROPERTIES TIMEOUT 600 LABELS unit RUN_SERIAL ${has_windows})
   endif()
 endfunction()

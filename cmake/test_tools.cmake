@@ -36,3 +36,7 @@ add_test(NAME shell.quick_search_and_info
   COMMAND ${UNSEEN_SCREEN} ${PROJECT_SOURCE_DIR}/tests/shell/quick_search_and_info
           ${CMAKE_RUNTIME_OUTPUT_DIRECTORY} ${CMAKE_BINARY_DIR})
 set_tests_properties(shell.quick_search_and_info PROPERTIES TIMEOUT 600)
+
+# Side by side and among other tests, two that press the shortcut have each missed a key.
+set_tests_properties(shell.start_and_press shell.quick_search_and_info shell.shared_service
+  PROPERTIES RUN_SERIAL ON)
