@@ -197,3 +197,12 @@ test("a found file goes back along its last move that still stands", async () =>
   await chat.send('where is "a.txt"');
   expect(last("files").files[0]!.moveBack).toEqual({ to: `${folder}/second/a.txt` });
 });
+
+test("an unticked file stays out of the next plan, too, after an apply that was stopped", async () => {
+  const { chat, last } = start({ apply_sort: () => ({ cancelled: true, restoreIncomplete: false }) });
+  await chat.send(kSort);
+  chat.setSkipped(last("plan").id, new Set([files[0]!.path]));
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  await chat.send("sort it by year");
+  expect(last("plan").plan).toMatchObject({ status: "ready", counts: { moving: 1 } });
+});

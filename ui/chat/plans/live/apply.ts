@@ -9,7 +9,15 @@ import { say, untilStopped, type TurnContext } from "../../model/turn";
 import { t } from "../../words/words";
 import { ask, trackSafety } from "./cards";
 import { keptRows, type ApplyRun, type Confirmation, type Outcome, type Plan } from "./plan";
-import { changeCard, invalidate, livePlan, retire, type LivePlan } from "./registry";
+import {
+  changeCard,
+  invalidate,
+  livePlan,
+  rememberUnticked,
+  retire,
+  untickedIn,
+  type LivePlan,
+} from "./registry";
 import { saysBusy } from "./steps";
 
 export async function applyCard(turn: TurnContext, live: LivePlan) {
@@ -92,6 +100,7 @@ async function carryOut(turn: TurnContext, live: LivePlan): Promise<Outcome> {
   const { plan, blockId, consents } = live;
   const showProgress: ApplyRun["showProgress"] = (progress) => changeCard(turn, blockId, { progress });
   const total = keptRows(plan.rows, plan.skipped).length;
+  const unticked = untickedIn(turn.conversation.id, plan.folder.path);
   changeCard(turn, blockId, {
     status: "applying",
     error: undefined,
@@ -107,10 +116,12 @@ async function carryOut(turn: TurnContext, live: LivePlan): Promise<Outcome> {
       text: t("chatHome.sort.error.applyFailed", { error: errorText(failure) }),
     }),
   );
+  invalidate(plan.folder.path, live);
   if (outcome.status === "ready" || outcome.status === "failed") {
+    // Every file is back where the person unticked it.
+    rememberUnticked(turn.conversation.id, plan.folder.path, unticked);
     for (const { id } of await changesSinceScan(plan)) live.ownSessions.add(id);
   }
-  invalidate(plan.folder.path, live);
   return outcome;
 }
 
