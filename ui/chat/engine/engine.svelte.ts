@@ -17,6 +17,7 @@ import { Modes } from "./mode";
 import type { Parts } from "./parts";
 import { sinceLastTime, type SinceItem } from "./sinceLastTime";
 import { Turns } from "./turns.svelte";
+import { markUndone } from "./undoneElsewhere";
 
 export class ChatHomeEngine {
   readonly review = review;
@@ -95,6 +96,11 @@ export class ChatHomeEngine {
     } finally {
       if (isNewest()) this.#isHomeLoading = false;
     }
+  }
+
+  // For when an undo may have run outside the chat.
+  markUndone() {
+    return markUndone(this.#parts.conversations);
   }
 
   newChat() {

@@ -206,3 +206,15 @@ test("an unticked file stays out of the next plan, too, after an apply that was 
   await chat.send("sort it by year");
   expect(last("plan").plan).toMatchObject({ status: "ready", counts: { moving: 1 } });
 });
+
+test("a card says so when its sort was undone in Activity", async () => {
+  const session = { id: "s1", folderPath: folder, status: "undone", opsTotal: 2, opsRestored: 1 };
+  const { chat, last } = start({
+    apply_sort: () => ({ sessionId: "s1", movedFiles: 2, failedFiles: 0, skippedFiles: 0 }),
+    get_sort_history: () => ({ sessions: [session] }),
+  });
+  await chat.send(kSort);
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  await chat.markUndone();
+  expect(last("plan").plan).toMatchObject({ status: "undone", undoneLeft: 1 });
+});
