@@ -218,3 +218,25 @@ test("a card says so when its sort was undone in Activity", async () => {
   await chat.markUndone();
   expect(last("plan").plan).toMatchObject({ status: "undone", undoneLeft: 1 });
 });
+
+test("copies are offered to be set aside when no file has to move", async () => {
+  const copies = files.map(({ name, path }) => ({ name, path, relPath: name }));
+  const scan = {
+    scanId: "d",
+    rootPath: folder,
+    filesScanned: 2,
+    duplicateFiles: 1,
+    groups: [{ id: 1, size: 1, keeperIndex: 0, files: copies }],
+  };
+  const { chat, last } = start({
+    scan_duplicates: () => scan,
+    scan_program_folders: () => ({ folders: [], rootLibraries: 0 }),
+    preview_sort: () => ({ newFolders: [], sortingPlan: [] }),
+  });
+  await chat.send(`${kSort} and set duplicates aside`);
+  expect(last("plan").plan).toMatchObject({
+    status: "ready",
+    counts: { moving: 1 },
+    request: { duplicates: true },
+  });
+});

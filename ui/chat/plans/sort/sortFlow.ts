@@ -8,6 +8,7 @@ import { extensionOf, folderKind, isPhoto, isProgramLike } from "../../safety/fi
 import { isCatalogNear } from "../../safety/photoCatalog";
 import { isYear } from "../../safety/verdicts";
 import { ifAny, list, t } from "../../words/words";
+import { runDuplicates } from "../cleanup/duplicatesFlow";
 import { showAlternatives, showCard, showSafetyStop, type Alternative } from "../live/cards";
 import { Refusal } from "../live/plan";
 import { untickedIn } from "../live/registry";
@@ -33,7 +34,7 @@ export async function runSort(turn: TurnContext, job: SortJob): Promise<void> {
     );
     steps.finish(plan.safety.tripped);
     if (plan.safety.tripped) await stopForSafety(turn, plan);
-    else showSort(turn, plan);
+    else await showSort(turn, plan);
   });
 }
 
@@ -74,10 +75,17 @@ async function replan(
   return plan;
 }
 
-function showSort(turn: TurnContext, plan: SortPlan, isOverridden = false) {
+async function showSort(turn: TurnContext, plan: SortPlan, isOverridden = false) {
   const { kept, rows, sort } = plan;
   if (sort.message) sayNote(turn, sort.message);
-  if (kept.length === 0) return say(turn, whyNothingMoves(plan));
+  if (kept.length === 0) {
+    say(turn, whyNothingMoves(plan));
+    const { folder, instruction, options, copies } = sort;
+    // Then a card of their own offers to set the copies aside.
+    if (copies?.duplicateFiles)
+      await runDuplicates(turn, { folder, instruction, subfolders: options.subfolders });
+    return;
+  }
   showCard(turn, plan, isOverridden ? t("chatHome.sort.text.anywayIntro") : plan.intro(), isOverridden);
   analytics.trackFunnel("sort", "preview_shown", { source: "chat_home" });
   if (sort.message) return; // No model listened, so other words would change nothing.
@@ -102,7 +110,7 @@ async function stopForSafety(turn: TurnContext, plan: SortPlan) {
   if (ways[0]) ways[0].recommended ??= true;
   const tops = topFolders(plan.kept);
   const label = t(
-    `chatHome.sort.alt.anyway.${tops.every(isYear) ? "years" : tops.length === 1 ? "single" : "plan"}`,
+    `chatHome.sort.alt.anyway.${tops[0] && tops.every(isYear) ? "years" : tops.length === 1 ? "single" : "plan"}`,
     { folder: tops[0] ?? "" },
   );
   showSafetyStop(turn, plan, ways, { label, run: async (turn) => showSort(turn, plan, true) });
