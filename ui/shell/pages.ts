@@ -8,6 +8,7 @@ export interface Page {
   path: string;
   title: TextKey;
   icon: IconName;
+  key?: string; // Leads there from every page.
   place?: "top" | "advanced" | "bottom"; // In the sidebar. "advanced": in the group that the person opens.
   load: () => Promise<{ default: Component }>;
   help?: { title: TextKey; body: TextKey }; // What it is good for, in the help.
@@ -34,6 +35,7 @@ export const pages: Page[] = [
     path: "/search",
     title: "layout.search",
     icon: "search",
+    key: "/",
     place: "advanced",
     load: () => import("../pages/search/SearchPage.svelte"),
     help: { title: "uiux.help.searchTitle", body: "uiux.help.searchBody" },
@@ -62,7 +64,7 @@ export const pages: Page[] = [
   {
     path: "/entities",
     title: "uiux.nav.entities",
-    icon: "users",
+    icon: "tag",
     place: "advanced",
     load: () => import("../pages/entities/EntitiesPage.svelte"),
   },
