@@ -48,6 +48,12 @@ export class Entities {
     }
   }
 
+  // For when files have been read. A graph that somebody looks at does not jump.
+  refresh() {
+    void this.list.load();
+    if (this.graph.value?.nodes.length === 0) void this.graph.load();
+  }
+
   replace(saved: EntityRecord) {
     const replaced = (all: EntityRecord[]) => all.map((entity) => (entity.id === saved.id ? saved : entity));
     this.list.change(replaced);
