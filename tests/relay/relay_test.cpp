@@ -7,6 +7,7 @@
 
 #include <atomic>
 #include <future>
+#include <mutex>
 
 #include "base/clock.h"
 #include "db/settings.h"
@@ -104,13 +105,14 @@ TEST_F(RelayTest, NoTokenGoesToAnotherComputerWithoutTls) {
 TEST_F(RelayTest, ASignOutDuringTheEnrolmentWinsAndWaitsForNobody) {
   std::unique_ptr<Relay> relay;
   std::promise<std::string> farewell;
+  std::once_flag is_heard;  // The sign-out and the end of the enrolment may each send it.
   const RawServer service([&](RawServer::Caller& caller) {
     const std::string request = caller.read_request();
     if (request.starts_with("POST /api/v2/relay/enroll")) {
       relay->disconnect_without_waiting();
       caller.send(enrolled_at("ws://127.0.0.1:1/socket"));
     } else {
-      farewell.set_value(request);
+      std::call_once(is_heard, [&] { farewell.set_value(request); });
       caller.wait_until_gone();
     }
   });
