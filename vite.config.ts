@@ -1,21 +1,27 @@
-import { mkdirSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { svelte } from "@sveltejs/vite-plugin-svelte";
 import { defineConfig, type Plugin } from "vite";
-import { gaps } from "./ui/text/tables.ts";
+import { faults, unused } from "./ui/text/form/check.ts";
+import { englishTexts } from "./ui/text/tables.ts";
 
-// A text without English fails the build; what is shown in English for want of a translation is listed.
+// Every language must have every text. Texts that no page shows are listed.
 function checkTexts(): Plugin {
+  const texts = englishTexts();
+  const read = (path: string) => readFileSync(`ui/${path}`, "utf8");
   return {
     name: "check-texts",
     apply: "build",
     buildStart() {
-      const found = gaps();
-      const nameless = found.filter(({ missing }) => missing.includes("en")).map(({ key }) => key);
-      if (nameless.length) this.error(`No English text for ${nameless.join(", ")}`);
-      mkdirSync("build", { recursive: true });
-      const list = found.map(({ key, missing }) => `${key}: ${missing.join(" ")}\n`).join("");
-      writeFileSync("build/untranslated.txt", list);
-      if (list) this.info(`Texts not in every language: ${found.length}, see build/untranslated.txt`);
+      const paths = readdirSync("ui", { recursive: true, encoding: "utf8" });
+      const pages = paths.filter((path) => /\.(ts|svelte)$/.test(path) && !path.startsWith("text/tables/"));
+      for (const key of unused(texts, pages.map(read).join("\n"))) this.warn(`No page shows ${key}`);
+
+      const languages = paths.filter((path) => path.startsWith("text/languages/") && path.endsWith(".json"));
+      const found = languages.flatMap((path) =>
+        faults(texts, JSON.parse(read(path))).map((fault) => `${path}: ${fault}`),
+      );
+      if (found.length)
+        this.warn(`${found.length} faults in translations, such as:\n${found.slice(0, 20).join("\n")}`);
     },
   };
 }

@@ -4,5 +4,7 @@ import "./styles/base.css";
 import "./styles/motion.css";
 import "./styles/controls.css";
 import App from "./App.svelte";
+import { firstLanguage } from "./text/language.svelte";
 
+await firstLanguage;
 mount(App, { target: document.body });

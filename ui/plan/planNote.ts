@@ -2,13 +2,12 @@
 //
 //   {#if planNote(plan.message)}<p role="note">{planNote(plan.message)}</p>{/if}
 import { t } from "../text/language.svelte";
-import type { TextKey } from "../text/tables";
-import { translate } from "../text/translate";
+import { englishText, type TextKey } from "../text/tables";
 
 const kNotes: TextKey[] = ["sort.preview.noModel", "sort.preview.modelStopped"];
 
 // In the person's language. One that is not known here is shown as it comes.
 export function planNote(message: string | null | undefined): string {
-  const key = kNotes.find((key) => translate("en", key) === message);
+  const key = kNotes.find((key) => englishText(key) === message);
   return key ? t(key) : (message ?? "");
 }

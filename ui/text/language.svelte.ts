@@ -12,25 +12,31 @@ import {
   type Locale,
 } from "./form/locales";
 import type { TextKey } from "./tables";
-import { formatNumber, translate, type Parameters } from "./translate";
+import { english, formatNumber, translate, type Language, type Parameters } from "./translate";
 
 const kLocale = "quorva_ui_locale";
 const kContentLanguage = "quorva_content_language";
 
+// A window loads the texts of its own language only. English is always there.
+const files = import.meta.glob<Language["texts"]>("./languages/*.json", { import: "default" });
+
 const stored = localStorage.getItem(kLocale);
-let current = $state<Locale>(isLocale(stored) ? stored : resolveLocale(navigator.language));
+let chosen: Locale = isLocale(stored) ? stored : resolveLocale(navigator.language);
+let shown = $state.raw<Language>(english); // Follows `chosen` as soon as its texts are there.
 let content = $state(localStorage.getItem(kContentLanguage) ?? "");
-tellDocument();
+
+// Await this before the first paint.
+export const firstLanguage = show(chosen);
 
 // Another window of the program changed it.
 addEventListener("storage", ({ key, newValue }) => {
-  if (key === kLocale && isLocale(newValue)) use(newValue);
+  if (key === kLocale && isLocale(newValue)) void use(newValue);
   if (key === kContentLanguage && newValue !== null) useContent(newValue);
 });
 
 export const locale = {
   get current(): Locale {
-    return current;
+    return shown.locale;
   },
 };
 
@@ -41,17 +47,18 @@ export const contentLanguage = {
 };
 
 export function t(key: TextKey, parameters?: Parameters): string {
-  return translate(current, key, parameters);
+  return translate(shown, key, parameters);
 }
 
 // "12,000", with the digit grouping of the language.
 export function number(value: number): string {
-  return formatNumber(current, value);
+  return formatNumber(shown.locale, value);
 }
 
 export async function setLocale(code: Locale): Promise<void> {
-  use(code);
+  const isShown = use(code);
   await save("ui_locale", code);
+  await isShown;
 }
 
 export async function setContentLanguage(code: string): Promise<void> {
@@ -60,11 +67,11 @@ export async function setContentLanguage(code: string): Promise<void> {
 }
 
 export async function syncLocaleFromSettings(): Promise<void> {
-  const before = current;
+  const before = chosen;
   const saved = await read("ui_locale");
-  if (saved === undefined || current !== before) return; // Unreadable, or the user was faster.
-  if (saved === null) await save("ui_locale", current);
-  else use(resolveLocale(saved));
+  if (saved === undefined || chosen !== before) return; // Unreadable, or the user was faster.
+  if (saved === null) await save("ui_locale", chosen);
+  else await use(resolveLocale(saved));
 }
 
 export async function syncContentLanguageFromSettings(): Promise<void> {
@@ -80,25 +87,28 @@ export function contentLanguageName(): string {
 
 // What the settings offer, named in the language of the pages.
 export function contentLanguageOptions(): { code: string; name: string }[] {
-  const names = new Intl.DisplayNames(current, { type: "language" });
+  const names = new Intl.DisplayNames(shown.locale, { type: "language" });
   const languages = contentLanguages.map(({ code, name }) => ({ code, name: names.of(code) ?? name }));
   return [{ code: "", name: t("language.content.system") }, ...languages];
 }
 
-function use(code: Locale) {
-  current = code;
+function use(code: Locale): Promise<void> {
+  chosen = code;
   localStorage.setItem(kLocale, code);
-  tellDocument();
+  return show(code);
+}
+
+async function show(code: Locale) {
+  const texts = (await files[`./languages/${code}.json`]?.()) ?? {};
+  if (code !== chosen) return; // Another language was chosen meanwhile.
+  shown = { locale: code, texts };
+  document.documentElement.lang = code;
+  document.documentElement.dir = "ltr";
 }
 
 function useContent(code: string) {
   content = code;
   localStorage.setItem(kContentLanguage, code);
-}
-
-function tellDocument() {
-  document.documentElement.lang = current;
-  document.documentElement.dir = "ltr";
 }
 
 // The choice holds in this window also when it cannot be saved.

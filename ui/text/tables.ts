@@ -1,10 +1,11 @@
-// All texts that the pages show, one file for each namespace. In a file each key has its languages side by side:
+// All English texts that the pages show, one file for each namespace:
 //
-//   "sortCount.one": { en: "{count} sort", de: "{count} Sortierung", … },
+//   "sortCount.one": "{count} sort",
 //
-// English is a must. A language that is missing is shown in English, and the build lists it.
-// A text that depends on a number has two keys, ".one" and ".other"; translate("history.sortCount", { count })
-// picks the right one.
+// The other languages lie in languages/, which also says how to translate. What has no translation yet is shown
+// in English.
+// A text that depends on a number has two keys, ".one" and ".other"; t("history.sortCount", { count }) picks the
+// right one.
 import about from "./tables/about.ts";
 import account from "./tables/account.ts";
 import adminAccess from "./tables/adminAccess.ts";
@@ -61,8 +62,6 @@ import uiuxFolders from "./tables/uiuxFolders.ts";
 import uiuxRules from "./tables/uiuxRules.ts";
 import undoRun from "./tables/undoRun.ts";
 import zotero from "./tables/zotero.ts";
-import { locales, type Locale } from "./form/locales.ts";
-import type { Text, Texts } from "./form/texts.ts";
 
 const tables = {
   about,
@@ -126,21 +125,15 @@ type WithoutPlural<Key> = Key extends `${infer Base}.${"one" | "other"}` ? Base 
 
 export type TextKey = WithoutPlural<FullKey>;
 
-export function findText(key: string): Text | undefined {
+export function englishText(key: string): string | undefined {
   const dot = key.indexOf(".");
-  const table: Texts | undefined = tables[key.slice(0, dot) as keyof Tables];
+  const table: Record<string, string> | undefined = tables[key.slice(0, dot) as keyof Tables];
   return table?.[key.slice(dot + 1)];
 }
 
-export function allTexts(): [key: string, text: Text][] {
-  return Object.entries(tables).flatMap(([name, table]) =>
-    Object.entries(table as Texts).map(([key, text]): [string, Text] => [`${name}.${key}`, text]),
+export function englishTexts(): Record<string, string> {
+  const texts = Object.entries(tables).flatMap(([name, table]) =>
+    Object.entries(table).map(([key, text]) => [`${name}.${key}`, text]),
   );
-}
-
-// Keys with the languages in which they have no text.
-export function gaps(texts = allTexts()): { key: string; missing: Locale[] }[] {
-  return texts
-    .map(([key, text]) => ({ key, missing: locales.map(({ code }) => code).filter((code) => !text[code]) }))
-    .filter(({ missing }) => missing.length > 0);
+  return Object.fromEntries(texts);
 }

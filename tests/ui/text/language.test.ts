@@ -9,12 +9,14 @@ beforeEach(() => {
   vi.spyOn(navigator, "language", "get").mockReturnValue("fr-CH");
 });
 
-function startWith(settings: Settings) {
+async function startWith(settings: Settings) {
   startCore({
     get_setting: ({ key }: { key: string }) => settings[key],
     save_setting: ({ key, value }: { key: string; value: string }) => void (settings[key] = value),
   });
-  return import("../../../ui/text/language.svelte");
+  const language = await import("../../../ui/text/language.svelte");
+  await language.firstLanguage;
+  return language;
 }
 
 test("the first start speaks the language of the system and remembers it", async () => {
@@ -61,6 +63,6 @@ test("all windows follow the choice made in one", async () => {
   const language = await startWith({});
   const change = { key: "quorva_ui_locale", newValue: "de" };
   window.dispatchEvent(new StorageEvent("storage", change));
-  expect(language.t("confirm.defaultCancel")).toBe("Abbrechen");
+  await vi.waitFor(() => expect(language.t("confirm.defaultCancel")).toBe("Abbrechen"));
   expect(document.documentElement.lang).toBe("de");
 });

@@ -1,6 +1,7 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
+import { faults, unused } from "../../../ui/text/form/check";
 import { contentLanguageNameOf, resolveLocale, type Locale } from "../../../ui/text/form/locales";
-import { allTexts, gaps, type TextKey } from "../../../ui/text/tables";
+import type { TextKey } from "../../../ui/text/tables";
 import { translate, type Parameters } from "../../../ui/text/translate";
 
 test.for([
@@ -39,39 +40,34 @@ test.for<[Locale, string, Parameters | undefined, string]>([
   ["en", "toast.dismissAll", { total: 3 }, "Dismiss all ({count})"],
   ["en", "toast.dismissAll", undefined, "Dismiss all ({count})"],
   ["es", "nowhere.at.all", undefined, "nowhere.at.all"],
-])("in %s, %s with %j reads %j", ([locale, key, parameters, text]) => {
-  expect(translate(locale, key as TextKey, parameters)).toBe(text);
+  ["ko", "uiux.nav.activity", undefined, "Activity"],
+])("in %s, %s with %j reads %j", async ([locale, key, parameters, text]) => {
+  const texts = locale === "en" ? {} : (await import(`../../../ui/text/languages/${locale}.json`)).default;
+  expect(translate({ locale, texts }, key as TextKey, parameters)).toBe(text);
 });
 
-test("a text that is not translated yet is shown in English", async () => {
-  vi.resetModules();
-  vi.doMock("../../../ui/text/tables/misc", () => ({
-    default: { "helpBadge.label": { en: "What is this?" } },
-  }));
-  const { translate } = await import("../../../ui/text/translate");
-  expect(translate("ko", "misc.helpBadge.label")).toBe("What is this?");
-});
-
-test("texts that lack a language are listed", () => {
+test("what is wrong with a translation is told", () => {
+  const english = {
+    "a.b": "{name} in {folder}",
+    "a.c.one": "one file",
+    "a.c.other": "{count} files",
+    "uiux.d": "D",
+  };
+  const korean = { "a.b": "{folder}의 {name}", "a.c.one": "파일 {count}개", "a.c.other": "파일 {count}개" };
+  expect(faults(english, korean)).toEqual([]);
   expect(
-    gaps([
-      ["a.whole", { en: "a", "zh-CN": "a", "zh-TW": "a", ko: "a", de: "a", es: "a", fr: "a" }],
-      ["a.german", { en: "a", "zh-CN": "a", "zh-TW": "a", ko: "a", es: "a", fr: "a" }],
-      ["a.english", { en: "", "zh-CN": "a", "zh-TW": "a", ko: "a", de: "a", es: "a", fr: "a" }],
-    ]),
+    faults(english, { "a.b": "{name}", "a.c.one": "eine Datei", "a.old": "Alt", "uiux.d": "D" }),
   ).toEqual([
-    { key: "a.german", missing: ["de"] },
-    { key: "a.english", missing: ["en"] },
+    "a.c.other is missing",
+    "a.old is not translated, or has no English text",
+    "uiux.d is not translated, or has no English text",
+    "a.b has other placeholders than the English text",
   ]);
 });
 
-test("every translation has the placeholders of its English text", () => {
-  for (const [key, text] of allTexts()) {
-    // "One file" needs no number.
-    const pattern = key.endsWith(".one") ? /\{(?!count\})\w+\}/g : /\{\w+\}/g;
-    const placeholders = (text: string) => text.match(pattern)?.sort() ?? [];
-    for (const [locale, translated] of Object.entries(text)) {
-      expect(placeholders(translated), `${key} in ${locale}`).toEqual(placeholders(text.en));
-    }
-  }
+test("texts that no page shows are found", () => {
+  const english = { "a.shown": "", "a.many.one": "", "a.state.busy": "", "a.forgotten": "" };
+  expect(unused(english, 't("a.shown"), t("a.many", { count }), t(`a.state.${state}`)')).toEqual([
+    "a.forgotten",
+  ]);
 });

@@ -1,15 +1,13 @@
 // The small window about one file.
-import type { Texts } from "../form/texts";
-
 export default {
-  noFileSelected: { en: "No file selected" },
-  loading: { en: "Loading file info..." },
-  fileType: { en: "{ext} file" },
-  modified: { en: "Modified {date}" },
-  unreadable: { en: "This file could not be looked at. It may have moved or become unavailable." },
-  whatQuorvaFound: { en: "What Quorva found" },
-  noEntities: { en: "No people or topics. Finding them takes content analysis and a language model." },
-  relatedFiles: { en: "Related files" },
-  noRelatedFiles: { en: "No related files found." },
-  openInQuorva: { en: "Open in Quorva" },
-} satisfies Texts;
+  noFileSelected: "No file selected",
+  loading: "Loading file info...",
+  fileType: "{ext} file",
+  modified: "Modified {date}",
+  unreadable: "This file could not be looked at. It may have moved or become unavailable.",
+  whatQuorvaFound: "What Quorva found",
+  noEntities: "No people or topics. Finding them takes content analysis and a language model.",
+  relatedFiles: "Related files",
+  noRelatedFiles: "No related files found.",
+  openInQuorva: "Open in Quorva",
+};

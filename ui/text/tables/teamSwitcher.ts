@@ -1,16 +1,14 @@
 // The menu of teams in the title bar.
-import type { Texts } from "../form/texts";
-
 export default {
-  tooltip: { en: "The team that you work in" },
-  personal: { en: "Personal" },
-  personalAccount: { en: "Personal account" },
-  personalRole: { en: "No team's corrections or locks" },
-  loading: { en: "Loading teams..." },
-  noTeams: { en: "No teams yet" },
-  noTeamsHint: { en: "Create one in Settings." },
-  manageTeam: { en: "Manage team" },
-  retry: { en: "Retry" },
-  errorLoad: { en: "Failed to load teams" },
-  errorSwitch: { en: "Failed to switch teams" },
-} satisfies Texts;
+  tooltip: "The team that you work in",
+  personal: "Personal",
+  personalAccount: "Personal account",
+  personalRole: "No team's corrections or locks",
+  loading: "Loading teams...",
+  noTeams: "No teams yet",
+  noTeamsHint: "Create one in Settings.",
+  manageTeam: "Manage team",
+  retry: "Retry",
+  errorLoad: "Failed to load teams",
+  errorSwitch: "Failed to switch teams",
+};
