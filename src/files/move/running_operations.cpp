@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <condition_variable>
 #include <map>
+#include <thread>
 #include <utility>
 
 #include "base/log.h"
@@ -40,11 +41,20 @@ KindTexts texts_of(FileOperationKind kind) {
 struct Operation {
   FileOperationKind kind;
   bool is_unattended;
+  std::thread::id thread = std::this_thread::get_id();
 };
 
 struct Entry {
   std::map<uint64_t, Operation> operations;
   std::shared_ptr<RunningUndoState> undo;
+
+  // The one inside which this thread begins another, as the AI step does with its sort. An undo then has not
+  // begun yet: it waits for both.
+  const Operation* outer_operation() const {
+    const auto outer = std::ranges::find_if(
+        operations, [](const auto& known) { return known.second.thread == std::this_thread::get_id(); });
+    return outer == operations.end() ? nullptr : &outer->second;
+  }
 };
 
 struct Registry {
@@ -75,12 +85,14 @@ std::shared_ptr<void> register_operation(Registry& running, const Database& data
 std::shared_ptr<void> begin_file_operation(const Database& database, FileOperationKind kind) {
   Registry& running = registry();
   const std::lock_guard lock(running.mutex);
-  if (running.entries[&database].undo) {
+  const Entry& entry = running.entries[&database];
+  const Operation* const outer = entry.outer_operation();
+  if (entry.undo && !outer) {
     throw Error(
         "An undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was "
         "changed.");
   }
-  return register_operation(running, database, {kind, false});
+  return register_operation(running, database, {kind, outer && outer->is_unattended});
 }
 
 WaitedOperation wait_for_undo_then_begin(const Database& database, FileOperationKind kind, const Run& run) {
@@ -90,7 +102,8 @@ WaitedOperation wait_for_undo_then_begin(const Database& database, FileOperation
     {
       // One hold for both, so that no undo starts between the look and the entry.
       const std::lock_guard lock(running.mutex);
-      if (!running.entries[&database].undo) {
+      const Entry& entry = running.entries[&database];
+      if (!entry.undo || entry.outer_operation()) {
         const auto waited = since ? steady_now() - *since : std::chrono::nanoseconds{0};
         if (since) {
           log_info("Undo finished; resuming the waiting {} after {:.1f}s", texts_of(kind).name,

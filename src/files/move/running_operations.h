@@ -3,8 +3,9 @@
 //
 //   run.hold(begin_file_operation(database, FileOperationKind::kRename));
 //
-// What a function here returns stands for the run: it is over when the last copy of that is gone. A refusal
-// is an Error whose text ends with "Nothing was changed."
+// What a function here returns stands for the run: it is over when the last copy of that is gone. A run may
+// begin another on its own thread, which counts as a part of it. A refusal is an Error whose text ends with
+// "Nothing was changed."
 #pragma once
 
 #include <chrono>

@@ -75,6 +75,20 @@ TEST_F(RunningOperationsTest, WhatStartsByItselfWaitsForTheUndo) {
   EXPECT_FALSE(wait_for_undo_then_begin(*database_, FileOperationKind::kAutomation, run).operation);
 }
 
+TEST_F(RunningOperationsTest, ARunInsideAnotherIsNotHeldUpByAnUndoThatWaitsForIt) {
+  auto automation =
+      wait_for_undo_then_begin(*database_, FileOperationKind::kAutomation, quorva::Run()).operation;
+  std::thread waiting = start_thread("undo", [&] { refusal([&] { (void)begin_undo(); }); });
+  while (!current_running_undo(*database_)) std::this_thread::yield();
+
+  EXPECT_EQ(refusal([&] { (void)begin_file_operation(*database_, FileOperationKind::kSort); }), "");
+  quorva::Run impatient;
+  impatient.stop("It would wait for the undo, and that for it.");
+  EXPECT_TRUE(wait_for_undo_then_begin(*database_, FileOperationKind::kAutomation, impatient).operation);
+  automation.reset();
+  waiting.join();
+}
+
 TEST_F(RunningOperationsTest, AnUndoTellsHowFarItIs) {
   FixedClock clock(wall_now());
   const auto undo = begin_undo();
