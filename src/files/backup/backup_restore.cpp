@@ -199,6 +199,9 @@ BackupRestoreReport restore_folder_backup(const fs::path& backup, const std::str
 
   const json::Value manifest = parse_manifest(*text);
   Restore restore(manifest, session_id);
+  // A sort that runs beside this makes a backup too, and then the oldest one goes (prune_backup_root).
+  std::error_code stays_old;
+  fs::last_write_time(backup, fs::file_time_type::clock::now(), stays_old);
   for (const json::Value& file : manifest_files(manifest)) {
     const auto path = text_member(file, "path");
     if (!path) continue;

@@ -286,6 +286,18 @@ TEST_F(BackupsTest, TheTenNewestOfEachKindStay) {
   }
 }
 
+TEST_F(BackupsTest, TheOldestIsNotPushedOutWhileItIsBeingRestored) {
+  sandbox_.write("docs/a.txt", "a");
+  back_up({"docs/a.txt"});
+  fs::last_write_time(root_ / "one", fs::file_time_type::clock::now() - std::chrono::hours(1));
+  for (int i = 0; i < 10; ++i) {
+    sandbox_.write("home/.quorva/backups/newer" + std::to_string(i) + "/manifest.json", "{}");
+  }
+  restore_from_backup("one");
+  prune_backup_root(root_);
+  EXPECT_TRUE(fs::exists(root_ / "one"));
+}
+
 TEST_F(BackupsTest, ArchivesAreListedAndRestored) {
   const std::string folder = R"({"folder_path":")" + docs_.native() + R"(","timestamp":)";
   write_zip("automations/rule.zip", {{"manifest.json", folder + R"("2026-01-02","file_count":2})"},
