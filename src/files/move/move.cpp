@@ -208,8 +208,13 @@ std::error_code clean_up_unfinished_move(const fs::path& source, const fs::path&
   if (!from || !to || !may_be_touched_since(destination, planned)) return {};
   if (same_file_path(source, destination)) return {};
   if (const auto error = remove_placeholder(destination)) return error;
-  return from->kind == to->kind && have_equal_content(source, destination) ? remove_name(destination)
-                                                                           : std::error_code();
+  // The move gives its copy the time of the source, before it gives it a name. A person who has copied the
+  // file by hand since then means to keep both.
+  constexpr std::chrono::seconds kCoarsestTime{2};  // On memory sticks.
+  const bool may_be_of_move =
+      from->kind == to->kind && std::chrono::abs(from->modified - to->modified) <= kCoarsestTime;
+  return may_be_of_move && have_equal_content(source, destination) ? remove_name(destination)
+                                                                   : std::error_code();
 }
 
 }  // namespace quorva

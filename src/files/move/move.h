@@ -46,8 +46,8 @@ std::optional<std::filesystem::path> claim_destination_name(
                                                       const Run& run = {});
 
 // For the first start after the program died, when the file still lies at its source: takes away what the
-// move had made at its destination. What isn't the same, byte for byte, or was there before the move was
-// planned, belongs to the person and stays.
+// move had made at its destination. What isn't the same, byte for byte and in its time, or was there before
+// the move was planned, belongs to the person and stays.
 [[nodiscard]] std::error_code clean_up_unfinished_move(const std::filesystem::path& source,
                                                        const std::filesystem::path& destination,
                                                        WallTime planned);

@@ -103,6 +103,14 @@ TEST(InterruptionsTest, WhatWasThereBeforeTheMoveStays) {
   EXPECT_TRUE(fs::exists(journey.destination));
 }
 
+TEST(InterruptionsTest, WhatThePersonCopiesAfterTheProgramDiedStays) {
+  Journey journey;
+  const WallTime planned = wall_now();
+  fs::copy(journey.source, journey.destination);
+  EXPECT_FALSE(clean_up_unfinished_move(journey.source, journey.destination, planned));
+  EXPECT_TRUE(fs::exists(journey.destination));
+}
+
 TEST(InterruptionsTest, AFileStaysWhereItIsWhenTheDiskFails) {
   for (const DiskKind& disk : kDisks) {
     for (const int error : {ENOSPC, EIO, EACCES}) {
