@@ -79,7 +79,7 @@ export default {
   "broadMatch.confirm.one": "Run on {count} file",
   "broadMatch.confirm.other": "Run on {count} files",
   "broadMatch.description":
-    "{name} matches {count} of the {total} files in this folder. If it is meant for only some of them, cancel and add a condition that picks those out. You can undo a run from History.",
+    "{name} matches {count} of the {total} files in this folder. If it is meant for only some of them, cancel and add a condition that picks those out. You can undo a run from Activity.",
   "broadMatch.folders": "It would put them in {folders} different folders ({newFolders} of them new).",
   "broadMatch.title": "Change {count} of {total} files?",
   "preview.mostOfFolder":

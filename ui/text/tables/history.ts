@@ -141,7 +141,7 @@ export default {
   "restoreAllSummaryOfOne.other":
     "This puts {files} files back where they were, undoing one change Quorva made.",
   duplicatesSweepOnlyDeleted:
-    "Nothing needs to move back. Running this marks the copies deleted from _Duplicates as done in History.",
+    "Nothing needs to move back. Running this marks the copies deleted from _Duplicates as done in Activity.",
   "duplicatesSweepRuns.other":
     "{count} of these changes set duplicate copies aside in _Duplicates. The copies still there go back to where they were found.",
   "restoreAllNeedsSearch.one": "{count} has been moved since, so Quorva will look for it.",
