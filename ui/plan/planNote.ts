@@ -1,13 +1,31 @@
-// What the core says about a whole plan (its `message`), for the review screen to show above the results:
+// What the core says about a whole plan (its `message`), for the review screen to show above the results, and why a
+// file stays where it is:
 //
 //   {#if planNote(plan.message)}<p role="note">{planNote(plan.message)}</p>{/if}
 import { t } from "../text/language.svelte";
 import { englishText, type TextKey } from "../text/tables";
 
-const kNotes: TextKey[] = ["sort.preview.noModel", "sort.preview.modelStopped"];
+const kNotes: TextKey[] = [
+  "sort.preview.noModel",
+  "sort.preview.modelStopped",
+  "sort.held.unmatched",
+  "sort.held.cloudOnly",
+  "sort.held.analysisOff",
+  "sort.held.noContent",
+  "sort.held.otherRoots",
+  "sort.held.otherCustomer",
+  "sort.held.unseen",
+  "sort.held.badName",
+  "sort.held.noFolder",
+];
 
 // In the person's language. One that is not known here is shown as it comes.
 export function planNote(message: string | null | undefined): string {
-  const key = kNotes.find((key) => englishText(key) === message);
-  return key ? t(key) : (message ?? "");
+  for (const key of message ? kNotes : []) {
+    const [start, end] = englishText(key)!.split("{customer}") as [string, string?];
+    if (message === start) return t(key);
+    if (end && message!.startsWith(start) && message!.endsWith(end))
+      return t(key, { customer: message!.slice(start.length, -end.length) });
+  }
+  return message ?? "";
 }

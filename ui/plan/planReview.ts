@@ -6,6 +6,7 @@ import { inSlices } from "../lib/inSlices";
 import { folderOf, isInside, joinPath, nameOf } from "../lib/paths";
 import { rowKey, type PlanRow } from "./planTree";
 import { fitsRoots, readPrompt } from "./sortPrompt";
+import { englishText, type TextKey } from "../text/tables";
 
 export const kReviewFolder = "_Needs Review";
 
@@ -136,16 +137,10 @@ export function unreadWarning(rows: readonly ReviewRow[], isContentOff: boolean)
   return { notRead, total: rows.length, warn: rows.length > 0 && notRead / rows.length >= 0.5 };
 }
 
-const kStays = {
-  unmatched: "The source document could not be matched unambiguously. Left unchanged for review.",
-  cloudOnly:
-    "This file is stored online. Make it available on this device, then read it before sorting. Left unchanged.",
-  analysisOff: "Turn on Analyze contents to classify this document by its contents. Left unchanged.",
-  noContent: "Document content was not available for this sort. Left unchanged for review.",
-  otherRoots: "Destination does not match the folder roots you requested. Left unchanged for review.",
-  otherCustomer: (customer: string) =>
-    `The file does not establish ${customer} as its customer or partner. Left unchanged for review.`,
-};
+// In English, as the core says it: `planNote` gives it in the person's language.
+function held(why: TextKey & `sort.held.${string}`, customer = ""): string {
+  return englishText(why)!.replace("{customer}", () => customer);
+}
 
 const kDocument = /\.(?:pdf|docx?|xlsx?|pptx|txt|md|csv|rtf|png|jpe?g|tiff?)$/i;
 
@@ -162,13 +157,15 @@ export async function leaveMisplaced(
   const plan: Plan = { rows: [], leftInPlace: [...leftInPlace] };
 
   const whyItStays = ({ targetFolder }: ReviewRow, file: ScannedFile | undefined) => {
-    if (!file && customerOfFolder(targetFolder, isByRegion)) return kStays.unmatched;
+    if (!file && customerOfFolder(targetFolder, isByRegion)) return held("sort.held.unmatched");
     if (file && needsContent && !file.hasContent && !file.summary?.trim() && kDocument.test(file.name)) {
-      return file.readinessReason === "cloud_only" ? kStays.cloudOnly : kStays.noContent;
+      return file.readinessReason === "cloud_only"
+        ? held("sort.held.cloudOnly")
+        : held("sort.held.noContent");
     }
-    if (!fitsRoots(reading, targetFolder)) return kStays.otherRoots;
+    if (!fitsRoots(reading, targetFolder)) return held("sort.held.otherRoots");
     const customer = file && unsupportedCustomer(targetFolder, `${file.name}\n${file.summary ?? ""}`, prompt);
-    return customer && kStays.otherCustomer(customer);
+    return customer && held("sort.held.otherCustomer", customer);
   };
 
   await inSlices(rows, (row) => {
@@ -191,10 +188,10 @@ export function leaveUnread({ rows, leftInPlace }: Plan, files: readonly Scanned
   const find = fileFinder(unread);
   const reasonOf = ({ readinessReason }: Partial<ScannedFile> = {}) =>
     readinessReason === "cloud_only"
-      ? kStays.cloudOnly
+      ? held("sort.held.cloudOnly")
       : readinessReason === "analysis_disabled"
-        ? kStays.analysisOff
-        : kStays.noContent;
+        ? held("sort.held.analysisOff")
+        : held("sort.held.noContent");
   const stays = rows.filter((row) => !row.leftInPlace && isUnread.has(row));
   const gone = new Set(stays);
   return {
