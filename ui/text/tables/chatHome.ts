@@ -336,6 +336,8 @@ export default {
   "sort.confirm.promptRename": "{problem}. Rename anyway?",
   "sort.confirm.rename": "Rename anyway",
 
+  "sort.count.pdfs.one": "{count} PDF",
+  "sort.count.pdfs.other": "{count} PDFs",
   "sort.count.photos.one": "{count} photo",
   "sort.count.photos.other": "{count} photos",
   "sort.count.videos.one": "{count} video",
@@ -772,6 +774,7 @@ export default {
   "sort.step.plan.running": "Planning folders…",
   "sort.step.read.done.one": "Read {count} file",
   "sort.step.read.done.other": "Read {count} files",
+  "sort.step.read.doneList": "Read {list}",
   "sort.step.read.progress": "Reading {done} of {total} files…",
   "sort.step.read.running.one": "Reading {count} file…",
   "sort.step.read.running.other": "Reading {count} files…",

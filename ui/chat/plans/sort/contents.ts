@@ -3,7 +3,8 @@ import { isPending, withSignals } from "../../../plan/contents";
 import type { ScannedFile } from "../../../plan/planReview";
 import { Preparation } from "../../../plan/preparation.svelte";
 import { Stopped, untilStopped, type TurnContext } from "../../model/turn";
-import { t } from "../../words/words";
+import { extensionOf, isPhoto } from "../../safety/fileKinds";
+import { ifAny, list, t } from "../../words/words";
 import type { StepsCard } from "../live/steps";
 
 const kPause = 300; // Milliseconds between two looks at the progress.
@@ -25,8 +26,17 @@ export async function readContents(turn: TurnContext, steps: StepsCard, files: r
 
   // A file that failed does not count as read.
   const known = await untilStopped(turn, refresh());
-  const count = known?.filter(({ path, readiness }) => pending.has(path) && readiness === "ready").length;
-  if (count) steps.end("read", t("chatHome.sort.step.read.done", { count }));
+  const read = known?.filter(({ path, readiness }) => pending.has(path) && readiness === "ready") ?? [];
+  if (read[0]) steps.end("read", whatWasRead(read));
   else steps.drop("read");
   return known;
+}
+
+function whatWasRead(files: readonly ScannedFile[]): string {
+  const count = files.length;
+  const photos = files.filter(({ path }) => isPhoto(path)).length;
+  const pdfs = files.filter(({ path }) => extensionOf(path) === "pdf").length;
+  if (photos + pdfs < count) return t("chatHome.sort.step.read.done", { count });
+  const kinds = [ifAny("chatHome.sort.count.pdfs", pdfs), ifAny("chatHome.sort.count.photos", photos)];
+  return t("chatHome.sort.step.read.doneList", { list: list(kinds) });
 }
