@@ -25,7 +25,7 @@ export function describeEntry(entry: HistoryEntry): EntryTexts {
     const title = entry.id.startsWith("restore-all-")
       ? t("history.restoreAllRowTitle")
       : t("history.undidSortOf", { folder: nameOf(entry.folderPath) });
-    return { title, badge: sessionType, subtitle: t("history.restoredFiles"), facts, undo: "" };
+    return { title, badge: badgeOf(sessionType), subtitle: t("history.restoredFiles"), facts, undo: "" };
   }
 
   const isOfDuplicates = sessionType === "duplicates";
@@ -35,13 +35,20 @@ export function describeEntry(entry: HistoryEntry): EntryTexts {
     facts.push(t("history.duplicatesSetAside", { count: duplicatesSetAside }));
   return {
     title: entry.folderPath,
-    badge: status,
+    badge: badgeOf(status),
     subtitle: isOfDuplicates
       ? t("history.duplicatesSetAside", { count: fileCount })
       : wishOf(shownPrompt(entry.prompt)),
     facts,
     undo: undoOf(entry),
   };
+}
+
+const kBadges = ["completed", "undone", "in_progress", "undo", "revert"] as const;
+
+function badgeOf(state: string): string {
+  const known = kBadges.find((badge) => badge === state);
+  return known ? t(`history.badge.${known}`) : state;
 }
 
 function wishOf(prompt: string): string {

@@ -78,8 +78,11 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
   const count = () => dialog.querySelector("strong")!.textContent;
   expect(count()).toBe("2"); // Whatever has a conflict stays, unless the person says otherwise.
 
-  const choice = within(within(dialog).getByRole("radiogroup", { name: /taken/ })).getByLabelText("Rename");
-  await fireEvent.click(choice);
+  const choices = within(within(dialog).getByRole("radiogroup", { name: /taken/ }));
+  await fireEvent.click(choices.getByLabelText("Overwrite"));
+  within(dialog).getByRole("alert"); // It costs the newer file.
+  await fireEvent.click(choices.getByLabelText("Rename"));
+  expect(within(dialog).queryByRole("alert")).toBeNull();
   expect(count()).toBe("3");
   await press("Skip all");
   expect(count()).toBe("2");
