@@ -109,8 +109,8 @@ ActionPlan plan_rule_actions(const std::vector<ReadyAction>& actions, const Temp
   return plan;
 }
 
-FactsNeeded facts_needed(const std::vector<Action>& actions) {
-  FactsNeeded needed;
+FactsInFile facts_needed(const std::vector<Action>& actions) {
+  FactsInFile needed;
   for (const Action& action : actions) {
     for (const TemplateVariable& variable : action_variables(action)) {
       if (variable.kind == TemplateVariable::Kind::kField) needed.add(variable.field.fact);

@@ -53,7 +53,7 @@ ActionPlan plan_rule_actions(const std::vector<ReadyAction>& actions, const Temp
                              PatternBudget& budget,
                              const std::function<void(const std::string&)>& check_folder);
 
-FactsNeeded facts_needed(const std::vector<Action>& actions);
+FactsInFile facts_needed(const std::vector<Action>& actions);
 
 // Whether a second run over what the rule has made could change it again.
 bool may_reprocess_own_output(const Rule& rule);

@@ -44,7 +44,10 @@ ReadyConditions::Group ReadyConditions::make_ready(const ConditionGroup& group, 
               .negate = condition.negate.value_or(false)};
     if (!test.field) log_warn("Unknown field '{}' in condition", condition.field);
     if (!test.comparator) log_warn("Unknown comparator: {}", condition.comparator);
-    if (test.field) needs_.add(test.field->fact);
+    if (test.field) {
+      test.needs.add(test.field->fact);
+      needs_.add(test.field->fact);
+    }
     if (test.field && written) test.compare = make_comparison(*test.field, *written, condition, now, budget);
     ready.tests.push_back(tests_.size());
     tests_.push_back(std::move(test));
@@ -65,29 +68,46 @@ bool ReadyConditions::Test::condition_matches(const FileMetadata& file) const {
   return passes && *passes != is_opposite;
 }
 
-bool ReadyConditions::matches(const Group& group, const FileMetadata& file, const Listener& listener) const {
+std::optional<bool> ReadyConditions::Test::holds(const FileMetadata& file, const FactsInFile& unread) const {
+  return needs.overlaps(unread) ? std::nullopt : std::optional(condition_matches(file) != negate);
+}
+
+std::optional<bool> ReadyConditions::matches(const Group& group, const FileMetadata& file,
+                                             const FactsInFile& unread, const Listener& listener) const {
   const size_t members = group.tests.size() + group.children.size();
   if (members == 0) return group.op != GroupOperator::kNone;
   size_t held = 0;
+  size_t failed = 0;
+  const auto count = [&](std::optional<bool> holds) {
+    held += holds == true;
+    failed += holds == false;
+  };
   for (const size_t test : group.tests) {
-    const bool holds = tests_[test].holds(file);
-    if (listener) listener(test, holds);
-    held += holds;
+    const std::optional<bool> holds = tests_[test].holds(file, unread);
+    if (listener && holds) listener(test, *holds);
+    count(holds);
   }
-  for (const Group& child : group.children) held += matches(child, file, listener);
-  if (group.op == GroupOperator::kAll) return held == members;
-  return group.op == GroupOperator::kAny ? held > 0 : held == 0;
+  for (const Group& child : group.children) count(matches(child, file, unread, listener));
+
+  const bool is_all = group.op == GroupOperator::kAll;
+  if ((is_all ? failed : held) > 0) return group.op == GroupOperator::kAny;
+  if (held + failed < members) return std::nullopt;
+  return group.op != GroupOperator::kAny;
 }
 
-bool ReadyConditions::group_matches(const FileMetadata& file, const Listener& listener) const {
-  return matches(top_, file, listener);
+std::optional<bool> ReadyConditions::group_matches(const FileMetadata& file, const FactsInFile& unread,
+                                                   const Listener& listener) const {
+  return matches(top_, file, unread, listener);
 }
 
-bool ReadyConditions::rejected_without_content(const FileMetadata& file, const Listener& listener) const {
-  const auto fails = [&](size_t test) { return !tests_[test].reads_content() && !tests_[test].holds(file); };
+bool ReadyConditions::rejected_without_content(const FileMetadata& file, const FactsInFile& unread,
+                                               const Listener& listener) const {
+  FactsInFile unread_yet = unread;
+  unread_yet.content = true;
+  const auto fails = [&](size_t test) { return tests_[test].holds(file, unread_yet) == false; };
   if (top_.op != GroupOperator::kAll || std::ranges::none_of(top_.tests, fails)) return false;
   for (size_t test = 0; listener && test < tests_.size(); ++test) {
-    if (!tests_[test].reads_content()) listener(test, tests_[test].holds(file));
+    if (const auto holds = tests_[test].holds(file, unread_yet)) listener(test, *holds);
   }
   return true;
 }

@@ -2,6 +2,9 @@
 //
 // A field without a value makes every comparison false, also "not_equals"; only `negate` turns that round.
 // Tags are a list: a comparison holds when some tag passes it, its opposite when none does.
+//
+// What a file has but does not let us read is no missing value. A condition on it has no answer, and a file
+// whose match would depend on that answer is not taken: three-valued logic.
 #pragma once
 
 #include <functional>
@@ -20,15 +23,18 @@ class ReadyConditions {
   // Throws Error when a comparison can't be made. Saving refuses that, but rules also come by sync.
   ReadyConditions(const ConditionGroup& group, LocalTime now, PatternBudget& budget);
 
-  const FactsNeeded& needs() const { return needs_; }
+  const FactsInFile& needs() const { return needs_; }
 
   // Hears of each condition whether it held. They are numbered depth first: a group's own, then its children.
   using Listener = std::function<void(size_t condition, bool held)>;
-  bool group_matches(const FileMetadata& file, const Listener& listener = {}) const;
+  // Nothing when that depends on what could not be read.
+  std::optional<bool> group_matches(const FileMetadata& file, const FactsInFile& unread = {},
+                                    const Listener& listener = {}) const;
 
   // Whether the file fails whatever its text says, which then needn't be read. Only of such a file the
   // listener hears, and not about conditions on the text.
-  bool rejected_without_content(const FileMetadata& file, const Listener& listener = {}) const;
+  bool rejected_without_content(const FileMetadata& file, const FactsInFile& unread = {},
+                                const Listener& listener = {}) const;
 
  private:
   struct Test {
@@ -37,10 +43,10 @@ class ReadyConditions {
     bool is_opposite = false;
     bool negate = false;
     Comparison compare = {};
+    FactsInFile needs = {};
 
     bool condition_matches(const FileMetadata& file) const;  // Before `negate`.
-    bool holds(const FileMetadata& file) const { return condition_matches(file) != negate; }
-    bool reads_content() const { return field && field->fact == Fact::kContent; }
+    std::optional<bool> holds(const FileMetadata& file, const FactsInFile& unread) const;
   };
   struct Group {
     GroupOperator op;
@@ -48,9 +54,10 @@ class ReadyConditions {
     std::vector<Group> children;
   };
   Group make_ready(const ConditionGroup& group, LocalTime now, PatternBudget& budget);
-  bool matches(const Group& group, const FileMetadata& file, const Listener& listener) const;
+  std::optional<bool> matches(const Group& group, const FileMetadata& file, const FactsInFile& unread,
+                              const Listener& listener) const;
 
-  FactsNeeded needs_;
+  FactsInFile needs_;
   std::vector<Test> tests_;
   Group top_;
 };

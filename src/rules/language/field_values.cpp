@@ -96,7 +96,7 @@ std::optional<std::string> rule_field_value(const Field& field, const FileMetada
   return date ? Text(date_text(*date, field.part)) : std::nullopt;
 }
 
-void FactsNeeded::add(Fact fact) {
+void FactsInFile::add(Fact fact) {
   switch (fact) {
     case Fact::kName:
     case Fact::kStem:
@@ -117,6 +117,10 @@ void FactsNeeded::add(Fact fact) {
     default:
       inside = true;
   }
+}
+
+bool FactsInFile::overlaps(const FactsInFile& other) const {
+  return (tags && other.tags) || (inside && other.inside) || (content && other.content);
 }
 
 }  // namespace quorva::rules

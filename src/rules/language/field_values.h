@@ -13,12 +13,15 @@ namespace quorva::rules {
 std::optional<std::string> rule_field_value(const Field& field, const FileMetadata& file);
 
 // Beyond name, size and times, which the folder tells.
-struct FactsNeeded {
+struct FactsInFile {
   bool tags = false;
   bool inside = false;  // Its true type, or what a photo or a video says about itself.
   bool content = false;
 
   void add(Fact fact);
+  bool any() const { return tags || inside || content; }
+  bool all() const { return tags && inside && content; }
+  bool overlaps(const FactsInFile& other) const;
 };
 
 }  // namespace quorva::rules

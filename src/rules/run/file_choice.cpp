@@ -1,12 +1,14 @@
 #include "rules/run/file_choice.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <span>
 #include <unordered_set>
 
 #include "base/text.h"
 #include "base/thread.h"
 #include "os/file_tags.h"
+#include "os/regular_file.h"
 #include "rules/language/actions.h"
 #include "rules/language/conditions.h"
 #include "rules/language/scope.h"
@@ -36,11 +38,11 @@ void for_all(Items&& items, size_t items_per_thread, const Run& run, Work work) 
   if (run.stopped()) throw Stopped();
 }
 
-size_t files_per_thread(const FactsNeeded& needs) {
+size_t files_per_thread(const FactsInFile& needs) {
   return needs.inside ? 8 : 256;
 }
 
-void add_facts(FileMetadata& file, const FactsNeeded& needs) {
+void add_facts(FileMetadata& file, const FactsInFile& needs) {
   if (needs.inside) {
     try {
       file = read_file_info(file.path);
@@ -52,13 +54,22 @@ void add_facts(FileMetadata& file, const FactsNeeded& needs) {
   }
 }
 
+// The facts that a file has and does not tell us. Its tags, too, are only for those who may read it. That a
+// file has just gone, whatever is done to it will tell.
+FactsInFile unread_facts(const std::filesystem::path& file) {
+  if (is_cloud_placeholder(file)) return {.inside = true, .content = true};  // Reading it would fetch it.
+  const bool is_closed = !try_open_regular_file(file) && errno != ENOENT;
+  return {.tags = is_closed, .inside = is_closed, .content = is_closed};
+}
+
 struct Look {
   std::string_view path;
   std::optional<FileKind> kind = {};  // Nothing when it is missing.
   FileMetadata file = {};
+  FactsInFile unread = {};
 };
 
-void look_at(Look& look, const FactsNeeded& needs) {
+void look_at(Look& look, const FactsInFile& needs) {
   // The system would end a path at a NUL, and count a relative one from wherever the program was started.
   if (!look.path.starts_with('/') || look.path.find('\0') != std::string_view::npos) return;
   const std::filesystem::path path(look.path);
@@ -67,7 +78,17 @@ void look_at(Look& look, const FactsNeeded& needs) {
   look.kind = details->kind;
   if (look.kind != FileKind::kFile) return;
   look.file = file_info_from_outside(path, *details);
+  if (needs.any()) look.unread = unread_facts(path);
   add_facts(look.file, needs);
+}
+
+void add_text(Look& look, const Run& run) {
+  if (look.unread.content) return;
+  try {
+    look.file.content_preview = load_rule_file_content(look.file, run);
+  } catch (const Error&) {  // A preview counts it among the files without text.
+    look.unread.content = true;
+  }
 }
 
 FileChoice::Untaken why_untaken(const Look& look) {
@@ -78,22 +99,28 @@ FileChoice::Untaken why_untaken(const Look& look) {
   return {path, "Its name is not valid text, so it stays where it is. Rename it first.", false};
 }
 
+// The rule has to know something that stands in the file, and nobody lets us read it.
+void leave_unread_file(const std::string& path, FileChoice& choice) {
+  --choice.evaluated;
+  choice.untaken.push_back({path, "It can't be read, so it stays where it is.", false});
+}
+
 class Chooser {
  public:
   Chooser(const Rule& rule, PatternBudget& budget, const Run& run, const ConditionListener& listener)
       : conditions_(rule.conditions, local_now(), budget), run_(run), listener_(listener) {}
 
-  const FactsNeeded& needs() const { return conditions_.needs(); }
+  const FactsInFile& needs() const { return conditions_.needs(); }
 
   void judge(std::span<const std::string_view> paths, FileChoice& choice) {
     looks_.clear();
     for (const std::string_view path : paths) looks_.push_back({path});
     for_all(looks_, files_per_thread(needs()), run_, [&](Look& look) { look_at(look, needs()); });
 
-    std::vector<FileMetadata*> files;
+    std::vector<Look*> files;
     for (Look& look : looks_) {
       if (look.kind == FileKind::kFile) {
-        files.push_back(&look.file);
+        files.push_back(&look);
       } else {
         choice.untaken.push_back(why_untaken(look));
       }
@@ -101,25 +128,28 @@ class Chooser {
     choice.evaluated += std::ssize(files);
     if (needs().content) keep_and_read_those_in_doubt(files, choice);
 
-    for (FileMetadata* file : files) {
+    for (Look* look : files) {
       if (run_.stopped()) throw Stopped();
-      if (!conditions_.group_matches(*file, listener_for(*file))) continue;
-      file->content_preview.reset();
-      choice.matched.push_back(std::move(*file));
+      FileMetadata& file = look->file;
+      const auto matches = conditions_.group_matches(file, look->unread, listener_for(file));
+      if (matches == true) {
+        file.content_preview.reset();
+        choice.matched.push_back(std::move(file));
+      } else if (!matches && look->unread.all()) {
+        leave_unread_file(file.path, choice);
+      }
     }
   }
 
  private:
-  void keep_and_read_those_in_doubt(std::vector<FileMetadata*>& files, FileChoice& choice) const {
-    std::erase_if(files, [&](FileMetadata* file) {
-      return conditions_.rejected_without_content(*file, listener_for(*file));
+  void keep_and_read_those_in_doubt(std::vector<Look*>& files, FileChoice& choice) const {
+    std::erase_if(files, [&](Look* look) {
+      return conditions_.rejected_without_content(look->file, look->unread, listener_for(look->file));
     });
-    for_all(files, 1, run_,
-            [&](FileMetadata* file) { file->content_preview = load_rule_file_content(*file, run_); });
+    for_all(files, 1, run_, [&](Look* look) { add_text(*look, run_); });
     choice.read_for_text += std::ssize(files);
-    choice.without_text += std::ranges::count_if(files, [](FileMetadata* file) {
-      return !file->content_preview || trim(*file->content_preview).empty();
-    });
+    choice.without_text += std::ranges::count_if(
+        files, [](Look* look) { return trim(look->file.content_preview.value_or("")).empty(); });
   }
 
   ReadyConditions::Listener listener_for(const FileMetadata& file) const {
@@ -159,11 +189,17 @@ FileChoice choose_files(const Rule& rule, const std::vector<std::string>& paths,
     chooser.judge(std::span(in_scope).subspan(begin, std::min(batch, in_scope.size() - begin)), choice);
   }
 
-  const FactsNeeded for_actions = facts_needed(rule.actions);
+  const FactsInFile for_actions = facts_needed(rule.actions);
   if (!chooser.needs().inside && (for_actions.inside || for_actions.tags)) {
     for_all(choice.matched, files_per_thread(for_actions), run,
             [&](FileMetadata& file) { add_facts(file, for_actions); });
   }
+  // Else a photo that can't be read would go to "Undated".
+  std::erase_if(choice.matched, [&](const FileMetadata& file) {
+    const bool is_unread = for_actions.any() && for_actions.overlaps(unread_facts(file.path));
+    if (is_unread) leave_unread_file(file.path, choice);
+    return is_unread;
+  });
   return choice;
 }
 

@@ -23,7 +23,7 @@ struct FileChoice {
   struct Untaken {
     std::string path;
     std::string reason;
-    bool is_missing;  // Or it is no regular file.
+    bool is_missing;  // Or it is no regular file, or doesn't tell what the rule has to know.
   };
   std::vector<Untaken> untaken;
 

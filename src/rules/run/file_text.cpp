@@ -30,14 +30,14 @@ std::string plain_text(const FileMetadata& file) {
 }  // namespace
 
 std::optional<std::string> load_rule_file_content(const FileMetadata& file, const Run& run) {
-  if (file.size > kLargestReadFile || is_cloud_placeholder(file.path)) return std::nullopt;
-  try {
-    std::string text = std::ranges::count(kDocuments, to_lower(file.extension)) > 0 ? "" : plain_text(file);
-    if (text.empty()) text = extract_text_for_classification(file.path, kMostCharacters, run);
-    return text.empty() ? std::nullopt : std::optional(std::move(text));
-  } catch (const Error&) {  // It counts among the files without text, of which a preview tells.
+  if (file.size == 0) return std::nullopt;
+  if (file.size > kLargestReadFile) {
+    if (is_text_extractable(file.path)) throw Error("The file is too large to be read");
     return std::nullopt;
   }
+  std::string text = std::ranges::count(kDocuments, to_lower(file.extension)) > 0 ? "" : plain_text(file);
+  if (text.empty()) text = extract_text_for_classification(file.path, kMostCharacters, run);
+  return text.empty() ? std::nullopt : std::optional(std::move(text));
 }
 
 }  // namespace quorva::rules

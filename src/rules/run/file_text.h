@@ -9,7 +9,7 @@
 
 namespace quorva::rules {
 
-// Nothing for a file without text, and for one that is too large or can't be read. Throws only Stopped.
+// Nothing for a file without text. Throws Error for a text that is too large or can't be read, and Stopped.
 std::optional<std::string> load_rule_file_content(const FileMetadata& file, const Run& run);
 
 }  // namespace quorva::rules

@@ -34,7 +34,7 @@ FileMetadata file_named(const std::string& name) {
 
 bool matches(const ConditionGroup& group, const FileMetadata& file) {
   PatternBudget budget;
-  return ReadyConditions(group, *parse_rule_date("2024-12-01 12:00:00"), budget).group_matches(file);
+  return ReadyConditions(group, *parse_rule_date("2024-12-01 12:00:00"), budget).group_matches(file).value();
 }
 
 struct ConditionCase {
@@ -181,6 +181,28 @@ TEST(Conditions, NestInGroups) {
     EXPECT_EQ(matches(group, file_named("a")), holds) << json::to_json_string(group);
 }
 
+TEST(Conditions, OnWhatCannotBeReadLeaveTheMatchOpen) {
+  const Condition yes{"name", "is", "a"}, no{"name", "is", "b"};
+  Condition open{"content", "contains", "secret"};
+  open.negate = true;
+  const std::pair<ConditionGroup, std::optional<bool>> kCases[] = {
+      {{"ALL", {yes, open}}, std::nullopt},
+      {{"ALL", {open, no}}, false},
+      {{"ANY", {no, open}}, std::nullopt},
+      {{"ANY", {open, yes}}, true},
+      {{"NONE", {no, open}}, std::nullopt},
+      {{"NONE", {open, yes}}, false},
+      {{"ANY", {yes}, {{"NONE", {open}}}}, true},
+      {{"ALL", {yes}, {{"NONE", {{"camera_make", "exists"}}}}}, std::nullopt},
+  };
+  for (const auto& [group, matches] : kCases) {
+    PatternBudget budget;
+    const ReadyConditions conditions(group, local_now(), budget);
+    EXPECT_EQ(conditions.group_matches(file_named("a"), {.inside = true, .content = true}), matches)
+        << json::to_json_string(group);
+  }
+}
+
 TEST(Patterns, WithoutAnAnswerNeverCountAsFalse) {
   const FileMetadata file = file_named(std::string(60, 'a') + "!");
   EXPECT_THAT(
@@ -196,7 +218,7 @@ TEST(Patterns, ShareOneBudgetOverAllFiles) {
   for (int i = 0; i < 13; ++i) name += std::string(17, 'a') + "-";
   PatternBudget budget;
   const ReadyConditions slow({.conditions = {{"name", "regex", "(a+)+$"}}}, local_now(), budget);
-  EXPECT_FALSE(slow.group_matches(file_named(name)));
+  EXPECT_FALSE(slow.group_matches(file_named(name)).value());
   const auto many_more = [&] {
     for (int i = 0; i < 10'000; ++i) slow.group_matches(file_named(name));
   };

@@ -11,11 +11,13 @@
 #include "history/undo/undo_session.h"
 #include "os/file_tags.h"
 #include "rules/run/automation_guard.h"
+#include "rules/run/file_choice.h"
 #include "rules/run/preview.h"
 #include "rules/run/preview_summary.h"
 #include "rules/run/rule_run.h"
 #include "rules/run/rules_in_order.h"
 #include "rules/run/stored_rules.h"
+#include "tests/another_user.h"
 #include "tests/history/folder_test_base.h"
 #include "tests/rules/written.h"
 
@@ -191,6 +193,35 @@ TEST_F(Runs, TakeOnlyRegularFilesAndEachOnce) {
               ElementsAre("METADATA failed", "METADATA failed", "METADATA failed", "MOVE success"));
   EXPECT_THAT(result.missing_paths, ElementsAre((folder / "gone").native()));
   EXPECT_EQ(result.status, RunStatus::kPartial);
+}
+
+TEST_F(Runs, TakeNoFileForWhatTheyCouldNotReadInIt) {
+  for (const char* name : {"damaged.docx", "hay.txt", "photo.jpg"}) put(name, "hay");
+  put("latin.txt", "caf\xE9");
+  put("large.pdf", "");
+  fs::resize_file(folder / "large.pdf", 51 * 1024 * 1024);
+  fs::permissions(sandbox_.path(), fs::perms(0755));
+  fs::permissions(folder / "photo.jpg", fs::perms::owner_read);
+
+  const auto names_for = [&](const Rule& rule) {
+    const FileChoice choice = as_another_user([&] {
+      PatternBudget budget;
+      return choose_files(rule, all_files().paths, budget, Run());
+    });
+    Texts names;
+    for (const FileMetadata& file : choice.matched) names.push_back(file.name);
+    for (const auto& file : choice.untaken) names.push_back("! " + short_path(file.path));
+    return names;
+  };
+  const Action move = move_to("Old");
+  Rule not_secret = rule_of({{"content", "contains", "secret"}}, {move});
+  not_secret.conditions.op = "NONE";
+  EXPECT_THAT(names_for(not_secret), ElementsAre("hay.txt", "! photo.jpg"));
+  EXPECT_THAT(names_for(rule_of({{"ext", "is", "jpg"}, {"camera_make", "not_exists"}}, {move})),
+              ElementsAre("! photo.jpg"));
+  EXPECT_THAT(names_for(rule_of({{"ext", "is", "jpg"}}, {move_to("{exif_year|Undated}")})),
+              ElementsAre("! photo.jpg"));
+  EXPECT_THAT(names_for(rule_of({{"ext", "is", "jpg"}}, {move})), ElementsAre("photo.jpg"));
 }
 
 TEST_F(Runs, FollowNoLinkIntoOrOutOfAProtectedFolder) {
