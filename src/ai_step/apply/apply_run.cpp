@@ -148,7 +148,8 @@ void close_run(Database& db, const std::string& space_id, const AiStepApplyResul
   try {
     Connection(db).transaction([&] {
       close_applied_run(db, result);
-      if (result.has_filed()) record_ai_step_success(db, space_id);
+      // What only rules have filed is no reason to trust the model.
+      if (result.ai_files_moved > 0) record_ai_step_success(db, space_id);
     });
   } catch (const DatabaseError& error) {
     // The person must hear what has moved all the same. The next start closes the run.

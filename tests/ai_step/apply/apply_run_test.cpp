@@ -57,16 +57,18 @@ TEST_F(Apply, AnotherFileUnderTheProposedNameStays) {
   EXPECT_THAT(on_disk(), ElementsAre("Letters/a.txt", "scan.txt"));
 }
 
-TEST_F(Apply, OneThatFilesNothingUnlocksNothing) {
+TEST_F(Apply, WithoutAFileOfTheModelItUnlocksNothing) {
   model_says("{'*': 'Letters'}");
   EXPECT_EQ(step.apply({preview({"a.txt"}).run_id, Texts{"none"}}, run).status, AiStepRunStatus::kApplied);
+  add_rule("pdf", {move_to("Invoices")});
+  EXPECT_EQ(step.apply({preview({"i.pdf"}).run_id}, run).rule_files_processed, 1u);
 
   std::filesystem::create_directories(sandbox / "Outside");
   std::filesystem::create_directory_symlink(sandbox / "Outside", root + "/Letters");
   const AiStepApplyResult result = step.apply({preview({"a.txt"}).run_id}, run);
   EXPECT_EQ(result.status, AiStepRunStatus::kFailed);
   EXPECT_THAT(result.error.value(), HasSubstr("leads out of"));
-  EXPECT_THAT(on_disk(), ElementsAre("a.txt"));
+  EXPECT_THAT(on_disk(), ElementsAre("Invoices/i.pdf", "a.txt"));
   EXPECT_EQ(status().config.approved_batches, 0);
 }
 
