@@ -72,17 +72,18 @@ void add_events(CommandTable& table) {
 void add_commands(CommandTable& table) {
   add_events(table);
   table.quick("get_spaces", {"spaces"}, [](Spaces& spaces) { return spaces.list().all(); });
-  table.quick("create_space", {"spaces", "..."}, &create_space);
-  table.quick("update_space", {"spaces", "space"}, [](Spaces& spaces, Space space) {
+  // No quick ones: the disk of the folder may be slow, and a large folder takes the index a while to forget.
+  table.task("create_space", {"spaces", "..."}, &create_space);
+  table.task("update_space", {"spaces", "space"}, [](Spaces& spaces, Space space) {
     spaces.update_space(space);
     return space;
   });
-  table.quick("delete_space", {"spaces", "spaceId"},
-              [](Spaces& spaces, std::string id) { spaces.delete_space(id); });
-  table.quick("pause_space", {"spaces", "spaceId"},
-              [](Spaces& spaces, std::string id) { spaces.set_paused(id, true); });
-  table.quick("resume_space", {"spaces", "spaceId"},
-              [](Spaces& spaces, std::string id) { spaces.set_paused(id, false); });
+  table.task("delete_space", {"spaces", "spaceId"},
+             [](Spaces& spaces, std::string id) { spaces.delete_space(id); });
+  table.task("pause_space", {"spaces", "spaceId"},
+             [](Spaces& spaces, std::string id) { spaces.set_paused(id, true); });
+  table.task("resume_space", {"spaces", "spaceId"},
+             [](Spaces& spaces, std::string id) { spaces.set_paused(id, false); });
   table.task("trigger_space_sort", {"spaces", "spaceId"}, &trigger_space_sort);
   table.quick("get_watcher_status", {"spaces"}, [](Spaces& spaces) { return spaces.watcher_counters(); });
 }

@@ -36,7 +36,11 @@ void Spaces::hand_leftovers_to(LeftoverTaker taker) {
 }
 
 void Spaces::start_watching(const InBackground& in_background) {
-  for (const Space& space : list_.all()) follow(space);
+  SpaceWatches::Folders folders;
+  for (const Space& space : list_.all()) {
+    if (space.wants_watching()) folders.emplace(space.id, space.folder_path);
+  }
+  watcher_->watches.start_space_watchers(folders);
   in_background("watch-events", [this](const Run& run) { watcher_->consumer.consume(run); });
   in_background("watch-lookout", [this](const Run& run) { watcher_->watches.keep_looking(run); });
   in_background("watch-notices", [this](const Run& run) { watcher_->notices.watcher_notices_loop(run); });
@@ -82,7 +86,9 @@ void Spaces::delete_space(const std::string& id) {
 }
 
 void Spaces::follow(const Space& space) {
-  if (space.wants_watching()) return watcher_->watches.start_space_watcher(space.id, space.folder_path);
+  if (space.wants_watching()) {
+    return watcher_->watches.start_space_watchers({{space.id, space.folder_path}});
+  }
   watcher_->watches.stop_space_watcher(space.id);
 }
 

@@ -218,6 +218,32 @@ test("a new folder counts at once, and is watched again after a restart", async 
   ]);
 });
 
+test("a share whose server is gone holds up neither the start nor a pause", async () => {
+  const { home, quorva, space, folder } = await startWatching();
+  const share = `${home}/Share`;
+  fs.mkdirSync(share);
+  const away = await addSpace(quorva, share, { ruleIds: space.ruleIds });
+  await quorva.kill();
+
+  write(home, { silent: "" });
+  const again = await startQuorva(home, { slowDisk: true });
+  const status = () => again.call("get_watcher_status", {});
+  const unwatched = { [away.id]: expect.stringContaining("its drive does not answer") };
+  expect(await status()).toMatchObject({ active_spaces: 1, unwatched });
+  await again.call("pause_space", { spaceId: away.id });
+  await again.call("resume_space", { spaceId: away.id });
+  expect(await status()).toMatchObject({ unwatched });
+  write(home, { "Inbox/a.pdf": "a" });
+  await settle(again, folder);
+  expect(filesIn(folder)).toEqual(["Filed/a.pdf"]);
+
+  fs.rmSync(`${home}/silent`);
+  await expect.poll(async () => (await status()).active_spaces).toBe(2);
+  write(share, { "b.pdf": "b" });
+  await settle(again, share);
+  expect(filesIn(share)).toEqual(["Filed/b.pdf"]);
+});
+
 test("a folder in the trash is not watched, and is again when it is back", async () => {
   const { home, folder, quorva, space, settled, status } = await startWatching();
   fs.renameSync(folder, `${home}/Trash`);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/log.h"
+#include "base/thread.h"
 #include "files/paths/file_paths.h"
 #include "files/paths/skip_rules.h"
 #include "os/system_error.h"
@@ -18,8 +19,11 @@ using namespace std::chrono_literals;
 constexpr auto kLookForGoneFolder = 5s;
 constexpr auto kLookAtWatchedFolder = 30s;
 constexpr auto kNothingToLookAt = 24h;
+constexpr auto kLongestWaitForDisks = 2s;
 
 constexpr std::string_view kGoneReason = "it was moved or deleted, or its drive is not connected";
+
+constexpr std::string_view kSilentReason = "its drive does not answer";
 
 std::string failed_to_watch(const std::string& folder, std::string_view reason) {
   return fmt::format("Failed to watch {}: {}", folder, reason);
@@ -38,12 +42,39 @@ bool is_mount_point(const std::string& folder, const FileFacts& facts) {
   return parent && parent->volume != facts.volume;
 }
 
+// On a thread of its own, which nobody waits for at the end.
+std::future<void> ask_disk_for(const std::string& folder) {
+  const auto question =
+      std::make_shared<std::packaged_task<void()>>([folder] { (void)file_facts_behind_links(folder); });
+  std::future<void> answer = question->get_future();
+  try {
+    start_thread("watch-ask", [question] { (*question)(); }).detach();
+  } catch (const Error&) {
+    (*question)();  // There are no more threads.
+  }
+  return answer;
+}
+
 }  // namespace
 
-void SpaceWatches::start_space_watcher(const std::string& id, const std::string& folder) {
+void SpaceWatches::start_space_watchers(const Folders& folders) {
   const std::lock_guard lock(mutex_);
-  const auto [watch, is_new] = watches_.try_emplace(id, Watch{folder});
-  if (is_new) begin(id, watch->second);
+  std::vector<decltype(watches_)::iterator> started;
+  for (const auto& [id, folder] : folders) {
+    const auto [watch, is_new] = watches_.try_emplace(id, Watch{folder});
+    if (!is_new) continue;
+    watch->second.answer = ask_disk_for(folder);
+    started.push_back(watch);
+  }
+  const auto end = std::chrono::steady_clock::now() + kLongestWaitForDisks;  // The real one: disks go by it.
+  for (const auto& watch : started) {
+    auto& [id, space] = *watch;
+    if (space.answer.wait_until(end) == std::future_status::ready) {
+      begin(id, space);
+    } else {
+      set_problem(id, Problem{failed_to_watch(space.folder, kSilentReason), true});
+    }
+  }
 }
 
 void SpaceWatches::stop_space_watcher(const std::string& id) {
@@ -72,7 +103,9 @@ void SpaceWatches::keep_looking(const Run& run) {
 
     std::vector<std::pair<std::string, std::string>> folders;
     std::unique_lock lock(mutex_);
-    for (const auto& [id, watch] : watches_) folders.emplace_back(id, watch.folder);
+    for (const auto& [id, watch] : watches_) {
+      if (watch.has_answer()) folders.emplace_back(id, watch.folder);
+    }
     lock.unlock();
     for (const auto& [id, folder] : folders) look_at(id, folder);
   }

@@ -2,6 +2,7 @@
 // mounted yet) is looked for until it is back; what came meanwhile is no arrival. Any thread may call.
 #pragma once
 
+#include <future>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -20,8 +21,10 @@ class SpaceWatches {
  public:
   SpaceWatches(EventQueue& queue, Events& events) : queue_(queue), events_(events) {}
 
-  // Changes nothing for a Space that is started. Never fails: the status tells the reason.
-  void start_space_watcher(const std::string& id, const std::string& folder);
+  // Changes nothing for Spaces that are started. Never fails: the status tells the reason. Waits only a
+  // moment for the disks: a share whose server is gone can take for ever, and is watched once it answers.
+  using Folders = std::map<std::string, std::string>;  // By the ids of their Spaces.
+  void start_space_watchers(const Folders& folders);
   // Nothing of this Space is filed or indexed after it.
   void stop_space_watcher(const std::string& id);
   bool has_problem(const std::string& id) const;
@@ -38,6 +41,9 @@ class SpaceWatches {
     std::unique_ptr<TreeWatch> tree = nullptr;
     FileFacts root = {};
     bool is_mount_point = false;
+    std::future<void> answer = {};  // Of the disk, which was asked for the folder when the Space was started.
+
+    bool has_answer() const { return answer.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }
   };
   struct Problem {
     std::string reason;
