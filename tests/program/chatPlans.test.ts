@@ -153,7 +153,7 @@ test("a folder that Quorva watches, or one that holds it, is left out of a move"
     await quorva.call("create_space", { name, folderPath: `${folder}/${name}`, prompt: "", kgIngest: false });
   await propose(tool("plan_moves", { moves: ["a", "b", "c"].map((item) => ({ item, to: "Archive" })) }));
   await press(window, "Apply plan");
-  await window.getByText("Done.").waitFor();
+  await window.getByText("Done. Moved").waitFor();
   expect(await window.getByRole("log").innerText()).toMatch(/left out “a”.*left out “b”/s);
   expect(Object.keys(contentsOf(folder))).toEqual(["Archive/c/3.txt", "a/1.txt", "b/in/2.txt"]);
 });
