@@ -11,6 +11,10 @@ namespace {
 
 constexpr std::string_view kPromptPrefix = "Rule: ";
 
+bool is_prompt_of(const std::string& rule_id, std::string_view prompt) {
+  return prompt.starts_with(kPromptPrefix) && prompt.ends_with("(" + rule_id + ")");
+}
+
 }  // namespace
 
 std::string history_prompt(const Rule& rule) {
@@ -18,9 +22,13 @@ std::string history_prompt(const Rule& rule) {
 }
 
 bool already_processed_by_rule(Database& db, const std::string& rule_id, const FileMetadata& file) {
-  return was_placed_by(db, file.path, file.size, [&](std::string_view prompt) {
-    return prompt.starts_with(kPromptPrefix) && prompt.ends_with("(" + rule_id + ")");
-  });
+  return was_placed_by(db, file.path, file.size,
+                       [&](std::string_view prompt) { return is_prompt_of(rule_id, prompt); });
+}
+
+bool is_place_of_own_output(Database& db, const std::string& rule_id, const std::string& path) {
+  const std::optional<LastMoveInto> move = operations_into_path(db, path);
+  return move && is_prompt_of(rule_id, move->prompt.value_or(""));
 }
 
 bool was_only_renamed_by_rule(Database& db, const std::string& path) {

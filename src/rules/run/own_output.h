@@ -16,6 +16,9 @@ std::string history_prompt(const Rule& rule);  // "Rule: Invoices (<id>)"
 // Throws DatabaseError: without History's answer the run could change a file a second time.
 bool already_processed_by_rule(Database& db, const std::string& rule_id, const FileMetadata& file);
 
+// Whether the rule has put a file just there, whatever was written to it since. Throws DatabaseError.
+bool is_place_of_own_output(Database& db, const std::string& rule_id, const std::string& path);
+
 // Whether the last thing that happened to the file is that some rule gave it this name where it lay.
 bool was_only_renamed_by_rule(Database& db, const std::string& path);
 

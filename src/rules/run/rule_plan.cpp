@@ -62,6 +62,11 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
     plan.without_entities = std::ssize(matched) - std::ssize(entities);
   }
 
+  // In a watched folder each save of a note would else give it a longer name, under the editor's hands.
+  const auto is_own_output = [&](const FileMetadata& file) {
+    return already_processed_by_rule(db, *rule.id, file) ||
+           (input.is_unattended && is_place_of_own_output(db, *rule.id, file.path));
+  };
   SafeDestinations destinations;
   const auto check_folder = [&](const std::string& folder) {
     destinations.validate_move_destination(folder);
@@ -70,7 +75,7 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
   for (const FileMetadata& file : matched) {
     if (run.stopped()) throw Stopped();
     PlannedFile& planned = plan.files.emplace_back(PlannedFile{file.path});
-    planned.is_own_output = may_meet_own_output && already_processed_by_rule(db, *rule.id, file);
+    planned.is_own_output = may_meet_own_output && is_own_output(file);
     if (planned.is_own_output) continue;
     const auto own = entities.find(file.path);
     const TemplateValues values{file, own == entities.end() ? none : own->second, places};

@@ -148,6 +148,24 @@ TEST_F(Runs, KnowTheirOutputAfterOtherMovesButNotAfterAnEditOrUndo) {
   EXPECT_THAT(tree(), ElementsAre("Old/a++.txt: b"));
 }
 
+TEST_F(Runs, ThatNobodyStartedKnowTheirOutputAlsoAfterAnEdit) {
+  const auto run_unattended = [&](const std::string& id) {
+    RuleInput input = all_files();
+    input.is_unattended = true;
+    return run(id, input);
+  };
+  put("a.txt", "a");
+  const std::string id = save_for_all({rename_to("new {stem}")});
+  const std::string session = run_unattended(id).session_id;
+  put("new a.txt", "edited");
+  EXPECT_EQ(run_unattended(id).files.already_processed, 1);
+  EXPECT_THAT(tree(), ElementsAre("new a.txt: edited"));
+
+  undo(session);
+  put("a.txt", "edited again");
+  EXPECT_EQ(run_unattended(id).files.processed, 1);
+}
+
 TEST_F(Runs, AreRefusedBeforeAnythingChanges) {
   put("a.txt", "a");
   put(std::string(60, 'a') + "!.txt", "b");
