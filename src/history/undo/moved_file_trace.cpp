@@ -42,20 +42,22 @@ bool leads_to(Database& db, const FileOperation& operation, const fs::path& path
                              [&](const HistoryStep& step) { return step.operation.id == operation.id; });
 }
 
-// Whether the file had been there before it came to the place from which the run took it.
-bool is_home_location(Database& db, const FileOperation& operation, const fs::path& path) {
-  return std::ranges::any_of(file_history_by_path(db, operation.source_path, operation.created_at),
-                             [&](const HistoryStep& step) { return step.operation.source_path == path; });
+// Beside that place, where an undo puts a file whose place is taken.
+bool was_restored_beside(Database& db, const std::string& place, const fs::path& path) {
+  const std::string restored = restored_name(place, 1);
+  const std::string start = restored.substr(0, restored.rfind(')'));
+  return path.native().starts_with(start) && last_operation_type_into_path(db, path.native());
 }
 
+// Whether the run has taken the file from there, or the file had been there even before. An earlier undo may
+// have put it farther back than the run had found it.
 bool is_home(Database& db, const FileOperation& operation, const fs::path& path) {
-  if (same_file_path(path, operation.source_path)) return true;
-  // Where an undo puts a file whose place is taken.
-  const std::string restored = restored_name(operation.source_path, 1);
-  const std::string start = restored.substr(0, restored.rfind(')'));
-  const bool has_name_of_restored = path.native().starts_with(start);
-  return (has_name_of_restored && last_operation_type_into_path(db, path.native())) ||
-         is_home_location(db, operation, path);
+  const auto is_at = [&](const std::string& place) {
+    return same_file_path(path, place) || was_restored_beside(db, place, path);
+  };
+  return is_at(operation.source_path) ||
+         std::ranges::any_of(file_history_by_path(db, operation.source_path, operation.created_at),
+                             [&](const HistoryStep& step) { return is_at(step.operation.source_path); });
 }
 
 // --- Copies that the duplicate finder has set aside: another equal file may lie in their place ---

@@ -135,6 +135,16 @@ TEST_F(UndoSessionTest, FollowsFilesThatLaterSortsMoved) {
   EXPECT_THAT(tree(), testing::IsSupersetOf({"a: a", "b: b"}));
 }
 
+TEST_F(UndoSessionTest, AFileThatCameBackBesideItsFirstPlaceStaysThere) {
+  put("a", "a");
+  const std::string first = sort({{"a", "x/a"}});
+  const std::string second = sort({{"x/a", "y/a"}});
+  put("a", "new");
+  undo(first, "rename_on_restore");
+  EXPECT_EQ(undo(second).files_restored, 1);
+  EXPECT_THAT(tree(), ElementsAre("a (restored): a", "a: new"));
+}
+
 TEST_F(UndoSessionTest, FollowsFoldersThatMovedAndCameBack) {
   put("a", "a");
   put("b", "b");
