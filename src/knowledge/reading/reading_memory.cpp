@@ -34,15 +34,17 @@ struct IndexRow {
   uint64_t size = 0;
   int64_t version = 0;
   std::optional<std::string> hash;
+  std::string indexed_at;
 };
 
 std::optional<IndexRow> index_row(const Connection& db, std::string_view path) {
   try {
     return db.first(
-        "SELECT mtime_epoch, file_size, extraction_version, content_hash FROM file_index WHERE file_path = ?",
+        "SELECT mtime_epoch, file_size, extraction_version, content_hash, last_indexed_at FROM file_index"
+        " WHERE file_path = ?",
         [](const Row& row) {
           return IndexRow{row.integer(0), static_cast<uint64_t>(row.integer(1)), row.integer(2),
-                          row.maybe_text(3)};
+                          row.maybe_text(3), row.text(4)};
         },
         path);
   } catch (const DatabaseError&) {
@@ -50,10 +52,17 @@ std::optional<IndexRow> index_row(const Connection& db, std::string_view path) {
   }
 }
 
+// Times are kept in whole seconds. So a file that was read in the second of an edit may have had another one
+// since that its time doesn't show.
+bool may_hide_edit(const IndexRow& row) {
+  const auto indexed_at = parse_time(row.indexed_at);
+  return row.hash && indexed_at && unix_millis(*indexed_at) / 1000 <= row.mtime;
+}
+
 // A file that was only touched gets its new time, so that it is hashed once.
 bool is_unchanged(Database& database, const FileState& file, const IndexRow& row) {
   if (row.size != file.size) return false;
-  if (row.mtime == file.mtime) return true;
+  if (row.mtime == file.mtime && !may_hide_edit(row)) return true;
   if (!row.hash || row.hash != file_content_hash(file.path)) return false;
   upsert_indexed_file(database, file.path, "", file.mtime, file.size, row.version);
   return true;
@@ -117,6 +126,11 @@ IngestClass classify_for_ingest(Database& database, const FileState& file, const
   if (!is_outdated && load_ingest_attempt(db, file, ocr)) return IngestClass::kUnreadable;
   return is_known && row->hash && row->version == kWordsOnlyVersion ? IngestClass::kWordsOnly
                                                                     : IngestClass::kIngest;
+}
+
+bool has_hidden_edit(Database& database, const FileState& file) {
+  const std::optional<IndexRow> row = index_row(database, file.path);
+  return row && may_hide_edit(*row) && row->hash != file_content_hash(file.path);
 }
 
 bool failures_suppress_retry(const Connection& db, const FileState& file, const OcrConditions& ocr) {

@@ -39,8 +39,11 @@ enum class IngestClass {
   kWordsOnly,   // Unchanged, and waits for its card.
   kIngest,
 };
-// Opens the file only when its time has changed and its size has not.
+// Opens the file only when its size is that of its row, and its time is another or can't tell.
 IngestClass classify_for_ingest(Database& database, const FileState& file, const OcrConditions& ocr);
+
+// Of a file that has the time and size of its row: whether it was edited after all since it was read.
+bool has_hidden_edit(Database& database, const FileState& file);
 
 // Whether it has failed too often as it is now.
 bool failures_suppress_retry(const Connection& db, const FileState& file, const OcrConditions& ocr);

@@ -27,8 +27,10 @@ bool has_no_words(const ReadingRecord& reading) {
 
 FileIndexing::Outcome FileIndexing::index_file(const ChangedFile& file, const Run& run) {
   try {
+    if (!is_indexable(file)) return Outcome::kNotIndexed;
     // Another Space or a re-index may have read it first.
-    if (!is_indexable(file) || is_indexed_as(db_, file.path, file.facts)) return Outcome::kNotIndexed;
+    const bool is_known = is_indexed_as(db_, file.path, file.facts) && !has_hidden_edit(db_, state_of(file));
+    if (is_known) return Outcome::kNotIndexed;
     if (adopt_time_of_same_content(file)) return Outcome::kOnlyTouched;
     return wants_reading(file) && read(file, run) ? Outcome::kIndexed : Outcome::kNotIndexed;
   } catch (const DatabaseError& error) {

@@ -63,6 +63,20 @@ TEST_F(Reading, AFileIsReadAgainOnlyWhenItsBytesHaveChanged) {
   EXPECT_EQ(class_of(file), IngestClass::kUnreadable);
 }
 
+TEST_F(Reading, AnEditInTheSecondOfTheReadingIsSeenAlthoughTimeAndSizeStay) {
+  const FixedClock clock(wall_now());
+  const std::string file = box_.write("a.txt", kLetter);
+  const auto time = std::chrono::file_clock::from_sys(wall_now());
+  std::filesystem::last_write_time(file, time);
+  read(file);
+  EXPECT_EQ(class_of(file), IngestClass::kUnchanged);
+
+  box_.write("a.txt", "A letter that is lost enough");
+  std::filesystem::last_write_time(file, time);
+  EXPECT_TRUE(has_hidden_edit(*database_, state_of(file)));
+  EXPECT_EQ(class_of(file), IngestClass::kIngest);
+}
+
 TEST_F(Reading, TimeThatRunsOutAtTheModelIsNoStrikeAndKeepsTheWords) {
   while_asked_ = [](const quorva::Run& run) {
     run.stop("time limit");
