@@ -16,6 +16,7 @@ const kCheckedWidth = 1200; // At which axe-core looks for what keeps people out
 const kSettled = 500; // ms. Until answers have come, and notices are built.
 
 const wanted = states.filter(({ name }) => name.includes(process.argv[2] ?? ""));
+const language = process.env.LOCALE ?? "en";
 const sizes = kSizes.filter(([width]) => width === Number(process.env.WIDTH ?? width));
 if (wanted.length === 0) throw new Error(`No state has "${process.argv[2]}" in its name`);
 
@@ -48,6 +49,9 @@ async function take(browser, address, { name, path, core = () => {}, steps }, [w
     console.error(`${name}: ${error.message}`); // The picture shows how far it came.
     process.exitCode = 1;
   }
+  // The steps know English labels, so the language changes only now, as if by the settings in another window.
+  const change = { key: "quorva_ui_locale", newValue: language };
+  await page.evaluate((change) => dispatchEvent(new StorageEvent("storage", change)), change);
   await page.waitForTimeout(kSettled);
   const file = `${name}-${width}-${theme}.png`;
   await page.screenshot({ path: `${kFolder}/${file}` });

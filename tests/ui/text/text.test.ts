@@ -40,7 +40,12 @@ test.for<[Locale, string, Parameters | undefined, string]>([
   ["en", "toast.dismissAll", { total: 3 }, "Dismiss all ({count})"],
   ["en", "toast.dismissAll", undefined, "Dismiss all ({count})"],
   ["es", "nowhere.at.all", undefined, "nowhere.at.all"],
-  ["ko", "uiux.nav.activity", undefined, "Activity"],
+  [
+    "ko",
+    "uiux.search.actionError",
+    undefined,
+    "Could not open this file location. It may have moved or become unavailable.",
+  ],
 ])("in %s, %s with %j reads %j", async ([locale, key, parameters, text]) => {
   const texts = locale === "en" ? {} : (await import(`../../../ui/text/languages/${locale}.json`)).default;
   expect(translate({ locale, texts }, key as TextKey, parameters)).toBe(text);

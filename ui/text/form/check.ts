@@ -1,13 +1,15 @@
 // Holds a translation against the English texts. The build fails on what this finds.
 
-// These tables stay English.
-const kEnglishOnly = ["chatHome.", "uiux.", "syncSettings."];
+// These tables stay English, but for the menu and the status bar: translated texts name what stands there.
+const kEnglishOnly = /^(chatHome|uiux|syncSettings)\./;
+const kFrame =
+  /^(chatHome\.shell|uiux\.nav|uiux\.settings\.ai(Label|Subtitle)|uiux\.folders\.(active|paused|unwatched|none))\b/;
 
 type Texts = Record<string, string>;
 
 /** Answers a line for each key that is missing, is not needed, or has other placeholders. */
 export function faults(english: Texts, translated: Texts): string[] {
-  const core = Object.keys(english).filter((key) => !kEnglishOnly.some((table) => key.startsWith(table)));
+  const core = Object.keys(english).filter((key) => !kEnglishOnly.test(key) || kFrame.test(key));
   const unknown = Object.keys(translated).filter((key) => !core.includes(key));
   return [
     ...core.filter((key) => !translated[key]).map((key) => `${key} is missing`),
