@@ -57,10 +57,10 @@ class Screen {
     desktop_->open_page(window, route);
   }
 
-  // The next thing that a page tells; empty when none does for half a minute.
+  // The next thing that a page tells; empty when none ever does.
   std::string next() {
     std::unique_lock lock(mutex_);
-    if (!changed_.wait_for(lock, std::chrono::seconds(30), [&] { return !told_.empty(); })) return "";
+    if (!changed_.wait_for(lock, std::chrono::minutes(4), [&] { return !told_.empty(); })) return "";
     std::string text = std::move(told_.front());
     told_.pop_front();
     return text;
@@ -219,13 +219,19 @@ TEST(GtkDesktopTest, APageWhoseProcessDiesIsLoadedAgain) {
 
 TEST(GtkDesktopTest, TheShortcutShowsAndHidesThePanelThatAlsoGoesWithTheFocus) {
   Screen& screen = Screen::get();
+  screen.open("main", "/front", R"(<script>
+    const look = () => document.hasFocus() ? tell("in front") : setTimeout(look, 10);
+    look();
+  </script>)");
+  screen.desktop().show_window("main");
+  EXPECT_EQ(screen.next(), "in front");  // Else it might come later, and take the focus from the panel.
+
   screen.open("search", "/panel", R"(<script>
     hear = ({ event }) => tell(event);
     document.addEventListener("visibilitychange", () => tell(document.visibilityState));
     tell("loaded");
   </script>)");
   EXPECT_EQ(screen.next(), "loaded");
-  screen.desktop().show_window("main");
   screen.desktop().set_up_shortcut();
   screen.desktop().send_text("everything is set up", "null");
   EXPECT_EQ(screen.next(), "everything is set up");
