@@ -354,11 +354,11 @@ class HttpResponse::Exchange {
     if (run_.stopped()) throw Stopped();
     const size_t had = transfer_->received.size();
     const bool had_head = transfer_->has_head;
+    const SteadyTime now = steady_now();  // Before the look: what comes while we are held up is in time.
     int running = 0;
     curl_multi_perform(transfer_->multi.get(), &running);
     if (running == 0) return finish();
 
-    const SteadyTime now = steady_now();
     const bool has_more = transfer_->received.size() != had || transfer_->has_head != had_head;
     if (has_more || has_sent_more() || !transfer_->connected) last_moved_ = now;
     const SteadyTime limit = next_limit();

@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <netdb.h>
 
+#include <atomic>
 #include <future>
 #include <latch>
 #include <mutex>
@@ -187,6 +188,7 @@ class HangingCallTest : public testing::Test {
  protected:
   std::unique_lock<std::mutex> no_names{name_server};
   std::counting_semaphore<> asked{0};  // So many requests have reached a server.
+  std::atomic<int> said = 0;           // So many lines has the one that talks on sent.
   FullPort full;
   RawServer silent{[this](Caller& caller) {
     caller.read_request();
@@ -203,8 +205,7 @@ class HangingCallTest : public testing::Test {
     caller.read_request();
     asked.release();
     caller.send(kHead);
-    for (int i = 0; i < 1'000'000'000 && caller.send("and so on\n"); ++i) {
-    }
+    while (said < 1'000'000'000 && caller.send("and so on\n")) ++said;
   }};
 };
 
@@ -240,7 +241,10 @@ TEST_F(HangingCallTest, EveryPhaseHasItsTimeLimit) {
     FixedClock clock(wall_now());
     auto call = std::async(std::launch::async, [&] { return outcome({.url = url, .limits = limits}); });
     if (is_heard) asked.acquire();  // Or it would still be connecting when the time passes.
-    while (call.wait_for(1ms) != std::future_status::ready) clock.advance(10s);
+    for (int said_before = 0; call.wait_for(1ms) != std::future_status::ready;) {
+      // However busy the computer is, time passes only while the one that talks on does so.
+      if (url != talks_on.url() || said > std::exchange(said_before, said)) clock.advance(10s);
+    }
     EXPECT_EQ(call.get(), failure) << url;
   }
 }
