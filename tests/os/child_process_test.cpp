@@ -72,22 +72,25 @@ TEST(ChildProcess, AProgramThatReadsNothingDoesNotEndOurs) {
 }
 
 TEST(ChildProcess, StopAndTimeLimitEndAllThatItStarted) {
-  const std::string script = "sleep 1000 & echo $!; wait";
+  const Sandbox folder;
+  ChildCommand endless = shell("sleep 1000 & echo $!; touch begun; wait");
+  endless.folder = folder.path();
 
   quorva::Run run;  // The test itself has a Run, too.
   std::thread stopper([&] {
-    std::this_thread::sleep_for(200ms);
+    while (!std::filesystem::exists(folder / "begun")) std::this_thread::sleep_for(5ms);
     run.stop("enough");
   });
-  const ChildResult stopped = run_child(shell(script), run);
+  const ChildResult stopped = run_child(endless, run);
   stopper.join();
   EXPECT_EQ(stopped.end, End::kStopped);
   EXPECT_TRUE(ends_soon(stopped.output));
 
-  ChildCommand slow = shell(script);
-  slow.time_limit = 200ms;
-  const ChildResult late = run_alone(slow);
-  EXPECT_EQ(late.end, End::kOutOfTime);
+  ChildResult late;
+  for (endless.time_limit = 100ms; late.output.empty(); *endless.time_limit *= 2) {  // It shall have begun.
+    late = run_alone(endless);
+    ASSERT_EQ(late.end, End::kOutOfTime);
+  }
   EXPECT_TRUE(ends_soon(late.output));
 }
 
