@@ -276,14 +276,22 @@ LedgerMoveResult LedgerRun::carry_out(Row& row, const Group& group, const Run& r
   if (move.may_move && !move.may_move()) return failed({State::kNotAllowed, move.from});
   try {
     remove_stale_rows();
-    if (const auto error = make_folder(row.target.parent_path())) {
-      return failed(failure(move, Step::kMakeFolder, error));
-    }
     for (int names = 1;; ++names) {
+      const fs::path folder = row.target.parent_path();
+      if (!ready_folders_.contains(folder)) {
+        if (const auto error = make_folder(folder)) return failed(failure(move, Step::kMakeFolder, error));
+        ready_folders_.insert(folder);
+      }
       const std::error_code error = move.if_taken == LedgerMove::IfTaken::kReplace
                                         ? replace_file_with_retry(move.from, row.target, run)
                                         : move_file_with_retry(move.from, row.target, run);
       if (!error) break;
+      // A run beside this one, or a person, has removed the folder while it was empty.
+      const bool is_folder_gone = error == std::errc::no_such_file_or_directory && file_facts(move.from);
+      if (is_folder_gone && names < kNamesTried) {
+        ready_folders_.erase(folder);
+        continue;
+      }
       const bool may_have_another = move.if_taken == LedgerMove::IfTaken::kFreeName && names < kNamesTried;
       if (error != std::errc::file_exists || !may_have_another) {
         return failed(failure(move, Step::kMove, error));

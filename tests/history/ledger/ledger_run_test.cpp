@@ -133,6 +133,16 @@ TEST_F(LedgerRunTest, ANameThatSomebodyTakesMeanwhileIsNotOverwritten) {
   EXPECT_THAT(rows("s"), ElementsAre("a -> x/a", "b -> x/b (1)"));
 }
 
+TEST_F(LedgerRunTest, AFolderThatSomebodyRemovesMeanwhileIsMadeAgain) {
+  for (const char* name : {"a", "b"}) put(name, name);
+  LedgerRun run(*db, entry());
+  run.move_all({move("a", "x/a"), move("b", "x/b")}, {}, [&](size_t i, const LedgerMoveResult& result) {
+    EXPECT_EQ(result.state, State::kMoved) << result.reason;
+    if (i == 0) fs::remove_all(folder / "x");
+  });
+  EXPECT_THAT(tree(), ElementsAre("x/b: b"));
+}
+
 TEST_F(LedgerRunTest, NothingMovesThatHistoryCannotRecord) {
   put("a", "a");
   put("b", "b");
