@@ -107,14 +107,15 @@ std::set<std::string> collect_original_paths(const json::Value::Array& files, co
 std::vector<PlannedCopy> plan_copies(const std::vector<BackupSource>& sources, const fs::path& folder,
                                      std::set<std::string> originals) {
   std::vector<PlannedCopy> plan;
+  plan.reserve(sources.size());
   for (const auto& [current, original] : sources) {
-    const fs::path relative =
+    fs::path relative =
         plain_relative_path(relative_path_under(original, folder).value_or(original.filename()));
     if (relative.empty() || !is_text(original) || originals.contains(original)) continue;
     const auto size = size_in_backup(current);
     if (!size) continue;
     originals.insert(original);
-    plan.push_back({current, relative, original, *size});
+    plan.push_back({current, std::move(relative), original, *size});
   }
   return plan;
 }
@@ -264,9 +265,9 @@ BackupError copy_error(const std::vector<std::string>& errors, size_t planned, s
 }  // namespace
 
 std::optional<uint64_t> size_in_backup(const fs::path& file) {
-  const auto facts = file_facts(file);
-  if (!facts || facts->kind != FileKind::kFile || is_cloud_placeholder(file)) return std::nullopt;
-  return facts->size;
+  const auto details = own_file_details(file);
+  if (!details || details->kind != FileKind::kFile || details->is_cloud_placeholder) return std::nullopt;
+  return details->size;
 }
 
 PresortBackup create_presort_backup(const std::string& session_id, const fs::path& folder,
@@ -328,10 +329,12 @@ PresortBackup create_presort_backup(const std::string& session_id, const fs::pat
       errors.push_back(fmt::format("{}: {}", planned.relative.native(), error.message()));
       continue;
     }
-    files.push_back(json::Value::Object{{"original_path", planned.original},
-                                        {"path", planned.relative.native()},
-                                        {"size", stored.size},
-                                        {"stored", stored.place.native()}});
+    json::Value::Object file;
+    file["original_path"] = planned.original;
+    file["path"] = planned.relative.native();
+    file["size"] = stored.size;
+    file["stored"] = stored.place.native();
+    files.push_back(std::move(file));
   }
   if (!errors.empty()) throw copy_error(errors, plan.size(), first_error);
 
@@ -362,6 +365,7 @@ PresortBackup backup_with_history(Database& db, const std::string& session_id, c
   for (const fs::path& file : files) originals.try_emplace(file, file);
 
   std::vector<BackupSource> sources;
+  sources.reserve(originals.size());
   for (const auto& [current, original] : originals) sources.push_back({current, original});
   return create_presort_backup(session_id, folder, sources, limit, run, tell);
 }

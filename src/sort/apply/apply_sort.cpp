@@ -132,6 +132,7 @@ class SortRun {
     }
     PlanMoves rows(request_.folder);
     std::map<PlannedMove::State, size_t> stay;
+    moves_.reserve(request_.plan.size());
     for (const SortingPlan& row : request_.plan) {
       PlannedMove move = rows.plan_row_move_pair(row);
       if (move.state == PlannedMove::State::kMoves) {
@@ -170,6 +171,7 @@ class SortRun {
       return;
     }
     std::vector<fs::path> files;
+    files.reserve(moves_.size());
     for (const LedgerMove& move : moves_) files.push_back(move.from);
     try {
       backup_ = backup_with_history(db_, session_, request_.folder, files,

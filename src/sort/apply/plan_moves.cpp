@@ -31,7 +31,8 @@ PlannedMove PlanMoves::plan_row_move_pair(const SortingPlan& row) {
 
   PlannedMove move{.from = std::move(*file.found)};
   move.folder = sanitize_target_folder(files_.root(), row.target_folder);
-  move.to = files_.root() / move.folder / name;
+  move.to = files_.root();
+  (move.to /= move.folder) /= name;
   move.state = look_at_target(move.folder);
   if (move.state == State::kMoves) planned_files_.insert(move.from);
   return move;
