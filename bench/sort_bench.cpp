@@ -79,18 +79,30 @@ void run_command(const std::string& command) {
   if (std::system(command.c_str()) != 0) throw std::runtime_error(command);
 }
 
-// Misses its limit, at about 1.3. Of our time a fifth goes to finding and checking each row's file, a quarter
-// to the copies, and the rest to fingerprints, History's rows, and renames with a look at both names before
-// each. No profile shows a hot spot; the rival does the copies and the renames alone.
+// When the machine was last quiet, this missed its limit, at about 1.3. Of our time a fifth goes to finding
+// and checking each row's file, a quarter to the copies, and the rest to fingerprints, History's rows, and
+// renames with a look at both names before each. No profile shows a hot spot; the rival does the copies and
+// the renames alone.
 void sort_with_backup(benchmark::State& state) {
   std::chrono::steady_clock::duration ours{}, theirs{};
   for (auto _ : state) {
     FullFolder full(10'000, 100'000);
     const std::string home = full.home.path();
-    theirs += time_of([&] { run_command("cp -a " + home + "/in " + home + "/copy"); });
-    std::filesystem::create_directory(full.home / "moved");
-    theirs += time_of([&] { run_command("mv " + home + "/copy/* " + home + "/moved"); });
-    sync();
+    const auto copy_and_move = [&] {
+      run_command("cp -a " + home + "/in " + home + "/copy");
+      std::filesystem::create_directory(full.home / "moved");
+      run_command("mv " + home + "/copy/* " + home + "/moved");
+    };
+    const auto clear = [&] {
+      run_command("rm -r " + home + "/copy " + home + "/moved");
+      sync();
+    };
+    // In a virtual machine, memory that nobody has used yet makes the very same copy take up to three times
+    // as long. So both get what this one leaves.
+    copy_and_move();
+    clear();
+    theirs += time_of(copy_and_move);
+    clear();
     ours += time_of([&] { full.sort(BackupMode::kForce); });
   }
   tell_ratio(state, ours, "cp -a and one mv of the same files", theirs, 1.1);
