@@ -37,6 +37,6 @@ add_test(NAME shell.quick_search_and_info
           ${CMAKE_RUNTIME_OUTPUT_DIRECTORY} ${CMAKE_BINARY_DIR})
 set_tests_properties(shell.quick_search_and_info PROPERTIES TIMEOUT 600)
 
-# Side by side and among other tests, two that press the shortcut have each missed a key.
+# Those with real windows run alone: each keeps a web view, a window manager and often the service busy.
 set_tests_properties(shell.start_and_press shell.quick_search_and_info shell.shared_service
   PROPERTIES RUN_SERIAL ON)
