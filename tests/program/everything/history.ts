@@ -1,0 +1,37 @@
+// History, as a person uses it on the Activity page.
+import type { HistoryEntry } from "../../../ui/generated/commands";
+import type { Quorva } from "../quorva";
+
+// The newest first.
+export async function undoableEntries({ call }: Quorva) {
+  const { sessions } = await call("get_sort_history", { limit: 10_000 });
+  const isUndo = ({ sessionType }: HistoryEntry) => ["undo", "revert"].includes(sessionType);
+  return sessions.filter((entry) => !isUndo(entry) && entry.opsTotal > 0 && entry.status !== "undone");
+}
+
+// Some of its files lie where they came from, since a later run has taken them there.
+export async function isPartlyBack({ call }: Quorva, { id: sessionId }: HistoryEntry) {
+  const { operations } = await call("preflight_undo", { sessionId });
+  return operations.some(({ status, actualLocation }) => status === "ok" && actualLocation !== null);
+}
+
+// Whatever lies in a file's old place stays there, and the file comes back beside it.
+export async function undo({ call }: Quorva, { id: sessionId }: HistoryEntry) {
+  const { operations } = await call("preflight_undo", { sessionId });
+  const resolutions = operations.map(({ operationId }) => ({ operationId, action: "rename_on_restore" }));
+  return call("execute_undo", { sessionId, resolutions });
+}
+
+// For the report of a failure: every move, the oldest first.
+export async function tellHistory({ call }: Quorva, folder: string) {
+  const { sessions } = await call("get_sort_history", { limit: 10_000, order: "asc" });
+  const lines = sessions.map(async ({ id, prompt, sessionType, status, createdAt }) => {
+    const { operations } = await call("get_session_details", { sessionId: id });
+    const moves = operations.map(
+      ({ sourcePath, targetPath, undone }) =>
+        `    ${sourcePath} -> ${targetPath}${undone ? " (undone)" : ""}`,
+    );
+    return [`  ${createdAt} ${sessionType} "${prompt}", ${status}`, ...moves].join("\n");
+  });
+  return (await Promise.all(lines)).join("\n").replaceAll(`${folder}/`, "");
+}
