@@ -1,6 +1,7 @@
 // Reads the files that are still unread before a sort by contents, pass after pass. A failure never stops the sort:
 // it is told, and the sort goes on with what was read.
 //
+//   const preparation = new Preparation("sort_page");
 //   const choice = await preparation.run(() => withSignals(files), signal);   // Shown by PreparationCard.
 //   if (choice === "cancel") return;
 import { analytics } from "../analytics/analytics";
@@ -35,9 +36,12 @@ export class Preparation {
   #pass: Task<ContentReadSummary> | undefined;
   #end: ((choice: PreparationChoice) => void) | undefined;
 
+  // `source` is told with its usage events.
+  constructor(readonly source: "sort_page" | "chat_home") {}
+
   // Both answer at once. The core finishes the few files that it has begun.
-  sortNow = () => this.#end?.("proceed");
-  cancel = () => this.#end?.("cancel");
+  sortNow = () => this.#answer("proceed");
+  cancel = () => this.#answer("cancel");
 
   // Files that were tried in vain get another chance.
   forget() {
@@ -48,12 +52,19 @@ export class Preparation {
     if (signal.aborted) return "cancel";
     const over = new AbortController();
     const chosen = new Promise<PreparationChoice>((resolve) => (this.#end = resolve));
-    signal.addEventListener("abort", this.cancel, { signal: over.signal });
+    signal.addEventListener("abort", () => this.#end?.("cancel"), { signal: over.signal });
     const choice = await Promise.race([chosen, this.#readAll(refresh, over.signal)]);
     over.abort();
     void this.#pass?.stop(choice === "cancel" ? "stop" : "sort_now").catch(() => {});
+    if (this.progress) analytics.trackFunnel("sort", "prep_finished", { source: this.source });
     this.progress = this.#pass = this.#end = undefined;
     return choice;
+  }
+
+  #answer(choice: PreparationChoice) {
+    if (!this.#end) return;
+    analytics.trackSort(choice === "proceed" ? "prep_sort_now" : "prep_canceled");
+    this.#end(choice);
   }
 
   async #readAll(refresh: Refresh, over: AbortSignal): Promise<PreparationChoice> {
@@ -62,10 +73,28 @@ export class Preparation {
     if (!pending) toast.warning(t("sort.prep.toast.signalsFailed"), 5_000);
     if (!pending?.length) return "proceed";
     this.progress = { processed: 0, total: pending.length, unreadable: 0, currentFile: "" };
-    analytics.trackSort("prep_started", { pending: pending.length });
+    const { source } = this;
+    const total = pending.length;
+    analytics.trackFunnel("sort", "prep_shown", { source });
+    analytics.trackSort("prep_started", { pending: total, source });
 
-    for (let pauses = 0; ;) {
+    for (let pass = 1, pauses = 0; ; ++pass) {
+      const startedAt = Date.now();
       const summary = await this.#read(pending, over);
+      if (summary) {
+        analytics.trackSort("prep_completed", {
+          source,
+          pass,
+          pending_total: pending.length,
+          requested: summary.requested,
+          read_ok: summary.readOk,
+          unreadable: summary.unreadable,
+          no_entities: summary.noEntities,
+          capped: summary.cappedAt !== undefined,
+          aborted_reason: summary.abortedReason,
+          duration_ms: Date.now() - startedAt,
+        });
+      }
       if (over.aborted || summary?.abortedReason === "cancelled") return "cancel";
       if (!summary) toast.warning(t("sort.prep.toast.startFailed"), 5_000);
       if (summary?.abortedReason === "errors") toast.warning(t("sort.prep.toast.errors"), 6_000);
@@ -78,7 +107,8 @@ export class Preparation {
       if (over.aborted || !left?.length) return "proceed";
       if (!mustWait) {
         const hasAdvanced = left.length < pending.length;
-        analytics.trackSort(hasAdvanced ? "prep_batch_advanced" : "prep_stalled", { pending: left.length });
+        const facts = { source, pass, total, pending: left.length };
+        analytics.trackSort(hasAdvanced ? "prep_batch_advanced" : "prep_stalled", facts);
         if (!hasAdvanced) return "proceed";
       }
       pending = left;

@@ -16,7 +16,7 @@ export async function readContents(turn: TurnContext, steps: StepsCard, files: r
   if (pending.size === 0) return untilStopped(turn, refresh());
 
   steps.start("read", t("chatHome.sort.step.read.running", { count: pending.size }));
-  const preparation = new Preparation();
+  const preparation = new Preparation("chat_home");
   const watch = setInterval(() => {
     const { processed: done, total } = preparation.progress ?? { processed: 0, total: pending.size };
     steps.progress("read", t("chatHome.sort.step.read.progress", { done, total }));

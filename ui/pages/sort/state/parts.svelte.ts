@@ -21,7 +21,7 @@ export class SortParts {
   readonly folder = new Folder(this.provider);
   readonly setup = new Setup(this.folder);
   readonly contents = new Contents(this.folder);
-  readonly preparation = new Preparation();
+  readonly preparation = new Preparation("sort_page");
   readonly work = new Work();
   readonly review = new Review();
   readonly structures = new StructureChoice();
