@@ -10,10 +10,14 @@ export function hasConsented(
   return stored ? stored.split("|")[0] !== "false" : !isEuropean(timeZone);
 }
 
-// Each window tracks on its own, and has to ask what the person has chosen.
+// Each window tracks on its own, and has to ask what the person has chosen. While that cannot be read, they may have
+// refused.
 export async function followAnalyticsChoice() {
-  const choice = await call("get_setting", { key: "privacy_analytics_opt_in" }).catch(() => null);
-  analytics.setOptIn(hasConsented(choice));
+  const isGiven = await call("get_setting", { key: "privacy_analytics_opt_in" }).then(
+    (choice) => hasConsented(choice),
+    () => false,
+  );
+  analytics.setOptIn(isGiven);
 }
 
 export function consentToStore(isGiven: boolean): string {

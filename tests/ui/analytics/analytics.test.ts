@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { analytics } from "../../../ui/analytics/analytics";
 import { classifyError } from "../../../ui/analytics/classifyError";
-import { hasConsented } from "../../../ui/analytics/consent";
+import { followAnalyticsChoice, hasConsented } from "../../../ui/analytics/consent";
 import { claimsOf, emailOf } from "../../../ui/account/tokenClaims";
 import { startCore } from "../core";
 
@@ -50,6 +50,13 @@ test("without consent no event leaves the page", () => {
     { eventType: "undo_completed", properties: { restored_none: true, _ts: expect.any(Number) } },
     { eventType: "chat_home_agent_turn", properties: { tool_calls: 3, tools: "list_folder,search_files" } },
   ]);
+});
+
+test("a choice that cannot be read counts as a refusal", async () => {
+  const core = startCore({ track_event: () => {}, get_setting: () => Promise.reject("database is locked") });
+  await followAnalyticsChoice();
+  analytics.track("page_view");
+  expect(core.calls.map(({ command }) => command)).toEqual(["get_setting"]);
 });
 
 const token = (claims: string) => `a.${Buffer.from(claims).toString("base64url")}.c`;
