@@ -84,3 +84,13 @@ test.each([
 ])("a sync %i seconds ago was %s", (seconds, text) => {
   expect(timeAgo(new Date(0).toISOString(), seconds * 1000)).toBe(text);
 });
+
+test("a name that was not typed stays as the account has it", async () => {
+  const core = startCore({ get_sync_status, update_profile: () => ({}), track_event: () => {} });
+  render(AccountSection);
+  await fireEvent.input(screen.getByLabelText("First name"), { target: { value: "Anna" } });
+  await press("Save name");
+  await screen.findByText("Saved.");
+  const saved = core.calls.find(({ command }) => command === "update_profile");
+  expect(saved?.args).toEqual({ token: "token", request: { first_name: "Anna" } });
+});
