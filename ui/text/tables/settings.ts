@@ -22,7 +22,7 @@ export default {
   "general.subtitle": "Launch options and other app-wide preferences.",
   "language.label": "Language",
   "language.title": "Language",
-  "language.subtitle": "Choose the language for new folder names.",
+  "language.subtitle": "Choose your interface and content languages.",
   "about.label": "About",
   "about.title": "About",
   "about.subtitle": "App version, system info, and support details.",
