@@ -26,8 +26,12 @@ std::string join_names(const std::vector<PromptEntityRef>& entities) {
 }
 
 std::optional<std::string> summary_of(Database& database, const std::string& path, bool may_read) {
-  const std::vector<PromptEntityRef> entities = file_entity_names(database, path);
-  if (!entities.empty()) return scrub_pii(join_names(entities)).text;
+  const IndexedContent indexed = indexed_content(database, path);
+  if (indexed == IndexedContent::kOutdated) return std::nullopt;  // It would be sorted as the file before it.
+  if (indexed == IndexedContent::kCurrent) {
+    const std::vector<PromptEntityRef> entities = file_entity_names(database, path);
+    if (!entities.empty()) return scrub_pii(join_names(entities)).text;
+  }
   if (!may_read) return std::nullopt;
   const auto summary = read_file_summary_raw(database, path).summary;
   return summary ? std::optional(scrub_pii(*summary).text) : std::nullopt;

@@ -170,10 +170,13 @@ class FileReading {
     upsert_indexed_file(db, file_.path, "", state_.mtime, state_.size, version);
     set_file_metadata(db, file_.path, words.metadata);
     set_file_sensitivity(db, file_.path, words.redactions, !words.from_ocr, words.from_ocr);
-    db.run(
-        "UPDATE file_index SET content_hash = ?2, btime_epoch = COALESCE(?3, btime_epoch) WHERE file_path = "
-        "?1",
-        file_.path, hash_, birth_epoch(file_.path));
+    // Type and summary come with the card, and describe no other content.
+    db.run(R"sql(
+             UPDATE file_index SET content_hash = ?2, btime_epoch = COALESCE(?3, btime_epoch),
+               doc_type = CASE WHEN content_hash = ?2 THEN doc_type END,
+               summary = CASE WHEN content_hash = ?2 THEN summary END
+             WHERE file_path = ?1)sql",
+           file_.path, hash_, birth_epoch(file_.path));
   }
 
   void store_card(const Connection& db, const ExtractionCard& card) {

@@ -128,6 +128,14 @@ IngestClass classify_for_ingest(Database& database, const FileState& file, const
                                                                     : IngestClass::kIngest;
 }
 
+IndexedContent indexed_content(Database& database, const std::string& path) {
+  const std::optional<IndexRow> row = index_row(database, path);
+  const auto facts = row ? file_facts_behind_links(path) : std::nullopt;
+  if (!facts) return IndexedContent::kCurrent;
+  if (!is_unchanged(database, {path, facts->modified, facts->size}, *row)) return IndexedContent::kOutdated;
+  return row->version == kWordsOnlyVersion ? IndexedContent::kWordsOnly : IndexedContent::kCurrent;
+}
+
 bool has_hidden_edit(Database& database, const FileState& file) {
   const std::optional<IndexRow> row = index_row(database, file.path);
   return row && may_hide_edit(*row) && row->hash != file_content_hash(file.path);

@@ -42,6 +42,15 @@ enum class IngestClass {
 // Opens the file only when its size is that of its row, and its time is another or can't tell.
 IngestClass classify_for_ingest(Database& database, const FileState& file, const OcrConditions& ocr);
 
+// How what the index holds of a file's content fits the file that lies there now.
+enum class IndexedContent {
+  kCurrent,    // Also of a file that is gone, or that the index has no row for.
+  kWordsOnly,  // People and topics may be those of an earlier content.
+  kOutdated,   // It was edited since, or another file has taken its name.
+};
+// Opens the file as seldom as classify_for_ingest().
+IndexedContent indexed_content(Database& database, const std::string& path);
+
 // Of a file that has the time and size of its row: whether it was edited after all since it was read.
 bool has_hidden_edit(Database& database, const FileState& file);
 

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "json/value.h"
+#include "knowledge/reading/reading_memory.h"
 
 namespace quorva::rules {
 namespace {
@@ -54,6 +55,10 @@ FileEntityValues entity_values_for_files(Database& db, const std::vector<FileMet
     if (paths.size() == kFilesAtOnce || &file == &files.back())
       add_values(db, std::exchange(paths, {}), values);
   }
+  // What an earlier file of that name mentioned would lead this one astray.
+  std::erase_if(values, [&](const auto& of_file) {
+    return indexed_content(db, of_file.first) != IndexedContent::kCurrent;
+  });
   return values;
 }
 

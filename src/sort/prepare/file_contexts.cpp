@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "knowledge/reading/permission.h"
+#include "knowledge/reading/reading_memory.h"
 #include "sort/plan/input_files.h"
 
 namespace quorva {
@@ -35,7 +36,10 @@ FileContexts collect_file_contexts(Database& db, std::span<const InputFile> file
     if (run.stopped()) throw Stopped();
     const std::string path(file.path());
     if (path.empty()) continue;
-    FilePromptContext context{file_entity_names(db, path), std::nullopt};
+    const IndexedContent indexed = indexed_content(db, path);
+    if (indexed == IndexedContent::kOutdated) continue;
+    FilePromptContext context;
+    if (indexed == IndexedContent::kCurrent) context.entities = file_entity_names(db, path);
     if (with_contents) {
       context.summary =
           context.entities.empty() ? read_file_summary_raw(db, path).summary : read_file_summary(db, path);

@@ -9,6 +9,7 @@
 #include "base/clock.h"
 #include "base/log.h"
 #include "knowledge/reading/permission.h"
+#include "knowledge/reading/reading_memory.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/requirements.h"
 #include "sort/planners/taxonomy_design.h"
@@ -29,7 +30,8 @@ uint64_t gather_contexts(Database& db, SortToPlan& sort, const Run& run) {
   for (const InputFile& file : sort.files) {
     if (run.stopped()) throw Stopped();
     const std::string path(file.path());
-    std::vector<PromptEntityRef> entities = file_entity_names(db, path);
+    std::vector<PromptEntityRef> entities;
+    if (indexed_content(db, path) == IndexedContent::kCurrent) entities = file_entity_names(db, path);
     if (!entities.empty()) {
       sort.contexts[path].entities = std::move(entities);
     } else if (may_read && read_file_summary_raw(db, path).cloud_only) {

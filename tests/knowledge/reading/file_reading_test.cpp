@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "db/settings.h"
+#include "knowledge/reading/content_signals.h"
 #include "knowledge/reading/ingest_walk.h"
 #include "knowledge/reading/reading_memory.h"
 #include "tests/sandbox.h"
@@ -114,6 +115,28 @@ TEST_F(Reading, NothingIsStoredOfAFileThatWasReplacedOrWhoseCardCannotBeWritten)
       "CREATE TRIGGER refuse BEFORE INSERT ON entities BEGIN SELECT RAISE(ABORT, 'full'); END");
   EXPECT_EQ(std::get<IngestError>(read(file)).kind, IngestError::kGraphWriteFailed);
   EXPECT_FALSE(Connection(database_).exists("SELECT 1 FROM file_search UNION SELECT 1 FROM file_index"));
+}
+
+TEST_F(Reading, AnotherFileOfTheSameNameIsNotSortedByWhatTheFirstOneSaid) {
+  const std::string file = box_.write("a.txt", kLetter);
+  const auto known = [&] {
+    const FileContentSignal signal = get_file_content_signals(*database_, {file}).at(0);
+    return signal.readiness == ContentReadiness::kReady ? *signal.summary : "not read";
+  };
+  read(file);
+  EXPECT_EQ(known(), "Letter");
+  shift_time(file);
+  EXPECT_EQ(known(), "Letter");
+
+  box_.write("a.txt", "The invoice that was scanned next");
+  shift_time(file);
+  EXPECT_EQ(known(), "not read");
+  EXPECT_THAT(content_analysis_context(*database_, {file}),
+              ElementsAre(testing::Pair(file, ContentReadiness::kPending)));
+
+  while_asked_ = [](const quorva::Run&) { throw LLMError(LLMError::kNetwork, "No model"); };
+  read(file);
+  EXPECT_EQ(known(), "The invoice that was scanned next");
 }
 
 TEST_F(Reading, TwoStrikesHoldForAWeekOrUntilTheFileChanges) {

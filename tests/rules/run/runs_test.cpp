@@ -5,6 +5,7 @@
 
 #include <future>
 
+#include "db/index/file_index.h"
 #include "files/backup/backup_restore.h"
 #include "files/backup/backups.h"
 #include "files/move/running_operations.h"
@@ -387,6 +388,8 @@ TEST_F(Runs, FillInTheSurestEntityThatAFileMentions) {
   mention("b.txt", "organization", "Doubtful", R"({"confidence": "low"})");
   mention("b.txt", "date", "June");
   mention("c.txt", "person", "Ann");
+  mention("d.txt", "organization", "Company of a file that was replaced");
+  upsert_indexed_file(*db, (folder / "d.txt").native(), "", 1, 1000, 4);
   std::string long_name;
   for (int i = 0; i < 200; ++i) long_name += "é";
   mention("z.txt", "organization", long_name);
@@ -394,7 +397,7 @@ TEST_F(Runs, FillInTheSurestEntityThatAFileMentions) {
 
   run(save_for_all({move_to("{entity.company|Unsorted}/{entity.date|Undated}")}));
   EXPECT_THAT(tree(), IsSupersetOf(Texts{"Sure/2024-06-09/a.txt: x", "First/June/b.txt: x",
-                                         "Unsorted/Undated/c.txt: x",
+                                         "Unsorted/Undated/c.txt: x", "Unsorted/Undated/d.txt: x",
                                          long_name.substr(0, 254) + "/Undated/z.txt: x"}));
 }
 
