@@ -1,5 +1,6 @@
 #include "account/profile.h"
 
+#include "account/renewal.h"
 #include "account/service_calls.h"
 #include "base/query.h"
 
@@ -66,19 +67,11 @@ json::Value chat_submit_feedback(Tokens& tokens, const std::string& access_token
                                  const std::optional<std::string>& reason) {
   json::Value::Object feedback{{"message_id", message_id}, {"rating", rating}, {"reason", nullptr}};
   if (reason) feedback["reason"] = *reason;
-  const auto send_with = [&](const std::string& token) {
+  return with_renewal(tokens, access_token, Run(), [&](const std::string& token) {
     return call_service<json::Value>(
         request_as(token, "POST", "/api/v2/chat/feedback", json::to_json_string(json::Value(feedback))),
         {"Feedback request failed: {why}", "Feedback failed ({status})", "Feedback request failed: {why}"});
-  };
-  const std::string token = tokens.newest(access_token);
-  try {
-    return send_with(token);
-  } catch (const ServiceRefusal& refusal) {
-    const auto newer = refusal.status == 401 ? tokens.renew(token, Run()) : std::nullopt;
-    if (!newer) throw;
-    return send_with(*newer);
-  }
+  });
 }
 
 AccountDeletionResponse delete_account(const std::string& access_token) {
