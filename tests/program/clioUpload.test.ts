@@ -4,7 +4,7 @@ import { execFileSync } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import * as fs from "node:fs";
 import { expect, test } from "vitest";
-import { clioError, kLost, type Clio, type ClioReply, type ClioRequest } from "../stand-ins/clio";
+import { clioError, kLawyer, kLost, type Clio, type ClioReply, type ClioRequest } from "../stand-ins/clio";
 import { enqueue, filesIn, inClio, kBaker, kSmith, outcomesOf, startFirm, type Firm } from "./clio";
 import { look, write } from "./folder";
 import { startModelServer } from "./modelServer";
@@ -249,6 +249,35 @@ test("a matter gets a content once under any name, for as long as Clio has it", 
   first!.deleted_at = "2026-03-01T00:00:00Z";
   await uploadOne(firm, "c");
   expect(inClio(clio)).toEqual(["58 d: deed", "57 c: deed"]);
+});
+
+test("an upload counts in that firm's Clio alone, and only for as long as it is there", async () => {
+  const firm = await connectedFirm({ deed: "deed" });
+  const { clio, quorva, folder } = firm;
+  const uploadAgain = async () =>
+    outcomesOf(quorva, await enqueue(quorva, folder, { deed: kSmith }, false)).then(({ deed }) => deed);
+  const knownMatter = () => quorva.call("clio_previously_uploaded", { filePaths: [`${folder}/deed`] });
+
+  await uploadOne(firm, "deed");
+  clio.documents()[0]!.deleted_at = "today"; // It was the wrong matter.
+  await uploadOne(firm, "deed", kBaker);
+  expect(inClio(clio)).toEqual(["58 deed: deed"]);
+
+  clio.user = { id: 99, email: "bob@lee-law.example", name: "A colleague, who sees it" };
+  await firm.connect();
+  expect([await knownMatter(), await uploadAgain()]).toEqual([
+    [null],
+    "skipped: already uploaded to matter 58",
+  ]);
+
+  clio.user = { id: 100, email: "ann@other.example", name: "Another firm" };
+  await firm.connect();
+  meddleAt(clio, "document", () => clioError(404, "NotFound"));
+  expect([await knownMatter(), await uploadAgain(), await knownMatter()]).toEqual([[null], "done", [kSmith]]);
+
+  clio.user = kLawyer;
+  await firm.connect();
+  expect(await knownMatter()).toEqual([kBaker]);
 });
 
 test("after a finalizing without an answer, the next try first asks what became of it", async () => {

@@ -6,7 +6,6 @@
 #include "base/number_text.h"
 #include "base/panic.h"
 #include "clio/upload/archive.h"
-#include "clio/upload/audit.h"
 #include "files/move/running_operations.h"
 
 namespace quorva::clio {
@@ -55,8 +54,6 @@ class ItemRun {
   Uploaded upload(const OpenFile& file) {
     const std::string hash = file.sha256_hex(run_);
     const auto turn = uploader_.turns.wait_for(hash, run_);
-    if (const auto matter = clio_upload_matter_for(db_, hash, item_.file_path))
-      throw AlreadyUploaded(*matter);
     in_step<Error>("rate limit wait failed", [&] { uploader_.bucket.acquire(run_); });
     in_step<Error>("quorva sign-in required", [&] { require_sign_in(uploader_.keeper.tokens()); });
     Client clio(uploader_.keeper, run_);

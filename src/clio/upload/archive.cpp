@@ -46,7 +46,7 @@ fs::path place_in_archive(const fs::path& file, const fs::path& root) {
 bool has_changed_since_upload(Database& db, const std::string& file, const Run& run) {
   if (!was_anything_uploaded_from(db, file)) return false;
   const std::string hash = open_for_hash(file).sha256_hex(run);
-  return !clio_upload_matter_for(db, hash, file);
+  return !was_uploaded(db, hash, file);
 }
 
 }  // namespace

@@ -1,25 +1,32 @@
 #include "clio/upload/audit.h"
 
+#include "clio/api/clio_auth.h"
 #include "clio/upload/open_file.h"
 #include "db/or_throw.h"
 
 namespace quorva::clio {
 namespace {
 
-int64_t first_column(const Row& row) {
-  return row.integer(0);
-}
-
 UnconfirmedUpload read_unconfirmed(const Row& row) {
   return {row.text(0), row.text(1), row.integer(2), row.integer(3),
           row.text(4), row.text(5), row.text(6),    row.text(7)};
 }
 
-std::optional<int64_t> matter_of_file(Database& db, const std::string& path, const Run& run) {
+// The matter to which this content went from this path.
+std::optional<int64_t> clio_upload_matter_for(const Connection& db, std::string_view hash,
+                                              std::string_view path, std::string_view account) {
+  return db.first(
+      "SELECT matter_id FROM clio_upload_audit WHERE file_hash = ? AND original_path = ?"
+      " AND account IN ('', ?) ORDER BY account DESC",
+      [](const Row& row) { return row.integer(0); }, hash, path, account);
+}
+
+std::optional<int64_t> matter_of_file(Database& db, const std::string& path, const std::string& account,
+                                      const Run& run) {
   try {
     if (!was_anything_uploaded_from(db, path)) return std::nullopt;
     const std::string hash = OpenFile(path).sha256_hex(run);  // Before the database's lock is taken.
-    return clio_upload_matter_for(db, hash, path);
+    return clio_upload_matter_for(db, hash, path, account);
   } catch (const Error&) {
     return std::nullopt;  // It is offered for upload, which looks again and tells what is wrong.
   }
@@ -51,8 +58,9 @@ void confirm_upload(const Connection& db, const UnconfirmedUpload& upload) {
     db.transaction([&] {
       db.run(
           "INSERT OR REPLACE INTO clio_upload_audit (file_hash, original_path, matter_id, clio_doc_id,"
-          " uploaded_at) VALUES (?, ?, ?, ?, ?)",
-          upload.file_hash, upload.original_path, upload.matter_id, upload.clio_doc_id, upload.started_at);
+          " uploaded_at, account) VALUES (?, ?, ?, ?, ?, ?)",
+          upload.file_hash, upload.original_path, upload.matter_id, upload.clio_doc_id, upload.started_at,
+          upload.account());
       forget_unconfirmed_upload(db, upload);
     });
   });
@@ -67,20 +75,17 @@ std::vector<UnconfirmedUpload> unconfirmed_uploads_of(const Connection& db, std:
   });
 }
 
-std::optional<int64_t> clio_upload_matter_for(const Connection& db, std::string_view hash,
-                                              std::string_view path) {
-  return or_throw("query audit", [&] {
-    return db.first("SELECT matter_id FROM clio_upload_audit WHERE file_hash = ? AND original_path = ?",
-                    first_column, hash, path);
-  });
-}
-
-std::vector<int64_t> uploaded_documents(const Connection& db, std::string_view hash, int64_t matter_id) {
+std::vector<AuditedUpload> audited_uploads(const Connection& db, std::string_view hash, std::string_view path,
+                                           int64_t matter_id) {
   return or_throw("query audit", [&] {
     return db.all(
-        "SELECT clio_doc_id FROM clio_upload_audit WHERE file_hash = ? AND matter_id = ?"
-        " AND clio_doc_id IS NOT NULL ORDER BY uploaded_at DESC",
-        first_column, hash, matter_id);
+        "SELECT matter_id, clio_doc_id, account FROM clio_upload_audit"
+        " WHERE file_hash = ?1 AND (original_path = ?2 OR matter_id = ?3)"
+        " ORDER BY original_path = ?2 DESC, uploaded_at DESC",
+        [](const Row& row) {
+          return AuditedUpload{row.integer(0), row.maybe_integer(1), row.text(2)};
+        },
+        hash, path, matter_id);
   });
 }
 
@@ -89,11 +94,19 @@ bool was_anything_uploaded_from(const Connection& db, std::string_view path) {
                   [&] { return db.exists("SELECT 1 FROM clio_upload_audit WHERE original_path = ?", path); });
 }
 
+bool was_uploaded(const Connection& db, std::string_view hash, std::string_view path) {
+  return or_throw("query audit", [&] {
+    return db.exists("SELECT 1 FROM clio_upload_audit WHERE file_hash = ? AND original_path = ?", hash, path);
+  });
+}
+
 std::vector<std::optional<int64_t>> clio_previously_uploaded_paths(Database& db,
                                                                    const std::vector<std::string>& paths,
                                                                    const Run& run) {
+  const std::optional<ClioAuth> auth = load_clio_auth();
+  const std::string account = auth ? auth->account() : "";
   std::vector<std::optional<int64_t>> matters;
-  for (const std::string& path : paths) matters.push_back(matter_of_file(db, path, run));
+  for (const std::string& path : paths) matters.push_back(matter_of_file(db, path, account, run));
   return matters;
 }
 

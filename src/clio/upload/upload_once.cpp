@@ -67,7 +67,9 @@ class UploadRun {
       if (!is_this_one(earlier)) throw AlreadyUploaded(earlier.matter_id);
       return uploaded;
     }
-    if (has_matter_this_content()) throw AlreadyUploaded(upload_.matter_id);
+    for (const AuditedUpload& known : audited_uploads(db_, hash_, upload_.file_path, upload_.matter_id)) {
+      if (is_in_clio(known)) throw AlreadyUploaded(known.matter_id);
+    }
     return send_anew(file);
   }
 
@@ -107,10 +109,12 @@ class UploadRun {
     }
   }
 
-  bool has_matter_this_content() {
-    const std::vector<int64_t> documents = uploaded_documents(db_, hash_, upload_.matter_id);
-    return std::ranges::any_of(documents,
-                               [&](int64_t id) { return look_up_document(clio_, id).kind != Kind::kGone; });
+  // Somebody may have deleted it there, as when it went to the wrong matter. And one firm's Clio never had
+  // what was sent to another's.
+  bool is_in_clio(const AuditedUpload& known) {
+    const std::string& region = clio_.auth().region;
+    if (!known.account.empty() && !known.account.starts_with(region + "/")) return false;
+    return !known.clio_doc_id || look_up_document(clio_, *known.clio_doc_id).kind != Kind::kGone;
   }
 
   Uploaded send_anew(const OpenFile& file) {

@@ -1,6 +1,6 @@
-// Puts one file into a matter, and never twice: whatever became of an earlier try, after a kill or a lost
-// answer, Clio is asked about it before anything is sent. The caller has the turn for this content (see
-// upload/content_turns.h), and has seen that the audit doesn't know the file.
+// Puts one file into a matter, and never twice: when the audit knows the file, or an earlier try ended with a
+// kill or a lost answer, Clio is asked what it has before anything is sent. The caller has the turn for this
+// content (see upload/content_turns.h).
 #pragma once
 
 #include <cstdint>

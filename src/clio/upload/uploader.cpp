@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 
 #include "base/log.h"
-#include "clio/upload/audit.h"
 
 namespace quorva::clio {
 
@@ -15,9 +14,6 @@ ClioUploadResult clio_upload_file(Uploader& uploader, const Upload& upload, cons
   const std::string hash = file.sha256_hex(run);
   const auto turn = uploader.turns.wait_for(hash, run);
   try {
-    if (const auto matter = clio_upload_matter_for(uploader.db, hash, upload.file_path)) {
-      throw AlreadyUploaded(*matter);
-    }
     return upload_once(uploader.db, clio, upload, file, hash).document;
   } catch (const AlreadyUploaded& already) {
     log_info("clio_upload_file: skipping a file (already uploaded)");

@@ -260,6 +260,13 @@ CREATE INDEX IF NOT EXISTS idx_file_operations_duplicate_move ON file_operations
   WHERE operation_type = 'duplicate_move';
 )sql";
 
+// Its key did not have the account. Where it has, the first statement fails, and the others are not run.
+const char* const kSetClioAuditAside = R"sql(
+ALTER TABLE clio_upload_audit ADD COLUMN account TEXT NOT NULL DEFAULT '';
+DROP INDEX IF EXISTS idx_clio_upload_audit_path;
+ALTER TABLE clio_upload_audit RENAME TO clio_upload_audit_before;
+)sql";
+
 const char* const kClioTables = R"sql(
 CREATE TABLE IF NOT EXISTS clio_matters (
   id TEXT PRIMARY KEY,
@@ -287,7 +294,8 @@ CREATE TABLE IF NOT EXISTS clio_upload_audit (
   matter_id INTEGER NOT NULL,
   clio_doc_id INTEGER,
   uploaded_at TEXT NOT NULL,
-  PRIMARY KEY (file_hash, original_path));
+  account TEXT NOT NULL DEFAULT '',
+  PRIMARY KEY (file_hash, original_path, account));
 CREATE INDEX IF NOT EXISTS idx_clio_upload_audit_path ON clio_upload_audit (original_path);
 
 CREATE TABLE IF NOT EXISTS clio_unconfirmed_uploads (
@@ -437,6 +445,8 @@ const std::vector<const char*> kClioColumns = {
     "ALTER TABLE clio_upload_queue ADD COLUMN document_name TEXT",
     "ALTER TABLE clio_upload_queue ADD COLUMN file_stamp TEXT",
     "ALTER TABLE clio_upload_jobs ADD COLUMN account TEXT",
+    "INSERT INTO clio_upload_audit SELECT * FROM clio_upload_audit_before;"
+    "DROP TABLE clio_upload_audit_before",
 };
 
 const std::vector<const char*> kEntityColumns = {

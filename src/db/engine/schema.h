@@ -10,6 +10,7 @@ namespace quorva::schema {
 extern const char* const kBaseTables;
 extern const char* const kSearchTables;
 extern const char* const kLedgerPathIndexes;
+extern const char* const kSetClioAuditAside;
 extern const char* const kClioTables;
 extern const char* const kMentionTables;
 extern const char* const kLaterTables;

@@ -142,6 +142,7 @@ void create_ledger_and_search(const Connection& db) {
   try_each(db, schema::kLedgerColumns);
   db.batch(schema::kLedgerPathIndexes);
   normalize_ledger_paths(db);
+  try_each(db, {schema::kSetClioAuditAside});
   db.batch(schema::kClioTables);
   try_each(db, schema::kClioColumns);
 }

@@ -60,6 +60,11 @@ TEST_F(Upgrade, AnOldFileGainsItsColumnsAndKeepsItsRows) {
     CREATE TABLE ocr_cache (path TEXT PRIMARY KEY, mtime INTEGER NOT NULL, size INTEGER NOT NULL,
       text TEXT NOT NULL, created_at TEXT NOT NULL);
     INSERT INTO ocr_cache VALUES ('/a.png', 1, 2, 'words', '2025');
+    DROP TABLE clio_upload_audit;
+    CREATE TABLE clio_upload_audit (file_hash TEXT NOT NULL, original_path TEXT NOT NULL, matter_id INTEGER NOT NULL,
+      clio_doc_id INTEGER, uploaded_at TEXT NOT NULL, PRIMARY KEY (file_hash, original_path));
+    CREATE INDEX idx_clio_upload_audit_path ON clio_upload_audit (original_path);
+    INSERT INTO clio_upload_audit VALUES ('hash', '/a.pdf', 57, 9001, '2025');
   )sql");
 
   Connection db(open());
@@ -69,6 +74,11 @@ TEST_F(Upgrade, AnOldFileGainsItsColumnsAndKeepsItsRows) {
       texts(db, "SELECT file_path || extraction_version || COALESCE(meta_version, '-') FROM file_index"),
       ElementsAre("/home/t/in/a.pdf0-"));
   EXPECT_THAT(texts(db, "SELECT text || langs FROM ocr_cache"), ElementsAre("words"));
+  EXPECT_THAT(texts(db, "SELECT original_path || clio_doc_id || account FROM clio_upload_audit"),
+              ElementsAre("/a.pdf9001"));
+  EXPECT_THAT(
+      texts(db, "SELECT name FROM sqlite_master WHERE tbl_name LIKE 'clio_upload_audit%' AND sql <> ''"),
+      ElementsAre("clio_upload_audit", "idx_clio_upload_audit_path"));
   EXPECT_EQ(db.first("SELECT count(*) FROM pragma_table_info('file_index')", number), 33);
   EXPECT_EQ(db.first("SELECT count(*) FROM pragma_table_info('file_operations')", number), 11);
 }
