@@ -12,6 +12,7 @@
 #include "base/text.h"
 #include "files/paths/skip_rules.h"
 #include "files/read/walk.h"
+#include "sort/tidy/program_folders.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -232,7 +233,10 @@ std::vector<FolderCluster> find_folder_clusters(const fs::path& root) {
   }
   std::vector<FolderCluster> clusters;
   for (const auto& [parent, members] : siblings) {
-    for (const Members& alike : join_alike(members)) clusters.push_back(make_cluster(alike));
+    for (const Members& alike : join_alike(members)) {
+      const auto is_program = [](const ScannedFolder* folder) { return holds_program(folder->path); };
+      if (std::ranges::none_of(alike, is_program)) clusters.push_back(make_cluster(alike));
+    }
   }
   std::ranges::stable_sort(clusters, std::greater(), file_count);
   return clusters;

@@ -13,6 +13,7 @@
 #include "files/paths/skip_rules.h"
 #include "files/read/walk.h"
 #include "os/file_facts.h"
+#include "sort/tidy/program_folders.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -96,6 +97,7 @@ std::optional<std::string_view> MergeMoves::reason_to_leave(const fs::path& fold
   for (fs::path above = real; above != real_root_; above = above.parent_path()) {
     if (is_one_thing(above)) return "a repository or package, or a folder in one";
   }
+  if (holds_program(folder)) return "a folder that holds a program";
   return std::nullopt;
 }
 

@@ -34,6 +34,22 @@ void check_search_root(const fs::path& folder) {
   if (path_has_program_folder(folder)) throw set_aside_error("program_folder");
 }
 
+bool holds_program(const fs::path& folder) {
+  bool found = false;
+  walk(folder, {}, [&](const WalkEntry& entry) {
+    if (entry.error) return WalkStep::kOn;
+    const std::string_view name = entry.name();
+    if (entry.kind == FileKind::kFolder) {
+      found = is_program_folder_name(name);
+      if (!found && (is_app_library_name(name) || is_checkout(entry.path))) return WalkStep::kSkip;
+    } else {
+      found = entry.kind == FileKind::kFile && is_program_library_file(name);
+    }
+    return found ? WalkStep::kStop : WalkStep::kOn;
+  });
+  return found;
+}
+
 void ProgramFolders::add_folder(std::string_view path) {
   names_.emplace(first_name(path));
 }

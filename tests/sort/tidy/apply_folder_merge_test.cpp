@@ -93,7 +93,7 @@ TEST_F(ApplyFolderMerge, WhatMustStayWholeStaysWhereItIs) {
 
 TEST_F(ApplyFolderMerge, NoFolderElsewhereIsTouched) {
   for (const char* file : {"A/1", "A/in/2", "x.app/3", "repository/.git/HEAD", "repository/Docs/4",
-                           "_Duplicates/B/5", "../outside/6", "../.config/7"}) {
+                           "_Duplicates/B/5", "../outside/6", "../.config/7", "Tool/lib/tool.so"}) {
     put(file, file);
   }
   fs::create_directory_symlink(sandbox_ / "outside", folder / "door");
@@ -103,8 +103,9 @@ TEST_F(ApplyFolderMerge, NoFolderElsewhereIsTouched) {
   const ConsolidationResult result =
       merge({cluster({"A", "../outside"}), cluster({"../outside", "A"}), cluster({"A", "door"}),
              cluster({"A", "A/in"}), cluster({"A/in", "A"}), cluster({"A", "A"}), cluster({"A", "x.app"}),
-             cluster({"A", "repository/Docs"}), cluster({"A", "_Duplicates/B"}), cluster({"gone", "A"}),
-             cluster({"A", "gone"}), cluster({".", "A"}), no_choice});
+             cluster({"A", "repository/Docs"}), cluster({"A", "_Duplicates/B"}), cluster({"A", "Tool"}),
+             cluster({"Tool", "A"}), cluster({"gone", "A"}), cluster({"A", "gone"}), cluster({".", "A"}),
+             no_choice});
   EXPECT_EQ(result.status_message, "No files to consolidate.");
   EXPECT_EQ(result.session_id, std::nullopt);
   EXPECT_EQ(tree(), before);

@@ -83,6 +83,10 @@ TEST(FolderClusters, OnlyFoldersSideBySideThatMayChange) {
                            "venv/Doc/1",
                            ".config/Docs/1",
                            ".config/Doc/1",
+                           "Tool/run.sh",
+                           "Tool (1)/lib/tool.so",  // A program, unpacked twice.
+                           "Site/index.html",
+                           "Site copy/node_modules/x/index.js",
                            "_Duplicates/Docs/1",
                            "_Duplicates/Doc/1"}) {
     sandbox.write("in/" + std::string(file), "");
