@@ -6,7 +6,9 @@
 #include <string>
 
 #include "base/error.h"
+#include "base/paths.h"
 #include "base/text.h"
+#include "files/paths/file_paths.h"
 #include "os/folders.h"
 
 namespace quorva {
@@ -112,6 +114,14 @@ bool is_cloud_folder(std::string_view below_home) {
   return in_container && is_or_lies_in(*in_container, "/documents");
 }
 
+// A home folder behind a symlink has two paths, "/home/ann" and "/var/home/ann". The rules know the first.
+fs::path by_its_path_at_home(const fs::path& folder, const fs::path& home) {
+  const fs::path plain = folder.lexically_normal();
+  const fs::path real_home = home.empty() ? home : resolve_links(home);
+  if (real_home == home || !is_within(plain.native(), real_home.native())) return folder;
+  return home / plain.lexically_relative(real_home);
+}
+
 }  // namespace
 
 std::optional<std::string_view> classify_protected_folder(const fs::path& folder) {
@@ -120,7 +130,7 @@ std::optional<std::string_view> classify_protected_folder(const fs::path& folder
     home = home_folder();
   } catch (const Error&) {  // Then the rules for the home folder protect nothing.
   }
-  return classify_protected_folder(folder, home);
+  return classify_protected_folder(by_its_path_at_home(folder, home), home);
 }
 
 std::optional<std::string_view> classify_protected_folder(const fs::path& folder, const fs::path& home) {

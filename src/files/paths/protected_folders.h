@@ -12,8 +12,9 @@
 
 namespace quorva {
 
-// What the folder is, such as "your home folder", when it is protected. Judges by the text alone: a link is
-// not followed. Systems of all kinds are known, because a disk of another computer may be mounted here.
+// What the folder is, such as "your home folder", when it is protected. Judges by the text alone: no link is
+// followed but that of the home folder. Systems of all kinds are known, because a disk of another computer
+// may be mounted here.
 std::optional<std::string_view> classify_protected_folder(const std::filesystem::path& folder);
 
 // The same for a user with another home; "" when it is not known.

@@ -1,8 +1,11 @@
 #include "files/paths/protected_folders.h"
 
+#include <fmt/format.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "tests/cases/cases.h"
+#include "tests/sandbox.h"
 
 namespace quorva {
 namespace {
@@ -64,6 +67,21 @@ TEST(ProtectedFoldersTest, OnOtherSystems) {
 TEST(ProtectedFoldersTest, AsksWhereTheHomeFolderIs) {
   setenv("HOME", "/tmp/ann", 1);
   EXPECT_EQ(classify_protected_folder("/tmp/ann"), kHome);
+}
+
+TEST(ProtectedFoldersTest, AHomeFolderBehindALinkHasTwoPaths) {
+  const std::string real = fmt::format("/var/tmp/quorva-test-{}", getpid());  // As "/var/home/ann".
+  const Sandbox box;
+  std::filesystem::create_directory(real);
+  std::filesystem::create_directory_symlink(real, box / "ann");
+  setenv("HOME", (box / "ann").c_str(), 1);
+  for (const std::string& home : {real, (box / "ann").native()}) {
+    EXPECT_EQ(classify_protected_folder(home), kHome);
+    EXPECT_EQ(classify_protected_folder(home + "/Downloads").value_or(kFree), kFree);
+    EXPECT_EQ(classify_protected_folder(home + "/.config/x"), kAppData);
+  }
+  EXPECT_EQ(classify_protected_folder(real + "/../ann"), kSystem);
+  std::filesystem::remove(real);
 }
 
 }  // namespace
