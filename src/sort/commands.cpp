@@ -49,17 +49,17 @@ auto with_apply_errors(std::string_view name, Work work) {
 }
 
 void add_prompt_check_commands(CommandTable& table) {
-  table.task("validate_sort_prompt", {"llmService", "prompt", "fileCount", "language", ""},
+  table.task("validate_sort_prompt", {"llmService", "prompt", "fileCount", "language", "taskId?"},
              [](LLMService& models, std::string prompt, std::optional<uint32_t> file_count,
                 std::optional<std::string> language, Run run) {
                return validate_sort_prompt(models, prompt, file_count.value_or(0),
                                            language.value_or("English"), run);
              });
-  table.task("analyze_sort_settings", {"llmService", "files", "userPrompt", ""},
+  table.task("analyze_sort_settings", {"llmService", "files", "userPrompt", "taskId?"},
              [](LLMService& models, std::vector<FileMetadata> files, std::string prompt, Run run) {
                return analyze_sort_settings(models, files, prompt, run);
              });
-  table.task("analyze_prompt", {"llmService", "files", "userPrompt", ""},
+  table.task("analyze_prompt", {"llmService", "files", "userPrompt", "taskId?"},
              [](LLMService& models, std::vector<FileMetadata> files, std::string prompt, Run run) {
                return analyze_prompt(models, files, prompt, run);
              });
@@ -75,7 +75,8 @@ void add_pre_pass_command(CommandTable& table) {
 
 void add_taxonomy_command(CommandTable& table) {
   table
-      .task("plan_sort_taxonomies", {"db", "llmService", "files", "prompt", "contentLanguage", "count", ""},
+      .task("plan_sort_taxonomies",
+            {"db", "llmService", "files", "prompt", "contentLanguage", "count", "taskId?"},
             [](Database& db, LLMService& models, std::vector<json::Value> files, std::string prompt,
                std::optional<std::string> language, std::optional<uint32_t> count, Run run) {
               SortToPlan sort;
@@ -183,7 +184,7 @@ void add_set_aside_commands(CommandTable& table) {
 }
 
 void add_folder_merge_commands(CommandTable& table) {
-  table.task("preview_folder_consolidations", {"llmService", "basePath", ""},
+  table.task("preview_folder_consolidations", {"llmService", "basePath", "taskId?"},
              [](LLMService& models, std::string folder, Run run) {
                return preview_folder_consolidations(models, folder, run);
              });

@@ -23,8 +23,8 @@ struct CommandRow {
 // clang-format off
 inline constexpr CommandRow kCommandRows[] = {
     {"accept_team_invite", "task", "token: string; password: string"},
-    {"analyze_prompt", "task", "files: FileMetadata[]; userPrompt: string"},
-    {"analyze_sort_settings", "task", "files: FileMetadata[]; userPrompt: string"},
+    {"analyze_prompt", "task", "files: FileMetadata[]; userPrompt: string; taskId?: string | null"},
+    {"analyze_sort_settings", "task", "files: FileMetadata[]; userPrompt: string; taskId?: string | null"},
     {"apply_folder_consolidation", "task", "plan: FolderConsolidationPlan; basePath: string; sessionId?: string | null"},
     {"apply_moves", "task", "basePath: string; moves: MoveRequest[]; prompt?: string | null; taskId?: string | null"},
     {"apply_renames", "task", "basePath: string; renames: RenameRequest[]; prompt?: string | null; taskId?: string | null"},
@@ -193,13 +193,13 @@ inline constexpr CommandRow kCommandRows[] = {
     {"open_file", "quick", "path: string"},
     {"open_url", "quick", "url: string"},
     {"pause_space", "task", "spaceId: string"},
-    {"plan_sort_taxonomies", "task", "files: Json[]; prompt: string; contentLanguage?: string | null; count?: number | null"},
+    {"plan_sort_taxonomies", "task", "files: Json[]; prompt: string; contentLanguage?: string | null; count?: number | null; taskId?: string | null"},
     {"poll_device_flow", "task", "deviceCode: string"},
     {"preflight_file_revert", "task", "currentPath: string; targetPath: string; requireUnchanged?: boolean | null"},
     {"preflight_sort_backup", "task", "plan: SortingPlan[]; basePath: string"},
     {"preflight_undo", "task", "sessionId: string; taskId?: string | null"},
     {"prepare_files_for_sort", "task", "paths: string[]; deviceId: string; taskId: string"},
-    {"preview_folder_consolidations", "task", "basePath: string"},
+    {"preview_folder_consolidations", "task", "basePath: string; taskId?: string | null"},
     {"preview_restore_everything", "task", "folder?: string | null; automationsOnly?: boolean | null"},
     {"preview_rules_then_ai", "task", "spaceId: string; filePaths: string[]"},
     {"preview_sort", "task", "files: Json[]; prompt: string; renameFiles?: boolean | null; templateId?: string | null; allowedFolders?: string[] | null; unmatchedFallback?: string | null; strictSubfolderMatch?: boolean | null; folderNotes?: { [key: string]: string } | null; contentLanguage?: string | null; scoped?: boolean | null; leaveUnmatched?: boolean | null; taskId?: string | null"},
@@ -264,7 +264,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"update_space", "task", "space: Space"},
     {"update_user_preferences", "task", "token: string; request: UserPreferencesRequest"},
     {"use_template", "quick", "templateId: string"},
-    {"validate_sort_prompt", "task", "prompt: string; fileCount?: number | null; language?: string | null"},
+    {"validate_sort_prompt", "task", "prompt: string; fileCount?: number | null; language?: string | null; taskId?: string | null"},
     {"vote_rule_pack", "task", "token: string; packId: string"},
 };
 // clang-format on

@@ -117,6 +117,26 @@ test("a stopped plan goes on where it was, and needs no second tree", async () =
   expect(models.requests()).toHaveLength(asked + 8);
 });
 
+test("what is asked before a plan can be stopped, and leaves the model free", async () => {
+  const { home, models, quorva, files } = await startWithFiles(["Bill/1", "Bill/2", "Bills/1"]);
+  await models.play([{ wait: "for ever", always: true }]);
+  const taskId = "asked";
+  const wish = { files, userPrompt: "By letter", taskId };
+  for (const ask of [
+    () => quorva.call("analyze_sort_settings", wish),
+    () => quorva.call("analyze_prompt", wish),
+    () => quorva.call("plan_sort_taxonomies", { files, prompt: "By letter", taskId }),
+    () => quorva.call("preview_folder_consolidations", { basePath: `${home}/in`, taskId }),
+  ]) {
+    const before = models.requests().length;
+    const answer = ask().catch((failure) => failure);
+    while (models.requests().length === before) await sleep(10);
+    await quorva.call("cancel_sort_task", { taskId });
+    expect(await answer).toBe("Stopped");
+    while (!models.requests().at(-1)!.closed) await sleep(10);
+  }
+});
+
 test("whatever a model answers, a plan names only the given files and stays in their folder", async () => {
   const { models, quorva, files } = await startWithFiles(numbered(60));
   const hostile: ModelReply = {

@@ -7,8 +7,8 @@ export type None = Record<string, never>;
 
 export interface Commands {
   accept_team_invite: { args: { token: string; password: string }; result: AcceptedInvite };
-  analyze_prompt: { args: { files: SentFileMetadata[]; userPrompt: string }; result: PromptRecommendation };
-  analyze_sort_settings: { args: { files: SentFileMetadata[]; userPrompt: string }; result: SortPreflightResult };
+  analyze_prompt: { args: { files: SentFileMetadata[]; userPrompt: string; taskId?: string | null }; result: PromptRecommendation };
+  analyze_sort_settings: { args: { files: SentFileMetadata[]; userPrompt: string; taskId?: string | null }; result: SortPreflightResult };
   apply_folder_consolidation: { args: { plan: FolderConsolidationPlan; basePath: string; sessionId?: string | null }; result: ConsolidationResult; error: ConsolidationError };
   apply_moves: { args: { basePath: string; moves: MoveRequest[]; prompt?: string | null; taskId?: string | null }; result: MoveResult; error: ApplyError };
   apply_renames: { args: { basePath: string; renames: RenameRequest[]; prompt?: string | null; taskId?: string | null }; result: RenameResult; error: ApplyError };
@@ -177,7 +177,7 @@ export interface Commands {
   open_file: { args: { path: string }; result: null };
   open_url: { args: { url: string }; result: null };
   pause_space: { args: { spaceId: string }; result: null };
-  plan_sort_taxonomies: { args: { files: Json[]; prompt: string; contentLanguage?: string | null; count?: number | null }; result: TaxonomyOption[] };
+  plan_sort_taxonomies: { args: { files: Json[]; prompt: string; contentLanguage?: string | null; count?: number | null; taskId?: string | null }; result: TaxonomyOption[] };
   "plugin:app|version": { args: None; result: string };
   "plugin:deep-link|get_current": { args: None; result: string[] };
   "plugin:dialog|open": { args: { title: string; directory?: boolean | null; multiple?: boolean | null; defaultPath?: string | null }; result: string[] };
@@ -191,7 +191,7 @@ export interface Commands {
   preflight_sort_backup: { args: { plan: SentSortingPlan[]; basePath: string }; result: BackupPreflight };
   preflight_undo: { args: { sessionId: string; taskId?: string | null }; result: PreflightResult };
   prepare_files_for_sort: { args: { paths: string[]; deviceId: string; taskId: string }; result: ContentReadSummary };
-  preview_folder_consolidations: { args: { basePath: string }; result: FolderConsolidationPlan };
+  preview_folder_consolidations: { args: { basePath: string; taskId?: string | null }; result: FolderConsolidationPlan };
   preview_restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null }; result: RestorePreview };
   preview_rules_then_ai: { args: { spaceId: string; filePaths: string[] }; result: CombinedPreview };
   preview_sort: { args: { files: Json[]; prompt: string; renameFiles?: boolean | null; templateId?: string | null; allowedFolders?: string[] | null; unmatchedFallback?: string | null; strictSubfolderMatch?: boolean | null; folderNotes?: { [key: string]: string } | null; contentLanguage?: string | null; scoped?: boolean | null; leaveUnmatched?: boolean | null; taskId?: string | null }; result: SortingResult };
@@ -256,7 +256,7 @@ export interface Commands {
   update_space: { args: { space: SentSpace }; result: Space };
   update_user_preferences: { args: { token: string; request: UserPreferencesRequest }; result: Json };
   use_template: { args: { templateId: string }; result: Template };
-  validate_sort_prompt: { args: { prompt: string; fileCount?: number | null; language?: string | null }; result: PromptValidation };
+  validate_sort_prompt: { args: { prompt: string; fileCount?: number | null; language?: string | null; taskId?: string | null }; result: PromptValidation };
   vote_rule_pack: { args: { token: string; packId: string }; result: Json };
 }
 

@@ -85,6 +85,8 @@ void ask(LLMService& models, Batch batch, const Run& run) {
   std::string reply;
   try {
     reply = models.llm_generate(question(batch), run).content;
+  } catch (const Stopped&) {
+    return;  // The caller sees it, too.
   } catch (const LLMError& error) {
     return log_warn("folder consolidation: canonical-pick batch failed: {}", loggable_text(error));
   }
@@ -141,6 +143,7 @@ void pick_canonical_folder_names(LLMService& models, std::vector<FolderCluster>&
     ask(models, all.subspan(begin, std::min(kInOneQuestion, all.size() - begin)), run);
   };
   share_work("folder-names", questions, ask_about, kQuestionsAtOnce);
+  if (run.stopped()) throw Stopped();
 }
 
 }  // namespace quorva

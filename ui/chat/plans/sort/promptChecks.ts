@@ -1,13 +1,13 @@
 // The two questions that a model is asked about the wish before it plans: can it be done, and must files be read?
 import { analytics } from "../../../analytics/analytics";
-import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
+import { runTask, type Task } from "../../../bridge/runTask";
 import type { SentFileMetadata } from "../../../generated/commands";
 import { isPending, saysNoModelAnswers } from "../../../plan/contents";
 import type { ScannedFile } from "../../../plan/planReview";
 import { readPrompt } from "../../../plan/sortPrompt";
 import { contentLanguageName } from "../../../text/language.svelte";
-import { untilStopped, type TurnContext } from "../../model/turn";
+import { follow, type TurnContext } from "../../model/turn";
 import { t } from "../../words/words";
 import { Refusal } from "../live/plan";
 
@@ -51,10 +51,12 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
     needs.content = !needs.namesOnly && (needs.content || files.some(isPending));
     return undefined;
   };
+  const check = <Reply>({ result, stop }: Task<Reply>) =>
+    follow(turn, { result: result.catch(failed), stop });
 
   if (instruction.length >= kShortestChecked) {
     const asked = { prompt, fileCount: files.length, language: contentLanguageName() };
-    const verdict = await untilStopped(turn, call("validate_sort_prompt", asked).catch(failed));
+    const verdict = await check(runTask("validate_sort_prompt", asked));
     const { category, reason } = verdict && !verdict.valid ? verdict : { category: null, reason: null };
     if (
       category === "destructive" ||
@@ -70,7 +72,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
   if (needs.namesOnly) return needs;
 
   const asked = { files: files as SentFileMetadata[], userPrompt: prompt };
-  const analysis = await untilStopped(turn, call("analyze_sort_settings", asked).catch(failed));
+  const analysis = await check(runTask("analyze_sort_settings", asked));
   if (!analysis) return needs;
   const { level, confidence } = analysis.content_depth;
   needs.isScoped = analysis.scope?.kind === "scoped_subset";

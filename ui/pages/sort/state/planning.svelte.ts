@@ -1,6 +1,5 @@
 // From "Preview changes" to the plan. Checks come first; each may have a question, and its answer goes on from
 // there. Stop is there all the time and leads back to the setup.
-import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
 import { toast } from "../../../components/toast.svelte";
 import type {
@@ -14,7 +13,7 @@ import { latest } from "../../../lib/latest";
 import { isPending, saysNoModelAnswers, withoutContents } from "../../../plan/contents";
 import { duplicatesError, withoutCopies } from "../../../plan/duplicates";
 import { reviewPlan, type ScannedFile } from "../../../plan/planReview";
-import { runTask } from "../../../bridge/runTask";
+import { runTask, type Task } from "../../../bridge/runTask";
 import { readPrompt } from "../../../plan/sortPrompt";
 import { ai } from "../../../state/ai.svelte";
 import { contentLanguageName, t } from "../../../text/language.svelte";
@@ -161,7 +160,7 @@ export class Planning {
     const { prompt } = setup;
     if (!setup.isCustomPrompt) return true;
     const asked = { prompt, fileCount: folder.fileCount, language: contentLanguageName() };
-    const reply = await this.#check(call("validate_sort_prompt", asked), true);
+    const reply = await this.#check(runTask("validate_sort_prompt", asked), true);
     if (!reply || reply.valid || (reply.category === "duplicates" && setup.setAsideDuplicates)) return true;
     if (reply.category === "needs_content") {
       this.#basis = kByContents;
@@ -174,30 +173,29 @@ export class Planning {
 
   async #hasSuggestion(): Promise<boolean> {
     if (!this.#sort.setup.prompt.trim()) return false;
-    const suggestion = await this.#check(this.#findSuggestion());
+    const suggestion = suggestionIn(await this.#check(this.#findSuggestion()));
     if (suggestion) this.#ask(suggestion);
     return suggestion !== undefined;
   }
 
   async #suggestMeanwhile() {
     const isCurrent = this.#newestSuggestion();
-    const suggestion = await this.#findSuggestion().catch(() => undefined); // The plan does not need one.
-    if (suggestion && isCurrent()) this.question = suggestion;
+    const reply = await this.#findSuggestion().result.catch(() => undefined); // The plan does not need one.
+    if (isCurrent()) this.question = suggestionIn(reply) ?? this.question;
   }
 
-  async #findSuggestion(): Promise<Question | undefined> {
+  #findSuggestion() {
     const { setup, folder } = this.#sort;
     const files = withoutContents(folder.files) as SentFileMetadata[];
-    const reply = await call("analyze_prompt", { files, userPrompt: setup.prompt });
-    return reply.shouldSuggest && reply.suggestedPrompt ? { kind: "suggestion", reply } : undefined;
+    return runTask("analyze_prompt", { files, userPrompt: setup.prompt });
   }
 
   // One that fails for technical reasons has nothing to say. When it was to tell whether contents matter, they are
   // taken to; but where there is no model at all, nobody could make use of them.
-  async #check<Reply>(check: Promise<Reply>, isAboutContents = false): Promise<Reply | undefined> {
+  async #check<Reply>(check: Task<Reply>, isAboutContents = false): Promise<Reply | undefined> {
     const { work, contents } = this.#sort;
     try {
-      return await work.ask(check);
+      return await work.follow(check);
     } catch (failure) {
       if (work.signal.aborted) throw failure;
       console.warn("[sort] a check failed:", failure);
@@ -267,7 +265,7 @@ export class Planning {
     this.#isBasisSettled = true;
     if (isSettled) return true;
     const asked = { files: withoutContents(folder.files) as SentFileMetadata[], userPrompt: setup.prompt };
-    const reply = await this.#check(call("analyze_sort_settings", asked), true);
+    const reply = await this.#check(runTask("analyze_sort_settings", asked), true);
     if (!reply) return true;
 
     this.#isScoped = reply.scope?.kind === "scoped_subset";
@@ -336,7 +334,7 @@ export class Planning {
     if (isSettled || !provider.isCloud || files.length < kFewestForChoice) return true;
 
     this.#sort.state = "choosing";
-    const options = await work.ask(structures.design(files, setup.prompt));
+    const options = await work.ask(structures.design(files, setup.prompt, work.signal));
     if (options && options.length > 1) {
       structures.offer(options);
       return false;
@@ -372,4 +370,8 @@ export class Planning {
       constraint_source: roots.length ? "prompt" : "explicit",
     };
   }
+}
+
+function suggestionIn(reply: PromptRecommendation | undefined): Question | undefined {
+  return reply?.shouldSuggest && reply.suggestedPrompt ? { kind: "suggestion", reply } : undefined;
 }

@@ -1,7 +1,7 @@
 // The plan that the person looks at, and what they change in it: files left out, other destinations, copies that
 // stay, and which of several similar folders is kept.
-import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
+import { runTask, type Task } from "../../../bridge/runTask";
 import type {
   DuplicateScanResult,
   FolderConsolidationPlan,
@@ -64,6 +64,7 @@ export class Review {
   mergeError = $state("");
 
   readonly #newestMerges = latest();
+  #findingMerges: Task<FolderConsolidationPlan> | undefined;
 
   open(plan: PlanToReview) {
     this.plan = plan;
@@ -76,6 +77,7 @@ export class Review {
     this.skipped = new Set();
     this.edits = new Map();
     this.#newestMerges();
+    void this.#findingMerges?.stop().catch((failure) => console.warn("[sort] stop:", failure));
     this.merges = undefined;
     this.areMergesLoading = false;
     this.mergeError = "";
@@ -169,7 +171,8 @@ export class Review {
     const isCurrent = this.#newestMerges();
     this.areMergesLoading = true;
     try {
-      const merges = await call("preview_folder_consolidations", { basePath: folder });
+      this.#findingMerges = runTask("preview_folder_consolidations", { basePath: folder });
+      const merges = await this.#findingMerges.result;
       if (isCurrent()) this.merges = merges;
     } catch (failure) {
       if (isCurrent()) this.mergeError = errorText(failure);

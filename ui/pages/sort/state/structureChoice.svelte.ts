@@ -1,5 +1,5 @@
 // A few ways to organize a large folder, designed by the model for the person to choose from.
-import { call, listen } from "../../../bridge/bridge";
+import { runTask } from "../../../bridge/runTask";
 import type { SentFileMetadata, SortPlanProgress, TaxonomyOption } from "../../../generated/commands";
 import { analytics } from "../../../analytics/analytics";
 import type { ScannedFile } from "../../../plan/planReview";
@@ -18,8 +18,13 @@ export class StructureChoice {
   #fileCount = 0;
   #skip = () => {};
 
-  // No options when it fails; none at all when the person doesn't wait for them.
-  async design(files: readonly ScannedFile[], prompt: string): Promise<TaxonomyOption[] | undefined> {
+  // No options when it fails; none at all when the person doesn't wait for them. The model is then free for what they
+  // ask next: one on this computer answers one question after another.
+  async design(
+    files: readonly ScannedFile[],
+    prompt: string,
+    signal: AbortSignal,
+  ): Promise<TaxonomyOption[] | undefined> {
     this.clear();
     this.#fileCount = files.length;
     const since = Date.now();
@@ -29,23 +34,24 @@ export class StructureChoice {
         this.#track("choice_skipped", { phase: this.progress?.phase, waited_ms: Date.now() - since });
         resolve(undefined);
       };
+      signal.addEventListener("abort", () => resolve(undefined), { once: true });
     });
-    let release = () => {};
+    const wish = {
+      files: files as unknown as SentFileMetadata[] as never,
+      prompt: prompt || kDefaultPrompt,
+      contentLanguage: contentLanguageName(),
+      count: 3,
+    };
+    const show = (progress: SortPlanProgress) => void (this.progress = progress);
+    const designing = runTask("plan_sort_taxonomies", wish, { "sort-plan-progress": show });
     try {
-      release = await listen("sort-plan-progress", ({ payload }) => void (this.progress = payload));
-      const designed = call("plan_sort_taxonomies", {
-        files: files as unknown as SentFileMetadata[] as never,
-        prompt: prompt || kDefaultPrompt,
-        contentLanguage: contentLanguageName(),
-        count: 3,
-      });
-      return await Promise.race([skipped, designed]);
+      return await Promise.race([skipped, designing.result]);
     } catch (failure) {
       console.warn("[sort] no structures to choose from:", failure);
       return undefined;
     } finally {
       clearTimeout(slow);
-      release();
+      void designing.stop().catch((failure) => console.warn("[sort] stop:", failure));
       this.isSlow = false;
       this.progress = undefined;
     }
