@@ -20,8 +20,7 @@ function checkTexts(): Plugin {
       const found = languages.flatMap((path) =>
         faults(texts, JSON.parse(read(path))).map((fault) => `${path}: ${fault}`),
       );
-      if (found.length)
-        this.warn(`${found.length} faults in translations, such as:\n${found.slice(0, 20).join("\n")}`);
+      if (found.length) this.error(`Faults in translations:\n${found.join("\n")}`);
     },
   };
 }
