@@ -12,12 +12,6 @@ namespace {
 
 using State = PlannedMove::State;
 
-// Of a new name only the last part counts. Without one the file keeps its own.
-fs::path name_in_target(const SortingPlan& row, const fs::path& file) {
-  const bool has_new_name = row.rename && !row.rename->empty();
-  return has_new_name ? plain_target_folder(*row.rename).filename() : file.filename();
-}
-
 }  // namespace
 
 PlanMoves::PlanMoves(const fs::path& folder) : files_(folder), real_folder_(resolve_links(folder)) {}
@@ -26,7 +20,7 @@ PlannedMove PlanMoves::plan_row_move_pair(const SortingPlan& row) {
   SourceLookup file = resolve_source_path(row.file, row.source_path, files_);
   if (!file.found || planned_files_.contains(file.found->native())) return {.state = State::kUnknown};
   if (path_inside_duplicates(*file.found, files_.root())) return {.state = State::kSetAside};
-  const fs::path name = name_in_target(row, *file.found);
+  const std::string name = planned_name(row.rename, file.found->filename());
   if (name.empty()) return {.state = State::kUnknown};
 
   PlannedMove move{.from = std::move(*file.found)};

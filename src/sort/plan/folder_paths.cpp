@@ -9,6 +9,7 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "files/paths/file_names.h"
 #include "files/read/walk.h"
 
 namespace quorva {
@@ -105,6 +106,12 @@ fs::path sanitize_target_folder(const fs::path& root, std::string_view target) {
 
 fs::path plain_target_folder(std::string_view target) {
   return join(names_of_target(target));
+}
+
+std::string planned_name(const std::optional<std::string>& rename, const std::string& current_name) {
+  if (!rename || rename->empty()) return current_name;
+  const std::string name = plain_target_folder(*rename).filename();
+  return name == current_name ? name : build_renamed_file_name(name, current_name);
 }
 
 std::string with_plain_slashes(std::string_view file) {

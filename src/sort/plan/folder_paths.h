@@ -32,6 +32,10 @@ std::filesystem::path sanitize_target_folder(const std::filesystem::path& root, 
 // The same with such names kept.
 std::filesystem::path plain_target_folder(std::string_view target);
 
+// The name that a file gets when the plan calls it `rename`. Only the last part of that counts, and the file
+// keeps its extension, which models forget. Its own name when the plan has no other.
+std::string planned_name(const std::optional<std::string>& rename, const std::string& current_name);
+
 // A file's path as other systems write it: "C:\in\a.txt" gives "/in/a.txt". For references to a file that fit
 // nothing as they stand, because here "\" may belong to a name.
 std::string with_plain_slashes(std::string_view file);

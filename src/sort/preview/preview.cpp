@@ -11,8 +11,10 @@
 
 #include "analytics/track.h"
 #include "base/log.h"
+#include "base/paths.h"
 #include "base/text.h"
 #include "sort/plan/file_refs.h"
+#include "sort/plan/folder_paths.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/progress.h"
 #include "sort/plan/requirements.h"
@@ -226,6 +228,9 @@ SortingResult Preview::result() {
   resolve_plan_rows(result.sorting_plan, result.left_in_place, sort_.files);
   // Models name files that nobody gave them.
   std::erase_if(result.sorting_plan, [](const SortingPlan& row) { return !row.source_path; });
+  for (SortingPlan& row : result.sorting_plan) {
+    if (row.rename) row.rename = planned_name(row.rename, std::string(search_name(*row.source_path)));
+  }
   left_in_place_reason(result.sorting_plan, result.left_in_place, sort_.files, sort_.contexts, sort_.prompt);
   const bool is_built_in = state_.message.has_value();
   if (is_built_in) keep_companions_with_their_files(result.sorting_plan, result.left_in_place);

@@ -51,7 +51,7 @@ TEST_F(ApplySortTest, FilesGoWhereThePlanSaysAndComeBack) {
   const auto facts = *file_facts(folder / "a.txt");
 
   const SortApplyResult result =
-      apply({row("a.txt", "Work/2024", "Letter.txt"), row("b.txt", "Work"), row("c.txt", "Work/2024")});
+      apply({row("a.txt", "Work/2024", "Letter"), row("b.txt", "Work"), row("c.txt", "Work/2024")});
   EXPECT_THAT(tree(), ElementsAre("Work/2024/Letter.txt: a.txt", "Work/2024/c.txt: in/c.txt",
                                   "Work/b (1).txt: b.txt", "Work/b.txt: Work/b.txt", "in/"));
   EXPECT_EQ(result.status_message, "Sort complete: 3 files moved, 0 skipped, 1 new folders created");

@@ -116,6 +116,24 @@ TEST_F(SourceLookupTest, AFileThatMovedAwayIsNotFoundAgain) {
   EXPECT_EQ(find("only.txt"), "not found");
 }
 
+TEST(FolderPathsTest, AFileKeepsItsKindUnderItsNewName) {
+  const struct {
+    std::optional<std::string> rename;
+    const char* current;
+    const char* name;
+  } cases[] = {
+      {std::nullopt, "a  b?.pdf", "a  b?.pdf"},
+      {"", "scan.pdf", "scan.pdf"},
+      {"a  b?.pdf", "a  b?.pdf", "a  b?.pdf"},
+      {"Lease 2024", "scan.pdf", "Lease 2024.pdf"},
+      {"Leases/Lease.PDF", "scan.pdf", "Lease.PDF"},
+      {"Lease v1.2", "scan.pdf", "Lease v1.2.pdf"},
+      {"Letter", "notes", "Letter"},
+      {"..", "scan.pdf", ""},
+  };
+  for (const auto& [rename, current, name] : cases) EXPECT_EQ(planned_name(rename, current), name) << name;
+}
+
 TEST(FolderPathsTest, FoldersComeWithThoseAbove) {
   EXPECT_EQ(folder_paths_with_ancestors(std::vector<std::string>{"A/B/C", "/A/D/", "/", "X//Y"}),
             (std::vector<std::string>{"A", "A/B", "A/B/C", "A/D", "X", "X/", "X//Y"}));
