@@ -168,15 +168,19 @@ class FileReading {
       throw DatabaseError(0, "the search index did not take the file's text");
     }
     upsert_indexed_file(db, file_.path, "", state_.mtime, state_.size, version);
+    // What is known of an earlier content. The new one may have no author or camera that would replace it.
+    db.run(R"sql(
+             UPDATE file_index SET doc_type = NULL, summary = NULL, doc_author = NULL, doc_title = NULL,
+               page_count = NULL, word_count = NULL, img_width = NULL, img_height = NULL, gps_lat = NULL,
+               gps_lon = NULL, camera_make = NULL, camera_model = NULL, exif_taken_epoch = NULL
+             WHERE file_path = ? AND content_hash != ?)sql",
+           file_.path, hash_);
     set_file_metadata(db, file_.path, words.metadata);
     set_file_sensitivity(db, file_.path, words.redactions, !words.from_ocr, words.from_ocr);
-    // Type and summary come with the card, and describe no other content.
-    db.run(R"sql(
-             UPDATE file_index SET content_hash = ?2, btime_epoch = COALESCE(?3, btime_epoch),
-               doc_type = CASE WHEN content_hash = ?2 THEN doc_type END,
-               summary = CASE WHEN content_hash = ?2 THEN summary END
-             WHERE file_path = ?1)sql",
-           file_.path, hash_, birth_epoch(file_.path));
+    db.run(
+        "UPDATE file_index SET content_hash = ?2, btime_epoch = COALESCE(?3, btime_epoch) WHERE file_path = "
+        "?1",
+        file_.path, hash_, birth_epoch(file_.path));
   }
 
   void store_card(const Connection& db, const ExtractionCard& card) {

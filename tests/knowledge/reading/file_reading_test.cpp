@@ -135,8 +135,11 @@ TEST_F(Reading, AnotherFileOfTheSameNameIsNotSortedByWhatTheFirstOneSaid) {
               ElementsAre(testing::Pair(file, ContentReadiness::kPending)));
 
   while_asked_ = [](const quorva::Run&) { throw LLMError(LLMError::kNetwork, "No model"); };
+  Connection(database_).run("UPDATE file_index SET doc_author = 'Who wrote the letter'");
   read(file);
   EXPECT_EQ(known(), "The invoice that was scanned next");
+  EXPECT_TRUE(
+      Connection(database_).exists("SELECT 1 FROM file_index WHERE doc_type IS NULL AND doc_author IS NULL"));
 }
 
 TEST_F(Reading, TwoStrikesHoldForAWeekOrUntilTheFileChanges) {
