@@ -2,10 +2,12 @@
 
 #include <utility>
 
+#include "base/clock.h"
 #include "base/panic.h"
 #include "base/paths.h"
 #include "base/scrubber.h"
 #include "base/text.h"
+#include "db/index/file_graph.h"
 #include "db/index/file_index.h"
 #include "db/index/reading_records.h"
 #include "db/index/search_index.h"
@@ -104,6 +106,7 @@ class FileReading {
     if (!is_at_ocr_ || ocr_cache_lookup_for_file(tools_.database, file_.path) != OcrCacheState::kMissing) {
       const Connection db(tools_.database);
       db.transaction([&] {
+        forget_earlier_words(db);
         record_ingest_attempt(db, state_, ocr_);
         clear_ingest_failures(db, file_.path);
       });
@@ -115,6 +118,17 @@ class FileReading {
       strike(FailureKind::kOcrError);
     }
     return IngestSummary{{}, {}, record};
+  }
+
+  // A blank page that was scanned over a letter would be found by what the letter said.
+  void forget_earlier_words(const Connection& db) const {
+    if (!db.exists("SELECT 1 FROM file_index WHERE file_path = ? AND content_hash != ?", file_.path, hash_))
+      return;
+    forget_file_in_graph(db, file_.path, time_text(wall_now()));
+    upsert_file_excerpt(db, file_.path, "");
+    // The letter may come back.
+    db.run("UPDATE file_index SET content_hash = NULL, extraction_version = 0 WHERE file_path = ?",
+           file_.path);
   }
 
   IngestFileOutcome end_with(const Words& words, ExtractionCard card) {

@@ -142,6 +142,24 @@ TEST_F(Reading, AnotherFileOfTheSameNameIsNotSortedByWhatTheFirstOneSaid) {
       Connection(database_).exists("SELECT 1 FROM file_index WHERE doc_type IS NULL AND doc_author IS NULL"));
 }
 
+TEST_F(Reading, AFileWithoutTextIsNotFoundByWhatItSaidBefore) {
+  const std::string file = box_.write("a.txt", kLetter);
+  const auto is_found = [&] {
+    return Connection(database_).exists(
+        "SELECT 1 FROM file_search WHERE excerpt != '' UNION SELECT 1 FROM entity_mentions");
+  };
+  read(file);
+  EXPECT_TRUE(is_found());
+  const auto time = std::filesystem::last_write_time(file);
+  box_.write("a.txt", "Blank");
+  read(file);
+  EXPECT_FALSE(is_found());
+
+  box_.write("a.txt", kLetter);
+  std::filesystem::last_write_time(file, time - std::chrono::hours(1));
+  EXPECT_EQ(class_of(file), IngestClass::kIngest);
+}
+
 TEST_F(Reading, TwoStrikesHoldForAWeekOrUntilTheFileChanges) {
   const std::string file = box_.write("a.txt", kLetter);
   const auto strike = [&] {
