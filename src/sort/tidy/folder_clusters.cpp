@@ -234,8 +234,8 @@ std::vector<FolderCluster> find_folder_clusters(const fs::path& root) {
   std::vector<FolderCluster> clusters;
   for (const auto& [parent, members] : siblings) {
     for (const Members& alike : join_alike(members)) {
-      const auto is_program = [](const ScannedFolder* folder) { return holds_program(folder->path); };
-      if (std::ranges::none_of(alike, is_program)) clusters.push_back(make_cluster(alike));
+      const auto is_bound = [](const ScannedFolder* folder) { return must_stay_together(folder->path); };
+      if (std::ranges::none_of(alike, is_bound)) clusters.push_back(make_cluster(alike));
     }
   }
   std::ranges::stable_sort(clusters, std::greater(), file_count);

@@ -97,7 +97,7 @@ std::optional<std::string_view> MergeMoves::reason_to_leave(const fs::path& fold
   for (fs::path above = real; above != real_root_; above = above.parent_path()) {
     if (is_one_thing(above)) return "a repository or package, or a folder in one";
   }
-  if (holds_program(folder)) return "a folder that holds a program";
+  if (must_stay_together(folder)) return "a folder with a program or a photo catalog";
   return std::nullopt;
 }
 

@@ -34,7 +34,7 @@ void check_search_root(const fs::path& folder) {
   if (path_has_program_folder(folder)) throw set_aside_error("program_folder");
 }
 
-bool holds_program(const fs::path& folder) {
+bool must_stay_together(const fs::path& folder) {
   bool found = false;
   walk(folder, {}, [&](const WalkEntry& entry) {
     if (entry.error) return WalkStep::kOn;
@@ -43,7 +43,8 @@ bool holds_program(const fs::path& folder) {
       found = is_program_folder_name(name);
       if (!found && (is_app_library_name(name) || is_checkout(entry.path))) return WalkStep::kSkip;
     } else {
-      found = entry.kind == FileKind::kFile && is_program_library_file(name);
+      found =
+          entry.kind == FileKind::kFile && (is_program_library_file(name) || is_catalog_database_file(name));
     }
     return found ? WalkStep::kStop : WalkStep::kOn;
   });

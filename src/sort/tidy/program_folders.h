@@ -31,9 +31,10 @@ ProgramFolderScanResult scan_program_folders(const std::filesystem::path& folder
 Error set_aside_error(std::string_view code);
 void check_search_root(const std::filesystem::path& folder);  // Throws it.
 
-// Whether a program lives anywhere in it: then it is no folder of documents, and its files can't be mixed
-// with others. Repositories and packages in it don't count, because they stay whole by themselves.
-bool holds_program(const std::filesystem::path& folder);
+// Whether a program or a photo catalog lives anywhere in it: these know their files by their places, so the
+// folder can't be mixed with others. Repositories and packages in it don't count, because they stay whole by
+// themselves.
+bool must_stay_together(const std::filesystem::path& folder);
 
 // What a search has met of programs. A program takes up the whole folder right in the searched one, however
 // deep it lies. All paths are relative to the searched folder.

@@ -85,6 +85,8 @@ TEST(FolderClusters, OnlyFoldersSideBySideThatMayChange) {
                            ".config/Doc/1",
                            "Tool/run.sh",
                            "Tool (1)/lib/tool.so",  // A program, unpacked twice.
+                           "Holidays/all.lrcat",
+                           "Holidays copy/1.jpg",
                            "Site/index.html",
                            "Site copy/node_modules/x/index.js",
                            "_Duplicates/Docs/1",
