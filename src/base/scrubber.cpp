@@ -11,18 +11,19 @@
 namespace quorva {
 namespace {
 
-// Numbers and keys of persons.
-constinit const FixedPattern SSN_DASHED_RE(R"(\b\d{3}-\d{2}-\d{4}\b)");
+// Numbers and keys of persons. \p{Pd} is any hyphen or dash, \p{Zs} any space: office programs write numbers
+// with those at which no line breaks.
+constinit const FixedPattern SSN_DASHED_RE(R"(\b\d{3}\p{Pd}\d{2}\p{Pd}\d{4}\b)");
 constinit const FixedPattern SSN_CONTEXT_BEFORE_RE(
     R"((?i)\b(?P<ctx>SSN|social\s*security(?:\s*(?:number|no\.?|#))?)(?P<gap>[^\d\n]{0,8})(?P<digits>\d{9})\b)");
 constinit const FixedPattern SSN_CONTEXT_AFTER_RE(
     R"((?i)\b(?P<digits>\d{9})(?P<gap>[^\d\n]{0,8})(?P<ctx>SSN|social\s*security)\b)");
-constinit const FixedPattern CARD_NUMBER_RE(R"(\b(?:\d[ -]?){12,18}\d\b)");
+constinit const FixedPattern CARD_NUMBER_RE(R"(\b(?:\d[\p{Zs}\p{Pd}]?){12,18}\d\b)");
 
 // A card's number with other digits before or behind it; it is in the bracket. Numbers in groups count only
 // when they begin as cards do, because tables are full of them.
 constinit const FixedPattern CARD_AMONG_DIGITS_RE(
-    R"(\b(?=(\d{13,19}\b|(?:[3-6]\d|2[2-7])\d\d(?:[ -]\d{4}){3}\b|3\d{3}[ -]\d{6}[ -]\d{4,5}\b)))");
+    R"(\b(?=(\d{13,19}\b|(?:[3-6]\d|2[2-7])\d\d(?:[\p{Zs}\p{Pd}]\d{4}){3}\b|3\d{3}[\p{Zs}\p{Pd}]\d{6}[\p{Zs}\p{Pd}]\d{4,5}\b)))");
 constinit const FixedPattern NINE_DIGITS_RE(R"(\b\d{9}\b)");
 constinit const FixedPattern ACCOUNT_NUMBER_RE(R"(\b\d{6,17}\b)");
 constinit const FixedPattern OPENAI_KEY_RE(R"(\bsk-[A-Za-z0-9_-]{20,}\b)");

@@ -30,6 +30,10 @@ TEST(ScrubberTest, TakesOutNumbersAndLeavesTheWords) {
       {"4111-1111-1111-1111", "[REDACTED:CC]"},
       {"4111 1111 1111 1112", "4111 1111 1111 1112"},
       {"4111  1111  1111  1111", "4111  1111  1111  1111"},
+      // With hyphens and spaces at which no line breaks.
+      {"123\u201145\u20116789", "[REDACTED:SSN]"},
+      {"4111\u00A01111\u00A01111\u00A01111", "[REDACTED:CC]"},
+      {"4111\u202F1111\u202F1111\u202F1111\u202F12/27", "[REDACTED:CC]\u202F12/27"},
       // Digits beside a card's number hide it no more than words do.
       {"4111 1111 1111 1111 12/27 123", "[REDACTED:CC] 12/27 123"},
       {"4111-1111-1111-1111-09/26", "[REDACTED:CC]-09/26"},
