@@ -24,6 +24,7 @@ class TextCollector final : public XmlListener {
   void end(std::string_view name, bool is_empty_element) override {
     if (is_empty_element && (name == "w:br" || name == "w:tab")) text_ += ' ';
     if (name == "a:br") text_ += ' ';
+    if (name == "w:noBreakHyphen") text_ += '-';  // Without it no number would be known by its form.
     if (!is_empty_element && (name == "w:p" || name == "a:p")) text_ += '\n';
   }
   void text(std::string_view piece) override { append_within_limit(text_, piece); }

@@ -34,6 +34,7 @@ std::string with_wrong_checksum(std::string zip) {  // Of its last part.
 
 TEST(Docx, GivesTheTextOfItsMainPart) {
   const std::pair<std::string, std::string> cases[] = {
+      {"<w:p>123<w:noBreakHyphen/>45<w:noBreakHyphen/>6789</w:p>", "123-45-6789"},
       {"<w:p>Hello<w:br/>World<w:tab/>!</w:p><w:p/><w:p>B<w:br></w:br>C</w:p>", "Hello World !\nBC"},
       {"Smith &amp; Co &#x20AC;<![CDATA[no]]><!--no-->", "Smith & Co €"},
       {"kept<a></b>lost", "kept"},
