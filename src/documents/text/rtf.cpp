@@ -136,6 +136,7 @@ class RtfScan {
     const std::string_view symbol = take(first_characters(rest_, 1).size());
     if (symbol == "\\" || symbol == "{" || symbol == "}") add_byte(symbol[0]);
     if (symbol == "~") add_text(" ");
+    if (symbol == "_") add_text("-");                      // At which no line breaks.
     if (symbol == "\n" || symbol == "\r") add_text("\n");  // The same as \par.
     if (symbol != "'") return;
     if (const auto byte = take_hex_byte()) add_byte(static_cast<char>(*byte));

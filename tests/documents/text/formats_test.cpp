@@ -161,6 +161,7 @@ TEST(Rtf, GivesTextAndDecodesItByItsFont) {
   const std::pair<std::string, std::string> cases[] = {
       {R"({\rtf1{\fonttbl{\f0 Arial;}}{\*\generator Writer;}Hello\par World{\*\bkmkstart mark}})",
        "Hello\nWorldmark"},
+      {R"(123\_45\_6789)", "123-45-6789"},
       {"A\\tab B\\cell C\\~\\{\\-\\}\r\n\\\nD}}\\", "A B C {}\nD"},
       {R"(\u8364?\u-3913 \u233\'e9x\u55357?y\u-10179?\u-8704?)", "€\uF0B7éxy😀"},
       {R"(\'93\'e9\'zz\'94\'e)", "“é”"},
