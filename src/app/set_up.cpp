@@ -226,9 +226,15 @@ void SetUp::start_text_recognition() {
 }
 
 void SetUp::recover_moves() {
+  // Apart from the runs: what they had moved must come into History even if this fails at every start.
+  for (const auto remove_leftovers : {remove_left_partial_files, remove_unfinished_backups}) {
+    try {
+      remove_leftovers();
+    } catch (const Error& error) {
+      log_warn("What a run that was cut off has left stays for now: {}", error.what());
+    }
+  }
   try {
-    remove_left_partial_files();
-    remove_unfinished_backups();
     unclear_runs_ = recover_interrupted_runs(*app_.database_);
   } catch (const Error& error) {
     log_warn("Could not look for runs that were cut off: {}", error.what());

@@ -104,6 +104,7 @@ TEST_F(AppTest, ARunThatWasCutOffIsClosedBeforeAnythingElseBegins) {
 }
 
 TEST_F(AppTest, ASortThatWasCutOffIsKeptForTheMainWindowToTell) {
+  home_.write(".quorva/partial-files/odd", "");  // No list of leftovers can be read here.
   const auto file = home_ / "data/com.quorva.direct/quorva.db";
   std::filesystem::create_directories(file.parent_path());
   {
