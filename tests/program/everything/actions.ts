@@ -6,7 +6,7 @@ import type { Quorva } from "../quorva";
 import { byLetter } from "../sorting";
 import type { Dice } from "../walk/dice";
 import { heard } from "../watchedFolder";
-import { isPartlyBack, undo, undoableEntries } from "./history";
+import { undo, undoableEntries } from "./history";
 import { isWatcherIdle } from "./quiet";
 import { kAiStep, type Story } from "./story";
 
@@ -69,9 +69,10 @@ const kCommands: Table<(story: Story, quorva: Quorva) => Promise<unknown>> = {
 
   "an undo": [
     4,
-    async ({ dice }, quorva) => {
-      const entry = dice.pick(await undoableEntries(quorva));
-      if (entry && !(await isPartlyBack(quorva, entry))) await undo(quorva, entry);
+    async ({ dice, isOrderly }, quorva) => {
+      const entries = await undoableEntries(quorva);
+      const entry = isOrderly ? entries[0] : dice.pick(entries);
+      if (entry) await undo(quorva, entry);
     },
   ],
 

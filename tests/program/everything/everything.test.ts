@@ -7,7 +7,7 @@
 //
 //   SEED=17 RUNS=1 npm run test:everything   that story again; timing may still lead it elsewhere
 import { setTimeout as sleep } from "node:timers/promises";
-import { test } from "vitest";
+import { expect, test } from "vitest";
 import { Dice } from "../walk/dice";
 import { takeStep } from "./actions";
 import { tellHistory } from "./history";
@@ -32,9 +32,10 @@ async function live(story: Story) {
 
   await laws.historyUndoesAllThatItLists(story);
   laws.everyContentIsThereOnce(story);
-  laws.everyFileIsWhereThePersonPutIt(story);
+  await laws.everyFileIsWhereThePersonPutIt(story);
+  const places = story.person.files();
   await untilQuiet(story);
-  laws.everyFileIsWhereThePersonPutIt(story);
+  expect(story.person.files(), "what was undone stays").toEqual(places);
   await laws.searchFindsEachFileWhereItLies(story);
   laws.nothingPanics(story);
   laws.nothingMovesInCircles(story);

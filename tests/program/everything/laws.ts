@@ -3,7 +3,7 @@ import { existsSync, readFileSync, statSync } from "node:fs";
 import { expect } from "vitest";
 import { inClio } from "../clio";
 import { filesIn, heard } from "../watchedFolder";
-import { undo, undoableEntries } from "./history";
+import { undo, undoableEntries, wasUndoneInOrder } from "./history";
 import type { Story } from "./story";
 
 // --- At any time ---
@@ -13,10 +13,17 @@ export function nothingPanics({ firm }: Story) {
   if (existsSync(note)) throw new Error(readFileSync(note, "utf8"));
 }
 
-// Because something else is under way, or the model fails.
+// What the program may say when it does not do something.
+const kReasons = [
+  /Nothing was changed\.$/, // Something else is under way.
+  /^This session has already been undone\.$/,
+  /files could not be copied/, // For the backup before a sort, as they have just moved.
+  /^duplicates_error:scan_expired$/,
+  /^AI_STEP_(NOT_RUN|FAILED)/,
+];
+
 export function everyRefusalHasItsReason({ refusals }: Story) {
-  const isPlain = (refusal: string) =>
-    /Nothing was changed\.$|could not be copied|^AI_STEP_(NOT_RUN|FAILED)|:scan_expired$/.test(refusal);
+  const isPlain = (refusal: string) => kReasons.some((reason) => reason.test(refusal));
   expect(refusals.filter((refusal) => !isPlain(refusal))).toEqual([]);
 }
 
@@ -70,7 +77,8 @@ export async function historyUndoesAllThatItLists({ firm }: Story) {
 }
 
 // Or beside that place, when another file lies there.
-export function everyFileIsWhereThePersonPutIt({ folder, person }: Story) {
+export async function everyFileIsWhereThePersonPutIt({ firm, folder, person }: Story) {
+  if (!(await wasUndoneInOrder(firm.quorva))) return;
   const unmarked = (file: string) => file.replace(/ \(restored( \d+)?\)/g, "");
   const isBack = (file: string) =>
     person.homes

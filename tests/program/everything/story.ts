@@ -31,6 +31,7 @@ export async function startStory(dice: Dice) {
   const story = {
     ...{ dice, models, firm, folder, ruleIds, spaceId: space.id },
     person: new Person(folder, dice),
+    isOrderly: dice.roll() < 0.5, // The person undoes the newest run first.
     steps: [] as string[],
     refusals: [] as string[], // What the program has said when it did not do something.
     underWay: new Set<Promise<unknown>>(), // What was begun and may not have ended.
