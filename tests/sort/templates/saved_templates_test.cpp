@@ -34,6 +34,15 @@ TEST(SavedTemplates, AreSavedUsedAndDeletedAcrossStarts) {
   EXPECT_TRUE(TemplateState(data.path()).get_templates().empty());
 }
 
+TEST(SavedTemplates, ATemplateHasTheIdUnderWhichItIsFound) {
+  const Sandbox data;
+  data.write("templates/templates.json",
+             R"({"templates":{"a":{"id":"b","name":"","prompt":"","dateCreated":1,"analyzeContent":true}}})");
+  TemplateState templates(data.path());
+  templates.delete_template(templates.get_templates().at(0).id);
+  EXPECT_TRUE(templates.get_templates().empty());
+}
+
 TEST(SavedTemplates, AnUnreadableFileIsKeptAside) {
   const Sandbox data;
   data.write("templates/templates.json", "{ half");
