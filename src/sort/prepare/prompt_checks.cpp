@@ -115,7 +115,7 @@ const json::Record MetadataSignal::record{
 const json::Record SortScope::record{
     "SortScope",
     json::field("kind", &SortScope::kind),
-    json::field("target_folder", &SortScope::target_folder),
+    json::field("target_folder", &SortScope::target_folder).defaulted(),
     json::field("reason", &SortScope::reason).defaulted(),
 };
 
@@ -123,8 +123,8 @@ const json::Record SortPreflightResult::record{
     "SortPreflightResult",
     json::field("content_depth", &SortPreflightResult::content_depth),
     json::field("metadata_signals", &SortPreflightResult::metadata_signals),
-    json::field("summary", &SortPreflightResult::summary),
-    json::field("scope", &SortPreflightResult::scope),
+    json::field("summary", &SortPreflightResult::summary).defaulted(),
+    json::field("scope", &SortPreflightResult::scope).defaulted(),
 };
 
 // Models are asked for the second names, and don't repeat the wish.

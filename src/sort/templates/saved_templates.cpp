@@ -91,7 +91,8 @@ bool TemplateState::load_templates_file() {
   try {
     if (const auto text = read_file(file_)) {
       templates_ = json::from_json<SavedTemplateData>(*text).templates;
-      for (auto& [id, saved] : templates_) saved.id = id;  // Or pages would know it by an id that finds nothing.
+      for (auto& [id, saved] : templates_)
+        saved.id = id;  // Or pages would know it by an id that finds nothing.
       log_info("Loaded {} templates from disk", templates_.size());
     }
     return true;

@@ -18,7 +18,7 @@ const json::Record Space::record{
     json::field("paused", &Space::paused).defaulted(),
     json::field("autoSort", &Space::auto_sort).defaulted(),
     json::field("autoRunOnChange", &Space::auto_run_on_change).defaulted(),
-    json::field("extractionHints", &Space::extraction_hints).omit_empty(),
+    json::field("extractionHints", &Space::extraction_hints).defaulted().omit_empty(),
 };
 
 }  // namespace quorva::spaces

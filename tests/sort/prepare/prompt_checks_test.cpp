@@ -103,6 +103,7 @@ TEST_F(PromptChecksTest, SettingsThatCannotBeReadAreThoseOfMostWishes) {
       read_depth + R"("metadata_signals":[{"signal":"size","reason":"big"}],"summary":null,"scope":null})";
   const Reply replies[] = {
       {"```json\n" + depth + R"(, "metadata_signals": [["size", "big"]]}```)", signals.c_str()},
+      {R"([["deep", "high", "why"], [["size", "big"]]])", signals.c_str()},
       {depth + "}", nothing},
       {depth + R"(, "metadata_signals": null})", nothing},
       {depth + R"(, "metadata_signals": [], "scope": {"target_folder": "Bills"}})", nothing},

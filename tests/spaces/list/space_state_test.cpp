@@ -69,10 +69,12 @@ TEST(SpaceState, ProtectedAndTakenFoldersAreRefused) {
 
 TEST(SpaceState, OfSpacesThatShareAFolderTheNewestStaysWithItsLog) {
   const Sandbox data;
-  data.write("spaces.json",
-             fmt::format(R"({{"spaces":{{{},{},{}}},"logs":{{"a":[],"b":[{}]}}}})",
-                         stored("a", "/tmp/x", 100), stored("b", "/tmp/x", 200), stored("c", "/tmp/x", 150),
-                         R"({"timestamp":1,"action":"sorted","details":"","files":[]})"));
+  data.write(
+      "spaces.json",
+      fmt::format(R"({{"spaces":{{{},{},{}}},"logs":{{"a":[],"b":[{}]}}}})", stored("a", "/tmp/x", 100),
+                  stored("b", "/tmp/x", 200),
+                  R"("c":["c","n","/tmp/x","",[],150,null,false,false])",  // What is left off has defaults.
+                  R"({"timestamp":1,"action":"sorted","details":"","files":[]})"));
   const std::vector<Space> spaces = SpaceState(data.path()).all();
   ASSERT_EQ(spaces.size(), 1);
   EXPECT_EQ(spaces[0].id, "b");
