@@ -185,7 +185,10 @@ void upgrade(const Connection& db, const OpenRepairs& repairs) {
   });
   run_once_cache_cleanup(db, repairs);
   continue_ledger_times(db);
-  db.run("INSERT OR REPLACE INTO metadata (key, value) VALUES ('schema_version', '2.0')");
+  // Nothing is written to a file that is up to date: it must open on a full disk, too.
+  db.run(
+      "INSERT INTO metadata (key, value) VALUES ('schema_version', '2.0')"
+      " ON CONFLICT (key) DO UPDATE SET value = excluded.value WHERE value <> excluded.value");
 }
 
 void backfill_file_search_rows(Database& database) {

@@ -42,6 +42,9 @@ TEST_F(Upgrade, ANewFileHasEverythingAndOpeningItAgainChangesNothing) {
   const auto first = state(open());
   EXPECT_THAT(first, ElementsAre("index 49", "table 39", "trigger 3", testing::_));
   EXPECT_EQ(state(open()), first);
+
+  const auto again = open();  // Also on a full disk, so not a byte may be written.
+  EXPECT_EQ(std::filesystem::file_size(sandbox_ / "quorva.db-wal"), 0);
 }
 
 TEST_F(Upgrade, AnOldFileGainsItsColumnsAndKeepsItsRows) {
