@@ -292,6 +292,8 @@ std::string ChildResult::exit_text() const {
 }
 
 ChildResult run_child(const ChildCommand& command, const Run& run) {
+  // A quick program might end before anybody looked.
+  if (run.stopped()) return {ChildResult::End::kStopped, 0, "", ""};
   const auto time_end = command.time_limit ? Clock::now() + *command.time_limit : Clock::time_point::max();
   const NoBrokenPipeSignal no_signal;
   RunningChild child(command, run);

@@ -39,7 +39,10 @@ class SpacesTest : public testing::Test, Events {
     space_ = spaces_.create_space(space_);
     add_rule("pdf", rules::move_to("Bills/2024"));
   }
-  ~SpacesTest() override { life_.stop("end"); }
+  void TearDown() override {  // The threads send events to this test, so they end before it does.
+    life_.stop("end");
+    threads_.clear();
+  }
 
   void add_rule(const char* extension, rules::Action action, bool stop_on_match = true) {
     rules::Rule rule = rules::rule_of({{"ext", "is", extension}}, {std::move(action)});
