@@ -125,7 +125,6 @@ CREATE TABLE IF NOT EXISTS entities (
 CREATE INDEX IF NOT EXISTS idx_entities_kind ON entities (kind);
 CREATE INDEX IF NOT EXISTS idx_entities_source ON entities (source_file_id);
 CREATE INDEX IF NOT EXISTS idx_entities_source_path ON entities (source_file_path);
-DROP INDEX IF EXISTS idx_entities_src_path;  -- The same once more.
 
 CREATE TABLE IF NOT EXISTS relationships (
   id TEXT PRIMARY KEY,

@@ -185,6 +185,7 @@ void upgrade(const Connection& db, const OpenRepairs& repairs) {
   });
   run_once_cache_cleanup(db, repairs);
   continue_ledger_times(db);
+  db.try_run("DROP INDEX IF EXISTS idx_entities_src_path");  // The same as another. It does no harm, either.
   // Nothing is written to a file that is up to date: it must open on a full disk, too.
   db.run(
       "INSERT INTO metadata (key, value) VALUES ('schema_version', '2.0')"

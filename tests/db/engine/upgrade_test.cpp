@@ -68,6 +68,7 @@ TEST_F(Upgrade, AnOldFileGainsItsColumnsAndKeepsItsRows) {
       clio_doc_id INTEGER, uploaded_at TEXT NOT NULL, PRIMARY KEY (file_hash, original_path));
     CREATE INDEX idx_clio_upload_audit_path ON clio_upload_audit (original_path);
     INSERT INTO clio_upload_audit VALUES ('hash', '/a.pdf', 57, 9001, '2025');
+    CREATE INDEX idx_entities_src_path ON entities (source_file_path);
   )sql");
 
   Connection db(open());
@@ -82,6 +83,7 @@ TEST_F(Upgrade, AnOldFileGainsItsColumnsAndKeepsItsRows) {
   EXPECT_THAT(
       texts(db, "SELECT name FROM sqlite_master WHERE tbl_name LIKE 'clio_upload_audit%' AND sql <> ''"),
       ElementsAre("clio_upload_audit", "idx_clio_upload_audit_path"));
+  EXPECT_FALSE(db.exists("SELECT 1 FROM sqlite_master WHERE name = 'idx_entities_src_path'"));
   EXPECT_EQ(db.first("SELECT count(*) FROM pragma_table_info('file_index')", number), 33);
   EXPECT_EQ(db.first("SELECT count(*) FROM pragma_table_info('file_operations')", number), 11);
 }
