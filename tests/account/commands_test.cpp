@@ -22,10 +22,6 @@ namespace {
 using testing::HasSubstr;
 using testing::StartsWith;
 
-class NoEvents : public Events {
-  void send_text(std::string_view, std::string) override {}
-};
-
 // What a page gets when it asks for something and the service answers in this or that way.
 class AccountCommandsTest : public testing::Test {
  protected:

@@ -1,16 +1,26 @@
 // Calls a command as a page does, and waits for its answer.
 //
+//   NoEvents events;
+//   CommandTable table(events);
+//   add_setting_commands(table);
+//   table.open();
 //   EXPECT_EQ(run_command(table, "get_setting", R"({"key":"a"})"), "null");
 #pragma once
 
 #include <future>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <utility>
 
 #include "bridge/command_table.h"
 
 namespace quorva {
+
+// For tests in which no page listens.
+class NoEvents : public Events {
+  void send_text(std::string_view, std::string) override {}
+};
 
 inline std::future<CommandAnswer> start_command(CommandTable& table, std::string name,
                                                 std::string arguments = "{}") {

@@ -6,6 +6,7 @@
 #include <variant>
 
 #include "bridge/command_table.h"
+#include "tests/bridge/run_command.h"
 
 namespace quorva {
 namespace {
@@ -66,10 +67,6 @@ const json::Record Trip::record{
     json::field("places", &Trip::places),
     json::field("costs", &Trip::costs).defaulted().null_as_empty(),
     json::field("rest", &Trip::rest).never_read(),
-};
-
-class NoEvents : public Events {
-  void send_text(std::string_view, std::string) override {}
 };
 
 // What may be left out when it is sent is surely there when it is received.

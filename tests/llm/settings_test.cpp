@@ -120,9 +120,7 @@ class SettingsPageTest : public LLMSettingsTest {
     return events.back().processing_mode;
   }
 
-  struct : Events {
-    void send_text(std::string_view, std::string) override {}
-  } events;
+  NoEvents events;
   LLMService service{tokens};
   AnalyticsService analytics;
   CommandTable table{events};

@@ -350,9 +350,7 @@ TEST_F(BackupsTest, ARestoreStaysInItsFolder) {
 
 TEST_F(BackupsTest, PagesRestoreUnlessAnUndoRuns) {
   const auto database = Database::open(sandbox_ / "db", std::nullopt);
-  struct : Events {
-    void send_text(std::string_view, std::string) override {}
-  } events;
+  NoEvents events;
   CommandTable table(events);
   table.manage(*database);
   add_file_commands(table);
