@@ -174,7 +174,8 @@ TEST_F(AppTest, WhatOnlyOtherSystemsHaveIsRefused) {
 
 TEST_F(AppTest, CommandsStandInTheTableAsPagesKnowThem) {
   App app(desktop_, {});
-  EXPECT_EQ(differences_from_rows(app.commands()), "");
+  const std::string differences = differences_from_rows(app.commands());
+  EXPECT_TRUE(differences.empty()) << differences;
 }
 
 TEST_F(AppTest, TheLastCrashIsToldOnceAmongTheEventsOfTheStart) {

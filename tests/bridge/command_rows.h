@@ -1,6 +1,7 @@
 // The commands that the pages count on: name, kind, and arguments in the order in which they are checked.
 //
-//   EXPECT_EQ(differences_from_rows(table), "");
+//   const std::string differences = differences_from_rows(table);
+//   EXPECT_TRUE(differences.empty()) << differences;
 #pragma once
 
 #include <fmt/format.h>
@@ -269,10 +270,12 @@ inline constexpr CommandRow kCommandRows[] = {
 };
 // clang-format on
 
-// Says what differs for each command of the table. Those of the window have no row.
+// Says what differs for each command of the table, as rows that can be put in above. Those of the window have
+// no row.
 inline std::string differences_from_rows(const CommandTable& table) {
   const auto describe = [](std::string_view name, std::string_view kind, std::string_view arguments) {
-    return fmt::format("{} {} ({})\n", kind, name, arguments);
+    const auto quoted = [](std::string_view text) { return json::to_json_string(std::string(text)); };
+    return fmt::format("{{{}, {}, {}}},\n", quoted(name), quoted(kind), quoted(arguments));
   };
   std::string differences;
   for (const auto& [name, command] : table.commands()) {
@@ -280,8 +283,9 @@ inline std::string differences_from_rows(const CommandTable& table) {
     const bool is_task = command.kind == CommandKind::kTask || command.kind == CommandKind::kDiskTask;
     const std::string found = describe(name, is_task ? "task" : "quick", print_arguments(command));
     const auto row = std::ranges::find(kCommandRows, name, &CommandRow::name);
-    const std::string expected =
-        row == std::end(kCommandRows) ? "none\n" : describe(row->name, row->kind, row->arguments);
+    const std::string expected = row == std::end(kCommandRows)
+                                     ? "no row in tests/bridge/command_rows.h\n"
+                                     : describe(row->name, row->kind, row->arguments);
     if (found != expected) differences += "found    " + found + "expected " + expected;
   }
   return differences;

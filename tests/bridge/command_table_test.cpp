@@ -259,10 +259,11 @@ TEST_F(CommandTableTest, DifferencesFromTheRowsAreTold) {
   table.task("get_setting", {"db", "name"}, [](Shelf&, std::optional<std::string>) {});
   table.quick("get_settings", {}, [] {});
   EXPECT_EQ(differences_from_rows(table),
-            "found    task get_setting (name?: string | null)\n"
-            "expected quick get_setting (key: string)\n"
-            "found    quick get_settings ()\n"
-            "expected none\n");
+            R"(found    {"get_setting", "task", "name?: string | null"},
+expected {"get_setting", "quick", "key: string"},
+found    {"get_settings", "quick", ""},
+expected no row in tests/bridge/command_rows.h
+)");
 }
 
 }  // namespace
