@@ -253,10 +253,10 @@ ReconciledSessions reconcile_interrupted_sessions(const Connection& db,
           UPDATE sort_sessions SET status = 'completed', file_count = ({})
           WHERE status = 'in_progress'
             AND EXISTS (SELECT 1 FROM file_operations WHERE session_id = sort_sessions.id)
-          RETURNING folder_path, file_count)sql",
+          RETURNING id, folder_path, file_count)sql",
                                           kCountFiles),
                               [](const Row& row) {
-                                return CutOffSort{row.text(0), row.integer(1)};
+                                return CutOffSort{row.text(0), row.text(1), row.integer(2)};
                               });
     return sessions;
   });

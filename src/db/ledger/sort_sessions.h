@@ -75,6 +75,7 @@ std::optional<std::string> get_session_folder_path(const Connection& db, std::st
 // those that were cut off, though History shows what they had planned.
 void settle_cut_off_session(const Connection& db, std::string_view id);
 struct CutOffSort {
+  std::string session_id;
   std::string folder;
   int64_t files = 0;  // That had moved.
 };

@@ -1,0 +1,35 @@
+import { render, screen, waitFor } from "@testing-library/svelte";
+import { expect, test } from "vitest";
+import CutOffSorts from "../../../ui/shell/CutOffSorts.svelte";
+import { watchUndo } from "../../../ui/state/undo.svelte";
+import { startCore } from "../core";
+
+test("a sort that was cut off is told until it is undone, wherever that was done", async () => {
+  const sorts = [
+    { sessionId: "photos", folder: "Photos", count: 3 },
+    { sessionId: "music", folder: "Music", count: 5 },
+  ];
+  const undone = new Set<string>();
+  const core = startCore({
+    get_setting: () => JSON.stringify(sorts),
+    save_setting: () => {},
+    get_running_undo: () => null,
+    get_sort_history: () => ({
+      sessions: sorts.map(({ sessionId: id }) => ({ id, undoneAt: undone.has(id) ? "2026-01-01" : null })),
+    }),
+  });
+  await watchUndo();
+  render(CutOffSorts);
+  await screen.findByText(/Photos/);
+
+  core.send("undo-run-changed", { running: true, taskId: "undo-1", sessionId: "photos" });
+  undone.add("photos");
+  core.send("undo-run-changed", { running: false });
+
+  await waitFor(() => expect(screen.queryByText(/Photos/)).toBeNull());
+  screen.getByText(/Music/);
+  expect(core.calls).toContainEqual({
+    command: "save_setting",
+    args: { key: "cut_off_sorts", value: JSON.stringify(sorts.slice(1)) },
+  });
+});
