@@ -28,6 +28,21 @@ bool gets_keyboard_back(GtkWindow* window) {
   return gdk_x11_window_lookup_for_display(display, focused) == drawn;
 }
 
+// A window manager may forget, while a window is hidden, which dialogs belong in front of it. Behind it
+// nobody finds them, and the page waits for their answer.
+void bring_dialogs_forward(GtkWindow* window) {
+  GList* all = gtk_window_list_toplevels();
+  for (GList* each = all; each; each = each->next) {
+    if (!GTK_IS_DIALOG(each->data) || !gtk_widget_get_visible(GTK_WIDGET(each->data))) continue;
+    auto* dialog = GTK_WINDOW(each->data);
+    if (gtk_window_get_transient_for(dialog) != window) continue;
+    gtk_window_set_transient_for(dialog, nullptr);  // Or GTK would not tell the window manager again.
+    gtk_window_set_transient_for(dialog, window);
+    gtk_window_present_with_time(dialog, now_on_screen(GTK_WIDGET(dialog)));
+  }
+  g_list_free(all);
+}
+
 }  // namespace
 
 PageWindow::PageWindow(const WindowPlan& plan, WebKitWebContext* context, PageCall call)
@@ -91,6 +106,7 @@ void PageWindow::show() {
   page_.set_canvas(background());
   gtk_widget_show(widget);
   gtk_window_present_with_time(window_, now_on_screen(widget));
+  bring_dialogs_forward(window_);
   page_.look_at_theme();  // For the next time.
 }
 
