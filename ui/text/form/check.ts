@@ -1,9 +1,10 @@
 // Holds a translation against the English texts. The build fails on what this finds.
 
-// These tables stay English, but for the menu and the status bar: translated texts name what stands there.
+// These tables stay English, but for the menu, the status bar and the line below "Apply Changes": translated texts
+// name what stands there, or stand in it.
 const kEnglishOnly = /^(chatHome|uiux|syncSettings)\./;
 const kFrame =
-  /^(chatHome\.shell|uiux\.nav|uiux\.settings\.ai(Label|Subtitle)|uiux\.folders\.(active|paused|unwatched|none))\b/;
+  /^(chatHome\.shell|uiux\.nav|uiux\.settings\.ai(Label|Subtitle)|uiux\.folders\.(active|paused|unwatched|none)|uiux\.sort\.copy\.(sort\.preview|duplicates)\.assurance)\b/;
 
 type Texts = Record<string, string>;
 
