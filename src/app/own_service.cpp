@@ -11,7 +11,12 @@
 #include <charconv>
 #include <chrono>
 #include <condition_variable>
+#include <csignal>
+#include <fstream>
 #include <mutex>
+#include <optional>
+#include <string>
+#include <thread>
 
 #include "base/bytes.h"
 #include "base/log.h"
@@ -37,6 +42,7 @@ constexpr const char* kPagesAddress = "pages_address";
 constexpr std::chrono::seconds kLongLife{10};
 constexpr std::chrono::milliseconds kShortestPause{100};
 constexpr std::chrono::milliseconds kLongestPause{60'000};
+constexpr std::chrono::seconds kLongestFarewell{3};
 
 FileDescriptor open_lock(const fs::path& file) {
   FileDescriptor lock(open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR));
@@ -79,6 +85,24 @@ FileDescriptor listen_on(uint16_t port) {
   return socket;
 }
 
+// The service of this folder, when it runs from another file than `program`.
+std::optional<pid_t> find_foreign_service(const fs::path& folder, const fs::path& program) {
+  std::error_code error;
+  for (fs::directory_iterator process("/proc", error), end; !error && process != end;
+       process.increment(error)) {
+    std::ifstream words(process->path() / "cmdline");
+    std::string name, served;
+    if (!std::getline(words, name, '\0') || !std::getline(words, served, '\0') || served != folder ||
+        fs::path(name).filename() != program.filename()) {
+      continue;
+    }
+    std::error_code unknown;
+    if (fs::equivalent(process->path() / "exe", program, unknown) || unknown) continue;
+    return std::stoi(process->path().filename());
+  }
+  return std::nullopt;
+}
+
 uint16_t port_of(const FileDescriptor& socket) {
   sockaddr_in address{};
   socklen_t size = sizeof address;
@@ -104,12 +128,26 @@ struct OwnService::Keeper {
   void find_or_open_address() {
     make_private_dir(folder);
     quorva_lock = open_lock(folder / "quorva.lock");
+    const bool is_alone = flock(quorva_lock.get(), LOCK_EX | LOCK_NB) == 0;
+    if (is_alone) end_foreign_service();
     take_lock(quorva_lock, LOCK_SH);  // A service that is just ending holds it until it is gone.
     service_lock = open_lock(folder / "service.lock");
     if (flock(service_lock.get(), LOCK_EX | LOCK_NB) == 0) {
       open_address();
     } else {
       tell_address();
+    }
+  }
+
+  // One that an earlier version has left running lacks calls that we make.
+  void end_foreign_service() const {
+    const auto service = find_foreign_service(folder, program);
+    if (!service || kill(*service, SIGTERM) != 0) return;
+    log_info("The service of another installation makes way for ours");
+    const FileDescriptor lock = open_lock(folder / "service.lock");
+    const auto latest = std::chrono::steady_clock::now() + kLongestFarewell;
+    while (flock(lock.get(), LOCK_EX | LOCK_NB) != 0 && std::chrono::steady_clock::now() < latest) {
+      std::this_thread::sleep_for(10ms);
     }
   }
 

@@ -2,12 +2,14 @@
 import { execFileSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { existsSync, readdirSync, readlinkSync } from "node:fs";
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readlinkSync } from "node:fs";
 import { request } from "node:http";
 import { connect } from "node:net";
+import { basename } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
+import { kHost, kService } from "./programs";
 import {
   findService,
   killService,
@@ -164,6 +166,20 @@ test("the service comes back at the same address after it was killed, and a late
 
   await killService(home);
   expect((await me(service, access_token)).status).toBe(200);
+});
+
+test("a service that another installation has left running makes way", async () => {
+  const home = makeHome();
+  const earlier = `${home}/earlier`;
+  mkdirSync(earlier);
+  for (const file of [kHost, kService]) copyFileSync(file, `${earlier}/${basename(file)}`);
+  const first = await startQuorva(home, { program: `${earlier}/quorva-host` });
+  const { access_token } = await register(await serviceOf(first));
+  await first.quit();
+
+  const quorva = await startQuorva(home);
+  expect((await me(await serviceOf(quorva), access_token)).status).toBe(200);
+  expect(readlinkSync(`/proc/${findService(home)}/exe`)).toBe(kService);
 });
 
 test("the service holds no file of the program, and ends with its folder", async () => {
