@@ -1,16 +1,20 @@
 // Holds a translation against the English texts. The build fails on what this finds.
 
-// These tables stay English, but for the menu, the status bar and the line below "Apply Changes": translated texts
-// name what stands there, or stand in it.
+// These tables stay English, but for what frames a translated page, or stands in one line with translated words.
 const kEnglishOnly = /^(chatHome|uiux|syncSettings)\./;
-const kFrame =
-  /^(chatHome\.shell|uiux\.nav|uiux\.settings\.ai(Label|Subtitle)|uiux\.folders\.(active|paused|unwatched|none)|uiux\.sort\.copy\.(sort\.preview|duplicates)\.assurance)\b/;
+const kFrame = [
+  /^(chatHome\.shell|uiux\.nav)\./,
+  /^uiux\.(sort\.activityTitle|rules\.title|settings\.ai(Label|Subtitle))$/,
+  /^uiux\.folders\.(active|paused|unwatched|none)\b/,
+  /^uiux\.sort\.copy\.(sort\.preview|duplicates)\.assurance\b/,
+];
 
 type Texts = Record<string, string>;
 
 /** Answers a line for each key that is missing, is not needed, or has other placeholders. */
 export function faults(english: Texts, translated: Texts): string[] {
-  const core = Object.keys(english).filter((key) => !kEnglishOnly.test(key) || kFrame.test(key));
+  const isTranslated = (key: string) => !kEnglishOnly.test(key) || kFrame.some((part) => part.test(key));
+  const core = Object.keys(english).filter(isTranslated);
   const unknown = Object.keys(translated).filter((key) => !core.includes(key));
   return [
     ...core.filter((key) => !translated[key]).map((key) => `${key} is missing`),
