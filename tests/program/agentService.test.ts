@@ -172,8 +172,9 @@ test("the chat's commands renew a token that has run out", async () => {
     (token: string) => quorva.call("chat_submit_feedback", { token, messageId: "m", rating: 1 }),
   ];
   for (const [place, command] of commands.entries()) {
-    const { refreshToken } = await signUp(quorva, `person${place}@example.com`);
-    await quorva.call("set_cloud_provider_token", { token: `old-${place}`, refreshToken });
-    await command(`old-${place}`);
+    const { accessToken, refreshToken } = await signUp(quorva, `person${place}@example.com`);
+    const refused = `${accessToken.slice(0, accessToken.lastIndexOf("."))}.wrong123`; // Still says whose it is.
+    await quorva.call("set_cloud_provider_token", { token: refused, refreshToken });
+    await command(refused);
   }
 });
