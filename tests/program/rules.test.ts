@@ -167,10 +167,65 @@ test("a run tells how far it is, and can still be stopped when the editor is lef
 
   await page.getByRole("link", { name: "Activity" }).click();
   await see(page, "Your rules are still at work.");
+  await page.goBack();
+  await page.getByText(/Done with \d+ of 150 files/).waitFor();
+  expect(await page.getByText("Your rules are still at work.").count()).toBe(0);
+  await page.getByRole("link", { name: "Activity" }).click();
   await press(page, "Stop");
   await page.getByRole("alert").filter({ hasText: "stopped" }).waitFor();
   expect(files.filter((file) => existsSync(`${folder}/${file}`))).not.toEqual([]);
   expect(await page.getByText("Your rules are still at work.").count()).toBe(0);
+});
+
+test("a draft waits for who leaves the editor, and only Cancel drops it", async () => {
+  const { quorva, page } = await startWithoutModel([]);
+  const [name, describe] = [
+    page.getByLabel("Name", { exact: true }),
+    page.getByLabel("Describe what you want"),
+  ];
+  const search = async () => {
+    await page.getByRole("heading", { name: /rule$/ }).click(); // Out of the fields.
+    await page.keyboard.press("/");
+    await page.getByRole("heading", { name: "Search", exact: true }).waitFor();
+  };
+  const openRules = () => page.getByRole("link", { name: "Rules", exact: true }).first().click();
+  const edit = async () => {
+    await openRules();
+    await page.getByRole("link", { name: "Edit" }).click();
+  };
+
+  await open(page, quorva, "/automations/create", "prompt=Move%20PDFs");
+  await press(page, "Or build manually");
+  await name.fill("Papers");
+  await search();
+  await openRules();
+  await page.getByRole("link", { name: "New rule" }).click();
+  expect(await name.inputValue()).toBe("Papers");
+  await page.getByText("Your changes are not saved yet.").waitFor();
+  await press(page, "Add action");
+  await page.getByLabel("Destination folder").fill("Papers");
+  await press(page, "Save Rule");
+  await see(page, "Rule saved");
+
+  await edit();
+  await name.fill("Letters");
+  await search();
+  const [rule] = await quorva.call("get_rules", {});
+  await quorva.call("update_rule", { rule: { ...rule!, enabled: false } });
+  await edit();
+  expect(await name.inputValue()).toBe("Letters");
+  await see(page, "This rule is turned off."); // As it is stored now.
+  await page.getByRole("link", { name: "Cancel" }).click();
+  await edit();
+  await see(page, "This rule is turned off.");
+  expect(await name.inputValue()).toBe("Papers");
+  await edit();
+  expect(await name.inputValue()).toBe("Papers");
+  expect(await page.getByText("Your changes are not saved yet.").count()).toBe(0);
+
+  await openRules();
+  await page.getByRole("link", { name: "New rule" }).click();
+  expect(await describe.inputValue()).toBe("");
 });
 
 test("the rules that the help suggests can be saved", async () => {

@@ -63,6 +63,7 @@ export default {
   renamePattern: "Rename pattern",
   renameReplace: "Replace with",
   rescanning: "Rescanning folder...",
+  resumed: "Your changes are not saved yet. “Cancel” drops them.",
   runForReal: "Run for Real",
   runStats: "{evaluated} evaluated · {matched} matched · {processed} processed · {failed} failed",
   running: "Running...",

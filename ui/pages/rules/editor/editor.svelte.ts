@@ -1,5 +1,5 @@
 // The editor of one rule: its draft, the three stages, and what the model and the core are asked about it. Nothing
-// is stored before a save or a real run, and the draft goes with the page.
+// is stored before a save or a real run.
 import { analytics } from "../../../analytics/analytics";
 import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
@@ -37,32 +37,54 @@ export class Editor {
   readonly spaceChoice: SpaceChoice;
 
   #folderOfTags = "";
+  #unedited = { draft: newDraft(), prompt: "" };
+  #isCancelled = false;
 
   constructor(
     readonly editedId: string | null,
     { prompt, folder }: { prompt: string; folder: string },
   ) {
     this.spaceChoice = new SpaceChoice(editedId);
-    if (!editedId) this.prompt = prompt;
     this.draft.scopeFolderPath = folder || null;
+    if (editedId) return;
+    this.prompt = prompt;
+    this.#noteUnedited();
+  }
+
+  // None before a new rule is stored.
+  get ruleId(): string | null {
+    return this.draft.id ?? this.editedId;
   }
 
   get rule(): Rule {
     return record(this.draft);
   }
 
+  get hasEdits(): boolean {
+    const { draft, prompt } = this.#unedited;
+    const isDraftEdited = Object.keys(editsOf(this.draft, draft)).length > 0;
+    return isDraftEdited || this.prompt !== prompt || !!this.refinement || this.spaceChoice.isEdited;
+  }
+
+  // Whether something would be lost with it.
+  get isUnfinished(): boolean {
+    if (this.#isCancelled || this.stage === "done") return false;
+    return this.hasEdits || (!!this.work && this.work !== "loading");
+  }
+
+  // Reads the stored rule, also anew: what the person has not edited follows it.
   async load() {
-    const ruleId = this.editedId;
-    if (!ruleId) return;
+    const { ruleId } = this;
+    if (!ruleId || this.work) return;
     this.loadFailed = !(await this.perform(
       "loading",
       "uiux.rules.copy.autoCreate.error.loadFailed",
       async () => {
         const rule = await call("get_rule", { ruleId });
-        this.draft = {
-          ...draftOf(rule),
-          scopeFolderPath: this.draft.scopeFolderPath ?? rule.scopeFolderPath,
-        };
+        const edits = editsOf($state.snapshot(this.draft), this.#unedited.draft);
+        this.draft = draftOf(rule);
+        this.#noteUnedited();
+        Object.assign(this.draft, edits);
         this.stage = "editor";
         if (rule.scopeFolderPath) void this.suggestTagsOf(rule.scopeFolderPath);
       },
@@ -88,6 +110,10 @@ export class Editor {
       this.stage = "editor";
       this.#showWarnings(reply);
     });
+  }
+
+  cancel() {
+    this.#isCancelled = true;
   }
 
   buildManually() {
@@ -141,7 +167,9 @@ export class Editor {
   async storeDraft(): Promise<string> {
     const { id, warnings } = await store(this.rule);
     this.saveNotes = warnings;
-    return (this.draft.id = id);
+    this.draft.id = id;
+    this.#noteUnedited();
+    return id;
   }
 
   // Does nothing while other work goes on. Answers whether the steps ran to their end; a failure is shown.
@@ -168,6 +196,10 @@ export class Editor {
     this.#folderOfTags = folderPath;
     const tags = await call("list_known_finder_tags", { folderPath }).catch(() => []); // Only suggestions.
     if (folderPath === this.#folderOfTags) this.knownTags = tags;
+  }
+
+  #noteUnedited() {
+    this.#unedited = { draft: $state.snapshot(this.draft), prompt: this.prompt };
   }
 
   // Answers the ids of those that were stored.
@@ -205,6 +237,12 @@ const kModelFailed = "LLM request failed: ";
 
 function problemText({ key, n = 0, field = "", type = "" }: Problem): string {
   return t(key, { n, field: fieldLabel(field), type });
+}
+
+function editsOf(draft: Draft, unedited: Draft): Partial<Draft> {
+  const isEdited = (key: string) =>
+    JSON.stringify(draft[key as keyof Draft]) !== JSON.stringify(unedited[key as keyof Draft]);
+  return Object.fromEntries(Object.entries(draft).filter(([key]) => isEdited(key)));
 }
 
 function record(draft: Draft): Rule {

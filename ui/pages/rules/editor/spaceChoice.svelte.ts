@@ -15,6 +15,10 @@ export class SpaceChoice {
 
   constructor(readonly editedRuleId: string | null) {}
 
+  get isEdited(): boolean {
+    return this.#ticks.size > 0;
+  }
+
   // Those in which the stored rule stands.
   get assigned(): Space[] {
     return spaces.all.filter((space) => this.#isAssigned(space));
