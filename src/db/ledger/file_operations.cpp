@@ -199,6 +199,20 @@ bool has_operation_after(const Connection& db, std::string_view time) {
   return db.exists("SELECT 1 FROM file_operations WHERE created_at > ?", time);
 }
 
+std::vector<FileOperation> operations_before_session(const Connection& db, std::string_view session_id) {
+  // A cross join is made in the order in which it is written.
+  static const std::string sql = fmt::format(
+      R"sql(
+        SELECT DISTINCT {}
+        FROM file_operations own CROSS JOIN file_operations o
+          ON o.target_path = own.source_path AND o.created_at < own.created_at
+        WHERE own.session_id = ? AND o.operation_type NOT IN ('undo_move', 'revert_move')
+          AND EXISTS (SELECT 1 FROM file_operations WHERE target_path = own.source_path AND undone = 1)
+        ORDER BY o.created_at DESC)sql",
+      kOperationColumns);
+  return db.all(sql, read_operation, session_id);
+}
+
 std::vector<std::pair<int64_t, std::string>> set_aside_duplicate_fingerprints(const Connection& db) {
   return db.all(
       R"sql(

@@ -91,6 +91,10 @@ bool last_operation_type_into_path(const Connection& db, std::string_view path);
 
 bool has_operation_after(const Connection& db, std::string_view time);
 
+// What had led to the places from which this session took its files, newest first. Only of places to which an
+// undone operation leads.
+std::vector<FileOperation> operations_before_session(const Connection& db, std::string_view session_id);
+
 // Size and hash of every copy that was ever set aside.
 std::vector<std::pair<int64_t, std::string>> set_aside_duplicate_fingerprints(const Connection& db);
 

@@ -44,9 +44,7 @@ bool leads_to(Database& db, const FileOperation& operation, const fs::path& path
 
 // Beside that place, where an undo puts a file whose place is taken.
 bool was_restored_beside(Database& db, const std::string& place, const fs::path& path) {
-  const std::string restored = restored_name(place, 1);
-  const std::string start = restored.substr(0, restored.rfind(')'));
-  return path.native().starts_with(start) && last_operation_type_into_path(db, path.native());
+  return is_restored_name(path, place) && last_operation_type_into_path(db, path.native());
 }
 
 // Whether the run has taken the file from there, or the file had been there even before. An earlier undo may
@@ -222,6 +220,11 @@ bool is_deleted_from_duplicates(const FileOperation& operation, const std::optio
 fs::path restored_name(const fs::path& place, int number) {
   const std::string mark = number == 1 ? "restored" : fmt::format("restored {}", number);
   return place.parent_path() / marked_name(place.filename().native(), mark);
+}
+
+bool is_restored_name(const fs::path& path, const fs::path& place) {
+  const std::string first = restored_name(place, 1);
+  return path.native().starts_with(first.substr(0, first.rfind(')')));
 }
 
 std::optional<fs::path> volume_top_folder(const fs::path& path) {

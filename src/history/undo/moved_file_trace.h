@@ -54,5 +54,7 @@ std::optional<std::filesystem::path> volume_top_folder(const std::filesystem::pa
 
 // "report (restored).pdf", then "report (restored 2).pdf": for what comes back to a taken place.
 std::filesystem::path restored_name(const std::filesystem::path& place, int number);
+bool is_restored_name(const std::filesystem::path& path,
+                      const std::filesystem::path& place);  // Of any number.
 
 }  // namespace quorva

@@ -9,6 +9,7 @@
 
 #include "base/log.h"
 #include "base/paths.h"
+#include "db/ledger/file_tracing.h"
 #include "db/ledger/sort_sessions.h"
 #include "db/or_throw.h"
 #include "files/move/move.h"
@@ -37,6 +38,7 @@ class SessionUndo {
     put_files_back();
     remove_empty_folders();
     settle();
+    reopen_runs_before();
     return std::move(result_);
   }
 
@@ -264,6 +266,27 @@ class SessionUndo {
       }
       log_info("Partial undo of {}: {} restored, {} skipped, {} failed — session stays undoable", session_,
                result_.files_restored, result_.files_skipped, result_.files_failed);
+    }
+  }
+
+  // A file goes back to where this run had found it. When runs are undone out of order, one that is undone by
+  // now had put it there. Then that one can be undone again, or the file would be stuck.
+  void reopen_runs_before() {
+    try {
+      std::unordered_set<std::string> explained;  // Files of which it is clear what has put them there.
+      for (const FileOperation& earlier : operations_before_session(db_, session_)) {
+        const std::string& place = earlier.target_path;
+        const std::string file =
+            trace_file_current_location(db_, place, earlier.created_at, UndoneMoves::kFollowed)
+                .value_or(place);
+        const bool is_back = file == place || is_restored_name(file, place);
+        if (!is_back || !explained.insert(file).second || !earlier.undone) continue;
+        log_info("A file is back where session {} had put it; making it undoable again", earlier.session_id);
+        mark_file_operations(db_, {earlier.id}, false);
+        reopen_undone_session(db_, earlier.session_id);
+      }
+    } catch (const DatabaseError& error) {
+      log_warn("Failed to reopen the runs before {}: {}", session_, error.what());
     }
   }
 

@@ -145,6 +145,27 @@ TEST_F(UndoSessionTest, AFileThatCameBackBesideItsFirstPlaceStaysThere) {
   EXPECT_THAT(tree(), ElementsAre("a (restored): a", "a: new"));
 }
 
+TEST_F(UndoSessionTest, AFileThatComesBackToAnUndoneRunCanGoHomeByIt) {
+  put("a", "a");
+  const std::string first = sort({{"a", "x/a"}});
+  const std::string second = sort({{"x/a", "y/a"}});
+  undo(first);
+  const std::string third = sort({{"a", "z/a"}});
+  undo(second);
+  EXPECT_THAT(tree(), ElementsAre("x/a: a"));
+  EXPECT_EQ(get_session_status(db, first), "completed");
+  undo(third);
+  EXPECT_EQ(undo(first).files_restored, 1);
+  EXPECT_THAT(tree(), ElementsAre("a: a"));
+
+  // What stands in its place explains where the file lies: no older run is offered again.
+  const std::string again = sort({{"a", "x/a"}});
+  undo(sort({{"x/a", "y/a"}}));
+  EXPECT_EQ(get_session_status(db, first), "undone");
+  undo(again);
+  EXPECT_THAT(tree(), ElementsAre("a: a"));
+}
+
 TEST_F(UndoSessionTest, FollowsFoldersThatMovedAndCameBack) {
   put("a", "a");
   put("b", "b");
