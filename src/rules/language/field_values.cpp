@@ -101,12 +101,14 @@ void FactsInFile::add(Fact fact) {
     case Fact::kName:
     case Fact::kStem:
     case Fact::kExtension:
-    case Fact::kSize:
     case Fact::kPath:
+    case Fact::kColor:
+      break;
+    case Fact::kSize:
     case Fact::kCreated:
     case Fact::kModified:
     case Fact::kOpened:
-    case Fact::kColor:
+      outside = true;
       break;
     case Fact::kTags:
       tags = true;
@@ -120,7 +122,8 @@ void FactsInFile::add(Fact fact) {
 }
 
 bool FactsInFile::overlaps(const FactsInFile& other) const {
-  return (tags && other.tags) || (inside && other.inside) || (content && other.content);
+  return (outside && other.outside) || (tags && other.tags) || (inside && other.inside) ||
+         (content && other.content);
 }
 
 }  // namespace quorva::rules

@@ -12,14 +12,15 @@ namespace quorva::rules {
 // Dates as they are stored, tags joined by ", ". Nothing when the file has none.
 std::optional<std::string> rule_field_value(const Field& field, const FileMetadata& file);
 
-// Beyond name, size and times, which the folder tells.
+// Beyond its name.
 struct FactsInFile {
+  bool outside = false;  // Size and times, which the folder tells.
   bool tags = false;
   bool inside = false;  // Its true type, or what a photo or a video says about itself.
   bool content = false;
 
   void add(Fact fact);
-  bool any() const { return tags || inside || content; }
+  bool any() const { return tags || inside || content; }  // For which the file itself is asked.
   bool all() const { return tags && inside && content; }
   bool overlaps(const FactsInFile& other) const;
 };

@@ -121,8 +121,10 @@ class Chooser {
     for (Look& look : looks_) {
       if (look.kind == FileKind::kFile) {
         files.push_back(&look);
+      } else if (auto untaken = why_untaken(look); untaken.is_missing || may_match(look.path)) {
+        choice.untaken.push_back(std::move(untaken));
       } else {
-        choice.untaken.push_back(why_untaken(look));
+        ++choice.evaluated;
       }
     }
     choice.evaluated += std::ssize(files);
@@ -142,6 +144,12 @@ class Chooser {
   }
 
  private:
+  // As far as the name alone tells.
+  bool may_match(std::string_view path) const {
+    constexpr FactsInFile kAll{.outside = true, .tags = true, .inside = true, .content = true};
+    return conditions_.group_matches(file_info_from_outside(path, {}), kAll) != false;
+  }
+
   void keep_and_read_those_in_doubt(std::vector<Look*>& files, FileChoice& choice) const {
     std::erase_if(files, [&](Look* look) {
       return conditions_.rejected_without_content(look->file, look->unread, listener_for(look->file));

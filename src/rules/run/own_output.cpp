@@ -31,6 +31,19 @@ bool is_place_of_own_output(Database& db, const std::string& rule_id, const std:
   return move && is_prompt_of(rule_id, move->prompt.value_or(""));
 }
 
+std::string name_before_rule(Database& db, const std::string& rule_id, const std::string& path) {
+  std::string name(name_of(path));
+  std::optional<LastMoveInto> move = operations_into_path(db, path);
+  while (move) {  // Each is earlier than the one before.
+    if (move->session_type == "undo" || move->session_type == "revert") break;
+    const bool is_own = is_prompt_of(rule_id, move->prompt.value_or(""));
+    if (!is_own && name_of(move->source_path) != name) break;  // The name that it has now is another's.
+    name = name_of(move->source_path);
+    move = operations_into_path(db, move->source_path, move->created_at);
+  }
+  return name;
+}
+
 bool was_only_renamed_by_rule(Database& db, const std::string& path) {
   const std::optional<LastMoveInto> move = operations_into_path(db, path);
   return move && move->prompt.value_or("").starts_with(kPromptPrefix) &&

@@ -50,7 +50,7 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
   RulePlan plan{.actions = {rule.actions.begin(), rule.actions.end()},
                 .choice = choose_files(rule, input.paths, budget, run, listener),
                 .files = {}};
-  const std::vector<FileMetadata> matched = std::exchange(plan.choice.matched, {});
+  std::vector<FileMetadata> matched = std::exchange(plan.choice.matched, {});
 
   const Root root = root_of(rule, input);
   const Places places{root.folder, special_folders()};
@@ -67,16 +67,18 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
     return already_processed_by_rule(db, *rule.id, file) ||
            (input.is_unattended && is_place_of_own_output(db, *rule.id, file.path));
   };
+  const bool renames = std::ranges::count(plan.actions, ActionKind::kRename, &ReadyAction::kind) > 0;
   SafeDestinations destinations;
   const auto check_folder = [&](const std::string& folder) {
     destinations.validate_move_destination(folder);
   };
   const EntityValues none;
-  for (const FileMetadata& file : matched) {
+  for (FileMetadata& file : matched) {
     if (run.stopped()) throw Stopped();
     PlannedFile& planned = plan.files.emplace_back(PlannedFile{file.path});
     planned.is_own_output = may_meet_own_output && is_own_output(file);
     if (planned.is_own_output) continue;
+    if (rule.id && renames) file.name = name_before_rule(db, *rule.id, file.path);
     const auto own = entities.find(file.path);
     const TemplateValues values{file, own == entities.end() ? none : own->second, places};
     planned.actions = plan_rule_actions(plan.actions, values, budget, check_folder);

@@ -135,7 +135,7 @@ TEST_F(Runs, ChangeNothingTheSecondTime) {
   }
 }
 
-TEST_F(Runs, KnowTheirOutputAfterOtherMovesButNotAfterAnEditOrUndo) {
+TEST_F(Runs, KnowTheirOutputAfterOtherMovesButNotAfterAnUndo) {
   put("a.txt", "a");
   const std::string id = save_for_all({rename_to("{stem}+")});
   undo(run(id).session_id);
@@ -143,10 +143,24 @@ TEST_F(Runs, KnowTheirOutputAfterOtherMovesButNotAfterAnEditOrUndo) {
   run(save_for_all({move_to("Old")}));
   EXPECT_EQ(run(id).files.already_processed, 1);
   EXPECT_THAT(tree(), ElementsAre("Old/a+.txt: a"));
+}
 
-  put("Old/a+.txt", "b");
+TEST_F(Runs, TakeAnEditedFileAgainByTheNameThatItHadBeforeThem) {
+  put("a.txt", "a");
+  const std::string id = save_for_all({rename_to("{stem} {size}")});
   run(id);
-  EXPECT_THAT(tree(), ElementsAre("Old/a++.txt: b"));
+  run(save_for_all({move_to("Old")}));
+  put("Old/a 1.txt", "bb");
+  run(id);
+  EXPECT_THAT(tree(), ElementsAre("Old/a 2.txt: bb"));
+  put("Old/a 2.txt", "ccc");
+  run(id);
+  EXPECT_THAT(tree(), ElementsAre("Old/a 3.txt: ccc"));
+
+  run(save_for_all({rename_to("mine")}));  // From here on the name is another's.
+  put("Old/mine.txt", "dddd");
+  run(id);
+  EXPECT_THAT(tree(), ElementsAre("Old/mine 4.txt: dddd"));
 }
 
 TEST_F(Runs, ThatNobodyStartedKnowTheirOutputAlsoAfterAnEdit) {
@@ -212,6 +226,22 @@ TEST_F(Runs, TakeOnlyRegularFilesAndEachOnce) {
               ElementsAre("METADATA failed", "METADATA failed", "METADATA failed", "MOVE success"));
   EXPECT_THAT(result.missing_paths, ElementsAre((folder / "gone").native()));
   EXPECT_EQ(result.status, RunStatus::kPartial);
+}
+
+TEST_F(Runs, TellOfAFileWithAnInvalidNameOnlyWhereItMayMatch) {
+  put("bad\xff.txt", "b");
+  const RuleInput input{{folder / "bad\uFFFD.txt"}, folder};
+  const std::pair<std::vector<Condition>, int> kCases[] = {
+      {{{"ext", "is", "pdf"}}, 0},
+      {{{"ext", "is", "pdf"}, {"size", "gt", "1 KB"}}, 0},
+      {{{"name", "contains", "bad"}}, 1},
+      {{{"size", "gt", "1 KB"}}, 1},
+  };
+  for (const auto& [conditions, failed] : kCases) {
+    const RuleRunResult result = run(save(rule_of(conditions, {move_to("Old")})), input);
+    EXPECT_EQ(result.files.failed, failed) << json::to_json_string(conditions);
+    EXPECT_EQ(result.files.evaluated, 1);
+  }
 }
 
 TEST_F(Runs, TakeNoFileForWhatTheyCouldNotReadInIt) {
