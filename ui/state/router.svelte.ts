@@ -35,6 +35,11 @@ export function navigate(to: string, { replace = false } = {}) {
   address = next;
 }
 
+// For a page that has taken what its address asked for. Whoever comes back to it finds it as they left it.
+export function forgetQuery() {
+  history.replaceState(history.state, "", pathOf(address));
+}
+
 export function goBack() {
   history.back();
 }

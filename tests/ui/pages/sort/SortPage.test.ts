@@ -4,7 +4,7 @@ import { toast } from "../../../../ui/components/toast.svelte";
 import SortPage from "../../../../ui/pages/sort/SortPage.svelte";
 import { chooseAiMode, takeChosenAiMode } from "../../../../ui/state/ai.svelte";
 import { setSignedIn } from "../../../../ui/account/account.svelte";
-import { navigate } from "../../../../ui/state/router.svelte";
+import { goBack, navigate, route } from "../../../../ui/state/router.svelte";
 import { startCore } from "../../core";
 import { click } from "../../click";
 
@@ -65,22 +65,30 @@ test("a folder is opened where it is dropped, not when it only passes by", async
   expect(looks.map(({ args }) => (args as { path: string }).path)).toEqual([folder]);
 });
 
-test("after a look at another page the review goes on, and what it shows is applied", async () => {
-  const { calls } = startCore({ ...core, apply_sort: () => new Promise(() => {}) });
-  const { unmount } = render(SortPage);
-  await press("Preview changes");
-  await screen.findByText("3 of 3 files will be moved");
-  unmount();
+test.each([
+  ["a link", () => navigate("/sort")],
+  ["the way back", goBack],
+])(
+  "whoever comes to their review again by %s can go on, and what it shows is applied",
+  async (_, comeAgain) => {
+    const { calls } = startCore({ ...core, apply_sort: () => new Promise(() => {}) });
+    const { unmount } = render(SortPage);
+    await press("Preview changes");
+    await screen.findByText("3 of 3 files will be moved");
+    unmount();
 
-  navigate("/sort");
-  render(SortPage);
-  await fireEvent.click(await screen.findByText("b.txt"));
-  await screen.findByText(/^2 of 3 files will be moved/);
-  await press("Apply Changes");
-  await waitFor(() => expect(calls.at(-1)!.command).toBe("apply_sort"));
-  const sent = JSON.stringify(calls.at(-1)!.args);
-  expect(files.map(({ path }) => sent.includes(path))).toEqual([true, false, true]);
-});
+    navigate("/settings");
+    comeAgain();
+    await waitFor(() => expect(route.path).toBe("/sort"));
+    render(SortPage);
+    await fireEvent.click(await screen.findByText("b.txt"));
+    await screen.findByText(/^2 of 3 files will be moved/);
+    await press("Apply Changes");
+    await waitFor(() => expect(calls.at(-1)!.command).toBe("apply_sort"));
+    const sent = JSON.stringify(calls.at(-1)!.args);
+    expect(files.map(({ path }) => sent.includes(path))).toEqual([true, false, true]);
+  },
+);
 
 test("who only looks at the options is back at their plan; who changes one plans anew", async () => {
   startCore(core);
