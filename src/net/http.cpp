@@ -123,6 +123,12 @@ std::string host_of(std::string_view url) {
   return to_lower(host);
 }
 
+// In place of curl's words: "Failed to connect to 127.0.0.1 port 1 after 0 ms".
+const char* unreachable_text(CURLcode result) {
+  if (result == CURLE_COULDNT_RESOLVE_HOST) return "the address was not found; is this computer online?";
+  return result == CURLE_COULDNT_CONNECT ? "nothing answers there" : nullptr;
+}
+
 template <class Target>
 Target& as(void* target) {
   return *static_cast<Target*>(target);
@@ -374,6 +380,7 @@ class HttpResponse::Exchange {
     if (result == CURLE_OK) return;
     const char* text = transfer_->error[0] ? transfer_->error.data() : curl_easy_strerror(result);
     if (transfer_->connected && is_lost_connection(result)) text = "the connection was lost";
+    if (const char* const unreachable = unreachable_text(result)) text = unreachable;
     const bool cannot_connect = !transfer_->connected && !is_no_address(result);
     failure_.emplace(cannot_connect ? HttpError::Kind::kCannotConnect : HttpError::Kind::kOther, text);
   }
