@@ -37,7 +37,9 @@ test("without a model a rule is built by hand, previewed, run and undone", async
   await open(page, quorva, "/automations/create", "prompt=Move%20PDFs");
   await press(page, "Generate Rule");
   await page.getByRole("alert").getByRole("link", { name: "AI processing settings" }).waitFor();
-  expect(await page.getByRole("alert").innerText()).toContain("No language model answers");
+  expect(await page.getByRole("alert").innerText()).toContain(
+    "No language model is set up yet. Plain words need one. You can still build a rule by hand.",
+  );
 
   await press(page, "Or build manually");
   await press(page, "Add condition");

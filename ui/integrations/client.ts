@@ -37,7 +37,8 @@ export async function ask<Reply = object>(
     });
     text = await answer.text();
   } catch (failure) {
-    throw new ServiceFailure(errorText(failure) || t("integrations.networkError"), 0);
+    console.warn("[integrations] no answer:", errorText(failure));
+    throw new ServiceFailure(t("adminAccess.errorNetwork"), 0);
   }
   const reply = objectOf(text);
   if (answer.ok) return (reply ?? {}) as Reply;

@@ -1,18 +1,8 @@
 // Why a plan failed that the person's own provider or a model on this computer should have made, and what helps.
-import type { LlmSettingsView } from "../generated/commands";
+import { ai, type Engine } from "../state/ai.svelte";
+import { t } from "../text/language.svelte";
 import type { TextKey } from "../text/tables";
-
-export type Engine = "cloud" | "ollama" | "lmstudio" | "byok_openai" | "byok_anthropic" | "byok_openrouter";
-
-export function engineOf({
-  strategy,
-  byokProvider,
-}: Pick<LlmSettingsView, "strategy" | "byokProvider">): Engine {
-  if (strategy !== "byok") return strategy;
-  return byokProvider === "anthropic" || byokProvider === "openrouter"
-    ? `byok_${byokProvider}`
-    : "byok_openai";
-}
+import { saysNoModelAnswers } from "./contents";
 
 export type RecoveryKind =
   | "ollama_down"
@@ -83,3 +73,29 @@ export const recoveries: Record<
   provider_rejected: { title: "sort.recovery.providerRejected.title", body: "sort.error.providerRejected" },
   provider_failed: { title: "sort.recovery.providerFailed.title", body: "sort.recovery.providerFailed.body" },
 };
+
+const kNames = {
+  byok_openai: "OpenAI",
+  byok_anthropic: "Anthropic",
+  byok_openrouter: "OpenRouter",
+  lmstudio: "LM Studio",
+};
+
+export function providerName(engine: Engine): string {
+  if (engine === "ollama") return t("sort.provider.localModel");
+  return engine === "cloud" ? t("sort.provider.generic") : kNames[engine];
+}
+
+// What the core puts in front of the reason, and how it begins when Quorva's service did not answer.
+const kBeginnings = /^(?:(?:LLM request failed|Chat LLM error|Provider unavailable|Request failed): )+/;
+const kOutOfReach = /^(?:Network error|Chat (?:stream )?request failed): /;
+
+// The same in one sentence, for whatever a model was asked.
+export function modelTrouble(error: string, engine = ai.engine): string {
+  if (saysNoModelAnswers(error)) return t("aiSettings.noModel.title");
+  if (isRateLimit(error)) return t("sort.error.rateLimit");
+  const reason = error.replace(kBeginnings, "");
+  const kind = recoveryKind(engine, error);
+  if (kind !== "provider_failed") return t(recoveries[kind].title, { provider: providerName(engine) });
+  return engine === "cloud" && kOutOfReach.test(reason) ? t("uiux.ai.cloudUnavailable") : reason;
+}

@@ -12,6 +12,8 @@ import { latest } from "../lib/latest";
 export type AiMode = "cloud" | "local" | "byok";
 export type Health = "checking" | "reachable" | "unreachable" | "noModel" | "keyConfigured" | "keyMissing";
 
+export type Engine = "cloud" | "ollama" | "lmstudio" | "byok_openai" | "byok_anthropic" | "byok_openrouter";
+
 type AiSettings = Pick<LlmSettingsView, "strategy" | "byokProvider" | "ollamaModel" | "lmstudioModel">;
 
 const kCloud = "Quorva Cloud";
@@ -30,6 +32,9 @@ export const ai = {
   },
   get mode(): AiMode {
     return label === kCloud ? "cloud" : label.startsWith("BYOK") ? "byok" : "local";
+  },
+  get engine(): Engine {
+    return settings ? engineOf(settings) : "cloud";
   },
   // Of the provider in use, when it was last asked.
   get health(): Health {
@@ -107,6 +112,16 @@ async function serviceLacksModel(): Promise<boolean> {
   } catch {
     return false; // That it doesn't answer is told by its health.
   }
+}
+
+export function engineOf({
+  strategy,
+  byokProvider,
+}: Pick<LlmSettingsView, "strategy" | "byokProvider">): Engine {
+  if (strategy !== "byok") return strategy;
+  return byokProvider === "anthropic" || byokProvider === "openrouter"
+    ? `byok_${byokProvider}`
+    : "byok_openai";
 }
 
 export function labelOf({ strategy, byokProvider, ollamaModel, lmstudioModel }: AiSettings): string {

@@ -3,6 +3,7 @@ import { auth } from "../../account/account.svelte";
 import { call } from "../../bridge/bridge";
 import { errorText } from "../../bridge/failure";
 import type { ChatMessage } from "../../generated/commands";
+import { modelTrouble } from "../../plan/recovery";
 import { pageHelpOf } from "../../state/pageHelp";
 import { navigate } from "../../state/router.svelte";
 import type { RuleCard } from "../model/blocks";
@@ -35,7 +36,7 @@ export async function askHelp(
   });
   const answer = await untilStopped(
     turn,
-    asking.then(plainText, (failure) => ({ error: errorText(failure) })),
+    asking.then(plainText, (failure) => ({ error: modelTrouble(errorText(failure)) })),
   );
   if (typeof answer !== "string") return sayError(turn, t("chatHome.engine.help.failed", answer), again);
   if (!answer) return sayError(turn, t("chatHome.engine.help.empty"), again);

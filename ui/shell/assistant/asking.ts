@@ -2,6 +2,7 @@
 import { auth } from "../../account/account.svelte";
 import { call, listen, type ArgsOf } from "../../bridge/bridge";
 import { errorText } from "../../bridge/failure";
+import { modelTrouble } from "../../plan/recovery";
 import { assistant, noteSaved, type PanelConversation } from "../../state/assistant.svelte";
 import { pageHelpOf } from "../../state/pageHelp";
 import { route } from "../../state/router.svelte";
@@ -36,7 +37,10 @@ export async function ask(conversation: PanelConversation, question: string) {
     answer.serverId = await streamed;
     if (isWanted()) void save(conversation, currentPage);
   } catch (failure) {
-    messages.push({ role: "assistant", content: t("chat.errorPrefix", { error: errorText(failure) }) });
+    messages.push({
+      role: "assistant",
+      content: t("chat.errorPrefix", { error: modelTrouble(errorText(failure)) }),
+    });
   } finally {
     conversation.loading = false;
   }

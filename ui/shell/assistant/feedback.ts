@@ -55,7 +55,9 @@ async function begin({ context }: Feedback): Promise<string> {
 }
 
 async function post(path: string, body: object, failureText: string): Promise<Record<string, unknown>> {
-  const answer = await askService(path, { method: "POST", body: JSON.stringify(body) });
+  const answer = await askService(path, { method: "POST", body: JSON.stringify(body) }).catch(() => {
+    throw t("adminAccess.errorNetwork");
+  });
   const said = Object(await answer.json().catch(() => null));
   if (answer.ok) return said;
   if (answer.status === 409) throw new Closed();

@@ -30,7 +30,6 @@ export default {
   loadCatalogFailed: "Failed to load integrations",
   loadConnectionsFailed: "Failed to load connections",
   loadRequestsFailed: "Failed to load requests",
-  networkError: "Network error",
   noMatches: 'No matches for "{query}". Try a different search, or request a new integration below.',
   requestFailed: "Request failed ({status})",
   signInRequired: "Quorva sign-in required",

@@ -3,7 +3,8 @@ import { expect, test } from "vitest";
 import { findCodedNames } from "../../../../ui/pages/sort/logic/codedNames";
 import { emptyFolders, fallbackIn, parseFolderList } from "../../../../ui/pages/sort/logic/destinations";
 import { describeFiles } from "../../../../ui/pages/sort/logic/fileDescriptor";
-import { isRateLimit, recoveryKind, type Engine } from "../../../../ui/plan/recovery";
+import { isRateLimit, modelTrouble, recoveryKind } from "../../../../ui/plan/recovery";
+import type { Engine } from "../../../../ui/state/ai.svelte";
 import { matchSources } from "../../../../ui/pages/sort/logic/sourceMatching";
 
 test.each([
@@ -103,6 +104,20 @@ test.each<[Engine, string, string]>([
   ["lmstudio", "maximum context length exceeded", "provider_rejected"],
   ["ollama", "could not place invoice-4021.pdf", "provider_failed"],
 ])("%s: %s", (engine, error, kind) => expect(recoveryKind(engine, error)).toBe(kind));
+
+const kNoModel =
+  "LLM request failed: Request failed: 503 Service Unavailable: No language model answers on this computer. Choose a provider in Settings.";
+test.each<[Engine, string, string]>([
+  ["cloud", kNoModel, "No language model is set up yet."],
+  ["cloud", "LLM request failed: Network error: nothing answers there", "Quorva Cloud could not be reached."],
+  [
+    "ollama",
+    "Chat LLM error: Provider unavailable: Cannot connect to Ollama at x",
+    "Ollama isn't reachable.",
+  ],
+  ["byok_openai", 'Request failed: 401 Unauthorized: {"error":{}}', "Your OpenAI API key was rejected."],
+  ["byok_openai", "Request failed: out of paper", "out of paper"],
+])("a person hears of %s: %s", (engine, error, text) => expect(modelTrouble(error, engine)).toContain(text));
 
 test.each([
   ["HTTP 429: slow down", true],

@@ -10,8 +10,9 @@ import { withoutContents, withSignals } from "../../../plan/contents";
 import { duplicatesError, scanDepth, withoutCopies } from "../../../plan/duplicates";
 import { planNote } from "../../../plan/planNote";
 import { reviewPlan, type ReviewedPlan, type ScannedFile } from "../../../plan/planReview";
-import { engineOf, isRateLimit, recoveryKind, type Engine } from "../../../plan/recovery";
+import { isRateLimit, modelTrouble, recoveryKind } from "../../../plan/recovery";
 import { kDefaultPrompt } from "../../../plan/sortPrompt";
+import { engineOf, type Engine } from "../../../state/ai.svelte";
 import { contentLanguageName } from "../../../text/language.svelte";
 import type { Folder, SortOptions } from "../../model/blocks";
 import { relativeFolder } from "../../model/folders";
@@ -233,7 +234,8 @@ const kProviderProblems = {
 function whyNoPlan(engine: Engine, error: string): Refusal {
   analytics.trackSortError(error, { stage: "preview", engine });
   if (isRateLimit(error)) return new Refusal(t("chatHome.sort.error.rateLimit"));
-  if (engine === "cloud") return new Refusal(t("chatHome.sort.error.previewFailed", { error }));
+  if (engine === "cloud")
+    return new Refusal(t("chatHome.sort.error.previewFailed", { error: modelTrouble(error, engine) }));
   return new Refusal(
     t(`chatHome.sort.error.provider.${kProviderProblems[recoveryKind(engine, error)]}`, { error }),
   );

@@ -5,6 +5,8 @@ import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
 import { toast } from "../../../components/toast.svelte";
 import type { AIRuleGenerationResult, GeneratedRule, Rule } from "../../../generated/commands";
+import { saysNoModelAnswers } from "../../../plan/contents";
+import { modelTrouble } from "../../../plan/recovery";
 import { t } from "../../../text/language.svelte";
 import type { TextKey } from "../../../text/tables";
 import {
@@ -63,7 +65,8 @@ export class Editor {
   get hasEdits(): boolean {
     const { draft, prompt } = this.#unedited;
     const isDraftEdited = Object.keys(editsOf(this.draft, draft)).length > 0;
-    return isDraftEdited || this.prompt !== prompt || !!this.refinement || this.spaceChoice.isEdited;
+    const hasWords = this.prompt !== prompt || !!this.refinement;
+    return isDraftEdited || hasWords || this.companions.length > 0 || this.spaceChoice.isEdited;
   }
 
   // Whether something would be lost with it.
@@ -183,8 +186,10 @@ export class Editor {
     } catch (failure) {
       const error = errorText(failure);
       const isAboutModel = error.startsWith(kModelFailed);
-      const reason = isAboutModel ? error.slice(kModelFailed.length) : error;
-      this.banner = { text: t(failed, { error: reason }), isAboutModel };
+      const text = saysNoModelAnswers(error)
+        ? `${t("aiSettings.noModel.title")} ${t("autoCreate.noModel")}`
+        : t(failed, { error: isAboutModel ? modelTrouble(error) : error });
+      this.banner = { text, isAboutModel };
       return false;
     } finally {
       this.work = null;

@@ -1,7 +1,7 @@
 // One short question after a sort: what happens to the files next? Nobody is asked twice within a month, nor again
 // and again when they don't care to answer.
 import type { TextKey } from "../../../text/tables";
-import type { Engine } from "../../../plan/recovery";
+import type { Engine } from "../../../state/ai.svelte";
 
 const kAskedAt = "quorva_next_step_asked_at";
 const kShown = "quorva_next_step_shown";

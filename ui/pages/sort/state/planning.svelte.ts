@@ -20,7 +20,7 @@ import { contentLanguageName, t } from "../../../text/language.svelte";
 import { isCatchAll, type FolderConstraint } from "../logic/destinations";
 import type { SortParts } from "./parts.svelte";
 import { planHere, planInCloud } from "./planner";
-import { isRateLimit, recoveryKind, type RecoveryKind } from "../../../plan/recovery";
+import { isRateLimit, modelTrouble, recoveryKind, type RecoveryKind } from "../../../plan/recovery";
 import type { Structure } from "../logic/structureTree";
 
 // What the person decides before there is a plan.
@@ -147,7 +147,8 @@ export class Planning {
       this.#sort.error = { text: t("sort.error.rateLimit") };
     } else if (provider.isCloud) {
       // A new account begins with Quorva Cloud: whoever it fails hears where others can be chosen.
-      this.#sort.error = { text: t("sort.error.previewFailed", { error }), leadsTo: "ai" };
+      const reason = modelTrouble(error, engine);
+      this.#sort.error = { text: t("sort.error.previewFailed", { error: reason }), leadsTo: "ai" };
     } else {
       this.recovery = { kind: recoveryKind(engine, error), error };
       const facts = { engine, kind: this.recovery.kind, source: "sort_page" };

@@ -1,7 +1,7 @@
 // Which model plans the sort. It is asked anew before each step that depends on it, because people change it.
 import { call } from "../../../bridge/bridge";
 import type { LlmSettingsView } from "../../../generated/commands";
-import { engineOf, type Engine } from "../../../plan/recovery";
+import { engineOf, type Engine } from "../../../state/ai.svelte";
 
 export class Provider {
   engine = $state<Engine>("cloud");
