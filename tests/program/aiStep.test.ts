@@ -92,7 +92,7 @@ test("leftovers wait for a review, and after one approved batch they are filed u
   expect(space.files()).toEqual(["A/ann.txt", "Bills/bill.pdf", "D/dora.txt", "carl.txt", "emil.txt"]);
   const notice = page.getByText("In: the AI step filed 1 new file.").locator("..");
   await notice.getByRole("button", { name: "Undo" }).click();
-  await see(page, "1 file(s) restored");
+  await see(page, "1 file restored");
 
   await press(page, "Sort them now");
   await see(page, "Today's file limit for the AI step is used up.");

@@ -67,14 +67,14 @@ test("a folder is added and given a rule; new files are filed, and stay after th
 
   await page.getByRole("link", { name: "Activity" }).click();
   write(folder, papers(3));
-  await see(page, "Inbox: moved 3 file(s) automatically");
+  await see(page, "Inbox: moved 3 files automatically");
   expect(readFileSync(`${folder}/Papers/paper 0.pdf`, "utf8")).toBe("paper 0");
   await page.getByRole("alert").getByRole("button", { name: "Undo" }).dblclick();
-  await see(page, "Undone — 3 file(s) restored");
+  await see(page, "Undone — 3 files restored");
 
   await untilWatcherIsThrough();
   expect([...Object.keys(papers(3)), "old.pdf"].filter((file) => !has(file))).toEqual([]);
-  await see(page, "Inbox: moved 1 file(s) automatically");
+  await see(page, "Inbox: moved 1 file automatically");
 });
 
 test("a pause stops filing at once, also of what already waits; saving a rule does not end it", async () => {

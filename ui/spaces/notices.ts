@@ -4,7 +4,7 @@ import { listen } from "../bridge/bridge";
 import { toast } from "../components/toast.svelte";
 import type { Events } from "../generated/commands";
 import { onOneLine } from "../lib/paths";
-import { number, t } from "../text/language.svelte";
+import { t } from "../text/language.svelte";
 import { undoAndTell } from "../undo/undoAndTell";
 
 const kShown = 30_000; // ms
@@ -53,7 +53,7 @@ function tellFiled(news: FilingRun[]) {
     filed.delete(spaceId); // What is filed from now on is no part of this undo.
     await undoAndTell("watcher_toast", runs.sessionIds.toReversed(), { fileCount: runs.sessionIds.length });
   }
-  const text = t("spaces.autoRunNotification", { space: onOneLine(name), count: number(runs.fileCount) });
+  const text = t("spaces.autoRunNotification", { space: onOneLine(name), count: runs.fileCount });
   toast.withAction(text, { label: t("spaces.autoRunUndo"), run: undo }, "info", kShown, key);
 }
 

@@ -2,7 +2,7 @@
 import { errorText } from "../bridge/failure";
 import { toast } from "../components/toast.svelte";
 import { runUndo, type UndoOptions } from "../state/undo.svelte";
-import { number, t } from "../text/language.svelte";
+import { t } from "../text/language.svelte";
 import { navigate } from "../state/router.svelte";
 
 // Answers whether it came to its end without a failure.
@@ -19,7 +19,7 @@ export async function undoAndTell(
       const openActivity = { label: t("interruptedUndo.openActivity"), run: () => navigate("/history") };
       toast.withAction(t("uiux.sort.undoPartial"), openActivity, "warning");
     } else {
-      toast.success(t("spaces.autoRunUndone", { count: number(count) }));
+      toast.success(t("spaces.autoRunUndone", { count }));
     }
     return !cancelled && filesFailed === 0;
   } catch (failure) {

@@ -35,7 +35,7 @@ test("one Undo takes all that its notice counted, newest first, under one count,
   file("other", "b");
   await expect
     .poll(shown, kLong)
-    .toEqual(["a: moved 2 file(s) automatically", "b: moved 1 file(s) automatically"]);
+    .toEqual(["a: moved 2 files automatically", "b: moved 1 file automatically"]);
 
   const asked: string[] = [];
   startCore({
@@ -49,8 +49,8 @@ test("one Undo takes all that its notice counted, newest first, under one count,
   await toast.list[0]!.action!.run();
   expect(asked).toEqual(["3 at 0 of 3", "2 at 1 of 3", "2 at 1 of 3", "1 at 2 of 3"]);
   expect(undo.running).toBeNull();
-  expect(shown()).toContain("Undone — 3 file(s) restored");
-  await expect.poll(shown, kLong).toContain("a: moved 1 file(s) automatically");
+  expect(shown()).toContain("Undone — 3 files restored");
+  await expect.poll(shown, kLong).toContain("a: moved 1 file automatically");
 });
 
 test("each Space warns of failures at most every 30 seconds", () => {

@@ -135,12 +135,14 @@ export default {
   autoRunOnChangeHint:
     "Automatically run on new files in this folder. Files are moved in the background; every run can be undone.",
 
-  autoRunNotification: "{space}: moved {count} file(s) automatically",
+  "autoRunNotification.one": "{space}: moved {count} file automatically",
+  "autoRunNotification.other": "{space}: moved {count} files automatically",
   autoRunFailed: "{space}: could not file {file}. {error}",
   autoRunLoopStopped:
     "{space}: automations moved {file} {passes} times in the last hour, so Quorva has stopped moving it. Another app or rule may be putting it back.",
   autoRunUndo: "Undo",
-  autoRunUndone: "Undone — {count} file(s) restored",
+  "autoRunUndone.one": "Undone — {count} file restored",
+  "autoRunUndone.other": "Undone — {count} files restored",
   autoRunUndoFailed: "Undo failed: {error}",
   "confirmRun.alsoRenamed.one": "{count} more file would be renamed or tagged where it is.",
   "confirmRun.alsoRenamed.other": "{count} more files would be renamed or tagged where they are.",
