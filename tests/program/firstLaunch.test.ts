@@ -37,7 +37,7 @@ test("somebody new sorts a folder, finds a file by its name, undoes the sort and
   expect(await window.getByRole("button", { name: "Desktop" }).count()).toBe(0);
   quorva.chooseFolder(home);
   await press(window, "Choose another folder…");
-  await window.getByText("Quorva doesn’t sort your home folder.").waitFor();
+  await window.getByText("Quorva does not scan your whole home folder.").waitFor();
 
   await downloads.click();
   await window.getByText("The contents of your files were not read.").waitFor();

@@ -85,7 +85,14 @@ const kProtected: Record<string, TextKey> = {
   "a protected system folder": "duplicates.error.protectedSystem",
   "a system folder on a mounted volume": "duplicates.error.protectedSystem",
   "your personal app-data folder": "duplicates.error.protectedAppData",
+  "a package or library folder": "duplicates.error.protectedPackage",
 };
+
+// Why such a folder is left alone. The core says in English what it is.
+export function whyProtected(what: string): [key: TextKey, parameters?: Parameters] {
+  const known = kProtected[what.toLowerCase()];
+  return known ? [known] : ["duplicates.error.protectedReason", { reason: what }];
+}
 
 const kErrors: Record<string, TextKey> = {
   not_found: "duplicates.error.notFound",
@@ -101,11 +108,7 @@ export function duplicatesError(failure: unknown): [key: TextKey, parameters?: P
   const error = errorText(failure);
   const [, code = "", detail = ""] =
     /duplicates_error:\s*([^:]*)(?::(.*))?$/s.exec(error)?.map((part) => part?.trim()) ?? [];
-  if (code === "protected") {
-    if (!detail) return ["duplicates.error.protected"];
-    const known = kProtected[detail.toLowerCase()];
-    return known ? [known] : ["duplicates.error.protectedReason", { reason: detail }];
-  }
+  if (code === "protected") return detail ? whyProtected(detail) : ["duplicates.error.protected"];
   return kErrors[code] ? [kErrors[code]] : ["duplicates.error.generic", { error }];
 }
 

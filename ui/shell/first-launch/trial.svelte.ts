@@ -4,6 +4,7 @@ import { call } from "../../bridge/bridge";
 import { errorText } from "../../bridge/failure";
 import { protectedReason } from "../../chat/safety/protectedFolders";
 import { homeFolder, onOneLine } from "../../lib/paths";
+import { whyProtected } from "../../plan/duplicates";
 import { t } from "../../text/language.svelte";
 import { isDocument } from "./documents";
 import { Reading } from "./reading.svelte";
@@ -48,7 +49,7 @@ export class Trial {
 // Throws the reason when the folder will not do.
 export async function beginTrial(folder: string, label: string): Promise<Trial> {
   const reason = protectedReason(folder, await homeFolder());
-  if (reason) throw t("onboarding.error.protected", { reason });
+  if (reason) throw t(...whyProtected(reason));
   analytics.trackFunnel("onboarding", "folder_selected", { folder: label });
   const files = await scanFolder(folder).catch((failure) => {
     throw t("onboarding.error.scanFailed", { error: errorText(failure) });

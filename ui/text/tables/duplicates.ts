@@ -44,6 +44,8 @@ export default {
     "Quorva does not scan your whole home folder. Choose a folder in it, such as Downloads.",
   "error.protectedSystem": "This folder belongs to the system, so Quorva leaves it alone.",
   "error.protectedAppData": "Programs keep their data in this folder, so Quorva leaves it alone.",
+  "error.protectedPackage":
+    "A program keeps this folder as one item, such as a photo library, so Quorva leaves it alone.",
   "error.protectedReason": "Quorva does not look for duplicates here: this is {reason}.",
   "error.insideDuplicates":
     "This folder contains copies that were already set aside. Choose its parent folder.",

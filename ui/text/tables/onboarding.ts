@@ -21,7 +21,6 @@ export default {
   "emptyFolders.text": "Pick a folder with a few documents in it.",
   "emptyFolders.button": "Choose a folder",
   "error.folderPicker": "Could not open folder picker.",
-  "error.protected": "Quorva doesn’t sort {reason}. Choose a folder with your documents, such as Downloads.",
   "error.folderEmpty": "This folder is empty.",
   "error.noIndexableFiles.one":
     "This folder has {count} file, but it is no document. Choose one with PDFs, Office or text files.",
