@@ -58,6 +58,15 @@ test("it sorts, finds and undoes, and only a pressed button moves a file", async
   await page.locator("textarea:focus").waitFor();
 });
 
+test("asked to find duplicates, it offers to move only those", async () => {
+  const { folder, page } = await startChat(["a.txt", "song.mp3"]);
+  write(folder, { "copy of a.txt": "This is a.txt" });
+  await type(page, "find duplicates in my Downloads");
+  await press(page, "Set them aside");
+  await page.getByText("Done. Set aside 1 extra copy").waitFor();
+  expect(filesIn(folder)).toEqual(["_Duplicates/copy of a.txt", "a.txt", "song.mp3"]);
+});
+
 test("a waiting plan is out of date after a restart; made anew, it renames and is undone", async () => {
   const { folder, page, before } = await startChat(["a.txt", "b.txt"]);
   await type(page, "rename the files in my Downloads folder with the date");

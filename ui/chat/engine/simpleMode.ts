@@ -16,7 +16,7 @@ import type { TurnContext } from "../model/turn";
 import { cancelWaiting } from "../plans/live/registry";
 import { saysBusy } from "../plans/live/steps";
 import { ChatSortSkill } from "../plans/skill";
-import { asksForFolders, dateSourceOf, readOptions } from "../requests/options";
+import { asksForFolders, asksOnlyForCopies, dateSourceOf, readOptions } from "../requests/options";
 import { route, type ChatIntent } from "../requests/router";
 import { ifAny, t } from "../words/words";
 import type { KnownFolders } from "./knownFolders.svelte";
@@ -95,7 +95,10 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
 function start(turn: TurnContext, folder: Folder, instruction: string, { intent }: ChatIntent) {
   cancelWaiting(turn);
   if (intent === "rename") return ChatSortSkill.rename(turn, { folder, instruction });
-  return ChatSortSkill.plan(turn, { folder, instruction, options: readOptions(instruction) });
+  const options = readOptions(instruction);
+  if (asksOnlyForCopies(instruction))
+    return ChatSortSkill.duplicates(turn, { folder, instruction, subfolders: options.subfolders });
+  return ChatSortSkill.plan(turn, { folder, instruction, options });
 }
 
 function earlierWishes(conversation: Conversation): string {

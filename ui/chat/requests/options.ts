@@ -2,13 +2,22 @@
 import type { DateSource, SortOptions } from "../model/blocks";
 import { kDuplicates, kFolderVerb, kIntoFolders, kNegatedMove, normalise } from "./patterns";
 
+// What the switch on the card says, in other words too.
+const kNewNames = String.raw`(?:clearer|better|new) (?:file ?)?names\b`;
+
 const kOptions: Record<keyof SortOptions, { off: RegExp[]; on: RegExp[] }> = {
   rename: {
     off: [
-      /\b(?:don'?t|do not|never|no|not|without|skip|stop|quit|no more)\b[^.?!]{0,20}\brenam/,
+      new RegExp(
+        String.raw`\b(?:don'?t|do not|never|no|not|without|skip|stop|quit|no more)\b[^.?!]{0,20}\b(?:renam|${kNewNames})`,
+      ),
       /\bkeep (?:the |their |my )?(?:original )?(?:file ?)?names\b/,
     ],
-    on: [/\brenam(?:e|es|ed|ing)\b/, /\b(?:add|put) (?:the )?dates?\b[^.?!]{0,40}\bnames?\b/],
+    on: [
+      /\brenam(?:e|es|ed|ing)\b/,
+      /\b(?:add|put) (?:the )?dates?\b[^.?!]{0,40}\bnames?\b/,
+      new RegExp(String.raw`\b${kNewNames}`),
+    ],
   },
   duplicates: {
     off: [
@@ -41,6 +50,12 @@ export function readOptions(text: string): Partial<SortOptions> {
 export function asksForFolders(text: string): boolean {
   const wanted = lower(text).replace(kNegatedMove, "");
   return [kFolderVerb, kIntoFolders, kDuplicates].some((pattern) => pattern.test(wanted));
+}
+
+// The other files shall stay as they are.
+export function asksOnlyForCopies(text: string): boolean {
+  const wanted = lower(text).replace(/\b(?:de-?dupe|deduplicate|set aside)\b/g, "");
+  return readOptions(text).duplicates === true && !kFolderVerb.test(wanted) && !kIntoFolders.test(wanted);
 }
 
 const kNoMoving =

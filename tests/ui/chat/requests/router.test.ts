@@ -98,12 +98,24 @@ test.each([
   ["add the date to their names", { rename: true }],
   ["sort, but don’t rename", { rename: false }],
   ["keep the original file names", { rename: false }],
+  ["tidy up and give the files clearer names", { rename: true }],
+  ["sort, but don’t give them new names", { rename: false }],
   ["dedupe it, subfolders too", { duplicates: true, subfolders: true }],
   ["ignore duplicates", { duplicates: false }],
   ["only the loose files", { subfolders: false }],
   ["leave the subfolders alone", { subfolders: false }],
 ])("%j sets %j and no other option", (message, said) => {
   expect(options.readOptions(message)).toStrictEqual(said);
+});
+
+test.each([
+  ["Find duplicates in Documents", true],
+  ["dedupe my Downloads, subfolders too", true],
+  ["find duplicates and sort the rest", false],
+  ["sort into folders, ignore duplicates", false],
+  ["find my tax return", false],
+])("%j is about exact copies only: %s", (message, isOnly) => {
+  expect(options.asksOnlyForCopies(message)).toBe(isOnly);
 });
 
 test.each([
