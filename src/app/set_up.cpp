@@ -203,15 +203,14 @@ void SetUp::open_database() {
       if (attempt > 1) log_warn("database opened on attempt {} of {}", attempt, kOpenAttempts);
       return;
     } catch (const Error& error) {
-      reason = error.what();
-      log_warn("database open attempt {} of {} failed: {}", attempt, kOpenAttempts, reason);
+      log_warn("database open attempt {} of {} failed: {}", attempt, kOpenAttempts, error.what());
+      const auto* failure = dynamic_cast<const DatabaseError*>(&error);
+      reason = fmt::format("{}. {}", error.what(), failure ? failure->advice() : "");
       if (attempt == 1) show_main_window();  // Its page waits, and the person sees that the program starts.
     }
   }
-  throw Error(fmt::format(
-      "failed to open database at {} after {} attempts: {}. Another Quorva process is most likely "
-      "still holding it.",
-      file.string(), kOpenAttempts, reason));
+  throw Error(fmt::format("failed to open database at {} after {} attempts: {}", file.string(), kOpenAttempts,
+                          reason));
 }
 
 void SetUp::start_pdf_quarantine() {

@@ -86,7 +86,7 @@ TEST_F(AppTest, ADatabaseThatCannotBeReadIsToldAndNeverReplaced) {
   EXPECT_THAT(
       desktop_.wait_for("tell"),
       AllOf(HasSubstr("failed to open database at " + home_.path().string()), HasSubstr("after 6 attempts"),
-            HasSubstr("Another Quorva process is most likely still holding it.")));
+            HasSubstr("file is not a database. The file is damaged, or was encrypted on another computer.")));
   EXPECT_EQ(home_.read("data/com.quorva.direct/quorva.db"), content);
 }
 

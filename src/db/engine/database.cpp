@@ -85,6 +85,27 @@ void bind(sqlite3_stmt* statement, int place, const Bound& value) {
 
 }  // namespace
 
+std::string_view DatabaseError::advice() const {
+  switch (code & 0xff) {  // The primary result code.
+    case SQLITE_BUSY:
+    case SQLITE_LOCKED:
+      return "Another Quorva process is most likely still holding it.";
+    case SQLITE_FULL:
+      return "The disk is full. Free some space, then start Quorva again.";
+    case SQLITE_CORRUPT:
+    case SQLITE_NOTADB:
+      return "The file is damaged, or was encrypted on another computer. It was left as it is.";
+    case SQLITE_CANTOPEN:
+    case SQLITE_PERM:
+    case SQLITE_READONLY:
+      return "Make sure that you may read and write this file and its folder.";
+    case SQLITE_IOERR:
+      return "The disk may be full or damaged.";
+    default:
+      return "Start Quorva again, and if that does not help, the computer.";
+  }
+}
+
 Database::Database(std::shared_ptr<Handle> handle) : handle_(std::move(handle)) {
   std::lock_guard lock(open_databases().mutex);
   std::erase_if(open_databases().handles, [](const auto& known) { return known.expired(); });

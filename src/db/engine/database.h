@@ -35,6 +35,9 @@ class DatabaseError : public Error {
  public:
   DatabaseError(int code, const std::string& message) : Error(message), code(code) {}
   int code;
+
+  // For a person whose database does not open because of it: what is behind it, and what helps.
+  std::string_view advice() const;
 };
 
 // A value is not of the type that was asked for: text asked of a NULL, a number of a text.
