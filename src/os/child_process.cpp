@@ -348,7 +348,8 @@ const ChildResult& ChildConversation::ending() const {
   return state_->child.result;
 }
 
-void start_program(const std::vector<std::string>& words, const std::vector<int>& files) {
+void start_program(const std::vector<std::string>& words, const std::vector<int>& files,
+                   std::chrono::milliseconds patience) {
   const FileDescriptor nothing(open("/dev/null", O_RDWR | O_CLOEXEC));
   const pid_t program = start({words}, {nothing.get(), nothing.get(), nothing.get(), files}, std::nullopt);
 
@@ -360,7 +361,7 @@ void start_program(const std::vector<std::string>& words, const std::vector<int>
     waitpid(program, &status, 0);
     ended->set_value(status);
   }).detach();
-  if (status.wait_for(std::chrono::milliseconds(500)) != std::future_status::ready) return;
+  if (status.wait_for(patience) != std::future_status::ready) return;
   if (const int how = status.get(); how != 0) throw Error(words[0] + " failed");
 }
 

@@ -73,7 +73,9 @@ class ChildConversation {
 };
 
 // Starts a program that lives on by itself, also after ours has ended. Of our open files it gets only
-// `files`, as its files 3, 4 and so on. Throws Error when it cannot be started or fails within half a second.
-void start_program(const std::vector<std::string>& words, const std::vector<int>& files = {});
+// `files`, as its files 3, 4 and so on. Throws Error when it cannot be started, or fails before the patience
+// with it is over.
+void start_program(const std::vector<std::string>& words, const std::vector<int>& files = {},
+                   std::chrono::milliseconds patience = std::chrono::milliseconds(500));
 
 }  // namespace quorva

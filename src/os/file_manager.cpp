@@ -1,5 +1,7 @@
 #include "os/file_manager.h"
 
+#include <chrono>
+
 #include "base/error.h"
 #include "base/query.h"
 #include "os/child_process.h"
@@ -27,9 +29,13 @@ bool select_in_file_manager(const std::filesystem::path& file) {
   }
 }
 
+// Without a desktop to ask, xdg-open looks through all programs itself: on a slow computer it takes seconds
+// to say that none opens this kind of file.
+constexpr std::chrono::seconds kPatience{5};
+
 void open_with_default_program(const std::filesystem::path& path, const std::string& failure) {
   try {
-    start_program({"xdg-open", path.string()});
+    start_program({"xdg-open", path.string()}, {}, kPatience);
   } catch (const Error& error) {
     throw Error(failure + error.what());
   }

@@ -74,6 +74,14 @@ TEST(OpenAddress, OpensWebAndMailAddressesWithThePersonsProgram) {
   EXPECT_THROW(open_url(address), Error);
 }
 
+TEST(FileManager, ToldThatNoProgramOpensAFileAlsoAfterALongSearch) {
+  Sandbox system;
+  const fs::path opener = system.write("bin/xdg-open", "#!/bin/sh\nsleep 1\nexit 3\n");
+  chmod(opener.c_str(), 0700);
+  setenv("PATH", ((system / "bin").string() + ":/usr/bin:/bin").c_str(), 1);
+  EXPECT_THROW(open_file(system.write("song.xyz", "")), Error);
+}
+
 TEST(FileManager, ShowsAFileSelectedOrAtLeastItsFolder) {
   Sandbox system;
   const auto write_program = [&](const char* name, const char* end) {
