@@ -87,6 +87,14 @@ test("a waiting plan is out of date after a restart; made anew, it renames and i
   expect(look(folder)).toEqual(before);
 });
 
+test("whoever has chosen a folder can type on", async () => {
+  const { page } = await startChat(["a.txt"]);
+  await press(page, "Choose a folder");
+  await page.getByRole("menuitemradio", { name: "Downloads" }).click();
+  await page.keyboard.type("by type");
+  expect(await page.getByRole("textbox").inputValue()).toBe("by type");
+});
+
 test("a plan that would empty many folders stops, and is asked about once more after the override", async () => {
   const files = Array.from({ length: 12 }, (_, n) => `trip ${n}/song ${n}.mp3`);
   const { folder, page, before } = await startChat(files);
