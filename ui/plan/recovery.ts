@@ -86,16 +86,37 @@ export function providerName(engine: Engine): string {
   return engine === "cloud" ? t("sort.provider.generic") : kNames[engine];
 }
 
-// What the core puts in front of the reason, and how it begins when Quorva's service did not answer.
-const kBeginnings = /^(?:(?:LLM request failed|Chat LLM error|Provider unavailable|Request failed): )+/;
+// What the core and Quorva's service put in front of the reason, and how it begins when the service did not answer.
+const kBeginning =
+  /^(?:LLM request failed|Chat LLM error|Provider unavailable|Request failed|(\d{3} [A-Z][\w' -]*)):\s*/;
 const kOutOfReach = /^(?:Network error|Chat (?:stream )?request failed): /;
 
 // The same in one sentence, for whatever a model was asked.
 export function modelTrouble(error: string, engine = ai.engine): string {
   if (saysNoModelAnswers(error)) return t("aiSettings.noModel.title");
   if (isRateLimit(error)) return t("sort.error.rateLimit");
-  const reason = error.replace(kBeginnings, "");
+  const { reason, status } = readReason(error);
   const kind = recoveryKind(engine, error);
   if (kind !== "provider_failed") return t(recoveries[kind].title, { provider: providerName(engine) });
+  if (!reason) return t("aiSettings.modelFailed", { status });
   return engine === "cloud" && kOutOfReach.test(reason) ? t("uiux.ai.cloudUnavailable") : reason;
+}
+
+function readReason(error: string): { reason: string; status: string } {
+  let reason = error;
+  let status = "";
+  for (let found; (found = kBeginning.exec(reason)); reason = reason.slice(found[0].length))
+    status = found[1] ?? status;
+  return { reason: messageIn(reason), status };
+}
+
+// Ollama and LM Studio say it as JSON: {"error": "model requires more system memory"}
+function messageIn(reason: string): string {
+  try {
+    const { error } = JSON.parse(reason) as { error?: string | { message?: string } };
+    const message = typeof error === "object" ? error.message : error;
+    return typeof message === "string" ? message : reason;
+  } catch {
+    return reason;
+  }
 }

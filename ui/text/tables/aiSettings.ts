@@ -33,6 +33,7 @@ export default {
   lmstudioServerUrl: "Server URL",
   lmstudioModelPlaceholder: "e.g., the model loaded in LM Studio",
 
+  modelFailed: "The language model failed to answer ({status}).",
   "noModel.title": "No language model is set up yet.",
   "noModel.local": "Set up local AI",
   "noModel.key": "Use an API key",

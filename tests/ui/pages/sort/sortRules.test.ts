@@ -107,6 +107,8 @@ test.each<[Engine, string, string]>([
 
 const kNoModel =
   "LLM request failed: Request failed: 503 Service Unavailable: No language model answers on this computer. Choose a provider in Settings.";
+const kRefusal =
+  "LLM request failed: Request failed: 502 Bad Gateway: Request failed: 500 Internal Server Error";
 test.each<[Engine, string, string]>([
   ["cloud", kNoModel, "No language model is set up yet."],
   ["cloud", "LLM request failed: Network error: nothing answers there", "Quorva Cloud could not be reached."],
@@ -117,6 +119,8 @@ test.each<[Engine, string, string]>([
   ],
   ["byok_openai", 'Request failed: 401 Unauthorized: {"error":{}}', "Your OpenAI API key was rejected."],
   ["byok_openai", "Request failed: out of paper", "out of paper"],
+  ["cloud", `${kRefusal}: `, "The language model failed to answer (500 Internal Server Error)."],
+  ["cloud", `${kRefusal}: {"error":"model requires more memory"}`, "model requires more memory"],
 ])("a person hears of %s: %s", (engine, error, text) => expect(modelTrouble(error, engine)).toContain(text));
 
 test.each([

@@ -1,5 +1,6 @@
 // A run in words: its counts and notes, where each file goes, and how it ended.
 import type { AiStepApplyResult, CombinedPreview, PreviewRow } from "../../../../generated/commands";
+import { modelTrouble } from "../../../../plan/recovery";
 import { locale, number, t } from "../../../../text/language.svelte";
 import type { TextKey } from "../../../../text/tables";
 import { filesChangedCount, filesFailedCount } from "./rows";
@@ -36,7 +37,9 @@ export function runNotes({
 }: CombinedPreview): string[] {
   const isWorthSaying = skippedReason && (skippedReason !== "no_leftovers" || rows.length > 0);
   return [
-    ...(isWorthSaying ? [`${t(`aiStep.skipped.${skippedReason}`)} ${error ?? ""}`.trim()] : []),
+    ...(isWorthSaying
+      ? [`${t(`aiStep.skipped.${skippedReason}`)} ${error ? modelTrouble(error) : ""}`.trim()]
+      : []),
     ...counted("aiStep.preview.carriedOver", counts.carriedOver),
     ...counted("aiStep.preview.cappedByDaily", counts.cappedByDaily),
     ...counted("aiStep.preview.skippedFiled", counts.skippedAlreadyFiled + counts.skippedAiOutput),
