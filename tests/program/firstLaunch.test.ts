@@ -30,7 +30,7 @@ test("somebody new sorts a folder, finds a file by its name, undoes the sort and
   const quorva = await startQuorva(home);
   const window = await openWindow(quorva.url);
 
-  const downloads = window.getByRole("button", { name: "Downloads 3 files" });
+  const downloads = window.getByRole("button", { name: "Downloads 3 documents" });
   await downloads.click();
   await window.getByText("Please agree first.").waitFor();
   await window.keyboard.press("Space");

@@ -3,16 +3,18 @@
 #include <filesystem>
 
 #include "files/paths/protected_folders.h"
+#include "files/read/folder_scan.h"
 #include "files/read/walk.h"
 #include "os/user_folders.h"
 
 namespace quorva {
 namespace {
 
-uint64_t count_visible_files(const std::filesystem::path& folder) {
+// As many as a sort of the folder would take.
+uint64_t count_sortable_files(const std::filesystem::path& folder) {
   uint64_t count = 0;
   walk(folder, {.max_depth = 1}, [&](const WalkEntry& entry) {
-    if (entry.kind == FileKind::kFile && !entry.name().starts_with('.')) ++count;
+    if (entry.kind == FileKind::kFile && is_scanned_name(entry.name(), entry.kind)) ++count;
     return WalkStep::kOn;
   });
   return count;
@@ -29,7 +31,7 @@ std::vector<OnboardingFolder> suggest_onboarding_folders() {
     const std::filesystem::path path = user_folder(folder);
     if (classify_protected_folder(path))
       continue;  // Who has no such folder has the home folder in its place.
-    const uint64_t count = count_visible_files(path);
+    const uint64_t count = count_sortable_files(path);
     if (count > 0) suggested.push_back({name, path.native(), count});
   }
   return suggested;

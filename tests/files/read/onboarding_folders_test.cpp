@@ -18,6 +18,7 @@ TEST(OnboardingFoldersTest, OffersFoldersThatHoldFiles) {
   home.write("Geladen/a.txt", "");
   home.write("Geladen/b.txt", "");
   home.write("Geladen/.hidden", "");
+  home.write("Geladen/film.mp4.part", "");
   home.write("Documents/Letters/a.txt", "");
 
   EXPECT_EQ(json::to_json_string(suggest_onboarding_folders()),
