@@ -66,6 +66,17 @@ test("a described file is found with reasons; a silent model is hung up on, and 
     .toBe(2);
 });
 
+test("people and topics appear while files are still being read", async () => {
+  const { folder, models, read, page, go } = await readFolder({ withModel: true });
+  await go("/entities");
+  await page.getByText("Ann Lee").first().waitFor();
+  await models.play([{ contains: "endless", wait: "for ever", always: true }]);
+  for (let n = 0; n < 40; ++n)
+    writeFileSync(`${folder}/${n}.txt`, n ? "Carl Gray writes a letter." : "An endless letter.");
+  void read().catch(() => {});
+  await page.getByText("Carl Gray").waitFor();
+});
+
 test("a damaged index is repaired from the search page", async () => {
   const { home, page, go } = await readFolder({ withModel: false });
   const database = `${home}/.local/share/com.quorva.direct/quorva.db`;
@@ -73,6 +84,8 @@ test("a damaged index is repaired from the search page", async () => {
   await go("/search");
   await page.getByPlaceholder("Find anything...").fill("deposit");
   await page.getByText("Search is unavailable").waitFor();
+  await page.getByText("The local search index needs attention.").waitFor();
+  expect(await page.locator(".notice").count()).toBe(1);
   await page.getByRole("button", { name: "Repair search index" }).click();
   await page.getByText("Lease.txt", { exact: true }).waitFor();
   expect(await page.getByRole("alert").count()).toBe(0);
