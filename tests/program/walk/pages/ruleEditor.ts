@@ -10,7 +10,7 @@ export default {
 
   async announced(scene) {
     const { page } = scene;
-    const folder = await page.getByPlaceholder("Select a folder to test against").inputValue();
+    const folder = await page.locator("#test-folder").getAttribute("title");
     const fields = await page.getByLabel("Destination folder").all();
     const destinations = await Promise.all(fields.map((field) => field.inputValue()));
     return byRule(scene, (path) => path.startsWith(`${folder}/`), destinations.join());
