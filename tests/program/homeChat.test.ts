@@ -38,6 +38,7 @@ test("it sorts, finds and undoes, and only a pressed button moves a file", async
 
   await page.getByRole("switch", { name: "Give files clearer names" }).click();
   await page.getByText("The files keep their names").waitFor();
+  await page.getByRole("switch", { name: "Give files clearer names", checked: false }).waitFor();
 
   await press(page, "Review all 3 changes");
   await page.getByRole("treeitem").filter({ hasText: "beach.jpg" }).click();

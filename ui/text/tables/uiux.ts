@@ -302,6 +302,7 @@ export default {
   "sort.outputIntro": "These changes are included in your preview for review.",
   "sort.renameHint":
     "Suggest clearer names for you to review. Images and PDFs are renamed only if their text has been read.",
+  "sort.renameUnavailable": "Unavailable without a language model: all files keep their names.",
   "sort.mergeHint": 'Find folders with similar names, such as "Invoice" and "Invoices".',
   "sort.mergeUnavailable": "Unavailable while you’re using a fixed folder structure.",
   "sort.duplicatesHint": "Keep one exact copy. Move extras to _Duplicates for review. Nothing is deleted.",

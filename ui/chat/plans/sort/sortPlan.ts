@@ -146,13 +146,16 @@ function contentOf({ sort, rows, kept, folder }: SortPlan): Omit<PlanContent, "s
     },
     renamedNoun: renamed.length > 0 && renamed.every(({ file }) => isPhoto(file)) ? "photos" : "files",
     tree: summariseTree(kept, instruction),
-    options: optionsOf(sort),
+    options: optionsOf(sort, renamed.length > 0),
     notCovered: notCovered(untouched),
     request: { instruction, options, allowedFolders },
   };
 }
 
-function optionsOf({ instruction, options, scan, copies }: SortPlanResult): PlanOption[] {
+function optionsOf(
+  { instruction, options, scan, copies, message }: SortPlanResult,
+  hasNewNames: boolean,
+): PlanOption[] {
   const hasPhotos = scan.files.some(({ name }) => isPhoto(name));
   const dates = /\b(?:dates?|dated|day|taken|yyyy)\b/i.test(instruction)
     ? hasPhotos
@@ -163,8 +166,9 @@ function optionsOf({ instruction, options, scan, copies }: SortPlanResult): Plan
     ? ifAny("chatHome.sort.option.duplicatesCount", copies.duplicateFiles) ||
       t("chatHome.sort.option.duplicatesNone")
     : t("chatHome.sort.option.duplicates");
+  const givesNames = options.rename && (hasNewNames || !message); // Without a model all names stay.
   return [
-    { id: "rename", label: t(`chatHome.sort.option.rename${dates}`), on: options.rename },
+    { id: "rename", label: t(`chatHome.sort.option.rename${dates}`), on: givesNames },
     { id: "duplicates", label: duplicates, on: options.duplicates },
     { id: "subfolders", label: t("chatHome.sort.option.subfolders"), on: options.subfolders },
   ];

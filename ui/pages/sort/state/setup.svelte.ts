@@ -3,6 +3,7 @@ import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
 import { latest } from "../../../lib/latest";
 import { isTextless } from "../../../plan/planReview";
+import { ai } from "../../../state/ai.svelte";
 import { t } from "../../../text/language.svelte";
 import { findCodedNames } from "../logic/codedNames";
 import {
@@ -21,7 +22,6 @@ const kNothingMirrored = { folders: [], isLoading: false, error: "" };
 
 export class Setup {
   prompt = $state("");
-  renameFiles = $state(false);
   mergeSimilarFolders = $state(false);
   setAsideDuplicates = $state(false);
   openTab = $state<OptionsTab>(); // Of the options; none while they are closed.
@@ -40,9 +40,15 @@ export class Setup {
   readonly #newestMirror = latest();
   #renameByDefault = false;
   #isRenameTouched = false;
+  #wantsNewNames = $state(false);
 
   constructor(folder: Folder) {
     this.#folder = folder;
+  }
+
+  // Without a model all names stay. The choice is kept for when there is one.
+  get renameFiles(): boolean {
+    return this.#wantsNewNames && !ai.lacksModel;
   }
 
   // Says what the person wants in words of their own, not in one of ours.
@@ -80,7 +86,7 @@ export class Setup {
   }
 
   readonly codedNames = $derived.by(() => {
-    if (this.renameFiles || this.isNudgeDismissed) return undefined;
+    if (this.#wantsNewNames || ai.lacksModel || this.isNudgeDismissed) return undefined;
     // Of a scan that nobody has read, a new name would be made up: none is promised.
     return findCodedNames(this.#folder.files.filter((file) => !isTextless(file)).map(({ path }) => path));
   });
@@ -99,7 +105,7 @@ export class Setup {
   }
 
   setRename(isOn: boolean) {
-    this.renameFiles = isOn;
+    this.#wantsNewNames = isOn;
     this.#isRenameTouched = true;
   }
 
@@ -145,7 +151,7 @@ export class Setup {
   reset() {
     this.prompt = "";
     this.mergeSimilarFolders = this.setAsideDuplicates = false;
-    this.renameFiles = this.#renameByDefault;
+    this.#wantsNewNames = this.#renameByDefault;
     this.#isRenameTouched = false;
     this.mirrored = kNothingMirrored;
     this.structure = this.draft = undefined;
@@ -157,6 +163,6 @@ export class Setup {
   async readDefaults() {
     const value = await call("get_setting", { key: "rename_by_default" }).catch(() => null);
     this.#renameByDefault = value === "true" || value === "1";
-    if (!this.#isRenameTouched) this.renameFiles = this.#renameByDefault;
+    if (!this.#isRenameTouched) this.#wantsNewNames = this.#renameByDefault;
   }
 }
