@@ -43,8 +43,8 @@ void add_device_calls(Server& server, Office& office, std::shared_ptr<Switchboar
     switchboard->hang_up_revoked(disconnect(office.database, request.read<relay::DeviceProof>()));
     return Reply{.body = R"({"status":"disconnected"})"};
   });
-  server.websocket(kSocketPath, [switchboard](const Request&, SoupWebsocketConnection* connection) {
-    switchboard->take(connection);
+  server.websocket(kSocketPath, [switchboard](const Request& request, SoupWebsocketConnection* connection) {
+    switchboard->take(request.caller, connection);
   });
 }
 

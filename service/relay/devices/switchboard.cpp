@@ -21,6 +21,7 @@ namespace {
 constexpr std::chrono::seconds kRegisterTime{10};
 constexpr std::chrono::seconds kAnswerTime{30};
 constexpr size_t kLongestRegistration = 4096;
+constexpr std::ptrdiff_t kMostUnregistered = 100;
 
 // Close codes of RFC 6455. After them a device connects anew.
 constexpr int kGoingAway = 1001;
@@ -38,6 +39,7 @@ struct Switchboard::Line : std::enable_shared_from_this<Line> {
     std::shared_ptr<void> time_limit;
   };
 
+  std::string caller;
   std::optional<Socket> socket;
   relay::DeviceProof device;
   std::string account;  // Empty until the device has registered.
@@ -67,8 +69,12 @@ Switchboard::Switchboard(std::shared_ptr<Database> database) : database_(std::mo
 
 Switchboard::~Switchboard() = default;
 
-void Switchboard::take(SoupWebsocketConnection* connection) {
+void Switchboard::take(const std::string& caller, SoupWebsocketConnection* connection) {
+  const auto unregistered = std::ranges::count_if(
+      lines_, [&](const auto& line) { return line->account.empty() && line->caller == caller; });
+  if (unregistered >= kMostUnregistered) return;  // Then it closes.
   Line& line = *lines_.emplace_back(std::make_shared<Line>());
+  line.caller = caller;
   line.socket.emplace(connection,
                       Socket::Listener{.heard = [this, &line](std::string_view text) { hear(line, text); },
                                        .closed = [this, &line] { hang_up(line, kGoingAway); }});

@@ -31,7 +31,9 @@ class Switchboard {
   explicit Switchboard(std::shared_ptr<Database> database);
   ~Switchboard();
 
-  void take(SoupWebsocketConnection* connection);  // It has ten seconds to register.
+  // It has ten seconds to register. Of those that have not yet, each network address may have 100 open;
+  // `caller` is that address.
+  void take(const std::string& caller, SoupWebsocketConnection* connection);
 
   // Asks the account's device that connected last. Answers exactly once: at once when there is none or its
   // socket closes, and else within 30 seconds.

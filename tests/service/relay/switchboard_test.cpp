@@ -118,6 +118,18 @@ TEST_F(SwitchboardTest, WhoDoesNotProveToBeADeviceIsHungUpOn) {
   EXPECT_EQ(registered->receive({}), R"({"type":"ping"})");
 }
 
+TEST_F(SwitchboardTest, WhoOpensManySocketsWithoutRegisteringGetsNoMore) {
+  const auto registered = connect_device();
+  std::vector<std::unique_ptr<WebSocket>> silent(100);
+  for (auto& socket : silent) socket = open_socket();
+  EXPECT_THROW(open_socket()->receive({}), WebSocketError);
+
+  silent.front()->send(register_message(add_device(office.database, ann, "laptop")));
+  EXPECT_EQ(silent.front()->receive({}), R"({"type":"registered"})");
+  EXPECT_TRUE(connect_device());
+  while (!silent.empty()) silent.pop_back();  // A thread lets go first of the socket that it has made last.
+}
+
 TEST_F(SwitchboardTest, AMessageInEndlessFragmentsIsCutOff) {
   const std::string host = server.address().substr(std::string_view("http://").size());
   sockaddr_in address{};
