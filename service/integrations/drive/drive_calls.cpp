@@ -1,5 +1,9 @@
 #include <fmt/ranges.h>
 
+#include <map>
+#include <memory>
+#include <mutex>
+#include <ranges>
 #include <set>
 
 #include "base/text.h"
@@ -31,6 +35,37 @@ struct JobWish {
 };
 const json::Record JobWish::record{"JobWish", json::field("job_id", &JobWish::job_id),
                                    json::field("plan", &JobWish::plan).defaulted()};
+
+struct JobNamed {
+  std::string job_id;
+  static const json::Record record;
+};
+const json::Record JobNamed::record{"JobNamed", json::field("job_id", &JobNamed::job_id)};
+
+// The jobs that are at work, or wait for their turn, so that a person can stop them. Any thread may ask.
+class Stops {
+ public:
+  // Stopped with its job, for as long as somebody holds it.
+  std::shared_ptr<const Run> start(const std::string& job) {
+    const std::lock_guard hold(lock_);
+    std::erase_if(runs_, [](const auto& known) { return known.second.expired(); });
+    auto run = std::make_shared<const Run>();
+    runs_.emplace(job, run);
+    return run;
+  }
+
+  void stop(const std::string& job) {
+    const std::lock_guard hold(lock_);
+    const auto [first, last] = runs_.equal_range(job);
+    for (const auto& known : std::ranges::subrange(first, last)) {
+      if (const auto run = known.second.lock()) run->stop("by the person");
+    }
+  }
+
+ private:
+  std::mutex lock_;
+  std::multimap<std::string, std::weak_ptr<const Run>> runs_;
+};
 
 Reply folders_page(Drive& drive, const std::string& nonce, const std::string& folder_id) {
   const auto address = [&](const std::string& id) {
@@ -104,14 +139,22 @@ class DriveCalls {
 
   Reply apply(const Request& request, const Run& run) {
     Turn turn = take_turn(request, run);
-    const Applied applied = apply_job(db_, turn.drive, turn.job, turn.wish.plan.rows);
+    const Applied applied = apply_job(db_, turn.drive, turn.job, turn.wish.plan.rows, *turn.until_stopped);
     return json_reply(Object{
         {"job_id", turn.job.id},
         {"moved", applied.moved},
         {"skipped", applied.skipped},
         {"failed", applied.failed},
+        {"stopped", applied.was_stopped},
         {"undo_recovery_version", kUndoRecoveryVersion},
         {"drive_folder_web_view_link", "https://drive.google.com/drive/folders/" + turn.job.folder_id}});
+  }
+
+  // Answers at once; the apply then answers what it has moved.
+  Reply stop_applying(const Request& request) {
+    const std::string account = desk_->office.caller(request).id;
+    stops_.stop(find_job(db_, account, request.read<JobNamed>().job_id).id);
+    return json_reply(Object{});
   }
 
   Reply undo(const Request& request, const Run& run) {
@@ -140,6 +183,7 @@ class DriveCalls {
  private:
   struct Turn {
     std::shared_ptr<void> awake, held;
+    std::shared_ptr<const Run> until_stopped;  // By the person. An undo goes on.
     JobWish wish;
     DriveJob job;  // As the turn before has left it.
     Drive drive;   // With a run of its own: the work goes on when the caller hangs up.
@@ -150,6 +194,7 @@ class DriveCalls {
     JobWish wish = request.read<JobWish>();
     auto awake = server_.stay_up();
     find_job(db_, account, wish.job_id);  // A stranger waits for no turn.
+    auto until_stopped = stops_.start(wish.job_id);
     auto held = desk_->jobs.take(wish.job_id, caller);
     DriveJob job = find_job(db_, account, wish.job_id);
     const Grant grant = desk_->grants.active(account, kDrive);
@@ -157,7 +202,8 @@ class DriveCalls {
       throw Refusal(
           409, fmt::format("This sort belongs to the Drive of {}, which is not connected now.", job.user));
     }
-    return {std::move(awake), std::move(held), std::move(wish), std::move(job), Drive(*desk_, grant, Run())};
+    return {std::move(awake), std::move(held), std::move(until_stopped),
+            std::move(wish),  std::move(job),  Drive(*desk_, grant, Run())};
   }
 
   Object summary_of(const DriveJob& job) const {
@@ -178,6 +224,7 @@ class DriveCalls {
   Database& db_;
   Models& models_;
   Tickets<std::string> pickers_;  // For an account.
+  Stops stops_;
 };
 
 }  // namespace
@@ -191,6 +238,7 @@ void add_drive_calls(Server& server, const std::shared_ptr<Desk>& desk, Models& 
   server.post_waiting("/api/integrations/google-drive/sort/preview", handler(calls, &DriveCalls::preview),
                       desk->office.line_for_models());
   server.post_waiting("/api/integrations/google-drive/sort/apply", handler(calls, &DriveCalls::apply));
+  server.post("/api/integrations/google-drive/sort/stop", handler(calls, &DriveCalls::stop_applying));
   server.post_waiting("/api/integrations/google-drive/sort/undo", handler(calls, &DriveCalls::undo));
   server.get("/api/integrations/google-drive/sort/jobs", handler(calls, &DriveCalls::jobs));
 }

@@ -122,7 +122,8 @@ bool Mover::can_take_files(const std::string& folder) {
 
 }  // namespace
 
-Applied apply_job(Database& db, Drive& drive, const DriveJob& job, std::span<const PlanRow> rows) {
+Applied apply_job(Database& db, Drive& drive, const DriveJob& job, std::span<const PlanRow> rows,
+                  const Run& run) {
   if (job.status == JobStatus::kUndoPartial || job.status == JobStatus::kUndone) {
     throw Refusal(409, "This sort was undone. Preview the folder again to sort it.");
   }
@@ -134,7 +135,9 @@ Applied apply_job(Database& db, Drive& drive, const DriveJob& job, std::span<con
   Mover mover(db, drive, job);
   Attempts attempts("Some files may have moved. Apply again to do the rest, or undo the sort.");
   uint64_t strangers = 0;
+  bool was_stopped = false;
   for (const PlanRow& row : rows) {
+    if ((was_stopped = run.stopped())) break;
     const auto place = waiting.find(row.file_id);
     if (place == waiting.end()) {
       ++strangers;
@@ -147,8 +150,9 @@ Applied apply_job(Database& db, Drive& drive, const DriveJob& job, std::span<con
   }
 
   const uint64_t failed = count_files(db, job, Fate::kFailed) + count_files(db, job, Fate::kMoving);
-  if (failed == 0) set_status(db, job, JobStatus::kApplied);
-  return {count_files(db, job, Fate::kMoved), count_files(db, job, Fate::kSkipped), failed + strangers};
+  if (failed == 0 && !was_stopped) set_status(db, job, JobStatus::kApplied);
+  return {count_files(db, job, Fate::kMoved), count_files(db, job, Fate::kSkipped), failed + strangers,
+          was_stopped};
 }
 
 Undone undo_job(Database& db, Drive& drive, const DriveJob& job) {

@@ -16,8 +16,11 @@ struct Applied {  // By all runs of the job.
   uint64_t moved = 0;
   uint64_t skipped = 0;
   uint64_t failed = 0;
+  bool was_stopped = false;  // Before all rows had their turn. The job stays partial.
 };
-Applied apply_job(Database& db, Drive& drive, const DriveJob& job, std::span<const PlanRow> rows);
+// A stop of `run` ends it between two files.
+Applied apply_job(Database& db, Drive& drive, const DriveJob& job, std::span<const PlanRow> rows,
+                  const Run& run);
 
 struct Undone {
   uint64_t restored = 0;  // By this run.

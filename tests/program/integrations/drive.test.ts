@@ -297,6 +297,31 @@ test("apply goes on when the caller hangs up, and two at once move each file onc
   expect(google.requests.filter(isMove)).toHaveLength(6);
 });
 
+test("apply can be stopped between two files; it can then be undone, or finished", async () => {
+  const { ask, google, plan, paths, behave, lastJob, stranger } = await startDrive([
+    "a.pdf",
+    "b.pdf",
+    "c.pdf",
+  ]);
+  const job = await plan();
+  const stop = (as = ask) => as("POST", "google-drive/sort/stop", { job_id: job.job_id });
+  expect((await stop()).status).toBe(200); // There is nothing to stop, and the next apply is not meant.
+  google.meddle = async (request, answer) => {
+    if (isMove(request)) {
+      behave();
+      expect((await stop(await stranger())).status).toBe(404);
+      expect((await stop()).status).toBe(200);
+    }
+    return answer();
+  };
+  expect((await job.apply()).body).toMatchObject({ moved: 1, failed: 0, stopped: true });
+  expect(paths()).toEqual(["Documents/a.pdf", "b.pdf", "c.pdf"]);
+  expect(await lastJob()).toMatchObject({ status: "partial", moved: 1 });
+
+  expect((await job.apply()).body).toMatchObject({ moved: 3, stopped: false });
+  expect((await job.undo()).body).toMatchObject({ restored: 3, status: "undone" });
+});
+
 test("the service does not end while a job runs", async () => {
   const { google, plan, folder, behave } = await startDrive(["a.pdf"]);
   const job = await plan();

@@ -97,6 +97,24 @@ test("a Drive folder with equal names is picked, sorted and undone, also after a
   await press(page, "Cancel");
 
   await previewInbox();
+  google.meddle = async ({ method }, answer) => {
+    if (method === "PATCH") {
+      google.meddle = (_, answer) => answer();
+      const isStopped = page.waitForResponse(/sort\/stop/);
+      await press(page, "Stop");
+      await isStopped;
+    }
+    return answer();
+  };
+  await press(page, "Apply (3 files)");
+  await see(page, "Stopped. 1 file was moved");
+  await press(page, "Undo sort");
+  await page.getByRole("alertdialog").getByRole("button", { name: "Undo sort" }).click();
+  await see(page, "1 file restored.");
+  expect(paths()).toEqual(before);
+  await page.keyboard.press("Escape");
+
+  await previewInbox();
   let moves = 0;
   google.meddle = async ({ method }, answer) => {
     const reply = answer();

@@ -15,6 +15,8 @@ export default {
   dismissTip: "Dismiss tip",
   "done.failed": "{count} failed",
   "done.skipped": "{count} skipped",
+  "done.stopped.one": "Stopped. {count} file was moved; the others are where they were.",
+  "done.stopped.other": "Stopped. {count} files were moved; the others are where they were.",
   "done.title": "Sorted {moved} files into {folders} folders.",
   "error.title": "Something went wrong",
   "error.unknown": "Unknown error.",

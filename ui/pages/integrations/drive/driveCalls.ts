@@ -29,6 +29,7 @@ export interface Applied {
   moved: number;
   skipped: number;
   failed: number;
+  stopped: boolean; // By the person, before all files had their turn.
   undo_recovery_version: number;
   drive_folder_web_view_link?: string;
 }
@@ -72,6 +73,7 @@ export const driveCalls = {
       file_ids: preview.drive.file_ids,
       include_subdirectories,
     }),
+  stop: (job_id: string) => ask("POST", "google-drive/sort/stop", { job_id }),
   undo: (job_id: string) => ask<Undone>("POST", "google-drive/sort/undo", { job_id }),
   jobs: async () => (await ask<{ results: Job[] }>("GET", "google-drive/sort/jobs?limit=5")).results,
 };

@@ -19,6 +19,7 @@ export class DriveSort {
   preview = $state.raw<Preview>();
   rows = $state<Row[]>([]); // As the person has edited them.
   movedSoFar = $state(0);
+  isStopping = $state(false);
   applied = $state.raw<Applied>();
   undone = $state.raw<Undone>();
   isUndoing = $state(false);
@@ -84,6 +85,7 @@ export class DriveSort {
     if (this.phase !== "preview-ready" || !this.preview) return;
     const { job_id } = this.preview;
     this.phase = "applying";
+    this.isStopping = false;
     void this.#countMoves(job_id);
     const track = this.#timed();
     try {
@@ -96,6 +98,18 @@ export class DriveSort {
       if ((failure as ServiceFailure).status === 0) this.error = t("drive.cutOff", { error: this.error });
     }
     this.#onchange();
+  }
+
+  // The apply ends after the file that is on its way, and answers what has moved.
+  async stop() {
+    if (this.phase !== "applying" || this.isStopping) return;
+    this.isStopping = true;
+    try {
+      await driveCalls.stop(this.preview!.job_id);
+    } catch (failure) {
+      this.isStopping = false;
+      toast.error(errorText(failure));
+    }
   }
 
   async undo() {
