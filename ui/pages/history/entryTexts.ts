@@ -1,8 +1,8 @@
 // What a run of the program says about itself in the list of Activity.
 import type { HistoryEntry } from "../../generated/commands";
-import { nameOf } from "../../lib/paths";
 import { shownPrompt } from "../../lib/shownPrompt";
 import { number, t } from "../../text/language.svelte";
+import { isUndo, undoTitle } from "../../undo/undoTitle";
 
 export interface EntryTexts {
   title: string; // Of a sort it is its folder's path.
@@ -14,17 +14,11 @@ export interface EntryTexts {
 
 const kMergedFolders = "[folder_consolidation]"; // In place of the words that a person gave.
 
-export function isUndo({ sessionType }: HistoryEntry): boolean {
-  return sessionType === "undo" || sessionType === "revert";
-}
-
 export function describeEntry(entry: HistoryEntry): EntryTexts {
   const { status, sessionType, fileCount, duplicatesSetAside } = entry;
   const facts = [t("history.fileCount", { count: fileCount })];
   if (isUndo(entry)) {
-    const title = entry.id.startsWith("restore-all-")
-      ? t("history.restoreAllRowTitle")
-      : t("history.undidSortOf", { folder: nameOf(entry.folderPath) });
+    const title = undoTitle(entry.id, entry.folderPath);
     return { title, badge: badgeOf(sessionType), subtitle: t("history.restoredFiles"), facts, undo: "" };
   }
 

@@ -1,0 +1,22 @@
+import { render } from "@testing-library/svelte";
+import { expect, test, vi } from "vitest";
+import type { HistoryStep } from "../../../../ui/generated/commands";
+import Timeline from "../../../../ui/pages/spaces/contents/Timeline.svelte";
+
+test("a run is called by its wish, and an undo by what it undid", () => {
+  const step = (prompt: string, sessionType: string) =>
+    ({
+      sessionId: "7",
+      sourcePath: "/home/ann/Downloads/a.txt",
+      targetPath: "/home/ann/Downloads/Texts/a.txt",
+      createdAt: "2026-05-01T10:00:00Z",
+      session: { folderPath: "/home/ann/Downloads", prompt, createdAt: "", sessionType },
+    }) as HistoryStep;
+  const history = [
+    step("by type", "sort"),
+    step("Undo of session 0a1b2c3d-0000-4000-8000-000000000000", "undo"),
+  ];
+  const { container } = render(Timeline, { history, path: "/home/ann/Downloads/a.txt", onrevert: vi.fn() });
+  const names = [...container.querySelectorAll("li b")].map((name) => name.textContent!.trim());
+  expect(names).toEqual(["Current location", "Undid sort of Downloads", 'Sort "by type"']);
+});
