@@ -31,6 +31,16 @@ async function topsOfTabs(page: Page) {
   return tops;
 }
 
+// Toasts go by a timer of the page.
+const keepToasts = (page: Page) =>
+  page.evaluate(() => {
+    const wait = window.setTimeout.bind(window);
+    const isToast = (delay?: number) => (delay ?? 0) >= 4_000;
+    Object.assign(window, {
+      setTimeout: (run: () => void, delay?: number) => (isToast(delay) ? 0 : wait(run, delay)),
+    });
+  });
+
 test("a toast leaves the main button free, and the options keep their tabs in place", async () => {
   const page = await start(scans(8));
   await press(page, "Turn on Rename");
@@ -44,6 +54,16 @@ test("a toast leaves the main button free, and the options keep their tabs in pl
 
   await page.getByRole("button", { name: "Files & scope" }).click();
   expect((await topsOfTabs(page)).size).toBe(1);
+});
+
+test("a toast leaves the buttons of a dialog free", async () => {
+  const page = await start(scans(8));
+  await keepToasts(page);
+  await press(page, "Turn on Rename");
+  await page.getByRole("link", { name: "Activity" }).click();
+  await press(page, "Help & getting started");
+  await page.getByRole("alert").waitFor();
+  await expect.poll(() => isUncovered(page.getByRole("button", { name: "Got it" }))).toBe(true);
 });
 
 test("a double click shows the plan and applies nothing; its rows, bar and tabs stay clear of each other", async () => {
