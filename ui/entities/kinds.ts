@@ -1,27 +1,33 @@
 // The kinds of entities that Quorva finds in files, and how each is marked.
+import { t } from "../text/language.svelte";
 
-const marks = new Map([
-  ["person", { label: "PERSON", token: "person" }],
-  ["organization", { label: "ORG", token: "org" }],
-  ["document", { label: "DOC", token: "doc" }],
-  ["location", { label: "LOCATION", token: "location" }],
-  ["date", { label: "DATE", token: "date" }],
-  ["financial", { label: "AMOUNT", token: "financial" }],
-  ["topic", { label: "TOPIC", token: "topic" }],
-]);
+const kTokens = {
+  person: "person",
+  organization: "org",
+  document: "doc",
+  location: "location",
+  date: "date",
+  financial: "financial",
+  topic: "topic",
+} as const;
 
-export const knownKinds = [...marks.keys()];
+type Kind = keyof typeof kTokens;
+
+export const knownKinds = Object.keys(kTokens) as Kind[];
+
+export const isKnownKind = (kind: string): kind is Kind => Object.hasOwn(kTokens, kind);
 
 export function kindLabel(kind: string): string {
-  return marks.get(kind)?.label ?? kind.toUpperCase();
+  return isKnownKind(kind) ? t(`entityKind.label.${kind}`) : kind.toUpperCase();
 }
 
 // For a style attribute: sets --kind, --kind-bg and --kind-border.
 export function kindColors(kind: string): string {
-  const token = marks.get(kind)?.token;
-  if (!token)
+  if (!isKnownKind(kind))
     return "--kind: var(--text-secondary); --kind-bg: var(--border-light); --kind-border: var(--border)";
-  return ["", "-bg", "-border"].map((part) => `--kind${part}: var(--kind-${token}${part})`).join("; ");
+  return ["", "-bg", "-border"]
+    .map((part) => `--kind${part}: var(--kind-${kTokens[kind]}${part})`)
+    .join("; ");
 }
 
 export function kindsAmong(entities: readonly { kind: string }[]): string[] {

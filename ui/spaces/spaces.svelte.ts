@@ -8,7 +8,7 @@ import { call, listen } from "../bridge/bridge";
 import { errorText } from "../bridge/failure";
 import type { Space } from "../generated/commands";
 import { nameOf, onOneLine } from "../lib/paths";
-import { locale } from "../text/language.svelte";
+import { locale, t } from "../text/language.svelte";
 
 const kUsualPrompt = "Organize files logically";
 
@@ -39,7 +39,9 @@ export function spacesFilingBy(ruleId: string | null | undefined): Space[] {
 }
 
 export function listOfNames(some: readonly Space[]): string {
-  return new Intl.ListFormat(locale.current).format(some.map(({ name }) => `“${onOneLine(name)}”`));
+  return new Intl.ListFormat(locale.current).format(
+    some.map(({ name }) => t("common.quoted", { text: onOneLine(name) })),
+  );
 }
 
 export function spaceAddress(id: string): string {

@@ -50,9 +50,9 @@ export function t(key: TextKey, parameters?: Parameters): string {
   return translate(shown, key, parameters);
 }
 
-// "12,000", with the digit grouping of the language.
-export function number(value: number): string {
-  return formatNumber(shown.locale, value);
+// "12,000", with the digit grouping of the language, and as many decimals as are asked for.
+export function number(value: number, decimals?: number): string {
+  return formatNumber(shown.locale, value, decimals);
 }
 
 export async function setLocale(code: Locale): Promise<void> {

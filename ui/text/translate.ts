@@ -23,8 +23,10 @@ export function translate(language: Language, key: TextKey, parameters?: Paramet
   return fillIn(lookUp(language, key) ?? key, parameters);
 }
 
-export function formatNumber(locale: Locale, value: number): string {
-  return Number.isFinite(value) ? new Intl.NumberFormat(locale).format(value) : String(value);
+export function formatNumber(locale: Locale, value: number, decimals?: number): string {
+  if (!Number.isFinite(value)) return String(value);
+  const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals };
+  return new Intl.NumberFormat(locale, digits).format(value);
 }
 
 function lookUp({ texts }: Language, key: string): string | undefined {

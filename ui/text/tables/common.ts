@@ -2,4 +2,5 @@ export default {
   "itemsSelected.one": "{count} item selected",
   "itemsSelected.other": "{count} items selected",
   fullStop: ".", // After a link, or a text of pieces. Chinese has its own.
+  quoted: "“{text}”", // Something that a person has written, or named.
 };

@@ -7,4 +7,13 @@ export default {
   date: "Date",
   financial: "Amount",
   topic: "Topic",
+
+  // Stands before or in place of a name, in a narrow tag.
+  "label.person": "PERSON",
+  "label.organization": "ORG",
+  "label.document": "DOC",
+  "label.location": "LOCATION",
+  "label.date": "DATE",
+  "label.financial": "AMOUNT",
+  "label.topic": "TOPIC",
 };
