@@ -43,15 +43,16 @@ async function take(browser, address, { name, path, core = () => {}, steps }, [w
   });
   await page.goto(address + path);
   const press = (label) => page.getByRole("button", { name: label, exact: true }).first().click();
-  try {
-    await steps?.({ page, press });
-  } catch (error) {
-    console.error(`${name}: ${error.message}`); // The picture shows how far it came.
-    process.exitCode = 1;
-  }
+  const attempt = (work) =>
+    work.catch((error) => {
+      console.error(`${name}: ${error.message}`); // The picture shows how far it came.
+      process.exitCode = 1;
+    });
+  await attempt(Promise.resolve(steps?.({ page, press })));
   // The steps know English labels, so the language changes only now, as if by the settings in another window.
   const change = { key: "quorva_ui_locale", newValue: language };
   await page.evaluate((change) => dispatchEvent(new StorageEvent("storage", change)), change);
+  await attempt(page.waitForFunction((shown) => document.documentElement.lang === shown, language));
   await page.waitForTimeout(kSettled);
   const file = `${name}-${width}-${theme}.png`;
   await page.screenshot({ path: `${kFolder}/${file}` });
