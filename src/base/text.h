@@ -28,6 +28,9 @@ std::vector<std::string_view> words(std::string_view text);  // Runs of letters 
 std::vector<std::string> distinct_lowercase_words(std::string_view text);  // Sorted by their bytes.
 
 std::string format_count(uint64_t count);  // "1,234,567"
-std::string human_size(uint64_t bytes);    // "1023 KB", "1.0 GB"
+constexpr std::string_view plural(uint64_t count, std::string_view one, std::string_view other) {
+  return count == 1 ? one : other;
+}
+std::string human_size(uint64_t bytes);  // "1023 KB", "1.0 GB"
 
 }  // namespace quorva

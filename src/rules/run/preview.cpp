@@ -29,11 +29,12 @@ ActionDescription row_for(const ReadyAction& action) {
 }
 
 std::string describe_tags(const TagSpec& change, std::string_view name) {
-  const std::string_view label = change.mode == TagMode::kAdd      ? "Add tag(s)"
-                                 : change.mode == TagMode::kRemove ? "Remove tag(s)"
-                                                                   : "Replace tags with";
-  return fmt::format("{}{}{} on {}", label, change.tags.empty() ? "" : " ", fmt::join(change.tags, ", "),
-                     name);
+  const size_t count = change.tags.size();
+  const std::string_view label = change.mode == TagMode::kAdd ? plural(count, "Add tag", "Add tags")
+                                 : change.mode == TagMode::kRemove
+                                     ? plural(count, "Remove tag", "Remove tags")
+                                     : "Replace tags with";
+  return fmt::format("{}{}{} on {}", label, count == 0 ? "" : " ", fmt::join(change.tags, ", "), name);
 }
 
 ActionDescription describe_action(const ReadyAction& action, const PreparedAction& prepared,

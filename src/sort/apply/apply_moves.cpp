@@ -31,7 +31,8 @@ constexpr ItemWords kWords{
     .if_link = "it is a link, not the item itself.",
     .if_no_file = "",
     .if_repeated = "only its first target folder was used.",
-    .if_kept = "item(s) stayed in their new folders; Undo in History puts them back.",
+    .if_one_kept = "item stayed in its new folder; Undo in History puts it back.",
+    .if_kept = "items stayed in their new folders; Undo in History puts them back.",
 };
 
 // --- Folders that something in the program watches ---

@@ -29,7 +29,8 @@ constexpr ItemWords kWords{
     .if_link = "it is a link to another file, not the file itself.",
     .if_no_file = "it is not a file.",
     .if_repeated = "only its first new name was used.",
-    .if_kept = "file(s) kept their new names; Undo in History gives them their old names back.",
+    .if_one_kept = "file kept its new name; Undo in History gives it its old name back.",
+    .if_kept = "files kept their new names; Undo in History gives them their old names back.",
 };
 
 // Why a file can't be called that. `tidied` is what would become of the wish.

@@ -29,6 +29,10 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
+std::string counted_files(uint64_t count) {
+  return fmt::format("{} {}", count, plural(count, "file", "files"));
+}
+
 // Files that did not move, by what a person can do about it.
 struct Failures {
   uint32_t in_use = 0;  // Another program has them, or the system refuses.
@@ -54,13 +58,12 @@ struct Failures {
     std::string text;
     if (in_use > 0) {
       text += fmt::format(
-          ". {} file(s) could not be moved because they were open in another program — close it and re-run "
-          "to move them.",
-          in_use);
+          ". {} could not be moved because {} open in another program — close it and re-run to move {}.",
+          counted_files(in_use), plural(in_use, "it was", "they were"), plural(in_use, "it", "them"));
     }
     if (others > 0) {
-      text +=
-          fmt::format("{} {} file(s) could not be moved: {}.", text.empty() ? "." : "", others, first_reason);
+      text += fmt::format("{} {} could not be moved: {}.", text.empty() ? "." : "", counted_files(others),
+                          first_reason);
     }
     return text;
   }
@@ -294,10 +297,9 @@ class SortRun {
         "apply_sort: stopped, restore INCOMPLETE ({} restored); session {} + backup retained for recovery",
         back.restored, session_);
     return stopped(
-        fmt::format(
-            "Sort stopped. {} of {} moved file(s) were put back; the rest remain in the sorted folders "
-            "and can be restored from History.",
-            back.restored, back.moved),
+        fmt::format("Sort stopped. {} of {} moved files were put back; the rest remain in the sorted folders "
+                    "and can be restored from History.",
+                    back.restored, back.moved),
         moved - std::min(moved, back.restored), true);
   }
 

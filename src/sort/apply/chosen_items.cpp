@@ -152,7 +152,9 @@ class ItemsRun {
     const PutBack back = put_back_stopped_run(db_, entry_.id, words_.command);
     log_info("{}: stopped; {} put back, {} kept", words_.command, back.restored, back.kept);
     result_.done = static_cast<uint32_t>(back.kept);
-    if (back.kept > 0) result_.errors.push_back(fmt::format("Stopped. {} {}", back.kept, words_.if_kept));
+    if (back.kept == 0) return;
+    result_.errors.push_back(
+        fmt::format("Stopped. {} {}", back.kept, plural(back.kept, words_.if_one_kept, words_.if_kept)));
   }
 
   Database& db_;

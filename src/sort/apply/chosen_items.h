@@ -55,7 +55,8 @@ struct ItemWords {
   std::string_view if_link;      // Why a link stays.
   std::string_view if_no_file;   // Why anything else but a file stays; empty when it may go.
   std::string_view if_repeated;  // "only its first target folder was used."
-  std::string_view if_kept;      // Of what a stop could not put back, behind its number.
+  std::string_view if_one_kept;  // Of what a stop could not put back, behind its number.
+  std::string_view if_kept;      // The same of several.
 };
 std::string not_done(const ItemWords& words, std::string_view name, std::string_view reason);
 

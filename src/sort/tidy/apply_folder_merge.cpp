@@ -7,6 +7,7 @@
 
 #include "base/bytes.h"
 #include "base/log.h"
+#include "base/text.h"
 #include "bridge/command_table.h"
 #include "files/backup/backups.h"
 #include "files/backup/presort_backup.h"
@@ -73,9 +74,9 @@ class FolderMerge {
     result.clusters_merged = merge.clusters();
     result.files_moved = moved_;
     result.session_id = session_;
-    result.status_message =
-        fmt::format("Consolidated {} folder cluster(s): {} files moved, {} empty folders removed.",
-                    result.clusters_merged, result.files_moved, result.folders_removed);
+    result.status_message = fmt::format(
+        "Consolidated {} folder {}: {} files moved, {} empty folders removed.", result.clusters_merged,
+        plural(result.clusters_merged, "cluster", "clusters"), result.files_moved, result.folders_removed);
     log_info("{}", result.status_message);
     return result;
   }

@@ -5,6 +5,7 @@
 
 #include "base/clock.h"
 #include "base/log.h"
+#include "base/text.h"
 #include "db/settings.h"
 #include "sync/graph/own_events.h"
 #include "sync/graph/pulled_events.h"
@@ -56,10 +57,10 @@ class GraphSync {
       if (accepted == request.events.size()) continue;
       // Only after a refusal: on a clock that is far behind, good stamps look early too.
       if (!std::exchange(has_renewed, true) && renew_early_stamps(database_, node_)) continue;
-      throw Error(
-          fmt::format("Push failed: the service refused {} change(s), which stay here. "
-                      "Check the date and time of this computer.",
-                      request.events.size() - accepted));
+      const size_t refused = request.events.size() - accepted;
+      throw Error(fmt::format(
+          "Push failed: the service refused {} {} here. Check the date and time of this computer.", refused,
+          plural(refused, "change, which stays", "changes, which stay")));
     }
   }
 

@@ -157,9 +157,8 @@ TEST_F(ApplyMovesTest, AStopTellsWhatItCouldNotPutBack) {
     if (!is_taken) continue;
     EXPECT_THAT(tree(), ElementsAre("a: new", "b: b", "c: c", "x/a: a"));
     EXPECT_EQ(result.moved_items, 1);
-    EXPECT_THAT(
-        result.errors,
-        ElementsAre("Stopped. 1 item(s) stayed in their new folders; Undo in History puts them back."));
+    EXPECT_THAT(result.errors,
+                ElementsAre("Stopped. 1 item stayed in its new folder; Undo in History puts it back."));
   }
 }
 

@@ -53,8 +53,7 @@ TEST_F(ApplyFolderMerge, FoldersBecomeOneAndComeApartAgain) {
   const ConsolidationResult result = merge({cluster({"Bills", "Bills (2)", "Bill"})});
   EXPECT_THAT(tree(), ElementsAre("Bills/.c: Bills (2)/.c", "Bills/a (1): Bills (2)/a", "Bills/a: Bills/a",
                                   "Bills/d: Bill/d", "Bills/in/b: Bills (2)/in/b"));
-  EXPECT_EQ(result.status_message,
-            "Consolidated 1 folder cluster(s): 4 files moved, 3 empty folders removed.");
+  EXPECT_EQ(result.status_message, "Consolidated 1 folder cluster: 4 files moved, 3 empty folders removed.");
   EXPECT_EQ(list_session_operations(db, *result.session_id).at(0).operation_type, "consolidate");
   EXPECT_EQ(list_backups().backups.size(), 1);
 
