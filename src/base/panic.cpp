@@ -34,7 +34,6 @@ struct Prepared {
 };
 const Prepared* prepared = nullptr;
 std::terminate_handler earlier_terminate = nullptr;
-thread_local int guarded_parse_marker = 0;
 
 std::string make_record(const std::string& home, std::string_view place, std::string_view message) {
   std::string record = fmt::format("panic at {}: {}", place, message);
@@ -49,7 +48,7 @@ std::string make_record(const std::string& home, std::string_view place, std::st
 
 // Only calls that a signal handler may make.
 void write_record(std::string_view record) {
-  if (!prepared || guarded_parse_marker > 0) return;
+  if (!prepared) return;
   mkdir(prepared->folder.c_str(), 0700);
   const int out = open(prepared->file.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC | O_NOFOLLOW, 0600);
   if (out < 0) return;
@@ -136,13 +135,6 @@ std::optional<std::string> take_last_panic() {
   const std::string_view text = first_characters(trim(record), kLongestRecord);
   if (text.empty()) return std::nullopt;
   return std::string(text);
-}
-
-GuardedParse::GuardedParse() {
-  ++guarded_parse_marker;
-}
-GuardedParse::~GuardedParse() {
-  --guarded_parse_marker;
 }
 
 SpareStack::SpareStack() : memory_(std::make_unique<char[]>(kSpareStackSize)) {

@@ -26,16 +26,6 @@ void write_panic_log(std::source_location place = std::source_location::current(
 // The record of the last run, at most 4,000 characters of it. It is gone then.
 std::optional<std::string> take_last_panic();
 
-// While it lives, a panic of its thread leaves no record: for
-// parsers that are known to break on broken files.
-class GuardedParse {
- public:
-  GuardedParse();
-  ~GuardedParse();
-  GuardedParse(const GuardedParse&) = delete;
-  GuardedParse& operator=(const GuardedParse&) = delete;
-};
-
 // A thread that has run out of stack needs another one to record that. `start_thread` gives it to each.
 class SpareStack {
  public:

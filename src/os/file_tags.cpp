@@ -81,12 +81,6 @@ Tags add_file_tags(const fs::path& file, const Tags& tags) {
   });
 }
 
-Tags remove_file_tags(const fs::path& file, const Tags& tags) {
-  return change_tags(file, [removed = checked(tags)](Tags& all) {
-    for (const std::string& tag : removed) std::erase(all, tag);
-  });
-}
-
 Tags replace_file_tags(const fs::path& file, const Tags& tags) {
   return change_tags(file, [wanted = checked(tags)](Tags& all) { all = wanted; });
 }

@@ -16,8 +16,6 @@ std::vector<std::string> read_file_tags(const std::filesystem::path& file);
 // refuses.
 std::vector<std::string> add_file_tags(const std::filesystem::path& file,
                                        const std::vector<std::string>& tags);
-std::vector<std::string> remove_file_tags(const std::filesystem::path& file,
-                                          const std::vector<std::string>& tags);
 std::vector<std::string> replace_file_tags(const std::filesystem::path& file,
                                            const std::vector<std::string>& tags);
 

@@ -87,23 +87,6 @@ TEST_F(PanicTest, AFatalSignalIsRecordedEvenWhenTheStackIsUsedUp) {
   EXPECT_EQ(next_start(), "panic at signal 11: Segmentation fault");
 }
 
-TEST_F(PanicTest, AGuardedParseLeavesTheOlderRecord) {
-  home.write(kRecord, "older");
-  run_program([] {
-    const auto parse = [] {
-      const GuardedParse guard;
-      start_thread("other", [] {}).join();
-      try {
-        throw std::runtime_error("broken file");
-      } catch (...) {
-        write_panic_log();
-      }
-    };
-    start_thread("parser", parse).join();
-  });
-  EXPECT_EQ(next_start(), "older");
-}
-
 TEST_F(PanicTest, OnlyTextIsTakenAndOnlyTheBeginningOfIt) {
   std::string long_record, long_start;
   for (int i = 0; i < 5000; ++i) long_record += "é";

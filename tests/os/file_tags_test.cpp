@@ -18,7 +18,7 @@ std::string attribute_of(const std::filesystem::path& file) {
   return length < 0 ? "(none)" : std::string(list, length);
 }
 
-TEST(FileTags, AreAddedBesideThoseOfAFileManagerRemovedAndReplaced) {
+TEST(FileTags, AreAddedBesideThoseOfAFileManagerAndReplaced) {
   const Sandbox box;
   const auto file = box.write("a.txt", "a");
   EXPECT_THAT(read_file_tags(file), IsEmpty());
@@ -26,8 +26,7 @@ TEST(FileTags, AreAddedBesideThoseOfAFileManagerRemovedAndReplaced) {
 
   EXPECT_THAT(add_file_tags(file, {" Büro ", "Tax", "tax"}), ElementsAre("Tax", "2024"));
   EXPECT_EQ(attribute_of(file), "Tax,2024,Büro,tax");
-  remove_file_tags(file, {"Tax", "unknown"});
-  EXPECT_THAT(read_file_tags(file), ElementsAre("2024", "Büro", "tax"));
+  EXPECT_THAT(read_file_tags(file), ElementsAre("Tax", "2024", "Büro", "tax"));
   replace_file_tags(file, {"Done"});
   EXPECT_EQ(attribute_of(file), "Done");
   replace_file_tags(file, {});

@@ -55,17 +55,6 @@ export function selectCopies(groups: readonly Group[], unticked: ReadonlySet<str
   });
 }
 
-export function totalsOf(groups: readonly Group[], unticked: ReadonlySet<string>) {
-  const totals = { groups: 0, copies: 0, bytes: 0 };
-  for (const group of groups) {
-    const moving = copyIndexes(group).filter((index) => !unticked.has(copyKey(group, index))).length;
-    totals.groups += moving > 0 ? 1 : 0;
-    totals.copies += moving;
-    totals.bytes += moving * group.size;
-  }
-  return totals;
-}
-
 // None while nobody knows how much there is to do.
 export function duplicatesPercent(
   progress: Omit<DuplicatesProgress, "taskId"> | undefined,

@@ -5,7 +5,6 @@ import {
   duplicatesPercent,
   middleEllipsis,
   selectCopies,
-  totalsOf,
   withoutCopies,
 } from "../../../ui/plan/duplicates";
 
@@ -35,7 +34,6 @@ test("of each group one file stays in the sort", () => {
 test("copies that were left out stay where they are", () => {
   const unticked = new Set(["1:0", "2:1"]);
   expect(selectCopies(groups, unticked)).toEqual([{ groupId: 1, keeperIndex: 1, skipIndexes: [0] }]);
-  expect(totalsOf(groups, unticked)).toEqual({ groups: 1, copies: 1, bytes: 10 });
 });
 
 test.each([
