@@ -29,15 +29,6 @@ export function kept<State>(make: () => State): Kept<State> {
   return { get: () => (current?.email === auth.email ? current.state : renew()), renew };
 }
 
-// For a part with `$derived` fields that kept state gets later, in a method that a component may call as it starts:
-//
-//   this.review = lasting(() => new Review());
-//
-// It is never ended, so it must not start effects.
-export function lasting<Part>(make: () => Part): Part {
-  return inOwnRoot(make).state;
-}
-
 function inOwnRoot<State>(make: () => State) {
   let state!: State;
   const end = $effect.root(() => {
