@@ -27,8 +27,10 @@ export class Activity {
   private readonly newestFiles = latest();
 
   async search(text: string) {
-    this.query = text.trim();
-    await Promise.all([this.reload(), this.findFiles()]);
+    const query = (this.query = text.trim());
+    this.files = [];
+    await this.reload();
+    if (query && query === this.query) analytics.trackAction("file_lookup", { results: this.files.length });
   }
 
   async sortBy(order: Order) {
@@ -38,7 +40,8 @@ export class Activity {
     await this.reload();
   }
 
-  reload = () => this.load(0);
+  // Also where the found files lie now: an undo or another run may have moved them.
+  reload = async () => void (await Promise.all([this.load(0), this.findFiles()]));
 
   async loadMore() {
     if (!this.hasMore || this.isLoading) return;
@@ -80,7 +83,6 @@ export class Activity {
 
   private async findFiles() {
     const isNewest = this.newestFiles();
-    this.files = [];
     this.isFindingFiles = this.query !== "";
     if (!this.query) return;
     const found = await call("find_file_moves", { query: this.query, limit: kMostShown }).catch((failure) => {
@@ -90,6 +92,5 @@ export class Activity {
     if (!isNewest()) return;
     this.files = found.matches;
     this.isFindingFiles = false;
-    analytics.trackAction("file_lookup", { results: found.matches.length });
   }
 }

@@ -40,6 +40,31 @@ test("a run of rules that ends while the page is open is listed", async () => {
   await screen.findByText("Scans");
 });
 
+test("files that a search has found are told where they lie now when another run has ended", async () => {
+  const file = {
+    id: 1,
+    fileName: "ann.txt",
+    renameTo: null,
+    currentPathExists: true,
+    createdAt: "2026-01-01",
+  };
+  let currentPath = "/home/ann/ann.txt";
+  let end!: (result: object) => void;
+  const ended = new Promise((resolve) => (end = resolve));
+  startCore({
+    ...core,
+    find_file_moves: () => ({ matches: [{ ...file, currentPath }] }),
+    execute_rule: () => ended,
+  });
+  void new RunStop().follow("execute_rule", { ruleId: "papers", filePaths: [], rootPath: "/home/ann" });
+  render(HistoryPage);
+  await fireEvent.input(await screen.findByRole("searchbox"), { target: { value: "ann" } });
+  await screen.findByText(currentPath);
+  currentPath = "/home/ann/Papers/ann.txt";
+  end({});
+  await screen.findByText(currentPath);
+});
+
 test("an undo asks about the files that need it, and does what was chosen", async () => {
   const operation = (operationId: string, status: string) => ({
     operationId,
