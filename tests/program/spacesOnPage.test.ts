@@ -77,6 +77,23 @@ test("a folder is added and given a rule; new files are filed, and stay after th
   await see(page, "Inbox: moved 1 file automatically");
 });
 
+test("a folder that came before content analysis was on is not indexed, says so, and can be", async () => {
+  const lease = "The lease between Ann Lee and Corvane Homes Ltd, with a deposit for the flat.";
+  const { folder, quorva, page, go, makeSpace } = await start({ "lease.txt": lease });
+  await makeSpace({ kgIngest: true });
+  for (const key of ["tos_accepted", "content_analysis_enabled"])
+    await quorva.call("save_setting", { key, value: "true" });
+  await go("/spaces");
+  await card(page).getByText("No files indexed yet").waitFor();
+  await card(page).click();
+  await press(page, "Index files");
+  await see(page, "1 file is now searchable.");
+  await page.getByRole("link", { name: "Back" }).click();
+  await card(page).getByText("Search indexing on").waitFor();
+  write(folder, { "new.txt": `${lease} This is a copy.` });
+  await card(page).getByText("2 files").waitFor();
+});
+
 test("a pause stops filing at once, also of what already waits; saving a rule does not end it", async () => {
   const { folder, quorva, page, go, has, makeSpace, untilWatcherIsThrough } = await start();
   const { id } = await makeSpace({ autoRunOnChange: true });

@@ -9,6 +9,7 @@ export default {
   "folders.emptyBody":
     "Add a folder to make its files searchable and manage its rules. Sorting is a separate action.",
   "folders.indexingOn": "Search indexing on",
+  "folders.nothingIndexed": "No files indexed yet",
   "folders.indexingOff": "Search indexing off",
   "folders.indexingPaused": "Search indexing paused",
   "folders.analysisOff": "Not indexed: content analysis is off",
