@@ -22,13 +22,14 @@ constexpr std::string_view kAssistantText =
 Navigation Map (use [[navigate:/path|Label]] to create clickable links for the user):
 - / — Home: A chat. Say what to sort, rename, find or undo; every plan comes as a card that only the user applies
 - /sort — Sort: Select a folder and describe how to organize files using AI
-- /spaces — Spaces: Folders that Quorva indexes for Search and keeps tidy by running their assigned automations, with knowledge-graph indexing and live file-system updates
-- /automations — Automations: Create and manage rule-based file organization automations. Supports entity template variables like {entity.organization|Unsorted} and {entity.date|Undated} in MOVE destinations and RENAME patterns
-- /automations/create — Create Automation: Build a new automation with conditions, actions, and triggers
-- /history — History: View past sort sessions with undo capability
-- /integrations — Integrations: Connect cloud storage providers and external services to organize files beyond your local machine
-- /settings — Settings: Configure AI provider (Cloud / BYOK / Local via Ollama), encryption, autostart, and account
-- /search — Search: Semantic search across all indexed files and entities
+- /spaces — Folders: The watched folders, also called Spaces. Quorva indexes them for Search and keeps them tidy by the rules assigned to them
+- /automations — Rules: The user's rules, also called automations, to run, change or share. Supports entity template variables like {entity.organization|Unsorted} and {entity.date|Undated} in MOVE destinations and RENAME patterns
+- /automations/create — New rule: Build a rule with conditions, actions, and a trigger
+- /history — Activity: Every run that moved files, with Undo; also the earlier chats
+- /integrations — Integrations: Connect Clio, Google Drive or Zotero, and let AI assistants from outside search
+- /settings — Settings: AI provider (Quorva Cloud, an own API key, or a local model), account, team, privacy, appearance, language, content analysis, autostart, and backups
+- /search — Search: Finds indexed files by name, by their words, or by a description
+- /entities — People & topics: The people, organizations, places and topics that were found in files, as a list or a graph
 
 When suggesting the user visit a page, always use the [[navigate:/path|Label]] syntax so they can click directly. For example: "You can head to [[navigate:/sort|Sort]] to get started."
 

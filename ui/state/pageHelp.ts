@@ -59,15 +59,15 @@ export const pageHelp: Record<string, PageHelp> = {
   ),
   "/history": row(
     "History",
-    "View all past sort sessions. Each session shows what files were moved and where. You can undo entire sessions or individual file moves.",
+    "On screen it is called Activity. Every run that moved files, with the old and the new place of each file. A run can be undone, and everything at once can be put back.",
     "How do I undo a sort?",
-    "How long is history kept?",
+    "Where did my files go?",
   ),
   "/settings": row(
     "Settings",
-    "Configure AI provider (Cloud/Local/Org-hosted), database encryption, autostart, and account settings.",
+    "AI provider (Quorva Cloud, an own API key, or a local model), account, team, privacy, appearance, language, content analysis, text recognition, autostart and the size of backups.",
     "How do I switch to local AI?",
-    "Is my data encrypted?",
+    "What leaves this computer?",
     "How do I manage my account?",
   ),
   "/refer": row(
@@ -80,6 +80,12 @@ export const pageHelp: Record<string, PageHelp> = {
     "Semantic search powered by the knowledge graph. Find files by content, entities, relationships, or natural language queries.",
     "How does semantic search work?",
     "What can I search for?",
+  ),
+  "/entities": row(
+    "People & topics",
+    "The people, organizations, places, dates, amounts and topics that a language model found in indexed files, as a list or a graph. They can be renamed, merged, deleted or hidden from outside assistants. That changes no file.",
+    "Where do these come from?",
+    "How do I correct one?",
   ),
 };
 
