@@ -13,6 +13,7 @@
 #include <optional>
 #include <utility>
 
+#include "base/counted.h"
 #include "base/error.h"
 #include "base/log.h"
 #include "files/backup/backup_manifest.h"
@@ -146,10 +147,12 @@ class Restore {
   BackupRestoreReport finish() {
     std::string& message = report_.status_message;
     if (!report_.errors.empty()) {
-      message = fmt::format("Restored {} files with {} errors: {}", report_.files_restored,
-                            report_.errors.size(), fmt::join(report_.errors, "; "));
+      message =
+          fmt::format("Restored {} with {}: {}", counted(report_.files_restored, "file", "files"),
+                      counted(report_.errors.size(), "error", "errors"), fmt::join(report_.errors, "; "));
     } else {
-      message = fmt::format("Successfully restored {} files from backup", report_.files_restored);
+      message = fmt::format("Successfully restored {} from backup",
+                            counted(report_.files_restored, "file", "files"));
       if (report_.files_kept_alongside > 0) {
         message += fmt::format(", {} placed next to a newer file as \"(from backup)\"",
                                report_.files_kept_alongside);

@@ -8,6 +8,7 @@
 #include <set>
 
 #include "base/clock.h"
+#include "base/counted.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "db/ledger/session_history.h"
@@ -57,12 +58,11 @@ std::vector<RestorableSession> restorable_sessions(Database& db, const RestoreSc
 }
 
 std::string status_message(const RestoreResult& result) {
-  const std::string restored = format_count(result.files_restored);
+  const std::string restored = counted(result.files_restored, "file", "files");
   const std::string deleted = format_count(result.files_already_deleted);
   if (result.cancelled) {
     return fmt::format(
-        "Stopped after putting back {} files. Nothing else was moved; you can run it again to carry on.",
-        restored);
+        "Stopped after putting back {}. Nothing else was moved; you can run it again to carry on.", restored);
   }
   const uint64_t left_alone = result.files_skipped + result.files_failed - result.files_already_deleted;
   if (result.files_restored == 0 && result.files_already_deleted > 0 && left_alone == 0) {
@@ -87,10 +87,11 @@ std::string status_message(const RestoreResult& result) {
   const std::string about_the_rest =
       left_alone == 0
           ? ""
-          : fmt::format(" {} were left alone (something else is in their place, or they could not be found).",
-                        format_count(left_alone));
-  return fmt::format("Put back {} files from {} changes.{}{}", restored,
-                     format_count(result.sessions_restored), about_the_rest, about_duplicates);
+          : fmt::format(" {} left alone (something else is in their place, or they could not be found).",
+                        counted(left_alone, "was", "were"));
+  return fmt::format("Put back {} from {}.{}{}", restored,
+                     counted(result.sessions_restored, "change", "changes"), about_the_rest,
+                     about_duplicates);
 }
 
 void add(RestoreResult& sum, const UndoResult& undo) {

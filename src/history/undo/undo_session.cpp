@@ -7,6 +7,7 @@
 #include <map>
 #include <unordered_set>
 
+#include "base/counted.h"
 #include "base/log.h"
 #include "base/paths.h"
 #include "db/ledger/file_tracing.h"
@@ -320,9 +321,11 @@ std::string status_message(const UndoResult& result) {
       result.files_already_deleted
           ? fmt::format(" ({} already deleted from _Duplicates)", result.files_already_deleted)
           : "";
-  return fmt::format("{}: {} files restored{}, {} skipped{}, {} failed, {} empty directories removed",
-                     result.cancelled ? "Undo stopped" : "Undo complete", result.files_restored, traced,
-                     result.files_skipped, deleted, result.files_failed, result.directories_removed);
+  return fmt::format("{}: {} restored{}, {} skipped{}, {} failed, {} removed",
+                     result.cancelled ? "Undo stopped" : "Undo complete",
+                     counted(result.files_restored, "file", "files"), traced, result.files_skipped, deleted,
+                     result.files_failed,
+                     counted(result.directories_removed, "empty directory", "empty directories"));
 }
 
 // What there is to put back. Throws when there is nothing.

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "analytics/track.h"
+#include "base/counted.h"
 #include "base/log.h"
 #include "base/text.h"
 #include "files/backup/backups.h"
@@ -255,9 +256,9 @@ class SortRun {
                     json::Value::Object{{"entries_stripped", stripped_targets_},
                                         {"total_entries", request_.plan.size()}});
     result_.failed_files = failures_.count();
-    const std::string counts =
-        fmt::format("Sort complete: {} files moved, {} skipped, {} new folders created", result_.moved_files,
-                    result_.skipped_files, result_.new_folders.size());
+    const std::string counts = fmt::format(
+        "Sort complete: {} moved, {} skipped, {} created", counted(result_.moved_files, "file", "files"),
+        result_.skipped_files, counted(result_.new_folders.size(), "new folder", "new folders"));
     result_.status_message = counts + failures_.sentences();
     log_info("{}, {} failed", counts, result_.failed_files);  // The sentences name files.
     return result_;

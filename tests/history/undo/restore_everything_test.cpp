@@ -42,7 +42,7 @@ TEST_F(RestoreEverythingTest, PutsBackRunAfterRunAsOneEntry) {
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: new", "c: c", "copy: copy", "x/b: b"));
   EXPECT_EQ(
       result.status_message,
-      "Put back 4 files from 3 changes. 1 were left alone (something else is in their place, or they could "
+      "Put back 4 files from 3 changes. 1 was left alone (something else is in their place, or they could "
       "not be found). 1 copies set aside as duplicates were already deleted from _Duplicates, so there was "
       "nothing to put back for them.");
   EXPECT_THAT(rows(*result.undo_session_id), SizeIs(4));

@@ -30,7 +30,7 @@ TEST_F(UndoSessionTest, PutsEverythingBackAndIsInHistoryItself) {
   const UndoResult result = undo(session);
   EXPECT_EQ(tree(), before);
   EXPECT_EQ(result.status_message,
-            "Undo complete: 5 files restored, 0 skipped, 0 failed, 1 empty directories removed");
+            "Undo complete: 5 files restored, 0 skipped, 0 failed, 1 empty directory removed");
   EXPECT_EQ(get_session_status(db, session), "undone");
   EXPECT_THAT(rows(result.undo_session_id), SizeIs(5));
   const HistoryEntry newest = list_sort_history(db, {}).at(0);
@@ -237,8 +237,8 @@ TEST_F(UndoSessionTest, CopiesThatWereSetAsideComeBackOrAreGone) {
   const UndoResult result = undo(session);
   EXPECT_EQ(
       result.status_message,
-      "Undo complete: 1 files restored, 1 skipped (1 already deleted from _Duplicates), 0 failed, 1 empty "
-      "directories removed");
+      "Undo complete: 1 file restored, 1 skipped (1 already deleted from _Duplicates), 0 failed, 1 empty "
+      "directory removed");
   EXPECT_EQ(get_session_status(db, session), "undone");
   EXPECT_THAT(tree(), ElementsAre("a: same", "copy 2: same"));
 }

@@ -54,7 +54,7 @@ TEST_F(ApplySortTest, FilesGoWhereThePlanSaysAndComeBack) {
       apply({row("a.txt", "Work/2024", "Letter"), row("b.txt", "Work"), row("c.txt", "Work/2024")});
   EXPECT_THAT(tree(), ElementsAre("Work/2024/Letter.txt: a.txt", "Work/2024/c.txt: in/c.txt",
                                   "Work/b (1).txt: b.txt", "Work/b.txt: Work/b.txt", "in/"));
-  EXPECT_EQ(result.status_message, "Sort complete: 3 files moved, 0 skipped, 1 new folders created");
+  EXPECT_EQ(result.status_message, "Sort complete: 3 files moved, 0 skipped, 1 new folder created");
   EXPECT_THAT(result.new_folders, ElementsAre("Work/2024"));
   EXPECT_TRUE(result.backup_created);
   EXPECT_EQ(backups(), 1);
