@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <set>
 
 #include "base/log.h"
 #include "base/patterns.h"
@@ -116,15 +115,22 @@ std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string
   const int64_t rows = row_limit(limit, kRowsPerHit);
 
   std::vector<GraphFileHit> hits;
-  std::set<std::string> found;
-  const auto add_new = [&](std::vector<GraphFileHit> more) {
+  std::map<std::string, size_t> places;
+  const auto add_new = [&](std::vector<GraphFileHit> more, bool raises_score = false) {
     for (GraphFileHit& hit : more) {
-      if (found.insert(hit.file_path).second) hits.push_back(std::move(hit));
+      const auto [place, is_new] = places.try_emplace(hit.file_path, hits.size());
+      if (is_new) {
+        hits.push_back(std::move(hit));
+      } else if (raises_score) {
+        double& score = hits[place->second].score;
+        score = std::max(score, hit.score);
+      }
     }
   };
   add_new(by_entity_words(database, expression, rows));
   add_new(by_partial_entity_names(database, typed, rows));
-  add_new(by_file_words(database, typed, rows));
+  // A file that has the words must not come after the others that have them because it also names an entity.
+  add_new(by_file_words(database, typed, rows), /*raises_score=*/true);
 
   drop_missing_files(hits);
   std::ranges::stable_sort(hits, std::greater(), &GraphFileHit::score);

@@ -51,6 +51,14 @@ TEST_F(WordSearch, FindsByEntityByPartOfItsNameAndByWords) {
   }
 }
 
+TEST_F(WordSearch, AFileWithAllTheWordsComesFirstAlsoWhenItNamesAnEntity) {
+  entity("Harbour Hosting GmbH", "organization", {file("Invoice Hosting.txt", "invoice of Harbour Hosting")});
+  file("Minutes of last year.txt", "last year");
+  for (int n = 0; n < 20; ++n) file(fmt::format("{}.txt", n), "nothing of it");
+  EXPECT_THAT(names(search_graph_and_files(*db, "invoice from Harbour Hosting last year", 8)),
+              ElementsAre("Invoice Hosting.txt", "Minutes of last year.txt"));
+}
+
 TEST_F(WordSearch, NothingThatIsTypedMakesItFail) {
   entity("Ann", "person", {file("a.txt", "text")});
   std::string many_words;
