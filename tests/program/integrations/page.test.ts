@@ -7,7 +7,7 @@ import { write } from "../folder";
 import { killService, startQuorva } from "../quorva";
 import { followLink } from "../signUp";
 import { press } from "../sorting";
-import { startWorld, type World } from "./world";
+import { startWorld, visit, type World } from "./world";
 
 const newProfile = useBrowser();
 
@@ -59,6 +59,15 @@ test("on a fresh computer the cards say what is missing, and Drive connects once
   await press(page, "Disconnect");
   await see(page, "Integration disconnected.");
   expect(world.google.hasGrants).toBe(false);
+
+  await pressOnCard(page, "Google Drive", "Connect");
+  await see(page, "Waiting for authorization...");
+  await visit(await world.nextAddress()); // Nobody follows the link back.
+  await page.evaluate(() => dispatchEvent(new Event("focus")));
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await card(page, "Google Drive")
+    .getByRole("button", { name: /Connected/ })
+    .waitFor();
 });
 
 test("a Drive folder with equal names is picked, sorted and undone, also after a kill", async () => {

@@ -22,6 +22,7 @@ class Integrations {
 
   version = $state("");
   lacksVersion = $state(false);
+  #told = ""; // The connection that was told of before its link came.
 
   async readVersion() {
     this.version = (await call("plugin:app|version").catch(() => "")) ?? "";
@@ -31,7 +32,7 @@ class Integrations {
   // Whatever may have changed while the person was in the browser, or in the file of credentials.
   refresh() {
     void this.catalog.refresh();
-    void this.connections.refresh();
+    void this.connections.refresh().then(() => this.#noticeAwaited());
     for (const provider of this.providers) provider.refresh?.();
   }
 
@@ -62,6 +63,16 @@ class Integrations {
     for (const provider of this.providers) provider.follow?.(link);
   }
 
+  // The browser's last page has a link that leads back. Whoever closes the page instead has connected all the same.
+  #noticeAwaited() {
+    const { awaited } = this.connections;
+    const connection = this.connections.of(awaited?.slug ?? "");
+    if (connection?.status !== "active" || this.#providerOf(awaited!.slug)?.connected) return;
+    this.connections.awaited = undefined;
+    this.#told = connection.id;
+    this.#tellConnected(connection);
+  }
+
   async #connected(link: IntegrationConnected) {
     const { provider: slug, label, error } = link;
     const own = this.#providerOf(slug);
@@ -72,7 +83,12 @@ class Integrations {
     // Anybody can make such a link: only the service knows whether it is true.
     const connection = this.connections.of(slug ?? "");
     if (error || own?.connected || connection?.status !== "active") return;
-    const told = { provider: connection.display_name, label: connection.account_label || (label ?? "") };
+    if (this.#told !== connection.id) this.#tellConnected(connection, label);
+    this.#told = "";
+  }
+
+  #tellConnected({ display_name: provider, account_label }: Connection, label?: string | null) {
+    const told = { provider, label: account_label || (label ?? "") };
     toast.success(
       t(told.label ? "integrations.connectedToProviderAs" : "integrations.connectedToProvider", told),
     );
