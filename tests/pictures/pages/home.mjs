@@ -72,6 +72,7 @@ export const states = [
     },
   },
   { name: "returning" },
+  { name: "folder-menu", steps: ({ press }) => press("Choose a folder") },
   { name: "which-folder", core: simply, steps: say("Sort my files by year") },
   {
     name: "planning",
