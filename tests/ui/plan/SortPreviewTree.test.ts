@@ -16,7 +16,7 @@ const row = (file: string, targetFolder: string, more: Partial<PlanRow> = {}): P
 });
 
 const plan = [
-  row("b.txt", "Work\\2024"),
+  row("b.txt", "Work\\2024", { rename: "b.txt" }), // Models repeat a name that is to stay.
   row("a.txt", "Work/2024", { rename: "first.txt" }),
   row("c.txt", " Work / "),
   row("d.txt", ""),
