@@ -44,6 +44,7 @@ test("it sorts, finds and undoes, and only a pressed button moves a file", async
   await page.getByRole("treeitem").filter({ hasText: "beach.jpg" }).click();
   await page.getByRole("button", { name: "Apply plan" }).dblclick();
   await page.getByText("Done. Moved 2 files").waitFor();
+  await page.locator("textarea:focus").waitFor();
   expect(filesIn(folder)).toContain("beach.jpg");
   expect(filesIn(folder)).toContain("Documents/May bill.pdf");
 
