@@ -109,6 +109,9 @@ test("a Drive folder with equal names is picked, sorted and undone, also after a
   google.meddle = async ({ method }, answer) => {
     if (method === "PATCH") {
       google.meddle = (_, answer) => answer();
+      await page.goBack();
+      await page.getByRole("heading", { name: "Activity" }).first().waitFor();
+      await page.goForward(); // What is going on is still there, with its Stop.
       const isStopped = page.waitForResponse(/sort\/stop/);
       await press(page, "Stop");
       await isStopped;
