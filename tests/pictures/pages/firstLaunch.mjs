@@ -41,7 +41,7 @@ export function answers(core) {
 }
 
 const core = (core) => core.firstLaunch();
-const downloads = ({ page }) => page.getByRole("button", { name: /Downloads.*files/ }).click();
+const downloads = ({ page }) => page.getByRole("button", { name: /Downloads.*documents/ }).click();
 const choose = async ({ page }) => {
   await page.getByRole("checkbox").check();
   await downloads({ page });
