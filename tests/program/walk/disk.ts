@@ -22,11 +22,14 @@ export class Disk {
   constructor(home: string) {
     this.#root = `${home}/Files`;
     for (const [folder, files] of Object.entries(kFolders)) {
-      const texts = files.map((file) => [file, `This is ${folder}/${file.replace(" copy", "")}`]);
+      const texts = files.map((file) => [
+        file,
+        `This is ${folder}/${file.replace(" copy", "")}, by Ann Lee of Kestrel Mining Ltd`,
+      ]);
       write(`${this.#root}/${folder}`, Object.fromEntries(texts));
     }
     this.folders = Object.keys(kFolders).map((folder) => `${this.#root}/${folder}`);
-    this.changes();
+    this.changes({ mayCopy: true });
   }
 
   get files(): string[] {
@@ -36,8 +39,8 @@ export class Disk {
   earlierPlaces = (file: string): string[] =>
     [...this.#known.values()].find(({ places }) => places.at(-1) === file)?.places.slice(0, -1) ?? [];
 
-  // Where each file was at the last look, and where it is. Throws when one is lost or damaged.
-  changes(): Move[] {
+  // Where each file was at the last look, and where it is. Throws when one is lost, damaged or doubled.
+  changes({ mayCopy = false } = {}): Move[] {
     const now = this.#find();
     const moves = [...this.#known].map(([inode, { text, places }]) => {
       const [from, to] = [places.at(-1)!, now.get(inode)];
@@ -46,8 +49,9 @@ export class Disk {
       return { from, to };
     });
     for (const [inode, path] of now) {
-      if (!this.#known.has(inode))
-        this.#known.set(inode, { text: readFileSync(path, "utf8"), places: [path] });
+      if (this.#known.has(inode)) continue;
+      if (!mayCopy) throw new Error(`${path} is one file too many`);
+      this.#known.set(inode, { text: readFileSync(path, "utf8"), places: [path] });
     }
     return moves;
   }

@@ -1,10 +1,20 @@
 // Takes the steps of one walk, and looks after each whether the rules still hold.
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
+import { expect, vi } from "vitest";
 import type { Quorva } from "../quorva";
 import type { Dice } from "./dice";
 import type { Disk, Move } from "./disk";
-import { controlAt, controlsOn, focusedControl, untilCalm, watchCalls, type Control } from "./screen";
+import {
+  complaintsOn,
+  controlAt,
+  controlsOn,
+  focusedControl,
+  slipsOn,
+  untilCalm,
+  watchCalls,
+  type Control,
+} from "./screen";
 import type { Announced, WalkedPage } from "./walkedPage";
 
 interface World {
@@ -18,6 +28,7 @@ interface World {
 
 const kKeys = ["Tab", "Shift+Tab", "Enter", "Space", "Escape", "ArrowDown", "ArrowUp", "ArrowRight"];
 const kOddWords = ["", "../up", "  ", "a/b\\c", "Ünï ✓", "<b>%"];
+const kHang = 60_000; // ms
 const kOutOfReach = 1_500; // ms. Then a control is covered or gone, and the click is given up.
 
 export class Walker {
@@ -45,10 +56,10 @@ export class Walker {
     // A walk on which nothing has moved has shown little, and goes on for a while.
     while (this.steps.length < (this.moves ? length : longest)) {
       await this.#step();
-      if (dice.roll() < 0.75) await untilCalm(page); // Else the next step comes into the midst of it.
+      if (dice.roll() < 0.75) await this.#look(); // Else the next step comes into the midst of it.
       this.#check((from, to) => from === to);
     }
-    await untilCalm(page);
+    await this.#look();
     this.#check((from, to) => from === to);
   }
 
@@ -80,11 +91,15 @@ export class Walker {
   async #open() {
     const { page, quorva, disk, dice, starts } = this.#world;
     const start = dice.pick(starts, ({ announced }) => (announced ? 4 : 1));
-    const address = new URL(start.address?.(dice.pick(disk.folders)) ?? start.path, quorva.url);
-    this.steps.push(`open ${address.pathname}${decodeURIComponent(address.search)}`);
+    const choice = { folder: dice.pick(disk.folders), file: dice.pick(disk.files), dice };
+    const address = new URL(start.address?.(choice) ?? start.path, quorva.url);
+    this.steps.push(`open ${address.pathname}${decodeURIComponent(address.search)}${address.hash}`);
     address.searchParams.set("token", new URL(quorva.url).searchParams.get("token")!);
     await page.goto(address.href);
-    await untilCalm(page);
+    await this.#look();
+    // Later it may refuse what the walk has typed.
+    const complaints = (await complaintsOn(page)).filter((text) => !start.complains?.test(text));
+    expect(complaints, "what a fresh page says in red").toEqual([]);
     // Most of a day is spent on pages that one has come back to, with the state that they have kept.
     if (dice.roll() < 0.6) await this.#lookElsewhere();
   }
@@ -101,13 +116,35 @@ export class Walker {
     await untilCalm(this.#world.page);
   }
 
+  // Half of the time in the midst of something.
   async #lookElsewhere() {
     const { page, dice, pages } = this.#world;
-    const here = new URL(page.url()).pathname;
-    for (const path of [dice.pick(pages.filter(({ path }) => path !== here)).path, here]) {
-      await this.#follow(path);
-      await untilCalm(page);
-    }
+    const here = this.#here;
+    if (here?.isWindow) return;
+    const address = page.url();
+    const kept = dice.roll() < 0.5 ? await this.#readKept() : undefined;
+    const { pathname } = new URL(address);
+    const others = pages.filter(({ path, isWindow }) => path !== pathname && !isWindow);
+    await this.#follow(dice.pick(others).path);
+    await untilCalm(page);
+    await (dice.roll() < 0.5 ? this.#goBack() : this.#follow(pathname));
+    await untilCalm(page);
+    if (kept === undefined || page.url() !== address) return;
+    await vi.waitFor(
+      async () => expect(await here!.keeps!(page), "what the page says after a look elsewhere").toEqual(kept),
+      { timeout: kHang },
+    );
+  }
+
+  async #readKept() {
+    const { page } = this.#world;
+    await untilCalm(page);
+    const isAsked = await page.evaluate(() => {
+      (document.activeElement as HTMLElement).blur(); // What is half typed counts.
+      return document.querySelector("[aria-modal=true]") !== null;
+    });
+    await untilCalm(page);
+    return isAsked ? undefined : this.#here?.keeps?.(page);
   }
 
   async #follow(path: string) {
@@ -143,6 +180,7 @@ export class Walker {
     const control = dice.pick(controls, weightOf);
     if (control.movesFiles) return this.#moveFiles(control);
     if (control.isField) return this.#type(control);
+    if (control.isList) return this.#choose(control);
     await this.#click(control);
   }
 
@@ -171,6 +209,18 @@ export class Walker {
     await element.fill(text, { timeout: kOutOfReach }).catch(() => {});
   }
 
+  async #choose(list: Control) {
+    const { page, dice } = this.#world;
+    const element = await controlAt(page, list);
+    const entries = await element.evaluate((list) =>
+      [...(list as HTMLSelectElement).options].map(({ text }) => text),
+    );
+    if (entries.length === 0) return;
+    const label = dice.pick(entries);
+    this.steps.push(`choose "${label.trim()}" in "${list.name.slice(0, 60)}"`);
+    await element.selectOption({ label }, { timeout: kOutOfReach }).catch(() => {});
+  }
+
   // The one step after which files may lie elsewhere: all as announced, or, if it failed or was stopped, none.
   async #moveFiles({ name }: Control) {
     const { page, disk, dice } = this.#world;
@@ -187,18 +237,18 @@ export class Walker {
     if (dice.roll() < 0.25) await this.#interrupt();
     await untilCalm(page);
 
-    const moves = disk.changes();
+    const moves = disk.changes({ mayCopy: name === "Restore from backup" });
     if (moves.every(({ from, to }) => from === to)) return;
     ++this.moves;
     this.#check(announced, moves);
   }
 
   async #readAnnouncement(button: string): Promise<Announced> {
-    const { page, disk } = this.#world;
+    const { page, quorva, disk } = this.#world;
     const size = page.viewportSize()!;
     await page.setViewportSize({ ...size, height: 3_000 }); // So that long lists draw all their rows.
     const { folders, files, earlierPlaces } = disk;
-    const announced = await this.#here?.announced?.({ page, button, folders, files, earlierPlaces });
+    const announced = await this.#here?.announced?.({ page, quorva, button, folders, files, earlierPlaces });
     await page.setViewportSize(size);
     return announced ?? ((from, to) => from === to);
   }
@@ -206,9 +256,19 @@ export class Walker {
   async #interrupt() {
     const { page, dice, pages } = this.#world;
     await sleep(dice.roll() * 100);
-    if (dice.roll() < 0.5) await this.#follow(dice.pick(pages).path);
+    if (dice.roll() < 0.5) await this.#follow(dice.pick(pages.filter(({ isWindow }) => !isWindow)).path);
     const stop = (await controlsOn(page)).find(({ name }) => name.startsWith("Stop"));
     if (stop) await this.#click(stop);
+  }
+
+  // Whether the page says what is so, now that nothing goes on.
+  async #look() {
+    const { page, quorva, disk } = this.#world;
+    await untilCalm(page);
+    expect(await slipsOn(page), "what no person should read").toEqual([]);
+    const check = this.#here?.check;
+    const { folders, files } = disk;
+    if (check) await vi.waitFor(() => check({ page, quorva, folders, files }), { timeout: kHang });
   }
 
   #check(announced: Announced, moves: Move[] = this.#world.disk.changes()) {

@@ -39,4 +39,7 @@ export default {
     const isCopy = (path: string) => setsAside > 0 && !rows.some(({ file }) => path === `${folder}/${file}`);
     return (from, to) => isPlanned(from, to) || (isCopy(from) && to.startsWith(`${folder}/_Duplicates/`));
   },
+
+  // Of a conversation, all that was said, and how its plans stand.
+  keeps: (page) => page.locator("main [role=log] :is(.bubble, .text, h2, .badge)").allInnerTexts(),
 } satisfies WalkedPage;

@@ -1,3 +1,5 @@
+import { existsSync } from "node:fs";
+import { expect } from "vitest";
 import type { WalkedPage } from "../walkedPage";
 import { byRule } from "./rules";
 
@@ -14,5 +16,16 @@ export default {
     const fields = await page.getByLabel("Destination folder").all();
     const destinations = await Promise.all(fields.map((field) => field.inputValue()));
     return byRule(scene, (path) => path.startsWith(`${folder}/`), destinations.join());
+  },
+
+  // The preview speaks of files that are there.
+  async check({ page }) {
+    const files = await page
+      .locator(".files th[title]")
+      .evaluateAll((cells) => cells.map((cell) => cell.getAttribute("title")!));
+    expect(
+      files.filter((file) => !existsSync(file)),
+      "files of the preview that are gone",
+    ).toEqual([]);
   },
 } satisfies WalkedPage;

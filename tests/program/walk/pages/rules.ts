@@ -1,4 +1,5 @@
 import { basename, dirname } from "node:path";
+import { expect } from "vitest";
 import { unnumbered } from "../disk";
 import type { Announced, Scene, WalkedPage } from "../walkedPage";
 
@@ -35,5 +36,17 @@ export default {
         (folder) => path.startsWith(folder) && question.includes(`Run on ${basename(folder)}.`),
       );
     return byRule(scene, isFolder, (await scene.page.locator("main dl").allInnerTexts()).join());
+  },
+
+  async check({ page, quorva }) {
+    const shown = await page.locator("main li.card:has([role=switch])").evaluateAll((cards) =>
+      cards.map((card) => ({
+        name: card.querySelector("h2")!.textContent.trim(),
+        enabled: card.querySelector("[role=switch]")!.ariaChecked === "true",
+      })),
+    );
+    if (shown.length === 0) return; // Another tab.
+    const rules = await quorva.call("get_rules", {});
+    expect(shown).toEqual(rules.map(({ name, enabled }) => ({ name: name.trim(), enabled })));
   },
 } satisfies WalkedPage;

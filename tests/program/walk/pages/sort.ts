@@ -4,7 +4,7 @@ import type { WalkedPage } from "../walkedPage";
 
 export default {
   path: "/sort",
-  address: (folder) => `/sort?folder=${folder}`,
+  address: ({ folder }) => `/sort?folder=${folder}`,
   words: ["Sort by date", "Sort by file type", "Papers", "Papers/2026", "Documents"],
   likes:
     /^(Preview changes|Drop a folder|Done|Include subfolders|Set aside dup|Merge similar|Undo in|Sort more)| file$/i,
@@ -35,5 +35,14 @@ export default {
       if (isCopy(from)) return to.startsWith(`${folder}/_Duplicates/`);
       return isPlanned(from, to) || (isMerged(from) && isMerged(to));
     };
+  },
+
+  keeps: async (page) => {
+    if (await page.getByText("Sort More Files").count()) return undefined; // Its result has been seen.
+    return page
+      .locator("main :is(h1, section.card strong, textarea)")
+      .evaluateAll((all) =>
+        all.map((part) => (part as HTMLTextAreaElement).value ?? part.textContent.trim()),
+      );
   },
 } satisfies WalkedPage;
