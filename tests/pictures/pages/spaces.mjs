@@ -48,7 +48,6 @@ export function answers(core) {
     get_watcher_status: () => ({}),
     get_space_top_entities_cmd: () => entities,
     get_space_entities_cmd: () => entities,
-    get_related_files_cmd: () => [{ filePath: "/home/ann/Downloads/Invoices/2025/Deposit receipt.pdf" }],
     preflight_file_revert: () => ({ canProceed: true, destinationConflict: false, warnings: [] }),
     build_tag_corpus: () => ({
       totalTaggedFiles: 31,
