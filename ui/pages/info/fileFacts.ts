@@ -1,7 +1,7 @@
 // The line below a file's name: "1.5 KB · PDF file · Modified Mar 5, 2026".
 import type { FileMetadata } from "../../generated/commands";
 import { typeBadge } from "../../search/resultTexts";
-import { t } from "../../text/language.svelte";
+import { locale, number, t } from "../../text/language.svelte";
 
 export function factsLine(
   name: string,
@@ -19,9 +19,9 @@ export function factsLine(
 
 function sizeText(bytes: number): string {
   if (bytes < 2 ** 10) return `${bytes} B`;
-  return bytes < 2 ** 20 ? `${(bytes / 2 ** 10).toFixed(1)} KB` : `${(bytes / 2 ** 20).toFixed(1)} MB`;
+  return bytes < 2 ** 20 ? `${number(bytes / 2 ** 10, 1)} KB` : `${number(bytes / 2 ** 20, 1)} MB`;
 }
 
 function dateText(seconds: number): string {
-  return new Date(seconds * 1_000).toLocaleDateString("en-US", { dateStyle: "medium" });
+  return new Date(seconds * 1_000).toLocaleDateString(locale.current, { dateStyle: "medium" });
 }
