@@ -202,7 +202,7 @@ test("without a model the rules work, and the AI step says what is missing", asy
   await see(page, "The AI step could not sort these files.");
 
   await press(page, "Preview rules, then AI");
-  await see(page, "so only your rules are shown. No language model answers on this computer.");
+  await see(page, "so only your rules are shown. No language model is set up yet.");
   await press(page, "Apply 1 file");
   await see(page, "1 file changed: 1 by rules, 0 by the AI.");
   await expect.poll(space.files).toEqual(["Bills/bill.pdf", "Bills/old.pdf", "ann.txt"]);
