@@ -124,6 +124,11 @@ std::shared_ptr<Database> Database::open_bare(const std::filesystem::path& path,
   return std::shared_ptr<Database>(new Database(std::make_shared<Handle>(real_path(path), std::move(key))));
 }
 
+std::shared_ptr<Database> Database::beside() {
+  const Connection key_stays(*this);
+  return open_bare(handle_->path, handle_->key);
+}
+
 void replace_database_file(const std::filesystem::path& path, const std::string& new_key,
                            const std::function<void(const std::filesystem::path& file)>& replace) {
   const std::filesystem::path file = real_path(path);

@@ -67,6 +67,10 @@ class Database {
   static std::shared_ptr<Database> open_bare(const std::filesystem::path& path,
                                              std::optional<std::string> key = std::nullopt);
 
+  // Another connection to the same file, for reads that take long: meanwhile everybody else goes on. What
+  // writes stays with the first one, or two writers wait for each other until one gives up.
+  std::shared_ptr<Database> beside();
+
   struct Handle;
 
  private:

@@ -104,11 +104,13 @@ void store_metadata(const Connection& db, std::string_view path, const IndexMeta
       metadata.doc_author, metadata.doc_title, metadata.mime, created, created_source);
 }
 
+// Each looks at every row there is.
 template <class... Values>
 std::vector<std::string> paths_to_fill(Database& database, std::string_view sql, const Values&... values) {
   try {
-    return Connection(database).all_readable(
-        sql, [](const Row& row) { return row.text(0); }, values...);
+    return Connection(database.beside())
+        .all_readable(
+            sql, [](const Row& row) { return row.text(0); }, values...);
   } catch (const DatabaseError&) {
     return {};
   }

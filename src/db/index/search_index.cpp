@@ -29,6 +29,19 @@ Condition examine(const Connection& db) {
   return {check.has_value(), search_index_counts(db)};
 }
 
+// The engine's own command for this counts as a write, for which all other writes would have to wait.
+bool seems_sound(Database& database) {
+  try {
+    const std::shared_ptr<Database> beside = database.beside();
+    const Connection db(beside);
+    const auto check = [](const Row& row) { return row.text(0); };
+    return Condition{db.first("PRAGMA integrity_check (file_fts)", check) == "ok", search_index_counts(db)}
+        .is_sound();
+  } catch (const DatabaseError&) {
+    return false;  // The thorough look tells what it is.
+  }
+}
+
 std::string text_or_empty(const Row& row, int column) {
   try {
     return row.text(column);
@@ -93,7 +106,10 @@ SearchIndexCounts search_index_counts(const Connection& db) {
   return {count(db, "SELECT COUNT(*) FROM file_search"), count(db, "SELECT COUNT(*) FROM file_fts_docsize")};
 }
 
-SearchIndexHealth check_search_index(const Connection& db) {
+SearchIndexHealth check_search_index(Database& database) {
+  if (seems_sound(database)) return SearchIndexHealth::kHealthy;
+
+  const Connection db(database);
   Condition index = examine(db);
   if (index.is_sound()) return SearchIndexHealth::kHealthy;
 

@@ -38,8 +38,9 @@ inline constexpr auto json::names_of<SearchIndexHealth> =
                                     {SearchIndexHealth::kRepaired, "repaired"},
                                     {SearchIndexHealth::kUnrepairable, "unrepairable"}});
 
-// Looks whether the index is sound, and repairs it in place or, when that is not enough, builds it anew.
-SearchIndexHealth check_search_index(const Connection& db);
+// Looks whether the index is sound, and repairs it in place or, when that is not enough, builds it anew. The
+// look takes seconds when many files are known, and holds nobody up; a repair does.
+SearchIndexHealth check_search_index(Database& database);
 
 // At the start the index is looked after while the person already works. A search by name waits for that,
 // before it takes a connection: until then it might miss files.

@@ -142,6 +142,15 @@ TEST_F(DatabaseTest, ManyThreadsAndTwoConnectionsShareTheFile) {
   EXPECT_EQ(count(second), count(database_));  // Two holds in one expression.
 }
 
+TEST_F(DatabaseTest, ALongReadBesideHoldsNobodyUp) {
+  const auto database = Database::open(sandbox_ / "locked.db", "key");
+  add(database, 1);
+  const auto beside = database->beside();
+  Connection(beside).each("SELECT key FROM clio_index_meta",
+                          [&](const Row&) { std::thread([&] { add(database, 2); }).join(); });
+  EXPECT_EQ(count(beside), 2);
+}
+
 TEST_F(DatabaseTest, AFileThatCantBeReadIsToldAndLeftAlone) {
   write_setting(database_, "a", "1");
   database_.reset();

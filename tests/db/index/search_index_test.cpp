@@ -72,17 +72,17 @@ TEST_F(SearchIndex, KeepsTheNameWithANewExcerptAndTheExcerptWithANewName) {
 }
 
 TEST_F(SearchIndex, IsRepairedInPlace) {
-  EXPECT_EQ(check_search_index(db), SearchIndexHealth::kHealthy);
+  EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kHealthy);
   add("/t/a.txt", "hello");
   add("/t/b.txt", "world");
-  EXPECT_EQ(check_search_index(db), SearchIndexHealth::kHealthy);
+  EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kHealthy);
 
   for (const char* harm : {"INSERT INTO file_fts (file_fts) VALUES ('delete-all')",
                            "DELETE FROM file_fts_data", "DELETE FROM file_fts_docsize WHERE id = 1"}) {
     damage(harm);
-    EXPECT_EQ(check_search_index(db), SearchIndexHealth::kRepaired) << harm;
+    EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kRepaired) << harm;
     EXPECT_TRUE(finds("hello")) << harm;
-    EXPECT_EQ(check_search_index(db), SearchIndexHealth::kHealthy) << harm;
+    EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kHealthy) << harm;
   }
 }
 
@@ -99,7 +99,7 @@ TEST_F(SearchIndex, IsBuiltAnewFromTheFileIndex) {
     EXPECT_THAT(rows(), UnorderedElementsAre("a.txt: hello", "sub: ", "not indexed.txt: world"));
     EXPECT_TRUE(finds("world"));
     upsert_file_excerpt(db, "/t/a.txt", "hello");  // The triggers are there again.
-    EXPECT_EQ(check_search_index(db), SearchIndexHealth::kHealthy);
+    EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kHealthy);
   }
   damage("DROP TABLE file_search");
   EXPECT_EQ(reproject_file_search(db), 2);
@@ -119,7 +119,7 @@ TEST_F(SearchIndex, StaysAsItWasWhenItCannotBeBuiltAnew) {
       "INSERT INTO blocker VALUES (1, '/t/a.txt')");  // So that file_search can't be dropped.
   EXPECT_THROW(reproject_file_search(db), DatabaseError);
   EXPECT_TRUE(finds("hello"));
-  EXPECT_EQ(check_search_index(db), SearchIndexHealth::kHealthy);
+  EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kHealthy);
 }
 
 TEST_F(SearchIndex, ASampleLeavesOutOnlyRowsWithoutAPath) {
