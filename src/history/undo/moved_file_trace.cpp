@@ -48,14 +48,18 @@ bool was_restored_beside(Database& db, const std::string& place, const fs::path&
 }
 
 // Whether the run has taken the file from there, or the file had been there even before. An earlier undo may
-// have put it farther back than the run had found it.
+// have put it farther back than the run had found it. From where an undo has taken it was a run's place.
 bool is_home(Database& db, const FileOperation& operation, const fs::path& path) {
   const auto is_at = [&](const std::string& place) {
     return same_file_path(path, place) || was_restored_beside(db, place, path);
   };
   return is_at(operation.source_path) ||
          std::ranges::any_of(file_history_by_path(db, operation.source_path, operation.created_at),
-                             [&](const HistoryStep& step) { return is_at(step.operation.source_path); });
+                             [&](const HistoryStep& step) {
+                               const std::string& type = step.session.session_type;
+                               const bool was_put_back = type == "undo" || type == "revert";
+                               return !was_put_back && is_at(step.operation.source_path);
+                             });
 }
 
 // --- Copies that the duplicate finder has set aside: another equal file may lie in their place ---

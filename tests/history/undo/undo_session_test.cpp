@@ -166,6 +166,17 @@ TEST_F(UndoSessionTest, AFileThatComesBackToAnUndoneRunCanGoHomeByIt) {
   EXPECT_THAT(tree(), ElementsAre("a: a"));
 }
 
+TEST_F(UndoSessionTest, TheFolderOfAnUndoneRunIsNoHome) {
+  put("a", "a");
+  undo(sort({{"a", "x/a"}}));
+  const std::string again = sort({{"a", "x/a"}});
+  const std::string later = sort({{"x/a", "y/a"}});
+  put("x/a", "in its place");
+  undo(later, "revert");
+  undo(again);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "x/a: in its place"));
+}
+
 TEST_F(UndoSessionTest, FollowsFoldersThatMovedAndCameBack) {
   put("a", "a");
   put("b", "b");

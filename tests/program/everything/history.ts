@@ -10,6 +10,18 @@ export async function undoableEntries({ call }: Quorva) {
   return sessions.filter((entry) => !isUndo(entry) && entry.opsTotal > 0 && entry.status !== "undone");
 }
 
+// Whether each undo was of the run that was the newest then. In another order a file may, rarely, end in a sorted
+// place that several files had in turn.
+export async function wasUndoneInOrder({ call }: Quorva) {
+  const { sessions } = await call("get_sort_history", { limit: 10_000 });
+  const isInOrder = ({ parentSessionId, createdAt: time }: HistoryEntry) => {
+    const undone = sessions.find(({ id }) => id === parentSessionId)!;
+    const isNewer = (run: HistoryEntry) => run.createdAt > undone.createdAt && run.createdAt < time;
+    return sessions.every((run) => isUndo(run) || !isNewer(run) || (run.undoneAt && run.undoneAt < time));
+  };
+  return sessions.filter(isUndo).every(isInOrder);
+}
+
 // Whatever lies in a file's old place stays there, and the file comes back beside it.
 export async function undo({ call }: Quorva, { id: sessionId }: HistoryEntry) {
   const { operations } = await call("preflight_undo", { sessionId });

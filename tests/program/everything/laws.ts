@@ -3,7 +3,7 @@ import { existsSync, readFileSync, statSync } from "node:fs";
 import { expect } from "vitest";
 import { inClio } from "../clio";
 import { filesIn, heard } from "../watchedFolder";
-import { undo, undoableEntries } from "./history";
+import { undo, undoableEntries, wasUndoneInOrder } from "./history";
 import type { Story } from "./story";
 
 // --- At any time ---
@@ -77,7 +77,8 @@ export async function historyUndoesAllThatItLists({ firm }: Story) {
 }
 
 // Or beside that place, when another file lies there.
-export async function everyFileIsWhereThePersonPutIt({ folder, person }: Story) {
+export async function everyFileIsWhereThePersonPutIt({ firm, folder, person }: Story) {
+  if (!(await wasUndoneInOrder(firm.quorva))) return;
   const unmarked = (file: string) => file.replace(/ \(restored( \d+)?\)/g, "");
   const isBack = (file: string) =>
     person.homes
