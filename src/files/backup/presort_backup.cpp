@@ -103,16 +103,26 @@ std::set<std::string> collect_original_paths(const json::Value::Array& files, co
   return originals;
 }
 
+// Side by side, where there are enough files for that.
+void share_files(const std::string& name, size_t count, const std::function<void(size_t)>& work) {
+  share_work(name, count, work, std::min(kCopiers, count / kFilesForACopier));
+}
+
 // What this run has to copy.
 std::vector<PlannedCopy> plan_copies(const std::vector<BackupSource>& sources, const fs::path& folder,
                                      std::set<std::string> originals) {
+  std::vector<std::optional<uint64_t>> sizes(sources.size());
+  share_files("sizes", sources.size(), [&](size_t i) { sizes[i] = size_in_backup(sources[i].current_path); });
+
   std::vector<PlannedCopy> plan;
   plan.reserve(sources.size());
-  for (const auto& [current, original] : sources) {
+  for (size_t i = 0; i < sources.size(); ++i) {
+    const auto& [current, original] = sources[i];
     fs::path relative =
         plain_relative_path(relative_path_under(original, folder).value_or(original.filename()));
     if (relative.empty() || !is_text(original) || originals.contains(original)) continue;
-    const auto size = size_in_backup(current);
+    // A file is left out only when it has no size for sure, and not because a thread has failed.
+    const auto size = sizes[i] ? sizes[i] : size_in_backup(current);
     if (!size) continue;
     originals.insert(original);
     plan.push_back({current, std::move(relative), original, *size});
@@ -240,18 +250,19 @@ std::vector<CopyResult> copy_side_by_side(GrowingBackup& backup, const std::vect
     const std::lock_guard lock(telling);
     tell(i, results[i]);
   };
-  share_work("backup", plan.size(), copy, std::min(kCopiers, plan.size() / kFilesForACopier));
+  share_files("backup", plan.size(), copy);
   return results;
 }
 
 json::Value describe(const std::string& session_id, const fs::path& folder, json::Value::Array files) {
   uint64_t total = 0;
   for (const json::Value& file : files) total += count_member(file, "size").value_or(0);
-  return json::Value::Object{
-      {"file_count", files.size()}, {"files", std::move(files)}, {"folder_path", folder.native()},
-      {"format", "directory"},      {"session_id", session_id},  {"timestamp", time_text(wall_now())},
-      {"total_size_bytes", total},
+  json::Value::Object manifest{
+      {"file_count", files.size()}, {"folder_path", folder.native()},     {"format", "directory"},
+      {"session_id", session_id},   {"timestamp", time_text(wall_now())}, {"total_size_bytes", total},
   };
+  manifest["files"] = std::move(files);  // Among the others it would be copied, as initializer lists do.
+  return manifest;
 }
 
 // "2 of 9 files could not be copied (a.txt: Permission denied; b.txt: Permission denied)"
@@ -362,11 +373,13 @@ PresortBackup backup_with_history(Database& db, const std::string& session_id, c
     originals.insert_or_assign(operation.target_path,
                                moved_before ? std::move(moved_before.mapped()) : operation.source_path);
   }
-  for (const fs::path& file : files) originals.try_emplace(file, file);
 
   std::vector<BackupSource> sources;
-  sources.reserve(originals.size());
+  sources.reserve(originals.size() + files.size());
   for (const auto& [current, original] : originals) sources.push_back({current, original});
+  for (const fs::path& file : files) {
+    if (!originals.contains(file)) sources.push_back({file, file});
+  }
   return create_presort_backup(session_id, folder, sources, limit, run, tell);
 }
 
