@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <thread>
 #include <utility>
 
 #include "base/bytes.h"
@@ -24,6 +25,8 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr int kNamesTried = 10;  // For one file, while others take them.
+
+constexpr size_t kManyFiles = 200;  // Are worth threads of their own.
 
 constexpr int kAttemptsToClose = 3;  // Until then nobody can see or undo what has moved.
 
@@ -87,6 +90,50 @@ struct LedgerRun::Group {
                             !targets.contains(move.from.native()) && !sources.contains(move.to.native()));
   }
   bool promises(const fs::path& name) const { return targets.contains(name.native()); }
+  bool touches(const LedgerMove& move) const {
+    return promises(move.from) || promises(move.to) || sources.contains(move.to.native());
+  }
+
+  void add(Row row) {
+    if (!row.result) {
+      sources.insert(row.move.from.native());
+      targets.insert(row.target.native());
+    }
+    rows.push_back(std::move(row));
+  }
+};
+
+// The start of the next group, planned on a thread of its own while a large one moves.
+class LedgerRun::NextGroup {
+ public:
+  ~NextGroup() { wait(); }
+
+  void plan(const std::vector<LedgerMove>& moves, size_t begin, const Group& moving, const Run& run) {
+    if (begin >= moves.size() || moving.rows.size() < kManyFiles) return;
+    planned_at_ = steady_now();
+    try {
+      thread_ = start_thread("next moves", [&, begin] { group_ = plan_beside(moves, begin, moving, run); });
+    } catch (const Error&) {  // No thread can be had. Then it is planned when its turn has come.
+    }
+  }
+
+  // Empty when nothing was planned, or so long ago that files may have changed.
+  Group take() {
+    wait();
+    Group group = std::exchange(group_, {});
+    return steady_now() - planned_at_ < kStaysTrue ? std::move(group) : Group{};
+  }
+
+ private:
+  static constexpr std::chrono::seconds kStaysTrue{1};
+
+  void wait() {
+    if (thread_.joinable()) thread_.join();
+  }
+
+  std::thread thread_;
+  SteadyTime planned_at_;
+  Group group_;
 };
 
 LedgerRun::LedgerRun(Database& db, Kind kind, std::string id, std::string operation)
@@ -144,10 +191,14 @@ LedgerMoveResult LedgerRun::move(const LedgerMove& move, const Run& run) {
 }
 
 void LedgerRun::move_all(const std::vector<LedgerMove>& moves, const Run& run, const AfterEach& after_each) {
+  Group group;
+  NextGroup next_group;  // Goes first, because it looks at the other.
   for (size_t next = 0; next < moves.size() && !run.stopped();) {
-    Group group = plan_group(moves, next, run);
+    group = next_group.take();
+    plan_group(group, moves, next, run);
     if (run.stopped()) return;
     write_ahead(group);
+    next_group.plan(moves, next + group.rows.size(), group, run);
     for (Row& row : group.rows) {
       if (run.stopped()) break;
       after_each(next++, row.result ? *row.result : carry_out(row, group, run));
@@ -155,17 +206,26 @@ void LedgerRun::move_all(const std::vector<LedgerMove>& moves, const Run& run, c
   }
 }
 
-LedgerRun::Group LedgerRun::plan_group(const std::vector<LedgerMove>& moves, size_t begin, const Run& run) {
-  Group group;
-  for (size_t i = begin; i < moves.size() && group.has_room_for(moves[i]) && !run.stopped(); ++i) {
+void LedgerRun::plan_group(Group& group, const std::vector<LedgerMove>& moves, size_t begin, const Run& run) {
+  for (size_t i = begin + group.rows.size(); i < moves.size() && group.has_room_for(moves[i]); ++i) {
+    if (run.stopped()) return;
     Row row = plan(moves[i], group);
     // What lies in a folder may move before it, so a folder has a group of its own.
     if (row.is_folder && !group.rows.empty()) break;
-    if (!row.result) {
-      group.sources.insert(moves[i].from.native());
-      group.targets.insert(row.target.native());
-    }
-    group.rows.push_back(std::move(row));
+    group.add(std::move(row));
+  }
+  take_fingerprints(group, run);
+}
+
+// Ends at the first move that may come out otherwise once the others have moved.
+LedgerRun::Group LedgerRun::plan_beside(const std::vector<LedgerMove>& moves, size_t begin,
+                                        const Group& moving, const Run& run) {
+  Group group;
+  for (size_t i = begin; i < moves.size() && group.has_room_for(moves[i]); ++i) {
+    if (run.stopped() || moving.touches(moves[i])) break;
+    Row row = plan(moves[i], group);
+    if (row.result || row.is_folder || row.target != moves[i].to) break;
+    group.add(std::move(row));
   }
   take_fingerprints(group, run);
   return group;
@@ -174,10 +234,9 @@ LedgerRun::Group LedgerRun::plan_group(const std::vector<LedgerMove>& moves, siz
 // Of many files side by side, because each has to be opened.
 void LedgerRun::take_fingerprints(Group& group, const Run& run) {
   constexpr size_t kThreads = 4;
-  constexpr size_t kManyFiles = 200;
   const auto take_fingerprint = [&](size_t i) {
     Row& row = group.rows[i];
-    if (row.result || !row.operation.file_size || run.stopped()) return;
+    if (row.result || !row.operation.file_size || row.operation.file_hash || run.stopped()) return;
     if (const auto fingerprint = file_content_fingerprint(row.move.from)) {
       row.operation.file_size = fingerprint->size;
       row.operation.file_hash = fingerprint->hash;

@@ -112,7 +112,10 @@ class LedgerRun {
 
   struct Row;
   struct Group;
-  static Group plan_group(const std::vector<LedgerMove>& moves, size_t begin, const Run& run);
+  class NextGroup;
+  static void plan_group(Group& group, const std::vector<LedgerMove>& moves, size_t begin, const Run& run);
+  static Group plan_beside(const std::vector<LedgerMove>& moves, size_t begin, const Group& moving,
+                           const Run& run);
   static Row plan(const LedgerMove& move, const Group& group);
   static std::optional<std::filesystem::path> free_name(const LedgerMove& move, const Group& group);
   static void take_fingerprints(Group& group, const Run& run);

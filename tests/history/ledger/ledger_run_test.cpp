@@ -68,6 +68,42 @@ TEST_F(LedgerRunTest, NamesThatBecomeFreeOnTheWayAreUsed) {
   EXPECT_EQ(list_session_operations(db, "s").at(3).operation_type, "folder_move");
 }
 
+// Then the next ones are planned while these move, but not those that depend on them.
+TEST_F(LedgerRunTest, VeryManyMovesComeOutAsIfEachWerePlannedInItsTurn) {
+  std::vector<LedgerMove> moves;
+  for (size_t i = 1; i < LedgerRun::kMovesAtOnce; ++i) {
+    const std::string name = std::to_string(i);
+    put(name, name);
+    moves.push_back(move(name, "x/" + name));
+  }
+  for (const char* name : {"a", "b", "c", "d", "e", "old"}) put(name, name);
+  put("new", "larger");
+  moves.push_back(move("new", "old", IfTaken::kReplace));
+  const struct {
+    LedgerMove move;
+    std::string_view place;
+    int64_t size;
+  } cases[] = {
+      {move("a", "y/a"), "y/a", 1},       {move("old", "y/old"), "y/old", 6}, {move("b", "1"), "1", 1},
+      {move("x/2", "y/2"), "y/2", 1},     {move("c", "x/3"), "x/3 (1)", 1},   {move("d", "x"), "x (1)", 1},
+      {move("x/4", "y/a"), "y/a (1)", 1}, {move("e", "x/2"), "x/2", 1},
+  };
+  for (const auto& one : cases) moves.push_back(one.move);
+
+  LedgerRun run(*db, entry());
+  expect_all_moved(run, moves);
+  run.close();
+  EXPECT_EQ(read("x/2"), "e");
+  EXPECT_EQ(read("y/2"), "2");
+  const std::vector<FileOperation> rows = list_session_operations(db, "s");
+  ASSERT_EQ(rows.size(), moves.size());
+  for (size_t i = 0; i < std::size(cases); ++i) {
+    const FileOperation& row = rows[LedgerRun::kMovesAtOnce + i];
+    EXPECT_EQ(row.target_path, folder / cases[i].place);
+    EXPECT_EQ(row.file_size, cases[i].size) << row.target_path;
+  }
+}
+
 TEST_F(LedgerRunTest, AFileThatCannotMoveStaysAndHasNoRow) {
   put("taken", "old");
   put("a", "a");
