@@ -31,5 +31,10 @@ export default {
     );
   },
 
-  keeps: (page) => page.locator("main li.card .title").allInnerTexts(),
+  // A search and another order end with the visit.
+  async keeps(page) {
+    const isWhole = "main:has([type=search]:placeholder-shown):has([value=desc]:checked)";
+    if (!(await page.locator(isWhole).count())) return undefined;
+    return page.locator("main li.card .title").allInnerTexts();
+  },
 } satisfies WalkedPage;

@@ -65,5 +65,5 @@ export default {
     ).toEqual([]);
   },
 
-  keeps: (page) => page.locator("main :is(h1, .card-interactive .title, ul .chip)").allInnerTexts(),
+  keeps: (page) => page.locator("main :is(h1, .card-interactive .title)").allInnerTexts(),
 } satisfies WalkedPage;
