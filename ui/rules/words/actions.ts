@@ -1,6 +1,7 @@
 // The types of action, and their parameters under one name each.
 import type { Json } from "../../generated/commands";
-import { splitList, valueText } from "./vocabulary";
+import { splitList } from "../../lib/splitList";
+import { valueText } from "./vocabulary";
 
 export type Params = Record<string, Json>;
 

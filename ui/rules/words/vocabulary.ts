@@ -157,10 +157,3 @@ export function valueText(value: Json | undefined): string {
   if (Array.isArray(value)) return value.map(valueText).join(", ");
   return typeof value === "string" ? value : value == null ? "" : JSON.stringify(value);
 }
-
-export function splitList(text: string): string[] {
-  return text
-    .split(",")
-    .map((item) => item.trim())
-    .filter(Boolean);
-}

@@ -8,7 +8,8 @@ import type {
   Rule,
 } from "../../../generated/commands";
 import { canonicalParams, defaultParams, type Params } from "../../../rules/words/actions";
-import { splitList, takesList, valueText } from "../../../rules/words/vocabulary";
+import { splitList } from "../../../lib/splitList";
+import { takesList, valueText } from "../../../rules/words/vocabulary";
 
 export interface DraftCondition {
   field: string;

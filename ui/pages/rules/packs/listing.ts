@@ -1,7 +1,7 @@
 // What a new pack says about itself, and what of a rule becomes public with it.
 import type { Rule } from "../../../generated/commands";
 import type { TextKey } from "../../../text/tables";
-import { splitList } from "../../../rules/words/vocabulary";
+import { splitList } from "../../../lib/splitList";
 
 export interface Listing {
   title: string;

@@ -1,5 +1,7 @@
 // The folders into which a sort may put files, when the person gives a list of them.
 
+import { splitList } from "../../../lib/splitList";
+
 export type DestinationMode = "off" | "explicit" | "mirror";
 
 // As the planners take it, also in the body of the web service's call.
@@ -13,8 +15,8 @@ export interface FolderConstraint {
 
 // One name a line, or with commas between them, or a JSON array.
 export function parseFolderList(text: string): string[] {
-  const names = parseArray(text) ?? text.split(/[\n,]+/);
-  return names.map((name) => String(name).trim()).filter(Boolean);
+  const names = parseArray(text)?.map((name) => String(name).trim());
+  return names?.filter(Boolean) ?? splitList(text);
 }
 
 function parseArray(text: string): unknown[] | undefined {
