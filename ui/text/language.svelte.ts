@@ -55,6 +55,11 @@ export function number(value: number, decimals?: number): string {
   return formatNumber(shown.locale, value, decimals);
 }
 
+// Names side by side, with the comma of the language.
+export function list(names: readonly string[]): string {
+  return names.join(t("common.listComma"));
+}
+
 export async function setLocale(code: Locale): Promise<void> {
   const isShown = use(code);
   await save("ui_locale", code);

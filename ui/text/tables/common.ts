@@ -2,5 +2,6 @@ export default {
   "itemsSelected.one": "{count} item selected",
   "itemsSelected.other": "{count} items selected",
   fullStop: ".", // After a link, or a text of pieces. Chinese has its own.
+  listComma: ", ", // Between names. Chinese has its own.
   quoted: "“{text}”", // Something that a person has written, or named.
 };

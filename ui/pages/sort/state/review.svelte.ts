@@ -22,7 +22,7 @@ import {
 } from "../../../plan/planReview";
 import { kUnsorted, rowKey } from "../../../plan/planTree";
 import { fitsRoots, readPrompt } from "../../../plan/sortPrompt";
-import { t } from "../../../text/language.svelte";
+import { list, t } from "../../../text/language.svelte";
 import { emptyFolders } from "../logic/destinations";
 
 export type ReviewTab = "results" | "duplicates" | "merges";
@@ -142,7 +142,7 @@ export class Review {
     const { roots } = this.#reading;
     const isPath = folderNames(folder).every((name) => name !== "." && name !== "..");
     return isPath && roots.length
-      ? t("sort.preview.outsideRoots", { folders: roots.join(", ") })
+      ? t("sort.preview.outsideRoots", { folders: list(roots) })
       : t("sort.preview.notAFolder");
   };
 
