@@ -201,7 +201,7 @@ test("a draft waits for who leaves the editor, and only Cancel drops it", async 
   await name.fill("Papers");
   await search();
   await openRules();
-  await page.getByRole("link", { name: "New rule" }).click();
+  await page.getByRole("link", { name: "New rule" }).first().click();
   expect(await name.inputValue()).toBe("Papers");
   await page.getByText("Your changes are not saved yet.").waitFor();
   await press(page, "Add action");
