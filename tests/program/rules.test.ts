@@ -171,12 +171,12 @@ test("a run tells how far it is, and can still be stopped when the editor is lef
   await see(page, "Your rules are still at work.");
   await page.goBack();
   await page.getByText(/Done with \d+ of 150 files/).waitFor();
-  expect(await page.getByText("Your rules are still at work.").count()).toBe(0);
+  await page.getByText("Your rules are still at work.").waitFor({ state: "detached" });
   await page.getByRole("link", { name: "Activity" }).click();
   await press(page, "Stop");
   await page.getByRole("alert").filter({ hasText: "stopped" }).waitFor();
   expect(files.filter((file) => existsSync(`${folder}/${file}`))).not.toEqual([]);
-  expect(await page.getByText("Your rules are still at work.").count()).toBe(0);
+  await page.getByText("Your rules are still at work.").waitFor({ state: "detached" });
 });
 
 test("a draft waits for who leaves the editor, and only Cancel drops it", async () => {
