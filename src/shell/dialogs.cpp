@@ -2,12 +2,15 @@
 
 #include <utility>
 
+#include "files/move/running_operations.h"
 #include "shell/signal.h"
 
 namespace quorva {
 namespace {
 
 using PathsAnswer = std::function<void(std::vector<std::string>)>;
+
+constexpr guint kLookForEnd = 200;  // Milliseconds.
 
 std::vector<std::string> chosen_paths(GtkFileChooser* chooser) {
   std::vector<std::string> paths;
@@ -71,6 +74,12 @@ void ask_before_quitting(GtkWindow* beside, std::function<void()> quit) {
                  gtk_widget_destroy(dialog);
                }),
                std::move(quit));
+  auto close_at_end = [](gpointer) -> gboolean {
+    if (question && are_files_moving()) return G_SOURCE_CONTINUE;
+    if (question) gtk_widget_destroy(question);
+    return G_SOURCE_REMOVE;
+  };
+  g_timeout_add(kLookForEnd, close_at_end, nullptr);
   gtk_window_present(GTK_WINDOW(question));
 }
 

@@ -14,7 +14,8 @@ namespace quorva {
 void open_file_dialog(GtkWindow* beside, const DialogRequest& request,
                       std::function<void(std::vector<std::string>)> answer);
 void open_message(const std::string& title, const std::string& text, std::function<void()> read);
-// Calls `quit` when the person insists. While the question stands, asking again only raises it.
+// Asks while files are moving, and calls `quit` when the person insists. The question goes by itself when the
+// last file has moved. While it stands, asking again only raises it.
 void ask_before_quitting(GtkWindow* beside, std::function<void()> quit);
 
 }  // namespace quorva

@@ -15,8 +15,10 @@
 #include <mutex>
 #include <thread>
 
+#include "files/move/running_operations.h"
 #include "os/child_process.h"
 #include "os/folders.h"
+#include "tests/sandbox.h"
 
 namespace quorva {
 namespace {
@@ -244,6 +246,28 @@ TEST(GtkDesktopTest, TheShortcutShowsAndHidesThePanelThatAlsoGoesWithTheFocus) {
   EXPECT_EQ(screen.next(), "visible");
   screen.desktop().show_window("main");
   EXPECT_EQ(screen.next(), "hidden");
+}
+
+TEST(GtkDesktopTest, TheQuestionWhetherToQuitGoesWhenTheLastFileHasMoved) {
+  Screen& screen = Screen::get();
+  screen.open("main", "/moves", R"(<script>
+    let before = false;
+    const look = () => {
+      if (document.hasFocus() !== before) tell((before = !before) ? "in front" : "behind");
+      setTimeout(look, 10);
+    };
+    look();
+  </script>)");
+  screen.desktop().show_window("main");
+  EXPECT_EQ(screen.next(), "in front");
+
+  const Sandbox sandbox;
+  const auto database = Database::open(sandbox / "one.db", std::nullopt);
+  auto sort = begin_file_operation(*database, FileOperationKind::kSort);
+  press("ctrl+q");
+  EXPECT_EQ(screen.next(), "behind");
+  sort.reset();
+  EXPECT_EQ(screen.next(), "in front");
 }
 
 }  // namespace
