@@ -22,6 +22,9 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
+// So the ledger can plan the next moves while others are made.
+constexpr size_t kMovesPlanned = 5 * LedgerRun::kMovesAtOnce;
+
 // The moves back of one session, under way.
 class SessionUndo {
  public:
@@ -87,7 +90,7 @@ class SessionUndo {
       log_warn("Failed to trace file {}: {}", operation.target_path, error.what());
       fail(fmt::format("Trace error for {}: {}", operation.target_path, error.what()));
     }
-    if (is_folder || planned_.size() >= LedgerRun::kMovesAtOnce) move_planned();
+    if (is_folder || planned_.size() >= kMovesPlanned) move_planned();
   }
 
   void put_back(const FileOperation& operation, const TraceOutcome& found) {
