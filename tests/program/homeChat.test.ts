@@ -56,8 +56,13 @@ test("it sorts, finds and undoes, and only a pressed button moves a file", async
   expect(look(folder)).toEqual(before);
   await page.getByRole("article").getByText("Everything is back where it was").first().waitFor();
 
+  await page.getByRole("textbox").fill("and now");
   await press(page, "New chat");
+  await page.getByRole("heading", { name: "Welcome back" }).waitFor();
   await page.locator("textarea:focus").waitFor();
+  expect(await page.getByRole("textbox").inputValue()).toBe("");
+  await press(page, "Sort Downloads");
+  expect(await page.getByRole("textbox").inputValue()).toBe("and now");
 });
 
 test("asked to find duplicates, it offers to move only those", async () => {

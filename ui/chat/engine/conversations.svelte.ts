@@ -1,6 +1,7 @@
 // All conversations, the most recently touched first. They are changed in place; whoever does so calls `changed`.
 import type { Folder } from "../model/blocks";
 import { newId, type Conversation } from "../model/conversation";
+import { keptDrafts } from "./drafts.svelte";
 import { kMostConfirmed, kMostConversations, readStored, writeStored } from "./storage";
 
 const kSaveDelay = 400; // Milliseconds.
@@ -35,6 +36,7 @@ export class Conversations {
     const [id, now] = [newId("c"), Date.now()];
     this.all.unshift({ id, title, createdAt: now, updatedAt: now, folder, messages: [] });
     this.all.splice(kMostConversations);
+    keptDrafts.get().moveInto(id);
     this.open(id);
     return this.all[0]!;
   }

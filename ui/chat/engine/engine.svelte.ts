@@ -12,6 +12,7 @@ import { isUndo } from "../model/sessions";
 import { review, setSkipped } from "../plans/live/cards";
 import { t } from "../words/words";
 import { Conversations } from "./conversations.svelte";
+import { keptDrafts } from "./drafts.svelte";
 import { KnownFolders } from "./knownFolders.svelte";
 import { Modes } from "./mode";
 import type { Parts } from "./parts";
@@ -50,6 +51,14 @@ export class ChatHomeEngine {
 
   get active() {
     return this.#parts.conversations.active;
+  }
+
+  get draft(): string {
+    return keptDrafts.get().of(this.active?.id);
+  }
+
+  set draft(text: string) {
+    keptDrafts.get().set(text, this.active?.id);
   }
 
   get busy(): boolean {

@@ -9,7 +9,10 @@ import { blocksOf } from "../../../../ui/chat/model/conversation";
 import PlanCard from "../../../../ui/pages/home/cards/PlanCard.svelte";
 import { startCore } from "../../core";
 
-vi.mock("../../../../ui/account/account.svelte", () => ({ auth: { token: "t" }, requireSignIn() {} }));
+vi.mock("../../../../ui/account/account.svelte", () => ({
+  auth: { token: "t", email: "ann@example.com" },
+  requireSignIn() {},
+}));
 
 const folder = "/home/ann/Work";
 const files = ["a.txt", "b.txt"].map((name) => ({
@@ -63,6 +66,22 @@ test("words confirm no folder, and the picker confirms only the very one that wa
   }
   expect(pickers).toEqual([1, 1, 2]);
   expect(chat.active!.confirmed).toEqual([folder]);
+});
+
+test("what is half typed stays in its conversation, and goes along into a new one", async () => {
+  const { chat } = start();
+  const sending = chat.send(kSort);
+  chat.draft = "and then ";
+  await sending;
+  const { id } = chat.active!;
+  expect(chat.draft).toBe("and then ");
+  chat.newChat();
+  expect(chat.draft).toBe("");
+  chat.draft = "find ";
+  chat.open(id);
+  expect(chat.draft).toBe("and then ");
+  chat.newChat();
+  expect(chat.draft).toBe("find ");
 });
 
 test("after a picker was closed no other opens for that message, but for the next", async () => {
