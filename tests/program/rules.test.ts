@@ -142,7 +142,13 @@ test("a sentence becomes a rule, which is repaired, refined and saved", async ()
   const names = { conditions: [{ field: "file.stem", comparator: "in", value: ["Smith, Jones", "Lee"] }] };
   await models.play([says(names)]);
   await refine("Only those of my clients");
-  await page.getByLabel("Condition value").waitFor();
+  const value = page.getByLabel("Condition value");
+  const isInView = () =>
+    value.evaluate((field) => {
+      const { top, bottom } = field.getBoundingClientRect();
+      return top >= 0 && bottom <= innerHeight;
+    });
+  await expect.poll(isInView, { timeout: 60_000 }).toBe(true);
   await press(page, "Save Rule");
   await see(page, "Rule saved");
   expect(await quorva.call("get_rules", {})).toMatchObject([{ conditions: names, triggerType: "on_change" }]);

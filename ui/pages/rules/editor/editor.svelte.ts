@@ -23,6 +23,10 @@ import { fieldLabel } from "../../../rules/words/labels";
 import { draftProblems, type Problem } from "../logic/validation";
 import { SpaceChoice } from "./spaceChoice.svelte";
 
+// What a refinement is about comes first: with it, the name often changes, too.
+const kRefinedParts = ["conditions", "actions", "name"] as const;
+export type RefinedPart = (typeof kRefinedParts)[number];
+
 type Work = "loading" | "generating" | "refining" | "saving" | "previewing" | "running";
 
 export class Editor {
@@ -124,9 +128,11 @@ export class Editor {
     this.stage = "editor";
   }
 
-  async refine() {
+  // Answers what the model has changed, unless a banner is to be read first.
+  async refine(): Promise<RefinedPart[]> {
     const refinementPrompt = this.refinement;
-    if (!refinementPrompt.trim()) return;
+    if (!refinementPrompt.trim()) return [];
+    const before = refinedParts(this.rule);
     await this.perform("refining", "autoCreate.error.refinementFailedDetail", async () => {
       const reply = await askModel("refine", call("refine_rule", { rule: this.rule, refinementPrompt }));
       const rule = reply.rule ?? reply.rules?.[0];
@@ -140,6 +146,9 @@ export class Editor {
       this.refinement = "";
       this.#showWarnings(reply);
     });
+    if (this.banner) return [];
+    const after = refinedParts(this.rule);
+    return kRefinedParts.filter((part) => after[part] !== before[part]);
   }
 
   async save() {
@@ -242,6 +251,15 @@ const kModelFailed = "LLM request failed: ";
 
 function problemText({ key, n = 0, field = "", type = "" }: Problem): string {
   return t(key, { n, field: fieldLabel(field), type });
+}
+
+// As texts, to compare them. Ids don't count: the model's actions have none.
+function refinedParts({ name, description, conditions, actions }: Rule): Record<RefinedPart, string> {
+  return {
+    conditions: JSON.stringify(conditions),
+    actions: JSON.stringify(actions.map(({ actionType, params }) => [actionType, params])),
+    name: JSON.stringify([name, description]),
+  };
 }
 
 function editsOf(draft: Draft, unedited: Draft): Partial<Draft> {
