@@ -62,12 +62,14 @@ std::optional<Client> find_client(const Desk& desk, const Integration& integrati
 
 std::string how_to_set_up(const Desk& desk, const Integration& integration) {
   return fmt::format(
-      R"({} needs an OAuth client of your own. Register one at {} with the redirect address {}, then put )"
-      R"({{"{}": {{"client_id": "…", "client_secret": "…"}}}} into {}{}.)",
-      integration.name, integration.oauth_maker, redirect_uri(desk, integration), integration.slug,
+      "{} must be set up once before you can connect it.\n"
+      "1. Register an OAuth client at {} with the redirect address {}\n"
+      "2. Put its id and secret into {}{}:\n"
+      R"({{"{}": {{"client_id": "…", "client_secret": "…"}}}})",
+      integration.name, integration.oauth_maker, redirect_uri(desk, integration),
       desk.office.is_shared() ? "settings.json in the folder of Quorva's service, or ask whoever runs it"
                               : settings_file(desk).string(),
-      read_settings(desk) ? "" : " (that file cannot be read as JSON now)");
+      read_settings(desk) ? "" : " (that file cannot be read as JSON now)", integration.slug);
 }
 
 Client client_of(const Desk& desk, const Integration& integration) {

@@ -184,9 +184,11 @@ export const states = [
       core.connections = [];
       for (const entry of core.catalog.slice(0, 2)) {
         entry.missing =
-          `${entry.display_name} needs an OAuth client of your own. Register one with the redirect address ` +
-          `http://127.0.0.1:41234/api/integrations/${entry.slug}/callback, then put {"${entry.slug}": {"client_id": "…", ` +
-          `"client_secret": "…"}} into /home/ann/.local/share/com.quorva.direct/service/settings.json.`;
+          `${entry.display_name} must be set up once before you can connect it.\n` +
+          `1. Register an OAuth client at ${entry.display_name} with the redirect address ` +
+          `http://127.0.0.1:41234/api/integrations/${entry.slug}/callback\n` +
+          "2. Put its id and secret into /home/ann/.local/share/com.quorva.direct/service/settings.json:\n" +
+          `{"${entry.slug}": {"client_id": "…", "client_secret": "…"}}`;
       }
     },
   },
