@@ -79,9 +79,9 @@ void run_command(const std::string& command) {
   if (std::system(command.c_str()) != 0) throw std::runtime_error(command);
 }
 
-// This misses its limit. Beside the copies, which four threads make, a processor is busy with the renames and
-// a look at both names (28 %), History's rows (24 %), checking the plan's rows (16 %), the lists of the
-// backup (15 %) and the index (8 %). The rival does the copies and the renames alone.
+// Beside the copies, which six threads make, a processor is busy with the renames and a look at both names
+// (28 %), History's rows (24 %), checking the plan's rows (16 %), the lists of the backup (15 %) and the
+// index (8 %). The rival does the copies and the renames alone.
 void sort_with_backup(benchmark::State& state) {
   std::chrono::steady_clock::duration ours{}, theirs{};
   for (auto _ : state) {

@@ -38,7 +38,7 @@ namespace {
 
 constexpr int kNamesTried = 9999;
 constexpr size_t kErrorsTold = 3;
-constexpr size_t kCopiers = 4;  // More of them only wait for the disk.
+constexpr size_t kCopiers = 6;  // More of them only wait for the disk.
 constexpr size_t kFilesForACopier = 50;
 
 // One file that this run copies.
