@@ -1,6 +1,6 @@
 // Folders in the browser, with the real core and its watchers. Only the language model is a stand-in.
 import { execFileSync } from "node:child_process";
-import { closeSync, existsSync, mkdirSync, openSync, readFileSync, renameSync } from "node:fs";
+import { closeSync, existsSync, mkdirSync, openSync, readFileSync, renameSync, symlinkSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { Space } from "../../ui/generated/commands";
@@ -131,7 +131,7 @@ test("a folder that is taken away shows as not watched, and is watched again whe
   await go("/spaces");
   await see(page, "Auto-run: new files");
   renameSync(folder, `${home}/away`);
-  await see(page, /^Not watched\. .*Inbox/);
+  await see(page, "Not watched. The folder was moved or deleted, or its drive is not connected.");
   await see(page, "0 folders active · 1 not watched");
   await card(page).click();
   await see(page, "This folder is not watched");
@@ -142,6 +142,10 @@ test("a folder that is taken away shows as not watched, and is watched again whe
   await see(page, "Filing new files");
   await see(page, "1 folder active");
   await untilWatcherIsThrough();
+
+  renameSync(folder, `${home}/away`);
+  symlinkSync("/usr/share", folder);
+  await see(page, "This folder belongs to the system, so Quorva leaves it alone.");
 });
 
 test("only the card runs rules on opening, and more than a few files wait for a yes", async () => {

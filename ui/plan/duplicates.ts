@@ -67,7 +67,8 @@ export function duplicatesPercent(
   return Math.max(0, Math.min(Math.round(share * 100), 100));
 }
 
-const kProtected: Record<string, TextKey> = {
+// By what the core calls such a folder.
+export const kProtected: Record<string, TextKey> = {
   "the filesystem root": "duplicates.error.protectedRoot",
   "your home folder": "duplicates.error.protectedHome",
   "a system folder": "duplicates.error.protectedSystem",

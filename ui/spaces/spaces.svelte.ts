@@ -9,6 +9,7 @@ import { errorText } from "../bridge/failure";
 import type { Space } from "../generated/commands";
 import { nameOf, onOneLine } from "../lib/paths";
 import { locale, t } from "../text/language.svelte";
+import { whyNotWatched } from "./refusals";
 
 const kUsualPrompt = "Organize files logically";
 
@@ -29,7 +30,8 @@ export const spaces = {
   },
   // Why the folder is not watched although it should be, such as a drive that was pulled.
   whyUnwatched({ id, paused }: Space): string | undefined {
-    return paused ? undefined : unwatched[id];
+    const reason = paused ? undefined : unwatched[id];
+    return reason && whyNotWatched(reason);
   },
 };
 

@@ -32,6 +32,9 @@ export default {
   pausedNotice: "This folder is paused: new files are neither indexed nor filed.",
   notWatchedTitle: "This folder is not watched, or only in part",
   notWatchedBecause: "Not watched. {reason}",
+  "unwatched.gone": "The folder was moved or deleted, or its drive is not connected.",
+  "unwatched.silent": "Its drive does not answer.",
+  "unwatched.tooMany": "This computer allows no more watched folders (raise fs.inotify.max_user_watches).",
   catchUp: 'Files that are missed meanwhile stay where they are; "Run Rules" catches up.',
 
   manage: "Manage",
