@@ -150,8 +150,8 @@ class DriveCalls {
         {"drive_folder_web_view_link", "https://drive.google.com/drive/folders/" + turn.job.folder_id}});
   }
 
-  // Answers at once; the apply then answers what it has moved.
-  Reply stop_applying(const Request& request) {
+  // Answers at once; the apply or undo then answers what it has moved.
+  Reply stop(const Request& request) {
     const std::string account = desk_->office.caller(request).id;
     stops_.stop(find_job(db_, account, request.read<JobNamed>().job_id).id);
     return json_reply(Object{});
@@ -159,13 +159,14 @@ class DriveCalls {
 
   Reply undo(const Request& request, const Run& run) {
     Turn turn = take_turn(request, run);
-    const Undone undone = undo_job(db_, turn.drive, turn.job);
-    return json_reply(
-        Object{{"restored", undone.restored},
-               {"restored_total", undone.restored_total},
-               {"failed", undone.failed},
-               {"folders_retained", has_made_folders(db_, turn.job)},
-               {"status", word_for(undone.failed > 0 ? JobStatus::kUndoPartial : JobStatus::kUndone)}});
+    const Undone undone = undo_job(db_, turn.drive, turn.job, *turn.until_stopped);
+    const bool is_whole = undone.failed == 0 && !undone.was_stopped;
+    return json_reply(Object{{"restored", undone.restored},
+                             {"restored_total", undone.restored_total},
+                             {"failed", undone.failed},
+                             {"stopped", undone.was_stopped},
+                             {"folders_retained", has_made_folders(db_, turn.job)},
+                             {"status", word_for(is_whole ? JobStatus::kUndone : JobStatus::kUndoPartial)}});
   }
 
   Reply jobs(const Request& request) {
@@ -183,7 +184,7 @@ class DriveCalls {
  private:
   struct Turn {
     std::shared_ptr<void> awake, held;
-    std::shared_ptr<const Run> until_stopped;  // By the person. An undo goes on.
+    std::shared_ptr<const Run> until_stopped;  // By the person.
     JobWish wish;
     DriveJob job;  // As the turn before has left it.
     Drive drive;   // With a run of its own: the work goes on when the caller hangs up.
@@ -238,7 +239,7 @@ void add_drive_calls(Server& server, const std::shared_ptr<Desk>& desk, Models& 
   server.post_waiting("/api/integrations/google-drive/sort/preview", handler(calls, &DriveCalls::preview),
                       desk->office.line_for_models());
   server.post_waiting("/api/integrations/google-drive/sort/apply", handler(calls, &DriveCalls::apply));
-  server.post("/api/integrations/google-drive/sort/stop", handler(calls, &DriveCalls::stop_applying));
+  server.post("/api/integrations/google-drive/sort/stop", handler(calls, &DriveCalls::stop));
   server.post_waiting("/api/integrations/google-drive/sort/undo", handler(calls, &DriveCalls::undo));
   server.get("/api/integrations/google-drive/sort/jobs", handler(calls, &DriveCalls::jobs));
 }

@@ -155,7 +155,7 @@ Applied apply_job(Database& db, Drive& drive, const DriveJob& job, std::span<con
           was_stopped};
 }
 
-Undone undo_job(Database& db, Drive& drive, const DriveJob& job) {
+Undone undo_job(Database& db, Drive& drive, const DriveJob& job, const Run& run) {
   if (job.status == JobStatus::kPreview) throw Refusal(409, "This sort was never applied.");
   const uint64_t before = count_files(db, job, Fate::kRestored);
   if (job.status == JobStatus::kUndone) return {.restored_total = before};
@@ -164,15 +164,18 @@ Undone undo_job(Database& db, Drive& drive, const DriveJob& job) {
   Mover mover(db, drive, job);
   Attempts attempts("Some files may be back. Undo again to bring back the rest.");
   uint64_t failed = 0;
+  bool was_stopped = false;
   for (JobFile& file : files_of(db, job)) {
     const bool may_be_away =
         file.fate == Fate::kMoving || file.fate == Fate::kMoved || file.fate == Fate::kReturning;
-    if (may_be_away && !attempts.succeeds([&] { return mover.move_back(file); })) ++failed;
+    if (!may_be_away) continue;
+    if ((was_stopped = run.stopped())) break;
+    if (!attempts.succeeds([&] { return mover.move_back(file); })) ++failed;
   }
 
-  if (failed == 0) set_status(db, job, JobStatus::kUndone);
+  if (failed == 0 && !was_stopped) set_status(db, job, JobStatus::kUndone);
   const uint64_t total = count_files(db, job, Fate::kRestored);
-  return {total - before, total, failed};
+  return {total - before, total, failed, was_stopped};
 }
 
 }  // namespace quorva::service::integrations

@@ -1,8 +1,8 @@
 // Applying a sort in Drive, and undoing it. Each move is stored before it is sent, and each file is looked at
 // again before it is moved. So either can be killed or repeated at any point. Nothing is ever deleted.
 //
-// The caller holds the job's turn. A file that fails is counted; when Drive itself is gone, or the grant has
-// ended, Refusal is thrown and the job stays partial.
+// The caller holds the job's turn. A stop of `run` ends either between two files. A file that fails is
+// counted; when Drive itself is gone, or the grant has ended, Refusal is thrown and the job stays partial.
 #pragma once
 
 #include <span>
@@ -18,7 +18,6 @@ struct Applied {  // By all runs of the job.
   uint64_t failed = 0;
   bool was_stopped = false;  // Before all rows had their turn. The job stays partial.
 };
-// A stop of `run` ends it between two files.
 Applied apply_job(Database& db, Drive& drive, const DriveJob& job, std::span<const PlanRow> rows,
                   const Run& run);
 
@@ -26,7 +25,8 @@ struct Undone {
   uint64_t restored = 0;  // By this run.
   uint64_t restored_total = 0;
   uint64_t failed = 0;
+  bool was_stopped = false;  // While files were left. The job stays partly undone.
 };
-Undone undo_job(Database& db, Drive& drive, const DriveJob& job);
+Undone undo_job(Database& db, Drive& drive, const DriveJob& job, const Run& run);
 
 }  // namespace quorva::service::integrations

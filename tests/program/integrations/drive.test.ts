@@ -297,7 +297,7 @@ test("apply goes on when the caller hangs up, and two at once move each file onc
   expect(google.requests.filter(isMove)).toHaveLength(6);
 });
 
-test("apply can be stopped between two files; it can then be undone, or finished", async () => {
+test("apply and undo can be stopped between two files, and then be finished", async () => {
   const { ask, google, plan, paths, behave, lastJob, stranger } = await startDrive([
     "a.pdf",
     "b.pdf",
@@ -319,7 +319,22 @@ test("apply can be stopped between two files; it can then be undone, or finished
   expect(await lastJob()).toMatchObject({ status: "partial", moved: 1 });
 
   expect((await job.apply()).body).toMatchObject({ moved: 3, stopped: false });
-  expect((await job.undo()).body).toMatchObject({ restored: 3, status: "undone" });
+
+  google.meddle = async (request, answer) => {
+    if (isMove(request)) {
+      behave();
+      await stop();
+    }
+    return answer();
+  };
+  expect((await job.undo()).body).toMatchObject({
+    restored: 1,
+    failed: 0,
+    stopped: true,
+    status: "undo_partial",
+  });
+  expect(paths().filter((path) => path.startsWith("Documents/"))).toHaveLength(2);
+  expect((await job.undo()).body).toMatchObject({ restored: 2, stopped: false, status: "undone" });
 });
 
 test("the service does not end while a job runs", async () => {

@@ -90,6 +90,20 @@ test("a Drive folder with equal names is picked, sorted and undone, also after a
     await see(page, "grouped by type and date");
   }
 
+  // While the next file is on its way.
+  function stopNextMove(first = async () => {}) {
+    google.meddle = async ({ method }, answer) => {
+      if (method === "PATCH") {
+        google.meddle = (_, answer) => answer();
+        await first();
+        const isStopped = page.waitForResponse(/sort\/stop/);
+        await press(page, "Stop");
+        await isStopped;
+      }
+      return answer();
+    };
+  }
+
   await previewInbox();
   await page.getByLabel("Destination folder for Scan.pdf").last().fill("Taxes/2024");
   followLink(world.home, "com.quorva.quorva://integrations/google-drive/sort?folder_id=root");
@@ -97,8 +111,12 @@ test("a Drive folder with equal names is picked, sorted and undone, also after a
   await page.getByRole("button", { name: "Apply (3 files)" }).dblclick();
   await see(page, "Sorted 3 files into 3 folders.");
   expect(paths().sort()).toEqual(["Documents/Scan.pdf", "Images/Beach.jpg", "Taxes/2024/Scan.pdf"]);
+  stopNextMove();
   await press(page, "Undo sort");
   await page.getByRole("alertdialog").getByRole("button", { name: "Undo sort" }).click();
+  await see(page, "Stopped. The other files are still where the sort moved them.");
+  await see(page, "1 file restored.");
+  await page.getByRole("dialog").getByRole("button", { name: "Retry remaining files" }).click();
   await see(page, "3 files restored.");
   expect(paths()).toEqual(before);
   await page.keyboard.press("Escape");
@@ -106,18 +124,11 @@ test("a Drive folder with equal names is picked, sorted and undone, also after a
   await press(page, "Cancel");
 
   await previewInbox();
-  google.meddle = async ({ method }, answer) => {
-    if (method === "PATCH") {
-      google.meddle = (_, answer) => answer();
-      await page.goBack();
-      await page.getByRole("heading", { name: "Activity" }).first().waitFor();
-      await page.goForward(); // What is going on is still there, with its Stop.
-      const isStopped = page.waitForResponse(/sort\/stop/);
-      await press(page, "Stop");
-      await isStopped;
-    }
-    return answer();
-  };
+  stopNextMove(async () => {
+    await page.goBack();
+    await page.getByRole("heading", { name: "Activity" }).first().waitFor();
+    await page.goForward(); // What is going on is still there, with its Stop.
+  });
   await press(page, "Apply (3 files)");
   await see(page, "Stopped. 1 file was moved");
   await press(page, "Undo sort");
@@ -141,9 +152,13 @@ test("a Drive folder with equal names is picked, sorted and undone, also after a
   await page.keyboard.press("Escape");
   await press(page, "Refresh");
   await see(page, "not all files were moved");
+  stopNextMove();
   await press(page, "Undo");
   await press(page, "Undo sort");
-  await see(page, "Undid sort (2 files restored).");
+  await see(page, "Stopped. The other files are still where the sort moved them.");
+  await press(page, "Retry remaining files");
+  await press(page, "Undo sort");
+  await see(page, "Undid sort (1 files restored).");
   expect(paths()).toEqual(before);
   world.expectNoSecretOnDisk();
 });

@@ -72,6 +72,7 @@ export default {
   "undone.failed": ", {count} failed",
   "undone.restored.one": "{count} file restored",
   "undone.restored.other": "{count} files restored",
+  "undone.stopped": "Stopped. The other files are still where the sort moved them.",
   "undone.title": "Sort undone.",
   viewInDrive: "View in Drive",
 };

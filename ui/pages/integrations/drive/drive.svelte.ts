@@ -22,6 +22,7 @@ export class Drive implements Provider {
   sort = $state.raw<DriveSort>(); // While the drawer is open.
   asksToReconnect = $state(false);
   undoing = $state<string>(); // The job of the list that is being undone.
+  isStopping = $state(false);
 
   readonly #connections: Connections;
 
@@ -72,16 +73,29 @@ export class Drive implements Provider {
   async undo({ job_id, moved }: Job) {
     if (this.undoing) return;
     this.undoing = job_id;
+    this.isStopping = false;
     analytics.track("drive_sort_undo", { job_id, file_count: moved });
     try {
-      const { restored, failed } = await driveCalls.undo(job_id);
+      const { restored, failed, stopped } = await driveCalls.undo(job_id);
       if (failed > 0) toast.warning(t("integrations.undidWithFailures", { restored, failed }), 10_000);
+      else if (stopped) toast.info(t("drive.undone.stopped"));
       else toast.success(t("integrations.undidSort", { restored }));
     } catch (failure) {
       this.#tell(failure, t("integrations.undoFailed"));
     }
     await this.jobs.refresh();
     this.undoing = undefined;
+  }
+
+  async stopUndo() {
+    if (!this.undoing || this.isStopping) return;
+    this.isStopping = true;
+    try {
+      await driveCalls.stop(this.undoing);
+    } catch (failure) {
+      this.isStopping = false;
+      toast.error(errorText(failure));
+    }
   }
 
   async #pickFolder() {

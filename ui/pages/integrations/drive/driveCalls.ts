@@ -38,6 +38,7 @@ export interface Undone {
   restored: number;
   restored_total?: number;
   failed: number;
+  stopped: boolean; // By the person, while files were left.
   folders_retained: boolean;
   status: string;
 }

@@ -100,9 +100,9 @@ export class DriveSort {
     this.#onchange();
   }
 
-  // The apply ends after the file that is on its way, and answers what has moved.
+  // The apply or undo ends after the file that is on its way, and answers what has moved.
   async stop() {
-    if (this.phase !== "applying" || this.isStopping) return;
+    if (!this.isMovingFiles || this.isStopping) return;
     this.isStopping = true;
     try {
       await driveCalls.stop(this.preview!.job_id);
@@ -116,12 +116,13 @@ export class DriveSort {
     if (!this.applied || this.isUndoing) return;
     const { job_id, moved } = this.applied;
     this.isUndoing = true;
+    this.isStopping = false;
     analytics.track("drive_sort_undo", { job_id, folder_id: this.folder.id, file_count: moved });
     try {
       this.undone = await driveCalls.undo(job_id);
-      const { failed, restored_total: restored = this.undone.restored } = this.undone;
+      const { failed, stopped, restored_total: restored = this.undone.restored } = this.undone;
       if (failed > 0) toast.warning(t("drive.toast.undoPartial", { restored, failed }));
-      else toast.success(t("drive.toast.undoSuccess", { count: restored }));
+      else if (!stopped) toast.success(t("drive.toast.undoSuccess", { count: restored }));
       this.phase = "undone";
     } catch (failure) {
       if (needsReauth(failure)) this.phase = "reauth";
