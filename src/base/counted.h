@@ -10,7 +10,7 @@
 namespace quorva {
 
 inline std::string counted(uint64_t count, std::string_view one, std::string_view others) {
-  return format_count(count).append(" ").append(count == 1 ? one : others);
+  return format_count(count).append(" ").append(plural(count, one, others));
 }
 
 }  // namespace quorva

@@ -138,7 +138,7 @@ std::string_view tail_of(std::string_view text) {
 std::string card_system_prompt(size_t files, const CustomKinds& kinds) {
   std::string prompt(kInstructions);
   prompt += fmt::format(kBatchInstructions, fmt::arg("count", files),
-                        fmt::arg("files", files == 1 ? "file" : "files"));
+                        fmt::arg("files", plural(files, "file", "files")));
   if (kinds.empty()) return prompt;
   prompt += "\n\nAdditionally, extract these custom entity types specific to this collection:";
   for (const std::string& kind : kinds) {

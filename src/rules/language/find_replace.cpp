@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "base/counted.h"
 #include "base/number_text.h"
 #include "rules/language/values.h"
 #include "rules/language/vocabulary.h"
@@ -24,8 +25,8 @@ size_t group_named(const Pattern& find, const std::string& name) {
   const size_t groups = find.group_count();
   if (const auto number = parse_number<size_t>(name); number && *number <= groups) return *number;
   if (const auto named = find.group_number(name)) return *named;
-  throw Error(fmt::format("replace text uses ${} but the find text has {} group{} in parentheses", name,
-                          groups, groups == 1 ? "" : "s"));
+  throw Error(fmt::format("replace text uses ${} but the find text has {} in parentheses", name,
+                          counted(groups, "group", "groups")));
 }
 
 }  // namespace

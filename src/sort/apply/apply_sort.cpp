@@ -30,10 +30,6 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
-std::string counted_files(uint64_t count) {
-  return fmt::format("{} {}", count, plural(count, "file", "files"));
-}
-
 // Files that did not move, by what a person can do about it.
 struct Failures {
   uint32_t in_use = 0;  // Another program has them, or the system refuses.
@@ -60,11 +56,12 @@ struct Failures {
     if (in_use > 0) {
       text += fmt::format(
           ". {} could not be moved because {} open in another program — close it and re-run to move {}.",
-          counted_files(in_use), plural(in_use, "it was", "they were"), plural(in_use, "it", "them"));
+          counted(in_use, "file", "files"), plural(in_use, "it was", "they were"),
+          plural(in_use, "it", "them"));
     }
     if (others > 0) {
-      text += fmt::format("{} {} could not be moved: {}.", text.empty() ? "." : "", counted_files(others),
-                          first_reason);
+      text += fmt::format("{} {} could not be moved: {}.", text.empty() ? "." : "",
+                          counted(others, "file", "files"), first_reason);
     }
     return text;
   }
@@ -130,8 +127,7 @@ class SortRun {
     if (continues_) {
       const size_t changed = remap_plan_for_continuation(request_.plan, db_, session_);
       if (changed > 0) {
-        log_info("Remapped {} plan entr{} onto post-consolidation paths", changed,
-                 changed == 1 ? "y" : "ies");
+        log_info("Remapped {} onto post-consolidation paths", counted(changed, "plan entry", "plan entries"));
       }
     }
     PlanMoves rows(request_.folder);
@@ -161,9 +157,9 @@ class SortRun {
     const size_t into = stay[PlannedMove::State::kIntoDuplicates];
     if (copies + into == 0) return;
     log_warn(
-        "apply_sort: left {} set-aside cop{} in _Duplicates untouched, and {} file{} that the plan sent into "
-        "_Duplicates where {} were",
-        copies, copies == 1 ? "y" : "ies", into, into == 1 ? "" : "s", into == 1 ? "it" : "they");
+        "apply_sort: left {} in _Duplicates untouched, and {} that the plan sent into _Duplicates where {}",
+        counted(copies, "set-aside copy", "set-aside copies"), counted(into, "file", "files"),
+        plural(into, "it was", "they were"));
   }
 
   void back_up() {

@@ -2,6 +2,7 @@
 
 #include "analytics/track.h"
 #include "base/clock.h"
+#include "base/counted.h"
 #include "base/log.h"
 #include "base/paths.h"
 #include "base/text.h"
@@ -51,7 +52,7 @@ void WatcherNotices::weekly_watcher_digest(const Run& run) {
   note_time(kWeeklyAt);
   const bool shown = show_os_notification(
       "This week in Quorva",
-      fmt::format("Quorva filed {} {} automatically this week.", files, files == 1 ? "file" : "files"));
+      fmt::format("Quorva filed {} automatically this week.", counted(files, "file", "files")));
   analytics_track(run, "watcher_notice_shown", Facts{{"kind", "weekly"}, {"files", files}, {"shown", shown}});
 }
 
