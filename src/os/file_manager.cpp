@@ -1,11 +1,10 @@
 #include "os/file_manager.h"
 
-#include <chrono>
-
 #include "base/error.h"
 #include "base/query.h"
 #include "os/child_process.h"
 #include "os/file_facts.h"
+#include "os/open_address.h"
 
 namespace quorva {
 namespace {
@@ -29,13 +28,9 @@ bool select_in_file_manager(const std::filesystem::path& file) {
   }
 }
 
-// Without a desktop to ask, xdg-open looks through all programs itself: on a slow computer it takes seconds
-// to say that none opens this kind of file.
-constexpr std::chrono::seconds kPatience{5};
-
 void open_with_default_program(const std::filesystem::path& path, const std::string& failure) {
   try {
-    start_program({"xdg-open", path.string()}, {}, kPatience);
+    open_with_usual_program(path.string());
   } catch (const Error& error) {
     throw Error(failure + error.what());
   }

@@ -1,5 +1,7 @@
 #include "os/open_address.h"
 
+#include <chrono>
+
 #include "base/error.h"
 #include "base/log.h"
 #include "base/text.h"
@@ -13,7 +15,15 @@ std::string scheme_of(std::string_view address) {
   return colon == std::string_view::npos ? "" : to_lower(address.substr(0, colon));
 }
 
+// Without a desktop to ask, xdg-open looks through all programs itself: on a slow computer it takes seconds
+// to say that there is none.
+constexpr std::chrono::seconds kPatience{5};
+
 }  // namespace
+
+void open_with_usual_program(const std::string& address_or_path) {
+  start_program({"xdg-open", address_or_path}, {}, kPatience);
+}
 
 std::string loggable_address(std::string_view address) {
   const std::string scheme = scheme_of(address);
@@ -33,7 +43,7 @@ void open_url(const std::string& address) {
   }
   log_info("open_url called with: {}", loggable_address(address));
   try {
-    start_program({"xdg-open", address});
+    open_with_usual_program(address);
   } catch (const Error& error) {
     throw Error(std::string("Failed to open URL: ") + error.what());
   }

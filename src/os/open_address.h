@@ -9,6 +9,10 @@ namespace quorva {
 // Takes web addresses and "mailto:" only, returns once the other program was started. Throws Error.
 void open_url(const std::string& address);
 
+// Asks the desktop to open an address or a file with the person's program for it. Takes seconds where that
+// program stays in the foreground. Throws Error.
+void open_with_usual_program(const std::string& address_or_path);
+
 // What of an address may stand in a log: scheme and host, never a path or a name.
 std::string loggable_address(std::string_view address);
 

@@ -1,4 +1,5 @@
 // Signing in, as a person meets it: Quorva's window on one side, their browser on the other.
+import { mkdirSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
@@ -40,6 +41,18 @@ test("who signs up in the browser is signed in, also after a restart, until they
   await fillIn(wall);
   await wall.getByLabel("Password").press("Enter");
   await signOut(wall);
+});
+
+test("signing up says what it waits for, and in the end that there is no browser", async () => {
+  const home = makeHome();
+  mkdirSync(`${home}/bin`);
+  writeFileSync(`${home}/bin/xdg-open`, "#!/bin/sh\nsleep 2\nexit 3\n", { mode: 0o755 }); // A long search.
+  const window = await openWindow((await startQuorva(home)).url);
+  await window.getByRole("checkbox").check();
+  const isTold = window.getByText("Create your account in your browser").waitFor();
+  await window.getByRole("button", { name: "Sign up with email" }).click();
+  await isTold;
+  await window.getByRole("alert").getByText("Failed to open URL").waitFor();
 });
 
 test("where no browser can come back to Quorva, a code signs in", async () => {

@@ -58,8 +58,8 @@ export class SignIn {
     return this.begin("registration", "auth.error.openSignupFailed", async () => {
       const state = await call("begin_web_auth");
       const address = `${service}/auth/register?tos_acked=1&state=${encodeURIComponent(state)}`;
+      this.view = { kind: "registration", address }; // First: a slow computer takes seconds to find no browser.
       await call("open_url", { url: address });
-      this.view = { kind: "registration", address };
       this.track("auth_handoff_opened");
     });
   }
