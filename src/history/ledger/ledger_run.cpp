@@ -465,10 +465,8 @@ void LedgerRun::write_end(const Summary& summary, std::optional<int64_t> files, 
     } else if (kind_ == Kind::kContinuedAfterUndo && moved_.empty()) {
       mark_session_undone(open, id_);
     } else {
-      // "12 files moved into 3 folders": those that only hold other new ones don't count.
-      const int64_t folders = std::ranges::count_if(
-          summary.created_folders, [&](const fs::path& folder) { return ready_folders_.contains(folder); });
-      add_session_counts(open, id_, files.value_or(summary.moved), folders, summary.duration_ms);
+      add_session_counts(open, id_, files.value_or(summary.moved), std::ssize(summary.created_folders),
+                         summary.duration_ms);
       if (kind_ == Kind::kContinued) recount_session_files(open, id_);
     }
   });

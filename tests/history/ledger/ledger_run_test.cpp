@@ -56,17 +56,6 @@ TEST_F(LedgerRunTest, TheRowsStandInHistoryBeforeTheirFilesMove) {
   EXPECT_EQ(list_session_operations(db, "s").at(1).file_size, 1);
 }
 
-TEST_F(LedgerRunTest, OnlyNewFoldersThatFilesWentIntoAreCounted) {
-  for (const char* name : {"a", "b", "c"}) put(name, name);
-  put("old/x", "x");
-  {
-    LedgerRun run(*db, entry());
-    expect_all_moved(run, {move("a", "new/one/a"), move("b", "new/two/b"), move("c", "old/c")});
-  }
-  EXPECT_EQ(list_undoable_sessions(*db)->folders_created, 2);
-  EXPECT_EQ(get_created_folders(db, "s").size(), 3);
-}
-
 TEST_F(LedgerRunTest, NamesThatBecomeFreeOnTheWayAreUsed) {
   put("a", "a");
   put("b", "b");
