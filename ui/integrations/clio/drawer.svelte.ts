@@ -6,7 +6,7 @@ import { pickFolder } from "../../bridge/pickFolder";
 import { runTask, type Task } from "../../bridge/runTask";
 import type { ClioFileMatch, ClioMatchStats, FileForMatching } from "../../generated/commands";
 import { questionBeforeIndexing } from "../../spaces/largeFolder";
-import { t } from "../../text/language.svelte";
+import { list, t } from "../../text/language.svelte";
 import type { TextKey } from "../../text/tables";
 import { countAnalyzed, kDepth, listFiles, pathBelow, readStamps, withEntities, type Listing } from "./files";
 import { explained, type Matter } from "./matters";
@@ -195,12 +195,9 @@ export class Drawer {
     if (changed.size === 0) return;
     for (const path of changed) before.set(path, stamps.get(path)!);
     this.rows = this.rows.map((row) => (changed.has(row.path) ? { path: row.path, action: "skip" } : row));
-    const names =
-      [...changed]
-        .slice(0, kMostNamed)
-        .map((path) => pathBelow(this.folder, path))
-        .join(", ") + (changed.size > kMostNamed ? ", …" : "");
-    throw t("clio.sort.changedSincePreview", { names });
+    const names = [...changed].slice(0, kMostNamed).map((path) => pathBelow(this.folder, path));
+    if (changed.size > kMostNamed) names.push("…");
+    throw t("clio.sort.changedSincePreview", { names: list(names) });
   }
 
   // Answers how many files have some.

@@ -4,4 +4,6 @@ export default {
   fullStop: ".", // After a link, or a text of pieces. Chinese has its own.
   listComma: ", ", // Between names. Chinese has its own.
   quoted: "“{text}”", // Something that a person has written, or named.
+  labelled: "{label}: {text}", // What something is, and its value. French has a space before the colon.
+  inBrackets: " ({text})", // Behind a word: how many, or which. Chinese has its own.
 };

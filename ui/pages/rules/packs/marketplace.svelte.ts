@@ -102,7 +102,8 @@ export class Marketplace {
       [pack.has_imported, pack.update_available] = [true, false];
       tellImport(pack, answer);
     } catch (failure) {
-      toast.error(`${t("automations.failedToImportPack")}: ${errorText(failure)}`, 6_000);
+      const label = t("automations.failedToImportPack");
+      toast.error(t("common.labelled", { label, text: errorText(failure) }), 6_000);
     }
     this.importingId = null;
   }
