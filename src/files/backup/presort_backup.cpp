@@ -273,6 +273,34 @@ BackupError copy_error(const std::vector<std::string>& errors, size_t planned, s
                      first);
 }
 
+// Adds what was copied to the files of the manifest. A file that is gone from its place is left out; any
+// other failure ends the backup.
+void enter_copies(const std::vector<PlannedCopy>& plan, const std::vector<CopyResult>& copies,
+                  json::Value::Array& files) {
+  std::vector<std::string> errors;
+  std::error_code first;
+  for (size_t i = 0; i < plan.size(); ++i) {
+    const PlannedCopy& planned = plan[i];
+    const auto& [error, stored] = copies[i];
+    if (error && is_gone(planned.source)) {
+      log_info("A file is left out of the backup: it is no longer there");
+      continue;
+    }
+    if (error) {
+      if (errors.empty()) first = error;
+      errors.push_back(fmt::format("{}: {}", planned.relative.native(), error.message()));
+      continue;
+    }
+    json::Value::Object file;
+    file["original_path"] = planned.original;
+    file["path"] = planned.relative.native();
+    file["size"] = stored.size;
+    file["stored"] = stored.place.native();
+    files.push_back(std::move(file));
+  }
+  if (!errors.empty()) throw copy_error(errors, plan.size(), first);
+}
+
 }  // namespace
 
 std::optional<uint64_t> size_in_backup(const fs::path& file) {
@@ -326,28 +354,7 @@ PresortBackup create_presort_backup(const std::string& session_id, const fs::pat
     log_info("Sort backup cancelled after {} of {} files", progress.files_processed, plan.size());
     return as_before;
   }
-  std::vector<std::string> errors;
-  std::error_code first_error;
-  for (size_t i = 0; i < plan.size(); ++i) {
-    const PlannedCopy& planned = plan[i];
-    const auto& [error, stored] = copies[i];
-    if (error && is_gone(planned.source)) {
-      log_info("A file is left out of the backup: it is no longer there");
-      continue;
-    }
-    if (error) {
-      if (errors.empty()) first_error = error;
-      errors.push_back(fmt::format("{}: {}", planned.relative.native(), error.message()));
-      continue;
-    }
-    json::Value::Object file;
-    file["original_path"] = planned.original;
-    file["path"] = planned.relative.native();
-    file["size"] = stored.size;
-    file["stored"] = stored.place.native();
-    files.push_back(std::move(file));
-  }
-  if (!errors.empty()) throw copy_error(errors, plan.size(), first_error);
+  enter_copies(plan, copies, files);
 
   const size_t count = files.size();
   backup->commit(describe(session_id, folder, std::move(files)));
