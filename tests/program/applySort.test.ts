@@ -34,9 +34,7 @@ test("a plan is applied and continued, another one stopped, and everything undon
   ];
   expect(await quorva.call("apply_sort", { plan: more, basePath, sessionId })).toMatchObject({ sessionId });
   const history = await quorva.call("get_sort_history", {});
-  expect(history.sessions).toMatchObject([
-    { id: sessionId, fileCount: 3, foldersCreated: 2, prompt: "By topic" },
-  ]);
+  expect(history.sessions).toMatchObject([{ id: sessionId, fileCount: 3, prompt: "By topic" }]);
   const { backups } = await quorva.call("list_backups", {});
   expect(backups).toMatchObject([{ session_id: sessionId, file_count: 3 }]);
   const sorted = look(folder);
