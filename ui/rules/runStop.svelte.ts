@@ -1,4 +1,4 @@
-// Follows a preview or a run of rules while the core is at it, and lets the person end it. StopButton.svelte draws
+// Follows a preview or a run of rules while the core is at it, and lets the person end it. RunProgress.svelte draws
 // it on its page, and RunBar.svelte in the frame once that page is left.
 import { SvelteSet } from "svelte/reactivity";
 import type { ArgsOf, ResultOf } from "../bridge/bridge";
