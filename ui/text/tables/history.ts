@@ -120,7 +120,6 @@ export default {
 
   restoringProgress: "Restoring {processed} of {total}...",
   undoing: "Undoing...",
-  stop: "Stop",
   undoFailed: "Undo failed: {error}",
   undoResultLabel: "Undo result",
   undoCompleteTitle: "Undo Complete",
@@ -171,7 +170,6 @@ export default {
   restoreAllWorking: "Putting your files back...",
   restoreAllLeaveOpen:
     "Leave Quorva open until this finishes. You can stop at any point and what is already back stays back.",
-  stopRestore: "Stop",
   duplicatesKeptNote: "The copies you kept were not touched.",
   restoreAllFailed: "Could not put everything back: {error}",
 };

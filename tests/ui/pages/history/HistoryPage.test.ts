@@ -148,6 +148,28 @@ test("whoever leaves during an undo stops it, and hears how far it came", async 
   await waitFor(() => expect(toast.list[0]?.message).toMatch(/^Undo stopped after putting back 2 files/));
 });
 
+test("the second click of a double click stops neither the check nor the undo", async () => {
+  const check = { canProceed: true, isTopOfStack: true, operations: [], blockers: [], warnings: [] };
+  let endCheck!: (check: object) => void;
+  const { calls } = startCore({
+    ...core,
+    preflight_undo: () => new Promise((resolve) => (endCheck = resolve)),
+    execute_undo: () => new Promise(() => {}),
+    cancel_sort_task: () => {},
+  });
+  render(HistoryPage);
+  await press("Undo");
+  await fireEvent.click(await screen.findByRole("button", { name: "Stop checking" }), { detail: 2 });
+  endCheck(check);
+  await press("Confirm Undo");
+  const stop = await within(screen.getByRole("dialog")).findByRole("button", { name: "Stop" });
+  await fireEvent.click(stop, { detail: 2 });
+  const stops = () => calls.filter(({ command }) => command === "cancel_sort_task").length;
+  expect(stops()).toBe(0);
+  await fireEvent.click(stop, { detail: 1 });
+  expect(stops()).toBe(1);
+});
+
 test("the answer to an old search never replaces that to a newer one", async () => {
   const answers = new Map<string | null, (folder: string) => void>();
   startCore({
