@@ -310,6 +310,14 @@ std::optional<FileKind> kind_meant_by(std::string_view folder_name) {
   return kind == kinds.end() ? std::nullopt : std::optional(kind->second);
 }
 
+std::string_view type_meant_by(std::string_view folder_name) {
+  const std::string name = to_lower(trim(folder_name));
+  for (const std::string_view type : {"pdf", "mp3", "zip"}) {
+    if (name == type || name == fmt::format("{}s", type)) return type;
+  }
+  return "";
+}
+
 const PlanWords& plan_words(std::string_view language) {
   if (language == "Chinese" && is_traditional_chinese_read()) language = "Chinese (Traditional)";
   const auto words = std::ranges::find(kWords, language, &PlanWords::language);

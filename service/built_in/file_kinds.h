@@ -37,6 +37,9 @@ FileKind broader_kind(FileKind kind);
 // "Pictures", "Fotos" and "이미지" all mean images, in whatever language the person works.
 std::optional<FileKind> kind_meant_by(std::string_view folder_name);
 
+// "pdf" for "PDFs": such a folder takes no other documents. Empty for the folders of whole kinds.
+std::string_view type_meant_by(std::string_view folder_name);
+
 struct KindName {
   std::string_view usual;
   std::string_view other;  // For a sorted folder that has the usual name itself.

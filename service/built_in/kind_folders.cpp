@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "base/text.h"
+#include "files/paths/file_names.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/folder_templates.h"
 
@@ -49,7 +51,7 @@ std::string_view name_of_kind(FileKind kind, const PlanWords& words, std::string
   };
   for (const std::string_view path : known_folders) {
     const std::string_view top = folder_segments(path).front();
-    if (kind_meant_by(top) == kind && is_free(top)) return top;
+    if (kind_meant_by(top) == kind && type_meant_by(top).empty() && is_free(top)) return top;
   }
   return is_free(words[kind].usual) ? words[kind].usual : words[kind].other;
 }
@@ -77,6 +79,11 @@ KindFolders::KindFolders(const PlaceQuestion& question, std::span<const FileToPl
   for (const FileToPlace& file : files) known.push_back(file.dir);
 
   const std::string_view sorted_folder = files.empty() ? "" : files.front().sorted_folder;
+  for (const std::string_view path : known) {
+    const std::string_view top = folder_segments(path).front();
+    const std::string_view type = type_meant_by(top);
+    if (!type.empty() && !same_name_ignoring_slashes(top, sorted_folder)) type_folders_.emplace(type, top);
+  }
   for (size_t i = 0; i < kFileKinds; ++i) {
     const FileKind kind = FileKind(i);
     const std::string name(name_of_kind(kind, words_, sorted_folder, known));
@@ -94,6 +101,8 @@ KindFolders::KindFolders(const PlaceQuestion& question, std::span<const FileToPl
 Place KindFolders::place_of(const FileToPlace& file) const {
   const auto& [folder, has_years] = folders_[static_cast<size_t>(file.kind)];
   if (is_at_home(file, folder, has_years)) return {"", kAlreadyFiled};
+  const auto own = type_folders_.find(to_lower(name_extension(file.name)));
+  if (own != type_folders_.end()) return {own->second, type_reason(words_, file.name)};
   if (!has_years) return {folder, type_reason(words_, file.name)};
   // Never the folder above the years: once that is in a plan, later years would end in it, too.
   const std::string_view below = file.date.empty() ? words_.undated : file.year();

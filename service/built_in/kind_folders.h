@@ -3,6 +3,8 @@
 #pragma once
 
 #include <array>
+#include <functional>
+#include <map>
 #include <span>
 #include <string>
 
@@ -33,6 +35,7 @@ class KindFolders {
   };
   const PlanWords& words_;
   std::array<Folder, kFileKinds> folders_;
+  std::map<std::string, std::string, std::less<>> type_folders_;  // "pdf": "PDFs"
 };
 
 }  // namespace quorva::service

@@ -170,6 +170,15 @@ TEST(BuiltInPlanTest, FilesThatAreAtHomeStay) {
                           "Fotos/Rome/a.jpg stays: already filed", "project/main.cpp stays: already filed"));
 }
 
+TEST(BuiltInPlanTest, AFolderForOneTypeTakesNoOthers) {
+  Question question;
+  question.add("letter.docx");
+  question.add("bill.pdf");
+  question.add("PDFs/old.pdf");
+  EXPECT_THAT(question.places(),
+              ElementsAre("letter.docx > Documents", "bill.pdf > PDFs", "PDFs/old.pdf stays: already filed"));
+}
+
 TEST(BuiltInPlanTest, GivenFoldersAreKeptTo) {
   const struct {
     std::vector<std::string> folders;  // The last one is for the rest.
