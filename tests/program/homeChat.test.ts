@@ -117,3 +117,14 @@ test("a plan that would empty many folders stops, and is asked about once more a
   await page.getByRole("button", { name: "Apply anyway" }).last().click();
   await page.getByText("Done. Moved 12 files").waitFor();
 });
+
+test("a question during which the page is loaded again leaves no error behind", async () => {
+  const { page } = await startChat(["a.txt"]);
+  for (let time = 1; time <= 5; ++time) {
+    await type(page, `what can you do? ${time}`);
+    await page.getByText(`what can you do? ${time}`).last().waitFor();
+    await page.reload();
+    await page.getByText(`what can you do? ${time}`).last().waitFor();
+    expect(await page.getByText(/does not answer|was lost/).count()).toBe(0);
+  }
+});

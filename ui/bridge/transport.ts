@@ -56,9 +56,11 @@ class Inbox {
     this.waiting.delete(message.id);
   }
 
-  answerAll(answer: Answer) {
-    for (const resolve of this.waiting.values()) resolve(answer);
+  // What nobody will answer any more.
+  giveUp(): () => void {
+    const lost = [...this.waiting.values()];
     this.waiting.clear();
+    return () => lost.forEach((resolve) => resolve({ error: "The connection to Quorva was lost." }));
   }
 }
 
@@ -78,19 +80,23 @@ function throughWebView(handler: MessageHandler, receive: Receive): Transport {
   };
 }
 
+// A page that somebody leaves or loads again loses its stream before it ends. What it was doing has not failed: the
+// next page goes on with it, and must not find an error that this one has written down at the last moment.
+const kLeavingTakes = 1000; // Milliseconds.
+
 function throughHttp(receive: Receive): Transport {
   const query = new URLSearchParams({ token: pageToken(), page: crypto.randomUUID() });
   const stream = new EventSource(`/events?${query}`);
   const inbox = new Inbox(receive);
 
   stream.onmessage = ({ data }: MessageEvent<string>) => inbox.take(JSON.parse(data) as Message);
-  stream.addEventListener("error", () => inbox.answerAll({ error: "The connection to Quorva was lost." }));
+  stream.addEventListener("error", () => setTimeout(inbox.giveUp(), kLeavingTakes));
 
   const ready = () =>
     new Promise<void>((resolve, reject) => {
-      const refuse = () => reject(new Error("Quorva does not answer."));
+      const refuse = () => setTimeout(() => reject(new Error("Quorva does not answer.")), kLeavingTakes);
       if (stream.readyState === EventSource.OPEN) return resolve();
-      if (stream.readyState === EventSource.CLOSED) return refuse();
+      if (stream.readyState === EventSource.CLOSED) return void refuse();
       stream.addEventListener("open", () => resolve(), { once: true });
       stream.addEventListener("error", refuse, { once: true });
     });
