@@ -1,8 +1,10 @@
 import { fireEvent, render, screen, waitFor, within } from "@testing-library/svelte";
+import { tick } from "svelte";
 import { expect, test } from "vitest";
 import { toast } from "../../../../ui/components/toast.svelte";
 import HistoryPage from "../../../../ui/pages/history/HistoryPage.svelte";
 import { RunStop } from "../../../../ui/rules/runStop.svelte";
+import { watchUndo } from "../../../../ui/state/undo.svelte";
 import { click } from "../../click";
 import { startCore } from "../../core";
 
@@ -38,6 +40,23 @@ test("a run of rules that ends while the page is open is listed", async () => {
   sessions.unshift(entry("2", "/home/ann/Scans"));
   end({});
   await screen.findByText("Scans");
+});
+
+test("a run that a notice undoes while the page is open is no longer offered to be undone", async () => {
+  let run = entry("1", "/home/ann/Downloads");
+  const { send } = startCore({
+    ...core,
+    get_sort_history: () => ({ sessions: [run] }),
+    get_running_undo: () => null,
+  });
+  await watchUndo();
+  render(HistoryPage);
+  await screen.findByRole("button", { name: "Undo" });
+  send("undo-run-changed", { running: true, taskId: "undo-1", sessionId: "1" });
+  await tick();
+  run = { ...run, status: "undone", opsRestored: 3 };
+  send("undo-run-changed", { running: false });
+  await waitFor(() => expect(screen.queryByRole("button", { name: "Undo" })).toBeNull());
 });
 
 test("files that a search has found are told where they lie now when another run has ended", async () => {
