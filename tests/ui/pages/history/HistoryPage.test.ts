@@ -42,14 +42,21 @@ test("a run of rules that ends while the page is open is listed", async () => {
   await screen.findByText("Scans");
 });
 
-test("what a watched folder files while the page is open is listed", async () => {
+test("what a watched folder files while the page is open is listed, with its backup", async () => {
   const sessions = [entry("1", "/home/ann/Downloads")];
-  const { send } = startCore({ ...core, get_sort_history: () => ({ sessions }) });
+  const backups: { session_id: string }[] = [];
+  const { send } = startCore({
+    ...core,
+    get_sort_history: () => ({ sessions }),
+    list_backups: () => ({ backups }),
+  });
   render(HistoryPage);
   await screen.findByText("Downloads");
   sessions.unshift(entry("2", "/home/ann/Scans"));
+  backups.push({ session_id: "2" });
   send("watcher-automation-ran", { spaceId: "scans", spaceName: "Scans", sessionId: "2", filesProcessed: 1 });
   await screen.findByText("Scans", {}, { timeout: 10_000 });
+  await screen.findByText("Backed up");
 });
 
 test("a run that a notice undoes while the page is open is no longer offered to be undone", async () => {
