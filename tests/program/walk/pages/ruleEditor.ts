@@ -6,6 +6,7 @@ import { byRule } from "./rules";
 export default {
   path: "/automations/create",
   address: () => "/automations/create?edit=Texts&review=true",
+  complains: /^Failed to load rule: Rule not found: Texts/, // The walk may have deleted it.
   words: [".txt", ".pdf", "Kept"],
   likes: /^(Browse|Preview rule|Or build manually)$/,
   avoids: /^Save (Rule|Changes)$/, // The stage after it runs a rule that it does not show.
