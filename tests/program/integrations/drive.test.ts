@@ -205,6 +205,7 @@ test("undo asks where each file is", async () => {
     restored: 2,
     restored_total: 2,
     failed: 1,
+    stopped: false,
     folders_retained: true,
     status: "undo_partial",
   });
