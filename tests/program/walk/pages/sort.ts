@@ -10,6 +10,8 @@ export default {
     /^(Preview changes|Drop a folder|Done|Include subfolders|Set aside dup|Merge similar|Undo in|Sort more)| file$/i,
 
   async announced({ page, folders, files }) {
+    // Whoever picks something to give feedback about cannot open a tab meanwhile.
+    if (await page.getByText("Click anything to give feedback").count()) await page.keyboard.press("Escape");
     const openTab = (name: string) => page.locator("[role=tab]", { hasText: name }).dispatchEvent("click");
     const treeOfTab = async (name: string) => {
       await openTab(name);
