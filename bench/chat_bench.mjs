@@ -1,5 +1,6 @@
 // The home chat, which is the first page that people see: how much it loads, and how its script time and its heap
 // grow with large plans and long conversations.
+import { readdirSync } from "node:fs";
 import { chromium } from "playwright-core";
 import { openPage, report, timeScript } from "./pages.mjs";
 
@@ -105,13 +106,16 @@ async function inTurns(measure, ...sizes) {
 
 const browser = await chromium.launch({ executablePath: "/usr/bin/chromium" });
 
-const { page, loaded } = await openChat(0);
-await page.waitForLoadState("networkidle");
-await page.close();
-console.log(
-  `The first page loads ${loaded().toFixed(0)} KB of compressed JavaScript (limit: ${kMostLoaded} KB)`,
-);
-if (loaded() > kMostLoaded) process.exitCode = 1;
+// The texts are scripts, too.
+for (const file of readdirSync("ui/text/languages").filter((name) => name.endsWith(".json"))) {
+  const locale = file.replace(".json", "");
+  const { page, loaded } = await openChat(0, { quorva_ui_locale: locale });
+  await page.waitForLoadState("networkidle");
+  await page.close();
+  const size = `${loaded().toFixed(0)} KB of compressed JavaScript`;
+  console.log(`The first page in ${locale} loads ${size} (limit: ${kMostLoaded} KB)`);
+  if (loaded() > kMostLoaded) process.exitCode = 1;
+}
 
 const plans = await inTurns(timePlan, 10_000, 1_000);
 const timesOf = (part) => plans.map((rounds) => rounds.map((times) => times[part]));
