@@ -2,6 +2,7 @@ import { availableParallelism } from "node:os";
 import { svelte } from "@sveltejs/vite-plugin-svelte";
 import { svelteTesting } from "@testing-library/svelte/vite";
 import { defineConfig } from "vitest/config";
+import { texts } from "./ui/text/vitePlugin.ts";
 
 // Time limits only guard against hangs: a busy machine must not reach them.
 const hang = 300_000;
@@ -12,8 +13,14 @@ export default defineConfig({
     maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
     projects: [
       {
-        plugins: [svelte(), svelteTesting()],
-        test: { name: "ui", include: ["tests/ui/**/*.test.ts"], environment: "happy-dom", testTimeout: hang },
+        plugins: [texts(), svelte(), svelteTesting()],
+        test: {
+          name: "ui",
+          include: ["tests/ui/**/*.test.ts"],
+          setupFiles: "tests/ui/setUp.ts",
+          environment: "happy-dom",
+          testTimeout: hang,
+        },
       },
       {
         test: {

@@ -2,7 +2,7 @@
 import { mkdirSync, utimesSync, writeFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
-import { englishText } from "../../ui/text/tables";
+import { planNotes } from "../../ui/text/planNotes";
 import { startModelServer } from "./modelServer";
 import { makeHome, serviceOf, startQuorva } from "./quorva";
 
@@ -44,7 +44,7 @@ test("without a model the sort page gets a plan by type and date that says so, a
   const [{ token }, { done, result }] = await eventsOf(await ask("/api/sorting-plan-stream/", sort));
   expect(token).toMatch(/^{"provider":"built-in",/);
   expect(done).toBe(true);
-  expect(result.message).toBe(englishText("sort.preview.noModel"));
+  expect(result.message).toBe(planNotes["sort.preview.noModel"]);
   expect(result.sortingPlan).toMatchObject([
     { file: "Bill.pdf", targetFolder: "Dokumente" },
     { file: "Trip/1.jpg", targetFolder: "Bilder" },
@@ -73,7 +73,7 @@ test("without a model a long sort is planned as well: in batches, into a chosen 
   const wish = { files, prompt: "By topic" };
   const foldersOf = async (more = {}, program = quorva) => {
     const plan = await program.call("preview_sort", { ...wish, ...more });
-    expect(plan.message).toBe(englishText("sort.preview.noModel"));
+    expect(plan.message).toBe(planNotes["sort.preview.noModel"]);
     expect(new Set(plan.sortingPlan.map(({ sourcePath }) => sourcePath)).size).toBe(120);
     return [...new Set(plan.newFolders)].sort();
   };

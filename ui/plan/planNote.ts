@@ -3,26 +3,15 @@
 //
 //   {#if planNote(plan.message)}<p role="note">{planNote(plan.message)}</p>{/if}
 import { t } from "../text/language.svelte";
-import { englishText, type TextKey } from "../text/tables";
+import { planNotes } from "../text/planNotes";
+import type { TextKey } from "../text/tables";
 
-const kNotes: TextKey[] = [
-  "sort.preview.noModel",
-  "sort.preview.modelStopped",
-  "sort.held.unmatched",
-  "sort.held.cloudOnly",
-  "sort.held.analysisOff",
-  "sort.held.noContent",
-  "sort.held.otherRoots",
-  "sort.held.otherCustomer",
-  "sort.held.unseen",
-  "sort.held.badName",
-  "sort.held.noFolder",
-];
+const kNotes = Object.entries(planNotes) as [TextKey, string][];
 
 // In the person's language. One that is not known here is shown as it comes.
 export function planNote(message: string | null | undefined): string {
-  for (const key of message ? kNotes : []) {
-    const [start, end] = englishText(key)!.split("{customer}") as [string, string?];
+  for (const [key, english] of message ? kNotes : []) {
+    const [start, end] = english.split("{customer}") as [string, string?];
     if (message === start) return t(key);
     if (end && message!.startsWith(start) && message!.endsWith(end))
       return t(key, { customer: message!.slice(start.length, -end.length) });

@@ -6,7 +6,7 @@ import { inSlices } from "../lib/inSlices";
 import { folderOf, isInside, joinPath, nameOf } from "../lib/paths";
 import { rowKey, type PlanRow } from "./planTree";
 import { fitsRoots, readPrompt } from "./sortPrompt";
-import { englishText, type TextKey } from "../text/tables";
+import { planNotes } from "../text/planNotes";
 
 export const kReviewFolder = "_Needs Review";
 
@@ -138,8 +138,8 @@ export function unreadWarning(rows: readonly ReviewRow[], isContentOff: boolean)
 }
 
 // In English, as the core says it: `planNote` gives it in the person's language.
-function held(why: TextKey & `sort.held.${string}`, customer = ""): string {
-  return englishText(why)!.replace("{customer}", () => customer);
+function held(why: keyof typeof planNotes, customer = ""): string {
+  return planNotes[why].replace("{customer}", () => customer);
 }
 
 const kDocument = /\.(?:pdf|docx?|xlsx?|pptx|txt|md|csv|rtf|png|jpe?g|tiff?)$/i;

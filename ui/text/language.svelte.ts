@@ -12,21 +12,21 @@ import {
   type Locale,
 } from "./form/locales";
 import type { TextKey } from "./tables";
-import { english, formatNumber, translate, type Language, type Parameters } from "./translate";
+import { formatNumber, translate, type Language, type Parameters } from "./translate";
 
 const kLocale = "quorva_ui_locale";
 const kContentLanguage = "quorva_content_language";
 
-// A window loads the texts of its own language only. English is always there.
+// A window loads the texts of its own language only. The build has filled their gaps with English.
 const files = import.meta.glob<Language["texts"]>("./languages/*.json", { import: "default" });
 
 const stored = localStorage.getItem(kLocale);
 let chosen: Locale = isLocale(stored) ? stored : resolveLocale(navigator.language);
-let shown = $state.raw<Language>(english); // Follows `chosen` as soon as its texts are there.
+let shown = $state.raw<Language>({ locale: "en", texts: {} }); // Follows `chosen` as soon as its texts are there.
 let content = $state(localStorage.getItem(kContentLanguage) ?? "");
 
-// Await this before the first paint.
-export const firstLanguage = show(chosen);
+// Await this before the first paint: until then there are no texts. Should they not load, the pages speak English.
+export const firstLanguage = show(chosen).catch(() => show((chosen = "en")));
 
 // Another window of the program changed it.
 addEventListener("storage", ({ key, newValue }) => {
@@ -104,7 +104,7 @@ function use(code: Locale): Promise<void> {
 }
 
 async function show(code: Locale) {
-  const texts = (await files[`./languages/${code}.json`]?.()) ?? {};
+  const texts = await files[`./languages/${code}.json`]!();
   if (code !== chosen) return; // Another language was chosen meanwhile.
   shown = { locale: code, texts };
   document.documentElement.lang = code;

@@ -2,10 +2,12 @@
 //
 //   "sortCount.one": "{count} sort",
 //
-// The other languages lie in languages/, which also says how to translate. What has no translation yet is shown
-// in English.
+// The other languages lie in languages/, which also says how to translate. The build makes one file of texts for each
+// language, English too, and a window loads only its own (vitePlugin.ts). So pages import nothing but types from here.
 // A text that depends on a number has two keys, ".one" and ".other"; t("history.sortCount", { count }) picks the
 // right one.
+import { phrases } from "../generated/phrases.ts";
+import { planNotes } from "./planNotes.ts";
 import about from "./tables/about.ts";
 import account from "./tables/account.ts";
 import adminAccess from "./tables/adminAccess.ts";
@@ -80,6 +82,7 @@ const tables = {
   clio,
   common,
   confirm,
+  core: phrases, // What the core says to people.
   diskAccess,
   drive,
   duplicates,
@@ -120,20 +123,15 @@ const tables = {
 };
 
 type Tables = typeof tables;
-type FullKey = { [Name in keyof Tables]: `${Name}.${keyof Tables[Name] & string}` }[keyof Tables];
+type FullKey =
+  { [Name in keyof Tables]: `${Name}.${keyof Tables[Name] & string}` }[keyof Tables] | keyof typeof planNotes;
 type WithoutPlural<Key> = Key extends `${infer Base}.${"one" | "other"}` ? Base : Key;
 
 export type TextKey = WithoutPlural<FullKey>;
-
-export function englishText(key: string): string | undefined {
-  const dot = key.indexOf(".");
-  const table: Record<string, string> | undefined = tables[key.slice(0, dot) as keyof Tables];
-  return table?.[key.slice(dot + 1)];
-}
 
 export function englishTexts(): Record<string, string> {
   const texts = Object.entries(tables).flatMap(([name, table]) =>
     Object.entries(table).map(([key, text]) => [`${name}.${key}`, text]),
   );
-  return Object.fromEntries(texts);
+  return { ...Object.fromEntries(texts), ...planNotes };
 }

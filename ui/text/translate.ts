@@ -1,36 +1,29 @@
 // Looks a text up in one language and fills in its parameters.
 import type { Locale } from "./form/locales";
-import { englishText, type TextKey } from "./tables";
+import type { TextKey } from "./tables";
 
 export type Parameters = Record<string, string | number>;
 
 export interface Language {
   locale: Locale;
-  texts: Record<string, string>; // What is missing is shown in English.
+  texts: Record<string, string>;
 }
 
-export const english: Language = { locale: "en", texts: {} };
-
 // A parameter `count` that is a number picks the plural form, and is shown with the language's digit grouping.
-export function translate(language: Language, key: TextKey, parameters?: Parameters): string {
-  const { locale } = language;
+export function translate({ locale, texts }: Language, key: TextKey, parameters?: Parameters): string {
   const count = parameters?.["count"];
   if (typeof count === "number") {
     const category = new Intl.PluralRules(locale).select(count);
-    const plural = lookUp(language, `${key}.${category}`) ?? lookUp(language, `${key}.other`);
+    const plural = texts[`${key}.${category}`] ?? texts[`${key}.other`];
     if (plural !== undefined) return fillIn(plural, { ...parameters, count: formatNumber(locale, count) });
   }
-  return fillIn(lookUp(language, key) ?? key, parameters);
+  return fillIn(texts[key] ?? key, parameters);
 }
 
 export function formatNumber(locale: Locale, value: number, decimals?: number): string {
   if (!Number.isFinite(value)) return String(value);
   const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals };
   return new Intl.NumberFormat(locale, digits).format(value);
-}
-
-function lookUp({ texts }: Language, key: string): string | undefined {
-  return texts[key] ?? englishText(key);
 }
 
 function fillIn(text: string, parameters: Parameters = {}): string {

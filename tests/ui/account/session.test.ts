@@ -6,6 +6,7 @@ let auth: typeof import("../../../ui/account/account.svelte").auth;
 
 beforeEach(async () => {
   vi.resetModules();
+  await import("../setUp");
   vi.spyOn(console, "warn").mockImplementation(() => {});
   session = await import("../../../ui/account/session");
   ({ auth } = await import("../../../ui/account/account.svelte"));

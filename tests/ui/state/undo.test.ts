@@ -5,6 +5,7 @@ let undos: typeof import("../../../ui/state/undo.svelte");
 
 beforeEach(async () => {
   vi.resetModules();
+  await import("../setUp");
   undos = await import("../../../ui/state/undo.svelte");
 });
 afterEach(() => void vi.restoreAllMocks());

@@ -29,6 +29,14 @@ test("the first start speaks the language of the system and remembers it", async
   expect(settings).toEqual({ ui_locale: "fr" });
 });
 
+test("pages whose language can't be loaded speak English", async () => {
+  vi.doMock("../../../ui/text/languages/fr.json", () => Promise.reject(new Error("No such file")));
+  const language = await startWith({});
+  vi.doUnmock("../../../ui/text/languages/fr.json");
+  expect([language.t("confirm.defaultCancel"), language.locale.current]).toEqual(["Cancel", "en"]);
+  expect(document.documentElement.lang).toBe("en");
+});
+
 test("a choice in the settings wins over what the window remembers", async () => {
   localStorage.setItem("quorva_ui_locale", "es");
   const language = await startWith({ ui_locale: "de-DE", content_language: "" });

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { faults, unused } from "../../../ui/text/form/check";
+import { faults, missing, unused } from "../../../ui/text/form/check";
 import { contentLanguageNameOf, resolveLocale, type Locale } from "../../../ui/text/form/locales";
 import type { TextKey } from "../../../ui/text/tables";
 import { translate, type Parameters } from "../../../ui/text/translate";
@@ -47,31 +47,26 @@ test.for<[Locale, string, Parameters | undefined, string]>([
     "Could not open this file location. It may have moved or become unavailable.",
   ],
 ])("in %s, %s with %j reads %j", async ([locale, key, parameters, text]) => {
-  const texts = locale === "en" ? {} : (await import(`../../../ui/text/languages/${locale}.json`)).default;
+  const { default: texts } = await import(`../../../ui/text/languages/${locale}.json`);
   expect(translate({ locale, texts }, key as TextKey, parameters)).toBe(text);
 });
 
-test("what is wrong with a translation is told", () => {
-  const english = {
-    "a.b": "{name} in {folder}",
-    "a.c.one": "one file",
-    "a.c.other": "{count} files",
-    "uiux.d": "D",
-  };
+test("what is wrong with a translation is told, and what it lacks", () => {
+  const english = { "a.b": "{name} in {folder}", "a.c.one": "one file", "a.c.other": "{count} files" };
   const korean = { "a.b": "{folder}의 {name}", "a.c.one": "파일 {count}개", "a.c.other": "파일 {count}개" };
   expect(faults(english, korean)).toEqual([]);
-  expect(
-    faults(english, { "a.b": "{name}", "a.c.one": "eine Datei", "a.old": "Alt", "uiux.d": "D" }),
-  ).toEqual([
-    "a.c.other is missing",
-    "a.old is not translated, or has no English text",
-    "uiux.d is not translated, or has no English text",
+  expect(missing(english, korean)).toEqual({});
+  const german = { "a.b": "{name}", "a.c.one": "", "a.old": "Alt" };
+  expect(faults(english, german)).toEqual([
     "a.b has other placeholders than the English text",
+    "a.c.one is empty",
+    "a.old has no English text",
   ]);
+  expect(missing(english, german)).toEqual({ "a.c.other": "{count} files" });
 });
 
 test("texts that no page shows are found", () => {
-  const english = { "a.shown": "", "a.many.one": "", "a.state.busy": "", "a.forgotten": "" };
+  const english = { "a.shown": "", "a.many.one": "", "a.state.busy": "", "a.forgotten": "", "core.gone": "" };
   expect(unused(english, 't("a.shown"), t("a.many", { count }), t(`a.state.${state}`)')).toEqual([
     "a.forgotten",
   ]);

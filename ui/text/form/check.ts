@@ -1,30 +1,21 @@
-// Holds a translation against the English texts. The build fails on what this finds.
-
-// These tables stay English, but for what frames a translated page, or stands in one line with translated words.
-const kEnglishOnly = /^(chatHome|uiux|syncSettings)\./;
-const kFrame = [
-  /^(chatHome\.shell|uiux\.nav)\./,
-  /^uiux\.(sort\.activityTitle|rules\.title|settings\.ai(Label|Subtitle))$/,
-  /^uiux\.folders\.(active|paused|unwatched|none)\b/,
-  /^uiux\.sort\.copy\.(sort\.preview|duplicates)\.assurance\b/,
-];
+// Holds a translation against the English texts.
 
 type Texts = Record<string, string>;
 
-/** Answers a line for each key that is missing, is not needed, or has other placeholders. */
+/** Answers a line for each key that is not needed, is empty, or has other placeholders. The build fails on them. */
 export function faults(english: Texts, translated: Texts): string[] {
-  const isTranslated = (key: string) => !kEnglishOnly.test(key) || kFrame.some((part) => part.test(key));
-  const core = Object.keys(english).filter(isTranslated);
-  const unknown = Object.keys(translated).filter((key) => !core.includes(key));
-  return [
-    ...core.filter((key) => !translated[key]).map((key) => `${key} is missing`),
-    ...unknown.map((key) => `${key} is not translated, or has no English text`),
-    ...core
-      .filter(
-        (key) => translated[key] && placeholders(key, translated[key]) !== placeholders(key, english[key]!),
-      )
-      .map((key) => `${key} has other placeholders than the English text`),
-  ];
+  return Object.entries(translated).flatMap(([key, text]) => {
+    const original = english[key];
+    if (original === undefined) return [`${key} has no English text`];
+    if (!text) return [`${key} is empty`];
+    if (placeholders(key, text) === placeholders(key, original)) return [];
+    return [`${key} has other placeholders than the English text`];
+  });
+}
+
+/** Answers the English texts that have no translation yet. */
+export function missing(english: Texts, translated: Texts): Texts {
+  return Object.fromEntries(Object.entries(english).filter(([key]) => !(key in translated)));
 }
 
 // "One file" needs no number.
@@ -38,12 +29,13 @@ function placeholders(key: string, text: string): string {
 
 /**
  * Answers the keys that no page seems to use. A key may be built from parts, `sort.toast.${name}`, so one whose
- * beginning stands before a "${" counts as used.
+ * beginning stands before a "${" counts as used. What the core says comes with its key.
  */
 export function unused(english: Texts, sources: string): string[] {
   const quoted = new Set([...sources.matchAll(/["'`]([\w.]+)["'`]/g)].map((match) => match[1]!));
   const beginnings = [...new Set([...sources.matchAll(/`([\w.]+)\$\{/g)].map((match) => match[1]!))];
   return Object.keys(english).filter((key) => {
+    if (key.startsWith("core.")) return false;
     const base = key.replace(/\.(one|other)$/, "");
     const names = [key, base].flatMap((name) => [name, name.slice(name.indexOf(".") + 1)]);
     return !names.some((name) => quoted.has(name) || beginnings.some((start) => name.startsWith(start)));

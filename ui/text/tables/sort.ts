@@ -1,21 +1,6 @@
 export default {
   "preview.nameOnly.badge": "name only",
   "preview.leftInPlace.badge": "stays put",
-  "held.unmatched": "The source document could not be matched unambiguously. Left unchanged for review.",
-  "held.cloudOnly":
-    "This file is stored online. Make it available on this device, then read it before sorting. Left unchanged.",
-  "held.analysisOff": "Turn on Analyze contents to classify this document by its contents. Left unchanged.",
-  "held.noContent": "Document content was not available for this sort. Left unchanged for review.",
-  "held.otherRoots": "Destination does not match the folder roots you requested. Left unchanged for review.",
-  "held.otherCustomer":
-    "The file does not establish {customer} as its customer or partner. Left unchanged for review.",
-  "held.unseen": "Quorva can't see who or what is in a photo or video, so this was left where it is.",
-  "held.badName": "Its name is not valid text, so it stays where it is. Rename it to sort it.",
-  "held.noFolder": "Did not clearly fit your folder list",
-  "preview.noModel":
-    "No language model was used. Files are grouped by type and date. To sort by your own instructions, choose a provider in Settings.",
-  "preview.modelStopped":
-    "The language model stopped responding. The remaining files are grouped by type and date.",
   pageTitle: "Sort",
   "step.ariaLabel": "Sorting progress",
   "step.chooseFolder": "Choose folder",

@@ -1,0 +1,53 @@
+// Makes the texts of each language for the pages: its translation, with English in the gaps. A build also checks the
+// translations, and lists what they lack in build/missing_texts.json.
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import type { Plugin } from "vite";
+import { faults, missing, unused } from "./form/check.ts";
+import { englishTexts } from "./tables.ts";
+
+const kLanguages = "ui/text/languages";
+const kList = "build/missing_texts.json";
+
+const read = (path: string) => readFileSync(path, "utf8");
+
+export function texts(): Plugin {
+  const english = englishTexts();
+  return {
+    name: "texts",
+    load: {
+      filter: { id: /\/ui\/text\/languages\/[\w-]+\.json$/ },
+      handler: (path) => JSON.stringify({ ...english, ...JSON.parse(read(path)) }),
+    },
+    buildStart() {
+      if (this.environment.mode !== "build") return;
+      for (const key of unused(english, sources())) this.warn(`No page shows ${key}`);
+
+      const files = readdirSync(kLanguages).filter((file) => file.endsWith(".json") && file !== "en.json");
+      const languages = files.map((file) => ({
+        file,
+        translated: JSON.parse(read(`${kLanguages}/${file}`)),
+      }));
+      const found = languages.flatMap(({ file, translated }) =>
+        faults(english, translated).map((fault) => `${file}: ${fault}`),
+      );
+      if (found.length) this.error(`Faults in translations:\n${found.join("\n")}`);
+
+      const gaps = languages.map(({ file, translated }) => [file, missing(english, translated)] as const);
+      mkdirSync("build", { recursive: true });
+      writeFileSync(kList, JSON.stringify(Object.fromEntries(gaps), null, 2));
+      for (const [file, lacking] of gaps) {
+        const count = Object.keys(lacking).length;
+        if (count) this.warn(`${file} lacks ${count} texts, which are shown in English: see ${kList}`);
+      }
+    },
+  };
+}
+
+// All code of the pages but the tables themselves.
+function sources(): string {
+  const paths = readdirSync("ui", { recursive: true, encoding: "utf8" });
+  const code = paths.filter(
+    (path) => /\.(ts|svelte)$/.test(path) && !/^(text\/tables|generated)\//.test(path),
+  );
+  return code.map((path) => read(`ui/${path}`)).join("\n");
+}
