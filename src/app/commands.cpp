@@ -24,6 +24,7 @@
 #include "os/file_manager.h"
 #include "os/folders.h"
 #include "os/open_address.h"
+#include "os/system_error.h"
 #include "os/system_facts.h"
 #include "relay/commands.h"
 #include "search/commands.h"
@@ -51,6 +52,7 @@ void add_database_file_commands(CommandTable& table) {
 }
 
 void add_system_commands(CommandTable& table) {
+  table.phrases(system_phrases());
   table.quick("get_os_info", {}, [] { return system_facts(); });
   table.quick("open_disk_access_settings", {}, [] {
     throw Error("Failed to open settings: Linux has no settings page for access to the disk");

@@ -116,12 +116,6 @@ std::string_view last_characters(std::string_view text, size_t count) {
   return text.substr(rest.size());
 }
 
-std::string format_count(uint64_t count) {
-  std::string text = std::to_string(count);
-  for (size_t end = text.size(); end > 3; end -= 3) text.insert(end - 3, 1, ',');
-  return text;
-}
-
 std::vector<std::string_view> words(std::string_view text) {
   std::vector<std::string_view> found;
   for_each_run(text, is_letter_or_digit, [&](std::string_view word) { found.push_back(word); });

@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "base/number_text.h"
+
 namespace quorva {
 
 std::string to_valid_utf8(std::string_view text);  // For names of files, which may be any bytes.
@@ -27,7 +29,6 @@ std::string_view last_characters(std::string_view text, size_t count);
 std::vector<std::string_view> words(std::string_view text);  // Runs of letters and digits of any script.
 std::vector<std::string> distinct_lowercase_words(std::string_view text);  // Sorted by their bytes.
 
-std::string format_count(uint64_t count);  // "1,234,567"
 constexpr std::string_view plural(uint64_t count, std::string_view one, std::string_view other) {
   return count == 1 ? one : other;
 }

@@ -28,7 +28,7 @@ CommandInput::CommandInput(const Command& command, CommandContext& context, std:
   try {
     arguments_.emplace(arguments);
   } catch (const json::ReadError& error) {
-    throw Error(fmt::format("invalid args for command `{}`: {}", command.name, error.what()));
+    throw ProgramError(fmt::format("invalid args for command `{}`: {}", command.name, error.what()));
   }
 }
 

@@ -8,16 +8,13 @@
 
 #include "base/panic.h"
 #include "bridge/typescript.h"
+#include "json/sentence.h"
 
 namespace quorva {
 
 namespace {
 
 constexpr size_t kDiskThreads = 8;
-
-CommandAnswer refusal(std::string_view text) {
-  return {false, json::json_quote_text(text)};
-}
 
 bool is_plain_record(const json::Type& type) {
   return type.record && std::ranges::all_of(type.record->fields(), [](const json::Field& field) {
@@ -27,16 +24,22 @@ bool is_plain_record(const json::Type& type) {
 
 }  // namespace
 
+CommandAnswer refusal(const Error& error) {
+  const json::Value phrase = json::phrase_value(error.sentence());
+  return {false, json::json_quote_text(error.what()), phrase.is_null() ? "" : json::to_json_string(phrase)};
+}
+
 CommandTable::CommandTable(Events& events, Run::Tracker tracker)
     : context_{events, TaskList(std::move(tracker)), {}},
       quick_("quick", 1),
       tasks_("task", std::numeric_limits<size_t>::max()),
       disk_tasks_("disk-task", kDiskThreads) {
   manage(context_.tasks);
+  phrases({kProgramError, kStopped, kClosing});
 }
 
 CommandTable::~CommandTable() {
-  for (const Call& call : waiting_) call.reply(refusal("Quorva is closing."));
+  for (const Call& call : waiting_) call.reply(refusal(Error(kClosing)));
 }
 
 Command& CommandTable::add(Command command) {
@@ -53,6 +56,13 @@ Command& CommandTable::add(Command command) {
   const auto [added, is_new] = commands_.emplace(name, std::move(command));
   if (!is_new) throw std::logic_error(name + " is there twice");
   return added->second;
+}
+
+void CommandTable::phrases(const std::vector<Phrase>& phrases) {
+  for (const Phrase& phrase : phrases) {
+    if (!phrases_.emplace(phrase.code, phrase).second)
+      throw std::logic_error(fmt::format("two phrases are called {}", phrase.code));
+  }
 }
 
 void CommandTable::open() {
@@ -104,7 +114,9 @@ Workers& CommandTable::workers_for(CommandKind kind) {
 
 void CommandTable::start(Call call) {
   const auto found = commands_.find(call.name);
-  if (found == commands_.end()) return call.reply(refusal(fmt::format("Command {} not found", call.name)));
+  if (found == commands_.end()) {
+    return call.reply(refusal(ProgramError(fmt::format("Command {} not found", call.name))));
+  }
 
   const Command& command = found->second;
   try {
@@ -113,7 +125,7 @@ void CommandTable::start(Call call) {
           reply(answer(command, arguments));
         });
   } catch (const Error& error) {
-    call.reply(refusal(error.what()));
+    call.reply(refusal(error));
   }
 }
 
@@ -129,7 +141,7 @@ std::vector<std::string> CommandTable::missing_states() const {
 }
 
 std::string CommandTable::typescript() const {
-  return print_typescript(commands_, events_);
+  return print_typescript(commands_, events_, phrases_);
 }
 
 CommandAnswer CommandTable::answer(const Command& command, std::string_view arguments) {
@@ -137,18 +149,21 @@ CommandAnswer CommandTable::answer(const Command& command, std::string_view argu
     CommandInput input(command, context_, arguments);
     return {true, command.run(input)};
   } catch (const RecordError& error) {
-    return error.type == command.error ? CommandAnswer{false, error.json} : refusal(error.what());
+    CommandAnswer answer = refusal(error);
+    if (error.type == command.error) answer.json = error.json;
+    return answer;
   } catch (const Error& error) {
-    return refusal(error.what());
-  } catch (const Stopped& stopped) {
-    return refusal(stopped.what());
+    return refusal(error);
+  } catch (const Stopped&) {
+    return refusal(Error(kStopped));
   } catch (const std::exception& fault) {
     write_panic_log(command.place);
-    if (command.breakdown) return refusal(fmt::format(fmt::runtime(command.breakdown), fault.what()));
-    return refusal(fmt::format("{} failed unexpectedly.", command.name));
+    if (command.breakdown)
+      return refusal(ProgramError(fmt::format(fmt::runtime(command.breakdown), fault.what())));
+    return refusal(ProgramError(fmt::format("{} failed unexpectedly.", command.name)));
   } catch (...) {
     write_panic_log(command.place);
-    return refusal(fmt::format("{} failed unexpectedly.", command.name));
+    return refusal(ProgramError(fmt::format("{} failed unexpectedly.", command.name)));
   }
 }
 

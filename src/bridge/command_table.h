@@ -21,8 +21,12 @@
 //   anything else    read from the page's arguments; a std::optional may be absent or null. A `const T&` is
 //                    as good as a T.
 //
-// What the function returns is written as JSON; an Error that it throws is the answer's error text. All that
-// its Run reports reaches the pages before the answer.
+// What the function returns is written as JSON; an Error that it throws is the answer's error text, with its
+// phrase beside it. All that its Run reports reaches the pages before the answer.
+//
+// The phrases of a room's errors and reasons are listed here, too, or no page could say them:
+//
+//   table.phrases({kFolderGone, kFolderProtected});
 //
 // The pages are compiled with the types of what stands in the table. After a change, print them anew:
 //   build/bin/quorva-host --types > ui/generated/commands.ts
@@ -41,6 +45,7 @@
 #include <vector>
 
 #include "base/error.h"
+#include "base/phrase.h"
 #include "bridge/command.h"
 #include "bridge/events.h"
 #include "bridge/workers.h"
@@ -49,8 +54,15 @@ namespace quorva {
 
 struct CommandAnswer {
   bool ok = false;
-  std::string json;  // The result, or the error as JSON: a quoted text, rarely an object.
+  std::string json;         // The result, or the error as JSON: a quoted text, rarely an object.
+  std::string phrase = {};  // What the error says, for pages: {"code":"folder.gone","facts":{…}}
 };
+
+// The answer that stands for an error.
+CommandAnswer refusal(const Error& error);
+
+inline constexpr Phrase kStopped{"task.stopped", "Stopped"};
+inline constexpr Phrase kClosing{"program.closing", "Quorva is closing."};
 
 // An error that pages read as a record, where the command is told so:
 //
@@ -61,8 +73,10 @@ struct CommandAnswer {
 class RecordError : public Error {
  public:
   template <class Record>
-  RecordError(const std::string& text, const Record& record)
-      : Error(text), type(&json::type_of<Record>), json(json::to_json_string(record)) {}
+  RecordError(const std::string& text, const Record& record) : RecordError(Sentence(text), record) {}
+  template <class Record>
+  RecordError(Sentence sentence, const Record& record)
+      : Error(std::move(sentence)), type(&json::type_of<Record>), json(json::to_json_string(record)) {}
   const json::Type* const type;
   const std::string json;
 };
@@ -104,6 +118,9 @@ class CommandTable {
   }
   void event(Event<void> event) { events_.emplace(event.name, nullptr); }
 
+  // Pages can say these in each language, because they stand among the printed types.
+  void phrases(const std::vector<Phrase>& phrases);
+
   // Commands that take a State& find this one.
   template <class State>
   void manage(State& state) {
@@ -120,7 +137,7 @@ class CommandTable {
   const std::map<std::string, Command, std::less<>>& commands() const { return commands_; }
   std::vector<std::string> missing_states()
       const;                       // That commands take and nobody manages: "get_setting: db"
-  std::string typescript() const;  // All commands, events and records, sorted.
+  std::string typescript() const;  // All commands, events, records and phrases, sorted.
 
  private:
   template <class Result, class... Types>
@@ -142,6 +159,7 @@ class CommandTable {
   CommandContext context_;
   std::map<std::string, Command, std::less<>> commands_;
   std::map<std::string_view, const json::Type*> events_;
+  std::map<std::string_view, Phrase> phrases_;
 
   std::mutex mutex_;
   bool open_ = false;

@@ -1,5 +1,6 @@
 // What the core sends to a page, as JSON text: {"id":1,"result":…}, {"id":1,"error":…} or
-// {"event":"…","payload":…}.
+// {"event":"…","payload":…}. Beside an error stand the code and the facts of its phrase, if it has one:
+// {"id":1,"error":"Directory does not exist: /x","code":"folder.gone","facts":{"folder":"/x"}}
 #pragma once
 
 #include <string>

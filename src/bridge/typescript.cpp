@@ -19,6 +19,12 @@ constexpr std::string_view kHead =
 
 export type Json = null | boolean | number | string | Json[] | { [key: string]: Json };
 export type None = Record<string, never>;
+
+// What the core says to people, beside its English text: a code out of `phrases` below, and what fills its braces.
+export type SaidPhrase = { code: PhraseCode; facts: { [name: string]: string | number | SaidPhrase } };
+export type PhraseCode = keyof typeof phrases extends infer Key
+  ? Key extends `${infer Code}.${"one" | "other"}` ? Code : Key
+  : never;
 )";
 
 enum class Way { kReceived, kSent };  // As the pages see it.
@@ -40,7 +46,7 @@ class Printer {
     if (type.element) add(*type.element, way);
     if (type.second) add(*type.second, way);
     const std::string_view name = name_of(type);
-    if (name.empty()) return;
+    if (name.empty() || type.kind == json::Kind::kAny) return;
 
     const auto [known, is_new] = named_.try_emplace(name, &type);
     if (known->second != &type) throw std::logic_error(fmt::format("two records are called {}", name));
@@ -75,7 +81,7 @@ class Printer {
       case json::Kind::kText:
         return "string";
       case json::Kind::kAny:
-        return "Json";
+        return type.choice_name.empty() ? "Json" : std::string(type.choice_name);
       case json::Kind::kEnum:
         return print_names(type, way);
       case json::Kind::kRecord:
@@ -178,6 +184,18 @@ std::string print_received(const json::Type* type, const Printer& printer) {
   return type ? printer.print(*type, Way::kReceived) : "null";
 }
 
+std::string print_phrases(const std::map<std::string_view, Phrase>& phrases) {
+  std::string out = "\nexport const phrases = {\n";
+  for (const auto& [code, phrase] : phrases) {
+    const bool has_count = !phrase.text_for_one.empty();
+    if (has_count)
+      out += fmt::format("  \"{}.one\": {},\n", code, json::json_quote_text(phrase.text_for_one));
+    out +=
+        fmt::format("  \"{}{}\": {},\n", code, has_count ? ".other" : "", json::json_quote_text(phrase.text));
+  }
+  return out + "} as const;\n";
+}
+
 }  // namespace
 
 std::string print_arguments(const Command& command) {
@@ -185,7 +203,8 @@ std::string print_arguments(const Command& command) {
 }
 
 std::string print_typescript(const std::map<std::string, Command, std::less<>>& commands,
-                             const std::map<std::string_view, const json::Type*>& events) {
+                             const std::map<std::string_view, const json::Type*>& events,
+                             const std::map<std::string_view, Phrase>& phrases) {
   Printer printer;
   for (const auto& [name, command] : commands) {
     for (const Parameter& parameter : command.arguments()) printer.add(*parameter.type, Way::kSent);
@@ -211,7 +230,7 @@ std::string print_typescript(const std::map<std::string, Command, std::less<>>& 
   for (const auto& [name, payload] : events) {
     out += fmt::format("  {}: {};\n", print_key(name), print_received(payload, printer));
   }
-  return out + "}\n" + printer.print_named_types();
+  return out + "}\n" + printer.print_named_types() + print_phrases(phrases);
 }
 
 }  // namespace quorva

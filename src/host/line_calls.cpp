@@ -43,7 +43,7 @@ void LineCalls::take(std::string_view line, const Write& write) {
       throw Error(R"(A line is an object with "command" or "dialog".)");
     }
   } catch (const Error& error) {
-    write(answer_message(id, {false, json::json_quote_text(error.what())}));
+    write(answer_message(id, refusal(error)));
   }
 }
 

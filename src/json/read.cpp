@@ -354,6 +354,7 @@ void read(In& in, const Type& type, void* out) {
     case Kind::kText:
       return read_text(in, type, out);
     case Kind::kAny:
+      if (type.from_value) return type.from_value(out, in.read_value());
       *static_cast<Value*>(out) = in.read_value();
       return;
     case Kind::kEnum:

@@ -83,7 +83,7 @@ class Field {
   friend class Record;
   friend struct RecordTable;
   template <class Struct, class Member>
-  friend Field field(const char* key, Member Struct::*member);
+  friend Field field_as(const Type& type, const char* key, Member Struct::*member);
   template <class Struct, class Member>
   friend const Field flat(Member Struct::*member);
 
@@ -104,10 +104,15 @@ class Field {
   bool never_read_ = false;
 };
 
+// The member seen as another type than its own.
+template <class Struct, class Member>
+Field field_as(const Type& type, const char* key, Member Struct::*member) {
+  // A pointer to a member is the member's distance from the start of the struct (Itanium C++ ABI).
+  return Field(key, Struct::record, std::bit_cast<ptrdiff_t>(member), type);
+}
 template <class Struct, class Member>
 Field field(const char* key, Member Struct::*member) {
-  // A pointer to a member is the member's distance from the start of the struct (Itanium C++ ABI).
-  return Field(key, Struct::record, std::bit_cast<ptrdiff_t>(member), type_of<Member>);
+  return field_as(type_of<Member>, key, member);
 }
 
 // The member is a record whose fields stand among those of this one: json::flat(&ScanEvent::progress)

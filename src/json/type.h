@@ -44,7 +44,7 @@ enum class Kind : uint8_t {
   kInteger,  // `bytes` wide
   kFloat,    // 4 or 8 `bytes`
   kText,     // a std::string or a path
-  kAny,      // a json::Value
+  kAny,      // a json::Value, or what `to_value` makes one of
   kEnum,     // one of `names`
   kRecord,   // `record`
   kOneOf,    // a record out of `choices`, told apart by the key `tag`, which holds the name of the same place
@@ -69,7 +69,7 @@ struct Type {
   const Type* second = nullptr;
   const Record* record = nullptr;
   std::span<const Name> names = {};
-  std::string_view choice_name = {};  // The name of a kOneOf as a whole.
+  std::string_view choice_name = {};  // The name of a kOneOf as a whole, or of a kAny whose form is known.
   std::string_view tag = {};
   std::span<const Type* const> choices = {};
 
@@ -89,6 +89,9 @@ struct Type {
   void (*drop_last)(void* list) = nullptr;
   // Visits everything inside, with its key in a map, its name in a variant, its text in a path.
   void (*each)(const void* value, void* context, Visit* visit) = nullptr;
+  // Of a kAny that is no json::Value itself.
+  Value (*to_value)(const void* value) = nullptr;
+  void (*from_value)(void* out, const Value& value) = nullptr;
 };
 
 template <class T>

@@ -71,7 +71,7 @@ bool is_empty(const Type& type, const void* value) {
     case Kind::kText:
       return text_of(type, value).empty();
     case Kind::kAny:
-      return static_cast<const Value*>(value)->is_null();
+      return type.to_value ? type.to_value(value).is_null() : static_cast<const Value*>(value)->is_null();
     case Kind::kOptional:
     case Kind::kList:
     case Kind::kMap: {
@@ -114,7 +114,7 @@ void write(TextWriter& out, const Type& type, const void* value) {
     case Kind::kText:
       return out.write(text_of(type, value));
     case Kind::kAny:
-      return out.write(*static_cast<const Value*>(value));
+      return type.to_value ? out.write(type.to_value(value)) : out.write(*static_cast<const Value*>(value));
     case Kind::kEnum: {
       const std::string_view* name = name_of(type, value);
       return name ? out.write(*name) : out.write_null();
@@ -183,7 +183,7 @@ Value to_value(const Type& type, const void* value) {
     case Kind::kText:
       return text_of(type, value);
     case Kind::kAny:
-      return *static_cast<const Value*>(value);
+      return type.to_value ? type.to_value(value) : *static_cast<const Value*>(value);
     case Kind::kEnum: {
       const std::string_view* name = name_of(type, value);
       return name ? Value(*name) : Value();

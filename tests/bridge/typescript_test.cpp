@@ -80,6 +80,7 @@ TEST(Typescript, TellsWhatPagesSendAndReceive) {
   table.event(Event<Trip>{"trip-planned"});
   table.event(Event<std::vector<Season>>{"seasons"});
   table.event(Event<void>{"home-again"});
+  table.phrases({Phrase("trip.late", "{count} day late", "{count} days late")});
 
   const std::string printed = table.typescript();
   EXPECT_EQ(printed.substr(printed.find("export interface Commands")), R"(export interface Commands {
@@ -127,6 +128,14 @@ export type SentTrip = {
 export type Vehicle =
   | ({ kind: "plane" } & Plane)
   | ({ kind: "place" } & Place);
+
+export const phrases = {
+  "program.closing": "Quorva is closing.",
+  "program.error": "{details}",
+  "task.stopped": "Stopped",
+  "trip.late.one": "{count} day late",
+  "trip.late.other": "{count} days late",
+} as const;
 )");
 }
 

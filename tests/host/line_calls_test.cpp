@@ -13,6 +13,7 @@ namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::StartsWith;
 using testing::UnorderedElementsAre;
 
 class LineCallsTest : public testing::Test {
@@ -48,8 +49,10 @@ TEST_F(LineCallsTest, EveryLineIsAnsweredUnderItsId) {
   take(R"({"args":{"text":"b"},"command":"echo","id":"x"})");
   calls.wait_until_answered();
   take(R"({"id":3,"command":"nothing"})");
-  EXPECT_THAT(answers, ElementsAre(R"({"id":1,"result":"\"ä\""})", R"({"id":"x","result":"b"})",
-                                   R"({"id":3,"error":"Command nothing not found"})"));
+  EXPECT_THAT(answers,
+              ElementsAre(R"({"id":1,"result":"\"ä\""})", R"({"id":"x","result":"b"})",
+                          R"({"id":3,"error":"Command nothing not found",)"
+                          R"("code":"program.error","facts":{"details":"Command nothing not found"}})"));
 }
 
 TEST_F(LineCallsTest, OddLinesAreToldWhatIsWrongWithThem) {
@@ -78,7 +81,8 @@ TEST_F(LineCallsTest, OddLinesAreToldWhatIsWrongWithThem) {
 
 TEST_F(LineCallsTest, AnAnswerIsOneLineOfValidTextWhateverTheIdHolds) {
   take("{\"id\":{\n\"a\" : \"\xff\"},\"command\":\"nothing\"}");
-  EXPECT_THAT(answers, ElementsAre("{\"id\":{\"a\":\"\uFFFD\"},\"error\":\"Command nothing not found\"}"));
+  EXPECT_THAT(answers,
+              ElementsAre(StartsWith("{\"id\":{\"a\":\"\uFFFD\"},\"error\":\"Command nothing not found\"")));
 }
 
 TEST_F(LineCallsTest, DialogsAreAnsweredBeforeAndAfterTheyOpen) {
