@@ -15,6 +15,7 @@
 namespace quorva {
 
 void add_file_commands(CommandTable& table) {
+  table.phrases(running_phrases());
   table.disk_task(
       "count_files_fast", {"path", "maxDepth", "excludePatterns", "includeHidden", "scanMode", "fileCap"},
       [](std::string folder, std::optional<uint32_t> max_depth,

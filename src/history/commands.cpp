@@ -15,6 +15,12 @@
 namespace quorva {
 namespace {
 
+// Waiting does not help: the next start closes the entry.
+constexpr Phrase kRunLeftOpen{
+    "undo.run_left_open",
+    "History could not finish its record of this run, perhaps because the disk was full. Make room and start "
+    "Quorva again, then undo it in Activity. Nothing was changed."};
+
 // Every window shows the running undo and may stop it, so it needs a name, also when the page gave it none.
 Run named_undo(const Run& run, TaskList& tasks) {
   if (!trim(run.task_id()).empty()) return run;
@@ -26,9 +32,7 @@ Run named_undo(const Run& run, TaskList& tasks) {
 // For an undo that has begun. No files are moving then, so the run of an open entry is over.
 void refuse_run_left_open(Database& db, const std::string& session_id) {
   if (get_session_status(db, session_id) != "in_progress") return;
-  throw Error(
-      "History could not finish its record of this run, perhaps because the disk was full. "
-      "Make room and start Quorva again, then undo it in Activity. Nothing was changed.");
+  throw Error(kRunLeftOpen);
 }
 
 UndoResult execute_undo(Database& db, const WatchedFolders& spaces, const std::string& session_id,
@@ -55,6 +59,7 @@ std::optional<RunningUndo> get_running_undo(Database& db) {
 void add_undo_commands(CommandTable& table) {
   table.event(kUndoProgress);
   table.event(kUndoRunChanged);
+  table.phrases({kRunLeftOpen, kNoSuchEntry, kNothingRecorded, kAlreadyUndone, kSortStillRuns, kIsAnUndo});
   table
       .disk_task("execute_undo", {"db", "spaces", "tasks", "sessionId", "resolutions", "taskId?"},
                  [](Database& db, WatchedFolders& spaces, TaskList& tasks, std::string session_id,

@@ -1,10 +1,21 @@
 // Stands in for the core where a test needs one: the page believes that it runs in the program's window.
 
+import type { PhraseCode, SaidPhrase } from "../../ui/generated/commands";
+
 type Command = (args: never) => unknown;
 
 // Pages that were loaded before a new one started go on with that.
 let commands: Record<string, Command> = {};
 let calls: { command: string; args: unknown }[] = [];
+
+class Refused {
+  constructor(readonly answer: object) {}
+}
+
+// For a command that refuses with a phrase.
+export function refuse(error: unknown, code: PhraseCode, facts: SaidPhrase["facts"] = {}): never {
+  throw new Refused({ error, code, facts });
+}
 
 const send = (message: object) => window.quorvaReceive!(JSON.stringify([message]));
 
@@ -16,7 +27,7 @@ async function answer({ id, command, args: text }: { id: string; command: string
   try {
     send({ id, result: (await body(args)) ?? null });
   } catch (error) {
-    send({ id, error });
+    send(error instanceof Refused ? { id, ...error.answer } : { id, error });
   }
 }
 

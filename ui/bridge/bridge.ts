@@ -3,9 +3,9 @@
 //   const name = await call("get_setting", { key: "user_name" });
 //   const release = await listen("sort-progress", ({ payload }) => show(payload));
 //
-// A failed call rejects with what the core sent, nearly always a text; errorText() makes it one. Where it is a
-// record, Commands["apply_sort"]["error"] is its type.
+// A failed call rejects with a Failure, see failure.ts.
 import type { Commands, Events } from "../generated/commands";
+import { Failure } from "./failure";
 import { joinFeeds } from "./sortFeed";
 import { connect, type Transport } from "./transport";
 
@@ -38,7 +38,7 @@ export async function call<Name extends CommandName>(
   ...args: {} extends ArgsOf<Name> ? [args?: ArgsOf<Name>] : [args: ArgsOf<Name>]
 ): Promise<ResultOf<Name>> {
   const answer = await core().call(name, args[0] ?? {});
-  if ("error" in answer) throw answer.error;
+  if ("error" in answer) throw new Failure(answer);
   return answer.result as ResultOf<Name>;
 }
 

@@ -1,5 +1,33 @@
-// What a failed call says to the user.
+// What a failed call says. Pages show it with sayFailure() of text/say.ts; whoever must know what has happened asks for
+// the code, never for the text:
+//
+//   if (codeOf(failure) === "undo.files_moving") …
+import type { PhraseCode, SaidPhrase } from "../generated/commands";
 
+// Where the core refuses with a record, its fields stand here, too: see Commands["apply_sort"]["error"].
+export class Failure extends Error {
+  readonly phrase?: SaidPhrase;
+
+  constructor({
+    error,
+    code,
+    facts = {},
+  }: {
+    error: unknown;
+    code?: PhraseCode;
+    facts?: SaidPhrase["facts"];
+  }) {
+    super(errorText(error));
+    if (typeof error === "object") Object.assign(this, error);
+    if (code) this.phrase = { code, facts };
+  }
+}
+
+export function codeOf(failure: unknown): PhraseCode | undefined {
+  return failure instanceof Failure ? failure.phrase?.code : undefined;
+}
+
+// In English, for logs and usage events.
 export function errorText(failure: unknown): string {
   if (typeof failure === "string") return failure;
   const message = (failure as { message?: unknown } | null | undefined)?.message;

@@ -15,7 +15,11 @@
 // A message is {"id":"…","result":…}, {"id":"…","error":…} or {"event":"…","payload":…}. No two calls ever have
 // the same id, so that a page that was loaded again never takes an answer to the one before it.
 
-export type Answer = { result: unknown } | { error: unknown };
+import type { PhraseCode, SaidPhrase } from "../generated/commands";
+
+// Beside an error stand the code and the facts of its phrase, if it has one.
+export type Refusal = { error: unknown; code?: PhraseCode; facts?: SaidPhrase["facts"] };
+export type Answer = { result: unknown } | Refusal;
 export type Receive = (event: string, payload: unknown) => void;
 
 export interface Transport {

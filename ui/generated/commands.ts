@@ -5,6 +5,12 @@
 export type Json = null | boolean | number | string | Json[] | { [key: string]: Json };
 export type None = Record<string, never>;
 
+// What the core says to people, beside its English text: a code out of `phrases` below, and what fills its braces.
+export type SaidPhrase = { code: PhraseCode; facts: { [name: string]: string | number | SaidPhrase } };
+export type PhraseCode = keyof typeof phrases extends infer Key
+  ? Key extends `${infer Code}.${"one" | "other"}` ? Code : Key
+  : never;
+
 export interface Commands {
   accept_team_invite: { args: { token: string; password: string }; result: AcceptedInvite };
   analyze_prompt: { args: { files: SentFileMetadata[]; userPrompt: string; taskId?: string | null }; result: PromptRecommendation };
@@ -2338,3 +2344,33 @@ export type WatcherStatus = {
   events_dropped_since_launch: number;
   unwatched?: { [key: string]: string };
 };
+
+export const phrases = {
+  "files.automation_moving": "An automation is still moving files.",
+  "files.clean_up_moving": "A folder clean-up is still moving files.",
+  "files.copies_moving": "Find duplicates is still moving copies.",
+  "files.move_running": "A move is still running.",
+  "files.rename_running": "A rename is still running.",
+  "files.restore_running": "A restore from backup is still running.",
+  "files.sort_moving": "A sort is still moving files.",
+  "files.undo_running": "An undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was changed.",
+  "program.closing": "Quorva is closing.",
+  "program.error": "{details}",
+  "system.disk_failure": "Input/output error",
+  "system.disk_full": "No space left on device",
+  "system.failed": "{words}",
+  "system.name_too_long": "File name too long",
+  "system.no_permission": "Permission denied",
+  "system.not_a_folder": "Not a directory",
+  "system.not_found": "No such file or directory",
+  "system.read_only": "Read-only file system",
+  "task.stopped": "Stopped",
+  "undo.already_undone": "This session has already been undone.",
+  "undo.another_running": "Another undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was changed.",
+  "undo.files_moving": "{what} Wait for it to finish, then undo. Nothing was changed.",
+  "undo.is_an_undo": "This entry is the undo itself, so there is nothing to undo about it. Undoing it would move the files back out to where the sort had put them. Open the sort it reversed instead.",
+  "undo.no_such_entry": "History has no such entry.",
+  "undo.nothing_recorded": "No operations found for this session.",
+  "undo.run_left_open": "History could not finish its record of this run, perhaps because the disk was full. Make room and start Quorva again, then undo it in Activity. Nothing was changed.",
+  "undo.sort_still_runs": "This sort is still running. Wait for it to finish, then undo it.",
+} as const;

@@ -5,7 +5,7 @@
 //
 // Changes throw what the core refuses with. When one has ended, the list here is up to date.
 import { call, listen } from "../bridge/bridge";
-import { errorText } from "../bridge/failure";
+import { sayFailure } from "../text/say";
 import type { Space } from "../generated/commands";
 import { nameOf, onOneLine } from "../lib/paths";
 import { locale, t } from "../text/language.svelte";
@@ -96,7 +96,7 @@ async function read() {
     unwatched = status.unwatched ?? {};
     error = "";
   } catch (failure) {
-    error = errorText(failure);
+    error = sayFailure(failure);
   }
 }
 

@@ -1,6 +1,6 @@
 // Something that is asked of the core: its value, or that it is on its way, or why it did not come. Only the
 // answer to the newest question counts.
-import { errorText } from "../bridge/failure";
+import { sayFailure } from "../text/say";
 import { latest } from "../lib/latest";
 
 export class Fetched<Value> {
@@ -23,7 +23,7 @@ export class Fetched<Value> {
       const value = await this.#ask();
       return isNewest() ? (this.value = value) : undefined;
     } catch (failure) {
-      if (isNewest()) this.error = errorText(failure);
+      if (isNewest()) this.error = sayFailure(failure);
     } finally {
       if (isNewest()) this.isLoading = false;
     }

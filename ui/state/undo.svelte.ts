@@ -4,7 +4,7 @@
 //   const { filesRestored, cancelled } = await runUndo("history", [sessionId]);
 //   {#if undo.running} … {undo.running.processed} of {undo.running.total}
 import { call, listen, type ArgsOf } from "../bridge/bridge";
-import { errorText } from "../bridge/failure";
+import { codeOf, errorText } from "../bridge/failure";
 import type {
   ConflictResolution,
   RunningUndo as Running,
@@ -30,7 +30,7 @@ export interface UndoOptions {
   fileCount?: number;
 }
 
-const kRefused = "Nothing was changed."; // How the core ends a refusal while files are being moved.
+const kWaits = ["undo.files_moving", "undo.another_running"]; // Refusals that end by themselves.
 const kPauseBetweenTries = 250; // ms
 const kMostTries = 120;
 
@@ -145,7 +145,7 @@ async function undoInSeries(args: ArgsOf<"execute_undo">): Promise<UndoResult> {
       series = { ...series!, processed };
       return result;
     } catch (failure) {
-      if (tries === kMostTries || series!.stopping || !errorText(failure).endsWith(kRefused)) throw failure;
+      if (tries === kMostTries || series!.stopping || !kWaits.includes(codeOf(failure) ?? "")) throw failure;
       await new Promise((resolve) => setTimeout(resolve, kPauseBetweenTries));
     }
   }

@@ -2,6 +2,7 @@
 import { auth } from "../account/account.svelte";
 import { call } from "../bridge/bridge";
 import { errorText } from "../bridge/failure";
+import { sayFailure } from "../text/say";
 import type { SyncStatus } from "../generated/commands";
 import { latest } from "../lib/latest";
 import { kept } from "../state/kept.svelte";
@@ -39,7 +40,7 @@ export class SyncState {
       const status = await call("get_sync_status", {});
       if (isNewest()) [this.status, this.statusError] = [status, ""];
     } catch (failure) {
-      if (isNewest()) this.statusError = errorText(failure);
+      if (isNewest()) this.statusError = sayFailure(failure);
     }
   }
 

@@ -6,7 +6,7 @@
 // language, English too, and a window loads only its own (vitePlugin.ts). So pages import nothing but types from here.
 // A text that depends on a number has two keys, ".one" and ".other"; t("history.sortCount", { count }) picks the
 // right one.
-import { phrases } from "../generated/phrases.ts";
+import { phrases } from "../generated/commands.ts";
 import { planNotes } from "./planNotes.ts";
 import about from "./tables/about.ts";
 import account from "./tables/account.ts";

@@ -27,7 +27,9 @@ export function formatNumber(locale: Locale, value: number, decimals?: number): 
 }
 
 function fillIn(text: string, parameters: Parameters = {}): string {
-  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
-    Object.hasOwn(parameters, name) ? String(parameters[name]) : placeholder,
-  );
+  return text.replace(/\{(\w+)\}([.。]?)/g, (placeholder, name: string, stop: string) => {
+    if (!Object.hasOwn(parameters, name)) return placeholder;
+    const value = String(parameters[name]);
+    return /[.。!?！？…]$/.test(value) ? value : value + stop; // A whole sentence brings its own.
+  });
 }

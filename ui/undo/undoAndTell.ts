@@ -1,5 +1,5 @@
 // An undo without questions, with a notice about how it ended.
-import { errorText } from "../bridge/failure";
+import { sayFailure } from "../text/say";
 import { toast } from "../components/toast.svelte";
 import { runUndo, type UndoOptions } from "../state/undo.svelte";
 import { t } from "../text/language.svelte";
@@ -23,7 +23,7 @@ export async function undoAndTell(
     }
     return !cancelled && filesFailed === 0;
   } catch (failure) {
-    toast.error(t("spaces.autoRunUndoFailed", { error: errorText(failure) }));
+    toast.error(t("spaces.autoRunUndoFailed", { error: sayFailure(failure) }));
     return false;
   }
 }

@@ -4,6 +4,7 @@ import { service } from "../account/webService";
 import { analytics } from "../analytics/analytics";
 import { call, listen } from "../bridge/bridge";
 import { errorText } from "../bridge/failure";
+import { sayFailure } from "../text/say";
 import type { SelfUpdateCheck, UpdateOffer } from "../generated/commands";
 
 const kFirstLook = 5_000; // ms after the start.
@@ -69,7 +70,7 @@ export async function installUpdate(source: Source) {
     await call("plugin:updater|download_and_install");
     await restart(facts);
   } catch (failure) {
-    Object.assign(update, { step: null, failure: errorText(failure) });
+    Object.assign(update, { step: null, failure: sayFailure(failure) });
     analytics.track("update_failed", { ...facts, stage: "install", error: update.failure });
     await askForHindrance();
   } finally {

@@ -14,28 +14,36 @@ namespace {
 constexpr std::chrono::milliseconds kPause{500};
 
 struct KindTexts {
-  std::string_view name;      // For the log.
-  std::string_view sentence;  // For the person whose undo is refused.
+  std::string_view name;  // For the log.
+  Phrase sentence;        // For the person whose undo is refused.
 };
+
+constexpr Phrase kSortIsMoving{"files.sort_moving", "A sort is still moving files."};
+constexpr Phrase kAutomationIsMoving{"files.automation_moving", "An automation is still moving files."};
+constexpr Phrase kRenameIsRunning{"files.rename_running", "A rename is still running."};
+constexpr Phrase kMoveIsRunning{"files.move_running", "A move is still running."};
+constexpr Phrase kCopiesAreMoving{"files.copies_moving", "Find duplicates is still moving copies."};
+constexpr Phrase kCleanUpIsMoving{"files.clean_up_moving", "A folder clean-up is still moving files."};
+constexpr Phrase kRestoreIsRunning{"files.restore_running", "A restore from backup is still running."};
 
 KindTexts texts_of(FileOperationKind kind) {
   switch (kind) {
-    case FileOperationKind::kSort:
-      return {"Sort", "A sort is still moving files."};
     case FileOperationKind::kAutomation:
-      return {"Automation", "An automation is still moving files."};
+      return {"Automation", kAutomationIsMoving};
     case FileOperationKind::kRename:
-      return {"Rename", "A rename is still running."};
+      return {"Rename", kRenameIsRunning};
     case FileOperationKind::kMove:
-      return {"Move", "A move is still running."};
+      return {"Move", kMoveIsRunning};
     case FileOperationKind::kDuplicates:
-      return {"Duplicates", "Find duplicates is still moving copies."};
+      return {"Duplicates", kCopiesAreMoving};
     case FileOperationKind::kFolderCleanup:
-      return {"FolderCleanup", "A folder clean-up is still moving files."};
+      return {"FolderCleanup", kCleanUpIsMoving};
     case FileOperationKind::kBackupRestore:
-      return {"BackupRestore", "A restore from backup is still running."};
+      return {"BackupRestore", kRestoreIsRunning};
+    case FileOperationKind::kSort:
+      break;
   }
-  return {};
+  return {"Sort", kSortIsMoving};
 }
 
 struct Operation {
@@ -82,15 +90,18 @@ std::shared_ptr<void> register_operation(Registry& running, const Database& data
 
 }  // namespace
 
+std::vector<Phrase> running_phrases() {
+  return {kUndoIsRunning,   kAnotherUndoIsRunning, kFilesAreMoving,  kSortIsMoving,    kAutomationIsMoving,
+          kRenameIsRunning, kMoveIsRunning,        kCopiesAreMoving, kCleanUpIsMoving, kRestoreIsRunning};
+}
+
 std::shared_ptr<void> begin_file_operation(const Database& database, FileOperationKind kind) {
   Registry& running = registry();
   const std::lock_guard lock(running.mutex);
   const Entry& entry = running.entries[&database];
   const Operation* const outer = entry.outer_operation();
   if (entry.undo && !outer) {
-    throw Error(
-        "An undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was "
-        "changed.");
+    throw Error(kUndoIsRunning);
   }
   return register_operation(running, database, {kind, outer && outer->is_unattended});
 }
@@ -166,18 +177,15 @@ std::shared_ptr<RunningUndoState> begin_undo_run(const Database& database, UndoK
   std::unique_lock lock(running.mutex);
   Entry& entry = running.entries[&database];
   if (entry.undo) {
-    throw Error(
-        "Another undo is still putting files back. Wait for it to finish, or stop it, then try again. "
-        "Nothing "
-        "was changed.");
+    throw Error(kAnotherUndoIsRunning);
   }
   entry.undo = state;  // From here on nothing new begins.
   if (std::ranges::all_of(entry.operations, [](const auto& known) { return known.second.is_unattended; }))
     running.operation_ended.wait_for(lock, kWaitForUnattended, [&] { return entry.operations.empty(); });
   if (!entry.operations.empty()) {
     entry.undo.reset();
-    throw Error(std::string(texts_of(entry.operations.begin()->second.kind).sentence) +
-                " Wait for it to finish, then undo. Nothing was changed.");
+    throw Error(kFilesAreMoving,
+                {{"what", Sentence(texts_of(entry.operations.begin()->second.kind).sentence)}});
   }
   RunningUndoState* const shown = state.get();
   return {shown, [&running, key = &database, state = std::move(state)](RunningUndoState*) {

@@ -4,8 +4,8 @@
 //   run.hold(begin_file_operation(database, FileOperationKind::kRename));
 //
 // What a function here returns stands for the run: it is over when the last copy of that is gone. A run may
-// begin another on its own thread, which counts as a part of it. A refusal is an Error whose text ends with
-// "Nothing was changed."
+// begin another on its own thread, which counts as a part of it. A refusal is an Error with one of the
+// phrases below.
 #pragma once
 
 #include <chrono>
@@ -15,12 +15,28 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/clock.h"
+#include "base/phrase.h"
 #include "base/task.h"
 #include "db/engine/database.h"
 
 namespace quorva {
+
+// Waiting helps against each of these: nothing was changed, and it works when the other run has ended.
+inline constexpr Phrase kUndoIsRunning{
+    "files.undo_running",
+    "An undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was "
+    "changed."};
+inline constexpr Phrase kAnotherUndoIsRunning{"undo.another_running",
+                                              "Another undo is still putting files back. Wait for it to "
+                                              "finish, or stop it, then try again. Nothing was "
+                                              "changed."};
+inline constexpr Phrase kFilesAreMoving{"undo.files_moving",
+                                        "{what} Wait for it to finish, then undo. Nothing was changed."};
+
+std::vector<Phrase> running_phrases();  // All of them, for the command table.
 
 enum class FileOperationKind {
   kSort,

@@ -335,16 +335,16 @@ std::string status_message(const UndoResult& result) {
 std::vector<FileOperation> operations_to_undo(Database& db, const std::string& session_id) {
   const auto created =
       or_throw("Session lookup failed", [&] { return get_session_created_at(db, session_id); });
-  if (!created) throw Error("History has no such entry.");
+  if (!created) throw Error(kNoSuchEntry);
   const auto read = [&] {
     return or_throw("Failed to get session operations",
                     [&] { return list_session_operations(db, session_id); });
   };
   std::vector<FileOperation> operations = read();
-  if (operations.empty()) throw Error("No operations found for this session.");
+  if (operations.empty()) throw Error(kNothingRecorded);
   if (reenable_undone_ops(db, session_id, operations)) operations = read();
   if (std::ranges::all_of(operations, &FileOperation::undone)) {
-    throw Error("This session has already been undone.");
+    throw Error(kAlreadyUndone);
   }
   return operations;
 }
@@ -400,15 +400,13 @@ UndoResult rollback_session_via_undo(Database& db, const std::string& session_id
 
 void refuse_running_sort(Database& db, const std::string& session_id) {
   if (get_session_status(db, session_id) != "in_progress") return;
-  throw Error("This sort is still running. Wait for it to finish, then undo it.");
+  throw Error(kSortStillRuns);
 }
 
 void refuse_undo_of_undo(Database& db, const std::string& session_id) {
   const auto type = get_session_type(db, session_id);
   if (type != "undo" && type != "revert") return;
-  throw Error(
-      "This entry is the undo itself, so there is nothing to undo about it. Undoing it would move the files "
-      "back out to where the sort had put them. Open the sort it reversed instead.");
+  throw Error(kIsAnUndo);
 }
 
 bool reenable_undone_ops(Database& db, const std::string& session_id,

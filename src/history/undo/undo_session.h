@@ -13,6 +13,16 @@
 
 namespace quorva {
 
+inline constexpr Phrase kNoSuchEntry{"undo.no_such_entry", "History has no such entry."};
+inline constexpr Phrase kNothingRecorded{"undo.nothing_recorded", "No operations found for this session."};
+inline constexpr Phrase kAlreadyUndone{"undo.already_undone", "This session has already been undone."};
+inline constexpr Phrase kSortStillRuns{"undo.sort_still_runs",
+                                       "This sort is still running. Wait for it to finish, then undo it."};
+inline constexpr Phrase kIsAnUndo{"undo.is_an_undo",
+                                  "This entry is the undo itself, so there is nothing to undo about it. "
+                                  "Undoing it would move the files back "
+                                  "out to where the sort had put them. Open the sort it reversed instead."};
+
 // These throw Error when nothing can be undone; then nothing has moved.
 UndoResult undo_session(Database& db, const std::string& session_id,
                         const std::vector<ConflictResolution>& resolutions, UndoContext& context);

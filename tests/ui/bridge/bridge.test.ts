@@ -21,13 +21,18 @@ test("answers come back to their own calls, in whatever order", async () => {
   expect(await Promise.all([first, second])).toEqual(["1", "2"]);
 });
 
-test.for([["a text"], [{ kind: "not_found", path: "/a" }]])(
-  "a call fails with what the core sent: %j",
-  async ([error]) => {
-    startCore({ save_setting: () => Promise.reject(error) });
-    await expect(bridge.call("save_setting", { key: "a", value: "b" })).rejects.toEqual(error);
-  },
-);
+test.for([
+  ["a text", { message: "a text" }],
+  [
+    { kind: "not_found", path: "/a" },
+    { kind: "not_found", path: "/a" },
+  ],
+])("a call fails with what the core sent: %j", async ([error, expected]) => {
+  startCore({ save_setting: () => Promise.reject(error) });
+  await expect(bridge.call("save_setting", { key: "a", value: "b" })).rejects.toMatchObject(
+    expected as object,
+  );
+});
 
 test("events reach every listener in the order in which they came", async () => {
   const core = startCore();

@@ -17,5 +17,5 @@ test("who closes the dialog is back where they were, in silence; a dialog that c
   expect(await pickFolder()).toBeUndefined();
   expect(document.activeElement).toBe(button);
   failure = "There is no display";
-  await expect(pickFolder()).rejects.toBe(failure);
+  await expect(pickFolder()).rejects.toThrow(failure);
 });

@@ -40,7 +40,7 @@ test("stopping names the task and the reason, and the work ends as the core says
   });
 
   const task = runTask("apply_sort", { ...kSort, taskId: "mine" });
-  const ended = expect(task.result).rejects.toBe("SORT_CANCELLED: Stopped");
+  const ended = expect(task.result).rejects.toThrow("SORT_CANCELLED: Stopped");
   await vi.waitFor(() => expect(core.calls).toHaveLength(1));
   await task.stop("navigate");
 

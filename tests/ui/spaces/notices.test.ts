@@ -2,7 +2,7 @@ import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import { toast } from "../../../ui/components/toast.svelte";
 import { watchFiling } from "../../../ui/spaces/notices";
 import { undo } from "../../../ui/state/undo.svelte";
-import { startCore } from "../core";
+import { refuse, startCore } from "../core";
 
 const kLong = { timeout: 60_000 };
 const kOneBack = { filesRestored: 1, filesSkipped: 0, filesFailed: 0, filesTraced: 0, cancelled: false };
@@ -43,7 +43,9 @@ test("one Undo takes all that its notice counted, newest first, under one count,
       asked.push(`${sessionId} at ${undo.running?.processed} of ${undo.running?.total}`);
       if (asked.length !== 2) return kOneBack;
       file("4");
-      throw "A rule is moving files. Wait for it to finish, then undo. Nothing was changed.";
+      refuse("A rule is moving files.", "undo.files_moving", {
+        what: { code: "files.automation_moving", facts: {} },
+      });
     },
   });
   await toast.list[0]!.action!.run();
@@ -51,6 +53,21 @@ test("one Undo takes all that its notice counted, newest first, under one count,
   expect(undo.running).toBeNull();
   expect(shown()).toContain("Undone — 3 files restored");
   await expect.poll(shown, kLong).toContain("a: moved 1 file automatically");
+});
+
+test("an Undo that waiting can't help is tried once, and says why", async () => {
+  file("1");
+  await expect.poll(shown, kLong).toEqual(["a: moved 1 file automatically"]);
+  let tries = 0;
+  startCore({
+    execute_undo() {
+      ++tries;
+      refuse("History could not finish.", "undo.run_left_open");
+    },
+  });
+  await toast.list[0]!.action!.run();
+  expect(tries).toBe(1);
+  expect(shown().join()).toContain("perhaps because the disk was full");
 });
 
 test("each Space warns of failures at most every 30 seconds", () => {

@@ -48,7 +48,7 @@ test("every page sees how far an undo is, also one that was running before it op
   core.send("undo-progress", { taskId: "t", processed: 1_200, total: 3_400 });
   expect(undos.undoButtonText("Undo")).toBe("Undoing… 1,200 of 3,400");
 
-  await expect(undos.stopUndo()).rejects.toBe("no");
+  await expect(undos.stopUndo()).rejects.toThrow("no");
   expect(undos.undo.running?.stopping).toBe(false); // So that it can be tried again.
 
   core.send("undo-run-changed", { running: false });

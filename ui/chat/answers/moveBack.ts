@@ -1,6 +1,6 @@
 // Single files: opened, shown in the file manager, or moved back to where they were.
 import { call } from "../../bridge/bridge";
-import { errorText } from "../../bridge/failure";
+import { sayFailure } from "../../text/say";
 import { folderOf, nameOf } from "../../lib/paths";
 import type { ChatBlock, FoundFile, Leftover } from "../model/blocks";
 import { say, sayError, type TurnContext } from "../model/turn";
@@ -11,7 +11,7 @@ import { leftoverActions } from "./undoResult";
 
 export async function openFile(turn: TurnContext, path: string) {
   await call("open_file", { path }).catch((failure) =>
-    sayError(turn, t("chatHome.engine.file.openFailed", { error: errorText(failure) })),
+    sayError(turn, t("chatHome.engine.file.openFailed", { error: sayFailure(failure) })),
   );
 }
 
@@ -19,7 +19,7 @@ export async function revealFiles(turn: TurnContext, paths: readonly string[]) {
   try {
     for (const path of [...new Set(paths)].slice(0, 3)) await call("reveal_in_file_manager", { path });
   } catch (failure) {
-    sayError(turn, t("chatHome.engine.file.revealFailed", { error: errorText(failure) }));
+    sayError(turn, t("chatHome.engine.file.revealFailed", { error: sayFailure(failure) }));
   }
 }
 
@@ -134,6 +134,6 @@ async function revert(turn: TurnContext, currentPath: string, targetPath: string
     return { kind: "moved", path: restoredTo };
   } catch (failure) {
     const again = await call("preflight_file_revert", file).catch(() => undefined);
-    return again?.fileChanged ? { kind: "changed" } : { kind: "failed", error: errorText(failure) };
+    return again?.fileChanged ? { kind: "changed" } : { kind: "failed", error: sayFailure(failure) };
   }
 }

@@ -1,6 +1,6 @@
 // The turns that run. Several may at once: a new message beside an apply, or two conversations in two folders.
 import { analytics } from "../../analytics/analytics";
-import { errorText } from "../../bridge/failure";
+import { sayFailure } from "../../text/say";
 import type { BlockKind, ChatBlock, Folder, NewBlock, Payloads } from "../model/blocks";
 import { findBlock, newId, type Conversation } from "../model/conversation";
 import { overlap } from "../model/folders";
@@ -38,7 +38,7 @@ export class Turns {
         console.warn("[chat-home] a turn failed:", failure);
         sayError(
           turn,
-          t("chatHome.engine.error.generic", { error: errorText(failure) }),
+          t("chatHome.engine.error.generic", { error: sayFailure(failure) }),
           options.canRetry ? flow : undefined,
         );
       }

@@ -2,7 +2,7 @@
 // card, a question or a safety stop and never moves a file; only `handle` with a pressed button does.
 import { analytics } from "../../analytics/analytics";
 import { call } from "../../bridge/bridge";
-import { errorText } from "../../bridge/failure";
+import { sayFailure } from "../../text/say";
 import type { CardAction } from "../model/actions";
 import {
   cardOf,
@@ -161,6 +161,6 @@ async function rebuild(turn: TurnContext, block: ChatBlock) {
 
 async function reveal(turn: TurnContext, path: string) {
   await call("reveal_in_file_manager", { path }).catch((failure) =>
-    say(turn, t("duplicates.revealFailed", { error: errorText(failure) })),
+    say(turn, t("duplicates.revealFailed", { error: sayFailure(failure) })),
   );
 }

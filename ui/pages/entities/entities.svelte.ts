@@ -2,7 +2,7 @@
 // into all three, so that the person keeps their place.
 import { analytics } from "../../analytics/analytics";
 import { call } from "../../bridge/bridge";
-import { errorText } from "../../bridge/failure";
+import { sayFailure } from "../../text/say";
 import type { EntityRecord, GraphData } from "../../generated/commands";
 import { t } from "../../text/language.svelte";
 import { Fetched } from "../../state/fetched.svelte";
@@ -42,7 +42,7 @@ export class Entities {
       setTimeout(() => this.mergeOutcome === outcome && (this.mergeOutcome = undefined), kSuccessShown);
       if (count > 0) this.#reload();
     } catch (failure) {
-      this.mergeOutcome = { text: errorText(failure), hasFailed: true };
+      this.mergeOutcome = { text: sayFailure(failure), hasFailed: true };
     } finally {
       this.isMerging = false;
     }

@@ -1,6 +1,6 @@
 // What the page of Activity shows: the runs, a page at a time, and the files that a search finds.
 import { call } from "../../bridge/bridge";
-import { errorText } from "../../bridge/failure";
+import { sayFailure } from "../../text/say";
 import type { FileMoveMatch, HistoryEntry } from "../../generated/commands";
 import { analytics } from "../../analytics/analytics";
 import { latest } from "../../lib/latest";
@@ -75,7 +75,7 @@ export class Activity {
       this.hasMore = sessions.length === kPageSize;
       this.loadError = "";
     } catch (failure) {
-      if (isNewest()) this.loadError = errorText(failure);
+      if (isNewest()) this.loadError = sayFailure(failure);
     } finally {
       if (isNewest()) this.isLoading = false;
     }

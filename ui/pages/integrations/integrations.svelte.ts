@@ -1,6 +1,6 @@
 // What the Integrations page knows and does. It outlives the page, and so does its providers' work.
 import { call } from "../../bridge/bridge";
-import { errorText } from "../../bridge/failure";
+import { sayFailure } from "../../text/say";
 import { toast } from "../../components/toast.svelte";
 import type { IntegrationConnected } from "../../generated/commands";
 import type { Link } from "../../integrations/links";
@@ -54,7 +54,7 @@ class Integrations {
       await (provider?.disconnect?.(connection) ?? this.connections.remove(connection));
       toast.success(t("integrations.integrationDisconnected"));
     } catch (failure) {
-      toast.error(errorText(failure) || t("integrations.couldNotDisconnect"));
+      toast.error(sayFailure(failure) || t("integrations.couldNotDisconnect"));
     }
   }
 

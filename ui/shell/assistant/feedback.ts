@@ -2,7 +2,7 @@
 import { askService, isServiceHere } from "../../account/webService";
 import { analytics } from "../../analytics/analytics";
 import { call } from "../../bridge/bridge";
-import { errorText } from "../../bridge/failure";
+import { sayFailure } from "../../text/say";
 import type { Feedback, PanelConversation } from "../../state/assistant.svelte";
 import { locale, t } from "../../text/language.svelte";
 
@@ -33,7 +33,7 @@ export async function sendFeedback(conversation: PanelConversation, feedback: Fe
     if (feedback.complete) analytics.track("feedback_complete", { page: feedback.page, turns: turn });
   } catch (failure) {
     feedback.complete = failure instanceof Closed;
-    say(feedback.complete ? t("chat.feedbackClosed") : t("chat.errorPrefix", { error: errorText(failure) }));
+    say(feedback.complete ? t("chat.feedbackClosed") : t("chat.errorPrefix", { error: sayFailure(failure) }));
   } finally {
     conversation.loading = false;
   }

@@ -1,7 +1,7 @@
 // Trying Quorva on one folder: what was found there, and the step that the person has reached.
 import { analytics } from "../../analytics/analytics";
 import { call } from "../../bridge/bridge";
-import { errorText } from "../../bridge/failure";
+import { sayFailure } from "../../text/say";
 import { protectedReason } from "../../chat/safety/protectedFolders";
 import { homeFolder, onOneLine } from "../../lib/paths";
 import { whyProtected } from "../../plan/duplicates";
@@ -52,7 +52,7 @@ export async function beginTrial(folder: string, label: string): Promise<Trial> 
   if (reason) throw t(...whyProtected(reason));
   analytics.trackFunnel("onboarding", "folder_selected", { folder: label });
   const files = await scanFolder(folder).catch((failure) => {
-    throw t("onboarding.error.scanFailed", { error: errorText(failure) });
+    throw t("onboarding.error.scanFailed", { error: sayFailure(failure) });
   });
   if (files.length === 0) throw t("onboarding.error.folderEmpty");
   if (!files.some(isDocument)) throw t("onboarding.error.noIndexableFiles", { count: files.length });

@@ -44,7 +44,7 @@ test("with a team both syncs run to their end, whichever fails", async () => {
       return { errors: ["Pull failed"] };
     },
   });
-  await expect(fullSync("token", "team")).rejects.toBe("disk full");
+  await expect(fullSync("token", "team")).rejects.toThrow("disk full");
   expect(graph).toBe("team device");
 });
 

@@ -1,6 +1,6 @@
 // Sets aside the files that are old, large or of some kinds.
 import { call } from "../../../bridge/bridge";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { runTask } from "../../../bridge/runTask";
 import type { SetAsideCriteria, SetAsideMatch } from "../../../generated/commands";
 import { nameOf } from "../../../lib/paths";
@@ -124,7 +124,7 @@ async function moveAside(
   try {
     matching = new Set(await call("recheck_set_aside", { basePath: request.folder.path, criteria, paths }));
   } catch (failure) {
-    return { status: "failed", error: t(kWording.failed, { error: errorText(failure) }) };
+    return { status: "failed", error: t(kWording.failed, { error: sayFailure(failure) }) };
   }
   const rows = kept.filter(({ sourcePath }) => matching.has(sourcePath));
   if (rows.length === 0) return changedSince(request);

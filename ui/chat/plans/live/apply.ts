@@ -1,6 +1,6 @@
 // From a pressed "Apply" to the outcome on the card: the one chain of guards and questions that all five kinds of
 // plan go through. After each answer it runs again from its beginning.
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import type { HistoryEntry } from "../../../generated/commands";
 import { cardOf, type PlanKind } from "../../model/blocks";
 import { overlap } from "../../model/folders";
@@ -113,7 +113,7 @@ async function carryOut(turn: TurnContext, live: LivePlan): Promise<Outcome> {
     (failure): Outcome => ({
       status: "stale",
       mayHaveMoved: true,
-      text: t("chatHome.sort.error.applyFailed", { error: errorText(failure) }),
+      text: t("chatHome.sort.error.applyFailed", { error: sayFailure(failure) }),
     }),
   );
   invalidate(plan.folder.path, live);

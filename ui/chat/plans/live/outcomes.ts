@@ -2,7 +2,7 @@
 // them back itself, and counts as done only what could not go back.
 import { analytics } from "../../../analytics/analytics";
 import { asApplyError } from "../../../bridge/applyError";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { runTask } from "../../../bridge/runTask";
 import type { MoveRequest, MoveResult } from "../../../generated/commands";
 import { showDiskAccess } from "../../../state/diskAccess.svelte";
@@ -47,7 +47,7 @@ export function outcomeOf(
 export function failureOf(failure: unknown, wording: Pick<Wording, "failed" | "forbidden">): Outcome {
   const refusal = asApplyError(failure);
   if (refusal?.kind !== "permission_denied") {
-    return { status: "failed", error: t(wording.failed, { error: errorText(failure) }) };
+    return { status: "failed", error: t(wording.failed, { error: sayFailure(failure) }) };
   }
   analytics.trackPermissionError({ platform: refusal.platform, operation: refusal.operation });
   showDiskAccess(refusal.path);

@@ -1,6 +1,6 @@
 // Moves whole files and folders at the top of a folder, as the agent proposes them.
 import { call } from "../../../bridge/bridge";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { nameOf } from "../../../lib/paths";
 import type { AskedMove, Folder } from "../../model/blocks";
 import { say, untilStopped, type TurnContext } from "../../model/turn";
@@ -106,7 +106,7 @@ async function listTop(folder: Folder): Promise<Entry[]> {
   const entries = await call("browse_directory", { path: folder.path, showHidden: false }).catch(
     (failure) => {
       throw new Refusal(
-        t("chatHome.sort.moves.error.read", { folder: folder.name, error: errorText(failure) }),
+        t("chatHome.sort.moves.error.read", { folder: folder.name, error: sayFailure(failure) }),
       );
     },
   );

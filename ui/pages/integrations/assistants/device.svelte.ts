@@ -3,6 +3,7 @@
 import { analytics } from "../../../analytics/analytics";
 import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import type { RelayStatus } from "../../../generated/commands";
 import { latest } from "../../../lib/latest";
 import { t } from "../../../text/language.svelte";
@@ -37,7 +38,7 @@ export class Device {
       return this.isConnected ? "" : t("assistants.couldNotConnect");
     } catch (failure) {
       analytics.track("relay_connect_failed", { assistant, error: errorText(failure).slice(0, 120) });
-      return errorText(failure) || t("assistants.couldNotConnect");
+      return sayFailure(failure) || t("assistants.couldNotConnect");
     } finally {
       this.isEnrolling = false;
     }

@@ -1,6 +1,6 @@
 // The account's connections to other services, and the way to a new one through the browser.
 import { call } from "../../../bridge/bridge";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
 import { ask } from "../../../integrations/client";
 import { t } from "../../../text/language.svelte";
@@ -35,7 +35,7 @@ export class Connections extends SharedList<Connection[]> {
       await this.signInAt(await askWhereToSignIn(entry.slug), entry);
     } catch (failure) {
       this.awaited = undefined;
-      toast.error(errorText(failure) || t("integrations.couldNotStartConnection"));
+      toast.error(sayFailure(failure) || t("integrations.couldNotStartConnection"));
     }
   }
 

@@ -1,6 +1,6 @@
 // Something that the service lists. A failed refresh keeps the last good content; a second refresh joins the
 // one that runs.
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { t } from "../../../text/language.svelte";
 import type { TextKey } from "../../../text/tables";
 
@@ -31,7 +31,7 @@ export class SharedList<Content> {
       this.isLoaded = true;
       this.error = "";
     } catch (failure) {
-      this.error = errorText(failure) || t(this.#failed);
+      this.error = sayFailure(failure) || t(this.#failed);
     } finally {
       this.isLoading = false;
     }

@@ -1,6 +1,6 @@
 // Google Drive on the Integrations page: picking a folder in the browser, its sort, and the recent sorts.
 import { analytics } from "../../../analytics/analytics";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
 import { needsReauth } from "../../../integrations/client";
 import type { Link } from "../../../integrations/links";
@@ -66,7 +66,7 @@ export class Drive implements Provider {
         toast.info(t("integrations.finishReconnectingDrive"));
       }
     } catch (failure) {
-      toast.error(t("drive.toast.reconnectStartFailed", { error: errorText(failure) }), 10_000);
+      toast.error(t("drive.toast.reconnectStartFailed", { error: sayFailure(failure) }), 10_000);
     }
   }
 
@@ -94,7 +94,7 @@ export class Drive implements Provider {
       await driveCalls.stop(this.undoing);
     } catch (failure) {
       this.isStopping = false;
-      toast.error(errorText(failure));
+      toast.error(sayFailure(failure));
     }
   }
 
@@ -113,7 +113,7 @@ export class Drive implements Provider {
   }
 
   #tell(failure: unknown, otherwise: string) {
-    if (!needsReauth(failure)) return void toast.error(errorText(failure) || otherwise, 10_000);
+    if (!needsReauth(failure)) return void toast.error(sayFailure(failure) || otherwise, 10_000);
     this.asksToReconnect = true;
     void this.#connections.refresh();
   }

@@ -1,6 +1,6 @@
 // One sort of a folder in Drive, from the prompt to its undo: what the drawer shows.
 import { analytics } from "../../../analytics/analytics";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
 import { needsReauth, type ServiceFailure } from "../../../integrations/client";
 import { t } from "../../../text/language.svelte";
@@ -108,7 +108,7 @@ export class DriveSort {
       await driveCalls.stop(this.preview!.job_id);
     } catch (failure) {
       this.isStopping = false;
-      toast.error(errorText(failure));
+      toast.error(sayFailure(failure));
     }
   }
 
@@ -126,7 +126,7 @@ export class DriveSort {
       this.phase = "undone";
     } catch (failure) {
       if (needsReauth(failure)) this.phase = "reauth";
-      else toast.error(t("drive.toast.undoFailed", { error: errorText(failure) }), 10_000);
+      else toast.error(t("drive.toast.undoFailed", { error: sayFailure(failure) }), 10_000);
     }
     this.isUndoing = false;
     this.#onchange();
@@ -143,7 +143,7 @@ export class DriveSort {
 
   // Answers the facts for the usage event.
   #fail(failure: unknown) {
-    this.error = errorText(failure);
+    this.error = sayFailure(failure);
     this.phase = needsReauth(failure) ? "reauth" : "error";
     return { error_code: String((failure as ServiceFailure).status), classified: this.phase };
   }

@@ -1,6 +1,6 @@
 // The board on which people ask for integrations, and vote for them.
 import { SvelteSet } from "svelte/reactivity";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
 import { ask } from "../../../integrations/client";
 import { t } from "../../../text/language.svelte";
@@ -53,7 +53,7 @@ export class Board extends SharedList<{ results: Request[]; mine: Request[] }> {
       this.#show(id, await ask<Votes>("POST", `requests/${encodeURIComponent(id)}/vote/`, { vote }));
     } catch (failure) {
       this.#show(id, { has_voted, vote_count });
-      toast.error(errorText(failure) || t("integrations.couldNotSaveVote"));
+      toast.error(sayFailure(failure) || t("integrations.couldNotSaveVote"));
     } finally {
       this.saving.delete(id);
     }

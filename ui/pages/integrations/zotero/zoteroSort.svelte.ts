@@ -1,7 +1,7 @@
 // One folder of papers on its way into Zotero: what the drawer shows.
 import { analytics } from "../../../analytics/analytics";
 import { call } from "../../../bridge/bridge";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { pickFolder } from "../../../bridge/pickFolder";
 import { toast } from "../../../components/toast.svelte";
 import type { FileMetadata } from "../../../generated/commands";
@@ -42,7 +42,7 @@ export class ZoteroSort {
       const folder = await pickFolder();
       if (folder) await this.#list(folder);
     } catch (failure) {
-      this.error = errorText(failure) || t("zotero.error.folderPicker");
+      this.error = sayFailure(failure) || t("zotero.error.folderPicker");
     }
   }
 
@@ -63,7 +63,7 @@ export class ZoteroSort {
       this.phase = "review";
     } catch (failure) {
       if (signal.aborted) return;
-      this.error = errorText(failure) || t("zotero.error.buildPlan");
+      this.error = sayFailure(failure) || t("zotero.error.buildPlan");
       this.phase = "pick";
     }
   }
@@ -92,7 +92,7 @@ export class ZoteroSort {
       analytics.track("zotero_apply_completed", { job_id, created, failed });
       if (created > 0) toast.success(t("integrations.createdItemsInZotero", { count: created }));
     } catch (failure) {
-      this.error = errorText(failure) || t("zotero.error.applyFailed");
+      this.error = sayFailure(failure) || t("zotero.error.applyFailed");
       this.phase = "review";
     }
   }
@@ -111,7 +111,7 @@ export class ZoteroSort {
       this.pdfs = files.filter(({ name }) => /\.pdf$/i.test(name)).slice(0, kMostPapers);
       if (this.pdfs.length === 0) this.error = t("zotero.error.noPdfs");
     } catch (failure) {
-      if (isNewest()) this.error = errorText(failure) || t("zotero.error.listFiles");
+      if (isNewest()) this.error = sayFailure(failure) || t("zotero.error.listFiles");
     } finally {
       if (isNewest()) this.isListing = false;
     }

@@ -1,6 +1,6 @@
 // In which Spaces the rule of the editor shall run by itself. Nothing but a new Space is stored before the save.
 import { SvelteMap } from "svelte/reactivity";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { pickFolder } from "../../../bridge/pickFolder";
 import { toast } from "../../../components/toast.svelte";
 import type { Space } from "../../../generated/commands";
@@ -39,7 +39,7 @@ export class SpaceChoice {
       const folder = await pickFolder();
       if (folder) this.choose(await addSpace(folder, { prompt: "", kgIngest: false }), true);
     } catch (failure) {
-      toast.error(t("autoCreate.trigger.newSpaceFailed", { error: errorText(failure) }));
+      toast.error(t("autoCreate.trigger.newSpaceFailed", { error: sayFailure(failure) }));
     }
     this.isAdding = false;
   }
@@ -54,7 +54,9 @@ export class SpaceChoice {
         ...withRules(stored, ruleIds, isChosen),
         autoRunOnChange: isChosen || stored.autoRunOnChange,
       })).catch((failure) =>
-        notes.push(t("uiux.rules.editor.spaceUpdateFailed", { name: space.name, error: errorText(failure) })),
+        notes.push(
+          t("uiux.rules.editor.spaceUpdateFailed", { name: space.name, error: sayFailure(failure) }),
+        ),
       );
     }
     return notes;

@@ -1,5 +1,5 @@
 // Trying the rule of the editor on a real folder: a preview of the draft, a run, and the undo of that.
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { pickFolder } from "../../../bridge/pickFolder";
 import { toast } from "../../../components/toast.svelte";
 import type { RuleDryRunResult, RuleRunResult } from "../../../generated/commands";
@@ -148,5 +148,5 @@ export class Trial {
 }
 
 function tell(failure: unknown, text: TextKey): undefined {
-  toast.error(failure instanceof FolderTooLarge ? failure.message : t(text, { error: errorText(failure) }));
+  toast.error(failure instanceof FolderTooLarge ? failure.message : t(text, { error: sayFailure(failure) }));
 }

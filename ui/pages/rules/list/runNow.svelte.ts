@@ -1,6 +1,6 @@
 // "Run now" on a rule of the list: pick a folder, count its files, ask, run, show the result. It is kept, so that who
 // leaves the page meanwhile finds the result and its undo on coming back.
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { pickFolder } from "../../../bridge/pickFolder";
 import { toast } from "../../../components/toast.svelte";
 import type { Rule } from "../../../generated/commands";
@@ -40,7 +40,7 @@ export class RunNow {
     this.#button = document.activeElement;
     this.step = "scanning";
     const isNewest = this.#newestScan();
-    const folder = await pickFolder().catch((failure) => void toast.error(errorText(failure)));
+    const folder = await pickFolder().catch((failure) => void toast.error(sayFailure(failure)));
     if (!isNewest()) return;
     if (!folder) return this.cancel();
     [this.rule, this.folder, this.finished, this.#trigger] = [rule, folder, null, "manual"];
@@ -90,7 +90,7 @@ export class RunNow {
         tellOutcome(result);
       }
     } catch (failure) {
-      toast.error(t("automations.executionFailed", { error: errorText(failure) }));
+      toast.error(t("automations.executionFailed", { error: sayFailure(failure) }));
     }
     this.#end();
   }
@@ -103,7 +103,7 @@ export class RunNow {
     } catch (failure) {
       if (!isNewest()) return;
       toast.error(
-        failure instanceof FolderTooLarge ? failure.message : t(failed, { error: errorText(failure) }),
+        failure instanceof FolderTooLarge ? failure.message : t(failed, { error: sayFailure(failure) }),
       );
       this.#end();
     }

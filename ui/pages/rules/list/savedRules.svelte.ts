@@ -3,6 +3,7 @@ import { auth } from "../../../account/account.svelte";
 import { analytics } from "../../../analytics/analytics";
 import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
 import type { Rule } from "../../../generated/commands";
 import { latest } from "../../../lib/latest";
@@ -30,7 +31,7 @@ export class SavedRules {
       if (isNewest()) [this.all, this.error] = [rules, ""];
     } catch (failure) {
       console.error("get_rules failed, using empty state:", failure);
-      if (isNewest() && (!quietly || this.isLoading)) this.error = errorText(failure);
+      if (isNewest() && (!quietly || this.isLoading)) this.error = sayFailure(failure);
     }
     if (isNewest()) this.isLoading = false;
     return !this.error;
@@ -50,7 +51,7 @@ export class SavedRules {
       analytics.track("automation_toggled", { name: rule.name, enabled });
     } catch (failure) {
       rule.enabled = !enabled;
-      toast.error(t("uiux.rules.copy.automations.toggleFailed", { error: errorText(failure) }));
+      toast.error(t("uiux.rules.copy.automations.toggleFailed", { error: sayFailure(failure) }));
     }
     this.switching = this.switching.filter((id) => id !== rule.id);
   }
@@ -63,7 +64,7 @@ export class SavedRules {
       clearTimeout(this.#syncTimer);
       this.#syncTimer = setTimeout(() => void backgroundRuleSync(auth.token), kPauseBeforeSync);
     } catch (failure) {
-      toast.error(t("uiux.rules.copy.automations.deleteFailed", { error: errorText(failure) }));
+      toast.error(t("uiux.rules.copy.automations.deleteFailed", { error: sayFailure(failure) }));
     }
   }
 

@@ -2,7 +2,7 @@
 import { auth } from "../../../account/account.svelte";
 import { analytics } from "../../../analytics/analytics";
 import { call } from "../../../bridge/bridge";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
 import type { RulePackSummary as Pack } from "../../../generated/commands";
 import { t } from "../../../text/language.svelte";
@@ -46,7 +46,7 @@ export class Marketplace {
     try {
       this.packs = auth.token ? await call("get_rule_packs", { token: auth.token }) : [];
     } catch (failure) {
-      this.error = errorText(failure);
+      this.error = sayFailure(failure);
     }
     this.status = "loaded";
   }
@@ -77,7 +77,7 @@ export class Marketplace {
       pack.user_voted = !pack.user_voted;
       analytics.trackClick("rule_pack_voted", "discover", { name: pack.name });
     } catch (failure) {
-      toast.error(t("uiux.rules.voteFailed", { error: errorText(failure) }));
+      toast.error(t("uiux.rules.voteFailed", { error: sayFailure(failure) }));
     }
     this.votingIds = this.votingIds.filter((id) => id !== pack.id);
   }
@@ -103,7 +103,7 @@ export class Marketplace {
       tellImport(pack, answer);
     } catch (failure) {
       const label = t("automations.failedToImportPack");
-      toast.error(t("common.labelled", { label, text: errorText(failure) }), 6_000);
+      toast.error(t("common.labelled", { label, text: sayFailure(failure) }), 6_000);
     }
     this.importingId = null;
   }

@@ -2,7 +2,7 @@
 // compared once more at the last moment: nothing becomes public that the person has not seen.
 import { auth } from "../../../account/account.svelte";
 import { call } from "../../../bridge/bridge";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import type { Rule } from "../../../generated/commands";
 import { syncRules } from "../../../rules/syncRules";
 import { t } from "../../../text/language.svelte";
@@ -78,7 +78,7 @@ export class Sharing {
 
   async #work(steps: () => Promise<void>) {
     [this.isBusy, this.errors] = [true, []];
-    await steps().catch((failure) => (this.errors = [errorText(failure)]));
+    await steps().catch((failure) => (this.errors = [sayFailure(failure)]));
     this.isBusy = false;
   }
 }

@@ -1,6 +1,6 @@
 // Where models run now, and the way to another place.
 import { call } from "../../../bridge/bridge";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import type { LlmSettingsView } from "../../../generated/commands";
 import { showAiSettings, type AiMode } from "../../../state/ai.svelte";
 import { analytics } from "../../../analytics/analytics";
@@ -24,7 +24,7 @@ export class AiProvider {
     try {
       this.use(await call("get_llm_settings"));
     } catch (failure) {
-      this.loadError = errorText(failure);
+      this.loadError = sayFailure(failure);
     }
   }
 
@@ -58,7 +58,7 @@ export class AiProvider {
         model: source ? draft.models[source] : "",
       });
     } catch (failure) {
-      this.activationError = `${t("uiux.ai.saveFailed")} ${errorText(failure)}`;
+      this.activationError = `${t("uiux.ai.saveFailed")} ${sayFailure(failure)}`;
       void this.load();
     } finally {
       this.isActivating = false;

@@ -2,7 +2,7 @@
 //
 // A setup lives as long as its dialog: an answer that comes later changes nothing that anybody sees.
 import { call } from "../../../bridge/bridge";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import type { LlmSettingsView, OllamaBenchmark } from "../../../generated/commands";
 import type { AiMode } from "../../../state/ai.svelte";
 import { latest } from "../../../lib/latest";
@@ -101,7 +101,7 @@ export class ProviderSetup {
     } catch (failure) {
       if (!isNewest()) return;
       this.models = null;
-      this.modelsError = errorText(failure);
+      this.modelsError = sayFailure(failure);
     } finally {
       if (isNewest()) this.isLoadingModels = false;
     }
@@ -118,7 +118,7 @@ export class ProviderSetup {
       await this.tryOut();
       if (isNewest()) this.checked = request;
     } catch (failure) {
-      if (isNewest()) this.checkError = errorText(failure);
+      if (isNewest()) this.checkError = sayFailure(failure);
     } finally {
       if (isNewest()) this.isChecking = false;
     }
@@ -134,7 +134,7 @@ export class ProviderSetup {
         avgTokensPerSec: 0,
         rating: "error",
         canRunLocally: false,
-        recommendation: errorText(failure),
+        recommendation: sayFailure(failure),
         testsPassed: 0,
         testsTotal: 3,
       }),

@@ -1,7 +1,7 @@
 // Content analysis on the sort page: whether it is on, how much of the folder has been read, and reading the rest.
 import { analytics } from "../../../analytics/analytics";
 import { call, listen } from "../../../bridge/bridge";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { isOn } from "../../../bridge/isOn";
 import { toast } from "../../../components/toast.svelte";
 import type { OcrStatus, SpaceKgStats } from "../../../generated/commands";
@@ -93,7 +93,7 @@ export class Contents {
     this.message = undefined;
     this.indexing = { processed: 0, total: this.#folder.fileCount };
     const message = await this.#index(isCurrent).catch((failure) => ({
-      lines: [t("sort.toast.analyzeContentsFailed", { error: errorText(failure) })],
+      lines: [t("sort.toast.analyzeContentsFailed", { error: sayFailure(failure) })],
       isError: true,
     }));
     if (!isCurrent()) return;

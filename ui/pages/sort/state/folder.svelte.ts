@@ -1,6 +1,6 @@
 // The folder that will be sorted, and what a look into it has told.
 import { call } from "../../../bridge/bridge";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
 import type { CloudStorageCheck, WalkErrorSummary } from "../../../generated/commands";
 import { analytics } from "../../../analytics/analytics";
@@ -86,7 +86,7 @@ export class Folder {
     } catch (failure) {
       if (!isCurrent()) return false;
       this.#forget();
-      this.failure = t("sort.error.scanFolder", { error: errorText(failure) });
+      this.failure = t("sort.error.scanFolder", { error: sayFailure(failure) });
       return true;
     }
 

@@ -1,6 +1,6 @@
 // The plan that the person looks at, and what they change in it: files left out, other destinations, copies that
 // stay, and which of several similar folders is kept.
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { runTask, type Task } from "../../../bridge/runTask";
 import type {
   DuplicateScanResult,
@@ -175,7 +175,7 @@ export class Review {
       const merges = await this.#findingMerges.result;
       if (isCurrent()) this.merges = merges;
     } catch (failure) {
-      if (isCurrent()) this.mergeError = errorText(failure);
+      if (isCurrent()) this.mergeError = sayFailure(failure);
     } finally {
       if (isCurrent()) this.areMergesLoading = false;
     }

@@ -1,7 +1,7 @@
 // The other way to sort a folder: with one of the person's rules, and without a model.
 import { analytics } from "../../../analytics/analytics";
 import { call } from "../../../bridge/bridge";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
 import type { Rule } from "../../../generated/commands";
 import { FinishedRun } from "../../../rules/finishedRun.svelte";
@@ -65,7 +65,7 @@ export class SavedRule {
       if (result && sort.hasLeft) tellOutcome(result);
       sort.state = result ? "applied" : "selected";
     } catch (failure) {
-      const text = t("sort.error.automationFailed", { error: errorText(failure) });
+      const text = t("sort.error.automationFailed", { error: sayFailure(failure) });
       [sort.error, sort.state] = [{ text }, "selected"];
       if (sort.hasLeft) toast.error(text);
     }

@@ -1,6 +1,6 @@
 // How the person wants the folder sorted: their words, and the options beside them.
 import { call } from "../../../bridge/bridge";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { latest } from "../../../lib/latest";
 import { isTextless } from "../../../plan/planReview";
 import { ai } from "../../../state/ai.svelte";
@@ -142,7 +142,7 @@ export class Setup {
       const folders = await call("list_top_level_subdirs", { path });
       if (isCurrent()) this.mirrored = { folders, isLoading: false, error: "" };
     } catch (failure) {
-      const error = t("sort.constraint.scanError", { error: errorText(failure) });
+      const error = t("sort.constraint.scanError", { error: sayFailure(failure) });
       if (isCurrent()) this.mirrored = { folders: [], isLoading: false, error };
     }
   }

@@ -3,7 +3,7 @@
 import { SvelteMap, SvelteSet } from "svelte/reactivity";
 import { analytics } from "../../../analytics/analytics";
 import { call, listen } from "../../../bridge/bridge";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { runTask, type Task } from "../../../bridge/runTask";
 import { toast } from "../../../components/toast.svelte";
 import type { IngestDirectoryResult, IngestionProgress } from "../../../generated/commands";
@@ -57,7 +57,7 @@ export class Indexing {
       if (await this.#runPasses(folder, rereadsEmpty ? new Date().toISOString() : null))
         await offerSort(folder);
     } catch (failure) {
-      toast.error(t("uiux.folders.indexFailed", { error: errorText(failure) }));
+      toast.error(t("uiux.folders.indexFailed", { error: sayFailure(failure) }));
     } finally {
       for (const notes of [this.#earlierFiles, this.#passes, this.#stopped]) notes.delete(folder);
       this.#hide(folder);

@@ -2,7 +2,7 @@
 // folder to learn from, make a new one: what the old one still waits for is then told to nobody.
 import { SvelteSet } from "svelte/reactivity";
 import { call } from "../../../bridge/bridge";
-import { errorText } from "../../../bridge/failure";
+import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
 import type { SuggestedTag, TagApplyResult, TagCorpus, TagSuggestion } from "../../../generated/commands";
 import { number, t } from "../../../text/language.svelte";
@@ -95,7 +95,7 @@ export class AutoTag {
     try {
       await steps();
     } catch (failure) {
-      this.error = t(failed, { error: errorText(failure) });
+      this.error = t(failed, { error: sayFailure(failure) });
     }
     this.work = undefined;
   }

@@ -1,7 +1,7 @@
 // One run while the person looks at it: which rows are ticked, its apply, and the undo of that.
 import { analytics } from "../../../../analytics/analytics";
 import { call } from "../../../../bridge/bridge";
-import { errorText } from "../../../../bridge/failure";
+import { sayFailure } from "../../../../text/say";
 import { toast } from "../../../../components/toast.svelte";
 import type { AiStepApplyResult, CombinedPreview, PreviewRow } from "../../../../generated/commands";
 import { navigate } from "../../../../state/router.svelte";
@@ -80,7 +80,7 @@ export class OpenRun {
         toast.success(t("aiStep.result.undoneToast", { count }));
       }
     } catch (failure) {
-      toast.error(t("aiStep.result.undoFailed", { error: errorText(failure) }));
+      toast.error(t("aiStep.result.undoFailed", { error: sayFailure(failure) }));
     }
     if (this.undoState === "running") this.undoState = "possible";
   }

@@ -1,0 +1,40 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import { call } from "../../../ui/bridge/bridge";
+import { codeOf, errorText } from "../../../ui/bridge/failure";
+import { phrases, type PhraseCode } from "../../../ui/generated/commands";
+import { say, sayFailure } from "../../../ui/text/say";
+import { refuse, startCore } from "../core";
+
+test("a refusal keeps its kind, and is said with its facts", async () => {
+  startCore({
+    execute_undo: () =>
+      refuse("In English", "undo.files_moving", { what: { code: "files.sort_moving", facts: {} } }),
+  });
+  const failure = await call("execute_undo", { sessionId: "s" }).catch((error: unknown) => error);
+  expect(codeOf(failure)).toBe("undo.files_moving");
+  expect(errorText(failure)).toBe("In English");
+  expect(sayFailure(failure)).toBe(
+    "A sort is still moving files. Wait for it to finish, then undo. Nothing was changed.",
+  );
+});
+
+test("names stay on one line and are not filled in again; what these pages don't know is quoted", () => {
+  const facts = { words: "a\n{words}" };
+  expect(say("", { code: "system.failed", facts })).toBe("a {words}");
+  expect(say("Newer words", { code: "moon.full" as PhraseCode, facts: {} })).toBe("Newer words");
+  expect(say("Older words")).toBe("Older words");
+});
+
+// One that is missing there could only be shown in English.
+test("every phrase of the core is listed in its command table", () => {
+  const sources = readdirSync("src", { recursive: true, encoding: "utf8" }).filter((path) =>
+    /\.(cpp|h)$/.test(path),
+  );
+  const declared = sources.flatMap((path) => [
+    ...readFileSync(`src/${path}`, "utf8").matchAll(/^[^/\n]*constexpr Phrase k\w+\{\s*"([\w.]+)"/gm),
+  ]);
+  const listed = new Set(Object.keys(phrases).map((key) => key.replace(/\.(one|other)$/, "")));
+  expect(declared.length).toBeGreaterThan(0);
+  expect(declared.map(([, code]) => code!).filter((code) => !listed.has(code))).toEqual([]);
+});
