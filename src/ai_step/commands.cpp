@@ -53,9 +53,10 @@ void add_run_commands(CommandTable& table) {
   table.quick("get_rules_then_ai_run", {"db", "runId"}, [](Database& db, std::string run_id) {
     return with_database_code([&] { return load_ai_step_run(db, run_id); });
   });
-  table.task("apply_rules_then_ai", {"aiStep", "...", ""}, [](AiStep& step, ApplyRequest request, Run run) {
-    return with_database_code([&] { return step.apply(request, run); });
-  });
+  table.task("apply_rules_then_ai", {"aiStep", "...", "taskId?"},
+             [](AiStep& step, ApplyRequest request, Run run) {
+               return with_database_code([&] { return step.apply(request, run); });
+             });
   table.quick("dismiss_rules_then_ai", {"aiStep", "runId", ""},
               [](AiStep& step, std::string run_id, Run run) {
                 with_database_code([&] { step.dismiss(run_id, run); });

@@ -29,7 +29,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"apply_folder_consolidation", "task", "plan: FolderConsolidationPlan; basePath: string; sessionId?: string | null"},
     {"apply_moves", "task", "basePath: string; moves: MoveRequest[]; prompt?: string | null; taskId?: string | null"},
     {"apply_renames", "task", "basePath: string; renames: RenameRequest[]; prompt?: string | null; taskId?: string | null"},
-    {"apply_rules_then_ai", "task", "runId: string; rowIds?: string[] | null; overrides?: RowOverride[] | null; backupMode?: \"auto\" | \"force\" | \"skip\" | null"},
+    {"apply_rules_then_ai", "task", "runId: string; rowIds?: string[] | null; overrides?: RowOverride[] | null; backupMode?: \"auto\" | \"force\" | \"skip\" | null; taskId?: string | null"},
     {"apply_sort", "task", "plan: SortingPlan[]; basePath: string; prompt?: string | null; sessionId?: string | null; taskId?: string | null; backupMode?: \"auto\" | \"force\" | \"skip\" | null"},
     {"apply_tag_suggestions", "task", "suggestions: TagSuggestion[]"},
     {"await_browser_sign_in", "task", "state: string"},

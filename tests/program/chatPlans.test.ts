@@ -118,6 +118,30 @@ test.for([
   expect(look(folder)).toEqual(before);
 });
 
+test("an apply is seen and stopped on another page, and listed there when it ends", async () => {
+  const { home, folder, window, propose, before } = await start(kMany, { slowDisk: true });
+  const apply = async () => {
+    await applyButton(window).click();
+    await window.getByRole("link", { name: "Activity" }).click();
+    await window.getByText(/Moving [1-9]\d* of 60 files/).waitFor();
+  };
+  await propose(byName);
+  await applyButton(window).waitFor();
+  write(home, { crawl: "" });
+  await apply();
+  await press(window, "Stop");
+  await window.getByText("Putting them back…").waitFor();
+  await press(window, "Show");
+  await window.getByRole("article").getByText("Putting them back…").waitFor();
+  await window.getByText("Stopped. Nothing moved.").waitFor();
+  expect(look(folder)).toEqual(before);
+
+  await apply();
+  rmSync(`${home}/crawl`);
+  await window.getByRole("button", { name: "Undo", exact: true }).waitFor();
+  expect(names.filter((name) => existsSync(`${folder}/A/${name}`))).toEqual(names);
+});
+
 test("a switch plans anew, and a backup that fails is asked about", async () => {
   const { home, folder, window, propose, before } = await start({ ...kFiles, "copy of a.txt": "same" });
   write(home, { ".quorva/backups": "No folder." });

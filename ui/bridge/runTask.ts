@@ -19,9 +19,20 @@ export interface Task<Result> {
 
 type ProgressOf = { [Name in EventName]?: (progress: Events[Name]) => void };
 
+// Whoever shows the running work hears of each task here: ui/state/atWork.svelte.ts.
+export interface TaskHearer {
+  begins(id: string, name: TaskName): () => void; // The answer is called at its end.
+  stops(id: string, isStopping: boolean): void; // Somebody has asked it to. False: that didn't arrive.
+}
+
+let hearer: TaskHearer | undefined;
 let running = 0;
 
 export const isAnyTaskRunning = () => running > 0;
+
+export function hearTasks(next: TaskHearer) {
+  hearer = next;
+}
 
 // Several commands can share one id: give it as `taskId`.
 export function runTask<Name extends TaskName>(
@@ -32,17 +43,30 @@ export function runTask<Name extends TaskName>(
   const id = args.taskId ?? crypto.randomUUID();
   let isOver = false;
   ++running;
+  const tellEnd = hearer?.begins(id, name);
   const result = run(name, { ...args, taskId: id } as ArgsOf<Name>, progress).finally(() => {
     isOver = true;
     --running;
+    tellEnd?.();
   });
   return {
     id,
     result,
     async stop(reason = "stop") {
-      if (!isOver) await call("cancel_sort_task", { taskId: id, reason });
+      if (!isOver) await stopTask(id, reason);
     },
   };
+}
+
+// For work of several steps under one id.
+export async function stopTask(taskId: string, reason = "stop") {
+  hearer?.stops(taskId, true);
+  try {
+    await call("cancel_sort_task", { taskId, reason });
+  } catch (failure) {
+    hearer?.stops(taskId, false);
+    throw failure;
+  }
 }
 
 async function run<Name extends TaskName>(name: Name, args: ArgsOf<Name>, progress: ProgressOf) {

@@ -16,7 +16,8 @@ import type {
   SortApplyResult,
   SortProgress,
 } from "../generated/commands";
-import { runTask } from "../bridge/runTask";
+import { runTask, stopTask } from "../bridge/runTask";
+import { enterTask, rollbackOf } from "../state/atWork.svelte";
 import { runUndo } from "../state/undo.svelte";
 
 export interface PlanToApply {
@@ -100,21 +101,25 @@ export function applyPlan(wanted: PlanToApply, { copies = () => {}, files = () =
     }
   }
 
-  const putBack = async () => !session || rollBack(session);
+  const putBack = async () => !session || rollBack(session, rollbackOf(taskId));
 
+  const leave = enterTask(taskId, "apply_sort");
   return {
-    result: run(),
+    id: taskId,
+    result: run().finally(leave),
     async stop(reason = "stop") {
       isStopped = true;
-      await call("cancel_sort_task", { taskId, reason });
+      await stopTask(taskId, reason);
     },
   };
 }
 
 // Takes back what an entry of History has moved. Answers whether every file lies where it was.
-export async function rollBack(sessionId: string): Promise<boolean> {
+export async function rollBack(sessionId: string, taskId = crypto.randomUUID() as string): Promise<boolean> {
   try {
-    const { filesSkipped, filesFailed, cancelled } = await runUndo("sort_rollback", [sessionId]);
+    const { filesSkipped, filesFailed, cancelled } = await runUndo("sort_rollback", [sessionId], {
+      taskId,
+    });
     return filesSkipped + filesFailed === 0 && !cancelled;
   } catch (failure) {
     console.error("[sort] nothing was put back:", failure);

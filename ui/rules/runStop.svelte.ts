@@ -1,20 +1,15 @@
 // Follows a preview or a run of rules while the core is at it, and lets the person end it. RunProgress.svelte draws
-// it on its page, and RunBar.svelte in the frame once that page is left.
+// it on its page, and the frame once that page is left.
 import { SvelteSet } from "svelte/reactivity";
 import type { ArgsOf, ResultOf } from "../bridge/bridge";
 import { errorText } from "../bridge/failure";
 import { runTask, type Task, type TaskName } from "../bridge/runTask";
 import { toast } from "../components/toast.svelte";
 import type { RuleProgress } from "../generated/commands";
+import { pageNow, showWorkAt } from "../state/atWork.svelte";
 import { t } from "../text/language.svelte";
 
 const kStopped = "Stopped"; // What the core refuses with when it has stopped before it changed anything.
-
-const running = new SvelteSet<RunStop>();
-
-export function runsOutOfSight(): RunStop[] {
-  return [...running].filter((stop) => !stop.isOnPage);
-}
 
 export class RunStop {
   isAsked = $state(false);
@@ -24,10 +19,6 @@ export class RunStop {
 
   get isPossible(): boolean {
     return !!this.#task;
-  }
-
-  get isOnPage(): boolean {
-    return this.#buttons.size > 0;
   }
 
   // Until the answer is called.
@@ -51,7 +42,15 @@ export class RunStop {
   ): Promise<ResultOf<Name> | null> {
     const task = runTask(command, args, { "rule-progress": (now) => (this.progress = now) });
     this.#task = task;
-    running.add(this);
+    const isOnPage = () => this.#buttons.size > 0;
+    const { open } = pageNow();
+    showWorkAt(task.id, {
+      get isOpen() {
+        return isOnPage();
+      },
+      open,
+      stop: () => this.ask(),
+    });
     try {
       const result = await task.result;
       if (!this.isAsked || tellsOfChanges(result)) return result;
@@ -59,7 +58,6 @@ export class RunStop {
       if (!this.isAsked || errorText(failure) !== kStopped) throw failure;
     } finally {
       [this.#task, this.isAsked, this.progress] = [null, false, undefined];
-      running.delete(this);
     }
     toast.info(t("automations.stoppedEarly"));
     return null;

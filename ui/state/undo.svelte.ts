@@ -37,6 +37,7 @@ const kMostTries = 120;
 let running = $state.raw<RunningUndo | null>(null);
 // An undo of many sessions, with the files of those that are done. The core knows only of one at a time.
 let series = $state.raw<RunningUndo | null>(null);
+let ended = $state(0);
 const stopRequested = new Set<string>(); // Task ids.
 let watching: Promise<void> | undefined;
 
@@ -45,6 +46,10 @@ export const undo = {
     if (!series) return running;
     const processed = series.processed + (running?.taskId === series.taskId ? running.processed : 0);
     return { ...series, processed: Math.min(processed, series.total) };
+  },
+  // Grows each time.
+  get ended(): number {
+    return ended;
   },
 };
 
@@ -66,7 +71,10 @@ async function watch() {
 
 function take(change: UndoRunChange) {
   const { taskId } = change;
-  if (!change.running || !taskId) return void (running = null);
+  if (!change.running || !taskId) {
+    if (running) ++ended;
+    return void (running = null);
+  }
   running = {
     kind: change.kind ?? "session",
     taskId,
@@ -121,6 +129,7 @@ export async function runUndo(
   } finally {
     stopRequested.delete(taskId);
     if (isSeries) series = null;
+    ++ended; // Also for who heard nothing of its start.
   }
   analytics.trackUndoCompleted({
     undo_session_id,

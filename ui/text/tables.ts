@@ -16,6 +16,7 @@ import aiStep from "./tables/aiStep.ts";
 import aiSwitcher from "./tables/aiSwitcher.ts";
 import appearance from "./tables/appearance.ts";
 import assistants from "./tables/assistants.ts";
+import atWork from "./tables/atWork.ts";
 import auth from "./tables/auth.ts";
 import chatHome from "./tables/chatHome.ts";
 import chat from "./tables/chat.ts";
@@ -74,6 +75,7 @@ const tables = {
   aiSwitcher,
   appearance,
   assistants,
+  atWork,
   auth,
   chatHome,
   chat,

@@ -46,6 +46,9 @@ class Application {
       move_ai_rows(history_prompt);
     } catch (const Error& error) {
       result_.error = error.what();
+    } catch (const Stopped&
+                 stopped) {  // While it waited for its turn. The run is claimed, so it has to be closed.
+      result_.error = stopped.what();
     }
     if (result_.error && !result_.has_filed()) result_.status = AiStepRunStatus::kFailed;
     return result_;
@@ -80,7 +83,9 @@ class Application {
                      .backup_mode = request_.backup_mode,
                      .is_unattended = request_.is_unattended};
     if (sort.plan.empty()) return;
-    const SortApplyResult sorted = run_apply_sort(db_, std::move(sort), run_.quiet());
+    // Pages take progress without an id for that of their own sort.
+    const SortApplyResult sorted =
+        run_apply_sort(db_, std::move(sort), run_.task_id().empty() ? run_.quiet() : run_);
     result_.ai_files_moved = sorted.moved_files;
     result_.ai_files_skipped = sorted.skipped_files;
     result_.ai_files_failed = sorted.failed_files;

@@ -89,7 +89,7 @@ class SortRun {
     LedgerRun ledger = open_history();  // Before a backup that may take long.
     plan_moves();
     back_up();
-    emit_moves_begin(run_, request_.plan.size());
+    emit_moves_progress(run_, 0, moves_.size());
     if (run_.stopped()) {
       log_info("apply_sort cancelled during pre-sort backup");
       ledger.close();
@@ -212,8 +212,8 @@ class SortRun {
     size_t tried = 0;
     ledger.move_all(moves_, run_, [&](size_t i, const LedgerMoveResult& result) {
       if (result.error == std::errc::operation_canceled) return;
-      ++tried;
       take_result(moves_[i], result);
+      emit_moves_progress(run_, ++tried, moves_.size());
     });
     return tried == moves_.size();
   }

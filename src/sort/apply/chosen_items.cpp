@@ -34,7 +34,8 @@ class ItemsRun {
       : db_(db), words_(words), entry_(entry), try_first_(try_first), run_(run) {}
 
   ChosenItemsResult carry_out(const std::vector<CheckedItem>& items) {
-    if (!items.empty()) emit_moves_begin(run_, items.size());
+    count_ = items.size();
+    if (count_ > 0) emit_moves_progress(run_, 0, count_);
     for (const CheckedItem& item : items) {
       if (const auto* chosen = std::get_if<ChosenItem>(&item)) still_to_move_.insert(chosen->from);
     }
@@ -128,6 +129,7 @@ class ItemsRun {
     if (outcome.kind == Kind::kSkipped) ++result_.skipped;
     if (outcome.kind == Kind::kFailed) ++result_.failed;
     if (!outcome.text.empty()) result_.errors.push_back(outcome.text);
+    emit_moves_progress(run_, result_.done + result_.skipped + result_.failed, count_);
   }
 
   ChosenItemsResult finish() {
@@ -168,6 +170,7 @@ class ItemsRun {
   std::vector<Waiting> waiting_;
   std::unordered_set<std::string> still_to_move_;
   bool is_stopped_ = false;  // Before everything was done.
+  size_t count_ = 0;         // Of all items.
   ChosenItemsResult result_;
 };
 

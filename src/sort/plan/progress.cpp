@@ -65,11 +65,12 @@ void emit_sort_progress(const Run& run, SortProgress progress, std::chrono::mill
   report(run, kSortProgress, std::move(progress), at_most_every);
 }
 
-void emit_moves_begin(const Run& run, size_t count) {
+void emit_moves_progress(const Run& run, size_t done, size_t total) {
   SortProgress progress;
   progress.status = SortStatus::kApplying;
-  progress.total_files = count;
-  emit_sort_progress(run, std::move(progress));
+  progress.files_processed = done;
+  progress.total_files = total;
+  emit_sort_progress(run, std::move(progress), std::chrono::milliseconds{done == 0 ? 0 : 100});
 }
 
 void emit_sort_progress(const Run& run, SortProgress progress, PlanFeed& feed) {

@@ -82,7 +82,7 @@ class PlanFeed {
 // Nothing is sent from a quiet run.
 void emit_sort_progress(const Run& run, SortProgress progress,
                         std::chrono::milliseconds at_most_every = std::chrono::milliseconds{0});
-void emit_moves_begin(const Run& run, size_t count);
+void emit_moves_progress(const Run& run, size_t done, size_t total);
 void emit_sort_progress(const Run& run, SortProgress progress, PlanFeed& feed);  // Fills the feed's fields.
 
 }  // namespace quorva

@@ -62,7 +62,7 @@ export async function undoSessions(turn: TurnContext, ids: readonly string[]): P
     { taskId, signal: turn.signal },
   );
   const stop = async () => void (await call("cancel_sort_task", { taskId, reason: "stop" }));
-  const totals = await finish(turn, { result, stop }).catch(
+  const totals = await finish(turn, { id: taskId, result, stop }).catch(
     (failure) => void (run.error = errorText(failure)),
   );
   for (const folder of folders) invalidate(folder);

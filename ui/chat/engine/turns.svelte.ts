@@ -4,6 +4,8 @@ import { sayFailure } from "../../text/say";
 import type { BlockKind, ChatBlock, Folder, NewBlock, Payloads } from "../model/blocks";
 import { findBlock, newId, type Conversation } from "../model/conversation";
 import { overlap } from "../model/folders";
+import { navigate, route } from "../../state/router.svelte";
+import type { Place } from "../../state/atWork.svelte";
 import { sayError, Stopped, type Flow, type TurnContext } from "../model/turn";
 import { t } from "../words/words";
 import type { Conversations } from "./conversations.svelte";
@@ -96,6 +98,21 @@ export class Turn implements TurnContext {
 
   get signal() {
     return this.#stop.signal;
+  }
+
+  get place(): Place {
+    const { conversations } = this.#turns;
+    const { id } = this.conversation;
+    return {
+      get isOpen() {
+        return route.path === "/" && conversations.active?.id === id;
+      },
+      open() {
+        conversations.open(id);
+        navigate("/");
+      },
+      stop: () => this.stop(),
+    };
   }
 
   get home() {

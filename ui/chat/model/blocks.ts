@@ -62,7 +62,7 @@ export interface CardState {
   revision: number;
   status: PlanStatus;
   rebuilding?: boolean;
-  progress?: { phase: "backup" | "move"; done: number; total: number } | undefined;
+  progress?: { phase: "backup" | "move" | "putBack"; done: number; total: number } | undefined;
   applied?: Applied | undefined;
   reveal?: { path: string; label: string } | undefined;
   error?: string | undefined;

@@ -3,6 +3,7 @@
 //   say(turn, "Here’s the plan.");
 //   const verdict = await untilStopped(turn, call("validate_sort_prompt", { prompt }));
 import type { Task } from "../../bridge/runTask";
+import { showWorkAt, type Place } from "../../state/atWork.svelte";
 import type { BlockKind, ChatBlock, Folder, NewBlock, Payloads } from "./blocks";
 import type { Conversation } from "./conversation";
 
@@ -10,6 +11,7 @@ export interface TurnContext {
   readonly conversation: Conversation; // Its own, whichever one the person looks at.
   readonly signal: AbortSignal; // Aborted by Stop, or by a newer message.
   readonly home: string; // The home folder.
+  readonly place?: Place; // Where the person finds it again.
   readonly addedKinds: readonly BlockKind[];
   readonly addedIds: readonly string[];
 
@@ -56,7 +58,7 @@ export function sayError(turn: TurnContext, text: string, retry?: Flow) {
   if (retry) turn.offerRetry(id, retry);
 }
 
-type Abortable = Pick<TurnContext, "signal">;
+type Abortable = Pick<TurnContext, "signal" | "place">;
 
 // Stop drops the answer at once.
 export function untilStopped<Answer>({ signal }: Abortable, question: Promise<Answer>): Promise<Answer> {
@@ -72,7 +74,7 @@ export function untilStopped<Answer>({ signal }: Abortable, question: Promise<An
 // when it fails by itself.
 export function follow<Result>(
   turn: Abortable,
-  task: Omit<Task<Result>, "id">,
+  task: Task<Result>,
   explain = (failure: unknown) => failure,
 ): Promise<Result> {
   return untilStopped(turn, finish(turn, task)).catch((failure) => {
@@ -81,7 +83,8 @@ export function follow<Result>(
 }
 
 // For work that moves files: Stop ends it in the core, and its answer tells how far it came.
-export async function finish<Result>({ signal }: Abortable, task: Omit<Task<Result>, "id">): Promise<Result> {
+export async function finish<Result>({ signal, place }: Abortable, task: Task<Result>): Promise<Result> {
+  if (place) showWorkAt(task.id, place);
   const stop = () => void task.stop().catch((failure) => console.warn("[chat-home] stop failed:", failure));
   if (signal.aborted) stop();
   signal.addEventListener("abort", stop, { once: true });

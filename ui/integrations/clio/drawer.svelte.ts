@@ -156,13 +156,9 @@ export class Drawer {
     });
   }
 
-  // A file that is on its way still arrives.
   async pause(isPaused: boolean) {
     const job = this.job!;
-    await this.#step("uploading", "uploading", "clio.sort.uploadFailed", async () => {
-      await call(isPaused ? "clio_pause_queue" : "clio_resume_queue", { jobId: job.id });
-      if (job.counts.state !== "done") job.counts = { ...job.counts, state: isPaused ? "paused" : "running" };
-    });
+    await this.#step("uploading", "uploading", "clio.sort.uploadFailed", () => job.pause(isPaused));
   }
 
   async #step(phase: Phase, afterFailure: Phase, failed: TextKey, work: () => Promise<void>) {

@@ -5,7 +5,8 @@ import { analytics } from "../../analytics/analytics";
 import { call, listen } from "../../bridge/bridge";
 import { toast } from "../../components/toast.svelte";
 import type { ClioQueueProgress } from "../../generated/commands";
-import { t } from "../../text/language.svelte";
+import { enterWork, type Work } from "../../state/atWork.svelte";
+import { number, t } from "../../text/language.svelte";
 import type { TextKey } from "../../text/tables";
 import { isUnconfirmed, matterCalled, type Matter } from "./matters";
 import type { Row } from "./rows";
@@ -29,6 +30,7 @@ export class Job {
   rows = $state.raw<readonly Row[]>([]);
   readonly outcomes = new SvelteMap<string, Outcome>(); // By path.
   readonly began = Date.now();
+  #leaveList: (() => void) | undefined;
 
   constructor(readonly id: string) {}
 
@@ -52,6 +54,7 @@ export class Job {
     [this.folder, this.rows] = [folder, rows];
     this.counts = { ...this.counts, total: rows.length };
     setUntold(this.id, this.counts.state !== "done");
+    this.#list();
   }
 
   // Of a job that an earlier page has queued: its files, and what happened while nobody listened.
@@ -78,7 +81,64 @@ export class Job {
   hear(counts: Counts) {
     if (this.counts.state === "done" || endedOf(counts) < endedOf(this.counts)) return;
     this.counts = counts;
+    this.#list();
     if (counts.state === "done") tellEnd(this);
+  }
+
+  // A file that is on its way still arrives.
+  async pause(isPaused: boolean) {
+    await call(isPaused ? "clio_pause_queue" : "clio_resume_queue", { jobId: this.id });
+    if (this.counts.state !== "done")
+      this.counts = { ...this.counts, state: isPaused ? "paused" : "running" };
+  }
+
+  #list() {
+    if (this.counts.state !== "done") return void (this.#leaveList ??= enterWork(new Upload(this)));
+    this.#leaveList?.();
+  }
+}
+
+// A job as the frame shows it while the drawer is closed.
+class Upload implements Work {
+  readonly id: string;
+
+  constructor(readonly job: Job) {
+    this.id = job.id;
+  }
+
+  get processed() {
+    return endedOf(this.job.counts);
+  }
+
+  get total() {
+    return this.job.counts.total;
+  }
+
+  get isWaiting() {
+    return this.job.counts.state === "paused";
+  }
+
+  get text() {
+    const counts = { done: number(this.processed), total: number(this.total) };
+    return t(this.isWaiting ? "atWork.uploadPaused" : "atWork.uploading", counts);
+  }
+
+  get place() {
+    const { job } = this;
+    return {
+      get isOpen() {
+        return clioDrawer.shows(job);
+      },
+      open: () => clioDrawer.showSoon(job),
+    };
+  }
+
+  get stopButton() {
+    const { job, isWaiting } = this;
+    return {
+      text: t(isWaiting ? "clio.sort.resume" : "clio.sort.pause"),
+      press: () => job.pause(!isWaiting),
+    };
   }
 }
 
@@ -92,7 +152,7 @@ export interface DrawerWish {
 // The frame shows the drawer, so that every page and every toast can ask for it.
 export const clioDrawer = new (class {
   wish = $state.raw<DrawerWish>();
-  shows: (job: Job) => boolean = () => false; // The drawer that is open answers this.
+  shows = $state.raw<(job: Job) => boolean>(() => false); // The drawer that is open answers this.
 
   #next: DrawerWish | undefined;
 

@@ -7,7 +7,6 @@ export default {
   stop: "Stop",
   stopping: "Stopping after this file…",
   stopHint: "Files already back stay back. You can finish the rest from Activity.",
-  stopFailed: "Couldn't stop the undo: {error}",
   "stoppedToast.one": "Undo stopped after putting back {count} file. You can finish the rest from Activity.",
   "stoppedToast.other":
     "Undo stopped after putting back {count} files. You can finish the rest from Activity.",

@@ -98,8 +98,12 @@ function confirm(turn: TurnContext, live: LivePlan, confirmation: Confirmation) 
 
 async function carryOut(turn: TurnContext, live: LivePlan): Promise<Outcome> {
   const { plan, blockId, consents } = live;
-  const showProgress: ApplyRun["showProgress"] = (progress) => changeCard(turn, blockId, { progress });
   const total = keptRows(plan.rows, plan.skipped).length;
+  const showProgress: ApplyRun["showProgress"] = (progress) => {
+    if (!turn.signal.aborted) changeCard(turn, blockId, { progress });
+  };
+  const showStop = () => changeCard(turn, blockId, { progress: { phase: "putBack", done: 0, total } });
+  turn.signal.addEventListener("abort", showStop, { once: true });
   const unticked = untickedIn(turn.conversation.id, plan.folder.path);
   changeCard(turn, blockId, {
     status: "applying",
@@ -116,6 +120,7 @@ async function carryOut(turn: TurnContext, live: LivePlan): Promise<Outcome> {
       text: t("chatHome.sort.error.applyFailed", { error: sayFailure(failure) }),
     }),
   );
+  turn.signal.removeEventListener("abort", showStop);
   invalidate(plan.folder.path, live);
   if (outcome.status === "ready" || outcome.status === "failed") {
     // Every file is back where the person unticked it.

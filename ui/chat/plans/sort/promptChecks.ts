@@ -51,8 +51,8 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
     needs.content = !needs.namesOnly && (needs.content || files.some(isPending));
     return undefined;
   };
-  const check = <Reply>({ result, stop }: Task<Reply>) =>
-    follow(turn, { result: result.catch(failed), stop });
+  const check = <Reply>({ id, result, stop }: Task<Reply>) =>
+    follow(turn, { id, result: result.catch(failed), stop });
 
   if (instruction.length >= kShortestChecked) {
     const asked = { prompt, fileCount: files.length, language: contentLanguageName() };

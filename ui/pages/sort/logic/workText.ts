@@ -9,6 +9,7 @@ export function workText(
   progress: SortProgress | undefined,
   copies: DuplicatesProgress | "starting" | "moving" | undefined,
   fileCount: number,
+  isStopping = false,
 ): { text: string; detail?: string } {
   if (copies === "starting") return { text: t("duplicates.starting") };
   if (copies === "moving") return { text: t("duplicates.movingStart") };
@@ -21,6 +22,7 @@ export function workText(
     const detail = { done: formatBytes(bytesProcessed), total: formatBytes(totalBytes) };
     return { text: t("sort.status.backingUp"), detail: t("sort.status.backingUpDetail", detail) };
   }
+  if (state === "sorting" && isStopping) return { text: t("atWork.puttingBack") };
   if (state === "sorting") return { text: t("sort.status.applyingChanges") };
   if (!progress) return { text: t(fileCount ? "sort.status.checkingPrompt" : "sort.status.scanning") };
 

@@ -1,9 +1,10 @@
 // One run while the person looks at it: which rows are ticked, its apply, and the undo of that.
 import { analytics } from "../../../../analytics/analytics";
-import { call } from "../../../../bridge/bridge";
+import { runTask } from "../../../../bridge/runTask";
 import { sayFailure } from "../../../../text/say";
 import { toast } from "../../../../components/toast.svelte";
 import type { AiStepApplyResult, CombinedPreview, PreviewRow } from "../../../../generated/commands";
+import { pageNow, showWorkAt } from "../../../../state/atWork.svelte";
 import { navigate } from "../../../../state/router.svelte";
 import { runUndo } from "../../../../state/undo.svelte";
 import { number, t } from "../../../../text/language.svelte";
@@ -42,11 +43,9 @@ export class OpenRun {
     const { runId, trigger } = this.preview;
     const subset = this.ticked.size < this.#selectable.length;
     const chosen = subset ? { rowIds: this.#selectable.filter((id) => this.ticked.has(id)) } : {};
-    const result = (this.result = await call("apply_rules_then_ai", {
-      runId,
-      ...chosen,
-      backupMode: "auto",
-    }));
+    const task = runTask("apply_rules_then_ai", { runId, ...chosen, backupMode: "auto" });
+    showWorkAt(task.id, { ...pageNow(), isOpen: false }); // The panel has no Stop button.
+    const result = (this.result = await task.result);
 
     const [count, failed] = [filesChangedCount(result), filesFailedCount(result)];
     const moved = { rule_files: result.ruleFilesProcessed, ai_files: result.aiFilesMoved };
