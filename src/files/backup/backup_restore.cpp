@@ -68,6 +68,16 @@ fs::path place_beside(const fs::path& original, int number) {
   return original.parent_path() / marked_name(original.filename().native(), mark);
 }
 
+// At its place, or beside it since an earlier restore.
+bool lies_there_already(const fs::path& original, const BackupCopy& copy) {
+  fs::path place = original;
+  for (int number = 1; const auto facts = file_facts_behind_links(place); ++number) {
+    if (facts->kind == FileKind::kFile && copy.equals(place)) return true;
+    place = place_beside(original, number);
+  }
+  return false;
+}
+
 // Gives a whole file the place of its original, or one beside it when that is taken.
 fs::path put_in_place(NewFile& file, const fs::path& original) {
   for (int number = 0;; ++number) {
@@ -127,7 +137,7 @@ class Restore {
       if (there && there->kind != FileKind::kFile) {
         throw Error("a folder occupies the file's original location");
       }
-      if (there && copy.equals(original)) {
+      if (lies_there_already(original, copy)) {
         ++report_.files_identical;
         return;
       }

@@ -125,6 +125,11 @@ TEST_F(BackupsTest, NothingIsReplacedByARestore) {
   EXPECT_EQ(report.files_identical, 1u);
   EXPECT_THAT(report.errors, ElementsAre("Failed to write " + (sandbox_ / "docs/b").native() +
                                          ": a folder occupies the file's original location"));
+
+  // Pressed again, it finds what lies there.
+  const BackupRestoreReport again = restore_from_backup("one");
+  EXPECT_EQ(again.files_restored, 0u);
+  EXPECT_EQ(again.files_identical, 2u);
 }
 
 TEST_F(BackupsTest, ADamagedCopyIsNotTakenForTheFile) {
