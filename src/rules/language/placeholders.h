@@ -54,7 +54,7 @@ inline constexpr std::string_view kSupportedVariables =
     "{file.created.month}, {file.created.day}, {file.created.date} (same for file.modified, file.opened and "
     "file.exif.datetime), {file.exif.make}, {file.exif.model}, {file.exif.latitude}, {file.exif.longitude}, "
     "{file.exif.country}, {file.exif.state}, {file.exif.city}, {file.image.width}, {file.image.height}, "
-    "{file.video.width}, {file.video.height}, {file.video.orientation}, {file.macos.tags}, "
+    "{file.video.width}, {file.video.height}, {file.video.orientation}, {file.tags}, "
     "{entity.organization|Unsorted}, {entity.person|Unknown}, {entity.date|Undated}, "
     "{entity.location|Unknown}, {entity.document|Document}, {entity.financial|Unknown}, {path.applied}, "
     "{DOCUMENTS}, {PICTURES}, {DOWNLOADS}, {DESKTOP}, {MUSIC}, {VIDEOS}, {HOME}. Variables can chain before "
