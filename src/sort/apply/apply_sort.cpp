@@ -4,7 +4,9 @@
 
 #include <algorithm>
 #include <chrono>
+#include <functional>
 #include <map>
+#include <optional>
 #include <unordered_set>
 #include <utility>
 
@@ -16,6 +18,7 @@
 #include "files/backup/presort_backup.h"
 #include "files/backup/session_ids.h"
 #include "files/move/running_operations.h"
+#include "files/paths/file_names.h"
 #include "history/ledger/ledger_run.h"
 #include "os/file_facts.h"
 #include "sort/apply/apply_error.h"
@@ -29,6 +32,31 @@
 namespace quorva {
 namespace fs = std::filesystem;
 namespace {
+
+using Paths = std::unordered_set<std::string>;
+
+// The first of the places on the way to the file's new folder, from the outside in.
+std::optional<fs::path> first_on_the_way(const fs::path& folder, const LedgerMove& move,
+                                         const std::function<bool(const fs::path&)>& is_wanted) {
+  fs::path place = folder;
+  for (const fs::path& name : move.to.parent_path().lexically_relative(folder)) {
+    place /= name;
+    if (is_wanted(place)) return place;
+  }
+  return std::nullopt;
+}
+
+// Files of the plan that lie where it needs a folder.
+Paths files_in_the_way(const fs::path& folder, const std::vector<LedgerMove>& moves) {
+  Paths files, in_the_way;
+  for (const LedgerMove& move : moves) files.insert(move.from);
+  for (const LedgerMove& move : moves) {
+    const auto place =
+        first_on_the_way(folder, move, [&](const fs::path& place) { return files.contains(place); });
+    if (place) in_the_way.insert(*place);
+  }
+  return in_the_way;
+}
 
 // Files that did not move, by what a person can do about it.
 struct Failures {
@@ -207,15 +235,47 @@ class SortRun {
     emit_sort_progress(run_, std::move(progress), std::chrono::milliseconds{100});
   }
 
+  // "taxes" goes to "Documents" before two papers go into "taxes". A file whose own way leads over such a
+  // place, as that of "taxes" into "taxes", waits under another name.
+  void clear_the_way(LedgerRun& ledger) {
+    const Paths in_the_way = files_in_the_way(request_.folder, moves_);
+    if (in_the_way.empty()) return;
+    std::vector<LedgerMove> others;
+    for (LedgerMove& move : moves_) {
+      if (run_.stopped() || !in_the_way.contains(move.from)) {
+        others.push_back(std::move(move));
+      } else if (!first_on_the_way(request_.folder, move,
+                                   [&](const fs::path& place) { return in_the_way.contains(place); })) {
+        take_result(move, ledger.move(move));
+      } else {
+        const std::string name = move.from.filename();
+        const LedgerMoveResult aside =
+            ledger.move({.from = move.from, .to = move.from.parent_path() / marked_name(name, "moving")});
+        if (aside.state == LedgerMoveResult::State::kMoved) {
+          waiting_.push_back({.from = aside.place, .to = move.from, .name = name});
+          move.from = aside.place;
+          move.name = name;
+        }
+        others.push_back(std::move(move));
+      }
+    }
+    moves_ = std::move(others);
+  }
+
   // False when it was stopped before the last one.
   bool move_files(LedgerRun& ledger) {
+    clear_the_way(ledger);
     size_t tried = 0;
     ledger.move_all(moves_, run_, [&](size_t i, const LedgerMoveResult& result) {
       if (result.error == std::errc::operation_canceled) return;
       take_result(moves_[i], result);
       emit_moves_progress(run_, ++tried, moves_.size());
     });
-    return tried == moves_.size();
+    if (tried < moves_.size()) return false;
+    for (const LedgerMove& back : waiting_) {
+      if (file_facts(back.from)) ledger.move(back);  // It could not go where it should.
+    }
+    return true;
   }
 
   void take_result(const LedgerMove& move, const LedgerMoveResult& result) {
@@ -230,10 +290,19 @@ class SortRun {
       return;
     }
     // Who may not move the first file may most likely move none, and hears what to do about it.
-    if (is_access_denied(result.error) && result_.moved_files + failures_.count() == 0) {
+    if (is_access_denied(result.error) && result_.moved_files + failures_.count() + waiting_.size() == 0) {
       throw apply_error(apply_error_from_move(move, result));
     }
     log_warn("Could not move a file: {} — skipping it", result.reason);
+    const auto obstacle = first_on_the_way(request_.folder, move, [](const fs::path& place) {
+      const auto facts = file_facts(place);
+      return facts && facts->kind == FileKind::kFile;
+    });
+    if (obstacle) {
+      return failures_.add(fmt::format("\"{}\": a file named \"{}\" is in the way of the folder",
+                                       to_valid_utf8(move.from.filename().native()),
+                                       to_valid_utf8(obstacle->filename().native())));
+    }
     failures_.add(move, result);
   }
 
@@ -281,7 +350,7 @@ class SortRun {
                                         {"reason", run_.stop_reason().value_or("unknown")},
                                         {"stage", "apply"},
                                         {"total_files", request_.plan.size()}});
-    if (!continues_ && moved == 0) {
+    if (!continues_ && moved + waiting_.size() == 0) {
       log_info("apply_sort: cancelled before any file moved; folder untouched");
       return stopped("Sort stopped before any files were moved", 0, false);
     }
@@ -318,6 +387,7 @@ class SortRun {
   const std::string session_;
 
   std::vector<LedgerMove> moves_;
+  std::vector<LedgerMove> waiting_;  // Their ways back.
   PresortBackup backup_;
   std::unordered_set<std::string> filled_folders_;
   size_t stripped_targets_ = 0;

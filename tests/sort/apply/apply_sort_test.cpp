@@ -113,6 +113,35 @@ TEST_F(ApplySortTest, EachRowMeansTheFileThatLayThereBefore) {
   EXPECT_THAT(tree(), ElementsAre("a: b", "x/a: a"));
 }
 
+TEST_F(ApplySortTest, AFileThatLiesWhereAFolderIsNeededMovesFirst) {
+  const struct {
+    const char* what;
+    std::vector<SortingPlan> plan;
+    std::vector<std::string> then;
+  } cases[] = {
+      {"away",
+       {row("a", "taxes"), row("taxes", "Documents")},
+       {"Documents/taxes: taxes", "b: b", "taxes/a: a"}},
+      {"into it", {row("a", "taxes"), row("taxes", "taxes")}, {"b: b", "taxes/a: a", "taxes/taxes: taxes"}},
+      {"each into the other's place", {row("a", "b"), row("b", "a")}, {"a/b: b", "b/a: a", "taxes: taxes"}},
+      {"it stays", {row("a", "taxes"), row("b", "Documents")}, {"Documents/b: b", "a: a", "taxes: taxes"}},
+  };
+  for (const auto& [what, plan, then] : cases) {
+    SCOPED_TRACE(what);
+    fs::remove_all(folder);
+    for (const char* file : {"a", "b", "taxes"}) put(file, file);
+    const std::vector<std::string> before = tree();
+    const SortApplyResult result = apply(plan);
+    EXPECT_EQ(tree(), then);
+    EXPECT_EQ(result.moved_files + result.failed_files, 2);
+    if (result.failed_files > 0) {
+      EXPECT_THAT(result.status_message, HasSubstr("\"a\": a file named \"taxes\" is in the way"));
+    }
+    undo(*result.session_id);
+    EXPECT_EQ(tree(), before);
+  }
+}
+
 TEST_F(ApplySortTest, ARefusedPlanChangesNothing) {
   put("a", "a");
   const SortRequest plan{.plan = {row("a", "New")}, .folder = folder};
