@@ -1,4 +1,4 @@
-// The calls that a language model answers, or the built-in planner in its place.
+// The calls that a language model answers.
 #pragma once
 
 #include "service/accounts/office.h"

@@ -14,10 +14,7 @@
 #include "llm/providers/org_hosted_provider.h"
 #include "llm/settings.h"
 #include "net/endpoints.h"
-#include "service/built_in/built_in_plan.h"
-#include "service/built_in/built_in_trees.h"
 #include "service/http/server.h"
-#include "sort/plan/plan_reply.h"
 
 namespace quorva::service {
 namespace {
@@ -65,17 +62,6 @@ std::optional<FoundModel> find_model(const Run& run) {
   return std::nullopt;
 }
 
-std::string answer_without_model(const LLMRequest& request) {
-  if (request.task_type == TaskType::kSortTaxonomy) return design_trees(read_tree_question(request));
-  const PlaceQuestion question =
-      request.task_type == TaskType::kSort ? read_place_question(request) : PlaceQuestion();
-  if (question.files.empty()) throw Refusal::in_plain_text(503, kNoModelAnswers);
-  const SortingResult plan = plan_by_kind_and_date(question);
-  return built_in_answer({{"newFolders", json::to_json_value(plan.new_folders)},
-                          {"sortingPlan", json::to_json_value(plan.sorting_plan)},
-                          {"leftInPlace", json::to_json_value(plan.left_in_place)}});
-}
-
 }  // namespace
 
 LLMResponse Models::generate(const LLMRequest& request, const Run& run) {
@@ -86,7 +72,7 @@ LLMResponse Models::generate(const LLMRequest& request, const Run& run) {
       if (!is_gone(run)) throw;
     }
   }
-  return {answer_without_model(request), {}, std::string(kBuiltInProvider)};
+  throw Refusal::in_plain_text(503, std::string(kNoModelAnswers.text));
 }
 
 std::string Models::stream(const LLMRequest& request, const OnToken& on_token, const Run& run) {

@@ -1,5 +1,5 @@
 // Who answers when Quorva asks its service for a language model: a model server on this computer, Ollama or
-// else LM Studio. Without one the service still plans sorts, by kind and date, and refuses the rest.
+// else LM Studio. Without one the service refuses.
 #pragma once
 
 #include <memory>

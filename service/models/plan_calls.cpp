@@ -9,7 +9,6 @@
 #include <utility>
 
 #include "llm/protocol/reply.h"
-#include "service/built_in/sort_questions.h"
 #include "service/models/calls.h"
 #include "service/models/small_plan.h"
 #include "sort/plan/input_files.h"
@@ -117,7 +116,7 @@ SortingResult result_of(PreviewRunState plan, const std::vector<InputFile>& file
 
 Reply stream_plan(Models& models, const Request& request, const EventStream& events) {
   const auto wish = request.read<PlanRequest>();
-  if (wish.files.size() > kMostFilesForModel && models.is_one_there(events.run))
+  if (wish.files.size() > kMostFilesForModel)
     throw Refusal(503, "A language model plans so many files in several steps.");
   const SortToPlan sort = sort_of(wish);
   try {

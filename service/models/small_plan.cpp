@@ -13,7 +13,6 @@ namespace {
 PreviewRunState read_plan(const std::string& answer, const SortToPlan& sort) {
   const PlanReply reply(answer);
   PreviewRunState plan;
-  if (reply.is_built_in()) tell_built_in_plan(sort, plan);
   plan.rows = reply.rows();
   for (const json::Value& item : reply.left_in_place()) {
     SortingPlan row = read_plan_row(item);

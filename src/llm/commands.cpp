@@ -5,6 +5,7 @@
 
 #include "account/tokens.h"
 #include "llm/byok_keys.h"
+#include "llm/protocol/no_model.h"
 #include "llm/providers/local_servers.h"
 #include "llm/providers/ollama_benchmark.h"
 #include "llm/service.h"
@@ -45,6 +46,7 @@ void add_probe_commands(CommandTable& table) {
 }  // namespace
 
 void add_model_commands(CommandTable& table) {
+  table.phrases({kNoModelAnswers});
   add_settings_commands(table);
   add_probe_commands(table);
 }

@@ -2,6 +2,8 @@
 import { mkdirSync, utimesSync, writeFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
+import { kDefaultPrompt as kPagePrompt } from "../../ui/pages/sort/logic/quickPrompts";
+import { kDefaultPrompt as kChatPrompt, kFirstLaunchPrompt } from "../../ui/plan/sortPrompt";
 import { planNotes } from "../../ui/text/planNotes";
 import { startModelServer } from "./modelServer";
 import { makeHome, serviceOf, startQuorva } from "./quorva";
@@ -39,55 +41,58 @@ async function eventsOf(answer: Response) {
   return lines.map((line) => JSON.parse(line.slice("data: ".length)));
 }
 
-test("without a model the sort page gets a plan by type and date that says so, all else a plain sentence", async () => {
+test("without a model every question gets a plain sentence", async () => {
   const ask = await startAsking();
-  const [{ token }, { done, result }] = await eventsOf(await ask("/api/sorting-plan-stream/", sort));
-  expect(token).toMatch(/^{"provider":"built-in",/);
-  expect(done).toBe(true);
-  expect(result.message).toBe(planNotes["sort.preview.noModel"]);
-  expect(result.sortingPlan).toMatchObject([
-    { file: "Bill.pdf", targetFolder: "Dokumente" },
-    { file: "Trip/1.jpg", targetFolder: "Bilder" },
-  ]);
-
-  for (const path of ["/api/v2/llm/complete/", "/api/v2/llm/stream/"]) {
-    const answer = await ask(path, { ...question, task_type: "search_parse" });
-    expect(answer.status).toBe(503);
-    expect(await answer.text()).toBe(
+  const asked = { ...question, task_type: "search_parse" };
+  for (const [path, body] of [
+    ["/api/v2/llm/complete/", asked],
+    ["/api/v2/llm/stream/", asked],
+    ["/api/v2/llm/complete/", { ...question, task_type: "sort" }],
+    ["/api/sorting-plan-stream/", sort],
+  ] as const) {
+    const answer = await ask(path, body);
+    expect(answer.status, path).toBe(503);
+    expect(await answer.text(), path).toContain(
       "No language model answers on this computer. Choose a provider in Settings.",
     );
   }
 });
 
-test("without a model a long sort is planned as well: in batches, into a chosen tree, and with the tree first", async () => {
+test("without a model a long sort is planned as well: freely, and into a chosen tree", async () => {
   const home = makeHome();
   const folder = `${home}/Downloads`;
   mkdirSync(folder);
-  for (let n = 0; n < 120; ++n) {
+  for (let n = 0; n < 160; ++n) {
     const file = `${folder}/${n}.${n % 3 ? "pdf" : "jpg"}`;
     writeFileSync(file, `${n}`);
     utimesSync(file, 0, Date.UTC(2020 + (n % 2), 5) / 1_000);
   }
   const quorva = await startQuorva(home);
   const { files } = await quorva.call("get_files_for_sorting", { path: folder });
-  const wish = { files, prompt: "By topic" };
-  const foldersOf = async (more = {}, program = quorva) => {
-    const plan = await program.call("preview_sort", { ...wish, ...more });
+  const foldersOf = async (prompt: string, more = {}, program = quorva) => {
+    const plan = await program.call("preview_sort", { files, basePath: folder, prompt, ...more });
     expect(plan.message).toBe(planNotes["sort.preview.noModel"]);
-    expect(new Set(plan.sortingPlan.map(({ sourcePath }) => sourcePath)).size).toBe(120);
+    expect(new Set(plan.sortingPlan.map(({ sourcePath }) => sourcePath)).size).toBe(160);
     return [...new Set(plan.newFolders)].sort();
   };
-  const byYear = ["Documents/2020", "Documents/2021", "Images"];
-  expect(await foldersOf()).toEqual(byYear);
+  const byYear = ["Documents/2020", "Documents/2021", "Images/2020", "Images/2021"];
+  for (const prompt of [kPagePrompt, kChatPrompt, kFirstLaunchPrompt])
+    expect(await foldersOf(prompt)).toEqual(byYear);
+  await expect(quorva.call("preview_sort", { files, prompt: "By topic" })).rejects.toMatch(
+    /^No language model answers/,
+  );
 
-  const trees = await quorva.call("plan_sort_taxonomies", wish);
+  const trees = await quorva.call("plan_sort_taxonomies", { files, prompt: kPagePrompt });
   expect(trees.map(({ label }) => label)).toEqual(["By type", "By type and year", "By year"]);
-  expect(await foldersOf({ allowedFolders: trees[0]!.folders })).toEqual(["Documents", "Images"]);
-  expect(await foldersOf({ allowedFolders: trees[2]!.folders })).toEqual(["2020", "2021"]);
+  expect(await foldersOf(kPagePrompt, { allowedFolders: trees[0]!.folders })).toEqual([
+    "Documents",
+    "Images",
+  ]);
+  expect(await foldersOf(kPagePrompt, { allowedFolders: trees[2]!.folders })).toEqual(["2020", "2021"]);
 
   // For this one the service is far away, where models can think about all files at once.
   const other = await startQuorva(makeHome(), { endpoints: `service=${await serviceOf(quorva)}` });
-  expect(await foldersOf({}, other)).toEqual(byYear);
+  expect(await foldersOf(kPagePrompt, {}, other)).toEqual(byYear);
 });
 
 test("a model on this computer answers all calls, and is stopped when its caller hangs up", async () => {

@@ -4,7 +4,7 @@ import { t } from "../text/language.svelte";
 import type { TextKey } from "../text/tables";
 import { saysNoModelAnswers } from "./contents";
 
-export type RecoveryKind =
+export type ProviderTrouble =
   | "ollama_down"
   | "ollama_timeout"
   | "lmstudio_down"
@@ -13,9 +13,10 @@ export type RecoveryKind =
   | "no_key"
   | "provider_rejected"
   | "provider_failed";
+export type RecoveryKind = ProviderTrouble | "no_model"; // Nobody can read the prompt.
 
 // The first one that fits. Numbers only count when they stand alone: a file may be called "4021.pdf".
-const kKinds: [kind: RecoveryKind, engines: RegExp, text: RegExp][] = [
+const kKinds: [kind: ProviderTrouble, engines: RegExp, text: RegExp][] = [
   ["ollama_down", /./, /cannot connect to ollama/i],
   ["ollama_timeout", /./, /ollama request timed out/i],
   [
@@ -29,7 +30,7 @@ const kKinds: [kind: RecoveryKind, engines: RegExp, text: RegExp][] = [
   ["provider_rejected", /./, /\b402\b|requires more credits|max_tokens|context length|too many tokens/i],
 ];
 
-export function recoveryKind(engine: Engine, error: string): RecoveryKind {
+export function recoveryKind(engine: Engine, error: string): ProviderTrouble {
   return (
     kKinds.find(([, engines, text]) => engines.test(engine) && text.test(error))?.[0] ?? "provider_failed"
   );
@@ -42,7 +43,11 @@ export function isRateLimit(error: string): boolean {
 // What the panel says and offers beside the ways that always help: another provider, and the settings.
 export const recoveries: Record<
   RecoveryKind,
-  { title: TextKey; body: TextKey; action?: "checkOllama" | "checkLmStudio" | "topUp" | "enterKey" }
+  {
+    title: TextKey;
+    body: TextKey;
+    action?: "checkOllama" | "checkLmStudio" | "topUp" | "enterKey" | "groupByType";
+  }
 > = {
   ollama_down: {
     title: "sort.recovery.ollamaDown.title",
@@ -71,6 +76,7 @@ export const recoveries: Record<
   },
   no_key: { title: "sort.recovery.noKey.title", body: "sort.recovery.noKey.body", action: "enterKey" },
   provider_rejected: { title: "sort.recovery.providerRejected.title", body: "sort.error.providerRejected" },
+  no_model: { title: "aiSettings.noModel.title", body: "sort.noModel", action: "groupByType" },
   provider_failed: { title: "sort.recovery.providerFailed.title", body: "sort.recovery.providerFailed.body" },
 };
 

@@ -7,8 +7,11 @@ export interface PromptReading {
   contentRequired: boolean;
 }
 
-// For a sort about which the person has said nothing.
+// For a sort about which the person has said nothing. Where there is no model, the core still knows these words:
+// src/sort/planners/without_model/wish.cpp.
 export const kDefaultPrompt = "Organize these files by type and purpose";
+export const kFirstLaunchPrompt =
+  "Organize these files into a clean, logical folder structure based on their names and types. Use meaningful categories like Financial, Legal, Medical, Receipts, etc.";
 
 const kMostRoots = 20;
 const kHeading =

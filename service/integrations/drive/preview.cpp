@@ -8,10 +8,11 @@
 
 #include "base/text.h"
 #include "files/paths/file_names.h"
-#include "service/built_in/sort_questions.h"
+#include "llm/protocol/no_model.h"
 #include "service/models/small_plan.h"
 #include "sort/plan/plan_reply.h"
 #include "sort/planners/plan_prompts.h"
+#include "sort/planners/without_model/plan_without_model.h"
 #include "sort/preview/folder_constraint.h"
 
 namespace quorva::service::integrations {
@@ -126,11 +127,7 @@ class BatchPlanner {
 
   // What the model leaves out is asked once more, and then given up.
   void plan(std::span<const ListedFile> files, uint64_t number, uint64_t total) {
-    Unplanned unplanned;
-    for (const ListedFile& listed : files) {
-      unplanned[fmt::format("{}/{}{}{}", top_, listed.dir, listed.dir.empty() ? "" : "/", listed.alias)] =
-          &listed;
-    }
+    Unplanned unplanned = by_path(files);
     for (int tries = 0; tries < 2 && !unplanned.empty(); ++tries) {
       try {
         take(ask(unplanned, number, total), unplanned);
@@ -142,6 +139,22 @@ class BatchPlanner {
     given_up += unplanned.size();
   }
 
+  void plan_without_model(std::span<const ListedFile> files) {
+    Unplanned unplanned = by_path(files);
+    describe(unplanned);
+    sort_.existing_folders = {folders_.begin(), folders_.end()};
+    try {
+      take(without_model::plan_without_model(sort_), unplanned);
+    } catch (const Error& error) {
+      if (!error.is(kNoModelAnswers)) throw;
+      throw Refusal(503,
+                    "Without a language model only \"Sort by file type\" and \"Sort by date\" are "
+                    "understood. To sort by your own instructions, start Ollama or LM Studio where Quorva's "
+                    "service runs.");
+    }
+    has_lacked_model = true;
+  }
+
   Preview preview;
   size_t given_up = 0;
   bool has_lacked_model = false;
@@ -149,7 +162,16 @@ class BatchPlanner {
  private:
   using Unplanned = std::map<std::string, const ListedFile*>;  // By the path that the planner sees.
 
-  PreviewRunState ask(const Unplanned& files, uint64_t number, uint64_t total) {
+  Unplanned by_path(std::span<const ListedFile> files) const {
+    Unplanned unplanned;
+    for (const ListedFile& listed : files) {
+      unplanned[fmt::format("{}/{}{}{}", top_, listed.dir, listed.dir.empty() ? "" : "/", listed.alias)] =
+          &listed;
+    }
+    return unplanned;
+  }
+
+  void describe(const Unplanned& files) {
     sort_.files.clear();
     for (const auto& [path, listed] : files) {
       sort_.files.emplace_back(
@@ -159,13 +181,16 @@ class BatchPlanner {
                               {"createdAt", seconds_of_date(listed->file.created.substr(0, 10))},
                               {"modifiedAt", seconds_of_date(listed->file.modified.substr(0, 10))}});
     }
+  }
+
+  PreviewRunState ask(const Unplanned& files, uint64_t number, uint64_t total) {
+    describe(files);
     const PromptBatch batch{sort_.files, sort_.folders ? &*sort_.folders : nullptr, &folders_, number, total};
     const LLMRequest question = sort_batch_request(sort_, batch, longest_plan(files.size(), sort_.rename));
     return read_small_plan(models_.generate(question, run_).content, sort_);
   }
 
   void take(const PreviewRunState& plan, Unplanned& unplanned) {
-    has_lacked_model |= plan.message.has_value();
     for (const LeftInPlaceItem& left : plan.left_in_place) unplanned.erase(*left.source_path);
     for (const SortingPlan& row : plan.rows) {
       const auto taken = unplanned.extract(*row.source_path);
@@ -214,8 +239,10 @@ Preview preview_folder(Drive& drive, Models& models, const DriveFile& folder, co
                        const Run& run) {
   const Listing listing = list_files(drive, folder, wish.include_subdirectories);
   const std::span files(listing.files);
-  const size_t batches = (files.size() + kMostFilesForModel - 1) / kMostFilesForModel;
+  const bool has_model = files.empty() || models.is_one_there(run);
+  const size_t batches = has_model ? (files.size() + kMostFilesForModel - 1) / kMostFilesForModel : 0;
   BatchPlanner planner(models, folder, wish, listing, run);
+  if (!has_model) planner.plan_without_model(files);
   for (size_t batch = 0; batch < batches; ++batch) {
     const auto rest = files.subspan(batch * kMostFilesForModel);
     planner.plan(rest.first(std::min(rest.size(), kMostFilesForModel)), batch + 1, batches);

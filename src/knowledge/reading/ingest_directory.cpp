@@ -75,7 +75,7 @@ class FolderRun {
   // end.
   void go_on_without_model() {
     if (!std::exchange(has_model_, false)) return;
-    result_.errors.emplace_back(kNoModelAnswers);
+    result_.errors.emplace_back(kNoModelAnswers.text);
     result_.remaining = selection_.left_without_words;
   }
 

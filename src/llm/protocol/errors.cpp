@@ -8,6 +8,7 @@
 #include "base/patterns.h"
 #include "base/scrubber.h"
 #include "base/text.h"
+#include "llm/protocol/no_model.h"
 
 namespace quorva {
 namespace {
@@ -59,6 +60,12 @@ LLMError::LLMError(uint32_t retry_after_seconds)
       kind(kRateLimited),
       retry_after(retry_after_seconds) {}
 
+LLMError::LLMError(const Phrase& phrase) : Error(phrase), kind(kProviderUnavailable), detail(phrase.text) {}
+
+LLMError LLMError::no_model() {
+  return LLMError(kNoModelAnswers);
+}
+
 LLMError LLMError::rate_limited(uint32_t retry_after_seconds) {
   return LLMError(retry_after_seconds);
 }
@@ -101,8 +108,9 @@ void take_stream_failure(std::string_view provider, const std::string& failure, 
 }
 
 LLMError request_failed_error(HttpResponse& response) {
-  return {LLMError::kRequestFailed,
-          fmt::format("{}: {}", response.status_text(), response.text_if_readable())};
+  const std::string reason = response.text_if_readable();
+  if (response.status() == 503 && says_no_model_answers(reason)) return LLMError::no_model();
+  return {LLMError::kRequestFailed, fmt::format("{}: {}", response.status_text(), reason)};
 }
 
 }  // namespace quorva

@@ -24,6 +24,7 @@ class LLMError : public Error {
   };
   LLMError(Kind kind, std::string detail);
   static LLMError rate_limited(uint32_t retry_after_seconds);
+  static LLMError no_model();  // It is(kNoModelAnswers), and of the kind kProviderUnavailable.
 
   const Kind kind;
   const std::string detail;        // The text without the words that all errors of its kind begin with.
@@ -31,6 +32,7 @@ class LLMError : public Error {
 
  private:
   explicit LLMError(uint32_t retry_after_seconds);
+  explicit LLMError(const Phrase& phrase);
 };
 
 // What kind of trouble it is, for those who count failures.

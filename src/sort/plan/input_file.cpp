@@ -1,6 +1,9 @@
 #include "sort/plan/input_file.h"
 
+#include <chrono>
 #include <iterator>
+
+#include "base/clock.h"
 
 namespace quorva {
 
@@ -32,6 +35,12 @@ bool InputFile::flag(std::string_view key, bool when_missing) const {
 
 std::vector<InputFile> as_input_files(std::vector<json::Value> files) {
   return {std::make_move_iterator(files.begin()), std::make_move_iterator(files.end())};
+}
+
+std::string seconds_of_date(std::string_view date) {
+  const auto time = parse_time(std::string(date) + "T00:00:00Z");
+  if (!time) return "";
+  return std::to_string(std::chrono::floor<std::chrono::seconds>(*time).time_since_epoch().count());
 }
 
 std::string_view text_of(const json::Value& object, std::string_view key) {

@@ -33,6 +33,9 @@ class InputFile {
 
 std::vector<InputFile> as_input_files(std::vector<json::Value> files);
 
+// "1709251200" for "2024-03-01", as files tell their times. Empty for what is no date.
+std::string seconds_of_date(std::string_view date);
+
 // Empty when the object has no such text.
 std::string_view text_of(const json::Value& object, std::string_view key);
 

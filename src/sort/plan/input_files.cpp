@@ -40,9 +40,13 @@ std::vector<std::string_view> folders_of(std::string_view path) {
   return names;
 }
 
-void add_relative_dirs(std::span<InputFile> files) {
+void add_relative_dirs(std::span<InputFile> files, std::string_view sorted_folder) {
   if (std::ranges::any_of(files, [](const InputFile& file) { return !file.relative_dir().empty(); })) return;
-  const size_t common = common_depth(files);
+  const std::string above = std::string(sorted_folder) + "/";
+  const bool lie_in_it = !sorted_folder.empty() && std::ranges::all_of(files, [&](const InputFile& file) {
+    return file.path().starts_with(above);
+  });
+  const size_t common = lie_in_it ? folders_of(above).size() : common_depth(files);
   for (InputFile& file : files) {
     const std::vector<std::string_view> folders = folders_of(file.path());
     if (folders.size() <= common) continue;

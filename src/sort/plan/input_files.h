@@ -14,9 +14,9 @@ namespace quorva {
 // The names of the folders above the file.
 std::vector<std::string_view> folders_of(std::string_view path);
 
-// Gives files their folder below the one that all have in common: without it, equal names in two folders
-// cannot be told apart. Does nothing when one of them has a folder already.
-void add_relative_dirs(std::span<InputFile> files);
+// Gives files their folder below the sorted one, or else below the one that all have in common: without it,
+// equal names in two folders cannot be told apart. Does nothing when one of them has a folder already.
+void add_relative_dirs(std::span<InputFile> files, std::string_view sorted_folder = {});
 
 // Of the files that have both; of equal paths the last counts.
 std::map<std::string, std::string> relative_dir_by_path(std::span<const InputFile> files);

@@ -66,10 +66,6 @@ std::span<const json::Value> PlanReply::left_in_place() const {
   return elements(list_of(reply_, {"leftInPlace", "left_in_place"}));
 }
 
-bool PlanReply::is_built_in() const {
-  return text_of(reply_, {"provider"}) == kBuiltInProvider;
-}
-
 SortingPlan read_plan_row(const json::Value& row) {
   return {.file = text_of(row, {"file"}).value_or(""),
           .target_folder = text_of(row, {"targetFolder", "target_folder"}).value_or(""),

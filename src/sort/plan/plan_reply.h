@@ -22,9 +22,6 @@ class UnusableReply : public Error {
   using Error::Error;
 };
 
-// Stands in an answer that no model wrote, but Quorva's service by itself.
-inline constexpr std::string_view kBuiltInProvider = "built-in";
-
 class PlanReply {
  public:
   explicit PlanReply(std::string_view reply);
@@ -32,7 +29,6 @@ class PlanReply {
   bool has_rows() const;  // It has a list of them, even if that is empty.
   std::vector<SortingPlan> rows() const;
   std::span<const json::Value> left_in_place() const;
-  bool is_built_in() const;
 
  private:
   const json::Value reply_;

@@ -58,8 +58,7 @@ uint64_t capacity_of(std::span<const std::string> folders, uint64_t years) {
   return capacity;
 }
 
-std::vector<std::string> accept_folders(const json::Value& tree, uint64_t files, uint64_t years) {
-  std::vector<std::string> folders = read_folders(list_in(tree, "folders"));
+std::vector<std::string> accept_folders(std::vector<std::string> folders, uint64_t files, uint64_t years) {
   const uint64_t most = std::min<uint64_t>(400, std::max<uint64_t>(100, (files + 49) / 50));
   if (folders.size() < 2) throw TaxonomyRejection("too_few_folders", folders.size());
   if (folders.size() > most) throw TaxonomyRejection("too_many_folders", folders.size());
@@ -78,13 +77,8 @@ std::vector<std::string> accept_folders(const json::Value& tree, uint64_t files,
 
 TaxonomyOption read_option(const json::Value& option, uint64_t files, uint64_t years) {
   const std::string* label = option.text_at("/label");
-  TaxonomyOption read;
-  read.label = label && !trim(*label).empty() ? std::string(trim(*label)) : "Option";
-  read.folders = accept_folders(option, files, years);
-  read.top_level = distinct_top_level_roots(read.folders);
-  read.templated = std::ranges::any_of(read.folders, path_has_template_segment);
-  read.named = std::ranges::any_of(read.folders, path_has_brace_segment);
-  return read;
+  return fitting_tree(label && !trim(*label).empty() ? std::string(trim(*label)) : "Option",
+                      read_folders(list_in(option, "folders")), files, years);
 }
 
 }  // namespace
@@ -105,7 +99,18 @@ std::string catch_all_folder_of(std::span<const std::string> folders) {
 }
 
 std::vector<std::string> parse_taxonomy_folders(std::string_view reply, uint64_t files, uint64_t years) {
-  return accept_folders(read_object(reply), files, years);
+  return accept_folders(read_folders(list_in(read_object(reply), "folders")), files, years);
+}
+
+TaxonomyOption fitting_tree(std::string label, std::vector<std::string> folders, uint64_t files,
+                            uint64_t years) {
+  TaxonomyOption tree;
+  tree.label = std::move(label);
+  tree.folders = accept_folders(std::move(folders), files, years);
+  tree.top_level = distinct_top_level_roots(tree.folders);
+  tree.templated = std::ranges::any_of(tree.folders, path_has_template_segment);
+  tree.named = std::ranges::any_of(tree.folders, path_has_brace_segment);
+  return tree;
 }
 
 std::vector<TaxonomyOption> parse_taxonomy_options(std::string_view reply, uint64_t files, uint64_t years) {

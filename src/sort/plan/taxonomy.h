@@ -47,6 +47,10 @@ struct TaxonomyOption {
 // The good ones, each once; or the rejection of the first when there is none.
 std::vector<TaxonomyOption> parse_taxonomy_options(std::string_view reply, uint64_t files, uint64_t years);
 
+// One that the program has drawn by itself. Throws TaxonomyRejection when it can't hold the files.
+TaxonomyOption fitting_tree(std::string label, std::vector<std::string> folders, uint64_t files,
+                            uint64_t years);
+
 std::vector<std::string> distinct_top_level_roots(std::span<const std::string> folders);
 
 }  // namespace quorva

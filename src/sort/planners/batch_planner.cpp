@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "base/log.h"
+#include "llm/protocol/no_model.h"
 #include "sort/plan/file_refs.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/input_files.h"
@@ -156,12 +157,14 @@ std::string BatchPlanner::ask(Batch& batch) {
     if (error.kind == LLMError::kResponseTruncated) throw UnusableReply(error.detail);
     if (error.kind == LLMError::kRateLimited)
       throw Error(fmt::format("Rate limited; retry after {}s", error.retry_after));
+    if (error.is(kNoModelAnswers)) throw;
     log_warn("Streaming failed, falling back: {}", loggable_text(error));
   }
   try {
     return models_.llm_generate(request, run_).content;
   } catch (const LLMError& error) {
     if (error.kind == LLMError::kResponseTruncated) throw UnusableReply(error.detail);
+    if (error.is(kNoModelAnswers)) throw;
     throw Error(fmt::format("LLM request failed: {}", error.what()));
   }
 }
@@ -180,7 +183,6 @@ std::string BatchPlanner::ask_with_stream(const LLMRequest& request, Batch& batc
 }
 
 void BatchPlanner::take(const PlanReply& reply, const Batch& batch) {
-  if (reply.is_built_in()) tell_built_in_plan(sort_, state_);
   FileRefIndex files(batch.files);
   take_rows(reply, batch, files);
   // What stands behind a repetition is no decision.

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "llm/protocol/no_model.h"
 #include "sort/plan/file_refs.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/plan_reply.h"
@@ -61,13 +62,13 @@ std::string ChunkRunner::ask(const Files& files) {
     if (error.kind == LLMError::kResponseTruncated) throw UnusableReply(error.detail);
     if (error.kind == LLMError::kRateLimited)
       throw Error(fmt::format("Rate limited; retry after {}s", error.retry_after));
+    if (error.is(kNoModelAnswers)) throw;
     throw Error(fmt::format("LLM request failed: {}", error.what()));
   }
 }
 
 void ChunkRunner::take(const PlanReply& reply, const Files& files) {
   if (!reply.has_rows()) throw UnusableReply("no plan in it");
-  if (reply.is_built_in()) tell_built_in_plan(sort_, done_);
   FileRefIndex index(files);
   std::unordered_set<std::string> settled;  // Paths.
   std::vector<SortingPlan> rows = reply.rows();

@@ -27,6 +27,8 @@ struct SortToPlan {
   bool in_background = false;  // Nobody looks at the plan before it is applied.
   // The folders that may be used, with the fallback that models are told; nothing when any may.
   std::optional<FolderConstraint> folders;
+  // Those that lie in the sorted folder already, at any depth: "Images/2022". Not all, when there are many.
+  std::vector<std::string> existing_folders;
 };
 
 // Whether the model is one of those that Quorva's service has. They answer several long questions at once,
@@ -38,9 +40,5 @@ bool is_cloud_model(LLMStrategy strategy);
 // given up.
 size_t smaller_batch(size_t files);
 inline constexpr size_t kSmallestBatch = 6;
-
-// Quorva's service has planned without a model, and so without the person's words. The person is told; a plan
-// that nobody looks at is refused.
-void tell_built_in_plan(const SortToPlan& sort, PreviewRunState& plan);
 
 }  // namespace quorva

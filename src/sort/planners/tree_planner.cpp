@@ -15,7 +15,6 @@
 #include "base/log.h"
 #include "base/thread.h"
 #include "sort/plan/folder_templates.h"
-#include "sort/plan/plan_reply.h"
 #include "sort/plan/progress.h"
 #include "sort/plan/requirements.h"
 #include "sort/plan/taxonomy.h"
@@ -77,8 +76,6 @@ Folders design_tree(const SortToPlan& sort, LLMService& models, const Run& run) 
   } catch (const LLMError& error) {
     throw NoTree(fmt::format("taxonomy call failed: {}", loggable_text(error)));
   }
-  // Such a tree is none for this wish, and the other planner knows better what to make of that.
-  if (answer.provider == kBuiltInProvider) throw NoTree("no language model answers");
   const Folders taxonomy =
       restrict_to_required_roots(sort_requirements(sort.prompt), read_tree(answer.content, design, run));
 
@@ -193,7 +190,6 @@ PreviewRunState TreePlanner::take_plan() {
     if (!chunk) break;
     plan.files_done += files_of(plan.batches_done++).size();
     plan.skipped += chunk->skipped;
-    if (chunk->message) tell_built_in_plan(sort_, plan);
     std::ranges::move(chunk->rows, std::back_inserter(plan.rows));
     std::ranges::move(chunk->left_in_place, std::back_inserter(plan.left_in_place));
   }
@@ -238,7 +234,7 @@ PlannedSortOutcome plan_taxonomy_then_assign(const SortToPlan& sort, size_t chun
   try {
     if (!planner.assign_all()) return PlannerCancelled{planner.take_plan()};
   } catch (const Error& error) {
-    return PlannerFailed{error.what(), planner.take_plan()};
+    return PlannerFailed{error.sentence(), planner.take_plan()};
   }
   PlannedSort planned{planner.take_plan(), tree.folders, !sort.folders};
   if (planned.taxonomy_designed) keep_to_tree(planned.plan.rows, tree, run);

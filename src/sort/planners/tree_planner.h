@@ -27,7 +27,7 @@ struct PlannerCancelled {
   PreviewRunState part;
 };
 struct PlannerFailed {
-  std::string error;  // For the person.
+  Sentence error;  // For the person.
   PreviewRunState part;
 };
 using PlannedSortOutcome = std::variant<PlannedSort, PlannerUnavailable, PlannerCancelled, PlannerFailed>;

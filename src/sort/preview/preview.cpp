@@ -13,6 +13,9 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "files/read/folder_browsing.h"
+#include "llm/protocol/no_model.h"
+#include "os/file_facts.h"
 #include "sort/plan/file_refs.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/input_files.h"
@@ -25,12 +28,19 @@
 #include "sort/planners/plan_prompts.h"
 #include "sort/planners/planner.h"
 #include "sort/planners/tree_planner.h"
+#include "sort/planners/without_model/plan_without_model.h"
 #include "sort/preview/folder_constraint.h"
 
 namespace quorva {
 namespace {
 
 using Facts = json::Value::Object;
+
+constexpr const char* kNoModelUsed =
+    "No language model was used. Files are grouped by type and date. To sort by your own instructions, "
+    "choose a provider in Settings.";
+constexpr const char* kModelStopped =
+    "The language model stopped responding. The remaining files are grouped by type and date.";
 
 std::string checkpoint_key_of(const SortToPlan& sort) {
   std::vector<std::string> paths;
@@ -56,6 +66,14 @@ void check_local_model(LLMService& models, const Run& run) {
       fmt::format("Ollama model '{}' isn't installed. Run `ollama pull {}` in a terminal, or choose an "
                   "installed model in Settings → AI. {}",
                   model, model, list));
+}
+
+// What is missing or can't be opened has none to join.
+std::vector<std::string> folders_in(const std::string& sorted_folder) {
+  constexpr uint32_t kDeepest = 4;
+  constexpr size_t kMost = 2000;
+  if (const auto facts = file_facts(sorted_folder); !facts || facts->kind != FileKind::kFolder) return {};
+  return list_folder_tree(sorted_folder, kDeepest, kMost);
 }
 
 bool is_tree_planner_off() {
@@ -96,6 +114,8 @@ class Preview {
  private:
   void resume();
   void plan();
+  void plan_with_model();
+  void plan_the_rest_without_model();
   bool may_plan_tree_first(size_t batch_size) const;
   bool plan_tree_first(size_t batch_size);
   void tell_stop() const;
@@ -126,6 +146,35 @@ void Preview::resume() {
 }
 
 void Preview::plan() {
+  try {
+    plan_with_model();
+  } catch (const Error& error) {
+    // Nobody would see that such a plan was made without a model.
+    if (!error.is(kNoModelAnswers) || sort_.in_background) throw;
+    plan_the_rest_without_model();
+  }
+}
+
+// Throws kNoModelAnswers when the wish needs one.
+void Preview::plan_the_rest_without_model() {
+  std::set<std::string_view> settled;
+  for (const SortingPlan& row : state_.rows) settled.insert(row.source_path.value_or(""));
+  for (const LeftInPlaceItem& item : state_.left_in_place) settled.insert(item.source_path.value_or(""));
+  SortToPlan rest = sort_;
+  std::erase_if(rest.files, [&](const InputFile& file) { return settled.contains(file.path()); });
+  for (const SortingPlan& row : state_.rows) rest.existing_folders.push_back(row.target_folder);
+  const bool has_begun = !settled.empty();
+  if (has_begun && !without_model::asks_for_nothing(rest)) throw Error(kNoModelAnswers);
+
+  PreviewRunState plan = without_model::plan_without_model(rest);
+  std::ranges::move(plan.rows, std::back_inserter(state_.rows));
+  std::ranges::move(plan.left_in_place, std::back_inserter(state_.left_in_place));
+  state_.files_done = sort_.files.size();
+  state_.skipped = 0;
+  state_.message = has_begun ? kModelStopped : kNoModelUsed;
+}
+
+void Preview::plan_with_model() {
   if (sort_.files.empty()) return;
   const size_t batch_size = fitting_batch_size(sort_);
   if (may_plan_tree_first(batch_size) && plan_tree_first(batch_size)) return;
@@ -160,7 +209,7 @@ bool Preview::plan_tree_first(size_t batch_size) {
   }
   if (auto* failed = std::get_if<PlannerFailed>(&outcome)) {
     state_ = std::move(failed->part);
-    throw Error(failed->error);
+    throw Error(std::move(failed->error));
   }
   auto& planned = std::get<PlannedSort>(outcome);
   state_ = std::move(planned.plan);
@@ -232,8 +281,8 @@ SortingResult Preview::result() {
     if (row.rename) row.rename = planned_name(row.rename, std::string(search_name(*row.source_path)));
   }
   left_in_place_reason(result.sorting_plan, result.left_in_place, sort_.files, sort_.contexts, sort_.prompt);
-  const bool is_built_in = state_.message.has_value();
-  if (is_built_in) keep_companions_with_their_files(result.sorting_plan, result.left_in_place);
+  const bool is_without_model = state_.message.has_value();
+  if (is_without_model) keep_companions_with_their_files(result.sorting_plan, result.left_in_place);
 
   std::vector<std::string> folders;
   for (const SortingPlan& row : result.sorting_plan) folders.push_back(row.target_folder);
@@ -256,6 +305,8 @@ SortingResult preview(Database& db, LLMService& models, PreviewRequest request, 
   if (sort.folders && request.leave_unmatched) sort.folders->fallback = kNoMatchingFolder;
   log_info("Starting preview_sort: {} files, rename={}, folder-naming language={}", sort.files.size(),
            sort.rename, sort.language);
+  add_relative_dirs(sort.files, request.base_path);
+  sort.existing_folders = folders_in(request.base_path);
   sort.contexts = prepare_files_for_models(db, sort.files, run);
   return Preview(models, std::move(sort), std::move(constraint), run).make();
 }

@@ -5,6 +5,7 @@ namespace quorva {
 const json::Record PreviewRequest::record{
     "PreviewRequest",
     json::field("files", &PreviewRequest::files),
+    json::field("basePath", &PreviewRequest::base_path).defaulted(),
     json::field("prompt", &PreviewRequest::prompt),
     json::field("renameFiles", &PreviewRequest::rename_files).defaulted(),
     json::field("templateId", &PreviewRequest::template_id),

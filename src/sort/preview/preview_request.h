@@ -13,6 +13,7 @@ namespace quorva {
 
 struct PreviewRequest {
   std::vector<json::Value> files;  // See sort/plan/input_file.h.
+  std::string base_path = {};      // The sorted folder. When it isn't told, what all files have in common.
   std::string prompt;
   bool rename_files = false;
   std::optional<std::string> template_id = {};  // Where the prompt came from. It changes nothing.

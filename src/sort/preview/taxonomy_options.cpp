@@ -10,9 +10,11 @@
 #include "base/log.h"
 #include "knowledge/reading/permission.h"
 #include "knowledge/reading/reading_memory.h"
+#include "llm/protocol/no_model.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/requirements.h"
 #include "sort/planners/taxonomy_design.h"
+#include "sort/planners/without_model/trees.h"
 
 namespace quorva {
 namespace {
@@ -112,6 +114,10 @@ std::vector<TaxonomyOption> plan_sort_taxonomies(Database& db, LLMService& model
     tell_options(options, design, count, begin, run);
     return options;
   } catch (const LLMError& error) {
+    if (error.is(kNoModelAnswers)) {
+      add_relative_dirs(sort.files);
+      return without_model::design_trees(sort, count);
+    }
     log_warn("plan_sort_taxonomies: taxonomy call failed: {}", loggable_text(error));
   } catch (const TaxonomyRejection& rejection) {
     log_warn("plan_sort_taxonomies: all options rejected ({}) for {} files", rejection.what(), files);

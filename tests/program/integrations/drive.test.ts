@@ -92,7 +92,7 @@ test("without a model, equal and odd names are planned by kind, each under its i
     warning: expect.stringContaining("type and date"),
   });
   const all = (await preview({ include_subdirectories: true, prompt: "Organize by date" })).body;
-  expect([placed(all.sortingPlan)[deep], all.subfolders_skipped]).toEqual(["2024/2024-03: deep.mp3", []]);
+  expect([placed(all.sortingPlan)[deep], all.subfolders_skipped]).toEqual(["2024: deep.mp3", []]);
 });
 
 test("a preview ends at 2,000 files, and says so", async () => {

@@ -17,7 +17,6 @@ using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
-using testing::Optional;
 using testing::SizeIs;
 using testing::StartsWith;
 using testing::UnorderedElementsAre;
@@ -146,26 +145,6 @@ TEST_F(TreePlannerTest, TheFolderForWhatIsUnclearMayComeFromTheWish) {
   EXPECT_EQ(planned.plan.rows[0].target_folder, "To review");
 }
 
-TEST_F(TreePlannerTest, APersonLearnsThatNoModelMadeThePlanAndWithoutAPersonItIsRefused) {
-  add_files(30);
-  sort.folders = FolderConstraint{.folders = {"Letters"}, .fallback = "Letters"};
-  play({{"Batch 2 of", R"(return '{"provider":"built-in",' + plan(files.map((file) => row(file))).slice(1))"},
-        {"", kGood}});
-  EXPECT_THAT(std::get<PlannedSort>(plan()).plan.message, Optional(HasSubstr("The remaining files are")));
-  sort.in_background = true;
-  play({{"Batch 2 of", R"(return '{"provider":"built-in",' + plan(files.map((file) => row(file))).slice(1))"},
-        {"", kGood}});
-  EXPECT_THAT(std::get<PlannerFailed>(plan()).error, StartsWith("No language model answers"));
-
-  sort.folders.reset();
-  set_service_address(server.url("service"));
-  tokens.use("token", std::nullopt);
-  models.set_llm_strategy(LLMStrategy::kCloud);
-  server.play(R"js([{"role": "service", "body": "{\"content\":\"{\\\"folders\\\":[\\\"A\\\",\\\"B\\\"]}\",)js"
-              R"js(\"tokens_used\":{\"input\":1,\"output\":1},\"provider\":\"built-in\"}"}])js");
-  EXPECT_EQ(std::get<PlannerUnavailable>(plan()).reason, "no language model answers");
-}
-
 // One chunk of ten files, and what becomes of them with a model that does not do as it was told.
 TEST_F(TreePlannerTest, WhateverAModelAnswersAUsablePlanComesOut) {
   const struct {
@@ -252,7 +231,7 @@ class BrokenOffTest : public TreePlannerTest {
 TEST_F(BrokenOffTest, AFailureKeepsWhatStandsBeforeTheFirstGap) {
   play({{"Batch 2 of", "never"}, {"Batch 11 of", "return { status: 500 }"}, {"", kGood}});
   const auto failed = std::get<PlannerFailed>(plan());
-  EXPECT_THAT(failed.error, StartsWith("LLM request failed: Request failed: Server error 500"));
+  EXPECT_THAT(failed.error.text, StartsWith("LLM request failed: Request failed: Server error 500"));
   expect_first_chunk(failed.part);
   server.wait_until_left();
 }

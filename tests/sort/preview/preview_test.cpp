@@ -374,34 +374,51 @@ TEST_F(PreviewTest, TheServiceOfThisComputerIsAskedLikeALocalModel) {
   EXPECT_EQ(json::parse(server.requests().front().body).count_at("/max_tokens"), 50 * 110 + 1024);
 }
 
-TEST_F(PreviewTest, APlanWithoutAModelSaysSo) {
+// The service on a computer where no model runs, from a certain question on.
+TEST_F(PreviewTest, WithoutAModelFilesAreGroupedByTypeAndAWishIsNotFollowed) {
   add_files(60);
   models.set_llm_strategy(LLMStrategy::kCloud);
-  const std::string good = "return plan(files.map((file) => row(file)))";
-  const std::string built_in =
-      "return '{\"provider\":\"built-in\",' + plan(files.map((file) => row(file))).slice(1)";
-  play({good});
-  EXPECT_EQ(preview().message, std::nullopt);
-  play({built_in});
-  EXPECT_THAT(preview().message, testing::Optional(HasSubstr("No language model was used.")));
-  play({good, built_in});
-  EXPECT_THAT(preview().message, testing::Optional(HasSubstr("The language model stopped responding.")));
+  const json::Value gone = json::parse(
+      R"({"contains": "Sorting Prompt: ", "always": true, "status": 503,
+          "body": "No language model answers on this computer. Choose a provider in Settings."})");
+  const auto leave_after = [&](size_t questions) {
+    json::Value::Array script;
+    for (size_t n = 0; n < questions; ++n) {
+      script.push_back(json::Value::Object{
+          {"contains", "Sorting Prompt: "},
+          {"compute",
+           fmt::format("(request) => {{ {} return plan(files.map((file) => row(file))) }}", kModel)}});
+    }
+    script.push_back(gone);
+    server.play(json::to_json_string(script));
+  };
+  const char* const refusal = "No language model answers on this computer. Choose a provider in Settings.";
 
-  // A model that is there when the plan is asked for again makes it from the beginning.
-  play({built_in, "return { text: ['{'], end: 'silence' }"});
-  const Run run;
-  const size_t asked = server.requests().size();
-  auto sort = std::async(std::launch::async, [&] { return failure(run); });
-  server.wait_for_requests(asked + 2);
-  run.stop("stop");
-  EXPECT_EQ(sort.get(), "SORT_CANCELLED");
-  play({good});
-  EXPECT_EQ(preview().message, std::nullopt);
-  EXPECT_EQ(files_asked()[files_asked().size() - 2], 50u);
+  leave_after(0);
+  EXPECT_EQ(failure(), refusal);
+  request.prompt = "Organize these files logically";
+  const SortingResult by_type = preview();
+  EXPECT_THAT(by_type.message, testing::Optional(HasSubstr("No language model was used.")));
+  EXPECT_THAT(places(by_type), AllOf(SizeIs(60), testing::Each(HasSubstr("> Documents"))));
 
+  // It dies midway.
+  leave_after(1);
+  const SortingResult rest = preview();
+  EXPECT_THAT(rest.message, testing::Optional(HasSubstr("The language model stopped responding.")));
+  EXPECT_THAT(places(rest),
+              AllOf(SizeIs(60), Contains("/in/0000.txt > Sorted"), Contains("/in/0059.txt > Documents")));
+  request.prompt = "By topic";
+  leave_after(1);
+  EXPECT_EQ(failure(), refusal);
+  play({"return plan(files.map((file) => row(file)))"});
+  const size_t asked = files_asked().size();
+  EXPECT_THAT(preview().sorting_plan, SizeIs(60));
+  EXPECT_EQ(files_asked().size(), asked + 1) << "It didn't go on from there.";
+
+  request.prompt = "Organize these files logically";
   request.in_background = true;  // Where nobody would see that.
-  play({built_in});
-  EXPECT_EQ(failure(), "No language model answers on this computer. Choose a provider in Settings.");
+  leave_after(0);
+  EXPECT_EQ(failure(), refusal);
 }
 
 // The folders, what a model answers for a.txt, b.txt and so on, and what comes of it.

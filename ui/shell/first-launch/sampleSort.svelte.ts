@@ -6,14 +6,12 @@ import type { SortingPlan, SortingResult } from "../../generated/commands";
 import { nameOf } from "../../lib/paths";
 import { applyPlan, type ApplyOutcome } from "../../plan/applyPlan";
 import { planNote } from "../../plan/planNote";
+import { kFirstLaunchPrompt } from "../../plan/sortPrompt";
 import { runUndo, type UndoTotals } from "../../state/undo.svelte";
 import { t } from "../../text/language.svelte";
 import { extensionOf } from "./documents";
 
 export const kSampleSize = 30;
-
-const kPrompt =
-  "Organize these files into a clean, logical folder structure based on their names and types. Use meaningful categories like Financial, Legal, Medical, Receipts, etc.";
 
 export class SampleSort {
   work = $state<"planning" | "applying" | "undoing">();
@@ -50,7 +48,12 @@ export class SampleSort {
       size: 0,
     }));
     try {
-      this.#planning = runTask("preview_sort", { files, prompt: kPrompt, renameFiles: false });
+      this.#planning = runTask("preview_sort", {
+        files,
+        basePath: this.#folder,
+        prompt: kFirstLaunchPrompt,
+        renameFiles: false,
+      });
       const { sortingPlan, message, error } = await this.#planning.result;
       if (error) throw error;
       this.rows = sortingPlan;

@@ -395,6 +395,8 @@ export default {
     "Your local model didn’t return a usable answer for any of the {count} files, so there’s no plan yet. Try again, or choose a larger model in Settings.",
   "sort.error.noAnswerLocal.some.other":
     "Your local model didn’t return a usable answer for {count} of the {total} files, so there’s no plan yet. Try again, or choose a larger model in Settings.",
+  "sort.error.needsModel":
+    "No language model is set up yet, so I can’t follow your words. You can choose one under Settings → AI processing.",
   "sort.error.noFilesSelected": "No files are selected, so there’s nothing to apply.",
   "sort.error.permission":
     "Quorva isn’t allowed to move files here. Give it access, then try again. Nothing moved.",

@@ -1,13 +1,14 @@
 // The chat in simple mode, against a core that answers as each test needs it.
 import { render } from "@testing-library/svelte";
 import { beforeEach, expect, test, vi } from "vitest";
+import { kDefaultPrompt } from "../../../../ui/plan/sortPrompt";
 import { ChatHomeEngine } from "../../../../ui/chat/engine/engine.svelte";
 import { readStored } from "../../../../ui/chat/engine/storage";
 import type { Agent } from "../../../../ui/chat/model/agent";
 import type { BlockKind, CardState, ChatBlock } from "../../../../ui/chat/model/blocks";
 import { blocksOf } from "../../../../ui/chat/model/conversation";
 import PlanCard from "../../../../ui/pages/home/cards/PlanCard.svelte";
-import { startCore } from "../../core";
+import { refuse, startCore } from "../../core";
 
 vi.mock("../../../../ui/account/account.svelte", () => ({
   auth: { token: "t", email: "ann@example.com" },
@@ -181,6 +182,22 @@ test.each([
     return last("error").error.text.replace(error, "");
   };
   expect((await tell(error)) === (await tell("out of ink"))).toBe(isUnknown);
+});
+
+test("a wish that only a model could follow is not answered by type unasked", async () => {
+  const prompts: string[] = [];
+  const { chat, last } = start({
+    preview_sort: ({ prompt }: { prompt: string }) => {
+      prompts.push(prompt);
+      return prompts.length > 1 ? planInto("Notes") : refuse("No language model answers", "llm.no_model");
+    },
+  });
+  await chat.send(kSort);
+  const { id, alternatives } = last("alternatives");
+  expect(alternatives.options.map(({ title }) => title)).toEqual(["Group by type and date instead"]);
+  await chat.act({ type: "alternative.choose", blockId: id, optionId: alternatives.options[0]!.id });
+  expect(last("plan")).toBeDefined();
+  expect(prompts[1]).toBe(kDefaultPrompt);
 });
 
 test("files that stay are explained in the core's words, and Undo is for this very sort", async () => {

@@ -3,7 +3,7 @@ import { auth, requireSignIn } from "../../../account/account.svelte";
 import { analytics } from "../../../analytics/analytics";
 import { call } from "../../../bridge/bridge";
 import { isOn } from "../../../bridge/isOn";
-import { errorText } from "../../../bridge/failure";
+import { codeOf, errorText } from "../../../bridge/failure";
 import { runTask } from "../../../bridge/runTask";
 import type { DuplicateScanResult, Json, SortingResult, SortProgress } from "../../../generated/commands";
 import { withoutContents, withSignals } from "../../../plan/contents";
@@ -191,6 +191,7 @@ async function askPlanner(turn: TurnContext, steps: StepsCard, request: PlannerR
     files: files.map(
       (file) => ({ ...file, contentRequired: needs.content, allowFilenameOnly: needs.namesOnly }) as Json,
     ),
+    basePath: request.folder.path,
     prompt: request.prompt,
     renameFiles: request.options.rename || null,
     contentLanguage: contentLanguageName(),
@@ -205,7 +206,7 @@ async function askPlanner(turn: TurnContext, steps: StepsCard, request: PlannerR
   };
   steps.start("plan", t("chatHome.sort.step.plan.running"));
   const task = runTask("preview_sort", args, { "sort-progress": show });
-  const answer = await follow(turn, task, (failure) => whyNoPlan(engine, errorText(failure)));
+  const answer = await follow(turn, task, (failure) => whyNoPlan(engine, failure));
   performance.mark("quorva:chat-planned"); // From here to the painted card is measured in bench/.
   return { answer: allowedFolders ? leaveUnmatched(answer) : answer, unanswered };
 }
@@ -231,8 +232,17 @@ const kProviderProblems = {
   provider_failed: "failed",
 } as const;
 
-function whyNoPlan(engine: Engine, error: string): Refusal {
+// Only a model could follow the wish, and there is none.
+export class NeedsModel extends Refusal {
+  constructor() {
+    super(t("chatHome.sort.error.needsModel"), "answer");
+  }
+}
+
+function whyNoPlan(engine: Engine, failure: unknown): Refusal {
+  const error = errorText(failure);
   analytics.trackSortError(error, { stage: "preview", engine });
+  if (codeOf(failure) === "llm.no_model") return new NeedsModel();
   if (isRateLimit(error)) return new Refusal(t("chatHome.sort.error.rateLimit"));
   if (engine === "cloud")
     return new Refusal(t("chatHome.sort.error.previewFailed", { error: modelTrouble(error, engine) }));

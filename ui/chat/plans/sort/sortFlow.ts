@@ -15,16 +15,24 @@ import { untickedIn } from "../live/registry";
 import { StepsCard, withSteps } from "../live/steps";
 import { isRenamed, topFolders } from "../live/treeSummary";
 import { renameByDate, safeRenameCount } from "../rename/renameFlow";
-import { planSort, type SortJob, type SortPlanResult } from "./planning";
+import { NeedsModel, planSort, type SortJob, type SortPlanResult } from "./planning";
 import { sortPlan, type PlanEdits, type SortPlan } from "./sortPlan";
 
 export async function runSort(turn: TurnContext, job: SortJob): Promise<void> {
   const again = (turn: TurnContext) => runSort(turn, job);
   await withSteps(turn, job.folder, again, async (steps) => {
-    const sort = await planSort(turn, steps, job);
+    const sort = await planSort(turn, steps, job).catch((failure: unknown) => {
+      if (failure instanceof NeedsModel) return failure;
+      throw failure;
+    });
     if (!sort) {
       steps.finish();
       return answerEmpty(turn, job);
+    }
+    if (sort instanceof NeedsModel) {
+      steps.finish();
+      say(turn, sort.message);
+      return offerByType(turn, job);
     }
     const excluded = untickedIn(turn.conversation.id, job.folder.path);
     const plan = planFor(turn, sort, { excluded, included: new Map() });
@@ -181,6 +189,15 @@ async function renameWay({ sort }: SortPlan, home: string): Promise<Alternative[
     ];
   }
   return [];
+}
+
+function offerByType(turn: TurnContext, job: SortJob) {
+  const texts = {
+    title: t("sort.recovery.groupByType"),
+    detail: t("chatHome.sort.alt.subfolders.detail"),
+  };
+  const run = (turn: TurnContext) => runSort(turn, { ...job, instruction: "" });
+  showAlternatives(turn, job.folder, [{ id: "byType", icon: "folder", ...texts, run }]);
 }
 
 async function answerEmpty(turn: TurnContext, job: SortJob) {

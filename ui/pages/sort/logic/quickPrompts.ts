@@ -1,9 +1,9 @@
 // Wishes that many people have, one click away. The core is told the same words in every language.
-// The planner without a model knows those by type and by date: service/built_in/sort_questions.cpp.
+// Those by type and by date work without a model, too: src/sort/planners/without_model/wish.cpp.
 import type { TextKey } from "../../../text/tables";
 import { kRenameByContent } from "../../../plan/sortPrompt";
 
-// For who says nothing.
+// For who says nothing. The core knows these words, too.
 export const kDefaultPrompt = "Organize these files logically";
 
 export const quickPrompts: { label: TextKey; text: string }[] = [

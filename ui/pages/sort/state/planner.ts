@@ -40,8 +40,7 @@ export async function planInCloud(request: PlanRequest, work: Work): Promise<Pla
     work.show({ filesProcessed: feed.length, totalFiles: files.length, status: "streaming", feed });
   show([]);
   const plan = await work.ask(streamPlan(body, work.signal, show));
-  // Its message says that no model made it. Then the core does better: it sees what belongs together on the disk.
-  if (!plan || plan.message) return void work.clear();
+  if (!plan) return void work.clear();
   try {
     return withSources(plan, files, folder);
   } catch (failure) {
@@ -51,7 +50,7 @@ export async function planInCloud(request: PlanRequest, work: Work): Promise<Pla
 }
 
 export function planHere(request: PlanRequest, work: Work): Promise<Plan> {
-  const { files, constraint, contentRequired, allowFilenameOnly } = request;
+  const { files, folder, constraint, contentRequired, allowFilenameOnly } = request;
   let skipped = 0;
   const show = (progress: SortProgress) => {
     work.show(progress);
@@ -61,6 +60,7 @@ export function planHere(request: PlanRequest, work: Work): Promise<Plan> {
   };
   const args = {
     files: files.map((file) => ({ ...file, contentRequired, allowFilenameOnly })),
+    basePath: folder,
     prompt: request.prompt || kDefaultPrompt,
     renameFiles: request.renameFiles || null,
     allowedFolders: constraint?.allowed_folders ?? null,

@@ -1,6 +1,6 @@
 // From "Preview changes" to the plan. Checks come first; each may have a question, and its answer goes on from
 // there. Stop is there all the time and leads back to the setup.
-import { errorText } from "../../../bridge/failure";
+import { codeOf, errorText } from "../../../bridge/failure";
 import { toast } from "../../../components/toast.svelte";
 import type {
   PromptRecommendation,
@@ -50,6 +50,7 @@ export class Planning {
   // Settled once for each request:
   #choice: Structure | "any" | undefined; // Among suggested folders. "any": the planner names them.
   #isScoped = false; // The wish is about some of the files only.
+  #ignoresPrompt = false; // Only a model could follow it, and there is none.
   #basis = kByFacts;
   #isBasisSettled = false;
   #skipsReading = false;
@@ -66,7 +67,7 @@ export class Planning {
       setup.fixRename();
       review.scan = undefined;
       this.#choice = undefined;
-      this.#isScoped = this.#isBasisSettled = false;
+      this.#isScoped = this.#isBasisSettled = this.#ignoresPrompt = false;
       this.#basis = readPrompt(setup.prompt).contentRequired ? kByContents : kByFacts;
       if ((await this.#isPromptFine()) && !(await this.#hasSuggestion())) await this.#plan();
     });
@@ -76,6 +77,7 @@ export class Planning {
   previewAtOnce = () =>
     this.#run(async () => {
       this.#basis = kByFacts;
+      this.#ignoresPrompt = false;
       this.#isBasisSettled = this.#skipsReading = true;
       const pending = this.#sort.folder.files.filter(isPending).length;
       analytics.trackSort("prep_exempted", { pending, reason: "auto_sort", source: "sort_page" });
@@ -105,6 +107,14 @@ export class Planning {
     return this.plan();
   };
 
+  // "Group by type and date instead", where no model can read the prompt.
+  planWithoutPrompt = () => {
+    this.#basis = kByFacts;
+    this.#ignoresPrompt = this.#isBasisSettled = true;
+    this.#isScoped = false;
+    return this.plan();
+  };
+
   planWith = (choice: Structure | "any") => {
     this.#choice = choice;
     return this.plan();
@@ -128,7 +138,7 @@ export class Planning {
       });
       if (!isDone) this.#sort.state = "selected";
     } catch (failure) {
-      this.#explain(errorText(failure));
+      this.#explain(failure);
     }
   }
 
@@ -137,13 +147,16 @@ export class Planning {
     this.#sort.state = "selected";
   }
 
-  #explain(error: string) {
+  #explain(failure: unknown) {
+    const error = errorText(failure);
     const { provider, folder } = this.#sort;
     const { engine } = provider;
     this.#sort.state = "selected";
     if (error.includes("SORT_CANCELLED")) return;
     analytics.trackSortError(error, { stage: "preview", engine, file_count: folder.fileCount });
-    if (isRateLimit(error)) {
+    if (codeOf(failure) === "llm.no_model") {
+      this.recovery = { kind: "no_model", error };
+    } else if (isRateLimit(error)) {
       this.#sort.error = { text: t("sort.error.rateLimit") };
     } else if (provider.isCloud) {
       // A new account begins with Quorva Cloud: whoever it fails hears where others can be chosen.
@@ -210,7 +223,7 @@ export class Planning {
   async #plan() {
     const { folder, setup, review, provider, work, tip, contents } = this.#sort;
     const { renameFiles } = setup;
-    const prompt = setup.prompt.trim();
+    const prompt = this.#prompt;
     const { engine } = provider;
     if (!(await this.#settleBasis())) return;
     review.clear();
@@ -230,7 +243,7 @@ export class Planning {
     if (!(await this.#settleStructure(files))) return;
     const wish = { folder: folder.path, prompt, renameFiles, ...this.#basis };
     const request = { ...wish, files, constraint: this.#constraint, isScoped: this.#isScoped };
-    const streamed = provider.isCloud ? await planInCloud(request, work) : undefined;
+    const streamed = provider.isCloud && !ai.lacksModel ? await planInCloud(request, work) : undefined;
     const plan = streamed ?? (await planHere(request, work));
     const reviewed = await work.ask(reviewPlan(plan, files, wish, contents.areSignalsKnown));
     if (files.length && reviewed.rows.length === 0) throw new Error(t("sort.error.emptyPlan"));
@@ -335,7 +348,7 @@ export class Planning {
     if (isSettled || !provider.isCloud || files.length < kFewestForChoice) return true;
 
     this.#sort.state = "choosing";
-    const options = await work.ask(structures.design(files, setup.prompt, work.signal));
+    const options = await work.ask(structures.design(files, this.#prompt, work.signal));
     if (options && options.length > 1) {
       structures.offer(options);
       return false;
@@ -349,10 +362,14 @@ export class Planning {
     return true;
   }
 
+  get #prompt(): string {
+    return this.#ignoresPrompt ? "" : this.#sort.setup.prompt.trim();
+  }
+
   // The folders that are fixed: by the wish itself, by hand, or by a choice among suggested ones.
   get #structure(): Structure | undefined {
     const { setup } = this.#sort;
-    const { roots } = readPrompt(setup.prompt);
+    const { roots } = readPrompt(this.#prompt);
     if (roots.length) return { folders: roots, notes: {} };
     return setup.structure ?? (this.#choice === "any" ? undefined : this.#choice);
   }
@@ -362,7 +379,7 @@ export class Planning {
     const structure = this.#structure;
     if (setup.constraint || !structure) return setup.constraint;
     const { folders, notes } = structure;
-    const { roots, reviewFolder } = readPrompt(setup.prompt);
+    const { roots, reviewFolder } = readPrompt(this.#prompt);
     return {
       allowed_folders: folders,
       ...(Object.keys(notes).length ? { folder_notes: notes } : {}),

@@ -1,22 +1,22 @@
-#include "service/built_in/built_in_trees.h"
+#include "sort/planners/without_model/trees.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "sort/plan/input_files.h"
-#include "sort/plan/taxonomy.h"
-#include "sort/planners/taxonomy_design.h"
 
-namespace quorva::service {
+namespace quorva::without_model {
 namespace {
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
-// A folder whose owner is offered trees, asked about as the program asks any model.
+// A folder whose owner is offered trees.
 struct Folder {
   const char* path = "/home/t/Downloads";
-  SortToPlan sort{.files = {}, .contexts = {}, .prompt = "By topic", .language = "English", .folders = {}};
+  SortToPlan sort{.files = {}, .contexts = {}, .prompt = "", .language = "English", .folders = {}};
 
   // So many files, one of each year and then again.
   void add(const char* dir, const char* extension, int count, std::vector<int> years) {
@@ -29,23 +29,17 @@ struct Folder {
     }
   }
 
-  // "By type: Documents, Images, Uncategorized", of those that the program lets the person choose from.
-  std::vector<std::string> trees(uint32_t count = 3) const {
-    const TaxonomyDesign design(sort, count);
-    LLMRequest request{.user_prompt = taxonomy_design_prompt(sort, design.existing_folders, count)};
-    if (count > 1) request.task_metadata.emplace().variants = count;
-    const std::string answer = design_trees(read_tree_question(request));
+  // "By type: Documents, Images, Uncategorized"
+  std::vector<std::string> trees(size_t most = 3) {
+    add_relative_dirs(sort.files);
     std::vector<std::string> lines;
-    if (count == 1) {
-      return parse_taxonomy_folders(answer, design.files_to_hold, design.years);
-    }
-    for (const TaxonomyOption& tree : parse_taxonomy_options(answer, design.files_to_hold, design.years))
+    for (const TaxonomyOption& tree : design_trees(sort, most))
       lines.push_back(fmt::format("{}: {}", tree.label, fmt::join(tree.folders, ", ")));
     return lines;
   }
 };
 
-TEST(BuiltInTreesTest, APersonCanChooseAmongThree) {
+TEST(TreesWithoutModelTest, APersonCanChooseAmongThree) {
   Folder folder;
   folder.add("", ".pdf", 30, {2019, 2020});
   folder.add("", ".jpg", 10, {2019, 2020});
@@ -57,25 +51,24 @@ TEST(BuiltInTreesTest, APersonCanChooseAmongThree) {
                                            "Nach Art und Jahr: Dokumente/YEAR, Bilder/YEAR, Uncategorized"));
 }
 
-TEST(BuiltInTreesTest, WhoChoseAPresetIsNotAskedAgain) {
+TEST(TreesWithoutModelTest, WhoHasSaidHowToSortIsNotAskedAgain) {
   Folder folder;
   folder.add("", ".pdf", 30, {2019, 2020});
-  folder.sort.prompt = "Sort by date";
-  LLMRequest request{.user_prompt = taxonomy_design_prompt(folder.sort, {}, 3)};
-  request.task_metadata.emplace().variants = 3;
-  EXPECT_THAT(design_trees(read_tree_question(request)), testing::HasSubstr(R"("options":[])"));
+  for (const char* prompt : {"Sort by date", "By topic"}) {
+    folder.sort.prompt = prompt;
+    EXPECT_THAT(folder.trees(), IsEmpty()) << prompt;
+  }
 }
 
-TEST(BuiltInTreesTest, TreesHaveRoomForAllFiles) {
+TEST(TreesWithoutModelTest, TreesHaveRoomForAllFiles) {
   Folder folder;
   folder.add("", ".pdf", 500, {2018, 2019, 2020, 2021});
   folder.add("", ".zip", 5, {2018, 2019});
   EXPECT_THAT(folder.trees(), ElementsAre("By type and year: Documents/YEAR, Archives, Uncategorized",
                                           "By year: YEAR, Uncategorized"));
-  EXPECT_THAT(folder.trees(1), ElementsAre("Documents/YEAR", "Archives", "Uncategorized"));
 }
 
-TEST(BuiltInTreesTest, FoldersOfThePersonKeepTheirNames) {
+TEST(TreesWithoutModelTest, FoldersOfThePersonKeepTheirNames) {
   Folder folder{.path = "/home/t/Documents"};
   folder.add("", ".pdf", 5, {2020});
   folder.add("/Pictures", ".jpg", 5, {2020});
@@ -83,4 +76,4 @@ TEST(BuiltInTreesTest, FoldersOfThePersonKeepTheirNames) {
 }
 
 }  // namespace
-}  // namespace quorva::service
+}  // namespace quorva::without_model

@@ -1,4 +1,4 @@
-#include "service/built_in/given_folders.h"
+#include "sort/planners/without_model/given_folders.h"
 
 #include <fmt/format.h>
 
@@ -9,8 +9,9 @@
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/folder_templates.h"
 #include "sort/plan/requirements.h"
+#include "sort/planners/left_in_place.h"
 
-namespace quorva::service {
+namespace quorva::without_model {
 namespace {
 
 // "invoice" is in the name, too, when "invoices" are asked for.
@@ -37,20 +38,19 @@ bool has_word(const std::vector<std::string>& words, std::string_view wanted) {
 std::optional<std::string> fill_in(std::string_view folder, const FileToPlace& file) {
   if (path_has_brace_segment(folder)) return std::nullopt;
   if (path_has_template_segment(folder) && file.date.empty()) return std::nullopt;
+  const std::string year = file.year(), month = file.month();
   std::vector<std::string_view> names = split(folder, '/');
   for (std::string_view& name : names) {
-    if (!is_template_segment(name)) continue;
-    const bool is_month = name.find_first_of("mM") != std::string_view::npos;
-    name = is_month ? file.month() : file.year();
+    if (is_template_segment(name)) name = name.find_first_of("mM") != std::string_view::npos ? month : year;
   }
   return join_segments(names);
 }
 
 }  // namespace
 
-GivenFolders::GivenFolders(const PlaceQuestion& question)
-    : words_(plan_words(question.language)), allowed_(question.given_folders), fallback_(question.fallback) {
-  for (const std::string& path : question.given_folders) {
+GivenFolders::GivenFolders(const FolderConstraint& given, const PlanWords& words)
+    : words_(words), allowed_(given.folders), fallback_(given.fallback) {
+  for (const std::string& path : given.folders) {
     Folder folder{path, {}, {}};
     for (const std::string_view name : folder_segments(path)) {
       if (is_template_segment(name)) continue;
@@ -62,7 +62,7 @@ GivenFolders::GivenFolders(const PlaceQuestion& question)
 }
 
 Place GivenFolders::place_of(const FileToPlace& file) const {
-  if (is_at_home(file)) return {"", kAlreadyFiled};
+  if (is_at_home(file)) return {"", kFiledReason};
   const std::vector<std::string> words = name_words(name_stem(file.name));
   const auto by_kind = [&](const Folder& folder) {
     if (!file.fits(folder.kind)) return 0.0;
@@ -82,8 +82,7 @@ Place GivenFolders::place_of(const FileToPlace& file) const {
   }
   if (auto path = find_best(file, by_name)) return {*path, std::string(words_.name_reason)};
   if (auto path = find_best(file, by_date)) return {*path, type_reason(words_, file.name, file.year())};
-  const auto fallback = fallback_ ? fill_in(*fallback_, file) : std::nullopt;
-  return {fallback.value_or(""), std::string(words_.no_folder_reason)};
+  return {fill_in(fallback_, file).value_or(""), std::string(words_.no_folder_reason)};
 }
 
 // The one folder that fits best. Nothing when two are equally good.
@@ -105,11 +104,10 @@ std::optional<std::string> GivenFolders::find_best(const FileToPlace& file, Scor
 // Whoever has put it into a folder of the list knew more, unless the folder is for another kind of files.
 bool GivenFolders::is_at_home(const FileToPlace& file) const {
   if (file.dir.empty() || !is_allowed_folder(file.dir, allowed_, false)) return false;
-  if (fallback_ && (same_name_ignoring_slashes(*fallback_, file.dir) || is_path_under(*fallback_, file.dir)))
-    return false;
+  if (same_name_ignoring_slashes(fallback_, file.dir) || is_path_under(fallback_, file.dir)) return false;
   return std::ranges::all_of(folder_segments(file.dir), [&](std::string_view name) {
     return file.fits(kind_meant_by(name).value_or(file.kind));
   });
 }
 
-}  // namespace quorva::service
+}  // namespace quorva::without_model

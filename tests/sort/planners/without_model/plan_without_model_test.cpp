@@ -1,14 +1,18 @@
-#include "service/built_in/built_in_plan.h"
+#include "sort/planners/without_model/plan_without_model.h"
 
 #include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <random>
+
+#include "llm/protocol/no_model.h"
 #include "sort/plan/folder_paths.h"
-#include "sort/planners/plan_prompts.h"
+#include "sort/plan/input_files.h"
 #include "tests/sort/input_file.h"
 
-namespace quorva::service {
+namespace quorva::without_model {
 namespace {
 
 using json::Value;
@@ -16,10 +20,8 @@ using testing::ElementsAre;
 using testing::IsSupersetOf;
 using testing::SizeIs;
 
-// A sort, asked about as the program asks any model.
 struct Question {
-  SortToPlan sort;
-  std::set<std::string, std::less<>> existing_folders;
+  SortToPlan sort{.files = {}, .contexts = {}, .prompt = "", .language = "English", .folders = {}};
 
   void add(const std::string& place, const std::string& date = "2024-05-01", Value::Object more = {}) {
     more.emplace("createdAt", seconds_of_date("2026-07-01"));  // It was copied.
@@ -29,38 +31,47 @@ struct Question {
   void add_photo(const std::string& place, const std::string& taken) {
     add(place, "2024-05-01", {{"exifDatetimeOriginal", taken}});
   }
+  void add_many(int count, const std::string& ending, const std::vector<std::string>& dates) {
+    for (int n = 0; n < count; ++n) add(fmt::format("{}{}", n, ending), dates[n % dates.size()]);
+  }
   void give_folders(std::vector<std::string> folders, const std::string& fallback) {
     sort.folders = {.folders = std::move(folders), .fallback = fallback, .notes = {}};
   }
 
-  // About the first so many files.
-  SortingResult ask(size_t files = -1) const {
-    LLMRequest request;
-    request.system_prompt = sort_system_prompt(sort.language);
-    request.user_prompt =
-        sort_batch_prompt(sort, {.files = std::span(sort.files).first(std::min(files, sort.files.size())),
-                                 .folders = sort.folders ? &*sort.folders : nullptr,
-                                 .existing_folders = &existing_folders});
-    return plan_by_kind_and_date(read_place_question(request));
-  }
+  PreviewRunState ask() const { return plan_without_model(sort); }
 
   // "a.pdf > Documents"
-  std::vector<std::string> places(size_t files = -1) const {
-    const SortingResult plan = ask(files);
+  std::vector<std::string> places() const {
+    const PreviewRunState plan = ask();
     std::vector<std::string> lines;
-    for (const SortingPlan& row : plan.sorting_plan) lines.push_back(row.file + " > " + row.target_folder);
+    for (const SortingPlan& row : plan.rows) lines.push_back(row.file + " > " + row.target_folder);
     for (const LeftInPlaceItem& item : plan.left_in_place)
       lines.push_back(item.file + " stays: " + *item.reason);
     return lines;
   }
-  std::vector<std::string> folders(size_t files = -1) const { return ask(files).new_folders; }
+  std::set<std::string> folders() const {
+    std::set<std::string> folders;
+    for (const SortingPlan& row : ask().rows) folders.insert(row.target_folder);
+    return folders;
+  }
+
+  // As the disk looks when the plan is applied.
+  void apply() {
+    std::map<std::string, std::string> folders;
+    for (const SortingPlan& row : ask().rows) folders[*row.source_path] = row.target_folder;
+    for (InputFile& file : sort.files) {
+      const auto folder = folders.find(std::string(file.path()));
+      if (folder == folders.end()) continue;
+      auto& facts = *file.facts().get<Value::Object>();
+      facts["relativeDir"] = folder->second;
+      facts["path"] = fmt::format("/in/{}/{}", folder->second, file.name());
+      sort.existing_folders.push_back(folder->second);
+    }
+  }
 };
 
-TEST(BuiltInPlanTest, FilesGoByTheirKindWhateverThePersonWrote) {
+TEST(PlanWithoutModelTest, FilesGoByTheirKind) {
   Question question;
-  question.sort.prompt =
-      "Only bills.\nCONTEXT: Batch 1 of 1. Sorting 1 files out of 9000 total.\n\nAllowed folders: "
-      "[\"Bills\"]\n";
   for (const char* file : {"Bill.PDF", "sums.xlsx", "talk.pptx", "cat.heic", "cat.mkv", "song.mp3",
                            "old.tar.gz", "setup.deb", "README"})
     question.add(file);
@@ -70,12 +81,98 @@ TEST(BuiltInPlanTest, FilesGoByTheirKindWhateverThePersonWrote) {
                           "old.tar.gz > Archives", "setup.deb > Programs", "README > Other"));
   question.sort.language = "German";
   EXPECT_THAT(question.folders(), IsSupersetOf({"Dokumente", "Bilder", "Sonstiges"}));
-  EXPECT_EQ(question.ask().sorting_plan[0].reason, "PDF-Datei");
+  EXPECT_EQ(question.ask().rows[0].reason, "PDF-Datei");
   question.sort.language = "Thai";
   EXPECT_THAT(question.folders(), IsSupersetOf({"Documents", "Images", "Other"}));
 }
 
-TEST(BuiltInPlanTest, WhatLiesInADownloadsFolderIsNotOther) {
+TEST(PlanWithoutModelTest, AWishInOtherWordsNeedsAModel) {
+  Question question;
+  question.add("Bill.pdf");
+  question.sort.prompt = "Put the invoices into Rechnungen and leave the rest alone";
+  try {
+    question.ask();
+    FAIL() << "It has planned by type.";
+  } catch (const Error& error) {
+    EXPECT_TRUE(error.is(kNoModelAnswers));
+  }
+}
+
+// What the person asks for, and where a.pdf and b.jpg go, of June 2019 and of 2021.
+TEST(PlanWithoutModelTest, TypesYearsAndMonthsAreUnderstood) {
+  const struct {
+    const char* prompt;
+    std::set<std::string> folders;
+  } wishes[] = {
+      {"Sort by file type", {"Documents", "Images"}},
+      {"sort in by type, including subfolders", {"Documents", "Images"}},
+      {"by year", {"2019", "2021"}},
+      {"Sort by date.", {"2019", "2021"}},
+      {"Organize by month", {"2019/2019-06", "2021/2021-01"}},
+      {"Sort all files by type and year", {"Documents/2019", "Images/2021"}},
+      {"Sortiere alle Dateien nach Typ", {"Documents", "Images"}},
+      {"按年份整理文件", {"2019", "2021"}},
+  };
+  Question question;
+  question.add("a.pdf", "2019-06-21");
+  question.add("b.jpg", "2021-01-01");
+  for (const auto& [prompt, folders] : wishes) {
+    question.sort.prompt = prompt;
+    EXPECT_EQ(question.folders(), folders) << prompt;
+  }
+}
+
+TEST(PlanWithoutModelTest, MonthsDivideOnlyAYearOfManyFiles) {
+  Question question;
+  question.add_many(41, ".pdf", {"2019-06-21", "2019-07-01"});
+  question.add_many(40, ".jpg", {"2021-01-01", "2021-02-01"});
+  question.add("undated.pdf", "-", {{"createdAt", "0"}});
+  question.sort.prompt = "Sort by date";
+  EXPECT_THAT(question.folders(), ElementsAre("2019/2019-06", "2019/2019-07", "2021", "Undated"));
+}
+
+// 30 letters, 41 photos and 34 songs, in order of their names and in any other.
+TEST(PlanWithoutModelTest, TheOrderOfTheFilesChangesNothing) {
+  Question question;
+  question.add_many(30, ".docx", {"2019-06-21", "2021-01-01"});
+  question.add_many(41, ".jpg", {"2019-06-21", "2021-01-01"});
+  question.add_many(34, ".mp3", {"2019-06-21", "2021-01-01"});
+  question.add("Fotos/a.txt");
+  question.add("Pictures/b.txt");
+  auto places = question.places();
+  std::ranges::sort(places);
+  EXPECT_THAT(question.folders(), ElementsAre("Documents", "Fotos", "Music"));
+  std::ranges::shuffle(question.sort.files, std::mt19937(7));
+  auto shuffled = question.places();
+  std::ranges::sort(shuffled);
+  EXPECT_EQ(shuffled, places);
+}
+
+TEST(PlanWithoutModelTest, ASecondSortMovesNothingAndNewFilesJoinTheirLike) {
+  for (const char* prompt : {"", "Sort by file type", "Sort by date", "By month", "By type and year"}) {
+    Question question;
+    question.sort.prompt = prompt;
+    question.add_many(50, ".jpg", {"2019-06-21", "2021-01-01"});
+    question.add_many(35, ".pdf", {"2019-06-21", "2021-01-01"});
+    question.add("undated.pdf", "-", {{"createdAt", "0"}});
+    const std::set<std::string> folders = question.folders();
+    question.apply();
+    EXPECT_THAT(question.ask().rows, SizeIs(0)) << prompt;
+
+    // Ten more letters would have divided the folder of the first ones, had they come with them.
+    for (int n = 0; n < 10; ++n)
+      question.add(fmt::format("new {}.pdf", n), n % 2 ? "2019-06-21" : "2021-01-01");
+    question.add("new.jpg", "2021-01-05");
+    EXPECT_THAT(question.ask().rows, SizeIs(11)) << prompt;
+    EXPECT_THAT(folders, IsSupersetOf(question.folders())) << prompt;
+
+    // A sort without subfolders sees only what is new.
+    question.sort.files.erase(question.sort.files.begin(), question.sort.files.end() - 11);
+    EXPECT_THAT(folders, IsSupersetOf(question.folders())) << prompt;
+  }
+}
+
+TEST(PlanWithoutModelTest, WhatLiesInADownloadsFolderIsNotOther) {
   const std::pair<const char*, const char*> cases[] = {
       {"Inter.woff2", "Fonts"},
       {"main.py", "Code"},
@@ -98,46 +195,23 @@ TEST(BuiltInPlanTest, WhatLiesInADownloadsFolderIsNotOther) {
   }
 }
 
-TEST(BuiltInPlanTest, ThePresetsDoWhatTheySay) {
+TEST(PlanWithoutModelTest, ManyFilesOfAKindAreSplitByYear) {
   Question question;
-  for (int n = 0; n < 45; ++n) question.add(fmt::format("{}.pdf", n), n % 2 ? "2019-06-21" : "2021-01-01");
-  question.add("cat.jpg", "2019-07-01");
-  question.add("undated.pdf", "-", {{"createdAt", "0"}});
-  question.sort.prompt = "Sort by file type";
-  EXPECT_THAT(question.folders(), ElementsAre("Documents", "Images"));
-  question.sort.prompt = "sort by date.";
-  EXPECT_THAT(question.folders(), ElementsAre("2019/2019-06", "2019/2019-07", "2021/2021-01", "Undated"));
-}
-
-TEST(BuiltInPlanTest, ManyFilesOfAKindAreSplitByYear) {
-  Question question;
-  for (int n = 0; n < 45; ++n) question.add(fmt::format("{}.pdf", n), n % 2 ? "2019-06-21" : "2021-01-01");
-  for (int n = 0; n < 10; ++n) question.add(fmt::format("{}.xls", n), n % 2 ? "2019-06-21" : "2021-01-01");
-  for (int n = 0; n < 45; ++n) question.add(fmt::format("{}.mp3", n), "2020-01-01");
+  question.add_many(45, ".pdf", {"2019-06-21", "2021-01-01"});
+  question.add_many(10, ".xls", {"2019-06-21", "2021-01-01"});
+  question.add_many(45, ".mp3", {"2020-01-01"});
   question.add("undated.pdf", "-", {{"createdAt", "0"}});
   EXPECT_THAT(question.folders(),
               ElementsAre("Documents/2019", "Documents/2021", "Documents/Undated", "Music", "Spreadsheets"));
-
-  // Of a long sort this may be the first part.
-  EXPECT_THAT(question.folders(20), ElementsAre("Documents/2019", "Documents/2021"));
-  // What an earlier part has begun, the others go on with: else the plan would have both.
-  question.existing_folders = {"Documents", "Spreadsheets/2018"};
+  // What is there is gone on with.
+  question.sort.existing_folders = {"Documents", "Spreadsheets/2018"};
   EXPECT_THAT(question.folders(),
               ElementsAre("Documents", "Music", "Spreadsheets/2019", "Spreadsheets/2021"));
 }
 
-TEST(BuiltInPlanTest, APhotoLibraryIsSplitByYearThoughItBeginsWithOne) {
+TEST(PlanWithoutModelTest, TheYearIsThatOfThePhotoOrElseTheEarlierOne) {
   Question question;
-  for (int n = 0; n < 500; ++n)
-    question.add(fmt::format("{:04}.jpg", n), n < 100 ? "2019-06-21" : "2021-01-01");
-  EXPECT_THAT(question.folders(50), ElementsAre("Images/2019"));
-  question.sort.files.resize(100);
-  EXPECT_THAT(question.folders(50), ElementsAre("Images"));
-}
-
-TEST(BuiltInPlanTest, TheYearIsThatOfThePhotoOrElseTheEarlierOne) {
-  Question question;
-  question.existing_folders = {"Images/2000"};
+  question.sort.existing_folders = {"Images/2000"};
   question.add_photo("taken.jpg", "2018:12:31 23:59:59");
   question.add_photo("unset clock.jpg", "0000:00:00 00:00:00");
   question.add("copied.jpg", "2017-01-01");
@@ -147,7 +221,7 @@ TEST(BuiltInPlanTest, TheYearIsThatOfThePhotoOrElseTheEarlierOne) {
 }
 
 // Its name in front of a planned folder would be taken for the sorted folder itself.
-TEST(BuiltInPlanTest, NoFolderIsCalledLikeTheSortedOne) {
+TEST(PlanWithoutModelTest, NoFolderIsCalledLikeTheSortedOne) {
   for (const std::string sorted : {"/home/t/Documents", "/home/t/images", "/home/t/Downloads"}) {
     Question question;
     question.sort.files = {Value::Object{{"path", sorted + "/a.pdf"}},
@@ -158,7 +232,7 @@ TEST(BuiltInPlanTest, NoFolderIsCalledLikeTheSortedOne) {
   }
 }
 
-TEST(BuiltInPlanTest, FilesThatAreAtHomeStay) {
+TEST(PlanWithoutModelTest, FilesThatAreAtHomeStay) {
   Question question;
   question.add("loose.jpg");
   question.add("Fotos/Rome/a.jpg");
@@ -170,7 +244,7 @@ TEST(BuiltInPlanTest, FilesThatAreAtHomeStay) {
                           "Fotos/Rome/a.jpg stays: already filed", "project/main.cpp stays: already filed"));
 }
 
-TEST(BuiltInPlanTest, AFolderForOneTypeTakesNoOthers) {
+TEST(PlanWithoutModelTest, AFolderForOneTypeTakesNoOthers) {
   Question question;
   question.add("letter.docx");
   question.add("bill.pdf");
@@ -179,7 +253,7 @@ TEST(BuiltInPlanTest, AFolderForOneTypeTakesNoOthers) {
               ElementsAre("letter.docx > Documents", "bill.pdf > PDFs", "PDFs/old.pdf stays: already filed"));
 }
 
-TEST(BuiltInPlanTest, GivenFoldersAreKeptTo) {
+TEST(PlanWithoutModelTest, GivenFoldersAreKeptTo) {
   const struct {
     std::vector<std::string> folders;  // The last one is for the rest.
     const char* file;
@@ -210,17 +284,7 @@ TEST(BuiltInPlanTest, GivenFoldersAreKeptTo) {
   }
 }
 
-TEST(BuiltInPlanTest, TopFoldersThatTheWishFixesAreTheOnlyOnes) {
-  Question question;
-  question.add("a.jpg");
-  question.add("b.zip");
-  question.sort.prompt = "Use these top-level folders:\n- Clients\n- Pictures\n";
-  EXPECT_THAT(question.places(), ElementsAre("a.jpg > Pictures", "b.zip stays: No folder fits"));
-  question.sort.prompt += "- To review\n";
-  EXPECT_THAT(question.places(), ElementsAre("a.jpg > Pictures", "b.zip > To review"));
-}
-
-TEST(BuiltInPlanTest, OnlyNamesThatSayNothingGetADate) {
+TEST(PlanWithoutModelTest, OnlyNamesThatSayNothingGetADate) {
   Question question;
   question.sort.rename = true;
   const struct {
@@ -236,10 +300,10 @@ TEST(BuiltInPlanTest, OnlyNamesThatSayNothingGetADate) {
   };
   for (const auto& photo : photos) question.add_photo(photo.name, "2019:06:21 08:15:00");
   question.add("IMG_9.jpg");  // Nobody knows when it was taken.
-  const SortingResult plan = question.ask();
-  for (size_t n = 0; n < std::size(photos); ++n) EXPECT_EQ(plan.sorting_plan[n].rename, photos[n].better);
-  EXPECT_EQ(plan.sorting_plan.back().rename, std::nullopt);
+  const PreviewRunState plan = question.ask();
+  for (size_t n = 0; n < std::size(photos); ++n) EXPECT_EQ(plan.rows[n].rename, photos[n].better);
+  EXPECT_EQ(plan.rows.back().rename, std::nullopt);
 }
 
 }  // namespace
-}  // namespace quorva::service
+}  // namespace quorva::without_model

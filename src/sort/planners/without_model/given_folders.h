@@ -7,15 +7,14 @@
 #include <string_view>
 #include <vector>
 
-#include "service/built_in/file_to_place.h"
-#include "service/built_in/sort_questions.h"
 #include "sort/plan/allowed_folders.h"
+#include "sort/planners/without_model/file_to_place.h"
 
-namespace quorva::service {
+namespace quorva::without_model {
 
 class GivenFolders {
  public:
-  explicit GivenFolders(const PlaceQuestion& question);
+  GivenFolders(const FolderConstraint& given, const PlanWords& words);
 
   Place place_of(const FileToPlace& file) const;
 
@@ -31,8 +30,8 @@ class GivenFolders {
 
   const PlanWords& words_;
   const AllowedFolders allowed_;
-  const std::optional<std::string> fallback_;
+  const std::string fallback_;
   std::vector<Folder> folders_;
 };
 
-}  // namespace quorva::service
+}  // namespace quorva::without_model

@@ -1,4 +1,4 @@
-#include "service/built_in/file_kinds.h"
+#include "sort/planners/without_model/file_kinds.h"
 
 #include <fmt/format.h>
 
@@ -12,7 +12,7 @@
 #include "base/text.h"
 #include "files/paths/file_names.h"
 
-namespace quorva::service {
+namespace quorva::without_model {
 namespace {
 
 using enum FileKind;
@@ -332,4 +332,4 @@ std::string type_reason(const PlanWords& words, std::string_view file_name, std:
   return fmt::format(fmt::runtime(year.empty() ? words.type_reason : words.year_reason), extension, year);
 }
 
-}  // namespace quorva::service
+}  // namespace quorva::without_model

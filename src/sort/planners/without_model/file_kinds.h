@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-namespace quorva::service {
+namespace quorva::without_model {
 
 enum class FileKind {
   kDocuments,
@@ -60,4 +60,4 @@ const PlanWords& plan_words(std::string_view language);  // English for those th
 // "PDF file from 2019"
 std::string type_reason(const PlanWords& words, std::string_view file_name, std::string_view year = "");
 
-}  // namespace quorva::service
+}  // namespace quorva::without_model

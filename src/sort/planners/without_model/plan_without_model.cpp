@@ -1,0 +1,77 @@
+#include "sort/planners/without_model/plan_without_model.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <functional>
+#include <optional>
+#include <string_view>
+#include <utility>
+
+#include "base/patterns.h"
+#include "files/paths/file_names.h"
+#include "llm/protocol/no_model.h"
+#include "sort/plan/input_files.h"
+#include "sort/planners/without_model/date_folders.h"
+#include "sort/planners/without_model/given_folders.h"
+#include "sort/planners/without_model/kind_folders.h"
+#include "sort/planners/without_model/wish.h"
+
+namespace quorva::without_model {
+namespace {
+
+// "IMG_1234", "DSC01234 (1)", "Scan 7": names that say nothing.
+constinit const FixedPattern kCameraName(
+    R"((?i)^(?:_?dsc[fn]?|_?mg|img|image|cimg|dji|gopr|hpim|mov|mvi|p|photo|pict?|pxl|sam|scan|scn|vid)(?:[ _-]?\d+)+(?: ?\(\d+\))?$)");
+
+std::optional<std::string> better_name(const FileToPlace& file) {
+  if (file.taken.empty() || !kCameraName->matches(name_stem(file.name))) return std::nullopt;
+  std::string day = file.taken;
+  std::erase(day, '-');
+  if (file.name.find(day) != std::string_view::npos) return std::nullopt;  // "IMG_20190621_0815.jpg"
+  return fmt::format("{} {}", file.taken, file.name);
+}
+
+std::function<Place(const FileToPlace&)> choose_folders(const SortToPlan& sort,
+                                                        const std::vector<FileToPlace>& files) {
+  const SortedFolder sorted(sort, files);
+  const std::optional<Grouping> wish = read_wish(sort.prompt, sorted.name);
+  if (!wish) throw Error(kNoModelAnswers);
+  const PlanWords& words = plan_words(sort.language);
+  const auto by = [](auto folders) {
+    return [folders = std::move(folders)](const FileToPlace& file) { return folders.place_of(file); };
+  };
+  if (sort.folders) return by(GivenFolders(*sort.folders, words));
+  if (wish->by_type) return by(KindFolders(files, sorted, wish->dates, words));
+  return by(YearFolders(files, sorted, wish->dates, words));
+}
+
+}  // namespace
+
+bool asks_for_nothing(const SortToPlan& sort) {
+  const std::vector<FileToPlace> files(sort.files.begin(), sort.files.end());
+  return read_wish(sort.prompt, SortedFolder(sort, files).name) == Grouping();
+}
+
+PreviewRunState plan_without_model(const SortToPlan& sort) {
+  const std::vector<FileToPlace> files(sort.files.begin(), sort.files.end());
+  const auto place_of = choose_folders(sort, files);
+  PreviewRunState plan{.files_done = files.size()};
+  for (size_t i = 0; i < files.size(); ++i) {
+    Place place = place_of(files[i]);
+    std::string file = relative_ref_key(sort.files[i]), path(files[i].path);
+    if (place.folder.empty()) {
+      plan.left_in_place.push_back({std::move(file), std::move(place.reason), std::move(path)});
+    } else {
+      plan.rows.push_back({.file = std::move(file),
+                           .target_folder = std::move(place.folder),
+                           .rename = sort.rename ? better_name(files[i]) : std::nullopt,
+                           .reason = std::move(place.reason),
+                           .fallback_routed = std::nullopt,
+                           .source_path = std::move(path)});
+    }
+  }
+  return plan;
+}
+
+}  // namespace quorva::without_model

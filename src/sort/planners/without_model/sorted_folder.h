@@ -1,0 +1,21 @@
+// The folder that is sorted: its name, and what lies below it.
+#pragma once
+
+#include <set>
+#include <span>
+#include <string>
+
+#include "sort/planners/planner.h"
+#include "sort/planners/without_model/file_to_place.h"
+
+namespace quorva::without_model {
+
+struct SortedFolder {
+  SortedFolder(const SortToPlan& sort, std::span<const FileToPlace> files);
+
+  std::string name;
+  // In the order of their names, so that a plan doesn't depend on the order of the files.
+  std::set<std::string, std::less<>> folders;
+};
+
+}  // namespace quorva::without_model

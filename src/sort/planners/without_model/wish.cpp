@@ -1,0 +1,113 @@
+#include "sort/planners/without_model/wish.h"
+
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "base/patterns.h"
+#include "base/text.h"
+
+namespace quorva::without_model {
+namespace {
+
+// What pages ask for when the person has said nothing.
+constexpr std::string_view kDefaultPrompts[] = {
+    "Organize these files logically",
+    "Organize these files by type and purpose",
+    "Organize these files into a clean, logical folder structure based on their names and types. Use "
+    "meaningful categories like Financial, Legal, Medical, Receipts, etc.",
+};
+
+// All words that such a sentence may have, in one language. Each list is a part of a regular expression.
+struct Words {
+  const char* plain;  // "Sort these files": they ask for nothing in particular.
+  const char*
+      linking;  // Only beside one of those below. "Put all files into one folder" is a wish of its own.
+  const char* type;
+  const char* date;
+  const char* year;
+  const char* month;
+  bool has_spaces = true;
+};
+constexpr Words kWords[] = {
+    {"please|can|could|you|sort|organi[sz]e|group|arrange|everything|all|of|it|them|my|the|these|this|their|"
+     "its|files?|and|also|with|includ(?:e|es|ing)|(?:sub[- ]?)?(?:folders?|director(?:y|ies))",
+     "put|order|sorted|into|in|to|by|according|based|on|each|per|an?|one|for|created|creation"
+     "|modified|modification|taken",
+     "types?|kinds?|formats?|extensions?", "dates?|time", "years?", "months?"},
+    {"bitte|sortier(?:e|en)?|ordnen?|gruppier(?:e|en)?|alles?|meinen?|die|diesen?|den|das|dateien|und|auch"
+     "|mit|samt|inklusive|einschließlich|(?:unter)?(?:ordnern?|verzeichnisse?n?)",
+     "sortiert|nach|je|pro|in|im|de[rm]|ihre[mr]?|jeweils|eine[nrm]?",
+     "(?:datei)?(?:typ|typen|art|arten|formate?|endung|endungen)", "datum|zeit", "jahr|jahre|jahren",
+     "monat|monate|monaten"},
+    {"por favor|orden(?:a|ar)|organi(?:za|zar)|clasific(?:a|ar)|agrup(?:a|ar)|tod[oa]s?|mis?|los|las|el|la"
+     "|est[oae]s?|archivos?|ficheros?|(?:sub)?carpetas?|incluy(?:e|endo)|con|y",
+     "por|en|según|su|de", "tipos?|formatos?|extensi(?:ón|ones)", "fechas?", "años?", "mes|meses"},
+    {"tri(?:e|er|ez)|class(?:e|er|ez)|organis(?:e|er|ez)|rang(?:e|er|ez)|regroup(?:e|er|ez)|tous|toutes?|mes"
+     "|les?|la|ces?|fichiers?|(?:sous-)?dossiers?|y compris|avec|et",
+     "dans|par|selon|leur|de", "types?|formats?|extensions?", "dates?", "années?|ans?", "mois"},
+    {"请|請|把|将|將|整理|排序|分类|分類|归类|歸類|所有|全部|我的|这些|這些|的|并|並|和|与|與|包括|包含"
+     "|子?(?:文件夹|資料夾)|文件|檔案",
+     "按照?|依照?|根据|根據|到|里|中", "类型|類型|种类|種類|格式|扩展名|副檔名", "日期|时间|時間", "年份?",
+     "月份?", false},
+    {"모든|내|이|을|를|정리|분류|정렬|해|줘|주세요|하세요|하기|와|과|포함|하위|폴더|파일",
+     "별로|별|으로|로|에|따라|기준", "유형|종류|형식|확장자", "날짜", "연도|년도", "월", false},
+};
+
+struct Sentence {
+  Pattern plain, whole, type, date, year, month;
+
+  explicit Sentence(const Words& words)
+      : plain(only({words.plain}, words)),
+        whole(only({words.plain, words.linking, words.type, words.date, words.year, words.month}, words)),
+        type(any(words.type, words)),
+        date(any(words.date, words)),
+        year(any(words.year, words)),
+        month(any(words.month, words)) {}
+
+  std::optional<Grouping> read(std::string_view prompt) const {
+    if (plain.matches(prompt)) return Grouping();
+    if (!whole.matches(prompt)) return std::nullopt;
+    const bool by_type = type.matches(prompt);
+    if (month.matches(prompt)) return Grouping{by_type, Dates::kMonths};
+    if (year.matches(prompt)) return Grouping{by_type, Dates::kYears};
+    if (date.matches(prompt)) return Grouping{by_type, by_type ? Dates::kYears : Dates::kMonthsWhereMany};
+    return by_type ? std::optional(Grouping{true, Dates::kNone}) : std::nullopt;
+  }
+
+ private:
+  static std::string any(std::string_view alternatives, const Words& words) {
+    return words.has_spaces ? fmt::format(R"(\b(?:{})\b)", alternatives)
+                            : fmt::format("(?:{})", alternatives);
+  }
+  static std::string only(std::vector<const char*> lists, const Words& words) {
+    return fmt::format(R"(^(?:{}|[\s\p{{P}}])*+$)", any(fmt::format("{}", fmt::join(lists, "|")), words));
+  }
+};
+
+std::string without_folder(std::string prompt, std::string_view folder) {
+  const std::string name = to_lower(folder);
+  if (const size_t place = name.empty() ? std::string::npos : prompt.find(name); place != std::string::npos)
+    prompt.replace(place, name.size(), " ");
+  return prompt;
+}
+
+}  // namespace
+
+std::optional<Grouping> read_wish(std::string_view prompt, std::string_view sorted_folder) {
+  static const std::vector<Sentence> sentences(std::begin(kWords), std::end(kWords));
+  constexpr size_t kLongest = 300;  // Bytes. Whoever writes more has more to say.
+  prompt = trim(prompt);
+  if (std::ranges::count(kDefaultPrompts, prompt)) return Grouping();
+  if (prompt.size() > kLongest) return std::nullopt;
+  const std::string text = without_folder(to_lower(prompt), sorted_folder);
+  for (const Sentence& sentence : sentences) {
+    if (const auto grouping = sentence.read(text)) return grouping;
+  }
+  return std::nullopt;
+}
+
+}  // namespace quorva::without_model

@@ -1,0 +1,28 @@
+// What the wish for a sort asks for, as far as that is understood without a language model: to group the files
+// by type, by date, or just somehow.
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+namespace quorva::without_model {
+
+enum class Dates {
+  kNone,
+  kWhereMany,        // "Images/2019", in a folder that would be too full without.
+  kYears,            // "2019"
+  kMonthsWhereMany,  // "2019/2019-06", in a year that has many files.
+  kMonths,
+};
+
+struct Grouping {
+  bool by_type = true;
+  Dates dates = Dates::kWhereMany;
+  bool operator==(const Grouping&) const = default;
+};
+
+// Nothing for a wish with other words in it: nobody shall believe that they were followed. The name of the
+// sorted folder may stand in it: "sort Downloads by type".
+std::optional<Grouping> read_wish(std::string_view prompt, std::string_view sorted_folder);
+
+}  // namespace quorva::without_model
