@@ -2,10 +2,11 @@ import { fireEvent, render, screen, waitFor, within } from "@testing-library/sve
 import { beforeEach, expect, test } from "vitest";
 import { toast } from "../../../../ui/components/toast.svelte";
 import SortPage from "../../../../ui/pages/sort/SortPage.svelte";
+import { kDefaultPrompt } from "../../../../ui/pages/sort/logic/quickPrompts";
 import { chooseAiMode, takeChosenAiMode } from "../../../../ui/state/ai.svelte";
 import { setSignedIn } from "../../../../ui/account/account.svelte";
 import { goBack, navigate, route } from "../../../../ui/state/router.svelte";
-import { startCore } from "../../core";
+import { refuse, startCore } from "../../core";
 import { click } from "../../click";
 
 const folder = "/home/ann/Downloads";
@@ -112,6 +113,22 @@ test("who only looks at the options is back at their plan; who changes one plans
   }
 });
 
+test("a finished plan is not dropped by one click", async () => {
+  startCore(core);
+  render(SortPage);
+  await press("Preview changes");
+  await fireEvent.click(await screen.findByText("b.txt"));
+  const change = () => screen.findByRole("button", { name: "Change" });
+  await press("Include subfolders");
+  await press("Keep it");
+  await click(await change());
+  await press("Keep it");
+  await screen.findByText(/^2 of 3 files will be moved/);
+  await click(await change());
+  await press("Drop the plan");
+  await button("Drop a folder here");
+});
+
 test("a retry that finds the server still down says that it has looked", async () => {
   startCore({
     ...core,
@@ -122,6 +139,25 @@ test("a retry that finds the server still down says that it has looked", async (
   await press("Preview changes");
   await press("Check Ollama & retry");
   await screen.findByText(/still not reachable/);
+});
+
+test("a prompt that nobody can read is not followed in silence", async () => {
+  const noModel = () => refuse("No language model answers on this computer.", "llm.no_model");
+  const { calls } = startCore({
+    ...core,
+    validate_sort_prompt: noModel,
+    analyze_prompt: noModel,
+    analyze_sort_settings: noModel,
+    preview_sort: (args: { prompt: string; files: never }) =>
+      args.prompt === kDefaultPrompt ? core.preview_sort(args) : noModel(),
+  });
+  render(SortPage);
+  await fireEvent.input(await screen.findByRole("textbox"), { target: { value: "Only the invoices" } });
+  await press("Preview changes");
+  await press("Group by type and date instead");
+  await screen.findByText("3 of 3 files will be moved");
+  expect(screen.queryByText("Only the invoices")).toBeNull();
+  expect(calls.filter(({ command }) => command === "preview_sort")).toHaveLength(2);
 });
 
 test("a plan is not applied while the folder is looked at anew", async () => {
@@ -136,6 +172,7 @@ test("a plan is not applied while the folder is looked at anew", async () => {
   looks[0]!();
   await press("Preview changes");
   await press("Include subfolders");
+  await press("Drop the plan");
   expect(await button("Apply Changes")).toHaveProperty("disabled", true);
   await waitFor(() => expect(looks).toHaveLength(2));
   looks[1]!();
