@@ -49,8 +49,9 @@ class Desktop : public Events {
 
   // The program goes on without these where the desktop doesn't offer them; that is logged.
   virtual void set_up_tray(const TrayTexts& texts) = 0;
-  virtual void set_up_shortcut() = 0;  // Super+Shift+S shows and hides "search".
-  virtual void set_up_links() = 0;     // Other programs open "com.quorva.quorva:" links by starting this one.
+  virtual void set_up_shortcut() = 0;     // Super+Shift+S shows and hides "search".
+  virtual bool has_shortcut() const = 0;  // Pages promise it only then.
+  virtual void set_up_links() = 0;  // Other programs open "com.quorva.quorva:" links by starting this one.
 
   virtual void quit(int code) = 0;
 };

@@ -68,6 +68,8 @@ void add_window_commands(CommandTable& table, Desktop& desktop) {
   table.urgent("plugin:window|start_dragging", {"window"},
                [&](std::string window) { desktop.drag_window(window); });
 
+  table.urgent("has_search_shortcut", {}, [&] { return desktop.has_shortcut(); });
+
   table.event(kShowFileInfo);
   table.task("show_file_info", {"filePath"}, [&](std::string path) { show_file_info(desktop, path); });
 

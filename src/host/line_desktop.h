@@ -33,6 +33,7 @@ class LineDesktop : public Desktop {
   void open_page(std::string_view, std::string_view) override {}
   void set_up_tray(const TrayTexts&) override {}
   void set_up_shortcut() override {}
+  bool has_shortcut() const override { return false; }
   void set_up_links() override {}
 
  private:

@@ -134,14 +134,16 @@ void GtkDesktop::set_up_tray(const TrayTexts& texts) {
 }
 
 void GtkDesktop::set_up_shortcut() {
-  with_window("search", [](PageWindow& search) {
+  with_window("search", [this](PageWindow& search) {
     auto toggle = [&search] { search.toggle(); };
     auto log = [](std::string_view reason) {
       log_warn("Global shortcut setup failed (non-fatal): {}", reason);
     };
-    if (!GDK_IS_X11_DISPLAY(gdk_display_get_default())) return ask_desktop_for_shortcut(toggle, log);
+    auto note = [this] { has_shortcut_ = true; };
+    if (!GDK_IS_X11_DISPLAY(gdk_display_get_default())) return ask_desktop_for_shortcut(toggle, note, log);
     try {
       grab_shortcut_on_x11(toggle);
+      note();
     } catch (const Error& error) {
       log(error.what());
     }

@@ -10,6 +10,7 @@
 // The desktop lives until the process ends, because its windows may always call it.
 #pragma once
 
+#include <atomic>
 #include <filesystem>
 #include <functional>
 #include <map>
@@ -47,6 +48,7 @@ class GtkDesktop : public Desktop {
   void show_notification(const std::string& title, const std::string& body) override;
   void set_up_tray(const TrayTexts& texts) override;
   void set_up_shortcut() override;
+  bool has_shortcut() const override { return has_shortcut_; }
   void set_up_links() override;
   void quit(int code) override;
   void quit_by_hand();  // Ctrl+Q and the tray: asks first while files move. On the thread that draws.
@@ -59,6 +61,8 @@ class GtkDesktop : public Desktop {
   std::map<std::string, std::unique_ptr<PageWindow>, std::less<>> windows_;
   CommandTable* commands_ = nullptr;  // None before run().
   int exit_code_ = 0;
+
+  std::atomic<bool> has_shortcut_ = false;
 };
 
 // For a program that can't start. Returns when the person has read it, at once where nothing can be shown.

@@ -10,6 +10,7 @@ namespace quorva {
 void grab_shortcut_on_x11(std::function<void()> pressed);  // Throws Error when another program has it.
 
 // Where programs can't listen to keys themselves, the desktop does it for them. It may ask the person first.
-void ask_desktop_for_shortcut(std::function<void()> pressed, std::function<void(std::string)> failed);
+void ask_desktop_for_shortcut(std::function<void()> pressed, std::function<void()> done,
+                              std::function<void(std::string)> failed);
 
 }  // namespace quorva

@@ -15,8 +15,9 @@ constexpr const char* kShortcuts = "org.freedesktop.portal.GlobalShortcuts";
 // Steps: create a session, bind the key to it, hear "Activated". Lives as long as the program.
 class PortalShortcut {
  public:
-  PortalShortcut(std::function<void()> pressed, std::function<void(std::string)> failed)
-      : pressed_(std::move(pressed)), failed_(std::move(failed)) {}
+  PortalShortcut(std::function<void()> pressed, std::function<void()> done,
+                 std::function<void(std::string)> failed)
+      : pressed_(std::move(pressed)), done_(std::move(done)), failed_(std::move(failed)) {}
 
   void start() {
     g_autoptr(GError) error = nullptr;
@@ -51,7 +52,7 @@ class PortalShortcut {
                 "(%o, [('search', {'description': <'Quorva Search'>, "
                 "'preferred_trigger': <'LOGO+SHIFT+s'>})], '', {'handle_token': <'quorva_keys'>})",
                 session),
-            [](GVariant*) {});
+            [this](GVariant*) { done_(); });
   }
 
   void request(const char* method, const std::string& token, GVariant* arguments, Decided decided) {
@@ -87,6 +88,7 @@ class PortalShortcut {
   }
 
   std::function<void()> pressed_;
+  std::function<void()> done_;
   std::function<void(std::string)> failed_;
   GDBusConnection* bus_ = nullptr;
   std::string session_;
@@ -94,8 +96,9 @@ class PortalShortcut {
 
 }  // namespace
 
-void ask_desktop_for_shortcut(std::function<void()> pressed, std::function<void(std::string)> failed) {
-  (new PortalShortcut(std::move(pressed), std::move(failed)))->start();
+void ask_desktop_for_shortcut(std::function<void()> pressed, std::function<void()> done,
+                              std::function<void(std::string)> failed) {
+  (new PortalShortcut(std::move(pressed), std::move(done), std::move(failed)))->start();
 }
 
 }  // namespace quorva

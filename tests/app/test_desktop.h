@@ -34,6 +34,7 @@ class TestDesktop : public Desktop {
   }
   void set_up_tray(const TrayTexts& texts) override { note("tray " + texts.show + "|" + texts.quit); }
   void set_up_shortcut() override { note("shortcut"); }
+  bool has_shortcut() const override { return false; }
   void set_up_links() override { note("links"); }
   void quit(int code) override { note("quit " + std::to_string(code)); }
 

@@ -170,6 +170,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"handoff_rank", "task", "context: HandoffContext; limit?: number | null"},
     {"handoff_record_egress", "task", "path: string; destApp?: string | null; destHost?: string | null; surface?: string | null"},
     {"handoff_stage", "task", "path: string"},
+    {"has_search_shortcut", "quick", ""},
     {"import_rule_pack", "task", "token: string; packId: string"},
     {"ingest_directory", "task", "directory: string; deviceId: string; maxConcurrent?: number | null; extractionHints?: string | null; maxDepth?: number | null; refreshEmptyBefore?: string | null; taskId?: string | null"},
     {"ingest_single_file", "task", "filePath: string; deviceId: string; extractionHints?: string | null"},

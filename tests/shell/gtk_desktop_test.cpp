@@ -237,6 +237,7 @@ TEST(GtkDesktopTest, TheShortcutShowsAndHidesThePanelThatAlsoGoesWithTheFocus) {
   screen.desktop().set_up_shortcut();
   screen.desktop().send_text("everything is set up", "null");
   EXPECT_EQ(screen.next(), "everything is set up");
+  EXPECT_TRUE(screen.desktop().has_shortcut());
 
   press("super+shift+s");
   EXPECT_EQ(screen.next(), "visible");

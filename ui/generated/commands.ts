@@ -159,6 +159,7 @@ export interface Commands {
   handoff_rank: { args: { context: HandoffContext; limit?: number | null }; result: HandoffCandidate[] };
   handoff_record_egress: { args: { path: string; destApp?: string | null; destHost?: string | null; surface?: string | null }; result: null };
   handoff_stage: { args: { path: string }; result: null };
+  has_search_shortcut: { args: None; result: boolean };
   import_rule_pack: { args: { token: string; packId: string }; result: Json };
   ingest_directory: { args: { directory: string; deviceId: string; maxConcurrent?: number | null; extractionHints?: string | null; maxDepth?: number | null; refreshEmptyBefore?: string | null; taskId?: string | null }; result: IngestDirectoryResult };
   ingest_single_file: { args: { filePath: string; deviceId: string; extractionHints?: string | null }; result: IngestFileResult };
