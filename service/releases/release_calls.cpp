@@ -17,6 +17,7 @@ struct ListedManifest {
   std::string target;
   std::string arch;
   std::optional<std::string> notes;
+  std::vector<std::string> needs;  // Debian packages.
   std::string file;
   uint64_t size = 0;
   static const json::Record record;
@@ -27,6 +28,7 @@ const json::Record ListedManifest::record{
     json::field("target", &ListedManifest::target),
     json::field("arch", &ListedManifest::arch),
     json::field("notes", &ListedManifest::notes),
+    json::field("needs", &ListedManifest::needs).defaulted(),
     json::field("file", &ListedManifest::file),
     json::field("size", &ListedManifest::size),
 };
@@ -89,7 +91,10 @@ Reply list(const fs::path& folder) {
                     {"file", encode_query_value(manifest.file)},
                     {"size", human_size(manifest.size)}});
   }
-  return page_reply("download", {{"any", flag(!rows.empty())}}, 200, {{"releases", rows}});
+  return page_reply(
+      "download",
+      {{"any", flag(!rows.empty())}, {"install", install_command(folder.parent_path()).value_or("")}}, 200,
+      {{"releases", rows}});
 }
 
 // Only a file that a manifest names: what the caller says is never part of a path.
@@ -102,6 +107,19 @@ Reply hand_out(const fs::path& folder, const Request& request) {
 }
 
 }  // namespace
+
+// Only names of packages enter the command: nobody checks the signature here.
+std::optional<std::string> install_command(const fs::path& service_folder) {
+  constexpr std::string_view kPlain = "abcdefghijklmnopqrstuvwxyz0123456789+-.";
+  const std::vector<Release> releases = releases_in(service_folder / "releases");
+  if (releases.empty()) return std::nullopt;
+  std::string command;
+  for (const std::string& package : releases.front().manifest.needs) {
+    const bool is_plain = package.find_first_not_of(kPlain) == std::string::npos;
+    if (is_plain && !package.empty() && package[0] != '-') command += " " + package;
+  }
+  return command.empty() ? command : "sudo apt install" + command;
+}
 
 void add_release_calls(Server& server, const fs::path& service_folder) {
   const fs::path folder = service_folder / "releases";

@@ -1,5 +1,6 @@
 #include "base/clock.h"
 #include "service/http/page.h"
+#include "service/releases/calls.h"
 #include "service/teams/calls.h"
 #include "service/teams/console.h"
 #include "service/teams/invitations.h"
@@ -179,7 +180,10 @@ Reply invitation_page(Office& office, const Request& request, const std::string&
     if (invitation.is_accepted) {
       return message_page("Already accepted", "This invite has already been accepted. Sign in to Quorva.");
     }
+    const auto install = install_command(office.folder);
     return page_reply("invitation", {{"team", invitation.team_name},
+                                     {"has_release", flag(install.has_value())},
+                                     {"install", install.value_or("")},
                                      {"inviter", invitation.inviter_email},
                                      {"email", invitation.email},
                                      {"address", address},

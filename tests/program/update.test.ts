@@ -81,7 +81,9 @@ test("a person presses the banner's button, and the new release runs", async () 
   cpSync(`${made}/releases`, releases, { recursive: true });
   expect(await quorva.call("plugin:updater|check", {})).toBeNull();
   publish(zipOfSuccessor({ runs: true }));
-  expect((await service.ask("GET", "/download")).text).toMatch(/new\.zip.*quorva-9/s);
+  const offered = (await service.ask("GET", "/download")).text;
+  expect(offered).toMatch(/new\.zip.*quorva-9/s);
+  expect(offered).toMatch(/sudo apt install .*\blibzip4 .*\btesseract-ocr /);
   expect((await service.ask("GET", "/download/new.json")).status).toBe(404);
 
   await signUp(quorva);
