@@ -1,12 +1,12 @@
 // Follows a preview or a run of rules while the core is at it, and lets the person end it. RunProgress.svelte draws
 // it on its page, and the frame once that page is left.
-import { SvelteSet } from "svelte/reactivity";
 import type { ArgsOf, ResultOf } from "../bridge/bridge";
 import { errorText } from "../bridge/failure";
 import { runTask, type Task, type TaskName } from "../bridge/runTask";
 import { toast } from "../components/toast.svelte";
 import type { RuleProgress } from "../generated/commands";
 import { pageNow, showWorkAt } from "../state/atWork.svelte";
+import { OnPage } from "../state/onPage.svelte";
 import { t } from "../text/language.svelte";
 
 const kStopped = "Stopped"; // What the core refuses with when it has stopped before it changed anything.
@@ -15,17 +15,10 @@ export class RunStop {
   isAsked = $state(false);
   progress = $state.raw<RuleProgress>();
   #task = $state.raw<Task<unknown> | null>(null);
-  readonly #buttons = new SvelteSet<symbol>();
+  readonly onPage = new OnPage();
 
   get isPossible(): boolean {
     return !!this.#task;
-  }
-
-  // Until the answer is called.
-  showOnPage(): () => void {
-    const button = Symbol();
-    this.#buttons.add(button);
-    return () => this.#buttons.delete(button);
   }
 
   async ask() {
@@ -42,11 +35,11 @@ export class RunStop {
   ): Promise<ResultOf<Name> | null> {
     const task = runTask(command, args, { "rule-progress": (now) => (this.progress = now) });
     this.#task = task;
-    const isOnPage = () => this.#buttons.size > 0;
+    const { onPage } = this;
     const { open } = pageNow();
     showWorkAt(task.id, {
       get isOpen() {
-        return isOnPage();
+        return onPage.isOpen;
       },
       open,
       stop: () => this.ask(),

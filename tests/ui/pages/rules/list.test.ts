@@ -1,9 +1,12 @@
-import { fireEvent, render, screen } from "@testing-library/svelte";
+import { fireEvent, render, screen, within } from "@testing-library/svelte";
 import { expect, test, vi } from "vitest";
 import { toast } from "../../../../ui/components/toast.svelte";
 import RulesPage from "../../../../ui/pages/rules/RulesPage.svelte";
+import { click } from "../../click";
 import { startCore } from "../../core";
 import { storedRule } from "./rule";
+
+Element.prototype.scrollIntoView = () => {};
 
 vi.mock("../../../../ui/rules/syncRules", () => ({ syncRules: () => {}, backgroundRuleSync: () => {} }));
 
@@ -19,4 +22,34 @@ test("the switch of a damaged rule, which the core keeps off, goes back and says
   await fireEvent.click(await screen.findByRole("switch", { name: "Enable Papers" }));
   await expect.poll(() => toast.list.at(-1)?.message).toContain("can no longer be read");
   screen.getByRole("switch", { name: "Enable Papers", checked: false });
+});
+
+test("what became of a run stands in the card of its rule until it is closed, and nowhere else", async () => {
+  toast.clear();
+  const done = { ruleId: "papers", sessionId: "s", status: "success", filesProcessed: 2, filesMatched: 2 };
+  let run: () => object = () => ({ ...done, filesEvaluated: 2, actionLogs: [] });
+  startCore({
+    get_setting: () => null,
+    get_rules: () => [storedRule(), storedRule({ id: "photos", name: "Photos" })],
+    select_directory: () => "/home/ann/In",
+    get_files_for_sorting: () => ({ files: [{ path: "/home/ann/In/a.pdf" }] }),
+    execute_rules_dry_run: () => ({ filesMatched: 2, filesMoved: 2 }),
+    execute_rule: () => run(),
+  });
+  render(RulesPage);
+  const runPapers = async () => {
+    await click((await screen.findAllByRole("button", { name: "Run now" }))[0]!);
+    await click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Run" }));
+  };
+  const [papers, photos] = (await screen.findAllByRole("heading", { name: /^(Papers|Photos)$/ })).map(
+    (heading) => within(heading.closest("li")!),
+  );
+  await runPapers();
+  await papers!.findByText("Execution Complete");
+  run = () => Promise.reject("The disk is full");
+  await runPapers();
+  await papers!.findByText("Execution failed: The disk is full");
+  expect([toast.list, photos!.queryByRole("alert")]).toEqual([[], null]);
+  await click(papers!.getByRole("button", { name: "Close" }));
+  expect(papers!.queryByRole("alert")).toBeNull();
 });

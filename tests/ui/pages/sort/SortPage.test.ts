@@ -9,6 +9,8 @@ import { goBack, navigate, route } from "../../../../ui/state/router.svelte";
 import { refuse, startCore } from "../../core";
 import { click } from "../../click";
 
+Element.prototype.scrollIntoView = () => {};
+
 const folder = "/home/ann/Downloads";
 const files = ["a.txt", "b.txt", "old/a.txt"].map((path) => ({
   name: path.split("/").at(-1),
@@ -127,6 +129,19 @@ test("a finished plan is not dropped by one click", async () => {
   await click(await change());
   await press("Drop the plan");
   await button("Drop a folder here");
+});
+
+test("under a question its answers are the only way on, until the wish is another one", async () => {
+  const reply = { shouldSuggest: true, suggestedPrompt: "By client", reason: "Clearer" };
+  startCore({ ...core, analyze_prompt: () => reply, validate_sort_prompt: () => ({ valid: true }) });
+  render(SortPage);
+  await fireEvent.input(await screen.findByRole("textbox"), { target: { value: "tidy" } });
+  await press("Preview changes");
+  await button("Use Suggestion");
+  expect(screen.queryByRole("button", { name: /^Preview changes/ })).toBeNull();
+  await fireEvent.input(screen.getByRole("textbox"), { target: { value: "tidy by year" } });
+  await button("Preview changes");
+  expect(screen.queryByRole("button", { name: "Use Suggestion" })).toBeNull();
 });
 
 test("a retry that finds the server still down says that it has looked", async () => {

@@ -25,6 +25,7 @@ export class RunNow {
   folder = $state("");
   files = $state.raw<string[]>([]);
   finished = $state.raw<FinishedRun | null>(null);
+  error = $state("");
   readonly stop = new RunStop();
 
   #trigger = "manual";
@@ -40,10 +41,16 @@ export class RunNow {
     this.#button = document.activeElement;
     this.step = "scanning";
     const isNewest = this.#newestScan();
-    const folder = await pickFolder().catch((failure) => void toast.error(sayFailure(failure)));
+    let folder: string | undefined;
+    try {
+      folder = await pickFolder();
+    } catch (failure) {
+      if (isNewest()) this.#show(rule, { error: sayFailure(failure) });
+    }
     if (!isNewest()) return;
     if (!folder) return this.cancel();
-    [this.rule, this.folder, this.finished, this.#trigger] = [rule, folder, null, "manual"];
+    this.#show(rule);
+    [this.folder, this.#trigger] = [folder, "manual"];
     await this.#scan("automations.scanFailed");
   }
 
@@ -57,7 +64,8 @@ export class RunNow {
   async againWithSubfolders() {
     if (!this.isIdle) return;
     saveIncludeSubfolders(true);
-    [this.step, this.finished, this.#trigger] = ["scanning", null, "rerun_with_subfolders"];
+    this.#show(this.rule);
+    [this.step, this.#trigger] = ["scanning", "rerun_with_subfolders"];
     await this.#scan("automations.scanFailed");
   }
 
@@ -86,13 +94,20 @@ export class RunNow {
         { include_subfolders: includeSubfolders, trigger: this.#trigger },
       );
       if (result) {
-        this.finished = new FinishedRun(result, includeSubfolders);
-        tellOutcome(result);
+        this.#show(rule, { finished: new FinishedRun(result, includeSubfolders) });
+        if (!stop.onPage.isInSight) tellOutcome(result);
       }
     } catch (failure) {
-      toast.error(t("automations.executionFailed", { error: sayFailure(failure) }));
+      const error = t("automations.executionFailed", { error: sayFailure(failure) });
+      this.#show(rule, { error });
+      if (!stop.onPage.isInSight) toast.error(error);
     }
     this.#end();
+  }
+
+  // In the card of the rule. What stood there, or at another one, goes.
+  #show(rule: Rule | null, { finished = null as FinishedRun | null, error = "" } = {}) {
+    [this.rule, this.finished, this.error] = [rule, finished, error];
   }
 
   async #scan(failed: TextKey) {
@@ -102,9 +117,9 @@ export class RunNow {
       if (isNewest()) [this.files, this.step] = [files, "asking"];
     } catch (failure) {
       if (!isNewest()) return;
-      toast.error(
-        failure instanceof FolderTooLarge ? failure.message : t(failed, { error: sayFailure(failure) }),
-      );
+      const error =
+        failure instanceof FolderTooLarge ? failure.message : t(failed, { error: sayFailure(failure) });
+      this.#show(this.rule, { error });
       this.#end();
     }
   }

@@ -2,7 +2,7 @@
 // than a few files move. A run on opening says nothing when it has nothing to do.
 import { analytics } from "../../../analytics/analytics";
 import { errorText } from "../../../bridge/failure";
-import { toast } from "../../../components/toast.svelte";
+import { toast, type ToastVariant } from "../../../components/toast.svelte";
 import type { RulesDryRunSummary, RulesRunResult, Space } from "../../../generated/commands";
 import { latest } from "../../../lib/latest";
 import { FinishedRun } from "../../../rules/finishedRun.svelte";
@@ -18,6 +18,11 @@ import { number, t } from "../../../text/language.svelte";
 
 export type Trigger = "manual" | "auto_on_open";
 
+interface Said {
+  variant: ToastVariant;
+  texts: string[];
+}
+
 interface Order {
   spaceId: string;
   trigger: Trigger;
@@ -29,19 +34,22 @@ export class SpaceRun {
   busy = $state.raw<{ spaceId: string; trigger: Trigger; step: "checking" | "running" }>();
   question = $state.raw<Order & { preview: RulesDryRunSummary }>();
   last = $state.raw<{ spaceId: string; runs: FinishedRun[] }>(); // One for each rule.
+  said = $state.raw<Said & { spaceId: string }>(); // How the last run went, until that is closed.
   readonly stop = new RunStop();
 
   readonly #newest = latest();
 
   async start(space: Space, ruleIds: string[], trigger: Trigger) {
     if (this.busy) return;
-    const warn = (text: string) => void (trigger === "manual" && toast.warning(text));
+    const warn = (text: string) => {
+      if (trigger === "manual") this.#say(space.id, { variant: "warning", texts: [text] });
+    };
     if (ruleIds.length === 0) return warn(t("uiux.folders.copy.spaces.noAutomationsAssignedWarning"));
     const isWanted = this.#newest();
-    this.question = this.last = undefined;
+    this.question = this.last = this.said = undefined;
 
     await this.#work(space.id, trigger, "checking", async () => {
-      const filePaths = await listSpaceFiles(space, { isSilent: trigger !== "manual" });
+      const filePaths = await listSpaceFiles(space, warn);
       if (!filePaths || !isWanted()) return;
       if (filePaths.length === 0) return warn(t("uiux.folders.copy.spaces.noFilesInFolder"));
       const args = { ruleIds, filePaths, rootPath: space.folderPath };
@@ -78,11 +86,17 @@ export class SpaceRun {
       await steps();
     } catch (failure) {
       const error = errorText(failure);
-      toast.error(t("uiux.folders.copy.spaces.runAutomationsFailed", { error }));
+      const text = t("uiux.folders.copy.spaces.runAutomationsFailed", { error });
+      this.#say(spaceId, { variant: "error", texts: [text] });
       analytics.trackAutomationRunFailed(error, { source: "space", trigger });
     } finally {
       this.busy = undefined;
     }
+  }
+
+  #say(spaceId: string, said: Said) {
+    this.said = { ...said, spaceId };
+    if (!this.stop.onPage.isInSight) for (const text of said.texts) toast[said.variant](text);
   }
 
   #ask(question: Order & { preview: RulesDryRunSummary }) {
@@ -101,7 +115,8 @@ export class SpaceRun {
     if (!ran) return;
     if (ran.results.length === 0) throw new Error(ran.errorMessage ?? "all automations failed");
     this.last = { spaceId, runs: ran.results.map((result) => new FinishedRun(result, order.withSubfolders)) };
-    tell(ran, trigger);
+    const said = outcomeOf(ran, trigger);
+    if (said) this.#say(spaceId, said);
     analytics.trackAutomationRunCompleted({
       ...about,
       files_processed: ran.filesProcessed,
@@ -118,14 +133,14 @@ export class SpaceRun {
 // Null for a folder that holds too many; that has been told then.
 export async function listSpaceFiles(
   { folderPath }: Space,
-  { isSilent = false } = {},
+  tell: (text: string) => void,
 ): Promise<string[] | null> {
   if (!runScope.isLoaded) await loadIncludeSubfolders();
   try {
     return await listRunFiles(folderPath);
   } catch (failure) {
     if (!(failure instanceof FolderTooLarge)) throw failure;
-    if (!isSilent) toast.error(t("spaces.folderTooManyFiles"));
+    tell(t("spaces.folderTooManyFiles"));
     return null;
   }
 }
@@ -136,24 +151,29 @@ function whyNothing({ rulesEvaluated, warnings }: RulesDryRunSummary): string {
     : t("uiux.folders.copy.spaces.automationsPreviewFailed", { error: warnings[0] ?? "" });
 }
 
-function tell(ran: RulesRunResult, trigger: Trigger) {
+function outcomeOf(ran: RulesRunResult, trigger: Trigger): Said | undefined {
   const { filesMatched, filesProcessed, filesFailed, filesSkipped, errorMessage: error } = ran;
   const isManual = trigger === "manual";
-  if (error && isManual) toast.warning(t("uiux.folders.copy.spaces.runAutomationsRuleSkipped", { error }));
-  if (!isManual && filesProcessed + filesFailed === 0) return;
+  if (!isManual && filesProcessed + filesFailed === 0) return undefined;
 
-  if (filesFailed > 0) {
-    const counts = { processed: number(filesProcessed), failed: number(filesFailed) };
-    toast.warning(t("uiux.folders.copy.spaces.automationsCompletePartial", counts));
-  } else if (ran.results.some((result) => runOutcome(result) === "stopped")) {
-    toast.info(t("automations.stoppedMidway"));
-  } else if (filesMatched === 0) {
-    toast.info(t("uiux.folders.copy.spaces.automationsCompleteNoMatch"));
-  } else if (filesProcessed === 0) {
-    toast.info(t("spaces.automationsCompleteInPlace", { count: filesSkipped || filesMatched }));
-  } else {
-    toast.success(t("uiux.folders.copy.spaces.automationsCompleteAll", { count: filesProcessed }));
-  }
+  const outcome = (): [ToastVariant, string] => {
+    if (filesFailed > 0) {
+      const counts = { processed: number(filesProcessed), failed: number(filesFailed) };
+      return ["warning", t("uiux.folders.copy.spaces.automationsCompletePartial", counts)];
+    }
+    if (ran.results.some((result) => runOutcome(result) === "stopped"))
+      return ["info", t("automations.stoppedMidway")];
+    if (filesMatched === 0) return ["info", t("uiux.folders.copy.spaces.automationsCompleteNoMatch")];
+    if (filesProcessed === 0)
+      return ["info", t("spaces.automationsCompleteInPlace", { count: filesSkipped || filesMatched })];
+    return ["success", t("uiux.folders.copy.spaces.automationsCompleteAll", { count: filesProcessed })];
+  };
+  const [variant, text] = outcome();
+  if (!error || !isManual) return { variant, texts: [text] };
+  return {
+    variant: "warning",
+    texts: [t("uiux.folders.copy.spaces.runAutomationsRuleSkipped", { error }), text],
+  };
 }
 
 function factsOf({ trigger, preview }: { trigger: Trigger; preview: RulesDryRunSummary }) {

@@ -5,6 +5,7 @@ import { call } from "../../../bridge/bridge";
 import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
 import type { SuggestedTag, TagApplyResult, TagCorpus, TagSuggestion } from "../../../generated/commands";
+import { OnPage } from "../../../state/onPage.svelte";
 import { number, t } from "../../../text/language.svelte";
 import type { TextKey } from "../../../text/tables";
 
@@ -21,6 +22,8 @@ export class AutoTag {
   result = $state.raw<TagApplyResult>();
   work = $state<Work>();
   error = $state("");
+  note = $state(""); // Why a press brought nothing.
+  readonly onPage = new OnPage();
 
   #isDropped = false;
 
@@ -44,9 +47,9 @@ export class AutoTag {
       this.#offer([]);
       const corpus = (this.corpus = await call("build_tag_corpus", { sourceFolder: this.sourceFolder }));
       if (this.#isDropped) return;
-      if (corpus.tags.length === 0) return void toast.warning(t("spaces.autoTag.noTaggedFiles"), 10_000);
+      if (corpus.tags.length === 0) this.note = t("spaces.autoTag.noTaggedFiles");
       const counts = { count: corpus.totalTaggedFiles, tags: tagCount(corpus.tags.length) };
-      toast.success(t("spaces.autoTag.corpusIndexed", counts));
+      this.#tellElsewhere("success", this.note || t("spaces.autoTag.corpusIndexed", counts));
     });
   }
 
@@ -57,11 +60,8 @@ export class AutoTag {
       this.#offer(await call("suggest_tags_for_folder", { targetFolder, sourceFolder, ...options }));
       if (this.#isDropped) return;
       const count = this.files.length;
-      toast.info(
-        count
-          ? t("spaces.autoTag.gotSuggestions", { count })
-          : t("uiux.folders.copy.spaces.autoTag.noUntaggedMatched"),
-      );
+      if (count === 0) this.note = t("uiux.folders.copy.spaces.autoTag.noUntaggedMatched");
+      this.#tellElsewhere("info", this.note || t("spaces.autoTag.gotSuggestions", { count }));
     });
   }
 
@@ -71,15 +71,26 @@ export class AutoTag {
       const suggestions = this.files
         .map((file) => ({ ...file, suggestions: file.suggestions.filter((tag) => this.ticked.has(tag)) }))
         .filter((file) => file.suggestions.length > 0);
-      if (suggestions.length === 0) return void toast.warning(t("spaces.autoTag.noTagsSelected"));
+      if (suggestions.length === 0) return void (this.note = t("spaces.autoTag.noTagsSelected"));
       const result = await call("apply_tag_suggestions", { suggestions });
       this.#offer([]);
       this.result = result;
       const { filesTagged: count, filesFailed, tagsApplied } = result;
       if (filesFailed > 0)
-        toast.warning(t("spaces.autoTag.applyPartial", { count, failedCount: number(filesFailed) }));
-      else toast.success(t("spaces.autoTag.applySuccess", { count, tags: tagCount(tagsApplied) }));
+        this.#tellElsewhere(
+          "warning",
+          t("spaces.autoTag.applyPartial", { count, failedCount: number(filesFailed) }),
+        );
+      else
+        this.#tellElsewhere(
+          "success",
+          t("spaces.autoTag.applySuccess", { count, tags: tagCount(tagsApplied) }),
+        );
     });
+  }
+
+  #tellElsewhere(variant: "success" | "info" | "warning", text: string) {
+    if (!this.onPage.isInSight) toast[variant](text);
   }
 
   #offer(files: TagSuggestion[]) {
@@ -91,7 +102,7 @@ export class AutoTag {
 
   async #perform(work: Work, failed: TextKey, steps: () => Promise<void>) {
     if (this.work) return;
-    [this.work, this.error] = [work, ""];
+    [this.work, this.error, this.note] = [work, "", ""];
     try {
       await steps();
     } catch (failure) {

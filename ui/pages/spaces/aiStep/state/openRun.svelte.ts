@@ -6,6 +6,7 @@ import { toast } from "../../../../components/toast.svelte";
 import type { AiStepApplyResult, CombinedPreview, PreviewRow } from "../../../../generated/commands";
 import { pageNow, showWorkAt } from "../../../../state/atWork.svelte";
 import { navigate } from "../../../../state/router.svelte";
+import { OnPage } from "../../../../state/onPage.svelte";
 import { runUndo } from "../../../../state/undo.svelte";
 import { number, t } from "../../../../text/language.svelte";
 import { filesChangedCount, filesFailedCount, isSelectableRow, undoSessionOrder } from "../logic/rows";
@@ -15,7 +16,9 @@ export class OpenRun {
   ticked = $state.raw<ReadonlySet<string>>(new Set());
   undoState = $state<"possible" | "running" | "done">("possible");
 
+  undoNote = $state(""); // Why some files have stayed.
   wasSeen = false;
+  readonly onPage = new OnPage();
 
   readonly #selectable: string[];
 
@@ -50,6 +53,7 @@ export class OpenRun {
     const [count, failed] = [filesChangedCount(result), filesFailedCount(result)];
     const moved = { rule_files: result.ruleFilesProcessed, ai_files: result.aiFilesMoved };
     analytics.track("ai_step_applied", { trigger, ...moved, failed, missing: result.filesMissing, subset });
+    if (this.onPage.isInSight) return; // The result stands there.
     if (result.status === "failed")
       toast.error(t("aiStep.result.failedToast", { error: result.error ?? "" }));
     else if (failed > 0) toast.warning(t("aiStep.result.partialToast", { count, failed: number(failed) }));
@@ -61,26 +65,28 @@ export class OpenRun {
     if (!this.result || this.undoState !== "possible") return;
     const source = "ai_step_panel";
     const sessions = undoSessionOrder(this.result);
-    this.undoState = "running";
+    [this.undoState, this.undoNote] = ["running", ""];
     try {
       const { filesRestored: count, filesFailed, filesSkipped, cancelled } = await runUndo(source, sessions);
       if (cancelled) {
-        toast.info(t("undoRun.stoppedToast", { count }));
+        this.#tell("info", t("undoRun.stoppedToast", { count }));
       } else if (filesFailed + filesSkipped > 0) {
-        const openActivity = { label: t("interruptedUndo.openActivity"), run: () => navigate("/history") };
-        toast.withAction(
-          t("aiStep.result.undonePartly", { count: filesFailed + filesSkipped }),
-          openActivity,
-          "warning",
-        );
+        this.#tell("warning", t("aiStep.result.undonePartly", { count: filesFailed + filesSkipped }));
       } else {
         this.undoState = "done";
         analytics.track("ai_step_undone", { source, sessions: sessions.length, restored: count });
-        toast.success(t("aiStep.result.undoneToast", { count }));
+        if (!this.onPage.isInSight) toast.success(t("aiStep.result.undoneToast", { count }));
       }
     } catch (failure) {
-      toast.error(t("aiStep.result.undoFailed", { error: sayFailure(failure) }));
+      this.#tell("error", t("aiStep.result.undoFailed", { error: sayFailure(failure) }));
     }
     if (this.undoState === "running") this.undoState = "possible";
+  }
+
+  #tell(variant: "info" | "warning" | "error", text: string) {
+    this.undoNote = text;
+    if (this.onPage.isInSight) return;
+    const openActivity = { label: t("interruptedUndo.openActivity"), run: () => navigate("/history") };
+    toast.withAction(text, openActivity, variant);
   }
 }

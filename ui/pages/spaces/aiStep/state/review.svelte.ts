@@ -28,7 +28,7 @@ export class Review {
       this.run = undefined;
       const filePaths = await scanFiles();
       if (!filePaths) return; // The page has said why.
-      if (filePaths.length === 0) return void toast.warning(t("aiStep.run.noFiles"));
+      if (filePaths.length === 0) throw new Error(t("aiStep.run.noFiles"));
       this.work = "previewing";
       analytics.track("ai_step_preview_started", { files: filePaths.length, rules: ruleCount });
       const preview = await call("preview_rules_then_ai", { spaceId: this.#standing.spaceId, filePaths });
