@@ -34,6 +34,19 @@ FileFacts facts_of(const std::filesystem::path& file) {
   return *facts;
 }
 
+// Up to the end of a line: half a card number would not be taken for one.
+std::string plain_text(const std::filesystem::path& file) {
+  std::string text = read_beginning(file, kMostPlainText);
+  if (text.size() < kMostPlainText) return text;
+  if (const size_t line = text.rfind('\n'); line != text.npos) {
+    text.resize(line);
+  } else {
+    while (!text.empty() && (text.back() & 0xC0) == 0x80) text.pop_back();
+    if (!text.empty()) text.pop_back();
+  }
+  return text;
+}
+
 }  // namespace
 
 std::optional<std::string> extract_text(const std::filesystem::path& file, const Run& run) {
@@ -45,7 +58,7 @@ std::optional<std::string> extract_text(const std::filesystem::path& file, const
   if (extension == "rtf") return rtf_to_text(file);
   if (extension == "doc") return legacy_doc_text(file);
   if (std::ranges::find(kPlainTexts, extension) == std::end(kPlainTexts)) return std::nullopt;
-  std::string text = read_whole(open_regular_file(file));
+  std::string text = plain_text(file);
   if (to_valid_utf8(text) != text) throw Error("stream did not contain valid UTF-8");
   return text;
 }

@@ -13,6 +13,7 @@ namespace quorva {
 // A reader stops at the next paragraph, row or slide once it has so many bytes of text.
 constexpr size_t kEnoughText = 1'000'000;
 constexpr size_t kMostOfficeText = 2'000'000;
+constexpr size_t kMostPlainText = 10'000'000;  // Of a text file, whoever reads it.
 
 void append_within_limit(std::string& text,
                          std::string_view more);  // Up to kMostOfficeText, in whole characters.

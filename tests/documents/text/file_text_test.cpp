@@ -43,6 +43,21 @@ TEST_F(FileTextTest, ReadsPlainTextsWhole) {
   EXPECT_EQ(text("latin.txt"), "refused: stream did not contain valid UTF-8");
 }
 
+TEST_F(FileTextTest, OfALongTextTheFirstLinesAreRead) {
+  const std::string line = "4111 1111 1111 1111 é\n";
+  std::string log;
+  while (log.size() < 10'500'000) log += line;
+  sandbox_.write("a.log", log);
+  const std::string read = extract_text(sandbox_ / "a.log", quorva::Run()).value();
+  EXPECT_GT(read.size(), 9'999'000u);
+  EXPECT_LE(read.size(), 10'000'000u);
+  EXPECT_TRUE(read.ends_with("1111 é"));
+  std::string accents = "a";
+  while (accents.size() < 10'500'000) accents += "é";
+  sandbox_.write("a.txt", accents);
+  EXPECT_TRUE(extract_text(sandbox_ / "a.txt", quorva::Run()).value().ends_with("é"));
+}
+
 TEST_F(FileTextTest, AModelGetsLittleAndNoNumbers) {
   sandbox_.write("a.txt", "é 123-45-6789");
   EXPECT_EQ(text("a.txt"), "é [REDACTED:SSN]");

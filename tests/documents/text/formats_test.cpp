@@ -181,8 +181,10 @@ TEST(AnyDocument, APipeAnswersAtOnceAndAHugeFileIsNotLoaded) {
     ASSERT_EQ(mkfifo((sandbox / name).c_str(), 0600), 0);
     EXPECT_THAT(text_of(sandbox / name), testing::AnyOf("refused: Not a regular file", "(none)"));
   }
-  std::filesystem::resize_file(sandbox.write("huge.log", ""), 4096 * kMiB);
-  EXPECT_EQ(text_of(sandbox / "huge.log"), "refused: File too large");
+  for (const char* name : {"huge.rtf", "huge.log"})
+    std::filesystem::resize_file(sandbox.write(name, ""), 4096 * kMiB);
+  EXPECT_EQ(text_of(sandbox / "huge.rtf"), "refused: File too large");
+  EXPECT_LE(text_of(sandbox / "huge.log").size(), 10'000'000u);
 }
 
 }  // namespace
