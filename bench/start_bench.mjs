@@ -72,6 +72,7 @@ async function makeProfile(name, { spaces, rules, files }) {
     SELECT n, '${home}/Papers ' || (n % 20) || '/' || (n % 50) || '/paper ' || n || '.pdf' AS path FROM file`;
   const sql = `
     BEGIN;
+    DROP TRIGGER file_search_added; -- It needs Quorva's own tokenizer. The next start adds what is missing.
     CREATE TEMP TABLE indexed AS ${indexed};
     INSERT INTO file_index (file_path, space_id, last_indexed_at, mtime_epoch, file_size)
       SELECT path, '', '2026-01-01T00:00:00Z', 1, 1 FROM indexed;

@@ -3,9 +3,7 @@
 #include "analytics/track.h"
 #include "base/log.h"
 #include "base/panic.h"
-#include "db/engine/upgrade.h"
 #include "db/index/file_index.h"
-#include "db/index/search_index.h"
 #include "db/settings.h"
 #include "documents/facts/image_facts.h"
 #include "documents/facts/index_metadata.h"
@@ -27,18 +25,19 @@ std::optional<ImageSize> read_image_size(const std::string& path) {
 
 }  // namespace
 
-void look_after_search_index(Database& database, const Run& run) {
-  const json::Value health = json::to_json_value(check_search_index(database));
-  const SearchIndexCounts counts = search_index_counts(database);
+void look_after_search_index(search::IndexKeeper& index, const Run& run) {
+  const search::SearchIndexReport report = index.look_after();
+  const json::Value health = json::to_json_value(report.status);
   const std::string& status = *health.get<std::string>();
-  if (status != "healthy") {
-    log_warn("[search-index] health={} content_rows={} indexed_rows={}", status, counts.rows, counts.indexed);
+  if (report.status != SearchIndexHealth::kHealthy) {
+    log_warn("[search-index] health={} content_rows={} indexed_rows={}", status, report.content_rows,
+             report.indexed_rows);
   }
   using Facts = json::Value::Object;
-  analytics_track(run, "search_index_health",
-                  Facts{{"status", health}, {"content_rows", counts.rows}, {"indexed_rows", counts.indexed}});
-  add_prefix_index(database);
-  backfill_file_search_rows(database);
+  analytics_track(
+      run, "search_index_health",
+      Facts{
+          {"status", health}, {"content_rows", report.content_rows}, {"indexed_rows", report.indexed_rows}});
 }
 
 void fill_missing_facts(Database& database) {

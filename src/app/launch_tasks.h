@@ -4,10 +4,11 @@
 #include "analytics/analytics.h"
 #include "db/engine/database.h"
 #include "db/ledger/sort_sessions.h"
+#include "search/index/index_keeper.h"
 
 namespace quorva {
 
-void look_after_search_index(Database& database, const Run& run);
+void look_after_search_index(search::IndexKeeper& index, const Run& run);
 void fill_missing_facts(Database& database);  // Of files that were indexed before such facts were kept.
 
 // For the main window, which tells about them until the person has closed that notice.

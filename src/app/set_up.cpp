@@ -436,7 +436,7 @@ void SetUp::answer_calls() {
   });
   app_.before_end([&app = app_] { keep_waiting_events(app.analytics_); });
   app_.in_background("launch-tasks", [&app = app_](const Run& run) {
-    app.search_index_.open_after([&] { look_after_search_index(*app.database_, run); });
+    app.search_index_.open_after([&] { look_after_search_index(*app.index_keeper_, run); });
     update::remove_leftovers(app.program_);
     fill_missing_facts(*app.database_);
   });

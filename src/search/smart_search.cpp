@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "db/index/search_index.h"
 #include "knowledge/graph/file_views.h"
+#include "search/index/file_matches.h"
 #include "search/index/index_keeper.h"
 #include "search/index/local_search.h"
 #include "search/index/query_words.h"
@@ -56,36 +57,11 @@ SmartSearchResponse explain_file_query(Database& database, const FileQuery& quer
   return response;
 }
 
-std::string letters_and_digits(std::string_view text) {
-  std::string kept;
-  for (const std::string_view word : words(text)) kept += to_lower(word);
-  return kept;
-}
-
-// "W-2" is like "w2", and "invoice" like "invoices".
-bool is_like_a_token(std::string_view written, const std::vector<std::string>& tokens) {
-  const std::string term = letters_and_digits(written);
-  const bool is_short = first_characters(term, 2) == term;
-  return !term.empty() && std::ranges::any_of(tokens, [&](const std::string& token) {
-    if (is_short) return token == term;
-    return term.find(token) != term.npos || token.find(term) != token.npos;
-  });
-}
-
-// Facets would find something for any request. So one of the person's own words must be in the index, in
-// their spelling or in the model's.
-bool index_knows_request(Database& database, std::string_view request,
-                         const std::optional<HandoffFacets>& facets) {
-  const std::vector<std::string> tokens = drop_stopwords(unique_query_tokens(request));
-  if (tokens.empty()) return true;
-  std::vector<std::string> terms = tokens;
-  if (facets) {
-    const auto is_own_word = [&](const std::string& term) { return is_like_a_token(term, tokens); };
-    std::ranges::copy_if(facets->doc_type_terms, std::back_inserter(terms), is_own_word);
-    std::ranges::copy_if(facets->identifiers, std::back_inserter(terms), is_own_word);
-  }
+// Facets would find something for any request. So one of the person's own words must be in the index.
+bool index_knows_request(Database& database, std::string_view request) {
+  if (drop_stopwords(unique_query_tokens(request)).empty()) return true;
   try {
-    return filename_index_has_match(database, terms);
+    return index_has_word_of(database, request);
   } catch (const DatabaseError& error) {
     throw Error(fmt::format("Local search index is unavailable: {}", error.what()));
   }
@@ -94,7 +70,7 @@ bool index_knows_request(Database& database, std::string_view request,
 std::vector<GraphFileHit> smart_search_ranked(Database& database, std::string_view request,
                                               std::optional<HandoffFacets> facets, size_t limit) {
   probe_search_index(database);
-  if (!index_knows_request(database, request, facets)) {
+  if (!index_knows_request(database, request)) {
     log_info("[smart_search] none of the words are in the index, returning empty");
     return {};
   }

@@ -13,6 +13,7 @@
 #include "db/index/file_index.h"
 #include "db/ledger/sort_sessions.h"
 #include "net/endpoints.h"
+#include "search/index/file_matches.h"
 #include "tests/app/test_desktop.h"
 #include "tests/bridge/command_rows.h"
 #include "tests/bridge/run_command.h"
@@ -134,7 +135,7 @@ TEST_F(AppTest, ASearchByNameWaitsUntilEveryFileCanBeFound) {
   App app(desktop_, {});
   app.commands().task("trial_search", {"", ""}, [](Database& db, SearchIndexGate& index) {
     index.wait();
-    return filename_index_has_match(db, {"letter"});
+    return search::index_has_word_of(db, "letter");
   });
   app.start();
   EXPECT_EQ(call(app, "trial_search", "{}"), "true");

@@ -46,8 +46,10 @@ test("without a model, files are found by name and by words, and opened by keybo
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");
   expect(await opened()).toBe(`${folder}/Letter.md`);
-  await page.keyboard.type("d unicorn");
-  await page.getByText('No results for "leased unicorn"').waitFor();
+  await page.keyboard.type("d unicorn"); // Some of the words are better than nothing.
+  await page.getByText("Lease.txt", { exact: true }).waitFor();
+  await page.getByPlaceholder("Find anything...").fill("unicorn");
+  await page.getByText('No results for "unicorn"').waitFor();
 });
 
 test("a described file is found with reasons; a silent model is hung up on, and the words answer", async () => {
@@ -77,16 +79,12 @@ test("people and topics appear while files are still being read", async () => {
   await page.getByText("Carl Gray").waitFor();
 });
 
-test("a damaged index is repaired from the search page", async () => {
+test("a damaged index is mended without being asked", async () => {
   const { home, page, go } = await readFolder({ withModel: false });
   const database = `${home}/.local/share/com.quorva.direct/quorva.db`;
-  execFileSync("sqlite3", [database, ".timeout 60000", "DROP TABLE file_fts"]);
+  execFileSync("sqlite3", [database, ".timeout 60000", "DROP TABLE file_names_fts_data"]);
   await go("/search");
   await page.getByPlaceholder("Find anything...").fill("deposit");
-  await page.getByText("Search is unavailable").waitFor();
-  await page.getByText("The local search index needs attention.").waitFor();
-  expect(await page.locator(".notice").count()).toBe(1);
-  await page.getByRole("button", { name: "Repair search index" }).click();
   await page.getByText("Lease.txt", { exact: true }).waitFor();
   expect(await page.getByRole("alert").count()).toBe(0);
 });

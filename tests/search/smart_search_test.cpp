@@ -106,7 +106,7 @@ TEST_F(SmartSearch, AHandoffPrefersTheWantedTypeAndVersionAndTellsEarlierSends) 
   const auto ranked = handoff_rank(*db, model, request, {});
   ASSERT_THAT(each(ranked, &HandoffCandidate::filename),
               ElementsAre("Lease-drafted.PDF", "lease.docx", "Lease_DRAFT.pdf"));
-  EXPECT_DOUBLE_EQ(ranked[0].score, 1.25 / 63);
+  EXPECT_DOUBLE_EQ(ranked[0].score, 1.25 / 62);
   EXPECT_EQ(ranked[0].last_sent.value().destination, "a.example");
   request.dest_host = "b.example";
   EXPECT_FALSE(handoff_rank(*db, model, request, {}).at(0).last_sent);

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <sqlite3.h>
 
+#include "db/engine/word_index.h"
 #include "os/file_descriptor.h"
 
 namespace quorva {
@@ -45,6 +46,7 @@ void Database::Handle::connect() {
               "PRAGMA cache_size = -16000;"   // In KiB. The rows of a large sort are spread over many pages.
               "PRAGMA secure_delete = FAST;"  // What is replaced, such as a key, isn't left in the file.
               "PRAGMA foreign_keys = ON;");
+    add_word_index(engine);
   } catch (...) {
     disconnect();
     throw;

@@ -230,23 +230,40 @@ CREATE TABLE IF NOT EXISTS file_search (
   id INTEGER PRIMARY KEY,
   path TEXT NOT NULL UNIQUE,
   name TEXT NOT NULL,
-  excerpt TEXT NOT NULL DEFAULT '');
+  excerpt TEXT NOT NULL DEFAULT '',
+  lacks_words INTEGER NOT NULL DEFAULT 0);  -- Only those of its excerpt are indexed, until it is read again.
 
-CREATE VIRTUAL TABLE IF NOT EXISTS file_fts USING fts5(
-  name, excerpt, path, content='file_search', content_rowid='id', prefix='1 2');
+-- What file_search is searched by. Two tables, because one without a copy of its text can't change a single
+-- column, and a file that is renamed keeps its words. word_index.h has the tokenizer.
+CREATE VIRTUAL TABLE IF NOT EXISTS file_names_fts USING fts5(
+  name, folder, content='', contentless_delete=1, tokenize='quorva names', prefix='1 2');
+CREATE VIRTUAL TABLE IF NOT EXISTS file_name_words USING fts5vocab(file_names_fts, row);
 
-CREATE TRIGGER IF NOT EXISTS file_search_ai AFTER INSERT ON file_search BEGIN
-  INSERT INTO file_fts (rowid, name, excerpt, path) VALUES (new.id, new.name, new.excerpt, new.path);
+-- A long text has several rows: file_search.id * 256, and the numbers after that.
+CREATE VIRTUAL TABLE IF NOT EXISTS file_texts_fts USING fts5(
+  text, content='', contentless_delete=1, tokenize='quorva');
+CREATE VIRTUAL TABLE IF NOT EXISTS file_text_words USING fts5vocab(file_texts_fts, row);
+
+CREATE TRIGGER IF NOT EXISTS file_search_added AFTER INSERT ON file_search BEGIN
+  INSERT INTO file_names_fts (rowid, name, folder)
+    VALUES (new.id, new.name, substr(new.path, 1, length(new.path) - length(new.name)));
 END;
-CREATE TRIGGER IF NOT EXISTS file_search_ad AFTER DELETE ON file_search BEGIN
-  INSERT INTO file_fts (file_fts, rowid, name, excerpt, path)
-    VALUES ('delete', old.id, old.name, old.excerpt, old.path);
+CREATE TRIGGER IF NOT EXISTS file_search_renamed AFTER UPDATE OF path, name ON file_search BEGIN
+  DELETE FROM file_names_fts WHERE rowid = old.id;
+  INSERT INTO file_names_fts (rowid, name, folder)
+    VALUES (new.id, new.name, substr(new.path, 1, length(new.path) - length(new.name)));
 END;
-CREATE TRIGGER IF NOT EXISTS file_search_au AFTER UPDATE ON file_search BEGIN
-  INSERT INTO file_fts (file_fts, rowid, name, excerpt, path)
-    VALUES ('delete', old.id, old.name, old.excerpt, old.path);
-  INSERT INTO file_fts (rowid, name, excerpt, path) VALUES (new.id, new.name, new.excerpt, new.path);
+CREATE TRIGGER IF NOT EXISTS file_search_removed AFTER DELETE ON file_search BEGIN
+  DELETE FROM file_names_fts WHERE rowid = old.id;
+  DELETE FROM file_texts_fts WHERE rowid BETWEEN old.id * 256 AND old.id * 256 + 255;
 END;
+)sql";
+
+// Of the index that knew names and excerpts only, what would write to it.
+const char* const kDropFormerSearch = R"sql(
+DROP TRIGGER IF EXISTS file_search_ai;
+DROP TRIGGER IF EXISTS file_search_ad;
+DROP TRIGGER IF EXISTS file_search_au;
 )sql";
 
 const char* const kLedgerPathIndexes = R"sql(

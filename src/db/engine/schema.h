@@ -9,6 +9,7 @@ namespace quorva::schema {
 
 extern const char* const kBaseTables;
 extern const char* const kSearchTables;
+extern const char* const kDropFormerSearch;
 extern const char* const kLedgerPathIndexes;
 extern const char* const kSetClioAuditAside;
 extern const char* const kClioTables;

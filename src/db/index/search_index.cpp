@@ -1,14 +1,19 @@
 #include "db/index/search_index.h"
 
 #include <algorithm>
-#include <unordered_map>
+#include <optional>
 
 #include "base/log.h"
 #include "base/paths.h"
 #include "db/engine/schema.h"
+#include "db/engine/upgrade.h"
 
 namespace quorva {
 namespace {
+
+constexpr size_t kPiece = 256 * 1024;  // Of a text. It enters in some 15 ms.
+constexpr int64_t kMostPieces = 256;   // For each file_search.id: see the schema.
+constexpr int kRowsAtOnce = 300;
 
 int64_t count(const Connection& db, std::string_view sql) {
   try {
@@ -21,25 +26,23 @@ int64_t count(const Connection& db, std::string_view sql) {
 struct Condition {
   bool passes_check = false;
   SearchIndexCounts counts;
-  bool is_sound() const { return passes_check && counts.rows >= 0 && counts.rows == counts.indexed; }
+  bool is_complete() const { return counts.rows >= 0 && counts.rows == counts.indexed; }
+  bool is_sound() const { return passes_check && is_complete(); }
 };
 
-Condition examine(const Connection& db) {
-  const auto check = db.try_run("INSERT INTO file_fts (file_fts) VALUES ('integrity-check')");
-  return {check.has_value(), search_index_counts(db)};
+bool is_sound(const Connection& db, const char* table) {
+  try {
+    return db.first(fmt::format("PRAGMA integrity_check ({})", table),
+                    [](const Row& row) { return row.text(0); }) == "ok";
+  } catch (const DatabaseError&) {
+    return false;
+  }
 }
 
-// The engine's own command for this counts as a write, for which all other writes would have to wait.
-bool seems_sound(Database& database) {
-  try {
-    const std::shared_ptr<Database> beside = database.beside();
-    const Connection db(beside);
-    const auto check = [](const Row& row) { return row.text(0); };
-    return Condition{db.first("PRAGMA integrity_check (file_fts)", check) == "ok", search_index_counts(db)}
-        .is_sound();
-  } catch (const DatabaseError&) {
-    return false;  // The thorough look tells what it is.
-  }
+Condition examine(const Connection& db) {
+  return {is_sound(db, "entities_fts") && is_sound(db, "file_search") && is_sound(db, "file_names_fts") &&
+              is_sound(db, "file_texts_fts"),
+          search_index_counts(db)};
 }
 
 std::string text_or_empty(const Row& row, int column) {
@@ -50,43 +53,124 @@ std::string text_or_empty(const Row& row, int column) {
   }
 }
 
-// As many as can still be read: the table may be damaged.
-std::unordered_map<std::string, std::string> salvage_excerpts(const Connection& db) {
-  std::unordered_map<std::string, std::string> excerpts;
-  const auto take = [&](const Row& row) {
-    try {
-      excerpts.emplace(row.text(0), text_or_empty(row, 1));
-    } catch (const UnreadableValue& error) {
-      log_warn("[search-index] unreadable file_search row: {}", error.what());
-    }
-  };
-  try {
-    db.each("SELECT path, excerpt FROM file_search", take);
-  } catch (const DatabaseError& error) {
-    log_warn("[search-index] unreadable file_search row: {}", error.what());
+// The end of a piece, between two words where that is possible.
+size_t end_of_piece(std::string_view text) {
+  if (text.size() <= kPiece) return text.size();
+  const size_t gap = text.find_last_of(" \n\t", kPiece);
+  if (gap != text.npos && gap > kPiece / 2) return gap;
+  size_t end = kPiece;
+  while (end > 0 && (static_cast<unsigned char>(text[end]) & 0xC0) == 0x80) --end;  // Inside a character.
+  return end;
+}
+
+std::optional<int64_t> id_of(const Connection& db, std::string_view path) {
+  return db.first(
+      "SELECT id FROM file_search WHERE path = ?", [](const Row& row) { return row.integer(0); }, path);
+}
+
+// Tables that were set aside keep their name behind this. They are dropped as soon as the engine can.
+constexpr std::string_view kAside = "damaged_";
+
+std::vector<std::string> tables_like(const Connection& db, std::string_view pattern) {
+  return db.all(
+      "SELECT name FROM sqlite_schema WHERE type = 'table' AND name GLOB ? ORDER BY name",
+      [](const Row& row) { return row.text(0); }, pattern);
+}
+
+// Renames tables instead of dropping them, which reads all their pages. A full-text index is taken out of the
+// schema by hand, because its own code would look into its damaged tables first.
+void set_aside(const Connection& db, const std::vector<std::string>& names) {
+  db.batch("PRAGMA writable_schema = ON");
+  db.run("DELETE FROM sqlite_schema WHERE type = 'trigger' AND tbl_name = 'file_search'");
+  for (const std::string& name : names)
+    db.run("DELETE FROM sqlite_schema WHERE type = 'table' AND rootpage = 0 AND name = ?", name);
+  db.batch("PRAGMA writable_schema = RESET");
+  const size_t earlier = tables_like(db, fmt::format("{}*", kAside)).size();
+  for (const std::string& name : names) {
+    for (const std::string& table : tables_like(db, name + "*"))
+      db.batch(fmt::format("ALTER TABLE {0} RENAME TO {1}{2}_{0}", table, kAside, earlier));
   }
-  return excerpts;
+}
+
+void drop_what_is_aside(const Connection& db) {
+  for (const std::string& table : tables_like(db, fmt::format("{}*", kAside)))
+    db.try_run("DROP TABLE " + table);
+}
+
+// The rows before the first damaged page, and those behind the last.
+void salvage_rows(Database& database, const std::string& table) {
+  for (const bool upwards : {true, false}) {
+    std::optional<int64_t> last;
+    const std::string sql =
+        upwards
+            ? fmt::format("SELECT id, path, excerpt FROM {} WHERE id > ? ORDER BY id LIMIT ?", table)
+            : fmt::format("SELECT id, path, excerpt FROM {} WHERE id < ? ORDER BY id DESC LIMIT ?", table);
+    for (bool more = true; more;) {
+      const Connection db(database);
+      const auto from = last.value_or(upwards ? INT64_MIN : INT64_MAX);
+      std::vector<FileExcerpt> files;
+      try {
+        db.each(
+            sql,
+            [&](const Row& row) {
+              last = row.integer(0);
+              if (const std::string path = text_or_empty(row, 1); !path.empty())
+                files.push_back({path, text_or_empty(row, 2)});
+            },
+            from, kRowsAtOnce);
+        more = last != from && last.has_value();
+      } catch (const DatabaseError& error) {
+        log_warn("[search-index] unreadable file_search rows: {}", error.what());
+        more = false;
+      }
+      db.transaction([&] {
+        for (const FileExcerpt& file : files) {
+          db.run("INSERT OR IGNORE INTO file_search (path, name, excerpt) VALUES (?, ?, ?)", file.path,
+                 search_name(file.path), file.excerpt);
+        }
+      });
+    }
+  }
+}
+
+void put_piece(const Connection& db, int64_t row, std::string_view text) {
+  db.run("DELETE FROM file_texts_fts WHERE rowid = ?", row);
+  if (!text.empty()) db.run("INSERT INTO file_texts_fts (rowid, text) VALUES (?, ?)", row, text);
 }
 
 }  // namespace
 
-void upsert_file_excerpt(const Connection& db, std::string_view path, std::string_view excerpt) {
-  db.try_run(
-      R"sql(
-        INSERT INTO file_search (path, name, excerpt) VALUES (?, ?, ?)
-        ON CONFLICT (path) DO UPDATE SET excerpt = excluded.excerpt)sql",
-      path, search_name(path), excerpt);
+void upsert_file_text(const Connection& db, std::string_view path, std::string_view excerpt,
+                      std::string_view text) {
+  db.transaction([&] {
+    db.run(
+        R"sql(
+          INSERT INTO file_search (path, name, excerpt) VALUES (?, ?, ?)
+          ON CONFLICT (path) DO UPDATE SET excerpt = excluded.excerpt, lacks_words = 0)sql",
+        path, search_name(path), excerpt);
+    const int64_t first_row = id_of(db, path).value() * kMostPieces;
+    const size_t piece = end_of_piece(text);
+    put_piece(db, first_row, text.substr(0, piece));
+    if (piece == text.size())
+      db.run("DELETE FROM file_texts_fts WHERE rowid > ? AND rowid < ?", first_row, first_row + kMostPieces);
+  });
 }
 
-bool filename_index_has_match(const Connection& db, const std::vector<std::string>& terms) {
-  for (std::string phrase : terms) {
-    // Between quotes the engine takes nothing for an operator and finds the words as it found those of the
-    // names. Only these two could end the phrase.
-    std::ranges::replace_if(
-        phrase, [](char c) { return c == '"' || c == '\0'; }, ' ');
-    if (db.exists("SELECT 1 FROM file_fts WHERE file_fts MATCH ? LIMIT 1", '"' + phrase + '"')) return true;
+void index_rest_of_text(Database& database, std::string_view path, std::string_view text) {
+  text.remove_prefix(end_of_piece(text));
+  for (int64_t number = 1; !text.empty() && number < kMostPieces; ++number) {
+    const std::string_view piece = text.substr(0, end_of_piece(text));
+    text.remove_prefix(piece.size());
+    const Connection db(database);
+    db.transaction([&] {
+      db.run("INSERT OR IGNORE INTO file_search (path, name) VALUES (?, ?)", path, search_name(path));
+      const int64_t first_row = id_of(db, path).value() * kMostPieces;
+      put_piece(db, first_row + number, piece);
+      if (!text.empty()) return;  // What is left of a text that was longer goes with the last piece.
+      db.run("DELETE FROM file_texts_fts WHERE rowid > ? AND rowid < ?", first_row + number,
+             first_row + kMostPieces);
+    });
   }
-  return false;
 }
 
 std::vector<FileExcerpt> sample_file_search_rows(const Connection& db, int64_t limit) {
@@ -103,92 +187,100 @@ std::vector<FileExcerpt> sample_file_search_rows(const Connection& db, int64_t l
 }
 
 SearchIndexCounts search_index_counts(const Connection& db) {
-  return {count(db, "SELECT COUNT(*) FROM file_search"), count(db, "SELECT COUNT(*) FROM file_fts_docsize")};
+  return {count(db, "SELECT COUNT(*) FROM file_search"),
+          count(db, "SELECT COUNT(*) FROM file_names_fts_docsize")};
 }
 
 SearchIndexHealth check_search_index(Database& database) {
-  if (seems_sound(database)) return SearchIndexHealth::kHealthy;
-
-  const Connection db(database);
-  Condition index = examine(db);
+  // On a connection of its own, because the look takes seconds when many files are known.
+  Condition index;
+  try {
+    index = examine(database.beside());
+  } catch (const DatabaseError&) {
+    index = examine(database);
+  }
   if (index.is_sound()) return SearchIndexHealth::kHealthy;
 
-  if (!index.passes_check) {
-    log_warn("[search-index] file_fts failed integrity check — rebuilding");
-  } else {
-    log_warn("[search-index] file_fts drifted from file_search ({} indexed vs {} rows) — rebuilding",
-             index.counts.indexed, index.counts.rows);
-  }
-  if (!db.try_run("INSERT INTO file_fts (file_fts) VALUES ('rebuild')")) {
-    log_error("[search-index] file_fts rebuild FAILED — filename search is degraded");
-    return SearchIndexHealth::kUnrepairable;
-  }
-  index = examine(db);
-  if (index.is_sound()) {
-    log_info("[search-index] file_fts rebuilt successfully ({} rows)", index.counts.indexed);
-    return SearchIndexHealth::kRepaired;
-  }
-
-  log_error(
-      "[search-index] file_fts still degraded after rebuild ({} indexed vs {} rows) — falling back to a full "
-      "reprojection",
-      index.counts.indexed, index.counts.rows);
-  int64_t paths = 0;
   try {
-    paths = reproject_file_search(db);
+    if (index.passes_check) {
+      log_warn("[search-index] {} of {} files are indexed — adding the others", index.counts.indexed,
+               index.counts.rows);
+      fill_search_index(database);
+    } else {
+      log_warn("[search-index] the index is damaged — building it anew");
+      rebuild_search_index(database);
+    }
   } catch (const DatabaseError& error) {
-    log_error("[search-index] reprojection failed: {}", error.what());
+    log_error("[search-index] the repair failed: {}", error.what());
     return SearchIndexHealth::kUnrepairable;
   }
-  if (!examine(db).is_sound()) {
-    log_error("[search-index] reprojection did not restore a sound index");
+  if (!examine(database).is_sound()) {
+    log_error("[search-index] the repair did not bring back a sound index");
     return SearchIndexHealth::kUnrepairable;
   }
-  log_info("[search-index] reprojection restored search ({} paths)", paths);
+  log_info("[search-index] repaired");
   return SearchIndexHealth::kRepaired;
 }
 
-void add_prefix_index(const Connection& db) {
-  try {
-    if (db.exists("SELECT 1 FROM sqlite_master WHERE name = 'file_fts' AND sql NOT LIKE '%prefix=%'"))
-      reproject_file_search(db);
-  } catch (const DatabaseError& error) {
-    log_warn("[search-index] the prefix index waits for the next start: {}", error.what());
+void fill_search_index(Database& database) {
+  struct File {
+    int64_t id = 0;
+    std::string path;
+    std::string excerpt;
+  };
+  int64_t last = INT64_MIN;
+  for (bool more = true; more;) {
+    const Connection db(database);
+    db.transaction([&] {
+      const auto files = db.all(
+          "SELECT id, path, excerpt FROM file_search WHERE id > ?"
+          " AND NOT EXISTS (SELECT 1 FROM file_names_fts_docsize n WHERE n.id = file_search.id) ORDER BY id "
+          "LIMIT ?",
+          [](const Row& row) {
+            return File{row.integer(0), text_or_empty(row, 1), text_or_empty(row, 2)};
+          },
+          last, kRowsAtOnce);
+      for (const File& file : files) {
+        // The triggers write the name.
+        db.run(
+            "UPDATE file_search SET name = ?2, lacks_words = instr(excerpt, char(10) || '[...]') > 0 WHERE "
+            "id = ?1",
+            file.id, search_name(file.path));
+        put_piece(db, file.id * kMostPieces, file.excerpt);
+      }
+      more = !files.empty();
+      if (more) last = files.back().id;
+    });
   }
 }
 
-int64_t reproject_file_search(const Connection& db) {
-  const std::unordered_map<std::string, std::string> excerpts = salvage_excerpts(db);
-  const std::vector<std::string> paths =
-      db.all("SELECT file_path FROM file_index", [](const Row& row) { return row.text(0); });
-  log_info("[search-index] salvaged {} excerpts, {} indexed paths — reprojecting", excerpts.size(),
-           paths.size());
-  int64_t written = 0;
-  try {
+void drop_former_search_index(const Connection& db) {
+  if (tables_like(db, "file_fts").empty()) return;
+  db.transaction([&] { set_aside(db, {"file_fts"}); });
+  drop_what_is_aside(db);
+}
+
+int64_t rebuild_search_index(Database& database) {
+  {
+    const Connection db(database);
     db.transaction([&] {
-      db.batch(R"sql(
-        DROP TRIGGER IF EXISTS file_search_ai;
-        DROP TRIGGER IF EXISTS file_search_ad;
-        DROP TRIGGER IF EXISTS file_search_au;
-        DROP TABLE IF EXISTS file_fts;
-        DROP TABLE IF EXISTS file_search;)sql");
-      db.batch(schema::kSearchTables);
-      const auto insert = [&](const std::string& path, const std::string& excerpt) {
-        written += db.run("INSERT OR IGNORE INTO file_search (path, name, excerpt) VALUES (?, ?, ?)", path,
-                          search_name(path), excerpt);
-      };
-      for (const std::string& path : paths) {
-        const auto excerpt = excerpts.find(path);
-        insert(path, excerpt == excerpts.end() ? "" : excerpt->second);
+      std::vector<std::string> damaged{"file_names_fts", "file_name_words", "file_texts_fts",
+                                       "file_text_words"};
+      for (const char* name : {"file_search", "entities_fts"}) {
+        if (!is_sound(db, name)) damaged.emplace_back(name);
       }
-      for (const auto& [path, excerpt] : excerpts) insert(path, excerpt);  // Those that the file index lost.
+      set_aside(db, damaged);
+      db.batch(schema::kSearchTables);
+      if (damaged.back() == "entities_fts")
+        db.run("INSERT INTO entities_fts (entities_fts) VALUES ('rebuild')");
     });
-  } catch (const DatabaseError& error) {
-    log_error("[search-index] reprojection failed, rolled back: {}", error.what());
-    throw;
   }
-  log_info("[search-index] reprojected {} paths into a fresh index", written);
-  return written;
+  for (const std::string& table : tables_like(database, fmt::format("{}*_file_search", kAside)))
+    salvage_rows(database, table);
+  backfill_file_search_rows(database);
+  fill_search_index(database);
+  drop_what_is_aside(database);
+  return search_index_counts(database).rows;
 }
 
 }  // namespace quorva

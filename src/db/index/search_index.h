@@ -1,6 +1,7 @@
-// The search by file name and first words: file_search has a row for each
-// known path, file_fts is the full-text index (FTS5) over those rows, kept in step
-// by triggers. Here the index is asked, looked after and put right.
+// What files are searched by. file_search has a row for each known path, with its name and the excerpt that a
+// model sees. Beside it stand two full-text indexes (FTS5) without a copy of their text: file_names_fts over
+// names and folders, kept in step by triggers, and file_texts_fts over all words of the files' texts. Here
+// they are written, looked after and put right; search/index asks them.
 #pragma once
 
 #include <cstdint>
@@ -14,10 +15,16 @@
 
 namespace quorva {
 
-void upsert_file_excerpt(const Connection& db, std::string_view path, std::string_view excerpt);
+// Stores a file's text: its excerpt, and all words for the search. Throws when the index is damaged.
+void upsert_file_text(const Connection& db, std::string_view path, std::string_view excerpt,
+                      std::string_view text);
+inline void upsert_file_excerpt(const Connection& db, std::string_view path, std::string_view excerpt) {
+  upsert_file_text(db, path, excerpt, excerpt);
+}
 
-// Whether any of the terms stands in a name, an excerpt or a path. Throws when the index can't be asked.
-bool filename_index_has_match(const Connection& db, const std::vector<std::string>& terms);
+// Called before that, and without the database's lock. What stands behind the first part of a long text
+// enters here, piece by piece, so that nobody waits for it.
+void index_rest_of_text(Database& database, std::string_view path, std::string_view text);
 
 struct FileExcerpt {
   std::string path;
@@ -62,12 +69,15 @@ class SearchIndexGate {
   std::shared_future<void> is_open_ = opened_.get_future().share();
 };
 
-// An index from before the typeahead has no prefix index, without which a single letter takes long. It is
-// built anew, once; when that fails it stays as it is.
-void add_prefix_index(const Connection& db);
+// Gives each file without words in the indexes those of its name and its excerpt: after an update of Quorva,
+// and after a repair. It lets others at the database in between.
+void fill_search_index(Database& database);
 
-// Builds both tables anew from the file index, with the excerpts that can still be read. Answers the number
-// of paths. When it throws, the old tables stand as before.
-int64_t reproject_file_search(const Connection& db);
+// The index of earlier versions, which knew names and excerpts only.
+void drop_former_search_index(const Connection& db);
+
+// Puts the indexes aside, damaged or not, and builds new ones of the names and excerpts that can still be
+// read. Answers the number of files. When it throws, the old tables stand as before.
+int64_t rebuild_search_index(Database& database);
 
 }  // namespace quorva

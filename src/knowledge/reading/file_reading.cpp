@@ -42,6 +42,7 @@ std::optional<std::string> unless_empty(const std::string& text) {
 
 // What is kept of a file's text.
 struct Words {
+  std::string text;  // Scrubbed, all of it.
   std::string excerpt;
   int64_t redactions = 0;
   bool from_ocr = false;
@@ -77,6 +78,8 @@ class FileReading {
       return IngestError{IngestError::kExtractionFailed, error.what()};
     }
     if (!words) return end_without_text();
+    // A few words are found, but a model has nothing to say of them.
+    if (words->text.size() < kLeastText) return store(*words, kExtractionVersion, nullptr, IngestSummary());
     if (!file_.wants_card) return store(*words, kWordsOnlyVersion, nullptr, summary_of(*words));
     return std::visit(
         [&](auto outcome) { return end_with(*words, std::move(outcome)); },
@@ -86,14 +89,17 @@ class FileReading {
  private:
   std::optional<Words> find_words() {
     std::optional<std::string> text = extract_text(file_.path, run_);
-    if (!text || text->size() < kLeastText) {
-      if (!ocr_.is_enabled || !is_ocr_candidate(file_.path)) return std::nullopt;
+    if (text && trim(*text).empty()) text = std::nullopt;
+    if ((!text || text->size() < kLeastText) && ocr_.is_enabled && is_ocr_candidate(file_.path)) {
       is_at_ocr_ = true;
-      text = tools_.ocr.text_of(file_.path, order_.label, run_);
-      if (!text || trim(*text).size() < kLeastText) return std::nullopt;
+      std::optional<std::string> recognised = tools_.ocr.text_of(file_.path, order_.label, run_);
+      if (recognised && trim(*recognised).size() >= kLeastText) text = std::move(recognised);
+      if (!text || text->size() < kLeastText) return std::nullopt;
     }
-    const ScrubReport scrubbed = scrub_pii(*text);  // Before the cut, which could halve a number.
-    return Words{head_tail_excerpt(scrubbed.text), redaction_mask(scrubbed), is_at_ocr_,
+    if (!text) return std::nullopt;
+    ScrubReport scrubbed = scrub_pii(*text);  // Before the cut, which could halve a number.
+    std::string excerpt = head_tail_excerpt(scrubbed.text);
+    return Words{std::move(scrubbed.text), std::move(excerpt), redaction_mask(scrubbed), is_at_ocr_,
                  read_index_metadata(file_.path, *text)};
   }
 
@@ -120,11 +126,17 @@ class FileReading {
     return IngestSummary{{}, {}, record};
   }
 
+  // Whom an earlier content names, when no card will tell whom this one does. Answers whether there was one.
+  bool forget_earlier_card(const Connection& db) const {
+    if (!db.exists("SELECT 1 FROM file_index WHERE file_path = ? AND content_hash != ?", file_.path, hash_))
+      return false;
+    forget_file_in_graph(db, file_.path, time_text(wall_now()));
+    return true;
+  }
+
   // A blank page that was scanned over a letter would be found by what the letter said.
   void forget_earlier_words(const Connection& db) const {
-    if (!db.exists("SELECT 1 FROM file_index WHERE file_path = ? AND content_hash != ?", file_.path, hash_))
-      return;
-    forget_file_in_graph(db, file_.path, time_text(wall_now()));
+    if (!forget_earlier_card(db)) return;
     upsert_file_excerpt(db, file_.path, "");
     // The letter may come back.
     db.run("UPDATE file_index SET content_hash = NULL, extraction_version = 0 WHERE file_path = ?",
@@ -162,10 +174,12 @@ class FileReading {
   // then finds these rows and takes them along.
   IngestFileOutcome store(const Words& words, int64_t version, const ExtractionCard* card,
                           IngestFileOutcome outcome) {
+    index_rest_of_text(tools_.database, file_.path, words.text);
     const Connection db(tools_.database);
     if (is_gone()) return vanished();
     if (has_unseen_edit()) version = kWordsOnlyVersion;
     db.transaction([&] {
+      if (words.text.size() < kLeastText) forget_earlier_card(db);
       store_words(db, words, version);
       if (card) store_card(db, *card);
       clear_ingest_failures(db, file_.path);
@@ -176,11 +190,7 @@ class FileReading {
   }
 
   void store_words(const Connection& db, const Words& words, int64_t version) {
-    upsert_file_excerpt(db, file_.path, words.excerpt);
-    // That keeps its failures to itself, and a file must not count as read without its words.
-    if (!db.exists("SELECT 1 FROM file_search WHERE path = ? AND excerpt = ?", file_.path, words.excerpt)) {
-      throw DatabaseError(0, "the search index did not take the file's text");
-    }
+    upsert_file_text(db, file_.path, words.excerpt, words.text);
     upsert_indexed_file(db, file_.path, "", state_.mtime, state_.size, version);
     // What is known of an earlier content. The new one may have no author or camera that would replace it.
     db.run(R"sql(

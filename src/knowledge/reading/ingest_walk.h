@@ -13,12 +13,13 @@ namespace quorva {
 struct WalkSelection {
   std::vector<std::string> paths;
   size_t without_words = 0;  // So many come first. The others are in the index and only lack their cards.
-  // Not selected. The walk ends at 5,000 files without words, so there may be more.
+  // Not selected. At 5,000 files without words the walk goes on for names only, so there may be more.
   size_t left_without_words = 0;
   size_t left_without_cards = 0;
 };
 
-// With a cutoff, files that gave nothing before that time are read once more.
+// All files that it meets are afterwards found by their names. With a cutoff, files that gave nothing before
+// that time are read once more.
 WalkSelection ingest_walk(Database& database, const std::string& root, uint32_t max_depth,
                           const std::optional<std::string>& refresh_cutoff);
 

@@ -3,87 +3,390 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cmath>
+#include <functional>
+#include <map>
+#include <set>
+#include <unordered_map>
+#include <unordered_set>
 
-#include "base/text.h"
+#include "base/characters.h"
+#include "db/engine/word_cut.h"
 #include "os/file_facts.h"
 #include "search/index/query_words.h"
+#include "search/index/word_forms.h"
 
 namespace quorva::search {
 namespace {
 
 constexpr int64_t kMostRanked = 2000;
-constexpr int64_t kAll = -1;
+constexpr size_t kPathsAtOnce = 60;
+constexpr size_t kMostLookedFor = 64;  // Words. A whole page may have been pasted.
+constexpr size_t kMostTogether = 8;    // Words that are looked for in all places together.
+constexpr int kMostTried = 300;
+constexpr size_t kLeastBeginning =
+    3;  // Letters that begin a word of a text. With fewer, most words would do.
 
-Error unavailable(const DatabaseError& error) {
-  return Error(fmt::format("Local file index is unavailable: {}", error.what()));
+enum class Form {
+  kTyped,
+  kLastBegins,
+  kAny,     // Each word may begin another, or have another form.
+  kInside,  // That, or be a part of a word in a name.
+};
+
+struct Match {
+  int64_t file = 0;  // Its id in file_search.
+  double score = 0;
+};
+
+std::string phrase(const std::string& words, bool begins) {
+  return fmt::format("\"{}\"{}", words, begins ? "*" : "");
 }
 
-// Paths are fetched last, for the winners only: their rows hold the excerpts, too.
-std::vector<GraphFileHit> rank_matches(const Connection& db, const std::string& expression, int64_t ranked,
-                                       int64_t limit) {
-  return db.all(
-      R"sql(
-        SELECT path, score FROM (
-          SELECT id, score FROM (
-            SELECT rowid AS id, bm25(file_fts, 10.0, 4.0, 1.0) AS score FROM file_fts
-            WHERE file_fts MATCH ? LIMIT ?)
-          ORDER BY score, id LIMIT ?) best
-        JOIN file_search USING (id) ORDER BY score, id)sql",
-      [](const Row& row) { return file_hit(row.text(0), std::abs(row.real(1))); }, expression, ranked, limit);
+std::string either(const std::vector<std::string>& expressions) {
+  return fmt::format("({})", fmt::join(expressions, " OR "));
 }
 
-bool has_too_many_matches(const Connection& db, const std::string& expression) {
-  return db.exists("SELECT 1 FROM file_fts WHERE file_fts MATCH ? LIMIT 1 OFFSET ?", expression, kMostRanked);
+std::string both(const std::vector<std::string>& expressions) {
+  return fmt::format("({})", fmt::join(expressions, " AND "));
 }
 
-std::vector<GraphFileHit> typeahead_matches(const Connection& db, const std::string& expression,
-                                            int64_t limit) {
-  if (!has_too_many_matches(db, expression)) return rank_matches(db, expression, kAll, limit);
+// The FTS5 expressions for the words of a query.
+class Expressions {
+ public:
+  Expressions(const Connection& db, std::vector<QueryWord> words) : db_(db), words_(std::move(words)) {}
 
-  std::vector<GraphFileHit> hits =
-      rank_matches(db, fmt::format("name : ({})", expression), kMostRanked, limit);
-  if (std::ssize(hits) == limit) return hits;
-  for (GraphFileHit& hit : rank_matches(db, expression, kMostRanked - std::ssize(hits), limit)) {
-    const bool is_new = std::ranges::find(hits, hit.file_path, &GraphFileHit::file_path) == hits.end();
-    if (is_new && std::ssize(hits) < limit) hits.push_back(std::move(hit));
+  size_t size() const { return words_.size(); }
+
+  // For one word, in names and folders or in texts.
+  const std::string& word(size_t number, Form form, WordsOf where) {
+    std::string& known = known_[{number, form, where}];
+    if (known.empty()) known = make(number, form, where);
+    return known;
   }
-  return hits;
+
+  std::string all(Form form, WordsOf where) { return some(form, where, ~uint64_t{0}, " AND "); }
+  std::string all_of(Form form, WordsOf where, uint64_t numbers) {
+    return some(form, where, numbers, " AND ");
+  }
+
+ private:
+  std::string some(Form form, WordsOf where, uint64_t numbers, std::string_view between) {
+    std::vector<std::string> parts;
+    for (size_t number = 0; number < words_.size(); ++number) {
+      if (numbers >> number & 1) parts.push_back(word(number, form, where));
+    }
+    return fmt::format("{}", fmt::join(parts, between));
+  }
+
+  std::string make(size_t number, Form form, WordsOf where) {
+    const QueryWord& word = words_[number];
+    const bool may_begin = form >= Form::kAny || (form == Form::kLastBegins && number + 1 == words_.size());
+    std::vector<std::string> ways;
+    for (const std::vector<std::string>& phrases : word.spellings) {
+      std::vector<std::string> wanted;
+      for (const std::string& words : phrases) {
+        const bool is_last = &words == &phrases.back();
+        const bool begins = is_last && may_begin && (where == WordsOf::kNames || can_begin_in_text(words));
+        wanted.push_back(phrase(words, begins || word.is_single_letter));
+      }
+      ways.push_back(both(wanted));
+    }
+    if (form >= Form::kAny && word.has_gaps) {
+      for (const std::string& other : forms_of(db_, where, word.plain)) ways.push_back(phrase(other, false));
+    }
+    if (form == Form::kInside && where == WordsOf::kNames && word.has_gaps) {
+      for (const std::string& part : {name_part_word(word.plain), name_part_word(stem_of(word.plain))}) {
+        if (!part.empty()) ways.push_back(phrase(part, true));
+      }
+    }
+    return either(ways);
+  }
+
+  static bool can_begin_in_text(std::string_view words) {
+    const std::string_view last = words.substr(words.rfind(' ') + 1);
+    return count_characters(last, [](UChar32) { return true; }) >= kLeastBeginning;
+  }
+
+  const Connection& db_;
+  const std::vector<QueryWord> words_;
+  std::map<std::tuple<size_t, Form, WordsOf>, std::string> known_;
+};
+
+// The newest of the matches, when there are very many.
+std::vector<Match> names_with(const Connection& db, const std::string& expression) {
+  return db.all(
+      "SELECT rowid, closeness(file_names_fts, 10.0, 1.0) FROM file_names_fts WHERE file_names_fts MATCH ?"
+      " ORDER BY rowid DESC LIMIT ?",
+      [](const Row& row) {
+        return Match{row.integer(0), row.real(1)};
+      },
+      expression, kMostRanked);
 }
 
-// "tax retu*" for "Tax retu". In lower case no word is an operator.
-std::string prefix_expression(std::string_view query) {
-  std::string expression;
-  for (const std::string_view word : words(searched_part(query))) expression += to_lower(word) + ' ';
-  if (!expression.empty()) expression.back() = '*';
-  return expression;
+// A long text has several rows; the best one tells.
+std::vector<Match> texts_with(const Connection& db, const std::string& expression) {
+  std::vector<Match> matches;
+  db.each(
+      "SELECT rowid / 256, closeness(file_texts_fts) FROM file_texts_fts WHERE file_texts_fts MATCH ?"
+      " ORDER BY rowid DESC LIMIT ?",
+      [&](const Row& row) {
+        const Match match{row.integer(0), row.real(1)};
+        if (matches.empty() || matches.back().file != match.file) return matches.push_back(match);
+        matches.back().score = std::max(matches.back().score, match.score);
+      },
+      expression, kMostRanked);
+  return matches;
 }
+
+// Files that have all words, each in the name, the folder or the text.
+class TogetherSearch {
+ public:
+  TogetherSearch(const Connection& db, Expressions& words, Form form) : db_(db), words_(words), form_(form) {}
+
+  std::vector<Match> run() {
+    look_at_names();
+    const uint64_t all = (uint64_t{1} << words_.size()) - 1;
+    std::set<uint64_t> missing{all, all & ~frequent_};
+    for (const auto& [file, known] : in_names_) {
+      if (missing.size() < kMostTexts) missing.insert(all & ~known.words);
+      if (known.words == all) found_[file] = known.score;
+    }
+    missing.erase(0);
+    for (const uint64_t in_text : missing) look_at_texts(in_text, all & ~in_text);
+    std::vector<Match> matches;
+    for (const auto& [file, score] : found_) matches.push_back({file, score});
+    return matches;
+  }
+
+ private:
+  static constexpr size_t kMostTexts = 12;  // Questions about texts.
+
+  struct InName {
+    uint64_t words = 0;  // A bit for each.
+    double score = 0;
+  };
+
+  void look_at_names() {
+    for (size_t word = 0; word < words_.size(); ++word) {
+      const std::vector<Match> matches = names_with(db_, words_.word(word, form_, WordsOf::kNames));
+      if (std::ssize(matches) == kMostRanked) frequent_ |= uint64_t{1} << word;
+      for (const Match& match : matches) {
+        InName& known = in_names_[match.file];
+        known.words |= uint64_t{1} << word;
+        known.score += match.score;
+      }
+    }
+    // Each may be beyond the newest that have one of the words.
+    if (frequent_ == 0) return;
+    for (const Match& match : names_with(db_, words_.all(form_, WordsOf::kNames)))
+      found_[match.file] = match.score;
+  }
+
+  void look_at_texts(uint64_t in_text, uint64_t in_name) {
+    for (const Match& match : texts_with(db_, words_.all_of(form_, WordsOf::kTexts, in_text))) {
+      const auto known = in_names_.find(match.file);
+      const InName name = known == in_names_.end() ? InName() : known->second;
+      const uint64_t wanting = in_name & ~name.words;
+      if (wanting & ~frequent_ || (wanting && !is_in_name(match.file, wanting))) continue;
+      double& score = found_[match.file];
+      score = std::max(score, match.score + name.score);
+    }
+  }
+
+  // Asked only for words that very many names have.
+  bool is_in_name(int64_t file, uint64_t wanting) {
+    return tried_++ < kMostTried &&
+           db_.exists("SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? AND rowid = ?",
+                      words_.all_of(form_, WordsOf::kNames, wanting), file);
+  }
+
+  const Connection& db_;
+  Expressions& words_;
+  const Form form_;
+  std::unordered_map<int64_t, InName> in_names_;
+  uint64_t frequent_ = 0;
+  int tried_ = 0;
+  std::unordered_map<int64_t, double> found_;
+};
+
+std::vector<Match> together(const Connection& db, Expressions& words, Form form) {
+  if (words.size() > kMostTogether) {
+    std::vector<Match> matches = texts_with(db, words.all(form, WordsOf::kTexts));
+    std::ranges::copy(names_with(db, words.all(form, WordsOf::kNames)), std::back_inserter(matches));
+    return matches;
+  }
+  return TogetherSearch(db, words, form).run();
+}
+
+std::vector<Match> with_some_words(const Connection& db, Expressions& words) {
+  // A word that very many files have tells nothing, unless there is no other.
+  for (const bool also_frequent : {false, true}) {
+    std::vector<std::string> names;
+    std::vector<std::string> texts;
+    for (size_t word = 0; word < words.size(); ++word) {
+      const std::string& name = words.word(word, Form::kInside, WordsOf::kNames);
+      const std::string& text = words.word(word, Form::kAny, WordsOf::kTexts);
+      if (also_frequent ||
+          !db.exists("SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? LIMIT 1 OFFSET ?", name,
+                     kMostRanked))
+        names.push_back(name);
+      if (also_frequent ||
+          !db.exists("SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? LIMIT 1 OFFSET ?", text,
+                     kMostRanked))
+        texts.push_back(text);
+    }
+    std::unordered_map<int64_t, double> scores;
+    if (!names.empty()) {
+      for (const Match& match : names_with(db, fmt::format("{}", fmt::join(names, " OR "))))
+        scores[match.file] += match.score;
+    }
+    if (!texts.empty()) {
+      for (const Match& match : texts_with(db, fmt::format("{}", fmt::join(texts, " OR "))))
+        scores[match.file] += match.score;
+    }
+    if (scores.empty()) continue;
+    std::vector<Match> matches;
+    for (const auto& [file, score] : scores) matches.push_back({file, score});
+    return matches;
+  }
+  return {};
+}
+
+std::vector<QueryWord> distinct_words(std::string_view query) {
+  std::vector<QueryWord> words;
+  for (QueryWord& word : cut_query(searched_part(query))) {
+    const bool is_new = std::ranges::find(words, word.plain, &QueryWord::plain) == words.end();
+    if (is_new && words.size() < kMostLookedFor) words.push_back(std::move(word));
+  }
+  return words;
+}
+
+std::vector<QueryWord> telling_words(const std::vector<QueryWord>& words) {
+  std::vector<QueryWord> telling;
+  std::ranges::copy_if(words, std::back_inserter(telling),
+                       [](const QueryWord& word) { return !is_stop_word(word.plain); });
+  return telling.empty() ? words : telling;
+}
+
+class FileSearch {
+ public:
+  FileSearch(Database& database, std::string_view query, uint64_t limit)
+      : database_(database), query_(searched_part(query)), limit_(limit), words_(distinct_words(query)) {}
+
+  FileMatches run() {
+    if (limit_ == 0 || words_.empty()) return {};
+    add([&](const Connection& db) {
+      std::vector<Match> matches = names_with(db, phrase(whole_name_word(query_), false));
+      for (Match& match : matches) match.score = 0;  // All are equal: the newest first.
+      return matches;
+    });
+    const auto add_names = [&](Form form) {
+      add([&](const Connection& db) {
+        return names_with(db, fmt::format("name : ({})", Expressions(db, words_).all(form, WordsOf::kNames)));
+      });
+    };
+    add_names(Form::kTyped);
+    add_names(Form::kLastBegins);
+    add_names(Form::kAny);
+    found_.by_name = found_.hits.size();
+
+    const std::vector<QueryWord> telling = telling_words(words_);
+    for (const Form form : {Form::kTyped, Form::kLastBegins, Form::kAny, Form::kInside}) {
+      add([&](const Connection& db) {
+        Expressions words(db, telling);
+        return together(db, words, form);
+      });
+    }
+    found_.has_all_words = !found_.hits.empty();
+    if (found_.has_all_words) return std::move(found_);
+
+    add([&](const Connection& db) {
+      Expressions words(db, telling);
+      return with_some_words(db, words);
+    });
+    return std::move(found_);
+  }
+
+ private:
+  bool is_full() const { return found_.hits.size() >= limit_; }
+
+  // What a step finds comes after what the steps before it have found.
+  template <class Find>
+  void add(Find find) {
+    if (is_full()) return;
+    std::vector<Match> matches = find(Connection(database_));
+    std::erase_if(matches, [&](const Match& match) { return !known_.insert(match.file).second; });
+    std::ranges::stable_sort(matches, [](const Match& one, const Match& other) {
+      return std::pair(one.score, one.file) > std::pair(other.score, other.file);
+    });
+    for (size_t begin = 0; begin < matches.size() && !is_full(); begin += kPathsAtOnce) {
+      add_existing(std::span(matches).subspan(begin, std::min(kPathsAtOnce, matches.size() - begin)));
+    }
+  }
+
+  void add_existing(std::span<const Match> matches) {
+    struct Candidate {
+      std::string path;
+      int64_t modified = 0;
+      double score = 0;
+    };
+    std::vector<Candidate> candidates;
+    {
+      const Connection db(database_);
+      for (const Match& match : matches) {
+        db.each(
+            "SELECT path, (SELECT mtime_epoch FROM file_index WHERE file_path = path) FROM file_search WHERE "
+            "id = ?",
+            [&](const Row& row) {
+              candidates.push_back({row.text(0), row.maybe_integer(1).value_or(0), match.score});
+            },
+            match.file);
+      }
+    }
+    std::ranges::stable_sort(candidates, [](const Candidate& one, const Candidate& other) {
+      return std::pair(one.score, one.modified) > std::pair(other.score, other.modified);
+    });
+    for (Candidate& candidate : candidates) {
+      if (is_full()) return;
+      const auto facts = file_facts_behind_links(candidate.path);
+      // A file is found once, also when a link leads to its folder.
+      if (!facts || !seen_.emplace(facts->volume, facts->number).second) continue;
+      const double place = static_cast<double>(found_.hits.size());
+      found_.hits.push_back(file_hit(std::move(candidate.path), 1 / (place + 1)));
+    }
+  }
+
+  Database& database_;
+  const std::string_view query_;
+  const uint64_t limit_;
+  const std::vector<QueryWord> words_;
+  FileMatches found_;
+  std::unordered_set<int64_t> known_;
+  std::set<std::pair<uint64_t, uint64_t>> seen_;
+};
 
 }  // namespace
 
-std::vector<GraphFileHit> best_file_matches(const Connection& db, const std::string& expression,
-                                            int64_t limit) {
+FileMatches match_files(Database& database, std::string_view query, uint64_t limit) {
   try {
-    return rank_matches(db, expression, kAll, limit);
+    return FileSearch(database, query, limit).run();
   } catch (const DatabaseError& error) {
-    throw unavailable(error);
+    throw Error(fmt::format("Local file index is unavailable: {}", error.what()));
   }
 }
 
-std::vector<GraphFileHit> typeahead_files(Database& database, std::string_view query, uint64_t limit) {
-  const std::string expression = prefix_expression(query);
-  if (expression.empty()) return {};
-  try {
-    std::vector<GraphFileHit> hits = typeahead_matches(database, expression, row_limit(limit));
-    drop_missing_files(hits);
-    return hits;
-  } catch (const DatabaseError& error) {
-    throw unavailable(error);
+bool index_has_word_of(const Connection& db, std::string_view text) {
+  std::vector<QueryWord> words = distinct_words(text);
+  std::erase_if(words, [](const QueryWord& word) { return is_stop_word(word.plain); });
+  Expressions expressions(db, std::move(words));
+  for (size_t word = 0; word < expressions.size(); ++word) {
+    if (db.exists("SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? LIMIT 1",
+                  expressions.word(word, Form::kInside, WordsOf::kNames)) ||
+        db.exists("SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? LIMIT 1",
+                  expressions.word(word, Form::kAny, WordsOf::kTexts)))
+      return true;
   }
-}
-
-void drop_missing_files(std::vector<GraphFileHit>& hits) {
-  std::erase_if(hits, [](const GraphFileHit& hit) { return !file_facts_behind_links(hit.file_path); });
+  return false;
 }
 
 }  // namespace quorva::search

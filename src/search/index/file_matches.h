@@ -1,5 +1,11 @@
-// Questions to the full-text index of files. A word weighs ten times in the name and four times in the
-// excerpt of what it weighs in the path (BM25).
+// The search of files by the words of their names, folders and texts, in the order in which a person expects
+// them:
+//   1. the file whose name is what was typed, with or without its ending;
+//   2. all words in the name: as typed; with the last one unfinished; in other forms or unfinished;
+//   3. the same in name, folder and text together;
+//   4. words that are parts of those in a name: "vertrag" in "Mietvertrag.pdf";
+//   5. only when no file has all words, those with some of them, the rare words first.
+// Among equals the closest comes first (BM25), then the newest.
 #pragma once
 
 #include <cstdint>
@@ -11,15 +17,22 @@
 
 namespace quorva::search {
 
-// The best matches of an FTS5 expression. Throws Error when the index cannot be asked.
-std::vector<GraphFileHit> best_file_matches(const Connection& db, const std::string& expression,
-                                            int64_t limit);
+struct FileMatches {
+  std::vector<GraphFileHit> hits;  // Only files that exist, each once; `score` tells no more than the order.
+  size_t by_name = 0;              // So many have all words in their name. They come first.
+  bool has_all_words = false;      // Else no file has.
+};
 
-// The files that have all the typed words; the last word may be unfinished. Fast enough for every keystroke,
-// because of very many matches only some are ranked: first those that have the words in their name.
-std::vector<GraphFileHit> typeahead_files(Database& database, std::string_view query, uint64_t limit);
+// Fast enough for every keystroke. Not to be called with the database's lock: a disk can be slow. Throws
+// Error when the index cannot be asked.
+FileMatches match_files(Database& database, std::string_view query, uint64_t limit);
 
-// The index may be older than the disk. Call this without the database's lock: a disk can be slow.
-void drop_missing_files(std::vector<GraphFileHit>& hits);
+inline std::vector<GraphFileHit> typeahead_files(Database& database, std::string_view query, uint64_t limit) {
+  return match_files(database, query, limit).hits;
+}
+
+// Whether any file has one of the words, in some form. Words that many queries have, such as "find", don't
+// count.
+bool index_has_word_of(const Connection& db, std::string_view text);
 
 }  // namespace quorva::search

@@ -2,6 +2,9 @@
 
 #include <fmt/format.h>
 
+#include "base/log.h"
+#include "db/engine/upgrade.h"
+
 namespace quorva::search {
 
 const json::Record SearchIndexReport::record{
@@ -27,7 +30,8 @@ bool passes_probe(const Connection& db) {
 
 void probe_search_index(const Connection& db) {
   try {
-    db.exists("SELECT path FROM file_fts WHERE file_fts MATCH 'quorvaindexhealthprobe' LIMIT 1");
+    db.exists("SELECT rowid FROM file_names_fts WHERE file_names_fts MATCH 'quorvaindexhealthprobe' LIMIT 1");
+    db.exists("SELECT rowid FROM file_texts_fts WHERE file_texts_fts MATCH 'quorvaindexhealthprobe' LIMIT 1");
     db.exists("SELECT name FROM entities_fts WHERE entities_fts MATCH 'quorvaindexhealthprobe' LIMIT 1");
     db.exists("SELECT path FROM file_search LIMIT 1");
     db.exists("SELECT file_path FROM file_index LIMIT 1");
@@ -36,8 +40,24 @@ void probe_search_index(const Connection& db) {
   }
 }
 
+SearchIndexReport IndexKeeper::look_after() {
+  try {
+    backfill_file_search_rows(database_);
+    fill_search_index(database_);
+    drop_former_search_index(database_);
+  } catch (const DatabaseError& error) {
+    log_warn("[search-index] not all files are indexed yet: {}", error.what());
+    has_failed_search_ = true;
+  }
+  return mend();
+}
+
 SearchIndexReport IndexKeeper::health() {
   gate_.wait();
+  return mend();
+}
+
+SearchIndexReport IndexKeeper::mend() {
   const bool is_suspect = has_failed_search_.exchange(false);
   const SearchIndexReport glance = report(SearchIndexHealth::kHealthy);
   const bool counts_agree = glance.content_rows >= 0 && glance.content_rows == glance.indexed_rows;
@@ -53,7 +73,7 @@ SearchIndexReport IndexKeeper::repair() {
   gate_.wait();
   int64_t restored = 0;
   try {
-    restored = reproject_file_search(database_);
+    restored = rebuild_search_index(database_);
   } catch (const DatabaseError& error) {
     throw Error(fmt::format("Search index repair failed: {}", error.what()));
   }

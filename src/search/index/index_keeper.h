@@ -40,10 +40,14 @@ class IndexKeeper {
     }
   }
 
+  // What the start does on the index, before anybody may search: files that it lacks are added.
+  SearchIndexReport look_after();
+
   SearchIndexReport health();  // Mends what it can. Never fails.
   SearchIndexReport repair();  // Builds the index of files anew. Throws Error.
 
  private:
+  SearchIndexReport mend();
   SearchIndexReport report(SearchIndexHealth status) const;
 
   Database& database_;

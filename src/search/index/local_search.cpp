@@ -5,12 +5,16 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <map>
+#include <set>
 
 #include "base/log.h"
 #include "base/patterns.h"
 #include "base/text.h"
+#include "db/engine/word_cut.h"
 #include "knowledge/graph/fts_query.h"
+#include "os/file_facts.h"
 #include "search/index/file_matches.h"
 #include "search/index/query_words.h"
 
@@ -18,7 +22,11 @@ namespace quorva::search {
 namespace {
 
 constexpr uint64_t kRowsPerHit = 5;
-constexpr double kScoreOfPartialName = 1.0;
+constexpr double kFusionDamping = 60;
+
+// A person's confidence in it, and the like, are no words by which anybody looks for an entity.
+constexpr const char* kDescription =
+    "CASE WHEN json_valid(e.properties) THEN json_extract(e.properties, '$.description') END";
 
 struct Mention {
   EntityBrief entity;
@@ -47,20 +55,42 @@ std::vector<GraphFileHit> group_by_file(std::vector<Mention> mentions) {
   return hits;
 }
 
-std::vector<GraphFileHit> by_entity_words(const Connection& db, const std::string& expression, int64_t rows) {
+// Whether it has all words of a query, however they are written.
+bool has_words(std::string_view entity, const std::vector<QueryWord>& wanted) {
+  std::set<std::string, std::less<>> words;
+  cut_text(entity, [&](std::string_view word, bool) { words.emplace(word); });
+  const auto has = [&](const std::string& phrase) {
+    return std::ranges::all_of(split(phrase, ' '),
+                               [&](std::string_view word) { return words.contains(word); });
+  };
+  return std::ranges::all_of(wanted, [&](const QueryWord& word) {
+    return std::ranges::any_of(word.spellings,
+                               [&](const auto& phrases) { return std::ranges::all_of(phrases, has); });
+  });
+}
+
+std::vector<GraphFileHit> by_entity_words(const Connection& db, const std::string& expression,
+                                          std::string_view typed, uint64_t limit) {
+  const std::vector<QueryWord> wanted = cut_query(typed);
+  std::vector<Mention> mentions;
   try {
-    return group_by_file(db.all(
-        R"sql(
-          SELECT e.name, e.kind, e.properties, COALESCE(m.source_file_path, e.source_file_path) AS file, rank
+    db.each(
+        fmt::format(R"sql(
+          SELECT e.name, e.kind, e.properties, COALESCE(m.source_file_path, e.source_file_path) AS file, rank, {}
           FROM entities_fts JOIN entities e ON e.rowid = entities_fts.rowid
           LEFT JOIN entity_mentions m ON m.entity_id = e.id
           WHERE entities_fts MATCH ? AND e.tombstone = 0 AND file IS NOT NULL ORDER BY rank LIMIT ?)sql",
-        read_mention, expression, rows));
+                    kDescription),
+        [&](const Row& row) {
+          if (has_words(row.text(0) + ' ' + row.maybe_text(5).value_or(""), wanted))
+            mentions.push_back(read_mention(row));
+        },
+        expression, row_limit(limit, 10 * kRowsPerHit));
   } catch (const DatabaseError& error) {
     // Mostly a "-" or "," in the query. Only the code is logged: the engine's text repeats what was typed.
     log_warn("[search] FTS5 query failed (falling back to LIKE): code {}", error.code);
-    return {};
   }
+  return group_by_file(std::move(mentions));
 }
 
 // The whole query, then its longer pieces; an amount also without its "$".
@@ -83,58 +113,70 @@ std::vector<GraphFileHit> by_partial_entity_names(Database& database, const std:
                                                   int64_t rows) {
   std::vector<Mention> mentions;
   for (const std::string& term : like_terms(query)) {
-    std::ranges::move(Connection(database).all_readable(
-                          R"sql(
+    std::ranges::move(Connection(database).all_readable(fmt::format(R"sql(
           SELECT e.name, e.kind, e.properties, COALESCE(m.source_file_path, e.source_file_path) AS file, 0.0
           FROM entities e LEFT JOIN entity_mentions m ON m.entity_id = e.id
-          WHERE e.tombstone = 0 AND (e.name LIKE ?1 OR e.properties LIKE ?1) AND file IS NOT NULL LIMIT ?2)sql",
-                          read_mention, '%' + term + '%', rows),
+          WHERE e.tombstone = 0 AND (e.name LIKE ?1 OR (e.properties LIKE ?1 AND {} LIKE ?1))
+            AND file IS NOT NULL LIMIT ?2)sql",
+                                                                    kDescription),
+                                                        read_mention, '%' + term + '%', rows),
                       std::back_inserter(mentions));
     if (std::ssize(mentions) >= rows) break;
   }
-  std::vector<GraphFileHit> hits = group_by_file(std::move(mentions));
-  for (GraphFileHit& hit : hits) hit.score = kScoreOfPartialName;
-  return hits;
+  return group_by_file(std::move(mentions));
 }
 
-std::vector<GraphFileHit> by_file_words(Database& database, std::string_view query, int64_t rows) {
-  const std::vector<std::string> tokens = unique_query_tokens(query);
-  if (tokens.empty()) return {};
-  const std::vector<std::string> telling = drop_stopwords(tokens);
-  return best_file_matches(database, fmt::to_string(fmt::join(telling.empty() ? tokens : telling, " OR ")),
-                           rows);
+void drop_missing_files(std::vector<GraphFileHit>& hits) {
+  std::erase_if(hits, [](const GraphFileHit& hit) { return !file_facts_behind_links(hit.file_path); });
 }
 
 }  // namespace
+
+std::vector<GraphFileHit> top_weighted_terms(const std::vector<std::vector<GraphFileHit>>& lists) {
+  std::vector<GraphFileHit> fused;
+  std::map<std::string, size_t> places;
+  for (const std::vector<GraphFileHit>& list : lists) {
+    for (size_t place = 0; place < list.size(); ++place) {
+      const auto [known, is_new] = places.try_emplace(list[place].file_path, fused.size());
+      if (is_new) fused.push_back(file_hit(list[place].file_path, 0));
+      GraphFileHit& hit = fused[known->second];
+      hit.score += 1 / (static_cast<double>(place) + kFusionDamping + 1);
+      if (hit.matched_entities.empty()) hit.matched_entities = list[place].matched_entities;
+    }
+  }
+  return fused;
+}
 
 std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string_view query, uint64_t limit) {
   // A NUL would end a LIKE pattern, and what is left of that may match everything.
   const std::string typed = replace_each(to_valid_utf8(searched_part(query)), '\0', ' ');
   const std::string expression = fts_query_text(typed);
-  if (expression.empty()) return {};
-  const int64_t rows = row_limit(limit, kRowsPerHit);
+  if (expression.empty() || limit == 0) return {};
 
-  std::vector<GraphFileHit> hits;
-  std::map<std::string, size_t> places;
-  const auto add_new = [&](std::vector<GraphFileHit> more, bool raises_score = false) {
-    for (GraphFileHit& hit : more) {
-      const auto [place, is_new] = places.try_emplace(hit.file_path, hits.size());
-      if (is_new) {
-        hits.push_back(std::move(hit));
-      } else if (raises_score) {
-        double& score = hits[place->second].score;
-        score = std::max(score, hit.score);
-      }
+  FileMatches files = match_files(database, typed, limit);
+  std::vector<GraphFileHit> by_entity = by_entity_words(database, expression, typed, limit);
+  drop_missing_files(by_entity);
+  if (by_entity.empty() && !files.has_all_words) {
+    by_entity = by_partial_entity_names(database, typed, row_limit(limit, kRowsPerHit));
+    drop_missing_files(by_entity);
+  }
+
+  // A file that has all words in its name stays first, whoever else mentions a person of that name.
+  const auto rest = files.hits.begin() + static_cast<ptrdiff_t>(files.by_name);
+  std::vector<GraphFileHit> fused = top_weighted_terms({{rest, files.hits.end()}, by_entity});
+  std::ranges::stable_sort(fused, std::greater(), &GraphFileHit::score);
+  files.hits.erase(rest, files.hits.end());
+  std::vector<GraphFileHit> hits = top_weighted_terms({std::move(files.hits), {}});
+  for (GraphFileHit& hit : fused) {
+    const auto known = std::ranges::find(hits, hit.file_path, &GraphFileHit::file_path);
+    if (known != hits.end()) {
+      known->matched_entities = std::move(hit.matched_entities);
+    } else if (hits.size() < limit) {
+      hits.push_back(std::move(hit));
     }
-  };
-  add_new(by_entity_words(database, expression, rows));
-  add_new(by_partial_entity_names(database, typed, rows));
-  // A file that has the words must not come after the others that have them because it also names an entity.
-  add_new(by_file_words(database, typed, rows), /*raises_score=*/true);
-
-  drop_missing_files(hits);
-  std::ranges::stable_sort(hits, std::greater(), &GraphFileHit::score);
-  if (hits.size() > limit) hits.resize(limit);
+  }
+  for (size_t place = 0; place < hits.size(); ++place)
+    hits[place].score = 1 / (static_cast<double>(place) + kFusionDamping + 1);
   return hits;
 }
 

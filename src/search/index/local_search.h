@@ -1,5 +1,5 @@
-// The search by words, without a model: files that mention an entity of that name, and files that have any of
-// the words in their name, excerpt or path.
+// The search by words, without a model: files that have the words, in the order that file_matches.h tells,
+// and files that mention an entity of that name.
 #pragma once
 
 #include <cstdint>
@@ -12,5 +12,9 @@ namespace quorva::search {
 
 // Best first, only files that still exist. No query is refused; throws Error when the index of files fails.
 std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string_view query, uint64_t limit);
+
+// Reciprocal rank fusion of several lists: only a file's places in them count, since their scores cannot be
+// compared.
+std::vector<GraphFileHit> top_weighted_terms(const std::vector<std::vector<GraphFileHit>>& lists);
 
 }  // namespace quorva::search

@@ -40,7 +40,6 @@ const json::Record HandoffCandidate::record{
 
 namespace {
 
-constexpr double kFusionDamping = 60;
 constexpr double kRightExtension = 1.25;
 constexpr double kWrongExtension = 0.85;
 constexpr double kWrongVersion = 0.4;
@@ -54,19 +53,6 @@ std::string widened_query(const HandoffContext& request) {
   if (request.facets->doc_type) query += ' ' + *request.facets->doc_type;
   if (request.facets->date) query += ' ' + *request.facets->date;
   return query;
-}
-
-// Reciprocal rank fusion: only a file's places in the lists count, since their scores cannot be compared.
-Hits top_weighted_terms(const std::vector<Hits>& lists) {
-  Hits fused;
-  for (const Hits& list : lists) {
-    for (size_t place = 0; place < list.size(); ++place) {
-      auto known = std::ranges::find(fused, list[place].file_path, &GraphFileHit::file_path);
-      if (known == fused.end()) known = fused.insert(known, file_hit(list[place].file_path, 0));
-      known->score += 1 / (static_cast<double>(place) + kFusionDamping + 1);
-    }
-  }
-  return fused;
 }
 
 // A single word must be a whole word of the name: "draft" is not in "Lease-drafted.pdf".

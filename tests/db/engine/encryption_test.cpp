@@ -125,8 +125,10 @@ TEST(Encryption, SearchStillFindsTheRightEntity) {
                      " WHERE entities_fts MATCH 'carla'",
                      text),
             "carla");
-  db.run("UPDATE file_search SET excerpt = 'dear friend'");
-  EXPECT_EQ(db.first("SELECT path FROM file_fts WHERE file_fts MATCH 'friend'", text), "/a/letter.txt");
+  db.run("UPDATE file_search SET name = 'dear friend.txt'");
+  EXPECT_EQ(db.first("SELECT path FROM file_search WHERE id IN (SELECT rowid FROM file_names_fts ('friend'))",
+                     text),
+            "/a/letter.txt");
 }
 
 TEST(Encryption, OnlyTheUserCanReadTheFiles) {

@@ -40,7 +40,7 @@ TEST_F(Upgrade, ANewFileHasEverythingAndOpeningItAgainChangesNothing) {
                  " (SELECT 'version ' || schema_version AS schema_version FROM pragma_schema_version)");
   };
   const auto first = state(open());
-  EXPECT_THAT(first, ElementsAre("index 49", "table 39", "trigger 3", testing::_));
+  EXPECT_THAT(first, ElementsAre("index 49", "table 42", "trigger 3", testing::_));
   EXPECT_EQ(state(open()), first);
 
   const auto again = open();  // Also on a full disk, so not a byte may be written.
@@ -194,12 +194,12 @@ TEST_F(Upgrade, IndexedFilesWithoutASearchRowAreFoundAfterTheBackfill) {
 
   Connection db(database);
   EXPECT_EQ(db.first("SELECT count(*) FROM file_search", number), 2500);
-  EXPECT_THAT(texts(db, "SELECT name FROM file_fts WHERE file_fts MATCH 'name: 2500'"),
-              ElementsAre("letter 2500.txt"));
-  EXPECT_THAT(texts(db, "SELECT path FROM file_fts WHERE file_fts MATCH 'kept'"),
-              ElementsAre("/in/letter 7.txt"));
+  EXPECT_THAT(
+      texts(db,
+            "SELECT name FROM file_search WHERE id IN (SELECT rowid FROM file_names_fts ('name : 2500'))"),
+      ElementsAre("letter 2500.txt"));
   db.run("DELETE FROM file_search");
-  EXPECT_THAT(texts(db, "SELECT path FROM file_fts WHERE file_fts MATCH 'letter'"), IsEmpty());
+  EXPECT_FALSE(db.exists("SELECT 1 FROM file_names_fts ('letter')"));
 }
 
 }  // namespace

@@ -1,6 +1,9 @@
 #include "db/index/search_index.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
+
+#include <fstream>
 
 #include "db/index/file_index.h"
 #include "tests/sandbox.h"
@@ -16,7 +19,13 @@ class SearchIndex : public testing::Test {
     upsert_indexed_file(db, path, "s", 1, 1, 1);
     upsert_file_excerpt(db, path, excerpt);
   }
-  bool finds(const std::string& term) { return filename_index_has_match(db, {term}); }
+  // Of both indexes: "tax return" for two words that follow each other.
+  bool finds(const std::string& words) {
+    return Connection(db).exists(
+        "SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ?1"
+        " UNION ALL SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ?1",
+        '"' + words + '"');
+  }
   // "name: excerpt" of each row
   std::vector<std::string> rows() {
     return Connection(db).all("SELECT name || ': ' || excerpt FROM file_search",
@@ -27,38 +36,6 @@ class SearchIndex : public testing::Test {
   Sandbox sandbox_;
   std::shared_ptr<Database> db = Database::open(sandbox_ / "quorva.db", {});
 };
-
-TEST_F(SearchIndex, FindsWordsAsAPhraseAndNoOperators) {
-  add("/t/Tax return 2023.pdf", "Dear Mr O'Brien, the total is 300 €");
-  add("/t/été/Übersicht.txt", "");
-  struct {
-    std::string_view term;
-    bool found;
-  } const cases[] = {
-      {"tax return", true},
-      {"return tax", false},
-      {"TAX", true},
-      {"\"tax\" - (return)", true},
-      {"o'brien", true},
-      {"tax OR nothing", false},
-      {"tax*", true},
-      {"ta*", false},
-      {"übersicht", true},
-      {"name:tax", false},
-      {"\"", false},
-      {"", false},
-      {"tax NOT dear", false},
-      {"2023", true},
-      {"e\u0301te\u0301", true},  // With its accents apart.
-      {std::string_view("tax\0return", 10), true},
-  };
-  for (const auto& [term, found] : cases) EXPECT_EQ(finds(std::string(term)), found) << term;
-  EXPECT_TRUE(filename_index_has_match(db, {"nothing", "--", "tax"}));
-  EXPECT_FALSE(filename_index_has_match(db, {}));
-
-  damage("DROP TABLE file_fts");
-  EXPECT_THROW(finds("tax"), DatabaseError);
-}
 
 TEST_F(SearchIndex, KeepsTheNameWithANewExcerptAndTheExcerptWithANewName) {
   upsert_file_excerpt(db, "/t/a.txt", "first");
@@ -71,17 +48,37 @@ TEST_F(SearchIndex, KeepsTheNameWithANewExcerptAndTheExcerptWithANewName) {
   EXPECT_TRUE(finds("second"));
 }
 
+TEST_F(SearchIndex, AllWordsOfALongTextAreFoundUntilItChanges) {
+  const std::string path = "/t/book.txt";
+  const auto store = [&](const std::string& text) {
+    index_rest_of_text(*db, path, text);
+    upsert_file_text(db, path, "begins", text);
+  };
+  std::string text;
+  while (text.size() < 900'000) text += "page after page ";
+  store("first " + text + "middle " + text + "last");
+  EXPECT_TRUE(finds("first") && finds("middle") && finds("last"));
+  store("first " + text + "end");
+  EXPECT_TRUE(finds("first") && finds("end"));
+  EXPECT_FALSE(finds("middle") || finds("last"));
+  store("short");
+  EXPECT_FALSE(finds("page") || finds("end"));
+  remove_indexed_file(db, path);
+  EXPECT_FALSE(finds("short") || finds("book"));
+}
+
 TEST_F(SearchIndex, IsRepairedInPlace) {
   EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kHealthy);
   add("/t/a.txt", "hello");
   add("/t/b.txt", "world");
   EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kHealthy);
 
-  for (const char* harm : {"INSERT INTO file_fts (file_fts) VALUES ('delete-all')",
-                           "DELETE FROM file_fts_data", "DELETE FROM file_fts_docsize WHERE id = 1"}) {
+  for (const char* harm : {"INSERT INTO file_names_fts (file_names_fts) VALUES ('delete-all')",
+                           "DELETE FROM file_texts_fts_data", "DROP TABLE entities_fts",
+                           "DELETE FROM file_names_fts_docsize WHERE id = 1"}) {
     damage(harm);
     EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kRepaired) << harm;
-    EXPECT_TRUE(finds("hello")) << harm;
+    EXPECT_TRUE(finds("hello") && finds("a")) << harm;
     EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kHealthy) << harm;
   }
 }
@@ -90,20 +87,45 @@ TEST_F(SearchIndex, IsBuiltAnewFromTheFileIndex) {
   add("/t/a.txt", "hello");
   add("/t/sub/", "");
   upsert_file_excerpt(db, "/t/not indexed.txt", "world");
-  for (const char* harm :
-       {"SELECT 1", "DROP TABLE file_fts", "DROP TABLE file_fts_docsize", "DROP TABLE file_fts_data",
-        "DROP TABLE file_fts_config", "DELETE FROM file_search WHERE path = '/t/sub/'"}) {
+  for (const char* harm : {"SELECT 1", "DROP TABLE file_names_fts", "DROP TABLE file_texts_fts_docsize",
+                           "DROP TABLE file_names_fts_data", "DROP TABLE file_texts_fts_config",
+                           "DELETE FROM file_search WHERE path = '/t/sub/'"}) {
     SCOPED_TRACE(harm);
     damage(harm);
-    EXPECT_EQ(reproject_file_search(db), 3);
+    EXPECT_EQ(rebuild_search_index(*db), 3);
     EXPECT_THAT(rows(), UnorderedElementsAre("a.txt: hello", "sub: ", "not indexed.txt: world"));
     EXPECT_TRUE(finds("world"));
     upsert_file_excerpt(db, "/t/a.txt", "hello");  // The triggers are there again.
     EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kHealthy);
   }
   damage("DROP TABLE file_search");
-  EXPECT_EQ(reproject_file_search(db), 2);
+  EXPECT_EQ(rebuild_search_index(*db), 2);
   EXPECT_THAT(rows(), UnorderedElementsAre("a.txt: ", "sub: "));
+}
+
+// As a failing disk leaves it. The engine reads each page of a table that it drops.
+TEST_F(SearchIndex, IsRepairedWithDamagedPages) {
+  Connection(db).transaction([&] {
+    for (int n = 0; n < 3'000; ++n) add(fmt::format("/t/{} letter.txt", n), fmt::format("dear friend {}", n));
+  });
+  const auto page_of = [&](const char* table) {
+    return Connection(db).first(
+        "SELECT rootpage FROM sqlite_schema WHERE name = ?", [](const Row& row) { return row.integer(0); },
+        table);
+  };
+  const int64_t pages[] = {*page_of("file_names_fts_data"), *page_of("file_texts_fts_idx"),
+                           *page_of("file_search")};
+  damage("PRAGMA wal_checkpoint (TRUNCATE)");
+  db.reset();
+  {
+    std::fstream file(sandbox_ / "quorva.db", std::ios::in | std::ios::out | std::ios::binary);
+    for (const int64_t page : pages) file.seekp((page - 1) * 4096).write(std::string(4096, 'x').data(), 4096);
+  }
+  db = Database::open(sandbox_ / "quorva.db", {});
+  EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kRepaired);
+  EXPECT_EQ(rows().size(), 3'000u);
+  EXPECT_TRUE(finds("2999 letter"));
+  EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kHealthy);
 }
 
 TEST(SearchIndexGate, OpensAlsoWhenTheIndexCouldNotBeLookedAfter) {
@@ -115,10 +137,10 @@ TEST(SearchIndexGate, OpensAlsoWhenTheIndexCouldNotBeLookedAfter) {
 TEST_F(SearchIndex, StaysAsItWasWhenItCannotBeBuiltAnew) {
   add("/t/a.txt", "hello");
   damage(
-      "CREATE TABLE blocker (id INTEGER PRIMARY KEY, path REFERENCES file_search (path));"
-      "INSERT INTO blocker VALUES (1, '/t/a.txt')");  // So that file_search can't be dropped.
-  EXPECT_THROW(reproject_file_search(db), DatabaseError);
+      "PRAGMA max_page_count = 1");  // Of a full disk. The engine takes the number of pages that there are.
+  EXPECT_THROW(rebuild_search_index(*db), DatabaseError);
   EXPECT_TRUE(finds("hello"));
+  damage("PRAGMA max_page_count = 100000");
   EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kHealthy);
 }
 

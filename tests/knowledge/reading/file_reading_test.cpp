@@ -59,7 +59,7 @@ TEST_F(Reading, AFileIsReadAgainOnlyWhenItsBytesHaveChanged) {
   std::filesystem::last_write_time(file, time);
   EXPECT_EQ(class_of(file), IngestClass::kIngest);
 
-  box_.write("a.txt", "Too short now");
+  box_.write("a.txt", "   ");
   read(file);
   EXPECT_EQ(class_of(file), IngestClass::kUnreadable);
 }
@@ -151,13 +151,33 @@ TEST_F(Reading, AFileWithoutTextIsNotFoundByWhatItSaidBefore) {
   read(file);
   EXPECT_TRUE(is_found());
   const auto time = std::filesystem::last_write_time(file);
-  box_.write("a.txt", "Blank");
+  box_.write("a.txt", "\n");
   read(file);
   EXPECT_FALSE(is_found());
 
   box_.write("a.txt", kLetter);
   std::filesystem::last_write_time(file, time - std::chrono::hours(1));
   EXPECT_EQ(class_of(file), IngestClass::kIngest);
+}
+
+TEST_F(Reading, AFewWordsAreFoundButNoModelIsAskedAboutThem) {
+  const std::string file = box_.write("wifi.txt", kLetter);
+  read(file);
+  while_asked_ = [](const quorva::Run&) { FAIL(); };
+  box_.write("wifi.txt", "wifi: sunflower42");
+  read(file);
+  EXPECT_EQ(class_of(file), IngestClass::kUnchanged);
+  EXPECT_TRUE(Connection(database_).exists("SELECT 1 FROM file_texts_fts ('sunflower42')"));
+  EXPECT_FALSE(Connection(database_).exists("SELECT 1 FROM entity_mentions"));
+}
+
+TEST_F(Reading, TheWalkLearnsTheNamesOfAllFiles) {
+  for (const char* name : {"in/song.mp3", "in/photos/beach.heic", "in/.hidden", "in/.git/config"})
+    box_.write(name, "x");
+  EXPECT_THAT(ingest_walk(*database_, box_ / "in", 10, std::nullopt).paths, testing::IsEmpty());
+  EXPECT_THAT(
+      Connection(database_).all("SELECT name FROM file_search", [](const Row& row) { return row.text(0); }),
+      testing::UnorderedElementsAre("song.mp3", "beach.heic"));
 }
 
 TEST_F(Reading, TwoStrikesHoldForAWeekOrUntilTheFileChanges) {

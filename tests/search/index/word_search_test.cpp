@@ -10,13 +10,76 @@ namespace {
 
 using WordSearch = IndexedFiles;
 
-TEST_F(WordSearch, TypeaheadWantsAllWordsAndPutsNamesFirst) {
+TEST_F(WordSearch, TheNameComesBeforeTheTextAndTheWholeBeforeAPart) {
   file("notes.txt", "my tax return is late");
   file("Tax return.txt", "figures");
   file("taxi.txt", "no return");
+  file("Returned taxes 2023.txt");
+  file("unrelated.txt", "rent");
   std::filesystem::remove(file("tax return, gone.txt"));
-  EXPECT_THAT(names(typeahead_files(*db, "TAX retu", 8)), ElementsAre("Tax return.txt", "notes.txt"));
+  EXPECT_THAT(names(typeahead_files(*db, "TAX retu", 8)),
+              ElementsAre("Tax return.txt", "Returned taxes 2023.txt", "notes.txt", "taxi.txt"));
   EXPECT_THAT(typeahead_files(*db, "tax", 0), IsEmpty());
+}
+
+TEST_F(WordSearch, TheFileWhoseNameWasTypedComesFirst) {
+  file("My document.txt", "document document");
+  file("Document.txt");
+  file("Document list.txt", "document txt");
+  file("txt document.pdf", "document txt");
+  for (const char* typed : {"Document.txt", "document", "document txt"})
+    EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), "Document.txt") << typed;
+  EXPECT_EQ(names(search_graph_and_files(*db, "my document", 8)).at(0), "My document.txt");
+}
+
+// What is typed, and the only file that it may mean.
+TEST_F(WordSearch, FindsWhatPeopleRemember) {
+  std::string contract = "This contract begins here. ";
+  while (contract.size() < 3'000) contract += "The parties agree on what follows. ";
+  contract += "The deposit is held by Marlowe. ";
+  while (contract.size() < 6'000) contract += "Nothing else is agreed upon. ";
+  file("contract.txt", contract);
+  file("Invoice 4471 dentist.txt", "for two fillings");
+  file("BankStatement_Jan2024.txt", "balance");
+  file("holiday.txt", "The flat costs $1,450.00 a week");
+  file("Straßenkarte Österreich.txt", "Berge");
+  file("房屋租赁合同.txt", "甲方");
+  file("임대차계약서.txt", "보증금을 지급한다");
+  file("สัญญาเช่า.txt", "ค่าเช่า");
+  file("Mietvertrag.pdf", "Wohnung");
+  file("router.txt", "wifi: sunflower42");
+  file("2024/Taxes/summary.txt", "total");
+  file("photo.txt", "Señor O'Brien, 2024-03-05");
+  const std::pair<const char*, const char*> cases[] = {
+      {"marlowe", "contract.txt"},
+      {"invoices", "Invoice 4471 dentist.txt"},
+      {"dentists invoice", "Invoice 4471 dentist.txt"},
+      {"statement", "BankStatement_Jan2024.txt"},
+      {"bank statement january", "BankStatement_Jan2024.txt"},
+      {"1450", "holiday.txt"},
+      {"strasse oesterreich", "Straßenkarte Österreich.txt"},
+      {"租赁", "房屋租赁合同.txt"},
+      {"계약서", "임대차계약서.txt"},
+      {"보증금", "임대차계약서.txt"},
+      {"เช่า", "สัญญาเช่า.txt"},
+      {"vertrag", "Mietvertrag.pdf"},
+      {"verträge wohnung", "Mietvertrag.pdf"},
+      {"sunflower42", "router.txt"},
+      {"taxes total", "summary.txt"},
+      {"tax 2024 summary", "summary.txt"},
+      {"senor obrien", "photo.txt"},
+      {"20240305", "photo.txt"},
+  };
+  for (const auto& [typed, expected] : cases) {
+    EXPECT_THAT(names(search_graph_and_files(*db, typed, 8)), ElementsAre(expected)) << typed;
+    EXPECT_THAT(names(typeahead_files(*db, typed, 8)), ElementsAre(expected)) << typed;
+  }
+}
+
+TEST_F(WordSearch, WhenNoFileHasAllWordsTheRareOnesTell) {
+  for (int n = 0; n < 30; ++n) file(fmt::format("letter {}.txt", n), "a letter of the year");
+  file("scan.txt", "garage");
+  EXPECT_EQ(names(typeahead_files(*db, "letter about the garage roof", 5)).at(0), "scan.txt");
 }
 
 TEST_F(WordSearch, AmongVeryManyMatchesTheNameIsStillFound) {
@@ -24,8 +87,20 @@ TEST_F(WordSearch, AmongVeryManyMatchesTheNameIsStillFound) {
     for (int n = 0; n < 2100; ++n) file(fmt::format("{}.txt", n), "lease");
   });
   file("The lease.txt");
-  const auto found = names(typeahead_files(*db, "le", 3));
-  EXPECT_THAT(found, ElementsAre("The lease.txt", "0.txt", "1.txt"));
+  EXPECT_EQ(names(typeahead_files(*db, "le", 3)), std::vector<std::string>{"The lease.txt"});
+  EXPECT_EQ(names(typeahead_files(*db, "lea", 3)).at(0), "The lease.txt");
+  EXPECT_EQ(typeahead_files(*db, "lea", 3).size(), 3u);
+}
+
+TEST_F(WordSearch, OnlyNamesAndDescriptionsOfEntitiesAreSearched) {
+  entity("Harbour", "place", {file("a.txt")});
+  entity("Ann", "person", {file("b.txt")});
+  Connection(db).run("UPDATE entities SET properties = ?1 WHERE id = 'Harbour'",
+                     R"({"confidence":"high","description":"the old pier"})");
+  Connection(db).run("UPDATE entities SET properties = ?1 WHERE id = 'Ann'", R"({"confidence":"high"})");
+  Connection(db).run("INSERT INTO entities_fts (entities_fts) VALUES ('rebuild')");
+  EXPECT_THAT(names(search_graph_and_files(*db, "high", 8)), IsEmpty());
+  EXPECT_THAT(names(search_graph_and_files(*db, "old pier", 8)), ElementsAre("a.txt"));
 }
 
 TEST_F(WordSearch, FindsByEntityByPartOfItsNameAndByWords) {
@@ -77,46 +152,46 @@ TEST_F(WordSearch, NothingThatIsTypedMakesItFail) {
   }
 }
 
-TEST_F(WordSearch, AnOlderIndexGetsItsPrefixesAndKeepsItsWords) {
-  Connection(db).batch(
-      "DROP TABLE file_fts; CREATE VIRTUAL TABLE file_fts USING fts5(name, excerpt, path, "
-      "content='file_search', content_rowid='id')");
-  file("a.txt", "lease");
-  add_prefix_index(db);
-  EXPECT_TRUE(
-      Connection(db).exists("SELECT 1 FROM sqlite_master WHERE name = 'file_fts' AND sql LIKE '%prefix%'"));
-  EXPECT_THAT(names(typeahead_files(*db, "l", 8)), ElementsAre("a.txt"));
-}
-
 class IndexHealth : public IndexedFiles {
  protected:
   IndexHealth() {
     gate.open_after([] {});
     file("lease.txt", "signed");
   }
-  std::vector<std::string> find() {
-    return names(keeper.run([](Database& database) { return typeahead_files(database, "signed", 8); }));
+  std::vector<std::string> find(const char* words = "signed") {
+    return names(keeper.run([&](Database& database) { return typeahead_files(database, words, 8); }));
   }
   SearchIndexGate gate;
   IndexKeeper keeper{*db, gate};
 };
 
 TEST_F(IndexHealth, DamageThatCountsDoNotShowIsLookedForAfterAFailedSearch) {
-  Connection(db).batch("UPDATE file_fts_data SET block = CAST(replace(block, 'signed', 'aigned') AS BLOB)");
+  Connection(db).transaction([&] {
+    for (int n = 0; n < 2'000; ++n) file(fmt::format("{}.txt", n), fmt::format("word{0} zebra{0}", n));
+  });
+  // The last page of words. The glance at the index looks at another.
+  Connection(db).batch(
+      "INSERT INTO file_texts_fts (file_texts_fts) VALUES ('optimize');"
+      "DELETE FROM file_texts_fts_data WHERE id = (SELECT max(id) FROM file_texts_fts_data)");
   EXPECT_EQ(keeper.health().status, SearchIndexHealth::kHealthy);
-  EXPECT_THROW(keeper.run([](Database&) -> int { throw Error("malformed"); }), Error);
+  EXPECT_THAT([&] { find("zebra999"); },
+              testing::ThrowsMessage<Error>(testing::StartsWith("Local file index is unavailable: ")));
   EXPECT_EQ(keeper.health().status, SearchIndexHealth::kRepaired);
   EXPECT_EQ(keeper.health().status, SearchIndexHealth::kHealthy);
+  EXPECT_THAT(find("zebra999"), ElementsAre("999.txt"));
 }
 
-TEST_F(IndexHealth, ALostIndexIsToldAndRepairedWithItsWords) {
-  Connection(db).batch("DROP TABLE file_fts");
-  EXPECT_THAT([&] { find(); },
-              testing::ThrowsMessage<Error>(testing::StartsWith("Local file index is unavailable: ")));
-  EXPECT_EQ(keeper.health().status, SearchIndexHealth::kUnrepairable);
-  EXPECT_EQ(json::to_json_string(keeper.repair()),
-            R"({"contentRows":1,"indexedRows":1,"restoredPaths":1,"status":"repaired"})");
-  EXPECT_THAT(find(), ElementsAre("lease.txt"));
+TEST_F(IndexHealth, ALostIndexIsRepairedWithItsWords) {
+  for (const bool asked : {false, true}) {
+    Connection(db).batch("DROP TABLE file_names_fts");
+    if (asked) {
+      EXPECT_EQ(json::to_json_string(keeper.repair()),
+                R"({"contentRows":1,"indexedRows":1,"restoredPaths":1,"status":"repaired"})");
+    } else {
+      EXPECT_EQ(keeper.health().status, SearchIndexHealth::kRepaired);
+    }
+    EXPECT_THAT(find(), ElementsAre("lease.txt"));
+  }
 }
 
 }  // namespace

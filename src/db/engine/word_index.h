@@ -1,0 +1,16 @@
+// What the full-text tables of file names and texts (SQLite's FTS5) need on every connection that opens them:
+//   tokenize='quorva'       cuts what is stored as word_cut.h tells. An expression that is asked holds words
+//   of the
+//                           index already, with spaces between them.
+//   tokenize='quorva names' the same for names; a text with a "/" counts as a folder.
+//   closeness(table, weight of each column...)   BM25 like the engine's own bm25(), but greater for better
+//                           matches, and as fast for frequent words: those are counted up to a limit.
+#pragma once
+
+struct sqlite3;
+
+namespace quorva {
+
+void add_word_index(sqlite3* engine);  // Throws DatabaseError.
+
+}  // namespace quorva

@@ -1,0 +1,88 @@
+#include "search/index/word_forms.h"
+
+#include <fmt/format.h>
+#include <libstemmer.h>
+
+#include <algorithm>
+#include <array>
+#include <memory>
+
+#include "base/characters.h"
+#include "base/text.h"
+
+namespace quorva::search {
+namespace {
+
+constexpr size_t kLeastLetters = 3;
+constexpr int kMostCompared = 400;  // Words that begin alike.
+constexpr size_t kMostForms = 20;
+
+class Stemmers {
+ public:
+  Stemmers() {
+    for (const char* language : {"english", "german", "french", "spanish"})
+      stemmers_[count_++].reset(sb_stemmer_new(language, "UTF_8"));
+  }
+  using Stems = std::array<std::string, 4>;
+  Stems stems(std::string_view word) const {
+    Stems stems;
+    for (size_t i = 0; i < count_; ++i) {
+      if (!stemmers_[i]) continue;
+      const auto* stem = sb_stemmer_stem(stemmers_[i].get(), reinterpret_cast<const sb_symbol*>(word.data()),
+                                         static_cast<int>(word.size()));
+      if (stem) stems[i].assign(reinterpret_cast<const char*>(stem), sb_stemmer_length(stemmers_[i].get()));
+    }
+    return stems;
+  }
+
+ private:
+  struct Delete {
+    void operator()(sb_stemmer* stemmer) const { sb_stemmer_delete(stemmer); }
+  };
+  std::array<std::unique_ptr<sb_stemmer, Delete>, 4> stemmers_;
+  size_t count_ = 0;
+};
+
+// A stemmer keeps its last answer, so each thread has its own.
+const Stemmers& stemmers() {
+  thread_local const Stemmers kept;
+  return kept;
+}
+
+bool is_word(std::string_view word) {
+  return count_characters(word, is_letter) >= kLeastLetters;
+}
+
+std::string shortest(const Stemmers::Stems& stems) {
+  return *std::ranges::min_element(stems, {}, &std::string::size);
+}
+
+}  // namespace
+
+std::vector<std::string> forms_of(const Connection& db, WordsOf where, const std::string& word) {
+  if (!is_word(word)) return {};
+  const Stemmers::Stems stems = stemmers().stems(word);
+  const size_t stem = shortest(stems).size();
+  const std::string beginning(
+      first_characters(word, std::max(kLeastLetters, stem - std::min<size_t>(stem, 1))));  // "city", "cities"
+  std::vector<std::string> forms;
+  db.each(
+      fmt::format("SELECT term FROM {} WHERE term >= ? AND term < ? LIMIT ?",
+                  where == WordsOf::kNames ? "file_name_words" : "file_text_words"),
+      [&](const Row& row) {
+        const std::string term = row.text(0);
+        if (term.starts_with(word) || forms.size() == kMostForms) return;
+        const Stemmers::Stems others = stemmers().stems(term);
+        for (size_t language = 0; language < stems.size(); ++language) {
+          if (stems[language] == others[language]) return forms.push_back(term);
+        }
+      },
+      beginning, beginning + "\xf4\x8f\xbf\xbf", kMostCompared);
+  return forms;
+}
+
+std::string stem_of(const std::string& word) {
+  return is_word(word) ? shortest(stemmers().stems(word)) : word;
+}
+
+}  // namespace quorva::search
