@@ -22,6 +22,7 @@
 #include "llm/commands.h"
 #include "os/autostart.h"
 #include "os/file_manager.h"
+#include "os/file_tags.h"
 #include "os/folders.h"
 #include "os/open_address.h"
 #include "os/system_error.h"
@@ -36,6 +37,13 @@ namespace quorva {
 
 namespace {
 
+constexpr Phrase kAlreadyEncrypted{"database.already_encrypted", "Database is already encrypted"};
+constexpr Phrase kNoDiskAccessSettings{
+    "system.no_disk_access_settings",
+    "Failed to open settings: Linux has no settings page for access to the disk"};
+constexpr Phrase kMovesOnMacOnly{"system.moves_on_mac_only",
+                                 "Moving to Applications is only available on macOS"};
+
 void add_setting_commands(CommandTable& table) {
   table.quick("get_setting", {"db", "key"},
               [](Database& db, std::string key) { return read_setting(db, key); });
@@ -46,17 +54,18 @@ void add_setting_commands(CommandTable& table) {
 void add_database_file_commands(CommandTable& table) {
   table.quick("is_database_encrypted", {}, [] { return database_file_is_encrypted(database_file()); });
   table.quick("encrypt_database_cmd", {}, [] {
-    if (database_file_is_encrypted(database_file())) throw Error("Database is already encrypted");
+    if (database_file_is_encrypted(database_file())) throw Error(kAlreadyEncrypted);
     migrate_to_encrypted(database_file(), derive_machine_key());
   });
 }
 
 void add_system_commands(CommandTable& table) {
   table.phrases(system_phrases());
+  table.phrases({kWrongAddress, kAddressNotOpened, kNoLongerThere, kFileGone, kFileNotShown, kFileNotOpened,
+                 kFolderNotOpened, kTagWithoutName, kTagWithComma, kDiskWithoutTags, kLinkWithTags,
+                 kAlreadyEncrypted, kNoDiskAccessSettings, kMovesOnMacOnly});
   table.quick("get_os_info", {}, [] { return system_facts(); });
-  table.quick("open_disk_access_settings", {}, [] {
-    throw Error("Failed to open settings: Linux has no settings page for access to the disk");
-  });
+  table.quick("open_disk_access_settings", {}, [] { throw Error(kNoDiskAccessSettings); });
   // A browser may take a moment to start, and no other command waits for that.
   table.urgent("open_url", {"url"}, [](std::string url) { open_url(url); });
   table.urgent("reveal_in_file_manager", {"path"}, [](std::string path) { reveal_in_file_manager(path); });
@@ -68,8 +77,7 @@ void add_installation_commands(App& app) {
   CommandTable& table = app.commands();
   table.quick("is_app_store_build", {}, [] { return false; });
   table.quick("get_install_location", {}, [] { return InstallLocation{}; });
-  table.task("move_to_applications", {},
-             [] { throw Error("Moving to Applications is only available on macOS"); });
+  table.task("move_to_applications", {}, [] { throw Error(kMovesOnMacOnly); });
   table.task("get_autostart", {}, [] { return starts_at_login(); });
   table.task("set_autostart", {"enabled"}, [&app](bool enabled) {
     set_start_at_login(enabled, app.program());

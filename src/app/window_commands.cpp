@@ -21,6 +21,8 @@ namespace {
 // Turns an info window that is open to another file.
 constexpr Event<std::string> kShowFileInfo{"show-file-info"};
 
+constexpr Phrase kNothingChosen{"dialog.nothing_chosen", "No folder selected"};
+
 std::string resolve_directory(std::string name) {
   if (name == "home") return home_folder().string();
   static const std::map<std::string, UserFolder, std::less<>> kFolders = {
@@ -29,7 +31,7 @@ std::string resolve_directory(std::string name) {
       {"music", UserFolder::kMusic},         {"videos", UserFolder::kVideos},
   };
   const auto folder = kFolders.find(name);
-  if (folder == kFolders.end()) throw Error(fmt::format("There is no folder \"{}\"", name));
+  if (folder == kFolders.end()) throw ProgramError(fmt::format("There is no folder \"{}\"", name));
   return user_folder(folder->second).string();
 }
 
@@ -46,7 +48,7 @@ std::string select_directory(Desktop& desktop, const std::string& start_folder, 
   const std::string start = exists ? start_folder : home_folder().string();
   const std::vector<std::string> chosen =
       ask_for_paths(desktop, {DialogRequest::Kind::kOpenFolder, std::move(title), start, false});
-  if (chosen.empty()) throw Error("No folder selected");
+  if (chosen.empty()) throw Error(kNothingChosen);
   return chosen.front();
 }
 
@@ -61,6 +63,7 @@ void show_file_info(Desktop& desktop, std::string_view path) {
 
 void add_window_commands(CommandTable& table, Desktop& desktop) {
   table.event(kPathsDragged);
+  table.phrases({kNothingChosen});
   table.urgent("plugin:app|version", {}, [] { return std::string(QUORVA_VERSION); });
 
   // `window` is the one that the page stands in: "main", "search" or "info".

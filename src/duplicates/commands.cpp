@@ -23,7 +23,7 @@ class LastScan {
   }
   std::shared_ptr<const DuplicateScanResult> get(std::string_view id) {
     const std::lock_guard lock(mutex_);
-    if (!scan_ || scan_->scan_id != id) throw duplicates_error("scan_expired");
+    if (!scan_ || scan_->scan_id != id) throw Error(kScanExpired);
     return scan_;
   }
 
@@ -61,6 +61,9 @@ void track_move(const Run& run, const DuplicateMoveResult& move) {
 void add_duplicate_commands(CommandTable& table) {
   const auto last_scan = std::make_shared<LastScan>();
   table.event(kDuplicatesProgress);
+  table.phrases({kDuplicatesRefusals.not_found, kDuplicatesRefusals.is_protected,
+                 kDuplicatesRefusals.inside_duplicates, kScanExpired, kBadSelection, kNoDuplicatesFolder,
+                 kNoHistory});
   table
       .disk_task("scan_duplicates", {"basePath", "taskId", "maxDepth"},
                  [last_scan](std::string folder, Run run, std::optional<uint32_t> max_depth) {

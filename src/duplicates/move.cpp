@@ -31,7 +31,7 @@ Selections check_selections(const std::vector<DuplicateGroup>& groups,
     const auto& skipped = selection.skip_indexes;
     if (!is_file(selection.keeper_index) || (skipped && !std::ranges::all_of(*skipped, is_file)) ||
         !checked.emplace(selection.group_id, &selection).second) {
-      throw duplicates_error("bad_selection");
+      throw Error(kBadSelection);
     }
   }
   return checked;
@@ -75,7 +75,7 @@ LedgerRun open_history(Database& db, const fs::path& folder, const std::optional
         db, {.id = random_uuid(), .folder = folder, .prompt = prompt, .operation = "duplicate_move"});
   } catch (const Error& error) {
     log_warn("Duplicates stay, because History cannot be written: {}", error.what());
-    throw duplicates_error("ledger");
+    throw Error(kNoHistory);
   }
 }
 
@@ -86,7 +86,7 @@ void count(DuplicateMoveResult& result, const ScannedFile& copy, const LedgerMov
   } else if (moved.state == LedgerMoveResult::State::kNotAllowed) {
     ++result.skipped_changed;
   } else if (moved.step == LedgerMoveResult::Step::kMakeFolder && !file_facts(result.duplicates_folder)) {
-    throw duplicates_error("cannot_create_folder");
+    throw Error(kNoDuplicatesFolder);
   } else {
     ++result.failed;
     result.errors.push_back({copy.path, moved.reason});
@@ -101,10 +101,10 @@ DuplicateMoveResult move_duplicates(Database& db, const DuplicateScanResult& sca
   const SteadyTime start = steady_now();
   const Selections checked = check_selections(scan.groups, selections);
   const fs::path folder = scan.root_path;
-  if (const auto refusal = check_scan_root(folder)) throw duplicates_error(*refusal);
+  check_scan_root(folder, kDuplicatesRefusals);
   const fs::path duplicates_folder = folder / "_Duplicates";
   const auto in_its_place = file_facts(duplicates_folder);
-  if (in_its_place && in_its_place->kind != FileKind::kFolder) throw duplicates_error("cannot_create_folder");
+  if (in_its_place && in_its_place->kind != FileKind::kFolder) throw Error(kNoDuplicatesFolder);
 
   std::vector<Copy> copies = chosen_copies(scan.groups, checked, duplicates_folder);
   std::vector<LedgerMove> moves;

@@ -6,14 +6,21 @@
 #include <string>
 #include <vector>
 
+#include "base/phrase.h"
 #include "base/task.h"
 #include "db/engine/database.h"
 #include "duplicates/records.h"
 
 namespace quorva {
 
-// Throws a duplicates_error when nothing can be moved. A stopped move leaves in "_Duplicates" what is there;
-// an undo of its entry in History brings it back.
+inline constexpr Phrase kScanExpired{"duplicates.scan_expired", "duplicates_error:scan_expired"};
+inline constexpr Phrase kBadSelection{"duplicates.bad_selection", "duplicates_error:bad_selection"};
+inline constexpr Phrase kNoDuplicatesFolder{"duplicates.cannot_create_folder",
+                                            "duplicates_error:cannot_create_folder"};
+inline constexpr Phrase kNoHistory{"duplicates.ledger", "duplicates_error:ledger"};
+
+// Throws one of these, or of kDuplicatesRefusals, when nothing can be moved. A stopped move leaves in
+// "_Duplicates" what is there; an undo of its entry in History brings it back.
 DuplicateMoveResult move_duplicates(Database& db, const DuplicateScanResult& scan,
                                     const std::vector<DuplicateSelection>& selections,
                                     const std::optional<std::string>& prompt, const Run& run);

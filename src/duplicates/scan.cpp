@@ -1,7 +1,5 @@
 #include "duplicates/scan.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <atomic>
 #include <set>
@@ -149,13 +147,9 @@ std::vector<DuplicateGroup> make_groups(std::vector<std::vector<ScannedFile>> eq
 
 }  // namespace
 
-Error duplicates_error(std::string_view code) {
-  return Error(fmt::format("duplicates_error:{}", code));
-}
-
 DuplicateScanResult scan_duplicate_files(const fs::path& folder, uint32_t max_depth, const Run& run) {
   const SteadyTime start = steady_now();
-  if (const auto refusal = check_scan_root(folder)) throw duplicates_error(*refusal);
+  check_scan_root(folder, kDuplicatesRefusals);
 
   DuplicateScanResult result;
   result.scan_id = random_uuid();

@@ -4,16 +4,19 @@
 #include <cstdint>
 #include <filesystem>
 
-#include "base/error.h"
 #include "base/task.h"
 #include "duplicates/records.h"
+#include "files/paths/skip_rules.h"
 
 namespace quorva {
 
-// Pages know these texts, such as "duplicates_error:not_found".
-Error duplicates_error(std::string_view code);  // To be thrown.
+// Other programs know these texts. Pages have their own for them, in ui/text/ownWords.ts.
+inline constexpr ScanRefusals kDuplicatesRefusals{
+    .not_found = {"duplicates.not_found", "duplicates_error:not_found"},
+    .is_protected = {"duplicates.protected", "duplicates_error:protected:{reason}"},
+    .inside_duplicates = {"duplicates.inside_duplicates", "duplicates_error:inside_duplicates"}};
 
-// Throws a duplicates_error when the folder must be left alone. A stopped search finds nothing.
+// Throws one of them when the folder must be left alone. A stopped search finds nothing.
 DuplicateScanResult scan_duplicate_files(const std::filesystem::path& folder, uint32_t max_depth,
                                          const Run& run);
 

@@ -1,11 +1,16 @@
 #include "files/commands.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
+#include "files/backup/backup_phrases.h"
 #include "files/backup/backup_restore.h"
 #include "files/backup/backups.h"
+#include "files/move/move.h"
 #include "files/move/running_operations.h"
+#include "files/paths/protected_folders.h"
+#include "files/paths/skip_rules.h"
 #include "files/read/cloud_storage.h"
 #include "files/read/folder_browsing.h"
 #include "files/read/folder_glance.h"
@@ -16,6 +21,10 @@ namespace quorva {
 
 void add_file_commands(CommandTable& table) {
   table.phrases(running_phrases());
+  table.phrases({std::begin(kBackupPhrases), std::end(kBackupPhrases)});
+  table.phrases({kWholeDisk, kHomeFolder, kHoldsHomesOrDisks, kSystemFolder, kSystemFolderOnVolume,
+                 kAppDataFolder, kPackageFolder, kInPackage});
+  table.phrases({kFolderGone, kIsNoFolder, kPathGone, kFolderRefused, kFolderUnresolved, kNoFreeName});
   table.disk_task(
       "count_files_fast", {"path", "maxDepth", "excludePatterns", "includeHidden", "scanMode", "fileCap"},
       [](std::string folder, std::optional<uint32_t> max_depth,

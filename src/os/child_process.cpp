@@ -362,7 +362,7 @@ void start_program(const std::vector<std::string>& words, const std::vector<int>
     ended->set_value(status);
   }).detach();
   if (status.wait_for(patience) != std::future_status::ready) return;
-  if (const int how = status.get(); how != 0) throw Error(words[0] + " failed");
+  if (const int how = status.get(); how != 0) throw Error(kProgramFailed, {{"program", words[0]}});
 }
 
 }  // namespace quorva

@@ -28,22 +28,20 @@ bool select_in_file_manager(const std::filesystem::path& file) {
   }
 }
 
-void open_with_default_program(const std::filesystem::path& path, const std::string& failure) {
+void open_with_default_program(const std::filesystem::path& path, const Phrase& failure) {
   try {
     open_with_usual_program(path.string());
   } catch (const Error& error) {
-    throw Error(failure + error.what());
+    throw Error(failure, {{"cause", error.sentence()}});
   }
 }
 
 }  // namespace
 
 void reveal_in_file_manager(const std::filesystem::path& file) {
-  if (!file.is_absolute() || !file_facts(file)) {
-    throw Error("That file is no longer at " + file.string());
-  }
+  if (!file.is_absolute() || !file_facts(file)) throw Error(kNoLongerThere, {{"file", file.native()}});
   if (select_in_file_manager(file)) return;
-  open_with_default_program(file.parent_path(), "Failed to show the file in its folder: ");
+  open_with_default_program(file.parent_path(), kFileNotShown);
 }
 
 // Only an absolute path cannot be taken for an option or a web address.
@@ -51,9 +49,9 @@ void open_file(const std::filesystem::path& file) {
   const auto exists = [](const std::filesystem::path& path) {
     return path.is_absolute() && file_facts_behind_links(path);
   };
-  if (exists(file)) return open_with_default_program(file, "Failed to open file: ");
-  if (!exists(file.parent_path())) throw Error("File not found: " + file.string());
-  open_with_default_program(file.parent_path(), "Failed to open folder: ");
+  if (exists(file)) return open_with_default_program(file, kFileNotOpened);
+  if (!exists(file.parent_path())) throw Error(kFileGone, {{"file", file.native()}});
+  open_with_default_program(file.parent_path(), kFolderNotOpened);
 }
 
 }  // namespace quorva

@@ -41,21 +41,21 @@ std::optional<Tags> stored_tags(const fs::path& file) {
 Tags checked(const Tags& names) {
   Tags tags;
   for (const std::string& name : names) {
-    if (trim(name).empty()) throw Error("A tag needs a name");
-    if (name.find(',') != std::string::npos) throw Error(fmt::format("A tag cannot hold a comma: {}", name));
+    if (trim(name).empty()) throw Error(kTagWithoutName);
+    if (name.find(',') != std::string::npos) throw Error(kTagWithComma, {{"tag", name}});
     add_once(tags, trim(name));
   }
   return tags;
 }
 
 Error refusal() {
-  return errno == ENOTSUP ? Error("This disk cannot keep tags") : system_error();
+  return errno == ENOTSUP ? Error(kDiskWithoutTags) : system_error();
 }
 
 template <class Change>
 Tags change_tags(const fs::path& file, Change change) {
   const auto facts = file_facts(file);
-  if (facts && facts->kind == FileKind::kLink) throw Error("A link cannot carry tags");
+  if (facts && facts->kind == FileKind::kLink) throw Error(kLinkWithTags);
   const std::optional<Tags> before = stored_tags(file);
   if (!before) throw refusal();
 

@@ -4,7 +4,7 @@
 #include <stdlib.h>
 #include <unistd.h>
 
-#include "base/error.h"
+#include "os/system_error.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -26,7 +26,7 @@ fs::path folder_from(const char* variable, const char* below_home) {
 fs::path home_folder() {
   if (fs::path home = folder_from("HOME"); !home.empty()) return home;
   const passwd* user = getpwuid(getuid());
-  if (!user || !user->pw_dir || user->pw_dir[0] != '/') throw Error("Could not determine home directory");
+  if (!user || !user->pw_dir || user->pw_dir[0] != '/') throw Error(kNoHomeFolder);
   return user->pw_dir;
 }
 

@@ -39,13 +39,13 @@ std::string loggable_address(std::string_view address) {
 void open_url(const std::string& address) {
   const std::string scheme = scheme_of(address);
   if (scheme != "http" && scheme != "https" && scheme != "mailto") {
-    throw Error("Failed to open URL: only web and mail addresses can be opened");
+    throw Error(kWrongAddress);
   }
   log_info("open_url called with: {}", loggable_address(address));
   try {
     open_with_usual_program(address);
   } catch (const Error& error) {
-    throw Error(std::string("Failed to open URL: ") + error.what());
+    throw Error(kAddressNotOpened, {{"cause", error.sentence()}});
   }
   log_info("open_url succeeded");
 }

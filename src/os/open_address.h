@@ -4,7 +4,13 @@
 #include <string>
 #include <string_view>
 
+#include "base/phrase.h"
+
 namespace quorva {
+
+inline constexpr Phrase kWrongAddress{"address.wrong",
+                                      "Failed to open URL: only web and mail addresses can be opened"};
+inline constexpr Phrase kAddressNotOpened{"address.not_opened", "Failed to open URL: {cause}"};
 
 // Takes web addresses and "mailto:" only, returns once the other program was started. Throws Error.
 void open_url(const std::string& address);

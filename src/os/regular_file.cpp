@@ -23,7 +23,7 @@ FileDescriptor try_open_regular_file(const std::filesystem::path& file) {
 
 FileDescriptor open_regular_file(const std::filesystem::path& file) {
   FileDescriptor in = try_open_regular_file(file);
-  if (!in) throw errno == ESPIPE ? Error("Not a regular file") : system_error();
+  if (!in) throw errno == ESPIPE ? Error(kNoRegularFile) : system_error();
   return in;
 }
 

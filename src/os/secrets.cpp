@@ -70,7 +70,7 @@ std::string encrypt(std::string_view secret, const std::string& key) {
       return nonce + *text + tag;
     }
   }
-  throw Error("The secret could not be encrypted.");
+  throw ProgramError("The secret could not be encrypted.");
 }
 
 std::optional<std::string> decrypt(std::string_view sealed, const std::string& key) {

@@ -23,7 +23,7 @@ Sentence sentence_of(std::error_code error) {
 }
 
 std::vector<Phrase> system_phrases() {
-  std::vector<Phrase> phrases{kSystemFailure};
+  std::vector<Phrase> phrases{kSystemFailure, kNoRegularFile, kNoHomeFolder, kProgramFailed};
   for (const auto& [error, phrase] : kKnown) phrases.push_back(phrase);
   return phrases;
 }

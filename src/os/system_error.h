@@ -17,6 +17,9 @@ inline constexpr Phrase kNotAFolder{"system.not_a_folder", "Not a directory"};
 inline constexpr Phrase kReadOnlyDisk{"system.read_only", "Read-only file system"};
 inline constexpr Phrase kDiskFailure{"system.disk_failure", "Input/output error"};
 inline constexpr Phrase kNameTooLong{"system.name_too_long", "File name too long"};
+inline constexpr Phrase kNoRegularFile{"system.no_regular_file", "Not a regular file"};
+inline constexpr Phrase kNoHomeFolder{"system.no_home_folder", "Could not determine home directory"};
+inline constexpr Phrase kProgramFailed{"system.program_failed", "{program} failed"};
 
 Sentence sentence_of(std::error_code error);
 std::vector<Phrase> system_phrases();  // All of them, for the command table.

@@ -161,6 +161,8 @@ void track_set_aside_scan(const Run& run, const SetAsideCriteria& criteria, cons
 }
 
 void add_set_aside_commands(CommandTable& table) {
+  table.phrases({kSetAsideRefusals.not_found, kSetAsideRefusals.is_protected,
+                 kSetAsideRefusals.inside_duplicates, kInProgramFolder, kBadFolderName});
   table
       .disk_task("scan_set_aside", {"basePath", "taskId", "criteria"},
                  [](std::string folder, Run run, SetAsideCriteria criteria) {
@@ -184,6 +186,8 @@ void add_set_aside_commands(CommandTable& table) {
 }
 
 void add_folder_merge_commands(CommandTable& table) {
+  table.phrases({kMergesUnreadable, kMergesInNoFolder, kMergeDenied, kMergeFailed, kMergeWithoutFolder,
+                 kMergeNotContinued, kMergeNotRecorded, kMergeWithoutBackup, kMergeLeftOpen});
   table.task("preview_folder_consolidations", {"llmService", "basePath", "taskId?"},
              [](LLMService& models, std::string folder, Run run) {
                return preview_folder_consolidations(models, folder, run);

@@ -1,6 +1,6 @@
 // Lets the person choose a folder. Closing the dialog without a choice is no failure: it answers nothing.
 import { call } from "./bridge";
-import { errorText } from "./failure";
+import { codeOf } from "./failure";
 
 export async function pickFolder(
   options: { title?: string; defaultPath?: string } = {},
@@ -9,7 +9,7 @@ export async function pickFolder(
   try {
     return await call("select_directory", options);
   } catch (failure) {
-    if (errorText(failure) !== "No folder selected") throw failure;
+    if (codeOf(failure) !== "dialog.nothing_chosen") throw failure;
     if (cameFrom instanceof HTMLElement && cameFrom.isConnected) cameFrom.focus();
     return undefined;
   }

@@ -1,9 +1,15 @@
 // Exact copies that a sort sets aside. In each group one file is the keeper and is sorted like any other; the
 // rest are its copies.
-import { errorText } from "../bridge/failure";
-import type { DuplicateGroup, DuplicateSelection, DuplicatesProgress } from "../generated/commands";
+import { Failure } from "../bridge/failure";
+import type {
+  DuplicateGroup,
+  DuplicateSelection,
+  DuplicatesProgress,
+  PhraseCode,
+} from "../generated/commands";
+import { t } from "../text/language.svelte";
+import { sayFailure } from "../text/say";
 import type { TextKey } from "../text/tables";
-import type { Parameters } from "../text/translate";
 
 export interface DuplicateCopy {
   key: string;
@@ -67,43 +73,24 @@ export function duplicatesPercent(
   return Math.max(0, Math.min(Math.round(share * 100), 100));
 }
 
-// By what the core calls such a folder.
-export const kProtected: Record<string, TextKey> = {
-  "the filesystem root": "duplicates.error.protectedRoot",
-  "your home folder": "duplicates.error.protectedHome",
-  "a system folder": "duplicates.error.protectedSystem",
-  "a protected system folder": "duplicates.error.protectedSystem",
-  "a system folder on a mounted volume": "duplicates.error.protectedSystem",
-  "your personal app-data folder": "duplicates.error.protectedAppData",
-  "a package or library folder": "duplicates.error.protectedPackage",
-};
+// Why a folder is left alone, by what it is.
+export const kWhyProtected = {
+  "protected.disk": "duplicates.error.protectedRoot",
+  "protected.home": "duplicates.error.protectedHome",
+  "protected.holder": "duplicates.error.protectedSystem",
+  "protected.system": "duplicates.error.protectedSystem",
+  "protected.system_on_volume": "duplicates.error.protectedSystem",
+  "protected.app_data": "duplicates.error.protectedAppData",
+  "protected.package": "duplicates.error.protectedPackage",
+} as const satisfies Partial<Record<PhraseCode, TextKey>>;
 
-// Why such a folder is left alone. The core says in English what it is.
-export function whyProtected(what: string): [key: TextKey, parameters?: Parameters] {
-  const known = kProtected[what.toLowerCase()];
-  return known ? [known] : ["duplicates.error.protectedReason", { reason: what }];
-}
-
-const kErrors: Record<string, TextKey> = {
-  not_found: "duplicates.error.notFound",
-  inside_duplicates: "duplicates.error.insideDuplicates",
-  scan_expired: "duplicates.error.scanExpired",
-  bad_selection: "duplicates.error.badSelection",
-  cannot_create_folder: "duplicates.error.cannotCreateFolder",
-  ledger: "duplicates.error.ledger",
-};
-
-// The core's "duplicates_error:protected:your home folder" as a text for the person: t(...duplicatesError(failure))
-export function duplicatesError(failure: unknown): [key: TextKey, parameters?: Parameters] {
-  const error = errorText(failure);
-  const [, code = "", detail = ""] =
-    /duplicates_error:\s*([^:]*)(?::(.*))?$/s.exec(error)?.map((part) => part?.trim()) ?? [];
-  if (code === "protected") return detail ? whyProtected(detail) : ["duplicates.error.protected"];
-  return kErrors[code] ? [kErrors[code]] : ["duplicates.error.generic", { error }];
-}
-
-export function duplicatesErrorCode(failure: unknown): string {
-  return /duplicates_error:\s*(\w+)/.exec(errorText(failure))?.[1] ?? "unknown";
+export function duplicatesError(failure: unknown): string {
+  const { code, facts } = (failure instanceof Failure && failure.phrase) || {};
+  const reason = facts?.["reason"];
+  if (code === "duplicates.protected" && typeof reason === "object" && reason.code in kWhyProtected)
+    return t(kWhyProtected[reason.code as keyof typeof kWhyProtected]);
+  const error = sayFailure(failure);
+  return code?.startsWith("duplicates.") ? error : t("duplicates.error.generic", { error });
 }
 
 // How the desktop's own file manager is offered.

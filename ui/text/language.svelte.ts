@@ -60,6 +60,11 @@ export function list(names: readonly string[]): string {
   return names.join(t("common.listComma"));
 }
 
+// One behind the other. In Chinese no blank stands between them.
+export function sentences(texts: readonly (string | false | 0 | null | undefined)[]): string {
+  return texts.filter(Boolean).join(shown.locale.startsWith("zh") ? "" : " ");
+}
+
 export async function setLocale(code: Locale): Promise<void> {
   const isShown = use(code);
   await save("ui_locale", code);

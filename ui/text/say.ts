@@ -6,6 +6,7 @@
 import { errorText, Failure } from "../bridge/failure";
 import type { SaidPhrase } from "../generated/commands";
 import { number, t } from "./language.svelte";
+import { kOwnWords } from "./ownWords";
 import type { Parameters } from "./translate";
 
 export function sayFailure(failure: unknown): string {
@@ -14,7 +15,7 @@ export function sayFailure(failure: unknown): string {
 
 export function say(text: string, phrase?: SaidPhrase | null): string {
   if (!phrase) return text;
-  const key = `core.${phrase.code}` as const;
+  const key = kOwnWords[phrase.code] ?? (`core.${phrase.code}` as const);
   const said = t(key, factsOf(phrase));
   return said === key ? text : said; // A newer service may say what these pages don't know.
 }

@@ -7,6 +7,7 @@
 // A text that depends on a number has two keys, ".one" and ".other"; t("history.sortCount", { count }) picks the
 // right one.
 import { phrases } from "../generated/commands.ts";
+import { kOwnWords } from "./ownWords.ts";
 import { planNotes } from "./planNotes.ts";
 import about from "./tables/about.ts";
 import account from "./tables/account.ts";
@@ -133,7 +134,9 @@ export type TextKey = WithoutPlural<FullKey>;
 
 export function englishTexts(): Record<string, string> {
   const texts = Object.entries(tables).flatMap(([name, table]) =>
-    Object.entries(table).map(([key, text]) => [`${name}.${key}`, text]),
+    Object.entries(table)
+      .filter(([key]) => name !== "core" || !Object.hasOwn(kOwnWords, key.replace(/\.(one|other)$/, "")))
+      .map(([key, text]) => [`${name}.${key}`, text]),
   );
   return { ...Object.fromEntries(texts), ...planNotes };
 }

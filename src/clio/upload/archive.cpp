@@ -63,7 +63,7 @@ Archiving plan_archiving(Database& db, const std::string& file, const std::strin
   if (facts->kind == FileKind::kLink) throw refusal("file is a link");
   if (facts->kind != FileKind::kFile) throw refusal("not a regular file");
   if (const auto reason = classify_protected_folder(root))
-    throw refusal(fmt::format("source root is {}", *reason));
+    throw refusal(fmt::format("source root is {}", reason->text));
   if (facts != as_sent && has_changed_since_upload(db, file, run)) throw file_changed();
   return {root, from, place_in_archive(from, root), *facts};
 }

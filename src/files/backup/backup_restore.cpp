@@ -2,7 +2,6 @@
 
 #include <fcntl.h>
 #include <fmt/format.h>
-#include <fmt/ranges.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -17,6 +16,7 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "files/backup/backup_manifest.h"
+#include "files/backup/backup_phrases.h"
 #include "files/backup/backups.h"
 #include "files/move/new_file.h"
 #include "files/move/placed_paths.h"
@@ -36,6 +36,7 @@ namespace quorva {
 const json::Record BackupRestoreReport::record{
     "BackupRestoreReport",
     json::field("errors", &BackupRestoreReport::errors),
+    json::phrase_field("errorPhrases", &BackupRestoreReport::errors),
     json::field("files_identical", &BackupRestoreReport::files_identical),
     json::field("files_kept_alongside", &BackupRestoreReport::files_kept_alongside),
     json::field("files_restored", &BackupRestoreReport::files_restored),
@@ -52,6 +53,10 @@ class ReadFailure : public Error {
   using Error::Error;
 };
 
+ReadFailure copy_damaged(const std::string& file, const char* place, const char* details) {
+  return ReadFailure(kCopyDamaged, {{"file", file}, {"place", place}, {"details", details}});
+}
+
 // The copy of one file, wherever it lies in the backup.
 struct BackupCopy {
   std::function<bool(const fs::path& file)> equals;
@@ -59,7 +64,7 @@ struct BackupCopy {
 };
 
 void throw_if(std::error_code error) {
-  if (error) throw Error(error.message());
+  if (error) throw Error(sentence_of(error));
 }
 
 // "report (from backup).pdf", then "report (from backup 2).pdf".
@@ -93,11 +98,15 @@ fs::path put_in_place(NewFile& file, const fs::path& original) {
   }
 }
 
+Error damaged(const std::string& details) {
+  return Error(kBackupDamaged, {{"details", details}});
+}
+
 json::Value parse_manifest(const std::string& text) {
   try {
     return json::parse(text);
   } catch (const json::ReadError& error) {
-    throw Error(fmt::format("Failed to parse manifest: {}", error.what()));
+    throw damaged(fmt::format("Failed to parse manifest: {}", error.what()));
   }
 }
 
@@ -107,16 +116,16 @@ class Restore {
   Restore(const json::Value& manifest, const std::string& session_id) {
     report_.session_id = session_id;
     const auto folder = text_member(manifest, "folder_path");
-    if (!folder) throw Error("Manifest missing folder_path");
+    if (!folder) throw damaged("Manifest missing folder_path");
     folder_ = *folder;
     for (const fs::path& place : {folder_, resolve_links(folder_)}) {
       if (const auto reason = classify_protected_folder(place)) {
-        throw Error(fmt::format("Refusing to restore into {}: {}", *folder, *reason));
+        throw Error(kRestoreRefused, {{"folder", *folder}, {"reason", *reason}});
       }
     }
   }
 
-  void fail(std::string reason) { report_.errors.push_back(std::move(reason)); }
+  void fail(Sentence reason) { report_.errors.push_back(std::move(reason)); }
 
   // Whether the file's folder lies in the restored one, also when links lead there.
   bool lies_inside(const fs::path& relative) const {
@@ -130,12 +139,12 @@ class Restore {
     fs::create_directories(original.parent_path(), error);
     if (error) {
       return fail(
-          fmt::format("Failed to create dir {}: {}", original.parent_path().native(), error.message()));
+          {kFolderNotMade, {{"folder", original.parent_path().native()}, {"cause", sentence_of(error)}}});
     }
     try {
       const auto there = file_facts_behind_links(original);
       if (there && there->kind != FileKind::kFile) {
-        throw Error("a folder occupies the file's original location");
+        throw Error(kFolderInPlace);
       }
       if (lies_there_already(original, copy)) {
         ++report_.files_identical;
@@ -148,18 +157,19 @@ class Restore {
       if (put_in_place(file, original) != original) ++report_.files_kept_alongside;
       ++report_.files_restored;
     } catch (const ReadFailure& failure) {
-      fail(failure.what());
+      fail(failure.sentence());
     } catch (const Error& failure) {
-      fail(fmt::format("Failed to write {}: {}", original.native(), failure.what()));
+      fail({kFileNotWritten, {{"file", original.native()}, {"cause", failure.sentence()}}});
     }
   }
 
   BackupRestoreReport finish() {
     std::string& message = report_.status_message;
     if (!report_.errors.empty()) {
-      message =
-          fmt::format("Restored {} with {}: {}", counted(report_.files_restored, "file", "files"),
-                      counted(report_.errors.size(), "error", "errors"), fmt::join(report_.errors, "; "));
+      message = fmt::format("Restored {} with {}", counted(report_.files_restored, "file", "files"),
+                            counted(report_.errors.size(), "error", "errors"));
+      for (const Sentence& error : report_.errors)
+        message += (&error == &report_.errors.front() ? ": " : "; ") + error.text;
     } else {
       message = fmt::format("Successfully restored {} from backup",
                             counted(report_.files_restored, "file", "files"));
@@ -181,6 +191,10 @@ class Restore {
   BackupRestoreReport report_;
 };
 
+Sentence unsafe(const char* details, const std::string& file) {
+  return {kUnsafeEntry, {{"details", details}, {"file", file}}};
+}
+
 // --- From a folder ---
 
 // `size` is what the manifest tells.
@@ -191,10 +205,10 @@ BackupCopy copy_in_folder(const fs::path& stored, const std::string& name, uint6
         const FileDescriptor in(::open(stored.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW));
         const auto facts = in ? file_facts(in.get()) : std::nullopt;
         if (!facts) {
-          throw ReadFailure(fmt::format("Failed to read {} from backup: {}", name, last_error().message()));
+          throw ReadFailure(kCopyUnreadable, {{"file", name}, {"cause", sentence_of(last_error())}});
         }
         if (facts->kind != FileKind::kFile || facts->size < size) {
-          throw ReadFailure(fmt::format("Failed to read {} from backup: the copy is damaged", name));
+          throw copy_damaged(name, "backup", "the copy is damaged");
         }
         throw_if(copy_file_into(file.descriptor(), in.get(), [] { return std::error_code(); }));
       },
@@ -206,9 +220,10 @@ BackupRestoreReport restore_folder_backup(const fs::path& backup, const std::str
   try {
     text = read_file(backup / kBackupManifest);
   } catch (const Error& error) {
-    throw Error(fmt::format("Backup is missing manifest.json: {}", error.what()));
+    throw Error(kBackupUnreadable,
+                {{"details", "Backup is missing manifest.json"}, {"cause", error.sentence()}});
   }
-  if (!text) throw Error("Backup is missing manifest.json: it was deleted");
+  if (!text) throw damaged("Backup is missing manifest.json: it was deleted");
 
   const json::Value manifest = parse_manifest(*text);
   Restore restore(manifest, session_id);
@@ -221,11 +236,11 @@ BackupRestoreReport restore_folder_backup(const fs::path& backup, const std::str
     const fs::path relative = plain_relative_path(*path);
     const fs::path stored = backup / kBackupFiles / place_in_backup(file);
     if (relative.empty()) {
-      restore.fail(fmt::format("Skipped backup entry with unsafe name: {}", *path));
+      restore.fail(unsafe("Skipped backup entry with unsafe name", *path));
     } else if (!restore.lies_inside(relative)) {
-      restore.fail(fmt::format("Skipped backup entry escaping backup root: {}", *path));
+      restore.fail(unsafe("Skipped backup entry escaping backup root", *path));
     } else if (!relative_path_under(resolve_links(stored), resolve_links(backup / kBackupFiles))) {
-      restore.fail(fmt::format("Skipped backup entry with unsafe stored path: {}", *path));
+      restore.fail(unsafe("Skipped backup entry with unsafe stored path", *path));
     } else {
       restore.put_back(relative, copy_in_folder(stored, *path, count_member(file, "size").value_or(0)));
     }
@@ -286,7 +301,7 @@ BackupCopy copy_in_zip(const ZipArchive& archive, const ZipArchive::Entry& entry
     try {
       return read();
     } catch (const ZipError& error) {
-      throw ReadFailure(fmt::format("Failed to read {} from zip: {}", entry.name, error.what()));
+      throw copy_damaged(entry.name, "zip", error.what());
     }
   };
   return {
@@ -297,22 +312,23 @@ BackupCopy copy_in_zip(const ZipArchive& archive, const ZipArchive::Entry& entry
 
 json::Value read_zip_manifest(const ZipArchive& archive) {
   const auto entry = archive.find(std::string(kBackupManifest));
-  if (!entry) throw Error("Backup is missing manifest.json: the archive has none");
+  if (!entry) throw damaged("Backup is missing manifest.json: the archive has none");
   try {
     return parse_manifest(archive.read(*entry));
   } catch (const ZipError& error) {
-    throw Error(fmt::format("Failed to read manifest: {}", error.what()));
+    throw damaged(fmt::format("Failed to read manifest: {}", error.what()));
   }
 }
 
 ZipArchive open_zip(const fs::path& zip) {
   if (access(zip.c_str(), R_OK) != 0) {
-    throw Error(fmt::format("Failed to open backup zip: {}", last_error().message()));
+    throw Error(kBackupUnreadable,
+                {{"details", "Failed to open backup zip"}, {"cause", sentence_of(last_error())}});
   }
   try {
     return ZipArchive(zip);
   } catch (const ZipError& error) {
-    throw Error(fmt::format("Failed to read backup zip: {}", error.what()));
+    throw damaged(fmt::format("Failed to read backup zip: {}", error.what()));
   }
 }
 
@@ -326,16 +342,16 @@ BackupRestoreReport restore_zip_backup(const fs::path& zip, const std::string& s
     try {
       entry = archive.entry(index);
     } catch (const ZipError& error) {
-      throw Error(fmt::format("Failed to read zip entry: {}", error.what()));
+      throw damaged(fmt::format("Failed to read zip entry: {}", error.what()));
     }
     // Only other systems end a folder with a backslash; here a file's name may.
     const bool is_folder = entry.name.ends_with('/') || (entry.name.ends_with('\\') && !entry.rights);
     if (entry.name == kBackupManifest || is_folder) continue;
     const fs::path relative = plain_relative_path(entry.name);
     if (relative.empty()) {
-      restore.fail(fmt::format("Skipped zip entry with unsafe name: {}", entry.name));
+      restore.fail(unsafe("Skipped zip entry with unsafe name", entry.name));
     } else if (!restore.lies_inside(relative)) {
-      restore.fail(fmt::format("Skipped zip entry escaping backup root: {}", entry.name));
+      restore.fail(unsafe("Skipped zip entry escaping backup root", entry.name));
     } else {
       restore.put_back(relative, copy_in_zip(archive, entry, tags[entry.name]));
     }
@@ -348,13 +364,13 @@ BackupRestoreReport restore_zip_backup(const fs::path& zip, const std::string& s
 BackupRestoreReport restore_from_backup(const std::string& session_id) {
   const fs::path root = backups_root_dir();
   const std::string name = fs::path(session_id).filename();  // Whatever stands in front leads elsewhere.
-  if (name.empty() || name == "." || name == "..") throw Error("Invalid backup session id");
+  if (name.empty() || name == "." || name == "..") throw ProgramError("Invalid backup session id");
   if (file_facts(root / name / kBackupManifest)) return restore_folder_backup(root / name, session_id);
   for (const fs::path& folder : {root, root / "automations"}) {
     const fs::path zip = folder / (name + ".zip");
     if (file_facts(zip)) return restore_zip_backup(zip, session_id);
   }
-  throw Error(fmt::format("Backup not found for session {}", session_id));
+  throw Error(kBackupGone, {{"session", session_id}});
 }
 
 }  // namespace quorva

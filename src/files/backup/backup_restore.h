@@ -7,16 +7,17 @@
 #include <vector>
 
 #include "json/record.h"
+#include "json/sentence.h"
 
 namespace quorva {
 
 struct BackupRestoreReport {
-  std::vector<std::string> errors;  // One for each file that isn't back.
-  uint64_t files_identical = 0;     // They were as in the backup.
+  std::vector<Sentence> errors;  // One for each file that isn't back.
+  uint64_t files_identical = 0;  // They were as in the backup.
   uint64_t files_kept_alongside = 0;
   uint64_t files_restored = 0;  // With those alongside.
   std::string session_id;
-  std::string status_message;
+  std::string status_message;  // For other programs. Pages say it by the numbers.
   static const json::Record record;
 };
 

@@ -2,7 +2,6 @@
 
 #include <fcntl.h>
 #include <fmt/format.h>
-#include <fmt/ranges.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -20,6 +19,7 @@
 #include "base/thread.h"
 #include "db/ledger/file_operations.h"
 #include "files/backup/backup_manifest.h"
+#include "files/backup/backup_phrases.h"
 #include "files/backup/backups.h"
 #include "files/move/move.h"
 #include "files/move/new_file.h"
@@ -56,12 +56,20 @@ bool is_text(const fs::path& path) {
 
 fs::path folder_of_backup(const std::string& session_id) {
   const fs::path name = plain_relative_path(session_id);
-  if (name != session_id || name.has_parent_path()) throw BackupError("Invalid backup session id");
+  if (name != session_id || name.has_parent_path()) throw ProgramError("Invalid backup session id");
   return backups_root_dir() / name;
 }
 
 bool is_gone(const fs::path& file) {
   return !file_facts(file) && errno == ENOENT;
+}
+
+BackupError cannot_grow(const std::string& details) {
+  return BackupError(kBackupCannotGrow, {{"details", details}});
+}
+
+BackupError not_stored(const char* details, std::error_code error) {
+  return BackupError(kBackupNotStored, {{"details", details}, {"cause", sentence_of(error)}}, error);
 }
 
 // The manifest of the backup that shall grow; null when there is none.
@@ -70,23 +78,24 @@ json::Value earlier_manifest(const fs::path& backup, const fs::path& folder) {
   try {
     text = read_file(backup / kBackupManifest);
   } catch (const Error& error) {
-    throw BackupError(fmt::format("Cannot read existing backup manifest: {}", error.what()));
+    throw BackupError(kBackupNotStored,
+                      {{"details", "Cannot read existing backup manifest"}, {"cause", error.sentence()}});
   }
   if (!text) return {};
   json::Value manifest;
   try {
     manifest = json::parse(*text);
   } catch (const json::ReadError& error) {
-    throw BackupError(fmt::format("Cannot extend unreadable backup manifest: {}", error.what()));
+    throw cannot_grow(fmt::format("Cannot extend unreadable backup manifest: {}", error.what()));
   }
   const auto earlier_folder = text_member(manifest, "folder_path");
-  if (!earlier_folder) throw BackupError("Cannot extend backup with no original folder");
+  if (!earlier_folder) throw cannot_grow("Cannot extend backup with no original folder");
   if (!same_file_path(*earlier_folder, folder)) {
-    throw BackupError("Cannot extend a backup for a different folder");
+    throw cannot_grow("Cannot extend a backup for a different folder");
   }
   const json::Value* const files = manifest.find("files");
   if (!files || !files->get<json::Value::Array>()) {
-    throw BackupError("Cannot extend backup with an unreadable file list");
+    throw cannot_grow("Cannot extend backup with an unreadable file list");
   }
   return manifest;
 }
@@ -190,14 +199,10 @@ class GrowingBackup {
     std::error_code error = file.create_for(place);
     if (!error) error = write_all(file.descriptor(), json::to_json_string_indented(manifest));
     if (!error) error = file.flush();
-    if (error) throw BackupError(fmt::format("Failed to write backup manifest: {}", error.message()), error);
-    if ((error = file.replace(place))) {
-      throw BackupError(fmt::format("Failed to commit backup manifest: {}", error.message()), error);
-    }
+    if (error) throw not_stored("Failed to write backup manifest", error);
+    if ((error = file.replace(place))) throw not_stored("Failed to commit backup manifest", error);
     is_committed_ = !is_new_;  // The manifest of an older backup now names the added copies: they stay.
-    if ((error = flush_folder(folder_))) {
-      throw BackupError(fmt::format("Failed to commit backup manifest: {}", error.message()), error);
-    }
+    if ((error = flush_folder(folder_))) throw not_stored("Failed to commit backup manifest", error);
     is_committed_ = true;
   }
 
@@ -265,20 +270,33 @@ json::Value describe(const std::string& session_id, const fs::path& folder, json
   return manifest;
 }
 
+struct CopyFailure {
+  std::string file;
+  std::error_code error;
+};
+
 // "2 of 9 files could not be copied (a.txt: Permission denied; b.txt: Permission denied)"
-BackupError copy_error(const std::vector<std::string>& errors, size_t planned, std::error_code first) {
-  const auto told = std::span(errors).first(std::min(errors.size(), kErrorsTold));
-  return BackupError(fmt::format("{} of {} files could not be copied ({}{})", errors.size(), planned,
-                                 fmt::join(told, "; "), errors.size() > kErrorsTold ? ", …" : ""),
-                     first);
+// Pages name the first one only.
+BackupError copy_error(const std::vector<CopyFailure>& failures, size_t planned) {
+  std::string errors;
+  for (const CopyFailure& failure : std::span(failures).first(std::min(failures.size(), kErrorsTold)))
+    errors += fmt::format("{}{}: {}", errors.empty() ? "" : "; ", failure.file, failure.error.message());
+  if (failures.size() > kErrorsTold) errors += ", …";
+  const CopyFailure& first = failures.front();
+  return BackupError(kFilesNotCopied,
+                     {{"copies", std::to_string(failures.size())},
+                      {"total", std::to_string(planned)},
+                      {"errors", errors},
+                      {"file", first.file},
+                      {"cause", sentence_of(first.error)}},
+                     first.error);
 }
 
 // Adds what was copied to the files of the manifest. A file that is gone from its place is left out; any
 // other failure ends the backup.
 void enter_copies(const std::vector<PlannedCopy>& plan, const std::vector<CopyResult>& copies,
                   json::Value::Array& files) {
-  std::vector<std::string> errors;
-  std::error_code first;
+  std::vector<CopyFailure> failures;
   for (size_t i = 0; i < plan.size(); ++i) {
     const PlannedCopy& planned = plan[i];
     const auto& [error, stored] = copies[i];
@@ -287,8 +305,7 @@ void enter_copies(const std::vector<PlannedCopy>& plan, const std::vector<CopyRe
       continue;
     }
     if (error) {
-      if (errors.empty()) first = error;
-      errors.push_back(fmt::format("{}: {}", planned.relative.native(), error.message()));
+      failures.push_back({planned.relative.native(), error});
       continue;
     }
     json::Value::Object file;
@@ -298,7 +315,7 @@ void enter_copies(const std::vector<PlannedCopy>& plan, const std::vector<CopyRe
     file["stored"] = stored.place.native();
     files.push_back(std::move(file));
   }
-  if (!errors.empty()) throw copy_error(errors, plan.size(), first);
+  if (!failures.empty()) throw copy_error(failures, plan.size());
 }
 
 }  // namespace
@@ -337,7 +354,8 @@ PresortBackup create_presort_backup(const std::string& session_id, const fs::pat
   try {
     backup.emplace(place, is_new);
   } catch (const Error& error) {
-    throw BackupError(fmt::format("Failed to create backup directory: {}", error.what()));
+    throw BackupError(kBackupNotStored,
+                      {{"details", "Failed to create backup directory"}, {"cause", error.sentence()}});
   }
   if (tell) tell(progress);
 
@@ -371,7 +389,7 @@ PresortBackup backup_with_history(Database& db, const std::string& session_id, c
   try {
     earlier = list_session_operations(db, session_id);
   } catch (const DatabaseError& error) {
-    throw BackupError(fmt::format("Could not read earlier moves for this backup: {}", error.what()));
+    throw BackupError(kEarlierMovesUnknown, {{"details", error.what()}});
   }
   std::map<std::string, std::string> originals;  // By where the files are now.
   for (const FileOperation& operation : earlier) {

@@ -13,6 +13,7 @@
 #include <optional>
 #include <string>
 #include <system_error>
+#include <utility>
 #include <vector>
 
 #include "base/error.h"
@@ -32,7 +33,8 @@ struct PresortBackup {
 // Then nothing may move. The text is for people; `cause` tells what the system said, if it was the system.
 class BackupError : public Error {
  public:
-  explicit BackupError(const std::string& text, std::error_code cause = {}) : Error(text), cause(cause) {}
+  explicit BackupError(const Phrase& phrase, Sentence::Facts facts, std::error_code cause = {})
+      : Error(phrase, std::move(facts)), cause(cause) {}
   const std::error_code cause;
 };
 

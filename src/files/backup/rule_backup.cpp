@@ -9,6 +9,7 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "files/backup/backup_manifest.h"
+#include "files/backup/backup_phrases.h"
 #include "files/backup/backups.h"
 #include "files/backup/zip_writer.h"
 #include "files/move/new_file.h"
@@ -19,6 +20,7 @@
 #include "os/file_tags.h"
 #include "os/private_dir.h"
 #include "os/remove.h"
+#include "os/system_error.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -109,8 +111,8 @@ bool write_archive(int descriptor, const Contents& contents, const std::string& 
   return true;
 }
 
-void throw_if(std::error_code error, std::string_view what) {
-  if (error) throw Error(fmt::format("{}: {}", what, error.message()));
+void throw_if(std::error_code error, const char* details) {
+  if (error) throw Error(kBackupNotStored, {{"details", details}, {"cause", sentence_of(error)}});
 }
 
 }  // namespace

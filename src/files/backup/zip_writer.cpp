@@ -9,8 +9,10 @@
 #include <initializer_list>
 
 #include "base/error.h"
+#include "files/backup/backup_phrases.h"
 #include "files/read/zip_archive.h"
 #include "os/file_store.h"
+#include "os/system_error.h"
 
 namespace quorva {
 namespace {
@@ -62,7 +64,7 @@ std::shared_ptr<z_stream> new_deflater() {
   });
   if (deflateInit2(stream.get(), Z_DEFAULT_COMPRESSION, Z_DEFLATED, kWithoutZlibHeader, kUsualMemory,
                    Z_DEFAULT_STRATEGY) != Z_OK) {
-    throw Error("There is not enough memory to compress");
+    throw ProgramError("There is not enough memory to compress");
   }
   return stream;
 }
@@ -98,7 +100,7 @@ void ZipWriter::finish() {
   const uint64_t begin = position();
   pending_ += directory_;
   const uint64_t end = position();
-  if (end > UINT32_MAX) throw Error("The archive is too large");
+  if (end > UINT32_MAX) throw Error(kArchiveTooLarge);
   if (count_ >= kMostPlainEntries) {
     constexpr uint64_t kRestOfRecord = 44;
     append(pending_, 4, {kZip64End});
@@ -152,7 +154,7 @@ void ZipWriter::append_header(std::string& out, bool is_in_directory) const {
 
 void ZipWriter::write_pending(size_t at_least) {
   if (pending_.size() < at_least) return;
-  if (const std::error_code error = write_all(descriptor_, pending_)) throw Error(error.message());
+  if (const std::error_code error = write_all(descriptor_, pending_)) throw Error(sentence_of(error));
   written_ += pending_.size();
   pending_.clear();
 }

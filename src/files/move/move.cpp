@@ -1,7 +1,6 @@
 #include "files/move/move.h"
 
 #include <fcntl.h>
-#include <fmt/format.h>
 #include <stdio.h>
 #include <unistd.h>
 
@@ -188,8 +187,7 @@ std::optional<fs::path> claim_destination_name(const fs::path& source, const fs:
     if (number == 1 && same_file_path(source, destination)) return std::nullopt;
     candidate = destination.parent_path() / numbered_name(destination.filename().native(), number);
   }
-  throw Error(
-      fmt::format("could not find a free name for {} after {} attempts", destination.native(), kNamesTried));
+  throw Error(kNoFreeName, {{"file", destination.native()}, {"tries", std::to_string(kNamesTried)}});
 }
 
 std::error_code move_file_with_retry(const fs::path& source, const fs::path& destination, const Run& run) {

@@ -19,6 +19,7 @@
 #include <system_error>
 
 #include "base/clock.h"
+#include "base/phrase.h"
 #include "base/task.h"
 
 namespace quorva {
@@ -26,6 +27,9 @@ namespace quorva {
 // Whether two paths lead to one and the same file: through a linked folder, or in another letter case on a
 // volume that ignores it. Two hard links are two files.
 bool same_file_path(const std::filesystem::path& one, const std::filesystem::path& other);
+
+inline constexpr Phrase kNoFreeName{"files.no_free_name",
+                                    "could not find a free name for {file} after {tries} attempts"};
 
 // The name that a file can have there: the wanted one, else "name (1).pdf" and so on. Nothing when it lies
 // there already. The name isn't kept for anybody: the move finds out whether it is still free. `is_promised`

@@ -124,7 +124,7 @@ fs::path by_its_path_at_home(const fs::path& folder, const fs::path& home) {
 
 }  // namespace
 
-std::optional<std::string_view> classify_protected_folder(const fs::path& folder) {
+std::optional<Phrase> classify_protected_folder(const fs::path& folder) {
   fs::path home;
   try {
     home = home_folder();
@@ -133,7 +133,7 @@ std::optional<std::string_view> classify_protected_folder(const fs::path& folder
   return classify_protected_folder(by_its_path_at_home(folder, home), home);
 }
 
-std::optional<std::string_view> classify_protected_folder(const fs::path& folder, const fs::path& home) {
+std::optional<Phrase> classify_protected_folder(const fs::path& folder, const fs::path& home) {
   const std::string whole = path_to_lower_slash(folder);
   const std::string home_text = path_to_lower_slash(home);
   if (whole.empty()) return std::nullopt;
@@ -144,19 +144,19 @@ std::optional<std::string_view> classify_protected_folder(const fs::path& folder
   const std::string own_disks = "/media/" + fs::path(home_text).filename().native();
   const std::string as_by_others = "/run" + std::string(path);
   if (is_or_lies_in(path, own_disks)) path = as_by_others;
-  if (path.empty() || path == "/") return "the filesystem root";
-  if (whole == home_text) return "your home folder";
-  if (std::ranges::find(kHolders, path) != std::end(kHolders)) return "a system folder";
+  if (path.empty() || path == "/") return kWholeDisk;
+  if (whole == home_text) return kHomeFolder;
+  if (std::ranges::find(kHolders, path) != std::end(kHolders)) return kHoldsHomesOrDisks;
 
   const auto on_volume = path_within_mounted_volume(path);
-  if (on_volume && is_protected_system_path(*on_volume)) return "a system folder on a mounted volume";
+  if (on_volume && is_protected_system_path(*on_volume)) return kSystemFolderOnVolume;
   if (is_volume_of_user(path)) return std::nullopt;  // Though all else in "/run" is the system's.
-  if (is_protected_system_path(path)) return "a protected system folder";
+  if (is_protected_system_path(path)) return kSystemFolder;
 
   if (home_text.empty() || home_text == "/" || !is_or_lies_in(whole, home_text)) return std::nullopt;
   const std::string_view below_home = std::string_view(whole).substr(home_text.size());
   if (is_cloud_folder(below_home) || !is_or_lies_in_one_of(below_home, kAppData)) return std::nullopt;
-  return "your personal app-data folder";
+  return kAppDataFolder;
 }
 
 }  // namespace quorva

@@ -164,23 +164,22 @@ bool is_checkout(const fs::path& folder) {
 
 void check_folder_exists(const fs::path& folder) {
   const auto facts = file_facts_behind_links(folder);
-  if (!facts) throw Error(fmt::format("Directory does not exist: {}", folder.native()));
-  if (facts->kind != FileKind::kFolder) {
-    throw Error(fmt::format("Path is not a directory: {}", folder.native()));
-  }
+  if (!facts) throw Error(kFolderGone, {{"folder", folder.native()}});
+  if (facts->kind != FileKind::kFolder) throw Error(kIsNoFolder, {{"folder", folder.native()}});
 }
 
-std::optional<std::string> check_scan_root(const fs::path& folder) {
-  if (!is_folder_itself(folder)) return "not_found";
+void check_scan_root(const fs::path& folder, const ScanRefusals& refusals) {
+  const Fact name{"folder", folder.filename().native()};
+  if (!is_folder_itself(folder)) throw Error(refusals.not_found, {name});
   const fs::path places[] = {folder, resolve_links(folder)};
   for (const fs::path& place : places) {
-    if (const auto reason = classify_protected_folder(place)) return "protected:" + std::string(*reason);
+    if (const auto reason = classify_protected_folder(place))
+      throw Error(refusals.is_protected, {name, {"reason", *reason}});
   }
-  if (std::ranges::any_of(places, path_is_inside_duplicates_folder, &fs::path::native)) {
-    return "inside_duplicates";
-  }
-  if (std::ranges::any_of(places, is_app_library_folder)) return "protected:a package or library folder";
-  return std::nullopt;
+  if (std::ranges::any_of(places, path_is_inside_duplicates_folder, &fs::path::native))
+    throw Error(refusals.inside_duplicates, {name});
+  if (std::ranges::any_of(places, is_app_library_folder))
+    throw Error(refusals.is_protected, {name, {"reason", kPackageFolder}});
 }
 
 WalkFolder classify_walk_folder(const fs::path& folder) {

@@ -7,6 +7,8 @@
 #include <string>
 #include <string_view>
 
+#include "base/phrase.h"
+
 namespace quorva {
 
 // --- Names ---
@@ -53,12 +55,21 @@ bool path_has_program_folder(const std::filesystem::path& path);
 // A working copy of git, Mercurial or Subversion. Whoever works in one wants its files to stay together.
 bool is_checkout(const std::filesystem::path& folder);
 
-// Throws Error where there is nothing, or no folder. A link to one is fine.
+inline constexpr Phrase kFolderGone{"folder.gone", "Directory does not exist: {folder}"};
+inline constexpr Phrase kIsNoFolder{"folder.is_none", "Path is not a directory: {folder}"};
+
+// Throws one of these where there is nothing, or no folder. A link to one is fine.
 void check_folder_exists(const std::filesystem::path& folder);
 
-// Why a folder can't be searched for files to move: "not_found", "protected:your home folder" or
-// "inside_duplicates". Nothing when it can. Pages know these texts behind the name of what they asked for.
-std::optional<std::string> check_scan_root(const std::filesystem::path& folder);
+inline constexpr Phrase kPackageFolder{"protected.package", "a package or library folder"};
+
+// How a search for files to move refuses a folder. Each gets its name as `folder`.
+struct ScanRefusals {
+  Phrase not_found;
+  Phrase is_protected;  // Gets what the folder is as `reason`.
+  Phrase inside_duplicates;
+};
+void check_scan_root(const std::filesystem::path& folder, const ScanRefusals& refusals);  // Throws them.
 
 // What such a search does with a folder that it meets.
 enum class WalkFolder {

@@ -57,7 +57,7 @@ std::optional<std::string> message_of(const CloudStorageCheck& check) {
 
 CloudStorageCheck check_cloud_storage(const fs::path& folder) {
   if (!file_facts_behind_links(folder)) {
-    throw Error(fmt::format("Path does not exist: {}", folder.native()));
+    throw Error(kPathGone, {{"folder", folder.native()}});
   }
   CloudStorageCheck check;
   check.provider = cloud_sync_folder_kind(folder.native());

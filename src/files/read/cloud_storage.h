@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "base/phrase.h"
 #include "json/record.h"
 
 namespace quorva {
@@ -23,7 +24,7 @@ struct CloudStorageCheck {
   static const json::Record record;
 };
 
-CloudStorageCheck check_cloud_storage(
-    const std::filesystem::path& folder);  // Throws Error when there is none.
+inline constexpr Phrase kPathGone{"folder.path_gone", "Path does not exist: {folder}"};
+CloudStorageCheck check_cloud_storage(const std::filesystem::path& folder);  // Throws it.
 
 }  // namespace quorva

@@ -1,7 +1,5 @@
 #include "files/read/folder_browsing.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <chrono>
 #include <map>
@@ -14,6 +12,7 @@
 #include "files/paths/skip_rules.h"
 #include "files/read/walk.h"
 #include "os/file_facts.h"
+#include "os/system_error.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -21,10 +20,10 @@ namespace {
 
 using Mentions = std::map<std::string, std::vector<EntityTag>>;
 
-fs::path canonical_folder(const fs::path& folder, const char* refusal = "{}") {
+fs::path canonical_folder(const fs::path& folder) {
   std::error_code error;
   fs::path real = fs::canonical(folder, error);
-  if (error) throw Error(fmt::format(fmt::runtime(refusal), error.message()));
+  if (error) throw Error(sentence_of(error));
   return real;
 }
 
@@ -32,7 +31,7 @@ fs::path canonical_folder(const fs::path& folder, const char* refusal = "{}") {
 std::vector<WalkEntry> entries_of(const fs::path& folder, bool show_hidden) {
   std::vector<WalkEntry> entries;
   walk(folder, {.max_depth = 1}, [&](const WalkEntry& entry) {
-    if (entry.error && entry.depth == 0) throw Error(entry.error.message());
+    if (entry.error && entry.depth == 0) throw Error(sentence_of(entry.error));
     if (!entry.error && (show_hidden || !entry.name().starts_with('.'))) entries.push_back(entry);
     return WalkStep::kOn;
   });
@@ -72,7 +71,9 @@ std::optional<DirectoryEntry> describe(const WalkEntry& entry, const Mentions& m
 
 std::vector<DirectoryEntry> browse_directory(Database& database, const fs::path& folder, bool show_hidden) {
   check_folder_exists(folder);
-  const fs::path real = canonical_folder(folder, "Failed to canonicalize path: {}");
+  std::error_code error;
+  const fs::path real = fs::canonical(folder, error);
+  if (error) throw Error(kFolderUnresolved, {{"cause", sentence_of(error)}});
   const Mentions mentions = mentions_in_folder(database, real.native());
 
   std::vector<DirectoryEntry> entries;

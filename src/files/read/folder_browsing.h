@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "base/phrase.h"
 #include "db/engine/database.h"
 #include "db/index/file_mentions.h"
 #include "json/record.h"
@@ -24,6 +25,8 @@ struct DirectoryEntry {
   std::vector<EntityTag> entities;  // What the file mentions.
   static const json::Record record;
 };
+
+inline constexpr Phrase kFolderUnresolved{"folder.unresolved", "Failed to canonicalize path: {cause}"};
 
 // Folders first.
 std::vector<DirectoryEntry> browse_directory(Database& database, const std::filesystem::path& folder,

@@ -1,7 +1,5 @@
 #include "files/read/folder_scan.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <string_view>
 #include <utility>
@@ -19,9 +17,8 @@ namespace {
 constexpr size_t kMostSamples = 5;
 
 // The package that the folder is or lies in keeps its files together.
-std::optional<std::string_view> package_explanation(const fs::path& folder) {
-  if (!is_app_library_folder(folder)) return std::nullopt;
-  return "a package or library that an app keeps as a single item (such as a Photos library), or inside one";
+std::optional<Phrase> package_explanation(const fs::path& folder) {
+  return is_app_library_folder(folder) ? std::optional(kInPackage) : std::nullopt;
 }
 
 void check_may_be_sorted(const fs::path& folder) {
@@ -31,11 +28,8 @@ void check_may_be_sorted(const fs::path& folder) {
     auto reason = classify_protected_folder(place);
     if (!reason) reason = package_explanation(place);
     if (!reason) continue;
-    log_warn("Refusing to scan {} — it is {}", folder.native(), *reason);
-    throw Error(
-        fmt::format("Refusing to organize {} — it is {}. Choose a regular folder like Downloads, Documents, "
-                    "or a project folder.",
-                    folder.native(), *reason));
+    log_warn("Refusing to scan {} — it is {}", folder.native(), reason->text);
+    throw Error(kFolderRefused, {{"folder", folder.native()}, {"reason", *reason}});
   }
 }
 

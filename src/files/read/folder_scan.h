@@ -14,6 +14,7 @@
 #include <system_error>
 #include <vector>
 
+#include "base/phrase.h"
 #include "files/read/walk.h"
 #include "json/record.h"
 
@@ -65,7 +66,16 @@ struct FileCountResult {
 // Whether a scan without options lists a file of that name, or enters a folder of it that is no checkout.
 bool is_scanned_name(std::string_view name, FileKind kind);
 
-// These throw Error when there is no such folder, or when it is one that must stay as it is.
+inline constexpr Phrase kFolderRefused{
+    "folder.refused",
+    "Refusing to organize {folder} — it is {reason}. Choose a regular folder like Downloads, Documents, or a "
+    "project folder."};
+inline constexpr Phrase kInPackage{
+    "protected.in_package",
+    "a package or library that an app keeps as a single item (such as a Photos "
+    "library), or inside one"};
+
+// These throw Error when there is no such folder, or kFolderRefused when it is one that must stay as it is.
 FileCountResult count_files_fast(const std::filesystem::path& folder, const ScanOptions& options);
 void scan_folder(const std::filesystem::path& folder, const ScanOptions& options, WalkErrorSummary& errors,
                  const std::function<void(const WalkEntry& file)>& visit);

@@ -13,14 +13,14 @@
 namespace quorva::rules {
 namespace {
 
-std::optional<std::string_view> why_protected(std::string_view folder) {
+std::optional<Phrase> why_protected(std::string_view folder) {
   const auto as_written = classify_protected_folder(folder);
   return as_written ? as_written : classify_protected_folder(resolve_links(folder));
 }
 
 std::optional<std::string> refusal_of(const std::string& folder) {
   if (const auto reason = why_protected(folder)) {
-    return fmt::format("MOVE destination '{}' is {} — refusing to move files there.", folder, *reason);
+    return fmt::format("MOVE destination '{}' is {} — refusing to move files there.", folder, reason->text);
   }
   if (file_facts(folder.substr(0, folder.find('/', 1)))) return std::nullopt;
   return fmt::format(
@@ -36,7 +36,7 @@ std::optional<ProtectedFolder> first_protected_path(const std::vector<std::strin
     const std::string_view folder = folder_of(file);
     if (folder.empty() || !seen.insert(folder).second) continue;
     if (const auto reason = why_protected(folder))
-      return ProtectedFolder{std::string(folder), std::string(*reason)};
+      return ProtectedFolder{std::string(folder), std::string(reason->text)};
   }
   return std::nullopt;
 }

@@ -23,7 +23,7 @@ fs::path check_base_folder(const fs::path& folder, const char* refusal) {
   for (const fs::path& place : {folder, real}) {
     if (const auto reason = classify_protected_folder(place)) {
       throw apply_error(
-          ApplyNotFound{fmt::format(fmt::runtime(refusal), folder.native(), *reason), folder.native()});
+          ApplyNotFound{fmt::format(fmt::runtime(refusal), folder.native(), reason->text), folder.native()});
     }
   }
   return real;

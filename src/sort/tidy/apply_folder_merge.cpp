@@ -13,6 +13,7 @@
 #include "files/backup/presort_backup.h"
 #include "files/move/running_operations.h"
 #include "history/ledger/ledger_run.h"
+#include "os/system_error.h"
 #include "sort/apply/apply_error.h"
 #include "sort/tidy/merge_moves.h"
 
@@ -29,17 +30,17 @@ std::optional<int32_t> system_code(std::error_code error) {
 }
 
 ConsolidationError error_from_move(const LedgerMove& move, const LedgerMoveResult& result) {
-  const std::string& from = move.from.native();
+  // To another disk a folder can't move, which `reason` says better than the system.
+  const bool is_from_system = result.error && result.error != std::errc::cross_device_link;
+  const Sentence cause = is_from_system ? sentence_of(result.error) : Sentence(result.reason);
   ConsolidationError error;
   error.os_error = system_code(result.error);
   error.step = result.step == LedgerMoveResult::Step::kRecord ? "ledger" : "move";
-  error.message = fmt::format("{} {}: {}",
-                              is_access_denied(result.error) ? "Permission denied moving" : "Failed to merge",
-                              from, result.reason);
+  error.message = {is_access_denied(result.error) ? kMergeDenied : kMergeFailed,
+                   {{"file", move.from.native()}, {"cause", cause}}};
   if (result.step == LedgerMoveResult::Step::kMakeFolder) {
     error.step = "create_dir";
-    error.message =
-        fmt::format("Failed to create target folder {}: {}", move.to.parent_path().native(), result.reason);
+    error.message = {kMergeWithoutFolder, {{"folder", move.to.parent_path().native()}, {"cause", cause}}};
   }
   return error;
 }
@@ -91,8 +92,7 @@ class FolderMerge {
                              .continues = continues_});
     } catch (const Error& error) {
       ConsolidationError refusal;
-      refusal.message =
-          fmt::format("Cannot {} folder merges: {}", continues_ ? "continue" : "record", error.what());
+      refusal.message = {continues_ ? kMergeNotContinued : kMergeNotRecorded, {{"cause", error.sentence()}}};
       refusal.step = "session";
       if (continues_) refusal.session_id = session_;
       throw consolidation_error(refusal);
@@ -112,7 +112,7 @@ class FolderMerge {
     } catch (const Error& error) {
       const auto* from_system = dynamic_cast<const BackupError*>(&error);
       ConsolidationError refusal;
-      refusal.message = fmt::format("Folder merge backup failed: {}", error.what());
+      refusal.message = {kMergeWithoutBackup, {{"cause", error.sentence()}}};
       refusal.step = "backup";
       if (continues_) refusal.session_id = session_;
       if (from_system) refusal.os_error = system_code(from_system->cause);
@@ -138,7 +138,7 @@ class FolderMerge {
     const LedgerRun::Summary summary = ledger.close();
     if (!summary.left_open.empty()) {
       failure_.emplace();
-      failure_->message = fmt::format("Could not finalize folder merge recovery: {}", summary.left_open);
+      failure_->message = {kMergeLeftOpen, {{"details", summary.left_open}}};
       failure_->step = "ledger";
     }
     if (!failure_) return;
@@ -163,7 +163,7 @@ std::shared_ptr<void> begin_merge(Database& db) {
     return begin_file_operation(db, FileOperationKind::kFolderCleanup);
   } catch (const Error& error) {
     ConsolidationError refusal;
-    refusal.message = error.what();
+    refusal.message = error.sentence();
     refusal.step = "start";
     refusal.files_moved = 0;
     throw consolidation_error(refusal);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "json/record.h"
+#include "json/sentence.h"
 
 namespace quorva {
 
@@ -36,7 +37,7 @@ struct ConsolidationResult {
 // Why folders were not merged, or not to the end. What had moved until then stays: an undo of the entry in
 // History brings it back.
 struct ConsolidationError {
-  std::string message;
+  Sentence message;
   std::string step;  // That failed: "start", "session", "backup", "create_dir", "move" or "ledger".
   std::optional<std::string> session_id;
   std::optional<bool> recovery_incomplete;  // The entry can be undone only after the next start.
@@ -45,5 +46,15 @@ struct ConsolidationError {
   std::optional<uint32_t> planned;
   static const json::Record record;
 };
+
+inline constexpr Phrase kMergeDenied{"merge.denied", "Permission denied moving {file}: {cause}"};
+inline constexpr Phrase kMergeFailed{"merge.failed", "Failed to merge {file}: {cause}"};
+inline constexpr Phrase kMergeWithoutFolder{"merge.no_folder",
+                                            "Failed to create target folder {folder}: {cause}"};
+inline constexpr Phrase kMergeNotContinued{"merge.not_continued", "Cannot continue folder merges: {cause}"};
+inline constexpr Phrase kMergeNotRecorded{"merge.not_recorded", "Cannot record folder merges: {cause}"};
+inline constexpr Phrase kMergeWithoutBackup{"merge.no_backup", "Folder merge backup failed: {cause}"};
+inline constexpr Phrase kMergeLeftOpen{"merge.left_open",
+                                       "Could not finalize folder merge recovery: {details}"};
 
 }  // namespace quorva

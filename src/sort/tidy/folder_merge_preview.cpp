@@ -112,8 +112,9 @@ bool is_ambiguous_cluster(const FolderCluster& cluster) {
 FolderConsolidationPlan preview_folder_consolidations(LLMService& models, const fs::path& folder,
                                                       const Run& run) {
   const auto facts = file_facts_behind_links(folder);
-  if (!facts) throw Error(fmt::format("Cannot read {}: {}", folder.native(), last_error().message()));
-  if (facts->kind != FileKind::kFolder) throw Error(fmt::format("Not a directory: {}", folder.native()));
+  if (!facts)
+    throw Error(kMergesUnreadable, {{"folder", folder.native()}, {"cause", sentence_of(last_error())}});
+  if (facts->kind != FileKind::kFolder) throw Error(kMergesInNoFolder, {{"folder", folder.native()}});
   FolderConsolidationPlan plan{find_folder_clusters(folder)};
   log_info("preview_folder_consolidations: found {} cluster(s) under {}", plan.clusters.size(),
            folder.native());

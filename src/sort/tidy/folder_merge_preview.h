@@ -10,7 +10,10 @@
 
 namespace quorva {
 
-// Throws Error when there is no such folder.
+inline constexpr Phrase kMergesUnreadable{"merge.unreadable", "Cannot read {folder}: {cause}"};
+inline constexpr Phrase kMergesInNoFolder{"merge.in_no_folder", "Not a directory: {folder}"};
+
+// Throws one of these when there is no such folder.
 FolderConsolidationPlan preview_folder_consolidations(LLMService& models, const std::filesystem::path& folder,
                                                       const Run& run);
 

@@ -1,7 +1,5 @@
 #include "sort/tidy/program_folders.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 
 #include "files/paths/skip_rules.h"
@@ -25,13 +23,10 @@ std::string_view first_name(std::string_view path) {
 
 }  // namespace
 
-Error set_aside_error(std::string_view code) {
-  return Error(fmt::format("set_aside_error:{}", code));
-}
-
 void check_search_root(const fs::path& folder) {
-  if (const auto refusal = check_scan_root(folder)) throw set_aside_error(*refusal);
-  if (path_has_program_folder(folder)) throw set_aside_error("program_folder");
+  check_scan_root(folder, kSetAsideRefusals);
+  if (path_has_program_folder(folder))
+    throw Error(kInProgramFolder, {{"folder", folder.filename().native()}});
 }
 
 bool must_stay_together(const fs::path& folder) {

@@ -8,8 +8,8 @@
 #include <string_view>
 #include <vector>
 
-#include "base/error.h"
 #include "base/task.h"
+#include "files/paths/skip_rules.h"
 #include "json/record.h"
 
 namespace quorva {
@@ -21,15 +21,19 @@ struct ProgramFolderScanResult {
   static const json::Record record;
 };
 
-// Throws a set_aside_error when the folder must be left alone. A stopped search answers what it had found.
+// Throws what check_search_root does. A stopped search answers what it had found.
 ProgramFolderScanResult scan_program_folders(const std::filesystem::path& folder, uint32_t max_depth,
                                              const Run& run);
 
 // --- For searches that leave programs alone ---
 
-// Pages know these texts, such as "set_aside_error:not_found".
-Error set_aside_error(std::string_view code);
-void check_search_root(const std::filesystem::path& folder);  // Throws it.
+// Other programs know these texts. Pages have their own for them, in ui/text/ownWords.ts.
+inline constexpr ScanRefusals kSetAsideRefusals{
+    .not_found = {"set_aside.not_found", "set_aside_error:not_found"},
+    .is_protected = {"set_aside.protected", "set_aside_error:protected:{reason}"},
+    .inside_duplicates = {"set_aside.inside_duplicates", "set_aside_error:inside_duplicates"}};
+inline constexpr Phrase kInProgramFolder{"set_aside.program_folder", "set_aside_error:program_folder"};
+void check_search_root(const std::filesystem::path& folder);  // Throws one of them.
 
 // Whether a program or a photo catalog lives anywhere in it: these know their files by their places, so the
 // folder can't be mixed with others. Repositories and packages in it don't count, because they stay whole by

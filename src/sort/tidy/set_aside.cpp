@@ -106,7 +106,7 @@ std::optional<std::string> checked_folder_name(const std::optional<std::string>&
   if (!wanted) return std::nullopt;
   const std::string_view name = trim(*wanted);
   if (name.empty() || name.starts_with('.') || name.find_first_of("/\\") != std::string_view::npos) {
-    throw set_aside_error("bad_folder_name");
+    throw Error(kBadFolderName, {{"name", *wanted}});
   }
   return to_lower(name);
 }

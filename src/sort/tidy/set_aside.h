@@ -55,8 +55,10 @@ struct SetAsideScanResult {
   static const json::Record record;
 };
 
-// Throws Error with a text that pages know, such as "set_aside_error:not_found", when the folder must be left
-// alone. A stopped search answers what it had found.
+inline constexpr Phrase kBadFolderName{"set_aside.bad_folder_name", "set_aside_error:bad_folder_name"};
+
+// Throws what check_search_root of program_folders.h does, and kBadFolderName. A stopped search answers what
+// it had found.
 SetAsideScanResult scan_set_aside(const std::filesystem::path& folder, const SetAsideCriteria& criteria,
                                   const Run& run);
 

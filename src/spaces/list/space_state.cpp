@@ -25,9 +25,10 @@ void refuse_protected(const std::string& folder) {
 }  // namespace
 
 std::optional<std::string_view> protection_of(const std::filesystem::path& folder) {
-  if (const auto reason = classify_protected_folder(folder)) return reason;
+  if (const auto reason = classify_protected_folder(folder)) return reason->text;
   const std::filesystem::path real = resolve_links(folder);
-  return real.empty() ? std::nullopt : classify_protected_folder(real);
+  const auto reason = real.empty() ? std::nullopt : classify_protected_folder(real);
+  return reason ? std::optional(reason->text) : std::nullopt;
 }
 
 SpaceState::SpaceState(const std::filesystem::path& data_folder)

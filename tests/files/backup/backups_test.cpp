@@ -25,6 +25,12 @@
 namespace quorva {
 namespace {
 
+std::vector<std::string> texts(const std::vector<Sentence>& sentences) {
+  std::vector<std::string> texts;
+  for (const Sentence& sentence : sentences) texts.push_back(sentence.text);
+  return texts;
+}
+
 namespace fs = std::filesystem;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -123,8 +129,8 @@ TEST_F(BackupsTest, NothingIsReplacedByARestore) {
   EXPECT_EQ(report.files_restored, 1u);
   EXPECT_EQ(report.files_kept_alongside, 1u);
   EXPECT_EQ(report.files_identical, 1u);
-  EXPECT_THAT(report.errors, ElementsAre("Failed to write " + (sandbox_ / "docs/b").native() +
-                                         ": a folder occupies the file's original location"));
+  EXPECT_THAT(texts(report.errors), ElementsAre("Failed to write " + (sandbox_ / "docs/b").native() +
+                                                ": a folder occupies the file's original location"));
 
   // Pressed again, it finds what lies there.
   const BackupRestoreReport again = restore_from_backup("one");
@@ -137,7 +143,7 @@ TEST_F(BackupsTest, ADamagedCopyIsNotTakenForTheFile) {
   back_up({"docs/a"});
   fs::remove(sandbox_ / "docs/a");
   fs::resize_file(root_ / "one/files/a", 0);  // As after a loss of power.
-  EXPECT_THAT(restore_from_backup("one").errors,
+  EXPECT_THAT(texts(restore_from_backup("one").errors),
               ElementsAre("Failed to read a from backup: the copy is damaged"));
   EXPECT_FALSE(fs::exists(sandbox_ / "docs/a"));
 }
@@ -327,7 +333,7 @@ TEST_F(BackupsTest, ArchivesAreListedAndRestored) {
   const BackupRestoreReport report = restore_from_backup("rule");
   EXPECT_THAT(files_below(docs_), ElementsAre("b", "sub/a.txt"));
   EXPECT_EQ(sandbox_.read("docs/sub/a.txt"), "from the archive");
-  EXPECT_THAT(report.errors, ElementsAre("Skipped zip entry with unsafe name: .."));
+  EXPECT_THAT(texts(report.errors), ElementsAre("Skipped zip entry with unsafe name: .."));
   EXPECT_EQ(restore_from_backup("rule").files_identical, 2u);
   EXPECT_THAT(refusal([&] { restore_from_backup("broken"); }), HasSubstr("Failed to read backup zip: "));
 }
@@ -341,7 +347,7 @@ TEST_F(BackupsTest, ARestoreStaysInItsFolder) {
     sandbox_.write("home/.quorva/backups/one/manifest.json",
                    R"({"folder_path":")" + folder + R"(","files":[)" + file + "]}");
     const auto errors = restore_from_backup("one").errors;
-    return errors.empty() ? "" : errors.front();
+    return errors.empty() ? "" : errors.front().text;
   };
   EXPECT_EQ(restore(docs_, R"({"path":"link/a","stored":"a"})"),
             "Skipped backup entry escaping backup root: link/a");

@@ -18,6 +18,12 @@ constexpr const char* kSystem = "a protected system folder";
 constexpr const char* kOnVolume = "a system folder on a mounted volume";
 constexpr const char* kAppData = "your personal app-data folder";
 
+template <class... Places>
+std::string_view what_is(const Places&... places) {
+  const auto phrase = classify_protected_folder(places...);
+  return phrase ? phrase->text : kFree;
+}
+
 struct Case {
   const char* folder;
   const char* reason;
@@ -25,15 +31,14 @@ struct Case {
 
 void expect_reasons(const char* home, const std::vector<Case>& cases) {
   for (const auto& [folder, reason] : cases) {
-    EXPECT_EQ(classify_protected_folder(folder, home).value_or(kFree), reason) << folder;
+    EXPECT_EQ(what_is(folder, home), reason) << folder;
   }
 }
 
 TEST(ProtectedFoldersTest, JudgesAsThePagesDo) {
   for (const json::Value& row : cases("protected_folders", "classify_protected_folder")) {
     const std::string folder = text(row, "folder");
-    EXPECT_EQ(classify_protected_folder(folder, text(row, "home")).value_or(kFree), text(row, "is"))
-        << folder;
+    EXPECT_EQ(what_is(folder, text(row, "home")), text(row, "is")) << folder;
   }
 }
 
@@ -66,7 +71,7 @@ TEST(ProtectedFoldersTest, OnOtherSystems) {
 
 TEST(ProtectedFoldersTest, AsksWhereTheHomeFolderIs) {
   setenv("HOME", "/tmp/ann", 1);
-  EXPECT_EQ(classify_protected_folder("/tmp/ann"), kHome);
+  EXPECT_EQ(what_is("/tmp/ann"), kHome);
 }
 
 TEST(ProtectedFoldersTest, AHomeFolderBehindALinkHasTwoPaths) {
@@ -76,11 +81,11 @@ TEST(ProtectedFoldersTest, AHomeFolderBehindALinkHasTwoPaths) {
   std::filesystem::create_directory_symlink(real, box / "ann");
   setenv("HOME", (box / "ann").c_str(), 1);
   for (const std::string& home : {real, (box / "ann").native()}) {
-    EXPECT_EQ(classify_protected_folder(home), kHome);
-    EXPECT_EQ(classify_protected_folder(home + "/Downloads").value_or(kFree), kFree);
-    EXPECT_EQ(classify_protected_folder(home + "/.config/x"), kAppData);
+    EXPECT_EQ(what_is(home), kHome);
+    EXPECT_EQ(what_is(home + "/Downloads"), kFree);
+    EXPECT_EQ(what_is(home + "/.config/x"), kAppData);
   }
-  EXPECT_EQ(classify_protected_folder(real + "/../ann"), kSystem);
+  EXPECT_EQ(what_is(real + "/../ann"), kSystem);
   std::filesystem::remove(real);
 }
 

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/error.h"
 #include "tests/sandbox.h"
 
 namespace quorva {
@@ -92,8 +93,17 @@ TEST(FolderTestsTest, FoldersThatCannotBeSearched) {
       {sandbox / "aside/Photos", "inside_duplicates"},
       {sandbox / "Mail.mbox/Inbox", "protected:a package or library folder"},
   };
-  for (const auto& [folder, refusal] : cases)
-    EXPECT_EQ(check_scan_root(folder).value_or(""), refusal) << folder;
+  constexpr ScanRefusals kRefusals{
+      {"x.not_found", "not_found"}, {"x.protected", "protected:{reason}"}, {"x.inside", "inside_duplicates"}};
+  const auto refusal_of = [&](const fs::path& folder) -> std::string {
+    try {
+      check_scan_root(folder, kRefusals);
+      return "";
+    } catch (const Error& error) {
+      return error.what();
+    }
+  };
+  for (const auto& [folder, refusal] : cases) EXPECT_EQ(refusal_of(folder), refusal) << folder;
 }
 
 TEST(FolderTestsTest, FoldersThatASearchMeets) {

@@ -130,7 +130,7 @@ TEST_F(ApplyFolderMerge, ARefusalChangesNothing) {
     const auto undoing = begin_undo_run(*db, UndoKind::kSession, "", {});
     const ConsolidationError refused = refusal(plan);
     EXPECT_EQ(refused.step, "start");
-    EXPECT_THAT(refused.message, HasSubstr("Nothing was changed."));
+    EXPECT_THAT(refused.message.text, HasSubstr("Nothing was changed."));
   }
   sandbox_.write(".quorva/backups", "no folder");
   const ConsolidationError refused = refusal(plan);
@@ -147,7 +147,7 @@ TEST_F(ApplyFolderMerge, AMergeThatCannotBeginLeavesEmptyFoldersToo) {
   fs::create_directory(folder / "B/empty");
   const std::vector<std::string> before = tree();
   const ConsolidationError failure = refusal({cluster({"A", "B"})});
-  EXPECT_EQ(failure.message, "Failed to merge " + (folder / "B/x/1").native() + ": Not a directory");
+  EXPECT_EQ(failure.message.text, "Failed to merge " + (folder / "B/x/1").native() + ": Not a directory");
   EXPECT_EQ(failure.files_moved, 0);
   EXPECT_EQ(failure.session_id, std::nullopt);
   EXPECT_EQ(tree(), before);

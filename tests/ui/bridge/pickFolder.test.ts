@@ -1,15 +1,16 @@
 import { expect, test } from "vitest";
 import { pickFolder } from "../../../ui/bridge/pickFolder";
-import { startCore } from "../core";
+import { refuse, startCore } from "../core";
 
 test("who closes the dialog is back where they were, in silence; a dialog that cannot open says so", async () => {
   document.body.innerHTML = "<button>Choose</button>";
   const button = document.querySelector("button")!;
-  let failure = "No folder selected";
+  let failure = "";
   startCore({
     select_directory: () => {
       button.blur();
-      throw failure;
+      if (failure) throw failure;
+      refuse("No folder selected", "dialog.nothing_chosen");
     },
   });
   button.focus();

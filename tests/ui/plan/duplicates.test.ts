@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { Failure } from "../../../ui/bridge/failure";
+import { phrases, type PhraseCode, type SaidPhrase } from "../../../ui/generated/commands";
 import {
   copiesIn,
   duplicatesError,
@@ -7,6 +9,9 @@ import {
   selectCopies,
   withoutCopies,
 } from "../../../ui/plan/duplicates";
+import { englishTexts } from "../../../ui/text/tables";
+
+const english = englishTexts();
 
 const file = (relPath: string) => ({
   path: `/in/${relPath}`,
@@ -46,16 +51,25 @@ test.each([
   expect(duplicatesPercent(progress)).toBe(percent);
 });
 
-test.each([
-  ["duplicates_error:protected", "duplicates.error.protected"],
-  ["Oops: duplicates_error:protected:Your home folder", "duplicates.error.protectedHome"],
-  ["duplicates_error:protected:a system folder on a mounted volume", "duplicates.error.protectedSystem"],
-  ["duplicates_error:protected:a shrine", "duplicates.error.protectedReason", { reason: "a shrine" }],
-  [{ message: "duplicates_error: scan_expired " }, "duplicates.error.scanExpired"],
-  ["duplicates_error:new", "duplicates.error.generic", { error: "duplicates_error:new" }],
-  ["Disk on fire", "duplicates.error.generic", { error: "Disk on fire" }],
-])("%s", (failure, key, parameters?) => {
-  expect(duplicatesError(failure)).toEqual(parameters ? [key, parameters] : [key]);
+const reason = (code: PhraseCode) => ({ reason: { code, facts: {} } });
+test.each<[SaidPhrase | undefined, string]>([
+  [{ code: "duplicates.scan_expired", facts: {} }, english["duplicates.error.scanExpired"]!],
+  [
+    { code: "duplicates.protected", facts: reason("protected.home") },
+    english["duplicates.error.protectedHome"]!,
+  ],
+  [
+    { code: "duplicates.protected", facts: reason("protected.in_package") },
+    `Quorva does not look for duplicates here: this is ${phrases["protected.in_package"]}.`,
+  ],
+  [
+    { code: "system.disk_full", facts: {} },
+    "Set aside duplicates ran into a problem: No space left on device",
+  ],
+  [undefined, "Set aside duplicates ran into a problem: Disk on fire"],
+])("%o", (phrase, text) => {
+  const failure = new Failure({ error: "Disk on fire", ...phrase });
+  expect(duplicatesError(failure)).toBe(text);
 });
 
 test("long names keep both ends", () => {

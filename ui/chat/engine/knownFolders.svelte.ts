@@ -10,7 +10,7 @@ import type { Folder } from "../model/blocks";
 import { absolutePath, folderAt, folderIcon } from "../model/folders";
 import { isUndo, readSessions } from "../model/sessions";
 import { say, Stopped, untilStopped, type TurnContext } from "../model/turn";
-import { protectedReason } from "../safety/protectedFolders";
+import { protectionOf } from "../safety/protectedFolders";
 import { breadcrumb, t } from "../words/words";
 import type { Conversations } from "./conversations.svelte";
 
@@ -54,7 +54,7 @@ export class KnownFolders implements FolderDesk {
     ]);
     return (this.#loading = asked.then(([home, suggested, sessions]) => {
       this.home = home;
-      this.suggested = suggested.filter(({ path }) => !protectedReason(path, home)); // Some desktops are the home folder.
+      this.suggested = suggested.filter(({ path }) => !protectionOf(path, home)); // Some desktops are the home folder.
       this.sessions = sessions;
       for (const { path, fileCount } of suggested) this.#counts.set(path, fileCount);
     }));
@@ -80,7 +80,7 @@ export class KnownFolders implements FolderDesk {
   }
 
   get choices(): FolderChoice[] {
-    const usable = this.all.filter(({ path }) => !protectedReason(path, this.home));
+    const usable = this.all.filter(({ path }) => !protectionOf(path, this.home));
     return usable.slice(0, 6).map((folder) => ({
       ...folder,
       fileCount: this.#counts.get(folder.path) ?? 0,

@@ -1,5 +1,6 @@
 // Folders that the chat neither looks into nor changes. The core judges alike (classify_protected_folder), and
 // tests/cases/protected_folders.json holds both to it. For the chat every hidden folder at home is app data, too.
+import type { PhraseCode } from "../../generated/commands";
 import { nameOf } from "../../lib/paths";
 import { isOrIsInside } from "../model/folders";
 
@@ -10,32 +11,42 @@ const kSystem =
 const kCloud =
   /^\/library\/(?:cloudstorage\/.|mobile documents\/(?:com~apple~clouddocs|[^/]+\/documents)(?:\/|$))/;
 
-// Why, in the words of the core; nothing for a folder of the person's own.
-export function protectedReason(folder: string, homeFolder: string): string | undefined {
+// As models hear it. People hear the core's phrase: say("", { code, facts: {} }).
+export const kProtected = {
+  "protected.disk": "the filesystem root",
+  "protected.home": "your home folder",
+  "protected.holder": "a system folder",
+  "protected.system": "a protected system folder",
+  "protected.system_on_volume": "a system folder on a mounted volume",
+  "protected.app_data": "your personal app-data folder",
+} satisfies Partial<Record<PhraseCode, string>>;
+export type Protected = keyof typeof kProtected;
+
+// What the folder is; nothing for one of the person's own.
+export function protectionOf(folder: string, homeFolder: string): Protected | undefined {
   const [whole, home] = [plain(folder), plain(homeFolder)];
   // Debian mounts at /media/USER what others mount at /run/media/USER.
   const path = home !== "/" && isOrIsInside(whole, `/media/${nameOf(home)}`) ? `/run${whole}` : whole;
-  if (path === "/") return "the filesystem root";
-  if (whole === home) return "your home folder";
-  if (/^\/(?:mnt|srv|home|users|media|volumes)$/.test(path)) return "a system folder";
+  if (path === "/") return "protected.disk";
+  if (whole === home) return "protected.home";
+  if (/^\/(?:mnt|srv|home|users|media|volumes)$/.test(path)) return "protected.holder";
 
   const onVolume = /^\/(?:run\/media\/[^/]+|volumes|mnt|media)\/[^/]+(\/.*)$/.exec(path)?.[1];
-  if (onVolume && isSystem(onVolume)) return "a system folder on a mounted volume";
+  if (onVolume && isSystem(onVolume)) return "protected.system_on_volume";
   if (/^\/run\/media\/[^/]+\/./.test(path)) return undefined;
-  if (isSystem(path)) return "a protected system folder";
+  if (isSystem(path)) return "protected.system";
 
   const atHome = home !== "/" && isOrIsInside(whole, home) ? whole.slice(home.length) : "";
   const isAppData = /^\/(?:\.|(?:library|appdata)(?:\/|$))/.test(atHome) && !kCloud.test(atHome);
-  return isAppData ? "your personal app-data folder" : undefined;
+  return isAppData ? "protected.app_data" : undefined;
 }
 
-export type Scope = { kind: "ok" | "outside" } | { kind: "protected"; reason: string };
+export type Scope = { kind: "ok" | "outside" | "protected" };
 
 // Whether a folder may be read. A root that is protected itself opens nothing.
 export function scopeOf(folder: string, roots: readonly string[], home: string): Scope {
-  const reason = protectedReason(folder, home);
-  if (reason) return { kind: "protected", reason };
-  const isOpen = roots.some((root) => isOrIsInside(folder, root) && !protectedReason(root, home));
+  if (protectionOf(folder, home)) return { kind: "protected" };
+  const isOpen = roots.some((root) => isOrIsInside(folder, root) && !protectionOf(root, home));
   return { kind: isOpen && !folder.split("/").includes("..") ? "ok" : "outside" };
 }
 

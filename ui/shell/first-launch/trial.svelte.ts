@@ -2,9 +2,9 @@
 import { analytics } from "../../analytics/analytics";
 import { call } from "../../bridge/bridge";
 import { sayFailure } from "../../text/say";
-import { protectedReason } from "../../chat/safety/protectedFolders";
+import { protectionOf } from "../../chat/safety/protectedFolders";
 import { homeFolder, onOneLine } from "../../lib/paths";
-import { whyProtected } from "../../plan/duplicates";
+import { kWhyProtected } from "../../plan/duplicates";
 import { t } from "../../text/language.svelte";
 import { isDocument } from "./documents";
 import { Reading } from "./reading.svelte";
@@ -48,8 +48,8 @@ export class Trial {
 
 // Throws the reason when the folder will not do.
 export async function beginTrial(folder: string, label: string): Promise<Trial> {
-  const reason = protectedReason(folder, await homeFolder());
-  if (reason) throw t(...whyProtected(reason));
+  const protection = protectionOf(folder, await homeFolder());
+  if (protection) throw t(kWhyProtected[protection]);
   analytics.trackFunnel("onboarding", "folder_selected", { folder: label });
   const files = await scanFolder(folder).catch((failure) => {
     throw t("onboarding.error.scanFailed", { error: sayFailure(failure) });

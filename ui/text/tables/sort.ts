@@ -159,6 +159,7 @@ export default {
     "{provider} rejected the request. Try a smaller folder, or choose another model in Settings.",
   "error.switchToCloudFailed": "Could not switch to Quorva Cloud: {error}",
   "error.noFilesSelected": "No files selected to sort.",
+  "error.mergeLeftOpen": "Activity could not finish its record of the merge.",
   "error.consolidationFailed": "Folder consolidation failed: {error}",
   "error.emptyPlan": "The model didn't suggest a folder for any of the files.",
   "error.applyFailed": "Failed to apply sort: {error}",

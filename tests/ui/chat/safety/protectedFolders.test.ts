@@ -1,12 +1,15 @@
 import { expect, test } from "vitest";
-import { protectedReason, scopeOf } from "../../../../ui/chat/safety/protectedFolders";
+import { kProtected, protectionOf, scopeOf } from "../../../../ui/chat/safety/protectedFolders";
+import { phrases } from "../../../../ui/generated/commands";
 import { cases } from "../../cases";
 
 test.each(
   cases<{ home: string; folder: string; is: string }>("protected_folders", "classify_protected_folder"),
-)("$folder is judged as the core judges it", ({ home, folder, is }) =>
-  expect(protectedReason(folder, home) ?? "").toBe(is),
-);
+)("$folder is judged as the core judges it", ({ home, folder, is }) => {
+  const protection = protectionOf(folder, home);
+  expect(protection ? phrases[protection] : "").toBe(is);
+  expect(protection ? kProtected[protection] : "").toBe(is);
+});
 
 test.each([
   ["/home/ann/Work", "ok"],

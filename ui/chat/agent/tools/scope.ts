@@ -4,7 +4,7 @@
 import { joinPath } from "../../../lib/paths";
 import type { Folder } from "../../model/blocks";
 import { absolutePath, folderAt } from "../../model/folders";
-import { protectedReason, scopeOf } from "../../safety/protectedFolders";
+import { kProtected, protectionOf, scopeOf } from "../../safety/protectedFolders";
 import { Declined, type ToolEnvironment } from "./tool";
 
 export const kNoDots = {
@@ -58,12 +58,12 @@ export function namedFolder(environment: ToolEnvironment, given: string): Folder
 }
 
 export function refuseProtected(folder: string, home: string, shownAs: string) {
-  const reason = protectedReason(folder, home);
+  const reason = protectionOf(folder, home);
   if (reason)
     throw new Declined({
       error: "protected_folder",
       path: shownAs,
-      message: `Quorva doesn’t look inside ${reason}.`,
+      message: `Quorva doesn’t look inside ${kProtected[reason]}.`,
     });
 }
 

@@ -1,9 +1,10 @@
 // What setting aside duplicates and setting aside old or large files share: files go into one folder inside the
 // chosen one, keep their paths there, and nothing is deleted.
-import { errorText } from "../../../bridge/failure";
+import { codeOf } from "../../../bridge/failure";
 import { joinPath } from "../../../lib/paths";
 import { revealLabel } from "../../../plan/duplicates";
 import { formatBytes } from "../../../text/bytes";
+import { sayFailure } from "../../../text/say";
 import type { Folder, PlanContent } from "../../model/blocks";
 import { say, untilStopped, type TurnContext } from "../../model/turn";
 import { isCatalogued, isInCatalog } from "../../safety/fileKinds";
@@ -132,17 +133,8 @@ export function refuseProgramsOwn(folder: Folder, { rootLibraries }: { rootLibra
   throw new Refusal(t("chatHome.sort.cleanup.error.programsOwn", { folder: folder.name }), "final");
 }
 
-const kScanErrors = {
-  not_found: "chatHome.sort.setAside.error.notFound",
-  protected: "chatHome.sort.setAside.error.protected",
-  inside_duplicates: "chatHome.sort.setAside.error.insideDuplicates",
-  program_folder: "chatHome.sort.cleanup.error.programFolder",
-} as const;
-
-// The core's "set_aside_error:protected:your home folder" as a text for the person.
 export function scanRefusal(folder: Folder, failure: unknown): Refusal {
-  const error = errorText(failure);
-  const [, code = "", reason = ""] = /set_aside_error:([a-z_]+)(?::(.*))?/.exec(error) ?? [];
-  const key = Object.hasOwn(kScanErrors, code) && kScanErrors[code as keyof typeof kScanErrors];
-  return new Refusal(t(key || "chatHome.sort.setAside.error.read", { folder: folder.name, reason, error }));
+  const error = sayFailure(failure);
+  if (codeOf(failure)?.startsWith("set_aside.")) return new Refusal(error);
+  return new Refusal(t("chatHome.sort.setAside.error.read", { folder: folder.name, error }));
 }

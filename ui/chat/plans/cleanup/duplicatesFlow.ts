@@ -1,15 +1,10 @@
 // Sets exact copies aside. One copy of each file stays where it is.
+import { codeOf } from "../../../bridge/failure";
 import { runTask } from "../../../bridge/runTask";
 import type { DuplicateGroup, DuplicateMoveResult, DuplicateScanResult } from "../../../generated/commands";
 import { folderOf, isInside, joinPath } from "../../../lib/paths";
 import { rollBack } from "../../../plan/applyPlan";
-import {
-  copiesIn,
-  duplicatesError,
-  duplicatesErrorCode,
-  scanDepth,
-  selectCopies,
-} from "../../../plan/duplicates";
+import { copiesIn, duplicatesError, scanDepth, selectCopies } from "../../../plan/duplicates";
 import { formatBytes } from "../../../text/bytes";
 import type { Folder } from "../../model/blocks";
 import { finish, follow, type TurnContext } from "../../model/turn";
@@ -22,6 +17,7 @@ import { notPutBack } from "../live/outcomes";
 import { Refusal, type Outcome } from "../live/plan";
 import type { StepsCard } from "../live/steps";
 import { refuseProgramsOwn, runCleanup, scanRefusal, spaceOf, type CleanupRow, type Found } from "./cleanup";
+import { sentences as joined } from "../../../text/language.svelte";
 
 export interface DuplicatesRequest {
   folder: Folder;
@@ -60,7 +56,7 @@ async function findCopies(
   const scan = await follow(
     turn,
     runTask("scan_duplicates", args),
-    (failure) => new Refusal(t(...duplicatesError(failure))),
+    (failure) => new Refusal(duplicatesError(failure)),
   );
 
   const isProgramFile = programFileTest(
@@ -140,8 +136,8 @@ async function moveCopies(
       }),
     );
   } catch (failure) {
-    if (duplicatesErrorCode(failure) === "scan_expired") return changedSince({ folder });
-    return { status: "failed", error: t(...duplicatesError(failure)) };
+    if (codeOf(failure) === "duplicates.scan_expired") return changedSince({ folder });
+    return { status: "failed", error: duplicatesError(failure) };
   }
   const { sessionId, moved: count, failed } = result;
   const applied = { sessionId: sessionId ?? "", filesMoved: count, filesRenamed: 0, failed };
@@ -166,5 +162,5 @@ async function moveCopies(
     ifAny("chatHome.sort.duplicates.applied.changed", result.skippedChanged),
     ifAny("chatHome.sort.duplicates.applied.failed", failed),
   ];
-  return { status: "applied", applied, text: sentences.filter(Boolean).join(" ") };
+  return { status: "applied", applied, text: joined(sentences) };
 }

@@ -11,6 +11,7 @@ import type { Applied, Folder } from "../../model/blocks";
 import { finish, type TurnContext } from "../../model/turn";
 import { t } from "../../words/words";
 import type { Outcome } from "./plan";
+import { sentences as joined } from "../../../text/language.svelte";
 
 export interface Wording {
   failed: TextKey; // With {error}.
@@ -39,7 +40,7 @@ export function outcomeOf(
   if (done === 0)
     return { status: "failed", error: first ? t(wording.failed, { error: first }) : t(wording.nothing) };
   const said = cancelled ? [errors.at(-1) ?? t(wording.stoppedKept, { count: done })] : [...sentences, first];
-  const text = said.filter(Boolean).join(" ");
+  const text = joined(said);
   if (cancelled && !sessionId) return { status: "stale", text, mayHaveMoved: true };
   return { status: "applied", text, applied: { ...counts, sessionId: sessionId ?? "" } };
 }

@@ -1,9 +1,10 @@
 // The files of a folder, for a sort or a rename.
 import { analytics } from "../../../analytics/analytics";
 import { call } from "../../../bridge/bridge";
-import { errorText } from "../../../bridge/failure";
+import { codeOf } from "../../../bridge/failure";
 import type { FileMetadata } from "../../../generated/commands";
 import { scanDepth } from "../../../plan/duplicates";
+import { sayFailure } from "../../../text/say";
 import type { Folder } from "../../model/blocks";
 import { untilStopped, type TurnContext } from "../../model/turn";
 import { anyName, isInCatalog, isInPackage, isPackage } from "../../safety/fileKinds";
@@ -68,8 +69,8 @@ export async function scanFolder(turn: TurnContext, steps: StepsCard, request: S
 }
 
 function refuse(failure: unknown): never {
-  const error = errorText(failure);
-  if (error.startsWith("Refusing to organize")) throw new Refusal(error, "final");
+  const error = sayFailure(failure);
+  if (codeOf(failure) === "folder.refused") throw new Refusal(error, "final");
   throw new Refusal(t("chatHome.sort.error.scan", { error }));
 }
 

@@ -1,8 +1,9 @@
 // The card that shows what a flow is doing, and the frame in which every flow that makes a plan runs.
 import { nameOf } from "../../../lib/paths";
+import { say as sayPhrase } from "../../../text/say";
 import type { Folder, Steps, StepStatus } from "../../model/blocks";
 import { say, sayError, Stopped, type Flow, type TurnContext } from "../../model/turn";
-import { protectedReason } from "../../safety/protectedFolders";
+import { protectionOf } from "../../safety/protectedFolders";
 import type { Verdict } from "../../safety/verdicts";
 import { t } from "../../words/words";
 import { Refusal } from "./plan";
@@ -96,9 +97,11 @@ export async function withSteps(
   again: Flow,
   run: (steps: StepsCard) => Promise<void>,
 ) {
-  const reason = protectedReason(folder.path, turn.home);
-  if (reason)
+  const protection = protectionOf(folder.path, turn.home);
+  if (protection) {
+    const reason = sayPhrase("", { code: protection, facts: {} });
     return sayError(turn, t("chatHome.sort.setAside.error.protected", { folder: folder.name, reason }));
+  }
   if (saysBusy(turn, folder.path)) return;
   const steps = new StepsCard(turn);
   try {

@@ -1,7 +1,7 @@
 // Which of the moves that the agent asks for can be made. Only what lies at the top of the folder moves, and only
 // into a folder inside it.
 import { call } from "../../../bridge/bridge";
-import { errorText } from "../../../bridge/failure";
+import { codeOf } from "../../../bridge/failure";
 import { folderOf, isInside, joinPath, nameOf } from "../../../lib/paths";
 import type { AskedMove, Folder, ItemKind } from "../../model/blocks";
 import { absolutePath, isOrIsInside, withAncestors } from "../../model/folders";
@@ -80,7 +80,7 @@ export async function probeTargets(checked: CheckedMoves, { folder, entries }: P
 function look(path: string) {
   return call("browse_directory", { path, showHidden: false }).then(
     (entries) => entries.map(({ name }) => name),
-    (failure) => (/not a directory/i.test(errorText(failure)) ? "file" : "nothing"),
+    (failure) => (codeOf(failure) === "folder.is_none" ? "file" : "nothing"),
   );
 }
 

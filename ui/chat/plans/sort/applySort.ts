@@ -14,6 +14,7 @@ import type { ApplyRun, Confirmation, Consents, Outcome } from "../live/plan";
 import { isRenamed } from "../live/treeSummary";
 import { isOn } from "../../../bridge/isOn";
 import type { SortPlanResult } from "./planning";
+import { sentences as joined } from "../../../text/language.svelte";
 
 const kSource = { source: "chat_home" };
 const kPause = 300; // Milliseconds between two counts of the backup.
@@ -56,8 +57,7 @@ export async function applySort(
   if (!outcome.isPutBack) return notPutBack();
   if (outcome.kind === "stopped") return { status: "ready", text: t("chatHome.sort.applied.stopped") };
   analytics.trackSortError(errorText(outcome.failure), { reason: outcome.step, stage: "apply", engine });
-  if (outcome.step === "duplicates")
-    return { status: "failed", error: t(...duplicatesError(outcome.failure)) };
+  if (outcome.step === "duplicates") return { status: "failed", error: duplicatesError(outcome.failure) };
   const refusal = asApplyError(outcome.failure);
   if (refusal?.kind === "backup_failed")
     return { status: "ready", question: noBackupQuestion(refusal.message) };
@@ -100,7 +100,7 @@ function tellApplied(
   const filesRenamed = Math.min(kept.filter(isRenamed).length, count);
   return {
     status: "applied",
-    text: sentences.filter(Boolean).join(" "),
+    text: joined(sentences),
     applied: { sessionId, filesMoved: count, filesRenamed, failed },
   };
 }
@@ -162,7 +162,7 @@ function backupQuestion({
     gives: { backupMode: "force" },
   } as const;
   return {
-    prompt: keys.map((key) => t(`chatHome.sort.backup.${key}`, sizes)).join(" "),
+    prompt: joined(keys.map((key) => t(`chatHome.sort.backup.${key}`, sizes))),
     options: [...(canOverride ? [backUp] : []), ...withoutBackup("auto")],
     track: (choice) => analytics.trackSort("backup_gate_choice", { ...facts, choice, after_failure: false }),
   };

@@ -165,7 +165,7 @@ function scanSummary(folder: Folder, { files }: Scan): string {
 async function findCopies(turn: TurnContext, steps: StepsCard, { folder, options }: SortJob) {
   steps.start("dups", t("chatHome.sort.step.dups.running"));
   const task = runTask("scan_duplicates", { basePath: folder.path, maxDepth: scanDepth(options.subfolders) });
-  const copies = await follow(turn, task, (failure) => new Refusal(t(...duplicatesError(failure))));
+  const copies = await follow(turn, task, (failure) => new Refusal(duplicatesError(failure)));
   steps.end(
     "dups",
     ifAny("chatHome.sort.step.dups.done", copies.duplicateFiles) || t("chatHome.sort.step.dups.none"),

@@ -1,6 +1,6 @@
 // From "Apply Changes" to the result: the only step that changes files. A backup that is not possible is asked
 // about before; whatever goes wrong after that is put back first, and told then.
-import { errorText } from "../../../bridge/failure";
+import { codeOf, errorText } from "../../../bridge/failure";
 import { toast } from "../../../components/toast.svelte";
 import type {
   BackupPreflight,
@@ -12,11 +12,12 @@ import { analytics } from "../../../analytics/analytics";
 import { asApplyError } from "../../../bridge/applyError";
 import { applyPlan, findBackupQuestion, type ApplyOutcome, type PlanToApply } from "../../../plan/applyPlan";
 import { showDiskAccess } from "../../../state/diskAccess.svelte";
-import { duplicatesError, duplicatesErrorCode } from "../../../plan/duplicates";
+import { duplicatesError } from "../../../plan/duplicates";
 import { classifyFiles, unreadWarning } from "../../../plan/planReview";
 import { rowKey } from "../../../plan/planTree";
 import { navigate } from "../../../state/router.svelte";
 import { t } from "../../../text/language.svelte";
+import { sayFailure } from "../../../text/say";
 import type { SortParts } from "./parts.svelte";
 import type { Planning } from "./planning.svelte";
 
@@ -204,9 +205,9 @@ export class Applying {
 
   #explain({ step, failure }: ApplyOutcome & { kind: "failed" }) {
     const refusal = asApplyError(failure);
-    const error = errorText(failure);
+    const error = sayFailure(failure);
     if (step === "duplicates") {
-      this.#tell(t(...duplicatesError(failure)));
+      this.#tell(duplicatesError(failure));
     } else if (step === "merges") {
       this.#tell(t("sort.error.consolidationFailed", { error }));
     } else if (refusal?.kind === "permission_denied") {
@@ -230,7 +231,7 @@ export class Applying {
     analytics.trackSortError(error, { reason: step, stage: "apply", engine, file_count });
     const refusal = asApplyError(failure);
     if (step === "duplicates") {
-      const reason = duplicatesErrorCode(failure);
+      const reason = codeOf(failure)?.replace("duplicates.", "") ?? "unknown";
       analytics.trackSort("duplicates_move_failed", { ...kSource, engine, reason });
     } else if (step === "merges") {
       const { step: stage, osError, filesMoved, planned } = failure as Partial<ConsolidationError>;

@@ -333,7 +333,7 @@ export class Planning {
       return true;
     } catch (failure) {
       if (work.signal.aborted) throw failure;
-      this.#sort.error = { text: t(...duplicatesError(failure)) };
+      this.#sort.error = { text: duplicatesError(failure) };
       this.#sort.state = "selected";
       return false;
     } finally {
