@@ -16,7 +16,7 @@ import type { TurnContext } from "../model/turn";
 import { cancelWaiting } from "../plans/live/registry";
 import { saysBusy } from "../plans/live/steps";
 import { ChatSortSkill } from "../plans/skill";
-import { asksForFolders, asksOnlyForCopies, dateSourceOf, readOptions } from "../requests/options";
+import { dateSourceOf } from "../requests/options";
 import { route, type ChatIntent } from "../requests/router";
 import { ifAny, t } from "../words/words";
 import type { KnownFolders } from "./knownFolders.svelte";
@@ -75,28 +75,28 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
     .filter(Boolean)
     .join("\n");
   if (card && waiting?.kind === "rename") {
-    if (!asksForFolders(text))
+    if (!intent.intoFolders)
       return ChatSortSkill.rename(turn, {
         folder,
         instruction,
         dateSource: dateSourceOf(text) ?? waiting.rename.request.dateSource,
       });
-    return ChatSortSkill.plan(turn, { folder, instruction, options: { rename: true, ...readOptions(text) } });
+    return ChatSortSkill.plan(turn, { folder, instruction, options: { rename: true, ...intent.options } });
   }
   const old = card && waiting?.kind === "plan" ? waiting.plan.request : undefined;
   await ChatSortSkill.plan(turn, {
     folder,
     instruction,
-    options: { ...old?.options, ...readOptions(text) },
+    options: { ...old?.options, ...intent.options },
     allowedFolders: old?.allowedFolders,
   });
 }
 
-function start(turn: TurnContext, folder: Folder, instruction: string, { intent }: ChatIntent) {
+function start(turn: TurnContext, folder: Folder, instruction: string, asked: ChatIntent) {
   cancelWaiting(turn);
-  if (intent === "rename") return ChatSortSkill.rename(turn, { folder, instruction });
-  const options = readOptions(instruction);
-  if (asksOnlyForCopies(instruction))
+  if (asked.intent === "rename") return ChatSortSkill.rename(turn, { folder, instruction });
+  const { options = {}, onlyCopies } = asked;
+  if (onlyCopies)
     return ChatSortSkill.duplicates(turn, { folder, instruction, subfolders: options.subfolders });
   return ChatSortSkill.plan(turn, { folder, instruction, options });
 }

@@ -1,5 +1,7 @@
 // What the words of a request say about how to sort or rename.
+import { locale } from "../../text/language.svelte";
 import type { DateSource, SortOptions } from "../model/blocks";
+import { patternsOf } from "./everyday";
 import { kDuplicates, kFolderVerb, kIntoFolders, kNegatedMove, normalise } from "./patterns";
 
 // What the switch on the card says, in other words too.
@@ -79,14 +81,17 @@ export type Media = "photo" | "video" | "both";
 // A folder that is called "Pictures" does not ask for pictures.
 export function mediaOf(instruction: string, folderName: string): Media | undefined {
   const text = lower(instruction).replaceAll(folderName.toLowerCase(), "");
-  const hasPhotos = /\b(?:photos?|pictures?|pics|images?|screenshots?|selfies?)\b/.test(text);
-  const hasVideos = /\b(?:videos?|movies|clips|recordings?)\b/.test(text);
+  const words = patternsOf(locale.current);
+  const hasPhotos =
+    /\b(?:photos?|pictures?|pics|images?|screenshots?|selfies?)\b/.test(text) || words?.photos.test(text);
+  const hasVideos = /\b(?:videos?|movies|clips|recordings?)\b/.test(text) || words?.videos.test(text);
   return hasPhotos && hasVideos ? "both" : hasPhotos ? "photo" : hasVideos ? "video" : undefined;
 }
 
 export function dateSourceOf(instruction: string): DateSource | undefined {
   const text = lower(instruction);
-  if (/\b(?:taken|shot|captured|exif|camera)\b/.test(text)) return "taken";
+  if (/\b(?:taken|shot|captured|exif|camera)\b/.test(text) || patternsOf(locale.current)?.taken.test(text))
+    return "taken";
   return /\b(?:created|creation|file date|date created|modified|downloaded|added)\b/.test(text)
     ? "created"
     : undefined;

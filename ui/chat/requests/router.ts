@@ -1,9 +1,12 @@
-// Tells what a typed message asks for, without any model. The wordings are English; the first that fits wins, and
-// whatever fits none is a question for the help.
+// Tells what a typed message asks for, without any model: by the everyday words of the page's language, and then by
+// English patterns. The first that fits wins, and whatever fits none is a question for the help.
+import type { Locale } from "../../text/form/locales";
+import { locale } from "../../text/language.svelte";
 import type { SortOptions } from "../model/blocks";
+import { isAsked, patternsOf, readEveryday } from "./everyday";
 import { findTerm } from "./findTerm";
 import { readFolderHint, type FolderHint } from "./folderHint";
-import { asksForFolders, readOptions } from "./options";
+import { asksForFolders, asksOnlyForCopies, readOptions } from "./options";
 import * as patterns from "./patterns";
 
 export interface ChatIntent extends Partial<FolderHint> {
@@ -14,25 +17,39 @@ export interface ChatIntent extends Partial<FolderHint> {
   complaint?: boolean;
   term?: string;
   options?: Partial<SortOptions>;
+  intoFolders?: boolean; // Files shall go into folders, and not only get new names.
+  onlyCopies?: boolean; // The other files shall stay as they are.
 }
 
 export interface Situation {
   afterFind?: boolean; // The last answer showed found files.
   afterPlan?: boolean; // It showed a plan, a safety stop or open alternatives.
   folderNames?: readonly string[];
+  language?: Locale; // That of the page, when nothing is said.
 }
 
 const kLongestStop = 120; // Characters.
 
 export function route(message: string, situation: Situation = {}): ChatIntent {
   const text = patterns.normalise(message);
+  const words = patternsOf(situation.language ?? locale.current);
+  if (!words) return routeEnglish(text, situation);
+  const said = readEveryday(text, situation, words) ?? routeEnglish(text, situation);
+  if (said.intent !== "help" || said.stop || !situation.afterPlan) return said;
+  // What is none of these changes the plan.
+  return isAsked(text) || words.question.test(text)
+    ? said
+    : { intent: "sort", options: {}, intoFolders: false };
+}
+
+function routeEnglish(text: string, situation: Situation): ChatIntent {
   const lower = text.toLowerCase();
   if (text.length <= kLongestStop && patterns.kStop.test(lower)) {
     return { intent: "help", stop: true, cancelPlan: patterns.kCancel.test(lower) };
   }
   const stopLength = patterns.kStopPrefix.exec(lower.slice(0, kLongestStop))?.[0].length;
   if (stopLength && stopLength < text.length) {
-    const rest = route(text.slice(stopLength), situation);
+    const rest = routeEnglish(text.slice(stopLength), situation);
     if (rest.intent === "undo") return { ...rest, stopFirst: true };
   }
   const hint = readFolderHint(text, situation.folderNames ?? []);
@@ -77,5 +94,7 @@ function intentOf(text: string, { afterFind, afterPlan }: Situation, namesFolder
     (isRequest && afterPlan && has(patterns.kRefineWords));
   if (!wantsChange) return { intent: "help" };
   const options = readOptions(text);
-  return options.rename && !asksForFolders(text) ? { intent: "rename" } : { intent: "sort", options };
+  const intoFolders = asksForFolders(text);
+  if (options.rename && !intoFolders) return { intent: "rename", options, intoFolders };
+  return { intent: "sort", options, intoFolders, onlyCopies: asksOnlyForCopies(text) };
 }

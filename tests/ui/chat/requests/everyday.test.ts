@@ -1,0 +1,150 @@
+import { readFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import { route, type ChatIntent } from "../../../../ui/chat/requests/router";
+import { dateSourceOf, mediaOf } from "../../../../ui/chat/requests/options";
+import { locales, type Locale } from "../../../../ui/text/form/locales";
+import { setLocale } from "../../../../ui/text/language.svelte";
+import { englishTexts } from "../../../../ui/text/tables";
+import { startCore } from "../../core";
+
+const kOffered: Record<string, Partial<ChatIntent>> = {
+  "ui.home.try.byType": { intent: "sort", folderHint: "Downloads", folderPlace: false },
+  "ui.home.try.clients": { intent: "sort" },
+  "ui.home.try.duplicates": { intent: "sort", onlyCopies: true },
+  "ui.home.try.renamePhotos": { intent: "rename" },
+  "ui.home.ask.whereFile": { intent: "find", term: "" },
+  "ui.home.ask.duplicatesDocuments": { intent: "sort", onlyCopies: true, folderHint: "Documents" },
+  "ui.home.ask.cleanDesktop": { intent: "sort", folderHint: "Desktop" },
+};
+const kExamples = ["fewer", "pdfs", "photos"].map((name) => `sort.text.example.${name}`);
+
+const textsOf = (language: Locale): Record<string, string> => ({
+  ...englishTexts(),
+  ...JSON.parse(readFileSync(`ui/text/languages/${language}.json`, "utf8")),
+});
+
+test.each(locales.map(({ code }) => code))(
+  "in %s, what the chat offers does what it says",
+  async (language) => {
+    const texts = textsOf(language);
+    const read = Object.keys(kOffered).map((key) => [key, route(texts[`chatHome.${key}`]!, { language })]);
+    expect(Object.fromEntries(read)).toMatchObject(kOffered);
+    for (const key of kExamples) {
+      const { intent, onlyCopies } = route(texts[`chatHome.${key}`]!, { language, afterPlan: true });
+      expect([key, intent, onlyCopies ?? false]).toEqual([key, "sort", false]);
+    }
+
+    startCore({ save_setting: () => null });
+    await setLocale(language);
+    const renaming = texts["chatHome.ui.home.try.renamePhotos"]!;
+    expect([mediaOf(renaming, "Downloads"), dateSourceOf(renaming)]).toEqual(["photo", "taken"]);
+  },
+);
+
+type Cases = [message: string, read: Partial<ChatIntent>][];
+const stop = { stop: true, cancelPlan: false };
+const cancel = { stop: true, cancelPlan: true };
+const help = { intent: "help" } as const;
+const sort = { intent: "sort" } as const;
+
+const kCases: Partial<Record<Locale, Cases>> = {
+  de: [
+    ["Stopp!", stop],
+    ["Bitte hör auf", stop],
+    ["Vergiss es", cancel],
+    ["Mach das rückgängig", { intent: "undo" }],
+    ["Stopp, leg alles wieder zurück", { intent: "undo", stopFirst: true }],
+    ["Kannst du das rückgängig machen?", { intent: "undo" }],
+    ["Wie mache ich eine Sortierung rückgängig?", help],
+    ["Was kostet Quorva?", help],
+    ["Wo finde ich die Einstellungen?", help],
+    ["Wo ist meine Steuererklärung 2023?", { intent: "find", term: "Steuererklärung 2023" }],
+    ["Such bitte „Mietvertrag neu“", { intent: "find", term: "Mietvertrag neu" }],
+    ["Sortiere meine Downloads", { ...sort, folderHint: "Downloads" }],
+    ["Könntest du die Rechnungen aufräumen?", { ...sort, folderHint: "Rechnungen" }],
+    ["Verschiebe die PDFs nach Rechnungen", { ...sort, folderHint: "Rechnungen", folderPlace: true }],
+    ["Räum auf, aber benenne nichts um und behalte doppelte", { ...sort, options: { duplicates: true } }],
+    ["Räum auf, aber ohne Duplikate zu suchen", { ...sort, options: { duplicates: false } }],
+    ["sort my Downloads", { ...sort, folderHint: "Downloads" }],
+    ["Danke", help],
+  ],
+  es: [
+    ["Para, por favor", stop],
+    ["Olvídalo", cancel],
+    ["Deshaz eso", { intent: "undo" }],
+    ["¿Puedes devolver todo a su sitio?", { intent: "undo" }],
+    ["¿Cómo deshago una ordenación?", help],
+    ["¿Dónde está mi contrato de alquiler?", { intent: "find", term: "contrato de alquiler" }],
+    ["Ordena mis Descargas por año", { ...sort, folderHint: "Downloads" }],
+    ["Ordena todo, pero no renombres nada", { ...sort, options: { rename: false } }],
+    ["Busca copias repetidas", { ...sort, onlyCopies: true }],
+  ],
+  fr: [
+    ["Arrête tout", stop],
+    ["Laisse tomber", cancel],
+    ["Annule ça", { intent: "undo" }],
+    ["Remets tout à sa place", { intent: "undo" }],
+    ["Comment annuler un rangement ?", help],
+    ["Où est ma déclaration d’impôts ?", { intent: "find", term: "déclaration d'impôts" }],
+    ["Range mes Téléchargements", { ...sort, folderHint: "Downloads" }],
+    ["Peux-tu trier les photos par an ?", sort],
+    ["Trouve les doublons", { ...sort, onlyCopies: true }],
+  ],
+  ko: [
+    ["멈춰 주세요", stop],
+    ["취소", cancel],
+    ["실행 취소해 줘", { intent: "undo" }],
+    ["전부 원래대로 되돌려 줘", { intent: "undo" }],
+    ["정리를 어떻게 되돌리나요?", help],
+    ["임대차 계약서는 어디 있어요?", { intent: "find", term: "임대차 계약서" }],
+    ["제안서를 찾아 줘", { intent: "find", term: "제안서" }],
+    ["다운로드를 연도별로 정리해 줘", { ...sort, folderHint: "Downloads" }],
+    ["사진 정리해 줄래?", sort],
+  ],
+  "zh-CN": [
+    ["停！", stop],
+    ["算了", cancel],
+    ["撤销刚才的整理", { intent: "undo" }],
+    ["怎么撤销？", help],
+    ["我的租房合同在哪里？", { intent: "find", term: "租房合同" }],
+    ["帮我找一下发票", { intent: "find", term: "发票" }],
+    ["整理下载文件夹", { ...sort, folderHint: "Downloads" }],
+    ["整理工作资料文件夹", { ...sort, folderHint: "工作资料" }],
+    ["整理，但不要重命名", { ...sort, options: { rename: false } }],
+  ],
+  "zh-TW": [
+    ["停！", stop],
+    ["算了", cancel],
+    ["復原剛才的整理", { intent: "undo" }],
+    ["怎麼復原？", help],
+    ["我的租屋合約在哪裡？", { intent: "find", term: "租屋合約" }],
+    ["整理下載資料夾", { ...sort, folderHint: "Downloads" }],
+    ["幫我把照片按年整理", sort],
+  ],
+};
+
+test.each(
+  Object.entries(kCases).flatMap(([language, cases]) =>
+    cases.map(([message, read]) => [language as Locale, message, read] as const),
+  ),
+)("in %s, %j is read as %j", (language, message, read) => {
+  const folderNames = ["Rechnungen", "工作资料"];
+  expect(route(message, { language, folderNames })).toMatchObject(read);
+});
+
+test("after a plan, what is nothing else changes the plan", () => {
+  const situation = { language: "de", afterPlan: true } as const;
+  expect(route("Lieber ein Ordner pro Lieferant", situation)).toMatchObject(sort);
+  expect(route("Warum so viele?", situation)).toMatchObject(help);
+  expect(route("undo that", situation)).toMatchObject({ intent: "undo" });
+  expect(route("Annule", { language: "fr", afterPlan: true })).toMatchObject(cancel);
+});
+
+test.each([
+  ["zh-CN", "我的", "找"],
+  ["ko", "해 줘 ", "찾아 "],
+  ["de", "meine datei ", "suche "],
+] as const)("in %s, a long message does not freeze the reader", (language, filler, find) => {
+  expect(route(`${find}${filler.repeat(600)}x`, { language }).intent).toBe("find");
+  expect(route(`${filler.repeat(600)}x`, { language }).stop).toBeFalsy();
+});

@@ -1,0 +1,164 @@
+// The everyday words by which a request is known without a model, in the languages of the pages but English. They are
+// regular expressions, with two signs more: "sortier~" has any ending, and "benenn~…um" some words in between.
+import type { Locale } from "../../text/form/locales";
+
+export interface Wording {
+  stop: string; // The whole text is one of these, with nothing but `filler` around it.
+  cancel: string; // So does this, and it sets a waiting plan aside.
+  undo: string;
+  duplicates: string;
+  find: string;
+  rename: string;
+  sort: string; // What is done with a whole folder.
+  into: string; // Where files shall go. A folder that is named beside it is no other one to sort.
+  question: string; // Makes a question about Quorva of the text.
+  request: string; // "Can you …?" is none, in spite of its question mark.
+  app: string; // What is Quorva's own: nobody looks for a file of that name.
+  filler: string; // What stands around the name of a file that is looked for.
+  no: string;
+  photos: string;
+  videos: string;
+  taken: string; // The date of a photo, and not that of its file.
+  desktop: string;
+  documents: string;
+  downloads: string;
+}
+
+export const kWordings: Partial<Record<Locale, Wording>> = {
+  de: {
+    stop: "stopp?, halt, halt an, anhalten, hör auf, aufhören, warte, warte mal, moment, einen moment, schluss",
+    cancel:
+      "abbrechen, brich ab, abbruch, vergiss es, schon gut, lass es, lass gut sein, doch nicht, nein, nein danke",
+    undo: "rückgängig, widerruf~, zurück(?:leg|verschieb|setz)~, (?:leg|räum|stell|setz|mach|schieb|tu)~…zurück, wiederherstell~, stell~…wieder her, wie (?:vorher|zuvor|früher)",
+    duplicates: "duplikat~, doppelt~, dublette~",
+    find: "wo(?:hin)? (?:ist|sind|liegt|liegen|steckt|stecken|finde ich|habe ich), ich (?:finde|suche), (?:suche?|finde|suchen|finden)(?: nach)?",
+    rename: "umbenenn~, umbenannt~, benenn~…um, umzubenennen, neue~ namen, datum…namen",
+    sort: "(?:ein)?sortier~, (?:ein|an)?ordnen, ordnet?, aufräum~, aufgeräumt, räum~, organisier~, gruppier~, ordnung",
+    into: "verschieb~, leg~, pack~, steck~, eigene[nr]? ordner, in ordner, nach (?:jahr|monat|datum|typ|dateityp|art|kunde)~, pro (?:jahr|monat|kunde)~",
+    question:
+      "^(?:wie|was|warum|wieso|weshalb|wann|wer|welche|ist|sind|hat|kann|darf|muss|soll|gibt es|kostet)",
+    request: "^(?:kannst|könntest|würdest|magst) du, ^(?:können|könnten|würden) sie",
+    app: "quorva, einstellung~, abo, abonnement, passwort, datenschutz, regeln?, automatisierung~",
+    filler:
+      "bitte, jetzt, sofort, mal, mir, danke, es, alles, alle, das, die, der, den, dem, ein, eine[nrm]?, mein, meine[nrms]?, datei, dateien, dokumente?, namens, nicht, mehr, hin, geblieben, hingekommen, abgelegt, gespeichert, gelandet",
+    no: "nicht, kein~, ohne, nie",
+    photos: "fotos?, bild, bilder~, aufnahmen?",
+    videos: "videos?, filme?",
+    taken: "aufgenommen, aufnahme~",
+    desktop: "schreibtisch~, desktop",
+    documents: "dokumente",
+    downloads: "downloads?, download-?ordner",
+  },
+  es: {
+    stop: "para, parar, pare, alto, detente, deténgase, basta, espera, espere, un momento",
+    cancel: "cancela, cancelar, cancele, olv[ií]d[ae]lo, déj[ae]lo, no, no gracias, no importa",
+    undo: "deshac~, deshaz~, deshag~, rev(?:i?ert|ier)~, restaur~, devuelv~, devolver~, como (?:antes|estaban?)",
+    duplicates: "duplicad~, repetid~",
+    find: "(?:^¿?a?d[oó]|a?dó)nde (?:est[aá]n?|qued[oó]|fue|puse|guard[eé]|ha ido), no encuentro, busc(?:a|ar|o|ame|ue), encuentr[ae], encontrar",
+    rename: "renombr~, cambi~…nombres?, nuevos nombres, fecha…nombres?",
+    sort: "orden(?:a|ar|e|en|ado|ados|adas)(?:las|los|lo|la)?, clasific~, organi[zc]~, agrup~, limpi~, recog~, separ~",
+    into: "muev~, mover~, pon, poner~, ponga~, coloc~, propia carpeta, en carpetas, por (?:año|mes|fecha|tipo|cliente)~, carpeta propia",
+    question:
+      "^¿?(?:c[oó]mo|qué|por qué|cuándo|quién|cuál|cuáles|cuánto|es|son|hay|puedo|se puede|tengo que)",
+    request: "^¿?(?:puedes?|podr[ií]as?|me puedes?)",
+    app: "quorva, configuración, ajustes, suscripción, contraseña, privacidad, reglas?, automatizaci~",
+    filler:
+      "por favor, ya, ahora, gracias, todo, todos, todas, esto, eso, el, la, los, las, un, una, de, del, mi, mis, archivos?, documentos?, llamad[oa]",
+    no: "no, sin, nunca",
+    photos: "fotos?, fotografías?, imagen, imágenes",
+    videos: "v[ií]deos?, películas?",
+    taken: "tomad~, tomaron, se hicieron, captura",
+    desktop: "escritorio",
+    documents: "documentos",
+    downloads: "descargas",
+  },
+  fr: {
+    stop: "stop, arr[êe]te[rz]?, halte, attend[sz]?, attendez, un instant, une minute",
+    cancel: "annule[rz]?, laisse[rz]? tomber, tant pis, non, non merci, oublie[rz]?(?: ça)?",
+    undo: "annul~, défai~, rétabli~, restaur~, reme[t]~…(?:place|avant), comme avant, en arrière",
+    duplicates: "doublons?, en double, dupliqué~",
+    find: "où (?:est|sont|se trouve|se trouvent|ai-je (?:mis|rangé)), (?:je )?ne trouve (?:pas|plus), (?:re)?cherche[rz]?, (?:re)?trouve[rz]?",
+    rename: "renomm~, chang~…noms?, nouveaux noms, date…noms?",
+    sort: "range[rz]?, rangement, tri, trie[rz]?, class(?:e|er|ez|ement), organis~, ordonn~, regroup~, nettoy~, nettoi~, sépar~",
+    into: "déplac~, met[sz]?, mettre, mettez, place[rz]?, propre dossier, dans des dossiers, par (?:année|an|mois|date|type|client)~",
+    question:
+      "^(?:comment|que|qu'|quoi|pourquoi|quand|qui|quel|quelle|quels|quelles|combien|est-ce|puis-je|peut-on|y a-t-il|c'est)",
+    request: "^(?:peux-tu|pourrais-tu|pouvez-vous|pourriez-vous|tu peux|vous pouvez)",
+    app: "quorva, paramètres?, réglages?, abonnement, mot de passe, confidentialité, règles?, automatisation~",
+    filler:
+      "s'il (?:te|vous) pla[iî]t, stp, svp, merci, maintenant, tout, tous, toutes, ça, cela, le, la, les, l', un, une, des, du, de, d', mon, ma, mes, fichiers?, documents?, nommée?, appelée?, passée?s?",
+    no: "ne, n', pas, sans, jamais",
+    photos: "photos?, images?",
+    videos: "vidéos?, films?",
+    taken: "prises?, pris, prise de vue",
+    desktop: "bureau",
+    documents: "documents",
+    downloads: "téléchargements?",
+  },
+  ko: {
+    stop: "멈춰~, 멈추~, 중지~, 중단~, 정지~, 그만~, 잠깐~, 잠시만~",
+    cancel: "취소~, 됐어~, 아니, 아니[요야], 괜찮아~, 필요 없~",
+    undo: "실행 ?취소~, 되돌[려리릴]~, 원래대로~, 원래 자리~, 복원~, 복구~",
+    duplicates: "중복~, 똑같은 파일~",
+    find: "어디~, 찾[아을기고는]~, 못 찾~, 검색~",
+    rename: "이름…(?:바꿔|바꾸|변경|추가|넣)~",
+    sort: "정리~, 분류~, 정렬~, 묶~",
+    into: "옮[겨기긴]~, 이동~, 넣~, (?:연도|월|날짜|종류|유형|형식|고객|파일 형식)별~, (?:별도|전용|자체|개별|각자의?) 폴더~",
+    question: "어떻게, 왜, 언제, 무엇~, 무슨, 뭐~, 얼마~",
+    request: "\\p{L}*(?:줄래|주실래|주시겠|줄 수|주실 수)~",
+    app: "quorva~, 설정~, 구독~, 비밀번호~, 개인정보~, 규칙~, 자동화~",
+    filler:
+      "내, 제, 나의, 저의, 그, 이, 좀, 지금, 모두, 전부, 다, 하나, 한, 해, 해줘~, 줘~, 주세요, 해주세요, 수, 있~, 없~, 갔~, 뒀~, 파일(?:들)?[이은을]?, 문서[가는를]?",
+    no: "말고, 말아~, 마, 마세요, 않~, 안, 없이",
+    photos: "사진~, 이미지~",
+    videos: "동영상~, 비디오~, 영상~",
+    taken: "촬영~, 찍은, 찍힌",
+    desktop: "바탕 ?화면~, 데스크톱~",
+    documents: "문서 ?폴더~, 문서에서",
+    downloads: "다운로드~",
+  },
+  "zh-CN": {
+    stop: "停, 停下, 停止, 暂停, 等等, 等一下, 住手",
+    cancel: "取消, 算了, 不用了, 不要了, 不, 不了, 没事了",
+    undo: "撤销, 撤消, 还原, 恢复, 复原, 放回, 移回, 改回, 回到原",
+    duplicates: "重复",
+    find: "请?(?:帮我|给我)?(?:查找|寻找|搜索|找)(?:一下|到|不到)?, (?:跑|放|移|存)?(?:到|去|在)哪(?:里|儿)?去?了?, 不见了",
+    rename: "重命名, 改名, (?:改|换|加)…文件名, 文件名…(?:改|加)",
+    sort: "整理, 分类, 归类, 排序, 清理, 收拾",
+    into: "移动?到, 移至, 放[到进入在], (?:单独|自己|专属|独立)的?文件夹, 按(?:年|月|日期|类型|文件类型|客户|照?时间)",
+    question: "怎么, 怎样, 如何, 什么, 多少, 哪些, 是否, 能不能, 可不可以",
+    request: "你能, 你可以, [能请]帮, 可以帮, 请",
+    app: "quorva, 设置, 订阅, 密码, 隐私, 规则, 自动化",
+    filler:
+      "我的, 我, 那个, 这个, 那份, 这份, 一个, 一份, 一下, 文件, 文档, 名为, 叫, 的, 了, 吧, 呢, 吗, 现在, 全部, 所有",
+    no: "不, 别, 勿, 无需",
+    photos: "照片, 图片, 相片",
+    videos: "视频, 影片",
+    taken: "拍摄",
+    desktop: "桌面",
+    documents: "文档",
+    downloads: "下载",
+  },
+  "zh-TW": {
+    stop: "停, 停下, 停止, 暫停, 等等, 等一下, 住手",
+    cancel: "取消, 算了, 不用了, 不要了, 不, 不了, 沒事了",
+    undo: "復原, 撤銷, 還原, 恢復, 放回, 移回, 改回, 回到原",
+    duplicates: "重複",
+    find: "請?(?:幫我|給我)?(?:尋找|搜尋|找)(?:一下|到|不到)?, (?:跑|放|移|存)?(?:到|去|在)哪(?:裡|裏|兒)?去?了?, 不見了",
+    rename: "重新命名, 改名, (?:改|換|加)…檔名, 檔名…(?:改|加)",
+    sort: "整理, 分類, 歸類, 排序, 清理, 收拾",
+    into: "移動?到, 移至, 放[到進入在], (?:單獨|自己|專屬|獨立)的?資料夾, [按依](?:年|月|日期|類型|檔案類型|客戶|照?時間)",
+    question: "怎麼, 怎樣, 如何, 什麼, 多少, 哪些, 是否, 能不能, 可不可以",
+    request: "你能, 你可以, [能請]幫, 可以幫, 請",
+    app: "quorva, 設定, 訂閱, 密碼, 隱私, 規則, 自動化",
+    filler:
+      "我的, 我, 那個, 這個, 那份, 這份, 一個, 一份, 一下, 檔案, 文件, 名為, 叫, 的, 了, 吧, 呢, 嗎, 現在, 全部, 所有",
+    no: "不, 別, 勿, 無需",
+    photos: "照片, 圖片, 相片",
+    videos: "影片, 視訊",
+    taken: "拍攝",
+    desktop: "桌面",
+    documents: "文件",
+    downloads: "下載",
+  },
+};
