@@ -7,7 +7,7 @@ import { navigate } from "../../state/router.svelte";
 import type { CardAction, SinceAction } from "../model/actions";
 import type { Agent } from "../model/agent";
 import type { Folder } from "../model/blocks";
-import { folderAt, folderIcon } from "../model/folders";
+import { folderAt } from "../model/folders";
 import { isUndo } from "../model/sessions";
 import { review, setSkipped } from "../plans/live/cards";
 import { t } from "../words/words";
@@ -84,7 +84,7 @@ export class ChatHomeEngine {
     return {
       loading: this.#isHomeLoading,
       returning: this.conversations.length > 0 || sessions.some((session) => !isUndo(session)),
-      suggestedFolders: suggested.slice(0, 3).map((folder) => ({ ...folder, icon: folderIcon(folder.name) })),
+      suggestedFolders: suggested.slice(0, 3),
       since: this.#since,
     };
   }

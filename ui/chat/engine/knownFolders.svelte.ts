@@ -3,7 +3,7 @@ import { SvelteMap } from "svelte/reactivity";
 import { call } from "../../bridge/bridge";
 import { pickFolder } from "../../bridge/pickFolder";
 import type { IconName } from "../../components/icons";
-import type { HistoryEntry, OnboardingFolder } from "../../generated/commands";
+import type { HistoryEntry } from "../../generated/commands";
 import { homeFolder, isInside, nameOf } from "../../lib/paths";
 import { kStandardFolders, type FolderDesk, type StandardFolder } from "../model/agent";
 import type { Folder } from "../model/blocks";
@@ -22,7 +22,7 @@ export interface FolderChoice extends Folder {
 export class KnownFolders implements FolderDesk {
   home = $state("");
   startFolder = $state.raw<Folder | null>(null); // Chosen for the next conversation.
-  suggested = $state.raw<readonly OnboardingFolder[]>([]);
+  suggested = $state.raw<readonly FolderChoice[]>([]);
   sessions = $state.raw<readonly HistoryEntry[]>([]);
 
   readonly #conversations: Conversations;
@@ -54,7 +54,10 @@ export class KnownFolders implements FolderDesk {
     ]);
     return (this.#loading = asked.then(([home, suggested, sessions]) => {
       this.home = home;
-      this.suggested = suggested.filter(({ path }) => !protectionOf(path, home)); // Some desktops are the home folder.
+      // Some desktops are the home folder. The core's names are English, and choose the icon.
+      this.suggested = suggested
+        .filter(({ path }) => !protectionOf(path, home))
+        .map(({ path, name, fileCount }) => ({ ...folderAt(path), fileCount, icon: folderIcon(name) }));
       this.sessions = sessions;
       for (const { path, fileCount } of suggested) this.#counts.set(path, fileCount);
     }));
@@ -79,12 +82,18 @@ export class KnownFolders implements FolderDesk {
     return [...byPath.values()];
   }
 
+  // By which a request may name one.
+  get names(): string[] {
+    const standard = [...this.#standard.values()].filter(({ path }) => path !== this.home);
+    return [...new Set([...this.all, ...standard].map(({ name }) => name))];
+  }
+
   get choices(): FolderChoice[] {
     const usable = this.all.filter(({ path }) => !protectionOf(path, this.home));
     return usable.slice(0, 6).map((folder) => ({
       ...folder,
       fileCount: this.#counts.get(folder.path) ?? 0,
-      icon: folderIcon(folder.name),
+      icon: this.suggested.find(({ path }) => path === folder.path)?.icon ?? folderIcon(folder.name),
     }));
   }
 
@@ -112,7 +121,7 @@ export class KnownFolders implements FolderDesk {
     if (standard) return this.standard(standard);
     const distance = ({ path }: Folder) =>
       (isInside(path, this.home) ? 0 : 1e8) + path.split("/").length * 1e4 + path.length;
-    return this.all
+    return [...this.all, ...this.#standard.values()]
       .filter(({ name, path }) => isMeant(name) || isMeant(nameOf(path)))
       .sort((a, b) => distance(a) - distance(b))[0];
   }

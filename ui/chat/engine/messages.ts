@@ -57,7 +57,7 @@ export function read({ folders }: Parts, conversation: Conversation | undefined,
   let intent = route(text, {
     afterFind: blocks.some(({ kind }) => kind === "files"),
     afterPlan: isAfterSafetyStop || blocks.some((block) => cardOf(block)?.status === "ready"),
-    folderNames: folders.all.map(({ name }) => name),
+    folderNames: folders.names,
   });
   // "No" may be the answer to the agent's question.
   const isAnswer =
