@@ -17,21 +17,24 @@ export class TrySearch {
   query = $state("");
   hits = $state.raw<Hit[]>([]);
   stage = $state<"idle" | "searching" | "done" | "failed">("idle");
-  recommendations = $state.raw<string[]>([]);
+  examples = $state.raw<string[]>([]); // Names that were found in the files, one of each kind.
 
   #files: () => string[]; // Where they lie now.
+  #entities: () => FoundEntity[];
   #newest = latest();
 
-  constructor(files: () => string[]) {
+  constructor(files: () => string[], entities: () => FoundEntity[]) {
     this.#files = files;
+    this.#entities = entities;
   }
 
   // Types a query as a person would, until they do something themselves.
   async demonstrate() {
     const isNewest = this.#newest();
-    this.recommendations = await call("get_search_recommendations", { limit: 4 }).catch(() => []);
+    const oneOfEach = new Map(this.#entities().map(({ kind, name }) => [kind, name]));
+    this.examples = [...oneOfEach.values()].slice(0, 4);
     await sleep(500);
-    const query = this.recommendations[0] ?? commonestWord(this.#files());
+    const query = this.examples[0] ?? commonestWord(this.#files());
     for (const character of query) {
       await sleep(50 + 30 * Math.random());
       if (!isNewest()) return;

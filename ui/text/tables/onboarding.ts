@@ -77,6 +77,7 @@ export default {
   "search.summaryNames.one": "Searching the names of {count} file.",
   "search.summaryNames.other": "Searching the names of {count} files.",
   "search.tryAsking": "Try asking",
+  "search.example": "Documents that mention {name}",
   "search.placeholder": "Search your files…",
   "search.searching": "Searching…",
   "search.clickResult": "Open this file",
