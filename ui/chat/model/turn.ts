@@ -6,6 +6,7 @@ import type { Task } from "../../bridge/runTask";
 import { showWorkAt, type Place } from "../../state/atWork.svelte";
 import type { BlockKind, ChatBlock, Folder, NewBlock, Payloads } from "./blocks";
 import type { Conversation } from "./conversation";
+import { sentences as joined } from "../../text/language.svelte";
 
 export interface TurnContext {
   readonly conversation: Conversation; // Its own, whichever one the person looks at.
@@ -45,7 +46,7 @@ export type Flow = (turn: TurnContext) => Promise<unknown>;
 export class Stopped extends Error {}
 
 export function say(turn: TurnContext, ...sentences: (string | false | 0 | undefined)[]) {
-  const text = sentences.filter(Boolean).join(" ");
+  const text = joined(sentences);
   if (text) turn.add({ kind: "text", text });
 }
 

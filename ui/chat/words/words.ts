@@ -1,6 +1,6 @@
 // The chat's sentences. Names and errors that stand in them are hostile: none may break a line or turn the text round.
 import { isInside, joinPath, nameOf, onOneLine } from "../../lib/paths";
-import { number, t as translate } from "../../text/language.svelte";
+import { locale, number, t as translate } from "../../text/language.svelte";
 import type { TextKey } from "../../text/tables";
 import type { Parameters } from "../../text/translate";
 
@@ -17,11 +17,10 @@ export function ifAny(key: TextKey, count: number, parameters: Parameters = {}):
   return count > 0 ? t(key, { count, ...parameters }) : "";
 }
 
-// "a, b and c"
+// "a, b and c", as the language has it.
 export function list(items: readonly string[]): string {
-  const said = items.filter(Boolean);
-  if (said.length < 2) return said[0] ?? "";
-  return said.slice(0, -1).join(", ") + t("chatHome.sort.list.and") + said.at(-1);
+  const code = locale.current === "en" ? "en-GB" : locale.current; // Without a comma in front of "and".
+  return new Intl.ListFormat(code).format(items.filter(Boolean));
 }
 
 // The first three, as examples: "Bills › 2024, Music and Work"

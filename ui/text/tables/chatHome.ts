@@ -427,8 +427,6 @@ export default {
 
   "sort.gate.signIn": "Sign in to sort with Quorva Cloud, then ask me again. Nothing has changed.",
 
-  "sort.list.and": " and ",
-
   "sort.month.1": "January",
   "sort.month.10": "October",
   "sort.month.11": "November",

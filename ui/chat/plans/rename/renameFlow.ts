@@ -13,6 +13,7 @@ import { scanFolder, type Scan } from "../live/scan";
 import { withSteps, type StepsCard } from "../live/steps";
 import { buildDateNames, buildGivenNames, dateTaken, type Dating, type RenameBuild } from "./names";
 import { renamePlan } from "./renamePlan";
+import { sentences as joined } from "../../../text/language.svelte";
 
 export interface RenameJob {
   folder: Folder;
@@ -172,7 +173,7 @@ function explanation({ rows, alreadyDated, noDate }: RenameBuild, source: DateSo
     ifAny("chatHome.sort.rename.text.alreadyDated", alreadyDated),
     ifAny("chatHome.sort.rename.text.noDate", noDate),
   ];
-  return sentences.filter(Boolean).join(" ");
+  return joined(sentences);
 }
 
 function saferWays(job: RenameJob & { scan: Scan }, dating: Dating): Alternative[] {

@@ -14,6 +14,7 @@ import { rememberUnticked } from "../live/registry";
 import { foldersOf, isRenamed, notCovered, summariseTree, topFolders } from "../live/treeSummary";
 import { applySort, nextQuestion } from "./applySort";
 import type { SortPlanResult } from "./planning";
+import { sentences as joined } from "../../../text/language.svelte";
 
 export interface PlanEdits {
   excluded: ReadonlySet<string>; // Keys of the rows that the person unticked.
@@ -124,7 +125,7 @@ function introOf({ kept, rows }: SortPlan): string {
     ),
     ifAny("chatHome.sort.text.left", rows.length - kept.length),
   ];
-  return sentences.filter(Boolean).join(" ");
+  return joined(sentences);
 }
 
 function contentOf({ sort, rows, kept, folder }: SortPlan): Omit<PlanContent, "safety"> {
