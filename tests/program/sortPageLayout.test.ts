@@ -43,14 +43,10 @@ const keepToasts = (page: Page) =>
 
 test("a toast leaves the main button free, and the options keep their tabs in place", async () => {
   const page = await start(scans(8));
+  await keepToasts(page);
   await press(page, "Turn on Rename");
-  const toast = page.getByRole("alert");
-  const button = page.getByRole("button", { name: "Preview changes" });
-  const gap = () =>
-    Promise.all([toast.boundingBox(), button.boundingBox()]).then(
-      ([above, below]) => below!.y - above!.y - above!.height,
-    );
-  await expect.poll(gap).toBeGreaterThan(0);
+  await page.getByRole("alert").waitFor();
+  await expect.poll(() => isUncovered(page.getByRole("button", { name: "Preview changes" }))).toBe(true);
 
   await page.getByRole("button", { name: "Files & scope" }).click();
   expect((await topsOfTabs(page)).size).toBe(1);

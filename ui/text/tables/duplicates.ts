@@ -18,11 +18,6 @@ export default {
   movingStart: "Setting aside duplicates...",
   moving: "Setting aside duplicates: {processed} of {total}",
 
-  "assuranceMoves.one": "Move {count} file",
-  "assuranceMoves.other": "Move {count} files",
-  "assuranceSetAside.one": "set aside {count} duplicate",
-  "assuranceSetAside.other": "set aside {count} duplicates",
-
   "applied.one": "{count} duplicate set aside in _Duplicates. Delete that folder when you've checked it.",
   "applied.other": "{count} duplicates set aside in _Duplicates. Delete that folder when you've checked it.",
   appliedTooltip:

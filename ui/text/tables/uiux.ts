@@ -353,9 +353,7 @@ export default {
   "sort.preview.selectedMerges.other": "{count} folder merges",
   "sort.preview.selectFileToApply": "Select at least one file in Results to apply this sort.",
   "sort.preview.applyAllTabs": "Applies the selected changes across all three tabs.",
-  "sort.copy.sort.preview.assurance.one": "Move {count} file · Undo anytime from Activity",
-  "sort.copy.sort.preview.assurance.other": "Move {count} files · Undo anytime from Activity",
-  "sort.copy.duplicates.assurance": "{moves}, {setAside} · Undo anytime from Activity",
+  "sort.preview.undoAnytime": "Undo anytime from Activity",
   "sort.backupDecision": "Choose how to back up this sort",
   "sort.copy.sort.preview.backupGate.body":
     "No backup copy will be saved. Activity still records every move and can put these files back, but that is a record of what moved, not a copy of your files.",
