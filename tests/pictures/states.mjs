@@ -7,6 +7,7 @@
 //     path         where it is
 //     size         [width, height] of a window that has only that one
 //     core(core)   runs in the browser after all `answers`, and changes some of them
+//     beginsAbove  { selector: y } for a low window, where the first such element must begin no lower
 //     steps        what a person does to get there; press(name) clicks a button
 import { readdirSync } from "node:fs";
 

@@ -13,6 +13,7 @@ const kSizes = [
   [2560, 1440],
 ];
 const kCheckedWidth = 1200; // At which axe-core looks for what keeps people out.
+const kLow = 700; // Below that the header of a page gives way.
 const kSettled = 500; // ms. Until answers have come, and notices are built.
 
 const wanted = states.filter(({ name }) => name.includes(process.argv[2] ?? ""));
@@ -20,7 +21,8 @@ const language = process.env.LOCALE ?? "en";
 const sizes = kSizes.filter(([width]) => width === Number(process.env.WIDTH ?? width));
 if (wanted.length === 0) throw new Error(`No state has "${process.argv[2]}" in its name`);
 
-async function take(browser, address, { name, path, core = () => {}, steps }, [width, height], theme) {
+async function take(browser, address, state, [width, height], theme) {
+  const { name, path, core = () => {}, steps } = state;
   const profile = await browser.newContext({
     viewport: { width, height },
     locale: "en-US",
@@ -57,6 +59,7 @@ async function take(browser, address, { name, path, core = () => {}, steps }, [w
   const file = `${name}-${width}-${theme}.png`;
   await page.screenshot({ path: `${kFolder}/${file}` });
   if (width === kCheckedWidth || width < kSizes[0][0]) await checkAccessibility(page, file);
+  await checkPlaces(page, file, height < kLow ? state.beginsAbove : {});
   await profile.close();
   return file;
 }
@@ -73,6 +76,31 @@ async function checkAccessibility(page, picture) {
     for (const { html, any, all, none } of nodes.slice(0, 3)) {
       console.error(`${picture}: ${id}: ${[...any, ...all, ...none][0]?.message}\n    ${html.slice(0, 160)}`);
     }
+    process.exitCode = 1;
+  }
+}
+
+// What a page is for stands high enough, and no notice lies on something that can be pressed.
+async function checkPlaces(page, picture, limits = {}) {
+  for (const [selector, limit] of Object.entries(limits)) {
+    const top = (await page.locator(selector).first().boundingBox())?.y ?? Infinity;
+    if (top <= limit) continue;
+    console.error(`${picture}: ${selector} begins at ${top}, not above ${limit}`);
+    process.exitCode = 1;
+  }
+  const covered = await page.evaluate(() =>
+    [...document.querySelectorAll("main :is(button, a, input, textarea, select)")]
+      .filter((element) => {
+        const { x, y, width, height } = element.getBoundingClientRect();
+        const notice = document
+          .elementFromPoint(x + width / 2, y + height / 2)
+          ?.closest(".toasts, .floating");
+        return notice && !notice.contains(element);
+      })
+      .map((element) => element.outerHTML.slice(0, 160)),
+  );
+  for (const html of covered) {
+    console.error(`${picture}: a notice lies on\n    ${html}`);
     process.exitCode = 1;
   }
 }

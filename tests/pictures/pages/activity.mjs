@@ -108,7 +108,7 @@ const confirmRestore = async ({ page, press }) => {
 const search = async ({ page }) => page.getByRole("searchbox").fill("invoice");
 
 export const states = [
-  { name: "activity", path: "/history" },
+  { name: "activity", path: "/history", beginsAbove: { "main li": 200 } },
   { name: "activity-loading", path: "/history", core: (core) => (core.get_sort_history = core.never) },
   {
     name: "activity-empty",

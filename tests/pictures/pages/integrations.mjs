@@ -176,7 +176,7 @@ const sortToZotero =
   };
 
 export const states = [
-  { name: "integrations-connected", path },
+  { name: "integrations-connected", path, beginsAbove: { "main .card": 200 } },
   {
     name: "integrations-fresh",
     path,

@@ -141,7 +141,7 @@ export const states = [
   { name: "rules-none", path: "/automations" },
   list("loading", undefined, (core) => (core.get_rules = core.never)),
   list("unreadable", undefined, (core) => (core.get_rules = () => Promise.reject("database is locked"))),
-  list("cards"),
+  { ...list("cards"), beginsAbove: { "main .card": 200 } },
   list("delete", pressing("Delete Invoices by year")),
   list("run-question", pressing("Run now")),
   list("running", runNow, (core) => (core.execute_rule = core.never)),

@@ -45,7 +45,7 @@ export const states = [
     core: (core) => (core.save_setting = () => Promise.reject("disk full")),
     steps: async ({ page }) => page.getByRole("switch", { name: "Rename files by default" }).click(),
   },
-  { name: "settings-ai", path: "/settings#ai" },
+  { name: "settings-ai", path: "/settings#ai", beginsAbove: { "main .card": 200 } },
   {
     name: "settings-ai-no-model",
     path: "/settings#ai",

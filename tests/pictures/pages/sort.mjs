@@ -118,7 +118,12 @@ const withCopies = async ({ page, press }) => {
 export const states = [
   { name: "sort", path: "/sort" },
   { name: "sort-folder", path: folder },
-  { name: "sort-no-model", path: folder, core: (core) => core.lackModel() },
+  {
+    name: "sort-no-model",
+    path: folder,
+    beginsAbove: { "main textarea": 350, "main .btn-primary": 500 },
+    core: (core) => core.lackModel(),
+  },
   {
     name: "sort-folder-empty",
     path: folder,

@@ -237,7 +237,12 @@ export const states = [
       await page.getByRole("heading", { name: "Last activity" }).click();
     },
   },
-  { name: "spaces-contents", path, steps: ({ page }) => tab(page, "Contents") },
+  {
+    name: "spaces-contents",
+    path,
+    beginsAbove: { ".listing button": 300 },
+    steps: ({ page }) => tab(page, "Contents"),
+  },
   { name: "spaces-file", path, steps: showFile },
   {
     name: "spaces-revert",
