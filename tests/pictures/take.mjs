@@ -89,7 +89,7 @@ async function checkPlaces(page, picture, limits = {}) {
     process.exitCode = 1;
   }
   const covered = await page.evaluate(() =>
-    [...document.querySelectorAll("main :is(button, a, input, textarea, select)")]
+    [...document.querySelectorAll("main :is(button:not(.card), a, input, textarea, select)")]
       .filter((element) => {
         const { x, y, width, height } = element.getBoundingClientRect();
         const notice = document

@@ -46,7 +46,9 @@ test("a toast leaves the main button free, and the options keep their tabs in pl
   await keepToasts(page);
   await press(page, "Turn on Rename");
   await page.getByRole("alert").waitFor();
-  await expect.poll(() => isUncovered(page.getByRole("button", { name: "Preview changes" }))).toBe(true);
+  const button = page.getByRole("button", { name: "Preview changes" });
+  await button.evaluate((button) => button.scrollIntoView({ block: "end" })); // Where toasts are.
+  await expect.poll(() => isUncovered(button)).toBe(true);
 
   await page.getByRole("button", { name: "Files & scope" }).click();
   expect((await topsOfTabs(page)).size).toBe(1);
