@@ -1,5 +1,5 @@
 // A folder is sorted on the page, in the real program. Only the language model is a stand-in.
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
@@ -186,16 +186,18 @@ test("with Quorva Cloud one sees the plan grow; where that breaks off, another t
 test("Stop puts a half applied plan back, and it can be applied again", async () => {
   const files = Array.from({ length: 300 }, (_, n) => `${"abc"[n % 3]}${n}.txt`);
   const started = await startSorting(newProfile, files, { slowDisk: true });
-  const { folder, models, page } = started;
+  const { home, folder, models, page } = started;
   const before = look(folder);
   await openFolder(started);
   await models.play([isFine, isClear, byLetter]);
   await press(page, "Preview changes");
+  writeFileSync(`${home}/crawl`, ""); // Else a busy computer has moved all before it presses "Stop".
   await press(page, "Apply Changes");
   await expect.poll(() => look(folder).some(({ path }) => path.startsWith("A/"))).toBe(true);
   await press(page, "Stop");
   await page.getByText("Sort stopped. No files were moved.").waitFor();
   expect(look(folder)).toEqual(before);
+  rmSync(`${home}/crawl`);
   await press(page, "Apply Changes");
   await page.getByText("300 files moved to their new locations").waitFor();
 });
