@@ -100,7 +100,10 @@ class Matching {
     }
   }
 
-  ClioMatchResults results() && { return std::move(all_); }
+  ClioMatchResults results() && {
+    if (failure_ && answered_ == 0) throw Error(*failure_);
+    return std::move(all_);
+  }
 
  private:
   Matters search_for(FileForMatching& file) {
@@ -122,8 +125,18 @@ class Matching {
     return candidates;
   }
 
-  std::vector<ClioFileMatch> answer(const Question& question) const {
-    if (!question.candidates.empty()) return parse_matter_match_reply(question, ask_model(question));
+  // A question that fails proposes nothing, unless all do.
+  std::vector<ClioFileMatch> answer(const Question& question) {
+    if (!question.candidates.empty()) {
+      try {
+        auto matches = parse_matter_match_reply(question, ask_model(question));
+        ++answered_;
+        return matches;
+      } catch (const Error& error) {
+        log_warn("[clio] a question about matters failed: {}", error.what());
+        if (!failure_) failure_ = error;
+      }
+    }
     std::vector<ClioFileMatch> no_matches;
     for (const FileForMatching& file : question.files) no_matches.push_back({file.file_id, file.path});
     return no_matches;
@@ -140,6 +153,8 @@ class Matching {
   Database& db_;
   const AskModel& ask_;
   ClioMatchResults all_;
+  size_t answered_ = 0;
+  std::optional<Error> failure_;  // The first.
 };
 
 }  // namespace

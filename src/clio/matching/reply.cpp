@@ -6,7 +6,9 @@
 #include <functional>
 #include <map>
 
+#include "base/log.h"
 #include "clio/matching/names.h"
+#include "llm/protocol/reply.h"
 
 namespace quorva::clio {
 
@@ -52,11 +54,6 @@ struct LLMAssignment {
   static const json::Record record;
 };
 
-struct LLMResponseEnvelope {
-  std::vector<LLMAssignment> assignments;
-  static const json::Record record;
-};
-
 const json::Record LLMMatch::record{
     "LLMMatch",
     json::field("matter_id", &LLMMatch::matter_id),
@@ -73,19 +70,34 @@ const json::Record LLMAssignment::record{
     json::field("suggested_name", &LLMAssignment::suggested_name).defaulted(),
 };
 
-const json::Record LLMResponseEnvelope::record{
-    "LLMResponseEnvelope",
-    json::field("assignments", &LLMResponseEnvelope::assignments),
-};
+// Some models write the ids of matters as numbers.
+json::Value with_text_ids(json::Value assignment) {
+  auto* members = assignment.get<json::Value::Object>();
+  if (!members) return assignment;
+  for (auto& [key, value] : *members) {
+    if (const auto* number = value.get<int64_t>(); number && key.ends_with("_id"))
+      value = std::to_string(*number);
+    if (auto* list = value.get<json::Value::Array>()) {
+      for (json::Value& element : *list) element = with_text_ids(std::move(element));
+    }
+  }
+  return assignment;
+}
 
-// By file. Of several for one file the last counts.
+// By file. Of several for one file the last counts; what can't be read is left out.
 std::map<std::string, LLMAssignment> read_assignments(std::string_view reply) {
+  const json::Value envelope = without_nulls(find_in_reply(reply, {"assignments"}));
+  const json::Value* found = envelope.find("assignments");
+  const auto* list = found ? found->get<json::Value::Array>() : nullptr;
+  if (!list) throw Error("matter_matching response not valid JSON: it has no list of assignments");
   std::map<std::string, LLMAssignment> by_file;
-  try {
-    const auto envelope = json::from_json<LLMResponseEnvelope>(reply);
-    for (const LLMAssignment& assignment : envelope.assignments) by_file[assignment.file_id] = assignment;
-  } catch (const json::ReadError& error) {
-    throw Error(fmt::format("matter_matching response not valid JSON: {}", error.what()));
+  for (const json::Value& element : *list) {
+    try {
+      const auto assignment = json::from_json<LLMAssignment>(with_text_ids(element));
+      by_file[assignment.file_id] = assignment;
+    } catch (const json::ReadError& error) {
+      log_warn("[clio] one assignment can't be read: {}", error.what());
+    }
   }
   return by_file;
 }

@@ -65,6 +65,8 @@ TEST_F(MatchMattersTest, OnlyWhatWasOfferedIsProposedAndOnlyWhatIsCertainIsUploa
       {"Smith.pdf", R"("matches": [["1", 0.6499]])", "skip 1:0.6499 [Pleading] Deed.pdf"},
       {"Smith.pdf", R"("matches": [["2", -0.2], ["1", 1.4]])", "upload 1:1 2:0 [Pleading] Deed.pdf"},
       {"Smith.pdf", R"("matches": [["2", 0.7], ["1", 0.7]])", "needs_review 2:0.7 1:0.7 [Pleading] Deed.pdf"},
+      {"Smith.pdf", R"("matches": [{"matter_id": 1, "confidence": 0.9, "rationale": null}])",
+       "upload 1:0.9 [Pleading] Deed.pdf"},
       // The index has this one, but it is no candidate.
       {"Smith.pdf", R"("matches": [["3", 1], ["99", 1]])", "skip [Pleading] Deed.pdf"},
       {"Smith.pdf", R"("matches": [["1", 1]], "no_match": true)", "skip"},
@@ -90,6 +92,20 @@ TEST_F(MatchMattersTest, EachFileGetsItsOwnLastAssignment) {
   EXPECT_EQ(told(results[1]), "upload 3:0.9");
   EXPECT_EQ(told(results[2]), "skip");
   EXPECT_EQ(results[1].file_path, "/srv/secret/Baker.pdf");
+}
+
+TEST_F(MatchMattersTest, AQuestionThatFailsCostsTheOthersNothing) {
+  std::vector<FileForMatching> files;
+  for (int id = 0; id < 30; ++id) files.push_back(file("Smith.pdf", std::to_string(id)));
+  size_t questions = 0;
+  const auto [results, stats] = clio_match_matters(*db, files, [&](const LLMRequest&) -> std::string {
+    if (++questions > 1) throw Error("too slow");
+    return "```json\n{\"assignments\": [{\"file_id\": \"0\", \"matches\": [[\"2\", 0.9]]}]}\n```";
+  });
+  ASSERT_EQ(results.size(), files.size());
+  EXPECT_GT(questions, 1u);
+  EXPECT_EQ(told(results.front()), "upload 2:0.9");
+  EXPECT_EQ(told(results.back()), "skip");
 }
 
 TEST_F(MatchMattersTest, AClientWithManyMattersCrowdsNobodyOut) {
@@ -120,8 +136,7 @@ TEST_F(MatchMattersTest, TheModelSeesNoPathAndNoContentWithoutLeave) {
 }
 
 TEST_F(MatchMattersTest, AReplyOfAnotherShapeFailsAndAnEmptyIndexAsksNobody) {
-  for (const char* reply :
-       {"", "{}", "```json\n{\"assignments\": []}\n```", R"({"assignments": [{"file_id": 7}]})"}) {
+  for (const char* reply : {"", "{}", "I can't tell.", R"({"assignments": 7})"}) {
     EXPECT_THAT([&] { match({file("Smith.pdf")}, reply); },
                 testing::ThrowsMessage<Error>(StartsWith("matter_matching response not valid JSON: ")))
         << reply;
