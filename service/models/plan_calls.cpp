@@ -178,8 +178,8 @@ Reply give_tip(Models& models, const Request& request, const Run& run) {
   question.response_format = ResponseFormat::kJson;
   try {
     const std::string answer = models.generate(question, run).content;
-    const auto tip = json::parse_if_json(extract_json_object(answer));
-    if (tip && tip->text_at("/tip")) return {.body = json::to_json_string(*tip)};
+    const Value tip = find_in_reply(answer, {"tip"});
+    if (tip.text_at("/tip")) return {.body = json::to_json_string(tip)};
   } catch (const LLMError&) {
   }
   throw Refusal(502, "There is no tip for this sort.");

@@ -11,13 +11,11 @@ namespace quorva::service {
 namespace {
 
 PreviewRunState read_plan(const std::string& answer, const SortToPlan& sort) {
-  const PlanReply reply(answer);
+  FileRefIndex files(sort.files);
+  PlanReply reply = read_plan_reply(answer, files);
   PreviewRunState plan;
-  plan.rows = reply.rows();
-  for (const json::Value& item : reply.left_in_place()) {
-    SortingPlan row = read_plan_row(item);
-    plan.left_in_place.push_back({std::move(row.file), std::move(row.reason), std::move(row.source_path)});
-  }
+  plan.rows = std::move(reply.rows);
+  plan.left_in_place = std::move(reply.left_in_place);
   return plan;
 }
 

@@ -160,7 +160,7 @@ std::map<std::string, Value> ask_about(Models& models, std::span<const Paper> pa
   std::map<std::string, Value> answers;
   try {
     const std::string content = models.generate(question, run).content;
-    const Value reply = json::parse_if_json(extract_json_object(content)).value_or(nullptr);
+    const Value reply = find_in_reply(content, {"papers"});
     for (const Value& answer : list_in(reply, "papers")) answers.emplace(said(answer, "id"), answer);
   } catch (const LLMError&) {  // The plan's message tells of papers without an answer,
   } catch (const Refusal&) {   // also when there is no model.

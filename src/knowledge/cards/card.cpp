@@ -33,18 +33,11 @@ std::vector<Entry> readable_entries(const json::Value& card, std::string_view ke
   return entries;
 }
 
-json::Value parse_reply(std::string_view reply) {
-  try {
-    return json::parse(strip_code_fence(reply));
-  } catch (const json::ReadError& error) {
-    throw json::ReadError(fmt::format("card response is not JSON: {}", error.what()));
-  }
-}
-
 }  // namespace
 
 std::vector<ExtractionCard> parse_card_batch_reply(std::string_view reply) {
-  const json::Value whole = parse_reply(reply);
+  if (values_in_reply(reply).empty()) throw json::ReadError("card response is not JSON");
+  const json::Value whole = without_nulls(find_in_reply(reply, {"files"}));
   const json::Value::Array* files = list_at(whole, "files");
   if (!files) throw json::ReadError("card response has no files array");
   if (files->empty()) throw json::ReadError("card response files array is empty");

@@ -117,7 +117,9 @@ void refine_tag_suggestions(std::vector<TagSuggestion>& files, const TagCorpus& 
 
   constexpr const char* kFailed = "LLM tag refinement failed, keeping heuristic suggestions";
   try {
-    const auto decisions = json::from_json<LlmTagResponse>(strip_code_fence(ask(request, run))).files;
+    const auto reply = read_reply<LlmTagResponse>(ask(request, run), {"files"});
+    if (!reply) throw json::ReadError("it holds no list of files");
+    const auto& decisions = reply->files;
     for (TagSuggestion& file : files) {
       const auto last = std::ranges::find(decisions.rbegin(), decisions.rend(), file.file_name,
                                           &LlmFileDecision::file_name);

@@ -1,46 +1,89 @@
 #include "llm/protocol/reply.h"
 
-#include <cstddef>
+#include <algorithm>
+#include <string>
 
-#include "base/text.h"
+#include "llm/protocol/mended_json.h"
 
 namespace quorva {
 namespace {
 
-constexpr std::string_view kFence = "```";
-constexpr std::string_view kJsonFence = "```json";
+// Texts in which brackets stand everywhere shall not take for ever.
+constexpr size_t kMostReadings = 16;  // Of the whole reply.
 
-// Behind the quote that ends the text whose first byte stands at `at`.
-size_t end_of_text(std::string_view json, size_t at) {
-  while (at < json.size() && json[at] != '"') at += json[at] == '\\' ? 2 : 1;
-  return at + 1;
+std::string_view without_thoughts(std::string_view reply) {
+  constexpr std::string_view kBegin = "<think>";
+  constexpr std::string_view kEnd = "</think>";
+  // Some servers swallow the begin.
+  if (const size_t end = reply.rfind(kEnd); end != std::string_view::npos)
+    reply.remove_prefix(end + kEnd.size());
+  return reply.substr(0, reply.find(kBegin));
+}
+
+// "{Client}" and "[sic]" begin no JSON.
+bool may_begin_json(std::string_view text) {
+  const size_t next = text.find_first_not_of(" \t\r\n", 1);
+  const std::string_view expected = text[0] == '{' ? "\"}" : "\"{[]";
+  return next != std::string_view::npos && expected.find(text[next]) != std::string_view::npos;
+}
+
+const json::Value* find_object(const json::Value& value, std::initializer_list<std::string_view> keys) {
+  if (const auto* list = value.get<json::Value::Array>()) {
+    for (const json::Value& element : *list) {
+      if (const json::Value* found = find_object(element, keys)) return found;
+    }
+  }
+  const auto* members = value.get<json::Value::Object>();
+  if (!members) return nullptr;
+  if (keys.size() == 0 ||
+      std::ranges::any_of(keys, [&](std::string_view key) { return members->contains(key); }))
+    return &value;
+  for (const auto& [key, member] : *members) {
+    if (const json::Value* found = find_object(member, keys)) return found;
+  }
+  return nullptr;
 }
 
 }  // namespace
 
-std::string_view extract_json_object(std::string_view reply) {
-  reply = trim(reply);
-  const size_t begin = reply.find('{');
-  if (begin == std::string_view::npos) return reply;
-  size_t depth = 0;
-  for (size_t at = begin; at < reply.size();) {
-    const char c = reply[at++];
-    if (c == '"') at = end_of_text(reply, at);
-    if (c == '{') ++depth;
-    if (c == '}' && --depth == 0) return reply.substr(begin, at - begin);
+std::vector<json::Value> values_in_reply(std::string_view reply, CutShort cut) {
+  reply = without_thoughts(reply);
+  std::vector<json::Value> values;
+  size_t work = kMostReadings * reply.size();
+  for (size_t at = reply.find_first_of("{["); at < reply.size(); at = reply.find_first_of("{[", at)) {
+    const std::string_view rest = reply.substr(at);
+    if (!may_begin_json(rest)) {
+      ++at;
+      continue;
+    }
+    MendedJson mended = mend_json(rest);
+    if (mended.length > work) break;
+    work -= mended.length;
+    const bool is_refused = mended.is_cut_short && cut == CutShort::kRefuse;
+    auto value = is_refused ? std::nullopt : json::parse_if_json(mended.text);
+    if (value) values.push_back(std::move(*value));
+    at += value ? mended.length : 1;
   }
-  return reply.substr(begin);
+  return values;
 }
 
-std::string_view strip_code_fence(std::string_view reply) {
-  reply = trim(reply);
-  if (reply.starts_with(kJsonFence)) {
-    reply.remove_prefix(kJsonFence.size());
-  } else if (reply.starts_with(kFence)) {
-    reply.remove_prefix(kFence.size());
+json::Value find_in_reply(std::string_view reply, std::initializer_list<std::string_view> keys,
+                          CutShort cut) {
+  const std::vector<json::Value> values = values_in_reply(reply, cut);
+  for (auto value = values.rbegin(); value != values.rend(); ++value) {
+    if (const json::Value* found = find_object(*value, keys)) return *found;
   }
-  if (reply.ends_with(kFence)) reply.remove_suffix(kFence.size());
-  return trim(reply);
+  return nullptr;
+}
+
+json::Value without_nulls(json::Value value) {
+  if (auto* members = value.get<json::Value::Object>()) {
+    std::erase_if(*members, [](const auto& member) { return member.second.is_null(); });
+    for (auto& [key, member] : *members) member = without_nulls(std::move(member));
+  } else if (auto* elements = value.get<json::Value::Array>()) {
+    for (json::Value& element : *elements) element = without_nulls(std::move(element));
+  }
+  return value;
 }
 
 }  // namespace quorva

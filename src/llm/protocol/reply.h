@@ -1,16 +1,45 @@
-// Models wrap their answers up: in explanations, in a fence of backquotes. What was asked for is found here.
-// Both answer a part of the reply itself.
+// Finds what was asked for in a model's reply. Models put thoughts, explanations and fences of backquotes
+// around their JSON, wrap it into an object of their own, and bend its form: a comma too many, a line break
+// inside a text, an end that is missing. The JSON libraries refuse all that, so the text is mended here
+// before one reads it.
+//
+//   const auto verdict = read_reply<Verdict>(reply, {"valid"});   // Nothing when no object has such a key.
 #pragma once
 
+#include <initializer_list>
+#include <optional>
 #include <string_view>
+#include <vector>
+
+#include "json/record.h"
+#include "json/value.h"
 
 namespace quorva {
 
-// The first JSON object, up to the brace that closes it. All of the rest when nothing does, and the whole
-// reply when there is no object.
-std::string_view extract_json_object(std::string_view reply);
+// Of a reply that was cut short, elements of lists that are not finished are left out; or all of it, where a
+// part would mean something else.
+enum class CutShort { kTakeWhole, kRefuse };
 
-// What stands between "```json" and "```", when the reply is a fenced block.
-std::string_view strip_code_fence(std::string_view reply);
+// Every object and list that stands in it, in order. What a model has thought is no answer.
+std::vector<json::Value> values_in_reply(std::string_view reply, CutShort cut = CutShort::kTakeWhole);
+
+// The object with one of these keys, wherever it lies; the last one, because drafts come first. Without keys
+// any object is good. null when there is none.
+json::Value find_in_reply(std::string_view reply, std::initializer_list<std::string_view> keys,
+                          CutShort cut = CutShort::kTakeWhole);
+
+// "reason": null is as good as no reason.
+json::Value without_nulls(json::Value value);
+
+template <class Record>
+std::optional<Record> read_reply(std::string_view reply, std::initializer_list<std::string_view> keys = {}) {
+  const json::Value found = find_in_reply(reply, keys);
+  if (found.is_null()) return std::nullopt;
+  try {
+    return json::from_json<Record>(without_nulls(found));
+  } catch (const json::ReadError&) {  // It has the key, but isn't what was asked for.
+    return std::nullopt;
+  }
+}
 
 }  // namespace quorva

@@ -6,7 +6,6 @@
 
 #include "base/bytes.h"
 #include "base/text.h"
-#include "llm/protocol/reply.h"
 
 namespace quorva {
 namespace {
@@ -76,6 +75,18 @@ std::vector<ToolCall> calls_in(const Value& message, const Tools& tools) {
     }
   }
   return calls;
+}
+
+// What stands between "```json" and "```", when the text is a fenced block.
+std::string_view strip_code_fence(std::string_view text) {
+  constexpr std::string_view kFence = "```", kJson = "json";
+  text = trim(text);
+  if (text.starts_with(kFence)) {
+    text.remove_prefix(kFence.size());
+    if (text.starts_with(kJson)) text.remove_prefix(kJson.size());
+  }
+  if (text.ends_with(kFence)) text.remove_suffix(kFence.size());
+  return trim(text);
 }
 
 // Only a text that is nothing but a call counts: a sentence may quote one from the name of a file.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "llm/protocol/reply.h"
 #include "rules/language/canonical.h"
 #include "rules/language/vocabulary.h"
 
@@ -113,7 +114,10 @@ std::string_view extract_rule_json(std::string_view reply) {
 }
 
 AIRuleGenerationResult parse_rule_generation_result(std::string_view reply) {
-  json::Value value = json::parse(extract_rule_json(reply));
+  // Half a rule would take more files than the whole one.
+  json::Value value = find_in_reply(reply, {"rule", "rules"}, CutShort::kRefuse);
+  if (value.is_null()) value = json::parse(extract_rule_json(reply));
+  value = without_nulls(std::move(value));
   move_nested_groups_to_children(value);
   return json::from_json<AIRuleGenerationResult>(value);
 }

@@ -23,15 +23,4 @@ using AskModel = std::function<std::optional<std::string>(std::string instructio
 // Asks the model that is chosen now, also when the person chooses another meanwhile.
 AskModel brief_questions(LLMService& models, const Run& run);
 
-// Nothing when there is no reply, or it is anything but that one record, bare or in a code fence.
-template <class Record>
-std::optional<Record> read_reply(const std::optional<std::string>& reply) {
-  if (!reply) return std::nullopt;
-  try {
-    return json::from_json<Record>(strip_code_fence(*reply));
-  } catch (const json::ReadError&) {
-    return std::nullopt;
-  }
-}
-
 }  // namespace quorva::search

@@ -44,8 +44,8 @@ Rules:
 
 std::optional<FileQuery> translate_search_request(const AskModel& ask, std::string_view request) {
   const std::string today = local_date_today();
-  return read_reply<FileQuery>(
-      ask(fmt::format(kTranslationPrompt, fmt::arg("TODAY", today)), std::string(request)));
+  const auto reply = ask(fmt::format(kTranslationPrompt, fmt::arg("TODAY", today)), std::string(request));
+  return read_reply<FileQuery>(reply.value_or(""));
 }
 
 }  // namespace quorva::search

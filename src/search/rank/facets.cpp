@@ -25,10 +25,11 @@ std::optional<HandoffFacets> handoff_facets_cached(Database& database, const Ask
   constexpr std::chrono::minutes kMostAge{15};
   if (trim(text).empty()) return std::nullopt;
   const std::string key = handoff_context_hash(text, source);
-  if (auto cached = read_reply<HandoffFacets>(get_facet_cache(database, key, kMostAge))) return cached;
+  if (auto cached = read_reply<HandoffFacets>(get_facet_cache(database, key, kMostAge).value_or("")))
+    return cached;
 
   const char* const prompt = source == RequestSource::kSearchBox ? kSearchBoxPrompt : kUploadFieldPrompt;
-  const auto facets = read_reply<HandoffFacets>(ask(prompt, std::string(text)));
+  const auto facets = read_reply<HandoffFacets>(ask(prompt, std::string(text)).value_or(""));
   if (facets) put_facet_cache(database, key, json::to_json_string(*facets));
   return facets;
 }

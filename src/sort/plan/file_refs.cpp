@@ -1,5 +1,6 @@
 #include "sort/plan/file_refs.h"
 
+#include <algorithm>
 #include <set>
 #include <utility>
 
@@ -19,13 +20,39 @@ std::string name_ref_key(std::string_view reference) {
   return std::string(trim(reference.substr(reference.rfind('/') + 1)));
 }
 
+// "3. Café.PDF", in backquotes, becomes "cafe.pdf".
+std::string inexact_key(std::string_view reference) {
+  reference = trim(reference);
+  while (reference.size() > 1 && reference.front() == reference.back() &&
+         std::string_view("\"'`").find(reference.front()) != std::string_view::npos) {
+    reference = reference.substr(1, reference.size() - 2);
+  }
+  return to_lower(without_accents(normalize_ref_key(with_plain_slashes(trim(reference)))));
+}
+
+// Behind "3. " or "- ", as lists begin.
+std::string_view without_list_mark(std::string_view name) {
+  const size_t digits = std::min(name.find_first_not_of("0123456789"), name.size());
+  const std::string_view rest = name.substr(digits);
+  const bool is_mark = digits > 0 ? rest.starts_with(". ") || rest.starts_with(") ")
+                                  : rest.starts_with("- ") || rest.starts_with("* ");
+  return is_mark ? trim(rest.substr(2)) : name;
+}
+
+std::string_view stem_of(std::string_view name) {
+  const size_t dot = name.rfind('.');
+  return dot == std::string_view::npos || dot == 0 ? std::string_view() : name.substr(0, dot);
+}
+
+void add(std::unordered_map<std::string, std::vector<size_t>>& table, std::string key, size_t id) {
+  if (key.empty()) return;
+  std::vector<size_t>& ids = table[std::move(key)];
+  if (ids.empty() || ids.back() != id) ids.push_back(id);
+}
+
 }  // namespace
 
 FileRefIndex::FileRefIndex(std::span<const InputFile> files) {
-  const auto add = [](Table& table, std::string key, size_t id) {
-    Ids& ids = table[std::move(key)];
-    if (ids.empty() || ids.back() != id) ids.push_back(id);
-  };
   std::set<std::string_view> known;
   for (const InputFile& file : files) {
     const std::string_view path = file.path();
@@ -48,6 +75,36 @@ const FileRefIndex::Ids* FileRefIndex::find(std::string_view file,
        {normalize_ref_key(reference), normalize_ref_key(with_plain_slashes(reference))}) {
     const Table& table = has_path || key.find('/') != std::string::npos ? by_path_ : by_name_;
     if (const auto found = table.find(key); found != table.end()) return &found->second;
+  }
+  return find_inexact(reference, has_path);
+}
+
+const FileRefIndex::Ids* FileRefIndex::find_inexact(std::string_view reference, bool is_path) const {
+  if (!inexact_) {
+    inexact_.emplace();
+    for (const auto& [name, ids] : by_name_) {
+      const std::string key = inexact_key(name);
+      for (const size_t id : ids) {
+        add(inexact_->by_name, key, id);
+        add(inexact_->by_stem, std::string(stem_of(key)), id);
+      }
+    }
+    for (const auto& [path, ids] : by_path_) {
+      for (const size_t id : ids) add(inexact_->by_path, inexact_key(path), id);
+    }
+  }
+  const auto find_in = [](const Table& table, std::string_view key) {
+    const auto found = table.find(std::string(key));
+    return found == table.end() ? nullptr : &found->second;
+  };
+  for (const std::string& key : {inexact_key(reference), inexact_key(without_list_mark(trim(reference)))}) {
+    if (key.empty()) continue;
+    if (is_path || key.find('/') != std::string::npos) {
+      if (const Ids* ids = find_in(inexact_->by_path, key)) return ids;
+      continue;
+    }
+    if (const Ids* ids = find_in(inexact_->by_name, key)) return ids;
+    if (const Ids* ids = find_in(inexact_->by_stem, key)) return ids;
   }
   return nullptr;
 }
@@ -81,12 +138,16 @@ std::optional<std::string> FileRefIndex::claim_file_ref(std::string_view file,
   return paths_[*id];
 }
 
-bool FileRefIndex::contains(std::string_view file) const {
+bool FileRefIndex::has_exactly(std::string_view file) const {
   for (const std::string& reference : {std::string(file), with_plain_slashes(file)}) {
     if (by_path_.contains(normalize_ref_key(reference)) || by_name_.contains(name_ref_key(reference)))
       return true;
   }
   return false;
+}
+
+bool FileRefIndex::contains(std::string_view file) const {
+  return has_exactly(file) || find_inexact(file, false);
 }
 
 void claim_files(std::span<SortingPlan> rows, FileRefIndex& files) {
@@ -97,17 +158,6 @@ void claim_files(std::span<SortingPlan> rows, FileRefIndex& files) {
     if (!row.source_path) unclear.emplace_back(&row, std::move(named));
   }
   for (const auto& [row, named] : unclear) row->source_path = files.claim_file_ref(row->file, named, false);
-}
-
-std::optional<PlanRowRef> parse_plan_row_ref(const json::Value& row, FileRefIndex& files) {
-  const std::string_view file = text_of(row, "file");
-  if (file.empty()) return std::nullopt;
-  const std::string_view path = text_of(row, row.find("sourcePath") ? "sourcePath" : "source_path");
-  std::optional<std::string> source = files.claim_file_ref(file, std::string(path));
-  if (!source) return std::nullopt;
-  const json::Value* reason = row.find("reason");
-  const std::string* text = reason ? reason->get<std::string>() : nullptr;
-  return PlanRowRef{std::string(file), text ? std::optional(*text) : std::nullopt, std::move(*source)};
 }
 
 void resolve_plan_rows(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,

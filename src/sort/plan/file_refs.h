@@ -1,5 +1,6 @@
 // Which file a model means. It names files as it saw them: by a bare name, by a path below the sorted folder
-// or by the whole path. A reference that fits two files means none: a plan never guesses.
+// or by the whole path; small models also number the names, leave the extension out or change letter case and
+// accents. A reference that fits two files means none: a plan never guesses.
 #pragma once
 
 #include <cstddef>
@@ -10,7 +11,6 @@
 #include <unordered_map>
 #include <vector>
 
-#include "json/value.h"
 #include "sort/plan/allowed_folders.h"
 #include "sort/plan/input_file.h"
 #include "sort/plan/plan.h"
@@ -30,32 +30,33 @@ class FileRefIndex {
   // With `again` it also finds a file that is claimed already, when no other can be meant.
   std::optional<std::string> claim_file_ref(std::string_view file,
                                             const std::optional<std::string>& source_path, bool again = true);
-  bool contains(std::string_view file) const;  // Knows it, even if it can't tell which one it is.
+  bool contains(std::string_view file) const;     // Knows it, even if it can't tell which one it is.
+  bool has_exactly(std::string_view file) const;  // As it is written.
 
  private:
   using Ids = std::vector<size_t>;
   using Table = std::unordered_map<std::string, Ids>;
 
   const Ids* find(std::string_view file, const std::optional<std::string>& source_path) const;
+  const Ids* find_inexact(std::string_view reference, bool is_path) const;
   std::optional<size_t> resolve(const Ids* candidates, bool allow_claimed) const;
 
   std::vector<std::string> paths_;
   std::vector<bool> claimed_;
   Table by_name_;
   Table by_path_;  // Whole, and below the sorted folder.
+
+  // Made when the first reference fits nothing. By inexact_key() of names, names without extension, and
+  // paths.
+  struct Inexact {
+    Table by_name, by_stem, by_path;
+  };
+  mutable std::optional<Inexact> inexact_;
 };
 
 // Gives each row the path of its file, and each file one row: the first that names it. A bare name that fits
 // two files waits until another row has named one of them by its path.
 void claim_files(std::span<SortingPlan> rows, FileRefIndex& files);
-
-struct PlanRowRef {
-  std::string file;
-  std::optional<std::string> reason;
-  std::string source_path;
-};
-// Reads which file a row of a reply is about, and claims it. Nothing when that can't be told.
-std::optional<PlanRowRef> parse_plan_row_ref(const json::Value& row, FileRefIndex& files);
 
 // Gives every row the path of its file, and each file one row: the first that names it. What is also left in
 // place leaves the plan.

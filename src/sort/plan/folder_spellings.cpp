@@ -165,12 +165,8 @@ std::string name_reconcile_prompt(std::span<const PlaceholderGroup> groups,
 
 std::vector<NameMerge> parse_same_pairs(std::string_view reply, std::span<const PlaceholderGroup> groups,
                                         std::span<const SpellingPair> pairs) {
-  std::set<uint64_t> same;
-  try {
-    same = same_pair_entries(json::parse(extract_json_object(reply)));
-  } catch (const json::ReadError&) {
-    return {};  // Then all keep their spellings.
-  }
+  // Without an answer all keep their spellings.
+  const std::set<uint64_t> same = same_pair_entries(find_in_reply(reply, {"pairs"}));
   std::vector<NameMerge> merges;
   for (size_t n = 0; n < pairs.size(); ++n) {
     if (!same.contains(n)) continue;

@@ -1,17 +1,14 @@
-// A model's plan for some files, as it comes in. Models bend the form that they were asked for, so it is read
-// key by key, and what can't be read is left out.
-//
-//   const PlanReply reply(text);  // Throws UnusableReply.
-//   std::vector<SortingPlan> rows = reply.rows();
-//   claim_files(rows, files);  // Until then `file` and `source_path` are what the model wrote.
+// A model's plan for some files. Models bend the form that they were asked for, so it is read row by row,
+// whatever stands around the rows: an object with a text that means one of the files, and its folder; a list
+// of files under the name of a folder; a folder under the name of a file. What a model leaves where it is, is
+// read the same way.
 #pragma once
 
-#include <span>
 #include <string_view>
 #include <vector>
 
 #include "base/error.h"
-#include "json/value.h"
+#include "sort/plan/file_refs.h"
 #include "sort/plan/plan.h"
 
 namespace quorva {
@@ -22,18 +19,16 @@ class UnusableReply : public Error {
   using Error::Error;
 };
 
-class PlanReply {
- public:
-  explicit PlanReply(std::string_view reply);
+struct PlanReply {
+  std::vector<SortingPlan> rows;  // Each with the path of its file, which is claimed.
+  std::vector<LeftInPlaceItem> left_in_place;
+  size_t repeated = 0;  // Rows for files that have one already,
+  size_t unknown = 0;   // and for files that nobody asked about.
 
-  bool has_rows() const;  // It has a list of them, even if that is empty.
-  std::vector<SortingPlan> rows() const;
-  std::span<const json::Value> left_in_place() const;
-
- private:
-  const json::Value reply_;
+  bool is_empty() const { return rows.empty() && left_in_place.empty(); }
 };
 
-SortingPlan read_plan_row(const json::Value& row);
+// Throws UnusableReply when there is no plan in it, not even an empty one.
+PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files);
 
 }  // namespace quorva

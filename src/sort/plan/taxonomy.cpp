@@ -26,14 +26,6 @@ const json::Value::Array& list_in(const json::Value& object, std::string_view ke
   return *list;
 }
 
-json::Value read_object(std::string_view reply) {
-  try {
-    return json::parse(extract_json_object(reply));
-  } catch (const json::ReadError&) {
-    throw TaxonomyRejection("unparseable");
-  }
-}
-
 std::vector<std::string> read_folders(const json::Value::Array& list) {
   std::vector<std::string> folders;
   std::set<std::string_view> known;
@@ -99,7 +91,7 @@ std::string catch_all_folder_of(std::span<const std::string> folders) {
 }
 
 std::vector<std::string> parse_taxonomy_folders(std::string_view reply, uint64_t files, uint64_t years) {
-  return accept_folders(read_folders(list_in(read_object(reply), "folders")), files, years);
+  return accept_folders(read_folders(list_in(find_in_reply(reply, {"folders"}), "folders")), files, years);
 }
 
 TaxonomyOption fitting_tree(std::string label, std::vector<std::string> folders, uint64_t files,
@@ -114,7 +106,7 @@ TaxonomyOption fitting_tree(std::string label, std::vector<std::string> folders,
 }
 
 std::vector<TaxonomyOption> parse_taxonomy_options(std::string_view reply, uint64_t files, uint64_t years) {
-  const json::Value object = read_object(reply);
+  const json::Value object = find_in_reply(reply, {"options"});
   const json::Value::Array& list = list_in(object, "options");
   std::vector<TaxonomyOption> options;
   std::set<std::set<std::string>> known;

@@ -73,7 +73,7 @@ class BatchPlanner {
       return false;
     }
     try {
-      take(PlanReply(ask(batch)), batch);
+      take(ask(batch), batch);
       return true;
     } catch (const UnusableReply& error) {
       try_smaller(batch, error.what());
@@ -88,8 +88,8 @@ class BatchPlanner {
   SortProgress progress_of(const Batch& batch) const;
   void show_rows(const Batch& batch);
 
-  void take(const PlanReply& reply, const Batch& batch);
-  void take_rows(const PlanReply& reply, const Batch& batch, FileRefIndex& files);
+  void take(const std::string& reply, const Batch& batch);
+  void take_rows(PlanReply& plan, const Batch& batch);
   std::string place_of(std::string_view target) const;
   void finish(const Batch& batch);
   void try_smaller(const Batch& batch, const char* reason);
@@ -182,37 +182,26 @@ std::string BatchPlanner::ask_with_stream(const LLMRequest& request, Batch& batc
   }
 }
 
-void BatchPlanner::take(const PlanReply& reply, const Batch& batch) {
+void BatchPlanner::take(const std::string& reply, const Batch& batch) {
   FileRefIndex files(batch.files);
-  take_rows(reply, batch, files);
-  // What stands behind a repetition is no decision.
-  for (const json::Value& element : batch.is_cut ? std::span<const json::Value>() : reply.left_in_place()) {
-    std::optional<PlanRowRef> item = parse_plan_row_ref(element, files);
-    if (!item) continue;
-    settled_.insert(item->source_path);
-    state_.left_in_place.push_back(
-        {std::move(item->file), std::move(item->reason), std::move(item->source_path)});
+  PlanReply plan = read_plan_reply(reply, files);
+  if (plan.unknown > 0 && plan.is_empty()) throw UnusableReply("no row in it is about a file of this sort");
+  take_rows(plan, batch);
+  if (batch.is_cut) plan.left_in_place.clear();  // What stands behind a repetition is no decision.
+  for (LeftInPlaceItem& item : plan.left_in_place) {
+    settled_.insert(*item.source_path);
+    state_.left_in_place.push_back(std::move(item));
   }
   log_info("Batch {} done at size={}: {} items, {} folders total", batch.number, batch_size_,
            state_.rows.size(), folders_.size());
   finish(batch);
 }
 
-void BatchPlanner::take_rows(const PlanReply& reply, const Batch& batch, FileRefIndex& files) {
-  size_t repeated = 0, unknown = 0, collapsed = 0;
+void BatchPlanner::take_rows(PlanReply& plan, const Batch& batch) {
+  size_t collapsed = 0;
   std::vector<std::string> new_folders;  // They count only from the next batch on.
-  std::vector<SortingPlan> rows = reply.rows();
-  claim_files(rows, files);
-  for (SortingPlan& row : rows) {
-    if (row.source_path) {
-      settled_.insert(*row.source_path);
-    } else if (files.contains(row.file)) {
-      ++repeated;
-      continue;
-    } else if (batch.needs_care()) {
-      ++unknown;
-      continue;
-    }
+  for (SortingPlan& row : plan.rows) {
+    settled_.insert(*row.source_path);
     std::string folder = place_of(row.target_folder);
     if (folder != row.target_folder) ++collapsed;
     row.target_folder = folder;
@@ -222,10 +211,10 @@ void BatchPlanner::take_rows(const PlanReply& reply, const Batch& batch, FileRef
   folders_.insert(new_folders.begin(), new_folders.end());
   if (collapsed > 0)
     log_info("Batch {}: collapsed {} target(s) into existing folders", batch.number, collapsed);
-  if (repeated + unknown > 0) {
+  if (plan.repeated + plan.unknown > 0) {
     log_info(
         "Batch {}: dropped {} repeated plan row(s) for files already placed, {} for files not in the batch",
-        batch.number, repeated, unknown);
+        batch.number, plan.repeated, plan.unknown);
   }
 }
 

@@ -31,7 +31,7 @@ class ChunkRunner {
       const Files files = std::move(waiting_.front());
       waiting_.pop_front();
       try {
-        take(PlanReply(ask(files)), files);
+        take(ask(files), files);
       } catch (const UnusableReply& error) {
         ask_in_parts(files, error.what());
       }
@@ -41,7 +41,7 @@ class ChunkRunner {
 
  private:
   std::string ask(const Files& files);
-  void take(const PlanReply& reply, const Files& files);
+  void take(const std::string& reply, const Files& files);
   void ask_in_parts(const Files& files, const char* reason);
 
   const SortToPlan& sort_;
@@ -67,23 +67,17 @@ std::string ChunkRunner::ask(const Files& files) {
   }
 }
 
-void ChunkRunner::take(const PlanReply& reply, const Files& files) {
-  if (!reply.has_rows()) throw UnusableReply("no plan in it");
+void ChunkRunner::take(const std::string& reply, const Files& files) {
   FileRefIndex index(files);
+  PlanReply plan = read_plan_reply(reply, index);
   std::unordered_set<std::string> settled;  // Paths.
-  std::vector<SortingPlan> rows = reply.rows();
-  claim_files(rows, index);
-  for (SortingPlan& row : rows) {
-    if (!row.source_path) continue;  // Nobody asked about it, or it has a row already.
+  for (SortingPlan& row : plan.rows) {
     settled.insert(*row.source_path);
     done_.rows.push_back(std::move(row));
   }
-  for (const json::Value& element : reply.left_in_place()) {
-    std::optional<PlanRowRef> item = parse_plan_row_ref(element, index);
-    if (!item) continue;
-    settled.insert(item->source_path);
-    done_.left_in_place.push_back(
-        {std::move(item->file), std::move(item->reason), std::move(item->source_path)});
+  for (LeftInPlaceItem& item : plan.left_in_place) {
+    settled.insert(*item.source_path);
+    done_.left_in_place.push_back(std::move(item));
   }
 
   Files forgotten;

@@ -14,6 +14,10 @@ bool belongs_to_plan(std::string_view key) {
          key == "left_in_place";
 }
 
+bool may_follow(char bracket, char c) {
+  return bracket == '{' ? c == '"' || c == '}' : c == '{' || c == ']';
+}
+
 }  // namespace
 
 void JsonStreamScanner::feed(std::string_view reply) {
@@ -42,7 +46,9 @@ void JsonStreamScanner::read_in_text(char c, std::string_view reply) {
 }
 
 void JsonStreamScanner::read(char c) {
-  if (open_.empty() && c != '{') return;  // What stands before the object is no JSON.
+  if (open_.empty() && c != '{' && c != '[') return;  // What stands before the plan is no JSON,
+  if (open_.size() == 1 && (last_ == '{' || last_ == '[') && !may_follow(last_, c))
+    open_.clear();  // nor "{Client}".
   switch (c) {
     case '"':
       in_text_ = true;
@@ -63,7 +69,8 @@ void JsonStreamScanner::read(char c) {
 }
 
 void JsonStreamScanner::close(char bracket) {
-  if (bracket == '}' && open_.size() == 3 && open_.starts_with("{[")) {
+  if (open_.empty()) return;
+  if (bracket == '}' && (open_ == "{[{" || open_ == "[{")) {
     ++rows_done_;
     last_row_end_ = at_;
   }

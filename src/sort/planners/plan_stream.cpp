@@ -56,7 +56,9 @@ void PlanStream::take(std::string_view piece) {
 
 void PlanStream::guard() {
   scanner_.feed(text_);
-  if (scanner_.is_closed() || scanner_.is_started_over()) {
+  // A draft in the model's thoughts closes, too, and one row after another may do so.
+  const bool has_most_rows = 2 * scanner_.rows_done() >= batch_files_;
+  if ((scanner_.is_closed() && has_most_rows) || scanner_.is_started_over()) {
     end_ = ReplyEnd::kComplete;
   } else if (scanner_.rows_done() > most_rows(batch_files_)) {
     end_ = ReplyEnd::kLooped;

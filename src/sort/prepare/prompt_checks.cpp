@@ -35,15 +35,6 @@ LLMRequest question(TaskType task, std::string_view instruction, std::string tex
   return request;
 }
 
-template <class Verdict>
-Verdict read_verdict(std::string_view reply) {
-  try {
-    return json::from_json<Verdict>(reply);
-  } catch (const json::ReadError&) {
-    return {};
-  }
-}
-
 // "12 pdf, 3 jpg, 1 (none)"
 std::string types_of(Files files) {
   std::map<std::string, size_t> counts;
@@ -101,28 +92,28 @@ const json::Record PromptValidation::record{
 
 const json::Record ContentDepth::record{
     "ContentDepth",
-    json::field("level", &ContentDepth::level),
-    json::field("confidence", &ContentDepth::confidence),
-    json::field("reason", &ContentDepth::reason),
+    json::field("level", &ContentDepth::level).defaulted(),
+    json::field("confidence", &ContentDepth::confidence).defaulted(),
+    json::field("reason", &ContentDepth::reason).defaulted(),
 };
 
 const json::Record MetadataSignal::record{
     "MetadataSignal",
     json::field("signal", &MetadataSignal::signal),
-    json::field("reason", &MetadataSignal::reason),
+    json::field("reason", &MetadataSignal::reason).defaulted(),
 };
 
 const json::Record SortScope::record{
     "SortScope",
-    json::field("kind", &SortScope::kind),
+    json::field("kind", &SortScope::kind).defaulted(),
     json::field("target_folder", &SortScope::target_folder).defaulted(),
     json::field("reason", &SortScope::reason).defaulted(),
 };
 
 const json::Record SortPreflightResult::record{
     "SortPreflightResult",
-    json::field("content_depth", &SortPreflightResult::content_depth),
-    json::field("metadata_signals", &SortPreflightResult::metadata_signals),
+    json::field("content_depth", &SortPreflightResult::content_depth).defaulted(),
+    json::field("metadata_signals", &SortPreflightResult::metadata_signals).defaulted(),
     json::field("summary", &SortPreflightResult::summary).defaulted(),
     json::field("scope", &SortPreflightResult::scope).defaulted(),
 };
@@ -134,7 +125,7 @@ const json::Record PromptRecommendation::record{
     json::field("originalPrompt", &PromptRecommendation::original_prompt).defaulted(),
     json::field("suggestedPrompt", &PromptRecommendation::suggested_prompt).also("suggested_prompt"),
     json::field("reason", &PromptRecommendation::reason),
-    json::field("capabilities", &PromptRecommendation::capabilities),
+    json::field("capabilities", &PromptRecommendation::capabilities).defaulted(),
 };
 
 PromptValidation validate_sort_prompt(LLMService& models, std::string_view prompt, uint32_t file_count,
@@ -145,7 +136,7 @@ PromptValidation validate_sort_prompt(LLMService& models, std::string_view promp
   try {
     const LLMResponse answer = models.llm_generate(
         question(TaskType::kPromptValidate, kValidatorInstruction, std::move(text), 700), call);
-    return read_verdict<PromptValidation>(strip_code_fence(answer.content));
+    return read_reply<PromptValidation>(answer.content, {"valid"}).value_or(PromptValidation());
   } catch (const LLMError& error) {
     log_warn("Prompt validation LLM call failed: {}", loggable_text(error));
     throw;
@@ -161,7 +152,8 @@ SortPreflightResult analyze_sort_settings(LLMService& models, Files files, std::
   std::string text = fmt::format("PROMPT: {}\n\nFILE PROFILE:\n{}", trim(prompt), build_file_profile(files));
   const LLMResponse answer = models.llm_generate(
       question(TaskType::kSortPreflight, kClassifierInstruction, std::move(text), 1024), run);
-  auto settings = read_verdict<SortPreflightResult>(strip_code_fence(answer.content));
+  auto settings = read_reply<SortPreflightResult>(answer.content, {"content_depth", "scope"})
+                      .value_or(SortPreflightResult());
   if (settings.scope && is_blank_to_fill(settings.scope->target_folder.value_or("")))
     settings.scope->target_folder.reset();
   return settings;
@@ -177,7 +169,9 @@ PromptRecommendation analyze_prompt(LLMService& models, Files files, const std::
                                             files.size(), fmt::join(names, "\n"), prompt),
                                 512);
   request.temperature = 0.5;
-  auto advice = read_verdict<PromptRecommendation>(models.llm_generate(request, run).content);
+  auto advice = read_reply<PromptRecommendation>(models.llm_generate(request, run).content,
+                                                 {"should_suggest", "shouldSuggest"})
+                    .value_or(PromptRecommendation());
   if (advice.original_prompt.empty()) advice.original_prompt = prompt;
   return advice;
 }

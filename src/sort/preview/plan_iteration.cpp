@@ -3,10 +3,12 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "sort/plan/file_refs.h"
 #include "sort/plan/folder_paths.h"
+#include "sort/plan/plan_reply.h"
 #include "sort/plan/requirements.h"
 #include "sort/planners/left_in_place.h"
 #include "sort/planners/plan_prompts.h"
@@ -21,12 +23,18 @@ uint32_t longest_changed_plan(size_t files) {
   return std::max(kSmallPlan, longest_plan(files, true));
 }
 
-SortingResult ask(LLMService& models, const LLMRequest& request, const Run& run) {
+SortingResult ask(LLMService& models, const LLMRequest& request, std::span<const InputFile> files,
+                  const Run& run) {
   try {
-    return json::from_json<SortingResult>(models.llm_generate(request, run).content);
+    FileRefIndex index(files);
+    PlanReply reply = read_plan_reply(models.llm_generate(request, run).content, index);
+    SortingResult plan;
+    plan.sorting_plan = std::move(reply.rows);
+    plan.left_in_place = std::move(reply.left_in_place);
+    return plan;
   } catch (const LLMError& error) {
     throw Error(fmt::format("LLM request failed: {}", error.what()));
-  } catch (const json::ReadError& error) {
+  } catch (const UnusableReply& error) {
     throw Error(fmt::format("Failed to parse iteration response: {}", error.what()));
   }
 }
@@ -45,7 +53,9 @@ void leave_rows_without_folder(SortingResult& plan) {
         {row.file, "The plan names no folder for it inside the sorted one.", row.source_path});
     return true;
   });
-  std::erase_if(plan.new_folders, [](const std::string& folder) { return !is_well_formed(folder); });
+  std::set<std::string> folders;
+  for (const SortingPlan& row : plan.sorting_plan) folders.insert(row.target_folder);
+  plan.new_folders.assign(folders.begin(), folders.end());
 }
 
 }  // namespace
@@ -61,7 +71,7 @@ SortingResult iterate_sort(Database& db, LLMService& models, std::vector<InputFi
   request.max_tokens = longest_changed_plan(files.size());
   request.response_format = ResponseFormat::kJson;
 
-  SortingResult changed = ask(models, request, run);
+  SortingResult changed = ask(models, request, files, run);
   resolve_plan_rows(changed.sorting_plan, changed.left_in_place, files);
   // Models name files that nobody gave them.
   const auto is_unknown = [](const auto& row) { return !row.source_path; };

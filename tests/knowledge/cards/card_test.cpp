@@ -23,7 +23,8 @@ ExtractionCard prepared(std::string_view members, const std::string& text, const
 
 TEST(Card, AReplyWithoutAnyIsRefusedWithTheReason) {
   const std::pair<const char*, const char*> cases[] = {
-      {"Here: ```json\n{}```", "card response is not JSON: "},
+      {"I can't.", "card response is not JSON"},
+      {"Here: ```json\n{}```", "card response has no files array"},
       {"[]", "card response has no files array"},
       {"```json\n{\"files\": []}\n```", "card response files array is empty"},
       {R"({"files": [{"file": 3}, {"file": " "}, 7]})", "no card in the response was parseable"},

@@ -5,28 +5,45 @@
 namespace quorva {
 namespace {
 
-TEST(ReplyTest, TheObjectIsFoundInWhateverIsAroundIt) {
+TEST(ReplyTest, WhatWasAskedForIsFoundInWhateverIsAroundIt) {
   const struct {
     const char* reply;
-    const char* object;
+    const char* found;
   } rows[] = {
       {R"(Sure! {"a":{"b":"}"}} Anything else? {})", R"({"a":{"b":"}"}})"},
       {"```json\n{\"a\":[1]}\n```", R"({"a":[1]})"},
-      {R"({"a":"\"}\\"} })", R"({"a":"\"}\\"})"},
-      {R"( {"a":[{"b":1}, )", R"({"a":[{"b":1},)"},
-      {R"({"a":"cut off\)", R"({"a":"cut off\)"},
-      {" I cannot do that. ", "I cannot do that."},
-      {"", ""},
+      {R"(For "{Client}" and [sic] I take {"a":1}.)", R"({"a":1})"},
+      {R"({"result":[{"b":1},{"a":2}]})", R"({"a":2})"},
+      {R"(A draft: {"a":1}. No, better: {"a":2})", R"({"a":2})"},
+      {R"(<think>{"a":1}</think> {"a":2} <think>{"a":3})", R"({"a":2})"},
+      {R"(Perhaps {"a":1}?</think>{"b":2})", "null"},
+      {R"({"a":[1,2,],,"b":{"c":3,},})", R"({"a":[1,2],"b":{"c":3}})"},
+      {"{\"a\":\"two\nlines\\_\"}", R"({"a":"two\nlines_"})"},
+      {R"({"a":[{"b":1},{"b":)", R"({"a":[{"b":1}]})"},
+      {R"({"a":[{"b":1}],"c":"cut off\)", R"({"a":[{"b":1}]})"},
+      {R"({"a":[{"b":1},{"b":2})", R"({"a":[{"b":1},{"b":2}]})"},
+      {R"({"a":[{"b":[1}],"c":2})", R"({"a":[{"b":[1]}],"c":2})"},
+      {"I cannot do that.", "null"},
+      {"", "null"},
+      {R"({"a")", "null"},
   };
-  for (const auto& row : rows) EXPECT_EQ(extract_json_object(row.reply), row.object);
+  for (const auto& row : rows) {
+    EXPECT_EQ(json::to_json_string(find_in_reply(row.reply, {"a"})), row.found) << row.reply;
+  }
 }
 
-TEST(ReplyTest, AFenceIsTakenOff) {
-  for (const char* reply : {"```json\n{}\n```", " ```{}``` ", "{} ```", "{}"}) {
-    EXPECT_EQ(strip_code_fence(reply), "{}") << reply;
+TEST(ReplyTest, WhereAPartWouldMeanSomethingElseItIsRefused) {
+  EXPECT_TRUE(find_in_reply(R"({"a":[{"b":1}],"c)", {"a"}, CutShort::kRefuse).is_null());
+  EXPECT_FALSE(find_in_reply(R"({"a":[{"b":1}]})", {"a"}, CutShort::kRefuse).is_null());
+}
+
+// Nobody waits for a model that has gone mad.
+TEST(ReplyTest, AMillionBracketsAreReadInNoTime) {
+  for (const char* piece : {"{", "[", "{\"", "[{\"a\":", "[[1,", "{\"a\":{", "}", "\\\"{"}) {
+    std::string reply;
+    while (reply.size() < 1'000'000) reply += piece;
+    EXPECT_TRUE(find_in_reply(reply, {"nothing"}).is_null());
   }
-  EXPECT_EQ(strip_code_fence("```JSON\n{}\n```"), "JSON\n{}");
-  EXPECT_EQ(strip_code_fence("```"), "");
 }
 
 }  // namespace

@@ -28,7 +28,11 @@ TEST(FileRefsTest, AReferenceMeansOneFileOrNone) {
   } rows[] = {
       {"only.txt", {}, "/in/only.txt"},
       {"./only.txt", {}, "/in/only.txt"},
-      {"Only.txt", {}, {}},
+      {"Only.TXT", {}, "/in/only.txt"},
+      {"only", {}, "/in/only.txt"},
+      {"7) `only.txt`", {}, "/in/only.txt"},
+      {"plan", {}, {}},
+      {"../only.txt", {}, {}},
       {"plan.txt", {}, {}},
       {"two/plan.txt", {}, "/in/two/plan.txt"},
       {"/in/two/plan.txt", {}, "/in/two/plan.txt"},
@@ -59,25 +63,6 @@ TEST(FileRefsTest, AClaimedFileMakesRoomForItsNamesake) {
   EXPECT_EQ(index.claim_file_ref("two/plan.txt", {}), "/in/two/plan.txt");
   EXPECT_EQ(index.claim_file_ref("plan.txt", {}), "/in/one/plan.txt");
   EXPECT_EQ(index.claim_file_ref("plan.txt", {}), std::nullopt);
-}
-
-TEST(FileRefsTest, ARowOfAReplyTellsItsFile) {
-  const Files files{input_file("one/plan.txt"), input_file("two/plan.txt"), input_file("only.txt")};
-  const struct {
-    const char* row;
-    MaybePath is;
-  } rows[] = {
-      {R"({"file":"plan.txt","source_path":"/in/two/plan.txt"})", "/in/two/plan.txt"},
-      {R"({"file":"plan.txt","sourcePath":null,"source_path":"/in/two/plan.txt"})", {}},
-      {R"({"file":"only.txt","sourcePath":7,"reason":7})", "/in/only.txt"},
-      {R"({"file":"","sourcePath":"/in/only.txt"})", {}},
-      {R"("only.txt")", {}},
-  };
-  for (const auto& row : rows) {
-    FileRefIndex index(files);
-    const std::optional<PlanRowRef> ref = parse_plan_row_ref(json::parse(row.row), index);
-    EXPECT_EQ(ref ? MaybePath(ref->source_path) : std::nullopt, row.is) << row.row;
-  }
 }
 
 SortingPlan row(std::string file, std::string target) {

@@ -3,53 +3,77 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "tests/cases/bent_replies.h"
+#include "tests/sort/input_file.h"
+
 namespace quorva {
 namespace {
 
-using testing::StartsWith;
+using Files = std::vector<InputFile>;
 
-TEST(PlanReplyTest, RowsAreReadHoweverTheirKeysAreSpelled) {
-  const struct {
-    const char* element;
-    SortingPlan row;
-  } rows[] = {
-      {R"({"file":"a","targetFolder":"A","rename":"b","reason":"why","sourcePath":"/in/a"})",
-       {"a", "A", "b", "why", {}, "/in/a"}},
-      {R"({"file":"a","target_folder":"A","newName":"b","source_path":"/in/a"})",
-       {"a", "A", "b", {}, {}, "/in/a"}},
-      {R"({"file":"a","targetFolder":7,"target_folder":"A","renamed_file":null,"newName":"b"})",
-       {"a", "", {}, {}, {}, {}}},
-      {R"({"file":["a"],"rename":"","reason":1})", {"", "", "", {}, {}, {}}},
-      {R"("a")", {}},
-  };
-  for (const auto& [element, row] : rows) EXPECT_EQ(read_plan_row(json::parse(element)), row) << element;
+std::map<std::string, std::string> folders_in(const std::string& reply, const Files& files) {
+  FileRefIndex index(files);
+  std::map<std::string, std::string> folders;
+  for (const SortingPlan& row : read_plan_reply(reply, index).rows)
+    folders[*row.source_path] = row.target_folder;
+  return folders;
 }
 
-TEST(PlanReplyTest, ListsMayBeMissingOrOfAnotherKind) {
-  const PlanReply reply(R"(Here it is: {"sorting_plan":[1,2],"leftInPlace":{}} Bye)");
-  EXPECT_EQ(reply.rows().size(), 2u);
-  EXPECT_EQ(reply.left_in_place().size(), 0u);
-  EXPECT_TRUE(PlanReply(R"({"sortingPlan":[]})").has_rows());
-  for (const char* text : {"7", "{}", R"({"sortingPlan":null,"sorting_plan":[1]})"}) {
-    EXPECT_FALSE(PlanReply(text).has_rows()) << text;
-    EXPECT_TRUE(PlanReply(text).rows().empty()) << text;
-  }
+TEST(PlanReplyTest, HoweverAReplyIsBentItsRowsAreFound) {
+  const Files files{input_file("rent.pdf"), input_file("Café.jpg"), input_file("2. notes.txt"),
+                    input_file("README")};
+  const MeantPlan plan{
+      {"rent.pdf", "Home/Rent"}, {"Café.jpg", "Photos"}, {"2. notes.txt", "Notes"}, {"README", "Notes"}};
+  const std::map<std::string, std::string> meant{{"/in/rent.pdf", "Home/Rent"},
+                                                 {"/in/Café.jpg", "Photos"},
+                                                 {"/in/2. notes.txt", "Notes"},
+                                                 {"/in/README", "Notes"}};
+  for (const BentReply& reply : bent_replies())
+    EXPECT_EQ(folders_in(reply.write(plan), files), meant) << reply.kind;
+}
+
+TEST(PlanReplyTest, WhatCannotBeKnownIsNeverGuessed) {
+  const Files files{input_file("one/plan.txt"), input_file("two/plan.txt"), input_file("a.pdf"),
+                    input_file("a.doc"),        input_file("Invoices.pdf"), input_file("message.txt")};
+  const char* replies[] = {
+      R"({"sortingPlan":[{"file":"plan","targetFolder":"A"}]})",
+      R"({"sortingPlan":[{"file":"a","targetFolder":"A"}]})",
+      R"({"sortingPlan":[{"file":"../a.pdf","targetFolder":"A"}]})",
+      R"({"sortingPlan":[{"file":"b.pdf","targetFolder":"A"}]})",
+      R"({"sortingPlan":[{"file":"a.pdf"}]})",
+      R"({"newFolders":["Invoices"],"sortingPlan":[],"message":"Done"})",
+      R"({"sortingPlan":[1,null,"a.pdf"]})",
+  };
+  for (const char* reply : replies) EXPECT_TRUE(folders_in(reply, files).empty()) << reply;
+}
+
+TEST(PlanReplyTest, ARowTellsAllThatItSays) {
+  const Files files{input_file("one/plan.txt"), input_file("two/plan.txt"), input_file("c.txt"),
+                    input_file("d.txt")};
+  FileRefIndex index(files);
+  const PlanReply plan = read_plan_reply(
+      R"({"sorting_plan":[{"file":"plan.txt","target_folder":"A","newName":"b","reason":"why","sourcePath":"/in/two/plan.txt"},)"
+      R"({"file":"plan.txt","targetFolder":"B","rename":null,"reason":1},{"file":"plan.txt","targetFolder":"C"},)"
+      R"({"file":"x","targetFolder":"D"}],"left_in_place":["c.txt",{"fileId":"d.txt","reason":"filed"},{"file":"y"}]})",
+      index);
+  EXPECT_THAT(plan.rows,
+              testing::ElementsAre(SortingPlan{"plan.txt", "A", "b", "why", {}, "/in/two/plan.txt"},
+                                   SortingPlan{"plan.txt", "B", {}, {}, {}, "/in/one/plan.txt"}));
+  EXPECT_THAT(plan.left_in_place, testing::ElementsAre(LeftInPlaceItem{"c.txt", {}, "/in/c.txt"},
+                                                       LeftInPlaceItem{"d.txt", "filed", "/in/d.txt"}));
+  EXPECT_EQ(plan.repeated, 1u);
+  EXPECT_EQ(plan.unknown, 1u);
 }
 
 TEST(PlanReplyTest, AnUnusableReplyTellsWhyAndQuotesNothing) {
-  const struct {
-    const char* reply;
-    const char* why;
-  } rows[] = {{"", "empty response"},
-              {" \n", "empty response"},
-              {"I can't", "parse: "},
-              {R"({"sortingPlan":[{"file":"secret.txt")", "parse: "}};
-  for (const auto& [reply, why] : rows) {
+  for (const auto& [reply, why] :
+       {std::pair("", "empty response"), {" \n", "empty response"}, {"secret.txt? I can't", "parse: "}}) {
     try {
-      PlanReply read(reply);
+      FileRefIndex files((Files()));
+      read_plan_reply(reply, files);
       ADD_FAILURE() << reply;
     } catch (const UnusableReply& error) {
-      EXPECT_THAT(error.what(), StartsWith(why));
+      EXPECT_THAT(error.what(), testing::StartsWith(why));
       EXPECT_THAT(error.what(), testing::Not(testing::HasSubstr("secret")));
     }
   }

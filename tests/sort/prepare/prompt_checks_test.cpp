@@ -33,8 +33,8 @@ TEST_F(PromptChecksTest, AWishIsRefusedOnlyInWordsThatCanBeRead) {
       {refusal, refused},
       {"```json\n" + refusal + "\n```\n", refused},
       {" ```\n" + refusal + "```", refused},
-      {R"({"reason": "Fine."})", R"({"valid":true,"reason":"Fine.","suggestedPrompt":null,"category":null})"},
-      {"Sure! " + refusal, kValid},
+      {R"({"reason": "Fine."})", kValid},
+      {"My verdict: " + refusal, refused},
       {R"({"valid": "false"})", kValid},
       {"", kValid},
   };
@@ -101,12 +101,11 @@ TEST_F(PromptChecksTest, SettingsThatCannotBeReadAreThoseOfMostWishes) {
   const std::string read_depth = R"({"content_depth":{"level":"deep","confidence":"high","reason":"why"},)";
   const std::string signals =
       read_depth + R"("metadata_signals":[{"signal":"size","reason":"big"}],"summary":null,"scope":null})";
+  const std::string read_alone = read_depth + R"("metadata_signals":[],"summary":null,"scope":null})";
   const Reply replies[] = {
       {"```json\n" + depth + R"(, "metadata_signals": [["size", "big"]]}```)", signals.c_str()},
-      {R"([["deep", "high", "why"], [["size", "big"]]])", signals.c_str()},
-      {depth + "}", nothing},
-      {depth + R"(, "metadata_signals": null})", nothing},
-      {depth + R"(, "metadata_signals": [], "scope": {"target_folder": "Bills"}})", nothing},
+      {depth + "}", read_alone.c_str()},
+      {depth + R"(, "metadata_signals": null, "scope": null})", read_alone.c_str()},
       {R"({"content_depth": {"level": "full", "confidence": 0.8, "reason": ""}, "metadata_signals": []})",
        nothing},
       {"Read everything.", nothing},
@@ -143,8 +142,8 @@ TEST_F(PromptChecksTest, BetterWordsAreOfferedWhenAModelHasSome) {
   const Reply replies[] = {
       {asked_for, advice},
       {advice, advice},
-      {R"({"should_suggest": true, "suggested_prompt": "By client"})", nothing},
-      {"```json\n" + asked_for + "\n```", nothing},
+      {"```json\n" + asked_for + "\n```", advice},
+      {"I'd keep it.", nothing},
   };
   std::vector<FileMetadata> files(80, file("Bill.pdf", ".pdf"));
   files[50].name = "the 51st";

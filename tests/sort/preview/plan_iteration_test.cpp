@@ -70,7 +70,7 @@ TEST_F(PlanIterationTest, TheAnswerHasRoomForAllFiles) {
 }
 
 TEST_F(PlanIterationTest, AReplyThatIsNoPlanIsAFailure) {
-  answer("```json\n{\"newFolders\": [], \"sortingPlan\": []}\n```");
+  answer("I can't change this plan.");
   EXPECT_THAT(iterate(), StartsWith("Failed to parse iteration response: "));
   server.play(R"([{"status": 500}])");
   EXPECT_THAT(iterate(), StartsWith("LLM request failed: Request failed: "));

@@ -174,7 +174,7 @@ TEST_F(PreviewTest, WhateverAModelAnswersAUsablePlanComesOut) {
        10,
        0,
        "0",
-       {10, 10}},
+       {10, 6}},
       {"forgets some once",
        {"return plan(files.filter((_, n) => n % 4).map((file) => row(file)))", good},
        10,
@@ -227,7 +227,7 @@ TEST_F(PreviewTest, WhateverAModelAnswersAUsablePlanComesOut) {
        0,
        "0",
        {10, 5}},
-      {"answers a list", {"return '[1]'"}, 0, 0, "10", {10, 10}},
+      {"answers a list", {"return '[1]'"}, 0, 0, "10", {10, 10, 10, 6, 4}},
   };
   add_files(10);
   for (const auto& sort : sorts) {
