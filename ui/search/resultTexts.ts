@@ -8,14 +8,19 @@ export function typeBadge(name: string): string {
   return dot < 0 ? "" : [...name.slice(dot + 1)].slice(0, 6).join("").toUpperCase();
 }
 
+// Letter case and accents don't count, as in the core.
+const plain = (text: string) => text.normalize("NFKD").replace(/\p{M}/gu, "").toUpperCase();
+
+export function holdsAllWords(text: string, query: string): boolean {
+  const words: string[] = plain(query).match(/[\p{L}\p{N}]+/gu) ?? [];
+  return words.length > 0 && words.every((word) => plain(text).includes(word));
+}
+
 // The core's reasons, or else where the typed words stand.
 export function matchReason({ fileName, filePath, matchReasons }: SmartSearchHit, query: string): string {
   if (matchReasons.length > 0) return matchReasons.join(" · ");
-  const words: string[] = query.toLocaleLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
-  const holdsAll = (text: string) =>
-    words.length > 0 && words.every((word) => text.toLocaleLowerCase().includes(word));
-  if (holdsAll(fileName)) return t("uiux.search.matchName");
-  return t(holdsAll(filePath) ? "uiux.search.matchPath" : "uiux.search.matchIndex");
+  if (holdsAllWords(fileName, query)) return t("uiux.search.matchName");
+  return t(holdsAllWords(filePath, query) ? "uiux.search.matchPath" : "uiux.search.matchIndex");
 }
 
 export interface Insight {

@@ -5,6 +5,7 @@ import { call } from "../bridge/bridge";
 import type { SmartSearchHit, SmartSearchResponse } from "../generated/commands";
 import { latest } from "../lib/latest";
 import { IndexHealth } from "./indexHealth.svelte";
+import { holdsAllWords } from "./resultTexts";
 
 const kTypingPause = 300; // ms
 const kMostResults = 20;
@@ -23,6 +24,17 @@ class Round {
   hasActionFailed = $state(false);
   isRefined = false;
   lookup = Promise.resolve();
+}
+
+// Files that stand first because their names hold all that was typed keep their places: Enter must open what the
+// person sees there. For a description no name holds all words, and the better answer leads.
+function belowNamed(shown: SmartSearchHit[], refined: SmartSearchHit[], query: string): SmartSearchHit[] {
+  const end = shown.findIndex(({ fileName }) => !holdsAllWords(fileName, query));
+  const named = shown.slice(0, end < 0 ? shown.length : end);
+  const withReasons = (hit: SmartSearchHit) =>
+    refined.find(({ filePath }) => filePath === hit.filePath) ?? hit;
+  const others = refined.filter(({ filePath }) => !named.some((hit) => hit.filePath === filePath));
+  return [...named.map(withReasons), ...others].slice(0, kMostResults);
 }
 
 export class Search {
@@ -139,10 +151,10 @@ export class Search {
       return this.index.check();
     }
     round.response = response;
-    // It knows whole words only. Where it has nothing to say, what the first letters found stays.
+    // Where it has nothing to say, what the lookup found stays.
     if (response.results.length > 0 || response.interpretedQuery) {
       round.isRefined = true;
-      round.results = response.results;
+      round.results = belowNamed(round.results, response.results, query);
       round.hasLookupFailed = false;
     }
     analytics.trackSearch(query, round.results.length, Math.round(performance.now() - begin), this.#place);

@@ -51,6 +51,22 @@ test("every key is looked up, only the last one is refined, and late answers are
 });
 
 test.each([
+  [
+    "Tax Return",
+    ["Tax return.pdf", "tax-return, old.pdf", "notes.txt"],
+    ["Tax return.pdf", "tax-return, old.pdf"],
+  ],
+  ["muller gross", ["Mu\u0308ller, groß.txt"], ["Mu\u0308ller, groß.txt"]],
+  ["what ann owes", ["Ann.txt"], []], // A description: the better answer leads.
+])("for %s the names that hold it all stay above the refined results", async (query, found, staying) => {
+  const { search, answer } = searchWithSlowCore();
+  search.start(query);
+  await answer("lookup", query, found);
+  await vi.advanceTimersByTimeAsync(300);
+  expect(await answer("smart", query, ["b", ...staying.slice(1), "a"])).toEqual([...staying, "b", "a"]);
+});
+
+test.each([
   [["c", "a", "b"], "b"],
   [["c", "a"], "c"],
   [[], "b"],
