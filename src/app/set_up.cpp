@@ -35,6 +35,7 @@
 #include "history/ledger/recovery.h"
 #include "knowledge/commands.h"
 #include "knowledge/graph/duplicate_entities.h"
+#include "knowledge/reading/missing_words.h"
 #include "llm/catalog.h"
 #include "llm/settings.h"
 #include "os/folders.h"
@@ -439,6 +440,7 @@ void SetUp::answer_calls() {
     app.search_index_.open_after([&] { look_after_search_index(*app.index_keeper_, run); });
     update::remove_leftovers(app.program_);
     fill_missing_facts(*app.database_);
+    read_missing_words(*app.database_, "", SIZE_MAX, run);
   });
 }
 

@@ -266,6 +266,11 @@ DROP TRIGGER IF EXISTS file_search_ad;
 DROP TRIGGER IF EXISTS file_search_au;
 )sql";
 
+const std::vector<const char*> kSearchColumns = {
+    "ALTER TABLE file_search ADD COLUMN lacks_words INTEGER NOT NULL DEFAULT 0",
+    "CREATE INDEX IF NOT EXISTS idx_file_search_lacks_words ON file_search (id) WHERE lacks_words = 1",
+};
+
 const char* const kLedgerPathIndexes = R"sql(
 CREATE INDEX IF NOT EXISTS idx_file_ops_source_path ON file_operations (source_path);
 CREATE INDEX IF NOT EXISTS idx_file_ops_target_path ON file_operations (target_path);

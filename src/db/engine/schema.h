@@ -18,6 +18,7 @@ extern const char* const kLaterTables;
 extern const char* const kUniqueEntityNames;
 extern const char* const kUniqueRelationships;
 
+extern const std::vector<const char*> kSearchColumns;
 extern const std::vector<const char*> kLedgerColumns;
 extern const std::vector<const char*> kClioColumns;
 extern const std::vector<const char*> kEntityColumns;

@@ -140,7 +140,7 @@ void create_ledger_and_search(const Connection& db) {
   db.batch(schema::kBaseTables);
   db.batch(schema::kDropFormerSearch);
   db.batch(schema::kSearchTables);
-  try_each(db, {"ALTER TABLE file_search ADD COLUMN lacks_words INTEGER NOT NULL DEFAULT 0"});
+  try_each(db, schema::kSearchColumns);
   try_each(db, schema::kLedgerColumns);
   db.batch(schema::kLedgerPathIndexes);
   normalize_ledger_paths(db);

@@ -77,7 +77,8 @@ std::vector<std::string> tables_like(const Connection& db, std::string_view patt
       [](const Row& row) { return row.text(0); }, pattern);
 }
 
-// Renames tables instead of dropping them, which reads all their pages. A full-text index is taken out of the
+// Renames tables instead of dropping them, which reads all their pages. The triggers of file_search are gone
+// afterwards. A full-text index is taken out of the
 // schema by hand, because its own code would look into its damaged tables first.
 void set_aside(const Connection& db, const std::vector<std::string>& names) {
   db.batch("PRAGMA writable_schema = ON");
@@ -256,7 +257,17 @@ void fill_search_index(Database& database) {
 
 void drop_former_search_index(const Connection& db) {
   if (tables_like(db, "file_fts").empty()) return;
-  db.transaction([&] { set_aside(db, {"file_fts"}); });
+  db.transaction([&] {
+    set_aside(db, {"file_fts"});
+    db.batch(schema::kSearchTables);  // The triggers went with it.
+    // It took texts of 21 bytes and more. Shorter ones count as read, and have to be read after all.
+    db.run(
+        "UPDATE file_index SET extraction_version = 0 WHERE content_hash IS NULL AND file_size BETWEEN 1 AND "
+        "20");
+    db.run(
+        "DELETE FROM ingest_attempts WHERE NOT EXISTS"
+        " (SELECT 1 FROM file_index WHERE file_path = path AND content_hash IS NOT NULL)");
+  });
   drop_what_is_aside(db);
 }
 
@@ -271,6 +282,7 @@ int64_t rebuild_search_index(Database& database) {
       }
       set_aside(db, damaged);
       db.batch(schema::kSearchTables);
+      for (const char* statement : schema::kSearchColumns) db.try_run(statement);  // Mostly, they are there.
       if (damaged.back() == "entities_fts")
         db.run("INSERT INTO entities_fts (entities_fts) VALUES ('rebuild')");
     });

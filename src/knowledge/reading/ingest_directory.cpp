@@ -7,6 +7,7 @@
 
 #include "base/paths.h"
 #include "knowledge/reading/ingest_walk.h"
+#include "knowledge/reading/missing_words.h"
 #include "knowledge/reading/permission.h"
 #include "llm/protocol/no_model.h"
 
@@ -15,6 +16,7 @@ namespace {
 
 constexpr uint32_t kUsualDepth = 10;
 constexpr uint64_t kUsualAtOnce = 4;
+constexpr size_t kMostReadAgain = 500;
 
 class FolderRun {
  public:
@@ -105,6 +107,7 @@ IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirecto
                        {[&](size_t file) { return folder.start(file); },
                         [&](size_t file, const auto& outcome) { folder.end(file, outcome); }},
                        run);
+  read_missing_words(database, request.directory, kMostReadAgain, run);
   ingestion.track_reading(order.label, folder.tally(), run);
   folder.tell("");
   return folder.result();

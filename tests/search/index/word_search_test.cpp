@@ -1,5 +1,7 @@
 #include <fmt/format.h>
 
+#include "db/settings.h"
+#include "knowledge/reading/missing_words.h"
 #include "search/index/file_matches.h"
 #include "search/index/index_keeper.h"
 #include "search/index/local_search.h"
@@ -192,6 +194,42 @@ TEST_F(IndexHealth, ALostIndexIsRepairedWithItsWords) {
     }
     EXPECT_THAT(find(), ElementsAre("lease.txt"));
   }
+}
+
+TEST_F(IndexHealth, TheIndexOfAnEarlierVersionFindsNamesAtOnceAndAllWordsSoon) {
+  std::string contract = "It begins here. ";
+  for (int n = 0; n < 400; ++n) contract += n == 200 ? "Marlowe holds the deposit. " : "The parties agree. ";
+  const std::string path = file("contract.txt", contract);
+  const std::string edited = file("edited.txt", contract);
+  const std::chrono::sys_seconds time{std::chrono::seconds(1'700'000'000)};  // Which file() stores.
+  std::filesystem::last_write_time(path, std::chrono::file_clock::from_sys(time));
+  Connection(db).run(
+      "UPDATE file_search SET excerpt = char(10) || 'parties' || char(10) || '[...]' || char(10)"
+      " WHERE path IN (?, ?)",
+      path, edited);
+  Connection(db).batch(R"sql(
+    DROP TABLE file_names_fts; DROP TABLE file_texts_fts; DROP TABLE file_name_words; DROP TABLE file_text_words;
+    DROP TRIGGER file_search_added; DROP TRIGGER file_search_renamed; DROP TRIGGER file_search_removed;
+    DROP INDEX idx_file_search_lacks_words; ALTER TABLE file_search DROP COLUMN lacks_words;
+    CREATE VIRTUAL TABLE file_fts USING fts5(name, excerpt, path, content='file_search', content_rowid='id');
+    INSERT INTO file_fts (file_fts) VALUES ('rebuild');
+    CREATE TRIGGER file_search_ai AFTER INSERT ON file_search BEGIN
+      INSERT INTO file_fts (rowid, name, excerpt, path) VALUES (new.id, new.name, new.excerpt, new.path); END;)sql");
+  write_setting(db, "content_analysis_enabled", "true");
+  write_setting(db, "tos_accepted", "true");
+  db = Database::open(sandbox / "quorva.db", {});
+  IndexKeeper later(*db, gate);
+
+  EXPECT_EQ(later.look_after().status, SearchIndexHealth::kHealthy);
+  EXPECT_THAT(names(typeahead_files(*db, "contract parties", 8)), ElementsAre("contract.txt"));
+  EXPECT_THAT(names(typeahead_files(*db, "marlowe", 8)), IsEmpty());
+  EXPECT_FALSE(Connection(db).exists("SELECT 1 FROM sqlite_schema WHERE name GLOB '*file_fts*'"));
+
+  sandbox.write("edited.txt", "Somebody has changed it since.");
+  read_missing_words(*db, "", SIZE_MAX, quorva::Run());
+  EXPECT_THAT(names(typeahead_files(*db, "marlowe", 8)), ElementsAre("contract.txt"));
+  file("new.txt", "added afterwards");
+  EXPECT_THAT(names(typeahead_files(*db, "new afterwards", 8)), ElementsAre("new.txt"));
 }
 
 }  // namespace

@@ -1,5 +1,5 @@
-// What the wish for a sort asks for, as far as that is understood without a language model: to group the files
-// by type, by date, or just somehow.
+// What the wish for a sort asks for, as far as that is understood without a language model: to group the
+// files by type, by date, or just somehow.
 #pragma once
 
 #include <optional>
