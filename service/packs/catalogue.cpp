@@ -1,5 +1,6 @@
 #include "service/packs/catalogue.h"
 
+#include <algorithm>
 #include <map>
 #include <set>
 
@@ -115,6 +116,18 @@ Copies copies_of(const Connection& db, const std::string& account, const Pack& p
       .value_or(Copies());
 }
 
+std::vector<SharedRule> own_rules(const Connection& db, const std::string& account) {
+  std::vector<SharedRule> rules;
+  for (const SyncRulePayload& rule : account_rule_changes(db, account, std::nullopt).rules) {
+    try {
+      rules.push_back(share_rule(rule));
+    } catch (const Refusal&) {
+      // What a pack can't hold equals no rule in one.
+    }
+  }
+  return rules;
+}
+
 }  // namespace
 
 void create_catalogue_tables(const Connection& db) {
@@ -171,8 +184,16 @@ Imported import_pack(const Connection& db, const std::string& account, const Pac
     Imported imported;
     Copies before = copies_of(db, account, pack);
     Copies copies;
+    const std::vector<SharedRule> own = own_rules(db, account);
     for (const SharedRule& rule : pack.rules) {
       const auto known = before.extract(rule.id);
+      const auto twin = std::ranges::find_if(own, [&](const SharedRule& other) {
+        return (!known || other.id != known.mapped()) && do_the_same(rule, other);
+      });
+      if (twin != own.end() && (!known || !account_rule(db, account, known.mapped()))) {
+        imported.unchanged.push_back(twin->id);
+        continue;
+      }
       const std::string& id = copies[rule.id] = known ? known.mapped() : random_uuid();
       const bool is_there = account_rule(db, account, id).has_value();
       (!is_there           ? imported.added

@@ -58,6 +58,7 @@ struct Imported {
   std::vector<std::string> refreshed;  // Replaced by a newer version.
   std::vector<std::string> unchanged;
 };
+// A rule that does the same as one of the caller's adds no copy: both would run.
 Imported import_pack(const Connection& db, const std::string& account, const Pack& pack);
 
 }  // namespace quorva::service

@@ -12,7 +12,7 @@ Object creator_of(const Pack& pack) {
           {"username", pack.creator_name.empty() ? json::Value() : json::Value(pack.creator_name)}};
 }
 
-Object summary_of(const Pack& pack) {
+Object summary_of(const Pack& pack, const std::string& caller) {
   return {{"id", pack.id},
           {"title", pack.title},
           {"description", pack.description},
@@ -21,6 +21,7 @@ Object summary_of(const Pack& pack) {
           {"version", pack.version},
           {"is_published", true},
           {"creator", creator_of(pack)},
+          {"is_own", pack.creator_id == caller},
           {"rule_count", pack.rules.size()},
           {"vote_count", pack.votes},
           {"user_voted", pack.caller_voted},
@@ -31,7 +32,7 @@ Object summary_of(const Pack& pack) {
 
 json::Value list_packs(const Connection& db, const std::string& account, const Request&) {
   Array packs;
-  for (const Pack& pack : best_packs(db, account)) packs.emplace_back(summary_of(pack));
+  for (const Pack& pack : best_packs(db, account)) packs.emplace_back(summary_of(pack, account));
   return Object{{"count", packs.size()}, {"results", packs}};
 }
 
@@ -44,7 +45,7 @@ json::Value show_pack(const Connection& db, const std::string& account, const Re
                               {"condition_summary", condition_summary(rule)},
                               {"action_summary", action_summary(rule)}});
   }
-  Object shown = summary_of(pack);
+  Object shown = summary_of(pack, account);
   shown["rules"] = std::move(rules);
   return shown;
 }
@@ -52,7 +53,7 @@ json::Value show_pack(const Connection& db, const std::string& account, const Re
 template <bool is_for_it>
 json::Value vote(const Connection& db, const std::string& account, const Request& request) {
   set_vote(db, account, find_pack(db, account, request.parts[0]), is_for_it);
-  return summary_of(find_pack(db, account, request.parts[0]));
+  return summary_of(find_pack(db, account, request.parts[0]), account);
 }
 
 json::Value copy_pack(const Connection& db, const std::string& account, const Request& request) {
@@ -67,7 +68,7 @@ json::Value copy_pack(const Connection& db, const std::string& account, const Re
 }
 
 json::Value publish(const Connection& db, const std::string& account, const Request& request) {
-  return summary_of(publish_pack(db, account, request.read<Listing>()));
+  return summary_of(publish_pack(db, account, request.read<Listing>()), account);
 }
 
 json::Value list_notices(const Connection& db, const std::string& account, const Request&) {
@@ -75,7 +76,7 @@ json::Value list_notices(const Connection& db, const std::string& account, const
   for (const Pack& pack : imported_packs(db, account)) {
     if (!pack.has_update()) continue;
     notices.emplace_back(Object{{"id", pack.id},
-                                {"rulepack", summary_of(pack)},
+                                {"rulepack", summary_of(pack, account)},
                                 {"old_version", *pack.imported_version},
                                 {"new_version", pack.version},
                                 {"is_read", false},

@@ -25,6 +25,8 @@ struct SharedRule {
 };
 
 SharedRule share_rule(const SyncRulePayload& rule);  // Throws Refusal when a pack cannot hold all of it.
+// Whatever they are called.
+bool do_the_same(const SharedRule& one, const SharedRule& other);
 SyncRulePayload copy_of(const SharedRule& rule, std::string id);  // Turned on, and run only by hand.
 
 // For who thinks about importing a stranger's rule. They leave nothing out.

@@ -70,6 +70,7 @@ void add_token_commands(CommandTable& table, std::function<void()> at_sign_out) 
 }
 
 void add_profile_commands(CommandTable& table) {
+  table.task("get_profile", {"token"}, get_profile);
   table.task("update_profile", {"token", "request"}, update_profile);
   table.task("update_user_preferences", {"token", "request"}, update_user_preferences);
   table.task("delete_account", {"token"}, delete_account);

@@ -11,6 +11,11 @@ const json::Record UpdateProfileRequest::record{
     json::field("first_name", &UpdateProfileRequest::first_name).defaulted().omit_empty(),
     json::field("last_name", &UpdateProfileRequest::last_name).defaulted().omit_empty(),
 };
+const json::Record ProfileNames::record{
+    "ProfileNames",
+    json::field("first_name", &ProfileNames::first_name).defaulted(),
+    json::field("last_name", &ProfileNames::last_name).defaulted(),
+};
 const json::Record UserPreferencesRequest::record{
     "UserPreferencesRequest",
     json::field("marketing_email", &UserPreferencesRequest::marketing_email).defaulted().omit_empty(),
@@ -26,6 +31,13 @@ const json::Record ConsentRecord::record{
     json::field("app_version", &ConsentRecord::app_version),
     json::field("platform", &ConsentRecord::platform),
 };
+
+ProfileNames get_profile(const std::string& access_token) {
+  return call_service<ProfileNames>(
+      request_as(access_token, "GET", "/api/v2/users/me"),
+      {"get_profile request failed: {why}", "get_profile failed ({status}): {why}",
+       "Failed to parse get_profile response: {why}"});
+}
 
 json::Value update_profile(const std::string& access_token, const UpdateProfileRequest& request) {
   if (is_nobody(access_token)) throw Error("You must be signed in to edit your profile.");

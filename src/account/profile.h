@@ -18,6 +18,11 @@ struct UpdateProfileRequest {
   std::optional<std::string> last_name;
   static const json::Record record;
 };
+struct ProfileNames {
+  std::string first_name;
+  std::string last_name;
+  static const json::Record record;
+};
 struct UserPreferencesRequest {
   std::optional<bool> marketing_email;
   std::optional<bool> product_announcements;
@@ -33,6 +38,7 @@ struct ConsentRecord {
   static const json::Record record;
 };
 
+ProfileNames get_profile(const std::string& access_token);
 json::Value update_profile(const std::string& access_token, const UpdateProfileRequest& request);
 json::Value update_user_preferences(const std::string& access_token, const UserPreferencesRequest& request);
 json::Value record_consent(const std::string& access_token, const ConsentRecord& consent);

@@ -80,8 +80,10 @@ void AiStep::ai_step_tick(AiStepTickState& state, const Run& run) {
   }
 }
 
-AiStepConfig AiStep::set_config(const std::string& space_id, const AiStepConfigInput& input) {
-  return save_ai_step_config(db_, ensure_space_exists(space_id).id, input);
+AiStepConfig AiStep::set_config(const std::string& space_id, AiStepConfigInput input) {
+  const spaces::Space space = ensure_space_exists(space_id);
+  input.allowed_folders = folders_inside(space.folder_path, std::move(input.allowed_folders));
+  return save_ai_step_config(db_, space.id, input);
 }
 
 CombinedPreview AiStep::preview(const std::string& space_id, const std::vector<std::string>& paths,

@@ -139,6 +139,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"get_or_create_device_id", "quick", ""},
     {"get_os_info", "quick", ""},
     {"get_password_reset_url", "quick", ""},
+    {"get_profile", "task", "token: string"},
     {"get_recent_activity_cmd", "quick", "limit?: number | null"},
     {"get_related_files_cmd", "quick", "filePath: string; limit?: number | null"},
     {"get_rule", "quick", "ruleId: string"},

@@ -128,6 +128,7 @@ export interface Commands {
   get_or_create_device_id: { args: None; result: string };
   get_os_info: { args: None; result: OsInfo };
   get_password_reset_url: { args: None; result: string };
+  get_profile: { args: { token: string }; result: ProfileNames };
   get_recent_activity_cmd: { args: { limit?: number | null }; result: ActivityItem[] };
   get_related_files_cmd: { args: { filePath: string; limit?: number | null }; result: GraphFileHit[] };
   get_rule: { args: { ruleId: string }; result: Rule };
@@ -1624,6 +1625,11 @@ export type PreviewRow = {
   fileStamp: string | null;
 };
 
+export type ProfileNames = {
+  first_name: string;
+  last_name: string;
+};
+
 export type ProgramFolderScanResult = {
   folders: string[];
   rootLibraries: number;
@@ -1773,6 +1779,7 @@ export type RulePack = {
   created_at: string | null;
   has_imported: boolean;
   update_available: boolean;
+  is_own: boolean;
   rules: Json[] | null;
 };
 
@@ -1787,6 +1794,7 @@ export type RulePackSummary = {
   created_at: string | null;
   has_imported: boolean;
   update_available: boolean;
+  is_own: boolean;
 };
 
 export type RuleProgress = {
@@ -2350,6 +2358,7 @@ export type WatcherStatus = {
 export const phrases = {
   "address.not_opened": "Failed to open URL: {cause}",
   "address.wrong": "Failed to open URL: only web and mail addresses can be opened",
+  "ai_step.folder_outside": "“{folder}” lies outside this folder, so the AI can't use it. Nothing was saved.",
   "backup.archive_too_large": "The archive is too large",
   "backup.cannot_grow": "{details}",
   "backup.copy_damaged": "Failed to read {file} from {place}: {details}",

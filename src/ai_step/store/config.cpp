@@ -6,8 +6,10 @@
 #include "ai_step/folders/folder_keys.h"
 #include "ai_step/store/stored_runs.h"
 #include "base/text.h"
+#include "files/paths/file_paths.h"
 
 namespace quorva::ai_step {
+namespace fs = std::filesystem;
 
 const json::Record AiStepConfigInput::record{
     "AiStepConfigInput",
@@ -70,7 +72,29 @@ void take_over(const AiStepConfigInput& input, AiStepConfig& config) {
       std::clamp<int64_t>(input.daily_token_cap.value_or(config.daily_token_cap), 1'000, 10'000'000);
 }
 
+// Empty for the Space's own folder, and for one outside it.
+fs::path way_inside(const std::string& root, const std::string& folder) {
+  if (!folder.starts_with('/')) {
+    const std::string text = replace_each(folder, '\\', '/');
+    const bool has_drive = text.size() > 1 && text[1] == ':';  // From another system.
+    const fs::path way = fs::path(text).lexically_normal();
+    return has_drive || text.starts_with('/') || *way.begin() == ".." ? fs::path() : way;
+  }
+  const auto way = quorva::relative_path_under(resolve_links(folder), resolve_links(root));
+  return way.value_or("");
+}
+
 }  // namespace
+
+std::vector<std::string> folders_inside(const std::string& root, std::vector<std::string> written) {
+  std::erase_if(written, [](const std::string& folder) { return trim(folder).empty(); });
+  for (std::string& folder : written) {
+    const fs::path way = way_inside(root, std::string(trim(folder)));
+    if (way.empty() || way == ".") throw Error(kFolderOutside, {{"folder", trim(folder)}});
+    folder = way.native();
+  }
+  return written;
+}
 
 AiStepConfig config_or_default(Database& db, const std::string& space_id) {
   return read_ai_step_config(db, space_id).value_or(AiStepConfig{.space_id = space_id});

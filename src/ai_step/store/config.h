@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "base/phrase.h"
 #include "db/ai_step.h"
 
 namespace quorva::ai_step {
@@ -28,6 +29,13 @@ struct AiStepConfigInput {
   std::optional<int64_t> daily_token_cap = {};
   static const json::Record record;
 };
+inline constexpr Phrase kFolderOutside{
+    "ai_step.folder_outside",
+    "“{folder}” lies outside this folder, so the AI can't use it. Nothing was saved."};
+// The allowed folders as ways from the Space's folder, `root`. People also paste full paths. Throws for one
+// that leads elsewhere: without it the AI might use more folders than the person said, or all.
+std::vector<std::string> folders_inside(const std::string& root, std::vector<std::string> written);
+
 // Turning the step on resets its circuit breaker.
 AiStepConfig save_ai_step_config(Database& db, const std::string& space_id, const AiStepConfigInput& input);
 

@@ -41,6 +41,7 @@ const json::Record RulePackSummary::record{
     json::field("created_at", &RulePackSummary::created_at),
     json::field("has_imported", &RulePackSummary::has_imported),
     json::field("update_available", &RulePackSummary::update_available),
+    json::field("is_own", &RulePackSummary::is_own),
 };
 
 const json::Record RulePack::record{"RulePack", json::flat(&RulePack::summary),
@@ -76,7 +77,8 @@ RulePackSummary read_rule_pack_json(const json::Value& pack) {
           .user_voted = member<bool>(pack, "user_voted", "has_voted"),
           .created_at = member<std::string>(pack, "created_at"),
           .has_imported = member<bool>(pack, "has_imported").value_or(false),
-          .update_available = member<bool>(pack, "update_available").value_or(false)};
+          .update_available = member<bool>(pack, "update_available").value_or(false),
+          .is_own = member<bool>(pack, "is_own").value_or(false)};
 }
 
 PackCreator read_creator_json(const json::Value& creator) {

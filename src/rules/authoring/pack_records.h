@@ -22,6 +22,7 @@ struct RulePackSummary {
   std::optional<std::string> created_at;
   bool has_imported = false;
   bool update_available = false;
+  bool is_own = false;
   static const json::Record record;
 };
 RulePackSummary read_rule_pack_json(const json::Value& pack);

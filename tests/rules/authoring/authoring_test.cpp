@@ -191,7 +191,7 @@ TEST(PackRecords, TakeTheFirstKeyThatIsThereAndOnlyItsOwnType) {
   EXPECT_EQ(
       json::to_json_string(read_rule_pack_json(json::parse(
           R"({"id": 42, "title": null, "name": "N", "creator": {}, "author": "A", "rule_count": 7.0, "votes": 3})"))),
-      R"({"id":"42","name":"Untitled","description":null,"author":"A","rules_count":null,"votes":3,"user_voted":null,"created_at":null,"has_imported":false,"update_available":false})");
+      R"({"id":"42","name":"Untitled","description":null,"author":"A","rules_count":null,"votes":3,"user_voted":null,"created_at":null,"has_imported":false,"update_available":false,"is_own":false})");
   EXPECT_THAT(read_notifications_json(json::parse(
                   R"({"results": [{"id": 4.5, "old_version": 3, "is_read": "true", "read": true}]})")),
               ElementsAre(testing::FieldsAre("", "A pack you imported has an update (v3 to v0)", false, "")));

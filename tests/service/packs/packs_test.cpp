@@ -127,6 +127,35 @@ TEST_F(PacksTest, OnePublishesAndAnotherFindsVotesImportsAndHearsOfTheUpdate) {
   });
 }
 
+TEST_F(PacksTest, AnImportAddsNoRuleThatDoesTheSameAsOneOfThePersons) {
+  tell([&] {
+    const auto device = Database::open(folder / "device.db", std::nullopt);
+    give_rule(ann, "a", "Invoices");
+    give_rule(ann, "b", "Bills");
+    publish_rule_pack(ann.token, listing({"a", "b"}));
+    EXPECT_TRUE(get_rule_packs(ann.token).at(0).is_own);
+    EXPECT_FALSE(get_rule_packs(bob.token).at(0).is_own);
+    const std::string id = get_rule_packs(bob.token).at(0).id;
+    EXPECT_EQ(*import_rule_pack(*device, ann.token, id).find("no_op"), true);
+
+    SyncRulePayload own = give_rule(bob, "mine", "Bills");
+    own.name = "My bills";
+    put_account_rule(office.database, bob.id, own);
+    const json::Value imported = import_rule_pack(*device, bob.token, id);
+    EXPECT_EQ(imported.count_at("/imported_rules"), 1u);
+    EXPECT_EQ(*imported.text_at("/duplicate_rule_ids/0"), "mine");
+    EXPECT_EQ(account_rule_changes(office.database, bob.id, std::nullopt).rules.size(), 2);
+
+    // The next version changes the copy, and leaves the person's own rule alone.
+    give_rule(ann, "a", "Paid");
+    give_rule(ann, "b", "Unpaid");
+    publish_rule_pack(ann.token, listing({"a", "b"}));
+    import_rule_pack(*device, bob.token, id);
+    EXPECT_EQ(account_rule(office.database, bob.id, "mine")->name, "My bills");
+    EXPECT_EQ(account_rule_changes(office.database, bob.id, std::nullopt).rules.size(), 3);
+  });
+}
+
 TEST_F(PacksTest, RefusalsReachThePersonAsSentences) {
   give_rule(ann, "anns", "Invoices");
   give_rule(bob, "plain", "Invoices");

@@ -13,7 +13,7 @@ export default {
   saved: "Saved.",
   mustBeSignedIn: "You must be signed in.",
   deleteAccount: "Delete account",
-  deleteAccountDesc: "Permanently deletes your account and all associated data. This cannot be undone.",
+  deleteAccountReach: "Deletes your account for good. What lies on this computer stays.",
   deleteAccountButton: "Delete Account",
   deleteModalTitle: "Delete account?",
   deleteModalBody:

@@ -37,6 +37,7 @@ export default {
   "hoursAgo.other": "{count} hours ago",
   import: "Import",
   imported: "Imported",
+  yourPack: "Yours",
   "importedPack.one": "Imported {name}: {count} rule added",
   "importedPack.other": "Imported {name}: {count} rules added",
   importing: "Importing...",

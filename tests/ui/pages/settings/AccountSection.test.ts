@@ -85,9 +85,17 @@ test.each([
   expect(timeAgo(new Date(0).toISOString(), seconds * 1000)).toBe(text);
 });
 
-test("a name that was not typed stays as the account has it", async () => {
-  const core = startCore({ get_sync_status, update_profile: () => ({}), track_event: () => {} });
+test("the name on the account is shown, and only what was typed is saved", async () => {
+  const core = startCore({
+    get_sync_status,
+    get_profile: () => ({ first_name: "Ann", last_name: "Lee" }),
+    update_profile: () => ({}),
+    track_event: () => {},
+  });
   render(AccountSection);
+  await screen.findByDisplayValue("Lee");
+  await press("Save name");
+  expect(screen.queryByText("Saved.")).toBeNull(); // Nothing was.
   await fireEvent.input(screen.getByLabelText("First name"), { target: { value: "Anna" } });
   await press("Save name");
   await screen.findByText("Saved.");

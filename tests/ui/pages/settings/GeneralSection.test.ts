@@ -34,14 +34,22 @@ test.for([
 
 test.for([
   ["1500.9", "1500"],
+  ["0", "0"],
   ["-3", "0"],
-  ["", "0"],
 ] as const)("a typed backup limit of %j is saved as %s", async ([typed, saved]) => {
   const values: string[] = [];
   const limit = await open({}, ({ value }) => void values.push(value));
   await fireEvent.change(limit, { target: { value: typed } });
   await waitFor(() => expect(values).toEqual([saved]));
   expect(limit.value).toBe(saved);
+});
+
+test("an emptied backup limit keeps the old one, and nothing is saved", async () => {
+  const values: string[] = [];
+  const limit = await open({ backup_size_limit_mb: "300" }, ({ value }) => void values.push(value));
+  await fireEvent.change(limit, { target: { value: "" } });
+  await waitFor(() => expect(limit.value).toBe("300"));
+  expect(values).toEqual([]);
 });
 
 test("a setting that cannot be saved shows what still holds", async () => {

@@ -8,9 +8,9 @@ import { aiStepErrorText } from "../../../../ui/pages/spaces/aiStep/logic/errorT
 import { isSelectableRow, undoSessionOrder } from "../../../../ui/pages/spaces/aiStep/logic/rows";
 import { resultLines, rowOutcome } from "../../../../ui/pages/spaces/aiStep/logic/runTexts";
 
-test("only lines that name a folder inside the Space are allowed folders, each once", () => {
-  const lines = ["./Projects/", "projects", "C:\\Work", "a/../b", "/etc", "", " Bills\\2026 \r"];
-  expect(parseAllowedFolders(lines.join("\n"))).toEqual(["Projects", "Bills/2026"]);
+test("each line is an allowed folder once, and none is dropped before the core has seen it", () => {
+  const lines = ["Projects", "projects", "", " /t/In/Bills \r", "/etc"];
+  expect(parseAllowedFolders(lines.join("\n"))).toEqual(["Projects", "/t/In/Bills", "/etc"]);
 });
 
 test.for([

@@ -147,9 +147,11 @@ export class Setup {
     }
   }
 
-  // For the next folder. Where files may go is kept, but for the folders that lie in this one.
+  // For the next folder.
   reset() {
-    this.prompt = "";
+    this.prompt = this.folderListText = this.#fallback = "";
+    this.destinationMode = "off";
+    this.allowNested = false;
     this.mergeSimilarFolders = this.setAsideDuplicates = false;
     this.#wantsNewNames = this.#renameByDefault;
     this.#isRenameTouched = false;

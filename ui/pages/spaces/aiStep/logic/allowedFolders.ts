@@ -1,20 +1,14 @@
 // The folders that the AI may use, as a person writes or picks them.
 import { isInside, joinPath } from "../../../../lib/paths";
 
-const kMostFolders = 200;
-
-// One for each line that names a folder inside the Space; of equal ones the first.
+// One for each line; of equal ones the first. The core tells where a full path leads, and refuses those that lead out.
 export function parseAllowedFolders(text: string): string[] {
   const folders = new Map<string, string>();
   for (const line of text.split("\n")) {
-    const folder = line
-      .trim()
-      .replaceAll("\\", "/")
-      .replace(/^\.\/+|\/+$/g, "");
-    const leadsOut = /^(\/|[a-z]:)/i.test(folder) || folder.split("/").includes("..");
-    if (folder && !leadsOut && !folders.has(folder.toLowerCase())) folders.set(folder.toLowerCase(), folder);
+    const folder = line.trim();
+    if (folder && !folders.has(folder.toLowerCase())) folders.set(folder.toLowerCase(), folder);
   }
-  return [...folders.values()].slice(0, kMostFolders);
+  return [...folders.values()];
 }
 
 // Null for the Space's own folder, and for one outside it.

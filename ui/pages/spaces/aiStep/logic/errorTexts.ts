@@ -1,6 +1,7 @@
 // What the codes of the AI step's errors say to a person.
-import { errorText, splitCode } from "../../../../bridge/failure";
+import { codeOf, errorText, splitCode } from "../../../../bridge/failure";
 import { t } from "../../../../text/language.svelte";
+import { sayFailure } from "../../../../text/say";
 import type { TextKey } from "../../../../text/tables";
 
 // By the code with its message, or else by the code alone.
@@ -23,6 +24,7 @@ const kTexts: Record<string, TextKey> = {
 
 export function aiStepErrorText(failure: unknown): string {
   const { code = "", text } = splitCode(errorText(failure));
+  if (codeOf(failure)) return sayFailure(failure);
   const key = kTexts[`${code} ${text.trim()}`] ?? kTexts[code];
   return key ? t(key, { error: text, reason: text.trim() }) : text;
 }
