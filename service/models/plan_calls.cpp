@@ -13,6 +13,7 @@
 #include "service/models/small_plan.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/plan_reply.h"
+#include "sort/plan/reasons.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/preview/folder_constraint.h"
 
@@ -95,6 +96,39 @@ std::string ask_for_plan(Models& models, const SortToPlan& sort, const PlanReque
                        events.run);
 }
 
+std::vector<InputFile> files_without_answer(const PreviewRunState& plan, const SortToPlan& sort) {
+  std::set<std::string_view> answered;
+  for (const SortingPlan& row : plan.rows) answered.insert(*row.source_path);
+  for (const LeftInPlaceItem& item : plan.left_in_place) answered.insert(*item.source_path);
+  std::vector<InputFile> rest;
+  std::ranges::copy_if(sort.files, std::back_inserter(rest),
+                       [&](const InputFile& file) { return !answered.contains(file.path()); });
+  return rest;
+}
+
+// Once more about the files that the model has forgotten. Throws UnusableReply when that is all of them.
+void ask_for_the_rest(PreviewRunState& plan, Models& models, const SortToPlan& sort, const Run& run) {
+  SortToPlan rest = sort;
+  rest.files = files_without_answer(plan, sort);
+  if (rest.files.empty()) return;
+  if (rest.files.size() == sort.files.size()) throw UnusableReply("The plan leaves all files out.");
+
+  std::set<std::string, std::less<>> folders;
+  for (const SortingPlan& row : plan.rows) folders.insert(row.target_folder);
+  const PromptBatch batch{
+      .files = rest.files, .folders = rest.folders ? &*rest.folders : nullptr, .existing_folders = &folders};
+  const uint32_t longest = longest_plan(rest.files.size(), rest.rename);
+  try {
+    PreviewRunState more =
+        read_small_plan(models.generate(sort_batch_request(rest, batch, longest), run).content, rest);
+    std::ranges::move(more.rows, std::back_inserter(plan.rows));
+    std::ranges::move(more.left_in_place, std::back_inserter(plan.left_in_place));
+  } catch (const UnusableReply&) {  // They stay, and the person is told.
+  }
+  for (const InputFile& file : files_without_answer(plan, sort))
+    plan.left_in_place.push_back({relative_ref_key(file), Sentence(kNoAnswer), std::string(file.path())});
+}
+
 // The page knows each file by its place in the sorted folder.
 SortingResult result_of(PreviewRunState plan, const std::vector<InputFile>& files) {
   std::map<std::string_view, std::string> places;
@@ -121,9 +155,7 @@ Reply stream_plan(Models& models, const Request& request, const EventStream& eve
   const SortToPlan sort = sort_of(wish);
   try {
     PreviewRunState plan = read_small_plan(ask_for_plan(models, sort, wish, events), sort);
-    // The program then makes one in steps, and asks again for what is missing.
-    if (plan.rows.size() + plan.left_in_place.size() < sort.files.size())
-      throw UnusableReply("The plan leaves files out.");
+    ask_for_the_rest(plan, models, sort, events.run);
     const SortingResult result = result_of(std::move(plan), sort.files);
     events.send(json::to_json_string(Value::Object{{"done", true}, {"result", json::to_json_value(result)}}));
     return {};

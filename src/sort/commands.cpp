@@ -16,6 +16,7 @@
 #include "sort/apply/apply_renames.h"
 #include "sort/apply/apply_sort.h"
 #include "sort/plan/progress.h"
+#include "sort/plan/reasons.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/prepare/prompt_checks.h"
 #include "sort/prepare/read_before_sort.h"
@@ -99,6 +100,9 @@ void add_iteration_command(CommandTable& table) {
 }
 
 void add_preview_command(CommandTable& table) {
+  table.phrases({kAlreadyFiled, kNoAnswer, kNotMeant, kUnseen, kNoContent, kOtherRoots, kOtherCustomer,
+                 kNameIsNoText, kNoFolderFits, kNoFolderNamed, kPartOfPage, kStillDownloading, kBelongsTo,
+                 kUnmatched, kCloudOnly, kAnalysisOff, kNoModelUsed, kModelStopped});
   table.task("preview_sort", {"db", "llmService", "...", "taskId?"},
              [](Database& db, LLMService& models, PreviewRequest request, Run run) {
                return run_sort_preview(db, models, std::move(request), run);

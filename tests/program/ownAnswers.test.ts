@@ -4,7 +4,6 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { kDefaultPrompt as kPagePrompt } from "../../ui/pages/sort/logic/quickPrompts";
 import { kDefaultPrompt as kChatPrompt, kFirstLaunchPrompt } from "../../ui/plan/sortPrompt";
-import { planNotes } from "../../ui/text/planNotes";
 import { startModelServer } from "./modelServer";
 import { makeHome, serviceOf, startQuorva } from "./quorva";
 
@@ -71,7 +70,7 @@ test("without a model a long sort is planned as well: freely, and into a chosen 
   const { files } = await quorva.call("get_files_for_sorting", { path: folder });
   const foldersOf = async (prompt: string, more = {}, program = quorva) => {
     const plan = await program.call("preview_sort", { files, basePath: folder, prompt, ...more });
-    expect(plan.message).toBe(planNotes["sort.preview.noModel"]);
+    expect(plan.message).toMatch(/^No language model was used/);
     expect(new Set(plan.sortingPlan.map(({ sourcePath }) => sourcePath)).size).toBe(160);
     return [...new Set(plan.newFolders)].sort();
   };

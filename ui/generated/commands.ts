@@ -1469,6 +1469,7 @@ export type LastMonth = {
 export type LeftInPlaceItem = {
   file: string;
   reason?: string;
+  reasonPhrase?: SaidPhrase;
   sourcePath?: string;
 };
 
@@ -2101,6 +2102,7 @@ export type SortingResult = {
   leftInPlace?: LeftInPlaceItem[];
   error: string | null;
   message: string | null;
+  messagePhrase?: SaidPhrase;
 };
 
 export type Space = {
@@ -2427,6 +2429,24 @@ export const phrases = {
   "set_aside.not_found": "set_aside_error:not_found",
   "set_aside.program_folder": "set_aside_error:program_folder",
   "set_aside.protected": "set_aside_error:protected:{reason}",
+  "sort.already_filed": "already filed",
+  "sort.analysis_off": "Turn on Analyze contents to classify this document by its contents. Left unchanged.",
+  "sort.belongs_to": "Belongs to {file}",
+  "sort.cloud_only": "This file is stored online. Make it available on this device, then read it before sorting. Left unchanged.",
+  "sort.model_stopped": "The language model stopped responding. The remaining files are grouped by type and date.",
+  "sort.name_is_no_text": "Its name is not valid text, so it stays where it is. Rename it to sort it.",
+  "sort.no_answer": "The model gave no answer for this file.",
+  "sort.no_content": "Document content was not available for this sort. Left unchanged for review.",
+  "sort.no_folder_fits": "Did not clearly fit your folder list",
+  "sort.no_folder_named": "The plan names no folder for it inside the sorted one.",
+  "sort.no_model_used": "No language model was used. Files are grouped by type and date. To sort by your own instructions, choose a provider in Settings.",
+  "sort.not_meant": "Your instructions are about other files.",
+  "sort.other_customer": "The file does not establish {customer} as its customer or partner. Left unchanged for review.",
+  "sort.other_roots": "Destination does not match the folder roots you requested. Left unchanged for review.",
+  "sort.part_of_page": "A saved web page and its folder stay together",
+  "sort.still_downloading": "Still downloading",
+  "sort.unmatched": "The source document could not be matched unambiguously. Left unchanged for review.",
+  "sort.unseen": "Quorva can't see who or what is in a photo or video, so this was left where it is.",
   "system.disk_failure": "Input/output error",
   "system.disk_full": "No space left on device",
   "system.failed": "{words}",

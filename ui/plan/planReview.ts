@@ -1,12 +1,18 @@
 // What becomes of a planner's answer before the person sees it. Files that it misplaces stay where they are, what
 // could not be read is set aside, and what was placed by name alone is marked.
-import type { FileContentSignal, FileMetadata, SortingResult } from "../generated/commands";
+import type {
+  FileContentSignal,
+  FileMetadata,
+  PhraseCode,
+  SaidPhrase,
+  SortingResult,
+} from "../generated/commands";
 import { customerOfFolder, namesOrganisations, unsupportedCustomer } from "./customers";
 import { inSlices } from "../lib/inSlices";
 import { folderOf, isInside, joinPath, nameOf } from "../lib/paths";
 import { rowKey, type PlanRow } from "./planTree";
+import { say } from "../text/say";
 import { fitsRoots, readPrompt } from "./sortPrompt";
-import { planNotes } from "../text/planNotes";
 
 export const kReviewFolder = "_Needs Review";
 
@@ -29,6 +35,7 @@ export interface Wish {
 export interface LeftFile {
   file: string;
   reason?: string;
+  reasonPhrase?: SaidPhrase | null | undefined;
   sourcePath?: string | null | undefined;
 }
 
@@ -137,9 +144,27 @@ export function unreadWarning(rows: readonly ReviewRow[], isContentOff: boolean)
   return { notRead, total: rows.length, warn: rows.length > 0 && notRead / rows.length >= 0.5 };
 }
 
-// In English, as the core says it: `planNote` gives it in the person's language.
-function held(why: keyof typeof planNotes, customer = ""): string {
-  return planNotes[why].replace("{customer}", () => customer);
+type Reason = Pick<LeftFile, "reason" | "reasonPhrase">;
+
+// The pages hold files back for the same reasons as the core.
+function held(code: PhraseCode, facts: SaidPhrase["facts"] = {}): Reason {
+  const reasonPhrase = { code, facts };
+  return { reason: say("", reasonPhrase), reasonPhrase };
+}
+
+// Somebody has to look at these: no folder is suggested for them.
+const kUnplaced: readonly PhraseCode[] = [
+  "sort.no_answer",
+  "sort.not_meant",
+  "sort.unmatched",
+  "sort.cloud_only",
+  "sort.analysis_off",
+  "sort.no_content",
+  "sort.other_roots",
+  "sort.other_customer",
+];
+export function isUnplaced({ reasonPhrase }: Pick<LeftFile, "reasonPhrase">): boolean {
+  return reasonPhrase != null && kUnplaced.includes(reasonPhrase.code as PhraseCode);
 }
 
 const kDocument = /\.(?:pdf|docx?|xlsx?|pptx|txt|md|csv|rtf|png|jpe?g|tiff?)$/i;
@@ -157,22 +182,20 @@ export async function leaveMisplaced(
   const plan: Plan = { rows: [], leftInPlace: [...leftInPlace] };
 
   const whyItStays = ({ targetFolder }: ReviewRow, file: ScannedFile | undefined) => {
-    if (!file && customerOfFolder(targetFolder, isByRegion)) return held("sort.held.unmatched");
+    if (!file && customerOfFolder(targetFolder, isByRegion)) return held("sort.unmatched");
     if (file && needsContent && !file.hasContent && !file.summary?.trim() && kDocument.test(file.name)) {
-      return file.readinessReason === "cloud_only"
-        ? held("sort.held.cloudOnly")
-        : held("sort.held.noContent");
+      return file.readinessReason === "cloud_only" ? held("sort.cloud_only") : held("sort.no_content");
     }
-    if (!fitsRoots(reading, targetFolder)) return held("sort.held.otherRoots");
+    if (!fitsRoots(reading, targetFolder)) return held("sort.other_roots");
     const customer = file && unsupportedCustomer(targetFolder, `${file.name}\n${file.summary ?? ""}`, prompt);
-    return customer && held("sort.held.otherCustomer", customer);
+    return customer ? held("sort.other_customer", { customer }) : undefined;
   };
 
   await inSlices(rows, (row) => {
     const file = find(row);
     const reason = whyItStays(row, file);
     if (!reason) return void plan.rows.push(row);
-    plan.leftInPlace.push({ file: row.file, reason, sourcePath: row.sourcePath ?? file?.path });
+    plan.leftInPlace.push({ file: row.file, ...reason, sourcePath: row.sourcePath ?? file?.path });
   });
   return plan;
 }
@@ -188,10 +211,10 @@ export function leaveUnread({ rows, leftInPlace }: Plan, files: readonly Scanned
   const find = fileFinder(unread);
   const reasonOf = ({ readinessReason }: Partial<ScannedFile> = {}) =>
     readinessReason === "cloud_only"
-      ? held("sort.held.cloudOnly")
+      ? held("sort.cloud_only")
       : readinessReason === "analysis_disabled"
-        ? held("sort.held.analysisOff")
-        : held("sort.held.noContent");
+        ? held("sort.analysis_off")
+        : held("sort.no_content");
   const stays = rows.filter((row) => !row.leftInPlace && isUnread.has(row));
   const gone = new Set(stays);
   return {
@@ -201,7 +224,7 @@ export function leaveUnread({ rows, leftInPlace }: Plan, files: readonly Scanned
       ...stays.map((row) => ({
         file: row.file,
         sourcePath: row.sourcePath,
-        reason: reasonOf(find(row)),
+        ...reasonOf(find(row)),
       })),
     ],
   };
@@ -220,14 +243,14 @@ function offerLeftInPlace(
   const keys = new Set(rows.map(rowKey));
   const leftOut = new Set<string>();
   const offered: ReviewRow[] = [];
-  for (const { file, reason, sourcePath: told } of leftInPlace) {
+  for (const { file, reason, reasonPhrase, sourcePath: told } of leftInPlace) {
     const sourcePath = told ?? (find({ file, sourcePath: joinPath(folder, file) }) ?? find({ file }))?.path;
     const key = sourcePath ?? file;
     if (!file || keys.has(key)) continue;
     keys.add(key);
     leftOut.add(key);
 
-    const isUnchecked = contentRequired || /left unchanged/i.test(reason ?? "");
+    const isUnchecked = contentRequired || isUnplaced({ reasonPhrase });
     const holder = sourcePath && isInside(folderOf(sourcePath), folder) ? folderOf(sourcePath) : "";
     const targetFolder =
       holder.slice(joinPath(folder, "").length) || (reviewFolder ?? (isUnchecked ? kReviewFolder : usual));
@@ -236,6 +259,7 @@ function offerLeftInPlace(
       targetFolder,
       leftInPlace: true,
       ...(reason ? { reason } : {}),
+      ...(reasonPhrase ? { reasonPhrase } : {}),
       ...(sourcePath ? { sourcePath } : {}),
     });
   }

@@ -3,6 +3,7 @@
 //
 //   const tree = buildPlanTree(rows);
 //   tree.folders[0]!.files[0]!.row.file
+import type { SaidPhrase } from "../generated/commands";
 import { folderNames } from "./folderPaths";
 
 export interface PlanRow {
@@ -11,6 +12,7 @@ export interface PlanRow {
   sourcePath?: string | null;
   rename?: string | null;
   reason?: string | null;
+  reasonPhrase?: SaidPhrase | null | undefined;
   nameOnly?: boolean; // Placed by its name alone.
   leftInPlace?: boolean;
 }

@@ -8,7 +8,6 @@
 // right one.
 import { phrases } from "../generated/commands.ts";
 import { kOwnWords } from "./ownWords.ts";
-import { planNotes } from "./planNotes.ts";
 import about from "./tables/about.ts";
 import account from "./tables/account.ts";
 import adminAccess from "./tables/adminAccess.ts";
@@ -126,8 +125,7 @@ const tables = {
 };
 
 type Tables = typeof tables;
-type FullKey =
-  { [Name in keyof Tables]: `${Name}.${keyof Tables[Name] & string}` }[keyof Tables] | keyof typeof planNotes;
+type FullKey = { [Name in keyof Tables]: `${Name}.${keyof Tables[Name] & string}` }[keyof Tables];
 type WithoutPlural<Key> = Key extends `${infer Base}.${"one" | "other"}` ? Base : Key;
 
 export type TextKey = WithoutPlural<FullKey>;
@@ -138,5 +136,5 @@ export function englishTexts(): Record<string, string> {
       .filter(([key]) => name !== "core" || !Object.hasOwn(kOwnWords, key.replace(/\.(one|other)$/, "")))
       .map(([key, text]) => [`${name}.${key}`, text]),
   );
-  return { ...Object.fromEntries(texts), ...planNotes };
+  return Object.fromEntries(texts);
 }

@@ -12,7 +12,7 @@
 #include "os/file_facts.h"
 #include "rules/language/folders.h"
 #include "sort/plan/folder_paths.h"
-#include "sort/planners/left_in_place.h"
+#include "sort/plan/reasons.h"
 #include "sort/preview/preview.h"
 
 namespace quorva::ai_step {
@@ -107,8 +107,8 @@ class LeftoverSort {
   AiSortRow unplanned_row(const LeftoverEntry& file, const SortingResult& plan) const {
     const auto left = std::ranges::find(plan.left_in_place, file.path, &LeftInPlaceItem::source_path);
     const bool is_filed = left != plan.left_in_place.end() && left->reason &&
-                          to_lower(*left->reason).find(kFiledReason) != std::string::npos;
-    if (is_filed) return {file, relative_dir(file), left->reason};
+                          to_lower(left->reason->text).find(kAlreadyFiled.text) != std::string::npos;
+    if (is_filed) return {file, relative_dir(file), left->reason->text};
     return {file, config_.fallback_folder, "The AI step was not sure about this file.", true};
   }
 

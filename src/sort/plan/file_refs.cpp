@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/input_files.h"
+#include "sort/plan/reasons.h"
 
 namespace quorva {
 namespace {
@@ -194,8 +195,7 @@ size_t route_declined_to_fallback(std::vector<SortingPlan>& plan, std::vector<Le
     const auto dir = dirs.find(*path);
     if (dir != dirs.end() && is_allowed_folder(dir->second, allowed, false)) return false;
     if (!planned.insert(*path).second) return true;
-    plan.push_back({item.file, fallback, std::nullopt,
-                    item.reason.value_or("Did not clearly fit your folder list"), true, path});
+    plan.push_back({item.file, fallback, std::nullopt, item.reason.value_or(kNoFolderFits).text, true, path});
     ++routed;
     return true;
   });

@@ -20,6 +20,7 @@ const json::Record LeftInPlaceItem::record{
     "LeftInPlaceItem",
     json::field("file", &LeftInPlaceItem::file),
     json::field("reason", &LeftInPlaceItem::reason).defaulted().omit_empty(),
+    json::phrase_field("reasonPhrase", &LeftInPlaceItem::reason),
     json::field("sourcePath", &LeftInPlaceItem::source_path).also("source_path").defaulted().omit_empty(),
 };
 
@@ -30,6 +31,7 @@ const json::Record SortingResult::record{
     json::field("leftInPlace", &SortingResult::left_in_place).also("left_in_place").defaulted().omit_empty(),
     json::field("error", &SortingResult::error).defaulted(),
     json::field("message", &SortingResult::message).defaulted(),
+    json::phrase_field("messagePhrase", &SortingResult::message),
 };
 
 const json::Record ExistingPlan::record{

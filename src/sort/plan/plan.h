@@ -8,8 +8,14 @@
 #include <vector>
 
 #include "json/record.h"
+#include "json/sentence.h"
 
 namespace quorva {
+
+// The facts stand in the text.
+inline bool operator==(const Sentence& one, const Sentence& other) {
+  return one.code == other.code && one.text == other.text;
+}
 
 // One file that moves.
 struct SortingPlan {
@@ -25,7 +31,7 @@ struct SortingPlan {
 
 struct LeftInPlaceItem {
   std::string file;
-  std::optional<std::string> reason;
+  std::optional<Sentence> reason;  // A phrase of sort/plan/reasons.h, or a model's own words.
   std::optional<std::string> source_path;
   bool operator==(const LeftInPlaceItem&) const = default;
   static const json::Record record;
@@ -37,8 +43,8 @@ struct PreviewRunState {
   std::vector<LeftInPlaceItem> left_in_place;
   uint64_t files_done = 0;  // So many of the sort's first files are through, whatever became of them.
   uint64_t batches_done = 0;
-  uint64_t skipped = 0;                // Files for which no usable answer came.
-  std::optional<std::string> message;  // Tells the person that some of it was planned without a model.
+  uint64_t skipped = 0;             // Files for which no usable answer came.
+  std::optional<Sentence> message;  // Tells the person that some of it was planned without a model.
   bool operator==(const PreviewRunState&) const = default;
 };
 
@@ -47,8 +53,7 @@ struct SortingResult {
   std::vector<SortingPlan> sorting_plan;
   std::vector<LeftInPlaceItem> left_in_place;
   std::optional<std::string> error;
-  std::optional<std::string> message;
-  bool operator==(const SortingResult&) const = default;
+  std::optional<Sentence> message;
   static const json::Record record;
 };
 

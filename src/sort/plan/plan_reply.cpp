@@ -67,7 +67,7 @@ class RowReader {
   void read_object(const Value& object, const Value::Object& members, bool is_left) {
     const auto [file, path] = file_of(object, members);
     if (is_left) {
-      if (file) return left.push_back({*file, copy_of(text_of(object, Keys<1>{"reason"})), path});
+      if (file) return leave(*file, text_of(object, Keys<1>{"reason"}), path);
     } else if (const std::string* folder = text_of(object, kFolderKeys)) {
       if (file) return add(object, *file, path, *folder);
       for (const auto& [key, member] : members) read_files(member, *folder);
@@ -102,6 +102,11 @@ class RowReader {
       if (text && !is_another && files_.contains(*text)) return {text, std::nullopt};
     }
     return {named && !named->empty() ? named : nullptr, std::nullopt};
+  }
+
+  void leave(const std::string& file, const std::string* reason, const std::optional<std::string>& path) {
+    left.push_back({file, {}, path});
+    if (reason) left.back().reason = Sentence(*reason);
   }
 
   void add(const Value& object, const std::string& file, const std::optional<std::string>& path,

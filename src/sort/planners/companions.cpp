@@ -15,6 +15,7 @@
 #include "files/paths/file_names.h"
 #include "files/read/running_downloads.h"
 #include "os/file_facts.h"
+#include "sort/plan/reasons.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -61,7 +62,9 @@ bool lies_in_page_folder(const fs::path& file) {
 }
 
 // One file of the sort: a row of the plan, or one without a target when the file stays.
-using Entry = SortingPlan;
+struct Entry : SortingPlan {
+  Sentence why_it_stays;
+};
 
 class Owners {
  public:
@@ -94,7 +97,8 @@ void follow(Entry& sidecar, const Entry& owner) {
   const fs::path owner_name = fs::path(*owner.source_path).filename();
   sidecar.target_folder = owner.target_folder;
   sidecar.fallback_routed = owner.fallback_routed;
-  sidecar.reason = fmt::format("Belongs to {}", owner_name.native());
+  sidecar.why_it_stays = Sentence(kBelongsTo, {{"file", owner_name.native()}});
+  sidecar.reason = sidecar.why_it_stays.text;
   sidecar.rename.reset();
   if (!owner.rename) return;
   const std::string name = fs::path(*sidecar.source_path).filename();
@@ -106,7 +110,8 @@ void follow(Entry& sidecar, const Entry& owner) {
 
 void keep_companions_with_their_files(std::vector<SortingPlan>& plan,
                                       std::vector<LeftInPlaceItem>& left_in_place) {
-  std::vector<Entry> entries = std::exchange(plan, {});
+  std::vector<Entry> entries;
+  for (SortingPlan& row : std::exchange(plan, {})) entries.push_back({std::move(row), {}});
   RunningDownloads downloads;
   for (Entry& entry : entries) {
     const fs::path file = entry.source_path.value_or("");
@@ -114,11 +119,11 @@ void keep_companions_with_their_files(std::vector<SortingPlan>& plan,
     if (!is_of_page && !downloads.is_placeholder(file)) continue;
     entry.target_folder.clear();
     entry.rename.reset();
-    entry.reason = is_of_page ? "A saved web page and its folder stay together" : "Still downloading";
+    entry.why_it_stays = Sentence(is_of_page ? kPartOfPage : kStillDownloading);
   }
   for (LeftInPlaceItem& item : std::exchange(left_in_place, {})) {
-    entries.push_back(
-        {std::move(item.file), "", {}, std::move(item.reason), {}, std::move(item.source_path)});
+    SortingPlan row{std::move(item.file), "", {}, {}, {}, std::move(item.source_path)};
+    entries.push_back({std::move(row), item.reason.value_or(Sentence())});
   }
 
   const Owners owners(entries);
@@ -130,7 +135,8 @@ void keep_companions_with_their_files(std::vector<SortingPlan>& plan,
 
   for (Entry& entry : entries) {
     if (entry.target_folder.empty()) {
-      left_in_place.push_back({std::move(entry.file), std::move(entry.reason), std::move(entry.source_path)});
+      left_in_place.push_back({std::move(entry.file), {}, std::move(entry.source_path)});
+      if (!entry.why_it_stays.empty()) left_in_place.back().reason = std::move(entry.why_it_stays);
     } else {
       plan.push_back(std::move(entry));
     }

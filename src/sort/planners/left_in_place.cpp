@@ -1,7 +1,5 @@
 #include "sort/planners/left_in_place.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <map>
 #include <string>
@@ -14,6 +12,7 @@
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/folder_templates.h"
 #include "sort/plan/input_files.h"
+#include "sort/plan/reasons.h"
 #include "sort/plan/requirements.h"
 
 namespace quorva {
@@ -23,18 +22,7 @@ namespace {
 constinit const FixedPattern FACE_GROUPING_REQUEST_RE(
     R"((?i)\b(?:face[- ]?(?:similarity|based|grouping|groups?|recognition|matche?[sd]?|matching|clusters?|clustering)|facial|same (?:person|face|people)|person clusters?|(?:first|second|third|fourth|another|different|new) person\b|visual(?:ly)?[- ]similar\w*|similar[- ]looking|looks? (?:alike|similar)|look-?alike|who(?:'s| is) in (?:the|this|these|each)))");
 
-using Reason = std::optional<std::string>;
-
-constexpr const char* kUnseen =
-    "Quorva can't see who or what is in a photo or video, so this was left where it is.";
-constexpr const char* kNoContent =
-    "Document content was not available for this sort. Left unchanged for review.";
-constexpr const char* kOtherRoots =
-    "Destination does not match the folder roots you requested. Left unchanged for review.";
-constexpr const char* kOtherCustomer =
-    "The file does not establish {} as its customer or partner. Left unchanged for review.";
-constexpr const char* kNoText = "Its name is not valid text, so it stays where it is. Rename it to sort it.";
-constexpr const char* kNoFolder = "Did not clearly fit your folder list";
+using Reason = std::optional<Sentence>;
 
 std::optional<LeftInPlaceItem> stays(const SortingPlan& row, Reason reason, std::optional<std::string> path) {
   if (!reason) return std::nullopt;
@@ -79,17 +67,17 @@ struct Known {
 Reason why_it_stays(const SortingPlan& row, const Known& known, const SortRequirements& required,
                     std::string_view prompt) {
   // On its way through the pages such a name has lost its bytes: U+FFFD stands in their place.
-  if (row.file.find("\uFFFD") != std::string::npos) return kNoText;
-  if (claims_to_see(row)) return kUnseen;
+  if (row.file.find("\uFFFD") != std::string::npos) return Sentence(kNameIsNoText);
+  if (claims_to_see(row)) return Sentence(kUnseen);
   const bool needs_content = known.flag("contentRequired", required.content_required) &&
                              !known.flag("allowFilenameOnly", false) &&
                              (is_text_extractable(row.file) || is_ocr_candidate(row.file));
-  if (needs_content && !known.has_content()) return kNoContent;
+  if (needs_content && !known.has_content()) return Sentence(kNoContent);
   // A wish such as "Clients/{Client}" is copied by small models as it stands.
   if (path_has_blank(row.target_folder) || !meets_required_roots(required, row.target_folder))
-    return kOtherRoots;
+    return Sentence(kOtherRoots);
   const auto customer = unsupported_customer_folder(row.target_folder, known.evidence(row), prompt);
-  return customer ? Reason(fmt::format(kOtherCustomer, *customer)) : std::nullopt;
+  return customer ? Reason(Sentence(kOtherCustomer, {{"customer", *customer}})) : std::nullopt;
 }
 
 }  // namespace
@@ -115,13 +103,14 @@ void left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlac
 
 void media_left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place) {
   leave(plan, left_in_place, [](const SortingPlan& row) {
-    return stays(row, claims_to_see(row) ? Reason(kUnseen) : std::nullopt, row.source_path);
+    return stays(row, claims_to_see(row) ? Reason(Sentence(kUnseen)) : std::nullopt, row.source_path);
   });
 }
 
 void leave_unfilled(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place) {
   leave(plan, left_in_place, [](const SortingPlan& row) {
-    return stays(row, path_has_blank(row.target_folder) ? Reason(kNoFolder) : std::nullopt, row.source_path);
+    return stays(row, path_has_blank(row.target_folder) ? Reason(Sentence(kNoFolderFits)) : std::nullopt,
+                 row.source_path);
   });
 }
 
@@ -157,7 +146,7 @@ std::optional<size_t> leave_already_filed(std::vector<SortingPlan>& plan,
     std::optional<std::string> path = index.resolve_file_ref(row.file, row.source_path, true);
     const auto dir = path ? dirs.find(*path) : dirs.end();
     const bool filed = dir != dirs.end() && is_filed(dir->second, row.target_folder);
-    return stays(row, filed ? Reason(kFiledReason) : std::nullopt, std::move(path));
+    return stays(row, filed ? Reason(Sentence(kAlreadyFiled)) : std::nullopt, std::move(path));
   });
   return planned - plan.size();
 }

@@ -29,9 +29,6 @@ bool is_photo_or_video_name(std::string_view file);
 // has filled it in.
 void leave_unfilled(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place);
 
-// Why a file stays that lies where it belongs. Models are asked to use the same words.
-inline constexpr const char* kFiledReason = "already filed";
-
 // Takes out the files that lie where they belong already. Answers how many, or nothing when no file tells its
 // folder.
 std::optional<size_t> leave_already_filed(std::vector<SortingPlan>& plan,

@@ -9,6 +9,7 @@
 #include "sort/plan/file_refs.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/plan_reply.h"
+#include "sort/plan/reasons.h"
 #include "sort/plan/requirements.h"
 #include "sort/planners/left_in_place.h"
 #include "sort/planners/plan_prompts.h"
@@ -49,8 +50,7 @@ void leave_rows_without_folder(SortingResult& plan) {
     row.target_folder = std::string(without_outer_slashes(row.target_folder));
   std::erase_if(plan.sorting_plan, [&](const SortingPlan& row) {
     if (is_well_formed(row.target_folder)) return false;
-    plan.left_in_place.push_back(
-        {row.file, "The plan names no folder for it inside the sorted one.", row.source_path});
+    plan.left_in_place.push_back({row.file, Sentence(kNoFolderNamed), row.source_path});
     return true;
   });
   std::set<std::string> folders;

@@ -20,6 +20,7 @@
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/progress.h"
+#include "sort/plan/reasons.h"
 #include "sort/plan/requirements.h"
 #include "sort/planners/batch_planner.h"
 #include "sort/planners/checkpoint.h"
@@ -35,12 +36,6 @@ namespace quorva {
 namespace {
 
 using Facts = json::Value::Object;
-
-constexpr const char* kNoModelUsed =
-    "No language model was used. Files are grouped by type and date. To sort by your own instructions, "
-    "choose a provider in Settings.";
-constexpr const char* kModelStopped =
-    "The language model stopped responding. The remaining files are grouped by type and date.";
 
 std::string checkpoint_key_of(const SortToPlan& sort) {
   std::vector<std::string> paths;
@@ -121,6 +116,7 @@ class Preview {
   void tell_stop() const;
   void finish();
   void leave_filed_files();
+  void account_for_every_file(SortingResult& plan) const;
   SortingResult result();
 
   LLMService& models_;
@@ -171,7 +167,7 @@ void Preview::plan_the_rest_without_model() {
   std::ranges::move(plan.left_in_place, std::back_inserter(state_.left_in_place));
   state_.files_done = sort_.files.size();
   state_.skipped = 0;
-  state_.message = has_begun ? kModelStopped : kNoModelUsed;
+  state_.message = Sentence(has_begun ? kModelStopped : kNoModelUsed);
 }
 
 void Preview::plan_with_model() {
@@ -270,6 +266,26 @@ void Preview::leave_filed_files() {
       *filed, listed);
 }
 
+// Models forget files, and say in words of their own that one lies where it belongs.
+void Preview::account_for_every_file(SortingResult& plan) const {
+  std::set<std::string_view> known;
+  for (const SortingPlan& row : plan.sorting_plan) known.insert(*row.source_path);
+  for (LeftInPlaceItem& item : plan.left_in_place) {
+    if (item.source_path) known.insert(*item.source_path);
+    if (item.reason && to_lower(item.reason->text).find(kAlreadyFiled.text) != std::string::npos)
+      item.reason = Sentence(kAlreadyFiled);
+  }
+  // Whoever applies a plan unseen asks again another day.
+  if (sort_.in_background) return;
+  std::vector<LeftInPlaceItem> forgotten;
+  for (const InputFile& file : sort_.files) {
+    if (!file.path().empty() && !known.contains(file.path()))
+      forgotten.push_back(
+          {relative_ref_key(file), Sentence(sort_.scoped ? kNotMeant : kNoAnswer), std::string(file.path())});
+  }
+  std::ranges::move(forgotten, std::back_inserter(plan.left_in_place));
+}
+
 SortingResult Preview::result() {
   SortingResult result;
   result.sorting_plan = std::move(state_.rows);
@@ -283,6 +299,7 @@ SortingResult Preview::result() {
   left_in_place_reason(result.sorting_plan, result.left_in_place, sort_.files, sort_.contexts, sort_.prompt);
   const bool is_without_model = state_.message.has_value();
   if (is_without_model) keep_companions_with_their_files(result.sorting_plan, result.left_in_place);
+  account_for_every_file(result);
 
   std::vector<std::string> folders;
   for (const SortingPlan& row : result.sorting_plan) folders.push_back(row.target_folder);

@@ -85,16 +85,18 @@ TEST(FileRefsTest, ABareNameIsClearAsSoonAsItsNamesakesHaveTheirRows) {
 TEST(FileRefsTest, EachFileIsMovedOnceOrStays) {
   std::vector<SortingPlan> plan{row("a.txt", "A"), row("a.txt", "B"), row("b.txt", "B"),
                                 row("gone.txt", "B")};
-  std::vector<LeftInPlaceItem> left{
-      {"b.txt", "first", {}}, {"/in/b.txt", "second", {}}, {"x.txt", {}, {}}, {"./x.txt", {}, {}}};
+  std::vector<LeftInPlaceItem> left{{"b.txt", Sentence("first"), {}},
+                                    {"/in/b.txt", Sentence("second"), {}},
+                                    {"x.txt", {}, {}},
+                                    {"./x.txt", {}, {}}};
   resolve_plan_rows(plan, left, Files{input_file("a.txt"), input_file("b.txt")});
 
   std::vector<std::pair<std::string, MaybePath>> rows;
   for (const SortingPlan& row : plan) rows.emplace_back(row.target_folder, row.source_path);
   EXPECT_THAT(rows, ElementsAre(std::pair("A", MaybePath("/in/a.txt")), std::pair("B", MaybePath()),
                                 std::pair("B", MaybePath())));
-  EXPECT_THAT(left,
-              ElementsAre(LeftInPlaceItem{"b.txt", "first", "/in/b.txt"}, LeftInPlaceItem{"x.txt", {}, {}}));
+  EXPECT_THAT(left, ElementsAre(LeftInPlaceItem{"b.txt", Sentence("first"), "/in/b.txt"},
+                                LeftInPlaceItem{"x.txt", {}, {}}));
 }
 
 TEST(FileRefsTest, DeclinedFilesGoToTheFallbackUnlessTheyLieWell) {
@@ -102,7 +104,7 @@ TEST(FileRefsTest, DeclinedFilesGoToTheFallbackUnlessTheyLieWell) {
                     input_file("d.txt")};
   std::vector<SortingPlan> plan{row("d.txt", "Finance")};
   std::vector<LeftInPlaceItem> left{{"Finance/Tax/a.txt", {}, {}},
-                                    {"Stuff/b.txt", "unclear", {}},
+                                    {"Stuff/b.txt", Sentence("unclear"), {}},
                                     {"c.txt", {}, {}},
                                     {"c.txt", {}, {}},
                                     {"d.txt", {}, {}},

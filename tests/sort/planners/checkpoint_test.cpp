@@ -60,7 +60,7 @@ TEST_F(CheckpointTest, APlanComesBackAsItWasSavedLast) {
   state.rows.push_back({"c", "C", {}, "why", {}, {}});
   state.files_done = 3;
   writer.save(state);
-  state = {state.rows, {{"d", "stays", "/in/d"}}, 5, 3, 1, {}};
+  state = {state.rows, {{"d", Sentence("stays"), "/in/d"}}, 5, 3, 1, {}};
   writer.save(state);
   EXPECT_EQ(load_sort_checkpoint(key, 5), state);
 

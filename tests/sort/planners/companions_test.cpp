@@ -15,7 +15,9 @@ class Companions : public testing::Test {
              const char* content = "x") {
     plan_.push_back({file, std::move(folder), std::move(rename), {}, {}, sandbox_.write(file, content)});
   }
-  void stays(const std::string& file) { left_.push_back({file, "already filed", sandbox_.write(file, "x")}); }
+  void stays(const std::string& file) {
+    left_.push_back({file, Sentence("already filed"), sandbox_.write(file, "x")});
+  }
 
   std::vector<std::string> places() {
     keep_companions_with_their_files(plan_, left_);

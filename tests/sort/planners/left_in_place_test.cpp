@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "sort/plan/reasons.h"
 #include "tests/sort/input_file.h"
 
 namespace quorva {
@@ -80,7 +81,7 @@ TEST(LeftInPlaceTest, ARowWithoutGroundStaysAndSaysWhy) {
     }
     EXPECT_TRUE(plan.empty()) << what;
     ASSERT_EQ(left.size(), 1u) << what;
-    EXPECT_THAT(*left[0].reason, HasSubstr(reason)) << what;
+    EXPECT_THAT(left[0].reason->text, HasSubstr(reason)) << what;
     EXPECT_EQ(left[0].source_path.has_value(), is_there) << what;
   }
 }
@@ -133,7 +134,8 @@ TEST(LeftInPlaceTest, AFileThatLiesWellIsNotMoved) {
     EXPECT_EQ(leave_already_filed(plan, left, files, constraint), is_filed ? 1u : 0u)
         << file << " " << target;
     if (is_filed) {
-      EXPECT_THAT(left, ElementsAre(LeftInPlaceItem{file, "already filed", std::string("/in/") + file}));
+      EXPECT_THAT(left,
+                  ElementsAre(LeftInPlaceItem{file, Sentence(kAlreadyFiled), std::string("/in/") + file}));
     }
   }
   std::vector<SortingPlan> plan{row("a.txt", "A")};

@@ -9,6 +9,7 @@
 
 #include "db/settings.h"
 #include "net/endpoints.h"
+#include "sort/plan/reasons.h"
 #include "tests/sandbox.h"
 #include "tests/sort/input_file.h"
 #include "tests/stand-ins/model_server.h"
@@ -237,7 +238,11 @@ TEST_F(PreviewTest, WhateverAModelAnswersAUsablePlanComesOut) {
     WatchedRun watched;
     const SortingResult result = preview(watched.run);
     EXPECT_THAT(result.sorting_plan, SizeIs(sort.rows));
-    EXPECT_THAT(result.left_in_place, SizeIs(sort.left_in_place));
+    const auto unanswered =
+        std::ranges::count(result.left_in_place, Sentence(kNoAnswer), &LeftInPlaceItem::reason);
+    EXPECT_EQ(result.left_in_place.size(), sort.left_in_place + unanswered);
+    EXPECT_EQ(result.sorting_plan.size() + result.left_in_place.size(), 10u)
+        << "Every file is accounted for.";
     EXPECT_EQ(watched.all("skipped").back(), sort.skipped);
     std::vector<size_t> asked = files_asked();
     asked.erase(asked.begin(), asked.begin() + before);
@@ -261,7 +266,8 @@ TEST_F(PreviewTest, AStoppedSortGoesOnWhereItStopped) {
   const SortingResult result = preview();
   EXPECT_THAT(files_asked(), ElementsAre(50, 50, 50, 20));
   EXPECT_THAT(result.sorting_plan, SizeIs(119));
-  EXPECT_THAT(result.left_in_place, ElementsAre(LeftInPlaceItem{"0000.txt", "Good.", "/in/0000.txt"}));
+  EXPECT_THAT(result.left_in_place,
+              ElementsAre(LeftInPlaceItem{"0000.txt", Sentence("Good."), "/in/0000.txt"}));
 
   preview();  // That one was complete, so this one is new.
   EXPECT_THAT(files_asked(), SizeIs(7));
@@ -398,13 +404,13 @@ TEST_F(PreviewTest, WithoutAModelFilesAreGroupedByTypeAndAWishIsNotFollowed) {
   EXPECT_EQ(failure(), refusal);
   request.prompt = "Organize these files logically";
   const SortingResult by_type = preview();
-  EXPECT_THAT(by_type.message, testing::Optional(HasSubstr("No language model was used.")));
+  EXPECT_THAT(by_type.message->text, HasSubstr("No language model was used."));
   EXPECT_THAT(places(by_type), AllOf(SizeIs(60), testing::Each(HasSubstr("> Documents"))));
 
   // It dies midway.
   leave_after(1);
   const SortingResult rest = preview();
-  EXPECT_THAT(rest.message, testing::Optional(HasSubstr("The language model stopped responding.")));
+  EXPECT_THAT(rest.message->text, HasSubstr("The language model stopped responding."));
   EXPECT_THAT(places(rest),
               AllOf(SizeIs(60), Contains("/in/0000.txt > Sorted"), Contains("/in/0059.txt > Documents")));
   request.prompt = "By topic";

@@ -66,7 +66,7 @@ test("what stays in place can still be taken in, and goes where that is most lik
     { file: "4.txt" },
     { file: "2023/5.txt", reason: "Already there" },
     { file: "same.txt" }, // Which one?
-    { file: "gone.txt", reason: "Left unchanged for review." },
+    { file: "gone.txt", reasonPhrase: { code: "sort.no_answer" as const, facts: {} } },
     { file: "1.txt", sourcePath: `${kFolder}/1.txt` }, // It moves after all.
   ];
   const { rows: reviewed, leftOut } = await review(rows, files, byNames, leftInPlace);

@@ -5,10 +5,10 @@ import { runTask, type Task } from "../../bridge/runTask";
 import type { SortingPlan, SortingResult } from "../../generated/commands";
 import { nameOf } from "../../lib/paths";
 import { applyPlan, type ApplyOutcome } from "../../plan/applyPlan";
-import { planNote } from "../../plan/planNote";
 import { kFirstLaunchPrompt } from "../../plan/sortPrompt";
 import { runUndo, type UndoTotals } from "../../state/undo.svelte";
 import { t } from "../../text/language.svelte";
+import { say } from "../../text/say";
 import { extensionOf } from "./documents";
 
 export const kSampleSize = 30;
@@ -54,10 +54,10 @@ export class SampleSort {
         prompt: kFirstLaunchPrompt,
         renameFiles: false,
       });
-      const { sortingPlan, message, error } = await this.#planning.result;
+      const { sortingPlan, message, messagePhrase, error } = await this.#planning.result;
       if (error) throw error;
       this.rows = sortingPlan;
-      this.note = planNote(message);
+      this.note = say(message ?? "", messagePhrase);
     } catch (failure) {
       this.planError = errorText(failure);
     }

@@ -101,8 +101,6 @@ export default {
   "toast.analyzedNoDetails.other": "Analyzed {count} files but couldn't pull useful details out of them.",
   "toast.scanTruncated":
     "Showing the most recent {cap} of {total} files. Use Automations for the full archive.",
-  "toast.filesSkipped.one": "{count} file could not be analyzed and was skipped.",
-  "toast.filesSkipped.other": "Some files could not be analyzed and were skipped ({count})",
   "toast.sortStopped": "Sort stopped. No files were moved.",
   "automation.createNew": "Create new",
   "automation.usePrompt": "Or use a prompt instead",
@@ -294,6 +292,10 @@ export default {
     "{count} file stays put because its contents are not known. Check its box to include it anyway.",
   "preview.leftUnreadNote.other":
     "{count} files stay put because their contents are not known. Check a file's box to include it anyway.",
+  "preview.unanswered.one": "{count} file stays put because the model gave no answer for it.",
+  "preview.unanswered.other": "{count} files stay put because the model gave no answer for them.",
+  "preview.scattered":
+    "This plan makes a folder for nearly every file. To get fewer, say in your instructions which folders you want.",
   "preview.editedCount.one": "{count} destination changed by you.",
   "preview.editedCount.other": "{count} destinations changed by you.",
   "preview.resetEdits": "Reset edits",

@@ -6,7 +6,7 @@
 #include <map>
 
 #include "sort/plan/folder_paths.h"
-#include "sort/planners/left_in_place.h"
+#include "sort/plan/reasons.h"
 
 namespace quorva::without_model {
 namespace {
@@ -42,11 +42,11 @@ YearFolders::YearFolders(std::span<const FileToPlace> files, const SortedFolder&
 Place YearFolders::place_of(const FileToPlace& file) const {
   std::string folder = date_folder(file, years_with_months_.contains(file.year()), words_);
   // In a folder "2019" the years are there already.
-  if (folder == sorted_name_) return {"", kFiledReason};
+  if (folder == sorted_name_) return {"", Sentence(kAlreadyFiled)};
   if (folder.starts_with(sorted_name_ + "/")) folder.erase(0, sorted_name_.size() + 1);
   if (same_name_ignoring_slashes(file.dir, folder) || is_path_under(folder, file.dir))
-    return {"", kFiledReason};
-  return {std::move(folder), type_reason(words_, file.name, file.year())};
+    return {"", Sentence(kAlreadyFiled)};
+  return {std::move(folder), Sentence(type_reason(words_, file.name, file.year()))};
 }
 
 }  // namespace quorva::without_model

@@ -51,7 +51,7 @@ struct PlanWords {
   std::array<KindName, kFileKinds> kinds;
   std::string_view undated;  // The folder beside those of the years.
   std::string_view by_type, by_type_and_year, by_year;
-  std::string_view type_reason, year_reason, unknown_type_reason, name_reason, no_folder_reason;
+  std::string_view type_reason, year_reason, unknown_type_reason, name_reason;
 
   const KindName& operator[](FileKind kind) const { return kinds[static_cast<size_t>(kind)]; }
 };

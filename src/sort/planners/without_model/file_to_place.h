@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/phrase.h"
 #include "sort/plan/input_file.h"
 #include "sort/planners/without_model/file_kinds.h"
 
@@ -31,7 +32,7 @@ struct FileToPlace {
 // Where such a file goes, and why.
 struct Place {
   std::string folder;  // Empty when the file stays where it is.
-  std::string reason;
+  Sentence reason;
 };
 
 }  // namespace quorva::without_model

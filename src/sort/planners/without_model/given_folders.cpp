@@ -8,8 +8,8 @@
 #include "files/paths/file_names.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/folder_templates.h"
+#include "sort/plan/reasons.h"
 #include "sort/plan/requirements.h"
-#include "sort/planners/left_in_place.h"
 
 namespace quorva::without_model {
 namespace {
@@ -62,7 +62,7 @@ GivenFolders::GivenFolders(const FolderConstraint& given, const PlanWords& words
 }
 
 Place GivenFolders::place_of(const FileToPlace& file) const {
-  if (is_at_home(file)) return {"", kFiledReason};
+  if (is_at_home(file)) return {"", Sentence(kAlreadyFiled)};
   const std::vector<std::string> words = name_words(name_stem(file.name));
   const auto by_kind = [&](const Folder& folder) {
     if (!file.fits(folder.kind)) return 0.0;
@@ -78,11 +78,12 @@ Place GivenFolders::place_of(const FileToPlace& file) const {
   };
 
   if (file.kind != FileKind::kOther) {
-    if (auto path = find_best(file, by_kind)) return {*path, type_reason(words_, file.name)};
+    if (auto path = find_best(file, by_kind)) return {*path, Sentence(type_reason(words_, file.name))};
   }
-  if (auto path = find_best(file, by_name)) return {*path, std::string(words_.name_reason)};
-  if (auto path = find_best(file, by_date)) return {*path, type_reason(words_, file.name, file.year())};
-  return {fill_in(fallback_, file).value_or(""), std::string(words_.no_folder_reason)};
+  if (auto path = find_best(file, by_name)) return {*path, Sentence(std::string(words_.name_reason))};
+  if (auto path = find_best(file, by_date))
+    return {*path, Sentence(type_reason(words_, file.name, file.year()))};
+  return {fill_in(fallback_, file).value_or(""), Sentence(kNoFolderFits)};
 }
 
 // The one folder that fits best. Nothing when two are equally good.

@@ -11,7 +11,7 @@
 #include "files/paths/file_names.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/folder_templates.h"
-#include "sort/planners/left_in_place.h"
+#include "sort/plan/reasons.h"
 #include "sort/planners/without_model/date_folders.h"
 
 namespace quorva::without_model {
@@ -85,13 +85,13 @@ KindFolders::KindFolders(std::span<const FileToPlace> files, const SortedFolder&
 
 Place KindFolders::place_of(const FileToPlace& file) const {
   const auto& [folder, has_years] = folders_[static_cast<size_t>(file.kind)];
-  if (is_at_home(file, folder, has_years)) return {"", kFiledReason};
+  if (is_at_home(file, folder, has_years)) return {"", Sentence(kAlreadyFiled)};
   const auto own = type_folders_.find(to_lower(name_extension(file.name)));
-  if (own != type_folders_.end()) return {own->second, type_reason(words_, file.name)};
-  if (!has_years) return {folder, type_reason(words_, file.name)};
+  if (own != type_folders_.end()) return {own->second, Sentence(type_reason(words_, file.name))};
+  if (!has_years) return {folder, Sentence(type_reason(words_, file.name))};
   // Never the folder above the years: once that is in a plan, later years would end in it, too.
   return {fmt::format("{}/{}", folder, date_folder(file, with_months_, words_)),
-          type_reason(words_, file.name, file.year())};
+          Sentence(type_reason(words_, file.name, file.year()))};
 }
 
 }  // namespace quorva::without_model

@@ -66,7 +66,7 @@ PreviewRunState plan_without_model(const SortToPlan& sort) {
       plan.rows.push_back({.file = std::move(file),
                            .target_folder = std::move(place.folder),
                            .rename = sort.rename ? better_name(files[i]) : std::nullopt,
-                           .reason = std::move(place.reason),
+                           .reason = std::move(place.reason.text),
                            .fallback_routed = std::nullopt,
                            .source_path = std::move(path)});
     }

@@ -46,7 +46,7 @@ struct Question {
     std::vector<std::string> lines;
     for (const SortingPlan& row : plan.rows) lines.push_back(row.file + " > " + row.target_folder);
     for (const LeftInPlaceItem& item : plan.left_in_place)
-      lines.push_back(item.file + " stays: " + *item.reason);
+      lines.push_back(item.file + " stays: " + item.reason->text);
     return lines;
   }
   std::set<std::string> folders() const {
@@ -271,7 +271,7 @@ TEST(PlanWithoutModelTest, GivenFoldersAreKeptTo) {
       {{"Work/Taxes", "Junk"}, "taxes.pdf", "taxes.pdf > Junk"},
       {{"Work/Documents", "Home/Documents", "Junk"}, "a.pdf", "a.pdf > Junk"},
       {{"Clients/{Client}", "Junk"}, "clients.pdf", "clients.pdf > Junk"},
-      {{"Junk", "Clients/{Client}"}, "a.pdf", "a.pdf stays: No folder fits"},
+      {{"Junk", "Clients/{Client}"}, "a.pdf", "a.pdf stays: Did not clearly fit your folder list"},
       {{"Family", "Pictures", "Junk"}, "Family/a.jpg", "Family/a.jpg stays: already filed"},
       {{"Papers", "Pictures", "Junk"}, "Papers/a.jpg", "Papers/a.jpg > Pictures"},
       {{"Pictures", "Junk"}, "Junk/a.jpg", "Junk/a.jpg > Pictures"},

@@ -8,12 +8,12 @@ import { runTask } from "../../../bridge/runTask";
 import type { DuplicateScanResult, Json, SortingResult, SortProgress } from "../../../generated/commands";
 import { withoutContents, withSignals } from "../../../plan/contents";
 import { duplicatesError, scanDepth, withoutCopies } from "../../../plan/duplicates";
-import { planNote } from "../../../plan/planNote";
 import { reviewPlan, type ReviewedPlan, type ScannedFile } from "../../../plan/planReview";
 import { isRateLimit, modelTrouble, recoveryKind } from "../../../plan/recovery";
 import { kDefaultPrompt } from "../../../plan/sortPrompt";
 import { engineOf, type Engine } from "../../../state/ai.svelte";
 import { contentLanguageName } from "../../../text/language.svelte";
+import { say as sayCore } from "../../../text/say";
 import type { Folder, SortOptions } from "../../model/blocks";
 import { relativeFolder } from "../../model/folders";
 import { follow, untilStopped, type TurnContext } from "../../model/turn";
@@ -124,7 +124,7 @@ export async function planSort(
 
   const existingFolders = await untilStopped(turn, listTree(folder.path, 8));
   scan.hasCatalog ||= existingFolders.some(isInCatalog);
-  const message = planNote(answer.message);
+  const message = sayCore(answer.message ?? "", answer.messagePhrase);
   return {
     ...job,
     ...reviewed,

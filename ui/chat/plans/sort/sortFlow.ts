@@ -5,6 +5,8 @@ import type { Folder, SortOptions } from "../../model/blocks";
 import { relativeFolder } from "../../model/folders";
 import { say, sayNote, untilStopped, type TurnContext } from "../../model/turn";
 import { extensionOf, folderKind, isPhoto, isProgramLike } from "../../safety/fileKinds";
+import { isUnplaced } from "../../../plan/planReview";
+import { say as sayCore } from "../../../text/say";
 import { isCatalogNear } from "../../safety/photoCatalog";
 import { isYear } from "../../safety/verdicts";
 import { ifAny, list, t } from "../../words/words";
@@ -104,8 +106,8 @@ async function showSort(turn: TurnContext, plan: SortPlan, isOverridden = false)
 
 // Files that were held back for a reason are not "in the right place".
 function whyNothingMoves({ rows }: SortPlan): string {
-  const reason = rows.find(({ reason }) => /left unchanged/i.test(reason ?? ""))?.reason;
-  if (reason) return t("chatHome.sort.text.allHeld", { reason });
+  const held = rows.find(isUnplaced);
+  if (held) return t("chatHome.sort.text.allHeld", { reason: sayCore(held.reason ?? "", held.reasonPhrase) });
   return ifAny("chatHome.sort.text.nothingToMove", rows.length) || t("chatHome.sort.text.nothingPlanned");
 }
 

@@ -3,7 +3,8 @@
 import type { PlannedFile, SortingPlan, SortingResult } from "../../../generated/commands";
 import { askService } from "../../../account/webService";
 
-export type Plan = Pick<SortingResult, "newFolders" | "sortingPlan" | "leftInPlace" | "message">;
+export type Plan = Pick<SortingResult, "newFolders" | "sortingPlan" | "leftInPlace" | "message"> &
+  Pick<Partial<SortingResult>, "messagePhrase">;
 
 export async function streamPlan(
   request: object,
@@ -104,7 +105,10 @@ function toPlan(plan: Loose): Plan {
   return {
     newFolders: plan["newFolders"] ?? plan["new_folders"] ?? [],
     sortingPlan: (plan["sortingPlan"] ?? plan["sorting_plan"]).map(toRow),
-    leftInPlace: (plan["leftInPlace"] ?? plan["left_in_place"] ?? []).map(toRow),
+    leftInPlace: (plan["leftInPlace"] ?? plan["left_in_place"] ?? []).map((row: Loose) => ({
+      ...toRow(row),
+      reasonPhrase: row["reasonPhrase"],
+    })),
     message: plan["message"] ?? null,
   };
 }

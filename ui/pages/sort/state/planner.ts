@@ -1,10 +1,9 @@
 // The two that plan a sort: Quorva's web service, for a few files and while one watches, and the core.
 import { call } from "../../../bridge/bridge";
-import { toast } from "../../../components/toast.svelte";
 import type { PlannedFile, SortProgress } from "../../../generated/commands";
 import type { ScannedFile, Wish } from "../../../plan/planReview";
 import { runTask } from "../../../bridge/runTask";
-import { contentLanguageName, t } from "../../../text/language.svelte";
+import { contentLanguageName } from "../../../text/language.svelte";
 import type { FolderConstraint } from "../logic/destinations";
 import { describeFiles } from "../logic/fileDescriptor";
 import { streamPlan, type Plan } from "../logic/planStream";
@@ -51,13 +50,7 @@ export async function planInCloud(request: PlanRequest, work: Work): Promise<Pla
 
 export function planHere(request: PlanRequest, work: Work): Promise<Plan> {
   const { files, folder, constraint, contentRequired, allowFilenameOnly } = request;
-  let skipped = 0;
-  const show = (progress: SortProgress) => {
-    work.show(progress);
-    if ((progress.skipped ?? 0) <= skipped) return;
-    skipped = progress.skipped!;
-    toast.warning(t("sort.toast.filesSkipped", { count: skipped }));
-  };
+  const show = (progress: SortProgress) => work.show(progress);
   const args = {
     files: files.map((file) => ({ ...file, contentRequired, allowFilenameOnly })),
     basePath: folder,

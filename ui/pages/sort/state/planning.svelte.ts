@@ -17,6 +17,7 @@ import { runTask, type Task } from "../../../bridge/runTask";
 import { readPrompt } from "../../../plan/sortPrompt";
 import { ai } from "../../../state/ai.svelte";
 import { contentLanguageName, t } from "../../../text/language.svelte";
+import { say } from "../../../text/say";
 import { isCatchAll, type FolderConstraint } from "../logic/destinations";
 import type { SortParts } from "./parts.svelte";
 import { planHere, planInCloud } from "./planner";
@@ -250,7 +251,14 @@ export class Planning {
     performance.mark("quorva:plan-checked"); // From here to the painted review is measured in bench/.
     const askedFolders = this.#structure?.folders ?? [];
     const unread = wish.contentRequired ? files.filter(({ hasContent }) => !hasContent) : [];
-    review.open({ ...reviewed, folder: folder.path, prompt, message: plan.message, askedFolders, unread });
+    review.open({
+      ...reviewed,
+      folder: folder.path,
+      prompt,
+      message: say(plan.message ?? "", plan.messagePhrase),
+      askedFolders,
+      unread,
+    });
     this.#sort.state = "preview";
 
     const { needsReview: needs_review, leftInPlace: left_in_place, nameOnly: name_only } = review.counts;

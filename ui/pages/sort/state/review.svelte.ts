@@ -30,7 +30,7 @@ export type ReviewTab = "results" | "duplicates" | "merges";
 export interface PlanToReview extends ReviewedPlan {
   folder: string;
   prompt: string;
-  message: string | null; // What the planner has to say about the whole plan.
+  message: string; // What the planner has to say about the whole plan.
   askedFolders: readonly string[]; // Those that the person chose for this sort.
   unread: readonly ScannedFile[]; // Whose contents were to decide, and are not known.
 }
@@ -45,7 +45,7 @@ const kNoPlan: PlanToReview = {
   leftOut: new Set(),
   folder: "",
   prompt: "",
-  message: null,
+  message: "",
   askedFolders: [],
   unread: [],
 };
@@ -102,6 +102,7 @@ export class Review {
       selected: 0,
       needsReview: 0,
       leftInPlace: 0,
+      unanswered: 0, // Among those left in place.
       leftUnread: 0, // Among those left in place.
       notRead: 0,
       nameOnly: 0,
@@ -109,12 +110,21 @@ export class Review {
     for (const row of this.rows) {
       if (!this.skipped.has(rowKey(row))) ++counts.selected;
       if (row.nameOnly) ++counts.nameOnly;
-      if (row.leftInPlace && this.#unread.has(row)) ++counts.leftUnread;
+      if (row.leftInPlace && this.#unread.has(row) && row.reasonPhrase?.code !== "sort.no_answer")
+        ++counts.leftUnread;
+      if (row.reasonPhrase?.code === "sort.no_answer") ++counts.unanswered;
       if (row.leftInPlace) ++counts.leftInPlace;
       else if (row.confidenceReason === "content_not_read") ++counts.notRead;
       else if (row.targetFolder === kReviewFolder) ++counts.needsReview;
     }
     return counts;
+  });
+
+  // Nearly every file has a folder of its own: hardly what somebody wants, but models do it.
+  readonly isScattered = $derived.by(() => {
+    const moving = this.rows.filter((row) => !row.leftInPlace);
+    const folders = new Set(moving.map(({ targetFolder }) => targetFolder)).size;
+    return moving.length >= 10 && folders >= moving.length * 0.8;
   });
 
   // Every folder of the plan and all above them.

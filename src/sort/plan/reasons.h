@@ -1,0 +1,50 @@
+// What a plan says to people: why a file stays where it is, and that no model made it.
+#pragma once
+
+#include "base/phrase.h"
+
+namespace quorva {
+
+// Models are asked to use the same words.
+inline constexpr Phrase kAlreadyFiled{"sort.already_filed", "already filed"};
+inline constexpr Phrase kNoAnswer{"sort.no_answer", "The model gave no answer for this file."};
+inline constexpr Phrase kNotMeant{"sort.not_meant", "Your instructions are about other files."};
+inline constexpr Phrase kUnseen{
+    "sort.unseen", "Quorva can't see who or what is in a photo or video, so this was left where it is."};
+inline constexpr Phrase kNoContent{
+    "sort.no_content", "Document content was not available for this sort. Left unchanged for review."};
+inline constexpr Phrase kOtherRoots{
+    "sort.other_roots",
+    "Destination does not match the folder roots you requested. Left unchanged for review."};
+inline constexpr Phrase kOtherCustomer{
+    "sort.other_customer",
+    "The file does not establish {customer} as its customer or partner. Left unchanged for review."};
+inline constexpr Phrase kNameIsNoText{
+    "sort.name_is_no_text", "Its name is not valid text, so it stays where it is. Rename it to sort it."};
+inline constexpr Phrase kNoFolderFits{"sort.no_folder_fits", "Did not clearly fit your folder list"};
+inline constexpr Phrase kNoFolderNamed{"sort.no_folder_named",
+                                       "The plan names no folder for it inside the sorted one."};
+inline constexpr Phrase kPartOfPage{"sort.part_of_page", "A saved web page and its folder stay together"};
+inline constexpr Phrase kStillDownloading{"sort.still_downloading", "Still downloading"};
+inline constexpr Phrase kBelongsTo{"sort.belongs_to", "Belongs to {file}"};
+
+// Only pages find these, because they know how a file was read.
+inline constexpr Phrase kUnmatched{
+    "sort.unmatched",
+    "The source document could not be matched unambiguously. Left unchanged for review."};
+inline constexpr Phrase kCloudOnly{"sort.cloud_only",
+                                   "This file is stored online. Make it available on this device, then read "
+                                   "it before sorting. Left unchanged."};
+inline constexpr Phrase kAnalysisOff{
+    "sort.analysis_off",
+    "Turn on Analyze contents to classify this document by its contents. Left unchanged."};
+
+inline constexpr Phrase kNoModelUsed{
+    "sort.no_model_used",
+    "No language model was used. Files are grouped by type and date. To sort by your own instructions, "
+    "choose a provider in Settings."};
+inline constexpr Phrase kModelStopped{
+    "sort.model_stopped",
+    "The language model stopped responding. The remaining files are grouped by type and date."};
+
+}  // namespace quorva
