@@ -128,6 +128,9 @@ test("the sort page sees a model's plan grow, and never takes one that forgets a
   await models.play([
     { path: "/api/generate", text: plan(bill, { file: "1.jpg", targetFolder: "Rome" }) },
     { path: "/api/generate", text: plan(bill) },
+    { path: "/api/generate", text: plan({ file: "1.jpg", targetFolder: "Paris" }) }, // Asked for once more.
+    { path: "/api/generate", text: plan(bill) },
+    { path: "/api/generate", text: plan() },
     { path: "/api/generate", text: plan(bill, { file: "1.jpg", targetFolder: "../Rome" }) },
   ]);
   const events = await eventsOf(await ask("/api/sorting-plan-stream/", sort));
@@ -139,8 +142,12 @@ test("the sort page sees a model's plan grow, and never takes one that forgets a
   });
   expect(JSON.parse(models.requests().at(-1)!.body).prompt).toContain("MUST be written in German");
 
-  expect((await eventsOf(await ask("/api/sorting-plan-stream/", sort))).at(-1)).toEqual({
-    error: "The plan leaves files out.",
+  expect((await eventsOf(await ask("/api/sorting-plan-stream/", sort))).at(-1).result).toMatchObject({
+    sortingPlan: [bill, { file: "Trip/1.jpg", targetFolder: "Paris" }],
+  });
+  expect((await eventsOf(await ask("/api/sorting-plan-stream/", sort))).at(-1).result).toMatchObject({
+    sortingPlan: [bill],
+    leftInPlace: [{ file: "Trip/1.jpg", reasonPhrase: { code: "sort.no_answer" } }],
   });
   expect((await eventsOf(await ask("/api/sorting-plan-stream/", sort))).at(-1).result).toMatchObject({
     sortingPlan: [bill],
