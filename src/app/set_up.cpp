@@ -215,8 +215,7 @@ void SetUp::open_database() {
 }
 
 void SetUp::start_pdf_quarantine() {
-  pdf_crash_quarantine_init(app_.database_, data_folder());
-  app_.before_end(sweep_pdf_markers);
+  pdf_crash_quarantine_init(app_.database_);
 }
 
 void SetUp::start_text_recognition() {

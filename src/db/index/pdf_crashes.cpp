@@ -5,7 +5,7 @@
 namespace quorva {
 namespace {
 
-constexpr int kParserGeneration = 1;  // A higher one gives every file a new chance.
+constexpr int kParserGeneration = 2;  // A higher one gives every file a new chance.
 
 }  // namespace
 

@@ -1,6 +1,7 @@
 #include "documents/pdf/pdf_reader.h"
 
 #include <algorithm>
+#include <csignal>
 
 #include "base/log.h"
 #include "base/text.h"
@@ -16,6 +17,12 @@ namespace {
 constexpr size_t kMostText = 50 * 1024 * 1024;
 constexpr int kExitWithoutLibraries = 127;  // The system's loader says so.
 
+// At a logout the system ends all programs of the person, the reader often before Quorva.
+bool was_asked_to_end(const ChildResult& result) {
+  return result.end == ChildResult::End::kCrashed &&
+         (result.code == SIGTERM || result.code == SIGHUP || result.code == SIGINT);
+}
+
 ChildResult run_reader(const FileDescriptor& file, const Run& run, const PdfReader& reader) {
   const auto not_available = [](std::string_view why) {
     return Error(fmt::format("pdf reader not available: {}", why));
@@ -27,7 +34,7 @@ ChildResult run_reader(const FileDescriptor& file, const Run& run, const PdfRead
                                     .memory_limit = kReaderMemory,
                                     .output_limit = kMostText},
                                    run);
-    if (result.end == ChildResult::End::kStopped) throw Stopped();
+    if (result.end == ChildResult::End::kStopped || was_asked_to_end(result)) throw Stopped();
     if (result.end == ChildResult::End::kExited && result.code == kExitWithoutLibraries) {
       throw not_available(result.exit_text());
     }

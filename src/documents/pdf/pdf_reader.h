@@ -36,7 +36,8 @@ struct PdfReader {
   std::chrono::milliseconds time_limit = std::chrono::seconds(30);
 };
 
-// Whatever is wrong with the file is an outcome. Throws Error when the reader can't be started, and Stopped.
+// Whatever is wrong with the file is an outcome. Throws Error when the reader can't be started, and Stopped,
+// also when somebody else told the reader to end, as a logout does.
 PdfText parse_pdf_text_layer(const std::filesystem::path& file, const Run& run, const PdfReader& reader = {});
 
 }  // namespace quorva

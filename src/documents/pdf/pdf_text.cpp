@@ -7,8 +7,6 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "db/index/pdf_crashes.h"
-#include "documents/pdf/markers.h"
-#include "documents/pdf/parse_gate.h"
 #include "os/file_facts.h"
 
 namespace quorva {
@@ -18,12 +16,7 @@ namespace {
 constexpr int64_t kCrashesForQuarantine = 2;
 
 // The counts are asked of the database for each file and kept nowhere else, so they follow every move.
-struct PdfQuarantine {
-  std::weak_ptr<Database> database;
-  PdfMarkers markers;
-  ParseGate gate = {};
-};
-std::atomic<std::shared_ptr<PdfQuarantine>> the_quarantine;
+std::atomic<std::weak_ptr<Database>> crash_records;
 
 std::mutex counts_mutex;
 PdfOutcomeCounts counts;
@@ -48,43 +41,30 @@ std::optional<PdfVersion> version_of(const fs::path& file) {
                     static_cast<int64_t>(facts->size)};
 }
 
-void count_earlier_deaths(const Connection& db, const PdfMarkers::Suspect& suspect) {
-  const int64_t before = query_pdf_crash_count(db, suspect.pdf);
-  const int64_t crashes = before + suspect.deaths;
-  if (!write_pdf_crash_count(db, suspect.pdf, crashes)) return;
-  if (before < kCrashesForQuarantine && crashes >= kCrashesForQuarantine) {
-    count(&PdfOutcomeCounts::crash_quarantined);
-    log_warn("[pdf] {} was being read at {} unexpected quits; its text layer will not be parsed again",
-             suspect.pdf.key, crashes);
-  } else {
-    log_warn("[pdf] {} was being read when Quorva last quit unexpectedly", suspect.pdf.key);
-  }
+void record_crash(const Connection& db, const PdfVersion& pdf) {
+  const int64_t crashes = query_pdf_crash_count(db, pdf) + 1;
+  if (!write_pdf_crash_count(db, pdf, crashes)) return;
   count(&PdfOutcomeCounts::crash_suspects);
+  if (crashes == kCrashesForQuarantine) count(&PdfOutcomeCounts::crash_quarantined);
 }
 
 PdfText read_under_quarantine(const fs::path& file, const Run& run, const PdfReader& reader) {
-  const std::shared_ptr<PdfQuarantine> quarantine = the_quarantine;
-  const auto database = quarantine ? quarantine->database.lock() : nullptr;
+  const std::shared_ptr<Database> database = crash_records.load().lock();
   const auto pdf = database ? version_of(file) : std::nullopt;
   if (!pdf) return parse_pdf_text_layer(file, run, reader);
 
-  const int64_t crashes = query_pdf_crash_count(database, *pdf);
-  if (crashes >= kCrashesForQuarantine) {
-    log_info("[pdf] {} was being read at {} unexpected quits; not parsing its text layer", file.native(),
+  if (query_pdf_crash_count(database, *pdf) >= kCrashesForQuarantine) {
+    log_info("[pdf] reading {} has crashed {} times; not parsing its text layer", file.native(),
              kCrashesForQuarantine);
     return {std::nullopt, PdfTextOutcome::kQuarantined};
   }
 
-  const PdfText result = [&] {
-    const auto turn = crashes > 0 ? quarantine->gate.enter_alone(run) : quarantine->gate.enter(run);
-    const auto marker = quarantine->markers.mark(*pdf);
-    return parse_pdf_text_layer(file, run, reader);
-  }();
+  const PdfText result = parse_pdf_text_layer(file, run, reader);
   const Connection db(database);
-  if (result.outcome != PdfTextOutcome::kPanic) {
+  if (result.outcome == PdfTextOutcome::kPanic) {
+    record_crash(db, *pdf);
+  } else {
     clear_pdf_crash_record(db, pdf->key);
-  } else if (!quarantine->markers.is_swept()) {
-    write_pdf_crash_count(db, *pdf, query_pdf_crash_count(db, *pdf) + 1);
   }
   return result;
 }
@@ -97,16 +77,9 @@ PdfText pdf_text_guarded(const fs::path& file, const Run& run, const PdfReader& 
   return result;
 }
 
-void pdf_crash_quarantine_init(const std::shared_ptr<Database>& database, const fs::path& data_folder) {
-  const std::shared_ptr<PdfQuarantine> quarantine(
-      new PdfQuarantine{database, PdfMarkers(data_folder / "pdf-inflight")});
-  for (const auto& suspect : quarantine->markers.take_left_markers()) count_earlier_deaths(database, suspect);
+void pdf_crash_quarantine_init(const std::shared_ptr<Database>& database) {
   drop_crashes_of_other_parsers(database);
-  the_quarantine = quarantine;
-}
-
-void sweep_pdf_markers() {
-  if (const auto quarantine = the_quarantine.load()) quarantine->markers.sweep();
+  crash_records = database;
 }
 
 PdfOutcomeCounts take_pdf_outcome_counts() {

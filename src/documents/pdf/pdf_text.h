@@ -1,5 +1,5 @@
-// The text layer of PDF files, under a crash quarantine: a file whose reading crashed twice, be it the reader
-// or all of Quorva, is not parsed again until it changes. Any thread may call.
+// The text layer of PDF files, under a crash quarantine: a file on which the reader crashed twice is not
+// parsed again until it changes. Any thread may call.
 #pragma once
 
 #include <cstdint>
@@ -15,15 +15,13 @@ namespace quorva {
 // Throws as parse_pdf_text_layer() does.
 PdfText pdf_text_guarded(const std::filesystem::path& file, const Run& run, const PdfReader& reader = {});
 
-// Counts the crashes of earlier runs. The quarantine holds from now on, for as long as the database is open.
-void pdf_crash_quarantine_init(const std::shared_ptr<Database>& database,
-                               const std::filesystem::path& data_folder);
-void sweep_pdf_markers();  // At a clean end: no file is blamed for it.
+// The quarantine holds from now on, for as long as the database is open.
+void pdf_crash_quarantine_init(const std::shared_ptr<Database>& database);
 
 // How reading PDF files went; part of a usage event.
 struct PdfOutcomeCounts {
-  uint64_t crash_quarantined = 0;
-  uint64_t crash_suspects = 0;
+  uint64_t crash_quarantined = 0;  // Files that had their second crash.
+  uint64_t crash_suspects = 0;     // Crashes that were laid on a file.
   uint64_t empty = 0;
   uint64_t err_encrypted = 0;
   uint64_t err_not_pdf = 0;

@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <future>
 #include <thread>
@@ -10,7 +9,6 @@
 #include "base/text.h"
 #include "db/index/pdf_crashes.h"
 #include "db/index/reading_records.h"
-#include "documents/pdf/parse_gate.h"
 #include "os/file_facts.h"
 #include "tests/documents/pdf/pdf_file.h"
 
@@ -29,7 +27,7 @@ class PdfTextTest : public testing::Test {
     take_pdf_outcome_counts();
   }
 
-  void start_anew() { pdf_crash_quarantine_init(database_, sandbox_.path()); }
+  void start_anew() { pdf_crash_quarantine_init(database_); }
   PdfText read(const PdfReader& reader = {}) { return pdf_text_guarded(pdf_, run_, reader); }
   PdfReader reader_that(const std::string& does) { return {write_script(sandbox_, "reader", does)}; }
 
@@ -38,14 +36,6 @@ class PdfTextTest : public testing::Test {
     return {pdf_, unix_millis(facts.modified) / 1000, static_cast<int64_t>(facts.size)};
   }
   int64_t crashes() const { return query_pdf_crash_count(database_, version()); }
-
-  fs::path leave_marker(const std::string& name, std::chrono::seconds age = 60s) {
-    const auto [key, mtime, size] = version();
-    const fs::path marker = sandbox_.write("pdf-inflight/" + name + ".inflight",
-                                           std::to_string(mtime) + "\n" + std::to_string(size) + "\n" + key);
-    fs::last_write_time(marker, fs::file_time_type::clock::now() - age);
-    return marker;
-  }
 
   void wait_for_file(std::string_view name) {
     while (!fs::exists(sandbox_ / name)) std::this_thread::sleep_for(5ms);
@@ -120,73 +110,29 @@ TEST_F(PdfTextTest, TheWholePagesBeforeACrashOrALimitAreTheText) {
   EXPECT_EQ(crashes(), 1);
 }
 
-TEST_F(PdfTextTest, AStopAQuitAndAMissingReaderBlameNoFile) {
+TEST_F(PdfTextTest, AStopALogoutAndAMissingReaderBlameNoFile) {
   EXPECT_THAT(
       [&] { read({sandbox_ / "none"}); },
       testing::ThrowsMessage<Error>(testing::StrEq("pdf reader not available: No such file or directory")));
 
-  const fs::path foreign = leave_marker("1-0");
-  auto quit =
-      std::async([&, reader = reader_that("touch begun; until [ -e go ]; do sleep 0.01; done; kill -9 $$")] {
-        return read(reader);
-      });
-  wait_for_file("begun");
-  const fs::path ours = sandbox_ / ("pdf-inflight/" + std::to_string(getpid()) + "-1.inflight");
-  EXPECT_TRUE(fs::exists(ours));
-  sweep_pdf_markers();
-  EXPECT_FALSE(fs::exists(ours));
-  EXPECT_TRUE(fs::remove(foreign));
-  sandbox_.write("go", "");
-  quit.get();
+  for (const char* signal : {"TERM", "HUP", "INT"}) {
+    const PdfReader reader = reader_that(std::string("printf 'one\\0'; kill -") + signal + " $$");
+    EXPECT_THROW(read(reader), Stopped) << signal << ": half a text would stay for the whole";
+  }
 
-  start_anew();
-  auto stopped = std::async([&, reader = reader_that("touch again; sleep 100")] { return read(reader); });
-  wait_for_file("again");
+  auto stopped = std::async([&, reader = reader_that("touch begun; sleep 100")] { return read(reader); });
+  wait_for_file("begun");
   run_.stop("enough");
   EXPECT_THROW(stopped.get(), Stopped);
   EXPECT_EQ(crashes(), 0);
-  EXPECT_TRUE(fs::is_empty(sandbox_ / "pdf-inflight"));
 }
 
-TEST_F(PdfTextTest, MarkersThatWereLeftCountOnceForEachProcess) {
-  const FixedClock clock(wall_now());
-  leave_marker("7-0");
-  leave_marker("7-1");
-  const fs::path young = leave_marker("8-0", 4s);
-  fs::resize_file(leave_marker("9-0"), 3);
-  start_anew();
-  EXPECT_EQ(crashes(), 1);
-  EXPECT_TRUE(fs::remove(young));
-  EXPECT_TRUE(fs::is_empty(sandbox_ / "pdf-inflight"));
-
-  leave_marker("10-0");
-  start_anew();
-  EXPECT_EQ(read().outcome, kQuarantined);
+TEST_F(PdfTextTest, CrashesAreCountedAmongTheUsageEvents) {
+  for (int i = 0; i < 3; ++i) read(reader_that("kill -SEGV $$"));
   const PdfOutcomeCounts counts = take_pdf_outcome_counts();
   EXPECT_EQ(counts.crash_suspects, 2);
   EXPECT_EQ(counts.crash_quarantined, 1);
-}
-
-TEST(ParseGate, ASuspectRunsAloneButNobodyWaitsForEver) {
-  ParseGate gate;
-  const quorva::Run run;
-  const auto waits = [](auto& turn) { return turn.wait_for(100ms) == std::future_status::timeout; };
-
-  auto running = gate.enter(run);
-  auto suspect = std::async([&] { return gate.enter_alone(run, 100s); });
-  EXPECT_TRUE(waits(suspect));
-  running.reset();
-  const auto alone = suspect.get();
-
-  const quorva::Run leaving;
-  auto clean = std::async([&] { return gate.enter(leaving, 100s); });
-  EXPECT_TRUE(waits(clean));
-  leaving.stop("enough");
-  EXPECT_THROW(clean.get(), Stopped);
-
-  const auto impatient_suspect = gate.enter_alone(run, 0s);
-  const auto impatient = gate.enter(run, 0s);
-  EXPECT_TRUE(gate.enter(run, 1000s));  // The one that ran alone holds nobody back any more.
+  EXPECT_EQ(counts.quarantined, 1);
 }
 
 }  // namespace
