@@ -81,7 +81,9 @@ void on_fatal_signal(int number) {
   for (size_t i = 0; i < kFatalSignals.size(); ++i) {
     if (kFatalSignals[i] == number) write_record(prepared->signal_records[i]);
   }
-  raise(number);  // The handler is gone after its first call, so this ends the program in the usual way.
+  // A library that has put its own handler in front may have called this one, and would be called again.
+  signal(number, SIG_DFL);
+  raise(number);  // Ends the program in the usual way.
 }
 
 [[noreturn]] void on_terminate() {
@@ -106,13 +108,18 @@ void install_panic_log(std::string home_folder) {
   prepared = made;
 
   static SpareStack for_this_thread;
+  take_fatal_signals();
+  earlier_terminate = std::set_terminate(on_terminate);
+}
+
+void take_fatal_signals() {
+  if (!prepared) return;
   for (const int number : kFatalSignals) {
     struct sigaction action {};
     action.sa_handler = on_fatal_signal;
     action.sa_flags = SA_ONSTACK | SA_RESETHAND | SA_NODEFER;
     sigaction(number, &action, nullptr);
   }
-  earlier_terminate = std::set_terminate(on_terminate);
 }
 
 void write_panic_log(std::source_location place) {

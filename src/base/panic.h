@@ -14,6 +14,10 @@ namespace quorva {
 // before there are other threads.
 void install_panic_log(std::string home_folder);
 
+// Once more, after a library has taken the fatal signals for itself: it may call us without a spare stack,
+// and then a thread that has run out of stack leaves no record.
+void take_fatal_signals();
+
 // For the places that keep the program running when an unexpected exception arrives, threads and commands:
 //
 //   } catch (...) {

@@ -1,6 +1,7 @@
 #include "shell/page_view.h"
 
 #include "base/log.h"
+#include "base/panic.h"
 #include "bridge/message.h"
 #include "json/value.h"
 #include "net/certificates.h"
@@ -225,6 +226,8 @@ void PageView::look_at_theme() {
 // The answer is a message like any other. The web view's own replies would need script values in this
 // process, and it frees those too early.
 void PageView::take_call(JSCValue* call) {
+  // The first value of a script brings the script engine into this process, with its own signal handlers.
+  [[maybe_unused]] static const bool has_taken = (take_fatal_signals(), true);
   std::string id = json::json_quote_text(text_of(call, "id"));
   call_(text_of(call, "command"), text_of(call, "args"), [this, id](const CommandAnswer& answer) {
     on_drawing_thread([this, message = answer_message(id, answer)] { send(message); });

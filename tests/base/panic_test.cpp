@@ -87,6 +87,36 @@ TEST_F(PanicTest, AFatalSignalIsRecordedEvenWhenTheStackIsUsedUp) {
   EXPECT_EQ(next_start(), "panic at signal 11: Segmentation fault");
 }
 
+struct sigaction ours;
+
+// As the script engine of web views does it: its handler comes first and calls the one before.
+void put_handler_in_front() {
+  struct sigaction front {};
+  front.sa_handler = [](int number) { ours.sa_handler(number); };
+  front.sa_flags = SA_NODEFER;
+  sigaction(SIGSEGV, &front, &ours);
+}
+
+TEST_F(PanicTest, AFatalSignalEndsTheProgramAlsoWhenALibraryHasTakenIt) {
+  run_program([] {
+    put_handler_in_front();
+    alarm(20);
+    raise(SIGSEGV);
+  });
+  EXPECT_EQ(WTERMSIG(end), SIGSEGV);
+  EXPECT_EQ(next_start(), "panic at signal 11: Segmentation fault");
+
+#ifndef __SANITIZE_THREAD__
+  run_program([] {
+    put_handler_in_front();
+    take_fatal_signals();
+    start_thread("parser", [] { fall(0); }).join();
+  });
+  EXPECT_EQ(WTERMSIG(end), SIGSEGV);
+  EXPECT_EQ(next_start(), "panic at signal 11: Segmentation fault");
+#endif
+}
+
 TEST_F(PanicTest, OnlyTextIsTakenAndOnlyTheBeginningOfIt) {
   std::string long_record, long_start;
   for (int i = 0; i < 5000; ++i) long_record += "é";
