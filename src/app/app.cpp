@@ -80,6 +80,7 @@ void App::in_background(std::string name, std::function<void(const Run&)> body) 
 void App::launched_again(const Launch& second) {
   commands_.when_open([this, links = second.links()] { links_.open(links); });
   // The info window goes when it loses the focus, so the main one must not come over it.
+  if (!second.activation.empty()) desktop_.take_activation(second.activation);
   if (std::ranges::none_of(second.links(), is_info_link)) desktop_.show_window("main");
 }
 

@@ -36,6 +36,7 @@ inline constexpr Event<DraggedPaths> kPathsDragged{"paths-dragged"};
 class Desktop : public Events {
  public:
   virtual void show_window(std::string_view window) = 0;  // "main", "search" or "info": shown and focused.
+  virtual void take_activation(std::string /*token*/) {}  // For the next window that is shown, see launch.h.
   virtual void hide_window(std::string_view window) = 0;
   virtual void drag_window(std::string_view window) = 0;  // Follows the pointer while its button is held.
   virtual void open_page(std::string_view window, std::string_view route) = 0;

@@ -43,7 +43,11 @@ void limit_waiting(const FileDescriptor& socket) {
 
 // Each text ends with a zero byte, which neither a path nor an argument can hold.
 std::string to_message(const Launch& launch) {
-  std::string message = launch.folder.string() + '\0';
+  std::string message;
+  for (const std::string& text :
+       {launch.folder.string(), launch.x_display, launch.wayland_display, launch.activation}) {
+    message += text + '\0';
+  }
   for (const std::string& argument : launch.arguments) message += argument + '\0';
   return message;
 }
@@ -55,7 +59,8 @@ std::optional<Launch> from_message(std::string_view message) {
     texts.emplace_back(message.substr(0, message.find('\0')));
     message.remove_prefix(texts.back().size() + 1);
   }
-  return Launch{{texts.begin() + 1, texts.end()}, texts.front()};
+  if (texts.size() < 4) return std::nullopt;
+  return Launch{{texts.begin() + 4, texts.end()}, texts[0], texts[1], texts[2], texts[3]};
 }
 
 bool send_all(const FileDescriptor& socket, std::string_view message) {
@@ -93,14 +98,20 @@ FileDescriptor open_folder(const fs::path& data_folder) {
 }
 
 constexpr std::string_view kTaken = "taken";
+constexpr std::string_view kTakenElsewhere = "taken on another screen";
 
 // True when the other program has confirmed it: one that is just ending may still let us in.
 bool hand_over(const FileDescriptor& folder, const Launch& launch) {
   const FileDescriptor socket(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
   const sockaddr_un address = address_in(folder);
   limit_waiting(socket);
-  return connect(socket.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 &&
-         send_all(socket, to_message(launch)) && receive_all(socket) == kTaken;
+  if (connect(socket.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0 ||
+      !send_all(socket, to_message(launch))) {
+    return false;
+  }
+  const std::string answer = receive_all(socket);
+  if (answer == kTakenElsewhere) throw Error(kOpenInOtherSession);
+  return answer == kTaken;
 }
 
 FileDescriptor open_door(const FileDescriptor& folder) {
@@ -126,7 +137,7 @@ std::unique_ptr<SingleInstance> SingleInstance::claim(const fs::path& data_folde
         openat(folder.get(), "instance.lock", O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR));
     if (!lock) throw unusable(data_folder, system_error());
     if (flock(lock.get(), LOCK_EX | LOCK_NB) == 0) {
-      return std::unique_ptr<SingleInstance>(new SingleInstance(std::move(lock), open_door(folder)));
+      return std::unique_ptr<SingleInstance>(new SingleInstance(launch, std::move(lock), open_door(folder)));
     }
     if (errno != EWOULDBLOCK) throw unusable(data_folder, system_error());
     if (hand_over(folder, launch)) return nullptr;
@@ -155,7 +166,7 @@ void SingleInstance::on_launch(std::function<void(const Launch&)> take) {
       const std::optional<Launch> launch = from_message(receive_all(caller));
       if (!launch) continue;
       take(*launch);
-      send_all(caller, kTaken);
+      send_all(caller, launch->is_on_screen_of(launch_) ? kTaken : kTakenElsewhere);
     }
   });
 }

@@ -8,14 +8,19 @@
 #include <thread>
 
 #include "app/launch.h"
+#include "base/phrase.h"
 #include "os/file_descriptor.h"
 
 namespace quorva {
 
+inline constexpr Phrase kOpenInOtherSession{
+    "program.open_elsewhere",
+    "Quorva is already open in another session of yours. Use it there, or quit it there first."};
+
 class SingleInstance {
  public:
   // Nothing when another program has the folder; it then knows about this launch. Throws Error when it has
-  // the folder but does not answer.
+  // the folder but does not answer, or shows its windows on another screen.
   static std::unique_ptr<SingleInstance> claim(const std::filesystem::path& data_folder,
                                                const Launch& launch);
   ~SingleInstance();
@@ -24,8 +29,10 @@ class SingleInstance {
   void on_launch(std::function<void(const Launch&)> take);
 
  private:
-  SingleInstance(FileDescriptor lock, FileDescriptor door) : lock_(std::move(lock)), door_(std::move(door)) {}
+  SingleInstance(Launch launch, FileDescriptor lock, FileDescriptor door)
+      : launch_(std::move(launch)), lock_(std::move(lock)), door_(std::move(door)) {}
 
+  const Launch launch_;
   FileDescriptor lock_;
   FileDescriptor door_;
   std::thread listener_;

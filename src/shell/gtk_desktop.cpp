@@ -94,6 +94,9 @@ void GtkDesktop::send_text(std::string_view event, std::string payload_json) {
 void GtkDesktop::show_window(std::string_view window) {
   with_window(window, &PageWindow::show);
 }
+void GtkDesktop::take_activation(std::string token) {
+  with_window("main", [token = std::move(token)](PageWindow& main) { main.take_activation(token); });
+}
 void GtkDesktop::hide_window(std::string_view window) {
   with_window(window, &PageWindow::hide);
 }

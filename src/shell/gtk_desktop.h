@@ -40,6 +40,7 @@ class GtkDesktop : public Desktop {
 
   void send_text(std::string_view event, std::string payload_json) override;
   void show_window(std::string_view window) override;
+  void take_activation(std::string token) override;
   void hide_window(std::string_view window) override;
   void drag_window(std::string_view window) override;
   void open_page(std::string_view window, std::string_view route) override;

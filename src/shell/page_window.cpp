@@ -1,5 +1,6 @@
 #include "shell/page_window.h"
 
+#include <gdk/gdkwayland.h>
 #include <gdk/gdkx.h>
 
 #include <utility>
@@ -108,6 +109,15 @@ void PageWindow::show() {
   gtk_window_present_with_time(window_, now_on_screen(widget));
   bring_dialogs_forward(window_);
   page_.look_at_theme();  // For the next time.
+}
+
+void PageWindow::take_activation(const std::string& token) {
+  GdkDisplay* display = gtk_widget_get_display(GTK_WIDGET(window_));
+  if (GDK_IS_WAYLAND_DISPLAY(display)) {
+    gdk_wayland_display_set_startup_notification_id(display, token.c_str());
+  } else {
+    gtk_window_set_startup_id(window_, token.c_str());
+  }
 }
 
 void PageWindow::hide() {

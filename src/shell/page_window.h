@@ -17,6 +17,7 @@ class PageWindow {
   GtkWindow* window() const { return window_; }
 
   void show();  // Brings it to the front, with the focus. Waits until the first page is there.
+  void take_activation(const std::string& token);  // The desktop's permission to come before others.
   void hide();
   void toggle();
   void drag();  // Moves with the pointer while its button is held.
