@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "app/app.h"
+#include "app/end_signals.h"
 #include "app/own_service.h"
 #include "app/service_choice.h"
 #include "app/single_instance.h"
@@ -33,6 +34,7 @@ int run_program(const Launch& launch) {
   GtkDesktop& desktop = *new GtkDesktop(data_folder() / "pages", find_page_file);
   App app(desktop, launch);
   instance->on_launch([&](const Launch& second) { app.launched_again(second); });
+  quit_on_signals([&] { desktop.quit(0); });
   app.start();
   app.end(desktop.run(app.commands()));
 }

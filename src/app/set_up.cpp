@@ -17,6 +17,7 @@
 #include "analytics/telemetry_choice.h"
 #include "analytics/track.h"
 #include "app/launch_tasks.h"
+#include "app/removal.h"
 #include "app/update/install.h"
 #include "base/log.h"
 #include "base/panic.h"
@@ -324,6 +325,7 @@ void SetUp::start_analytics() {
   analytics.set_processing_mode(processing_mode_label(setting("llm_strategy").value_or("cloud"),
                                                       setting("byok_provider").value_or("openai")));
   analytics.set_opt_in(is_telemetry_wanted(setting("privacy_telemetry_opt_in")));
+  app_.before_end([&analytics] { keep_waiting_events(analytics); });
 }
 
 void SetUp::track_repairs() {
@@ -434,7 +436,9 @@ void SetUp::answer_calls() {
     report_last_panic(run);
     app.analytics_.keep_sending(run);
   });
-  app_.before_end([&app = app_] { keep_waiting_events(app.analytics_); });
+  app_.in_background("removal", [&app = app_](const Run& run) {
+    quit_when_removed({app.program_, data_folder()}, run, [&] { app.desktop_.quit(0); });
+  });
   app_.in_background("launch-tasks", [&app = app_](const Run& run) {
     app.search_index_.open_after([&] { look_after_search_index(*app.index_keeper_, run); });
     update::remove_leftovers(app.program_);

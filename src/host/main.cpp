@@ -14,6 +14,7 @@
 #include <string_view>
 
 #include "app/app.h"
+#include "app/end_signals.h"
 #include "app/own_service.h"
 #include "app/service_choice.h"
 #include "app/single_instance.h"
@@ -92,6 +93,7 @@ int run_host(Launch launch) {
 
   App app(desktop, launch);
   instance->on_launch([&](const Launch& second) { app.launched_again(second); });
+  quit_on_signals([&] { desktop.quit(0); });
   app.before_end([&] { output.close(); });
 
   LineCalls calls(app.commands(), desktop.dialogs());

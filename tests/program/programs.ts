@@ -3,4 +3,5 @@ import { resolve } from "node:path";
 
 export const kPrograms = resolve(process.env["QUORVA_BUILD"] ?? "build", "bin");
 export const kHost = `${kPrograms}/quorva-host`;
+export const kQuorva = `${kPrograms}/quorva`;
 export const kService = `${kPrograms}/quorva-service`;

@@ -1,0 +1,18 @@
+// Closing the window only hides it, so somebody may remove Quorva while it runs. It then would go on filing,
+// with no window to stop it and no History to undo it by.
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <vector>
+
+#include "base/task.h"
+
+namespace quorva {
+
+// Calls `quit` and returns once nothing lies at one of these paths, seen twice ten seconds apart: an upgrade
+// puts a newer file there. A path that can't be looked at is not gone.
+void quit_when_removed(const std::vector<std::filesystem::path>& paths, const Run& run,
+                       const std::function<void()>& quit);
+
+}  // namespace quorva

@@ -1,0 +1,45 @@
+// What has to hold for the program with its windows and for the one without them.
+import { execFileSync } from "node:child_process";
+import { readFileSync, writeFileSync } from "node:fs";
+import { describe, expect, test } from "vitest";
+import { makeHome, startQuorva } from "./quorva";
+import { startWindows } from "./windows";
+
+const kDataFolder = ".local/share/com.quorva.direct";
+
+const kWays = {
+  "quorva-host": (home: string, preload: string) =>
+    startQuorva(home, { environment: preload ? { LD_PRELOAD: preload } : {} }),
+  quorva: (home: string, preload: string) => startWindows(home, { preload }),
+};
+
+describe.each(Object.entries(kWays))("%s", (_name, start) => {
+  test.each(["SIGTERM", "SIGHUP"])("quits at %s and keeps its usage events", async (signal) => {
+    const home = makeHome();
+    const quorva = await start(home, "");
+    process.kill(quorva.pid, signal);
+    expect(await quorva.ended).toBe(0);
+    const events = readFileSync(`${home}/${kDataFolder}/event_queue.json`, "utf8");
+    expect(events).toContain("sort_sessions_reconciled"); // Every start has one.
+  });
+
+  test("ends after a memory fault, leaves a record, and starts again", async () => {
+    const home = makeHome();
+    const fault = `${home}/memory_fault.so`;
+    execFileSync("cc", ["-shared", "-fPIC", "-o", fault, "tests/program/memory_fault.c", "-lpthread"]);
+    const quorva = await start(home, fault);
+    writeFileSync(`${home}/fault`, "");
+    expect(await quorva.ended).not.toBe(0);
+    expect(readFileSync(`${home}/.quorva/last_panic.txt`, "utf8")).toBe(
+      "panic at signal 11: Segmentation fault",
+    );
+    await start(home, "");
+  });
+});
+
+test("a start on a second screen says there that Quorva is open on the first", async () => {
+  const home = makeHome();
+  await startWindows(home);
+  const second = await startWindows(home);
+  expect(second.said).toContain("Quorva is already open in another session of yours.");
+});
