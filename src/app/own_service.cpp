@@ -5,6 +5,7 @@
 #include <fmt/format.h>
 #include <sys/file.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -56,6 +57,18 @@ void take_lock(const FileDescriptor& lock, int kind) {
   }
 }
 
+// Another handle on the same file, also when that has been deleted. The lock of one keeps the other waiting.
+FileDescriptor open_again(const FileDescriptor& lock) {
+  return open_lock(fmt::format("/proc/self/fd/{}", lock.get()));
+}
+
+bool are_same(const FileDescriptor& a, const FileDescriptor& b) {
+  struct stat one {
+  }, other{};
+  return fstat(a.get(), &one) == 0 && fstat(b.get(), &other) == 0 && one.st_dev == other.st_dev &&
+         one.st_ino == other.st_ino;
+}
+
 uint16_t read_port(const FileDescriptor& lock) {
   char text[8];
   const ssize_t length = pread(lock.get(), text, sizeof text, 0);
@@ -64,9 +77,11 @@ uint16_t read_port(const FileDescriptor& lock) {
   return port;
 }
 
+// First written, then cut: after a kill in between the port is still there. Others know the address by it.
 void write_port(const FileDescriptor& lock, uint16_t port) {
   const std::string text = fmt::format("{}\n", port);
-  if (ftruncate(lock.get(), 0) != 0 || pwrite(lock.get(), text.data(), text.size(), 0) < 0)
+  const auto length = static_cast<off_t>(text.size());
+  if (pwrite(lock.get(), text.data(), text.size(), 0) != length || ftruncate(lock.get(), length) != 0)
     throw system_error();
 }
 
@@ -163,6 +178,21 @@ struct OwnService::Keeper {
     set_service_address(fmt::format("http://127.0.0.1:{}", read_port(service_lock)));
   }
 
+  // The folder may have been deleted and made anew, or was away with its drive. Then this needs the locks
+  // that lie there now. False when another Quorva has a service there, which serves us, too.
+  bool take_folder() {
+    if (!fs::exists(folder.parent_path())) throw system_error(ENOENT);  // Not ours to make: it may come back.
+    make_private_dir(folder);
+    if (FileDescriptor now = open_lock(folder / "quorva.lock"); !are_same(now, quorva_lock)) {
+      take_lock(now, LOCK_SH);
+      quorva_lock = std::move(now);
+    }
+    FileDescriptor now = open_lock(folder / "service.lock");
+    if (are_same(now, service_lock)) return true;
+    service_lock = std::move(now);
+    return flock(service_lock.get(), LOCK_EX | LOCK_NB) == 0;
+  }
+
   // Whoever gets the lock of the service knows that none lives, however the last one ended.
   void keep_alive() {
     auto last_start = std::chrono::steady_clock::now() - kLongLife;
@@ -176,12 +206,16 @@ struct OwnService::Keeper {
       if (changed.wait_for(hold, pause, [&] { return ended; })) return;
       last_start = std::chrono::steady_clock::now();
       try {
-        open_address();
-        start_program({program.string(), folder.string()}, {socket.get(), service_lock.get()});
+        if (take_folder()) {
+          open_address();
+          start_program({program.string(), folder.string()}, {socket.get(), service_lock.get()});
+        } else {
+          tell_address();
+        }
       } catch (const Error& error) {
         log_warn("Quorva's service did not start: {}", error.what());
       }
-      service_lock = open_lock(folder / "service.lock");  // The service has the one that we had.
+      service_lock = open_again(service_lock);  // The service has the one that we had.
     }
   }
 };

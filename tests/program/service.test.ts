@@ -2,7 +2,7 @@
 import { execFileSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { copyFileSync, existsSync, mkdirSync, readdirSync, readlinkSync } from "node:fs";
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readlinkSync, rmSync } from "node:fs";
 import { request } from "node:http";
 import { connect } from "node:net";
 import { basename } from "node:path";
@@ -166,6 +166,21 @@ test("the service comes back at the same address after it was killed, and a late
 
   await killService(home);
   expect((await me(service, access_token)).status).toBe(200);
+});
+
+test("when its folder was deleted, one new service answers at the same address, and stays", async () => {
+  const { home, quorva, service } = await startService();
+  const first = findService(home)!;
+  rmSync(`${home}/.local/share/com.quorva.direct/service`, { recursive: true });
+  while (existsSync(`/proc/${first}`)) await sleep(100);
+  const { access_token } = await register(service);
+  const second = findService(home)!;
+
+  await killService(home); // It is looked after as the first one was.
+  expect((await me(service, access_token)).status).toBe(200);
+  expect(findService(home)).not.toBe(second);
+  await quorva.quit();
+  expect(await serviceOf(await startQuorva(home))).toBe(service);
 });
 
 test("a service that another installation has left running makes way", async () => {
