@@ -1,31 +1,37 @@
 #include "service/accounts/office.h"
 
 #include <fmt/format.h>
-#include <sqlite3.h>
 
 #include "base/bytes.h"
 #include "base/log.h"
+#include "db/engine/damage.h"
 #include "json/web_token.h"
-#include "os/file_store.h"
 
 namespace quorva::service {
 
 namespace {
 
+std::shared_ptr<Database> open_readable(const std::filesystem::path& file) {
+  auto database = Database::open_bare(file);
+  Connection(database).exists("SELECT 1 FROM sqlite_schema");
+  return database;
+}
+
 // Without accounts nobody would get into Quorva again. So a damaged file makes way for a new one and is kept.
 std::shared_ptr<Database> open_own_database(const std::filesystem::path& file) {
-  auto database = Database::open_bare(file);
   try {
-    Connection(database).exists("SELECT 1 FROM sqlite_schema");
-    return database;
+    return open_readable(file);
   } catch (const DatabaseError& error) {
-    const int kind = error.code & 0xff;
-    if (kind != SQLITE_NOTADB && kind != SQLITE_CORRUPT) throw;
+    if (!says_damaged(error)) throw;
+  }
+  read_through(file);  // When that fails, this start ends, and Quorva tries again.
+  try {
+    return open_readable(file);
+  } catch (const DatabaseError& error) {
+    if (!says_damaged(error)) throw;
     log_error("The accounts cannot be read and are kept aside: {}", error.what());
   }
-  database.reset();
-  keep_aside(file);
-  for (const char* ending : {"-wal", "-shm"}) std::filesystem::remove(file.string() + ending);
+  set_database_aside(file);
   return Database::open_bare(file);
 }
 

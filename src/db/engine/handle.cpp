@@ -48,6 +48,8 @@ void Database::Handle::connect() {
               "PRAGMA foreign_keys = ON;");
     add_word_index(engine);
   } catch (...) {
+    // Else closing would delete the log of a file that can't be read, and the log may have the newest rows.
+    sqlite3_db_config(engine, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
     disconnect();
     throw;
   }
