@@ -57,6 +57,7 @@ WatcherStatus Spaces::watcher_counters() const {
 
 Space Spaces::create_space(Space wanted) {
   const std::lock_guard lock(changing_);
+  begin_change();
   const Space space = list_.add(std::move(wanted));
   follow(space);
   return space;
@@ -64,6 +65,7 @@ Space Spaces::create_space(Space wanted) {
 
 void Spaces::update_space(const Space& space) {
   const std::lock_guard lock(changing_);
+  begin_change();
   const bool has_new_folder = list_.get(space.id).folder_path != space.folder_path;
   list_.replace(space);
   if (has_new_folder) watcher_->watches.stop_space_watcher(space.id);
@@ -72,6 +74,7 @@ void Spaces::update_space(const Space& space) {
 
 void Spaces::set_paused(const std::string& id, bool paused) {
   const std::lock_guard lock(changing_);
+  begin_change();
   const Space space = list_.set_paused(id, paused);
   // A resume tries anew what has failed, such as at the system's limit of watches.
   if (watcher_->watches.has_problem(id)) watcher_->watches.stop_space_watcher(id);
@@ -80,9 +83,15 @@ void Spaces::set_paused(const std::string& id, bool paused) {
 
 void Spaces::delete_space(const std::string& id) {
   const std::lock_guard lock(changing_);
+  begin_change();
   list_.remove(id);
   watcher_->watches.stop_space_watcher(id);
   forget_files_of_space(db_, id);
+}
+
+void Spaces::begin_change() {
+  if (!list_.read_if_unread()) return;
+  for (const Space& space : list_.all()) follow(space);
 }
 
 void Spaces::follow(const Space& space) {

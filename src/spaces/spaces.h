@@ -59,6 +59,7 @@ class Spaces {
 
  private:
   struct WatcherState;
+  void begin_change();
   void follow(const Space& space);
 
   Database& db_;

@@ -43,13 +43,15 @@ uint64_t now() {
 }  // namespace
 
 TemplateState::TemplateState(const std::filesystem::path& data_folder)
-    : file_(data_folder / "templates" / "templates.json") {
-  load_templates_file();
-}
+    : file_(data_folder / "templates" / "templates.json") {}
 
 std::vector<Template> TemplateState::get_templates() {
   const std::lock_guard lock(mutex_);
-  load_templates_file();
+  try {
+    load_templates_file();
+  } catch (const Error& error) {
+    log_error("Failed to read templates file: {}", error.what());  // Those that are known serve on.
+  }
   std::vector<Template> all;
   for (const auto& [id, saved] : templates_) all.push_back(saved);
   return all;
@@ -88,20 +90,17 @@ void TemplateState::delete_template(const std::string& id) {
 }
 
 bool TemplateState::load_templates_file() {
+  const auto text = read_file(file_);
+  if (!text) return true;
   try {
-    if (const auto text = read_file(file_)) {
-      templates_ = json::from_json<SavedTemplateData>(*text).templates;
-      for (auto& [id, saved] : templates_)
-        saved.id = id;  // Or pages would know it by an id that finds nothing.
-      log_info("Loaded {} templates from disk", templates_.size());
-    }
-    return true;
+    templates_ = json::from_json<SavedTemplateData>(*text).templates;
   } catch (const json::ReadError& error) {
     log_error("Failed to parse templates file: {}", error.what());
-  } catch (const Error& error) {
-    log_error("Failed to read templates file: {}", error.what());
+    return false;
   }
-  return false;
+  for (auto& [id, saved] : templates_) saved.id = id;  // Or pages would know it by an id that finds nothing.
+  log_info("Loaded {} templates from disk", templates_.size());
+  return true;
 }
 
 // The file is read once more, so that a change writes over nothing that somebody has put there meanwhile.

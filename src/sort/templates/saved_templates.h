@@ -37,7 +37,8 @@ class TemplateState {
  private:
   using Templates = std::map<std::string, Template>;
 
-  bool load_templates_file();  // False when a file is there and cannot be used.
+  bool load_templates_file();  // False when a file is there and can't be understood. Throws when the disk
+                               // fails.
   Templates templates_to_change();
   void save_templates_file(Templates changed);
 

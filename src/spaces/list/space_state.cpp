@@ -31,8 +31,29 @@ std::optional<std::string_view> protection_of(const std::filesystem::path& folde
   return reason ? std::optional(reason->text) : std::nullopt;
 }
 
-SpaceState::SpaceState(const std::filesystem::path& data_folder)
-    : file_(data_folder), data_(file_.load_spaces()) {}
+SpaceState::SpaceState(const std::filesystem::path& data_folder) : file_(data_folder) {
+  for (int attempt = 1; is_unread_ && attempt <= 2; ++attempt) {
+    try {
+      read_if_unread();
+    } catch (const Error& error) {
+      log_error("{}", error.what());
+    }
+  }
+}
+
+bool SpaceState::read_if_unread() {
+  const std::lock_guard lock(changing_);
+  if (!is_unread_) return false;
+  try {
+    SavedSpaceData data = file_.load_spaces();
+    const std::lock_guard hold(reading_);
+    data_ = std::move(data);
+  } catch (const Error& error) {
+    throw Error(kListUnread, {{"cause", error.sentence()}});
+  }
+  is_unread_ = false;
+  return true;
+}
 
 std::vector<Space> SpaceState::all() const {
   std::vector<Space> spaces;

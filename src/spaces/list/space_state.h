@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/phrase.h"
 #include "spaces/list/space.h"
 #include "spaces/list/spaces_file.h"
 
@@ -17,9 +18,17 @@ namespace quorva::spaces {
 // What the folder is when it must not be a Space, or leads by a symlink to one that must not.
 std::optional<std::string_view> protection_of(const std::filesystem::path& folder);
 
+inline constexpr Phrase kListUnread{
+    "spaces.list_unread", "Quorva could not read your list of folders, so it was left as it is: {cause}"};
+
 class SpaceState {
  public:
+  // Empty for now when the disk fails.
   explicit SpaceState(const std::filesystem::path& data_folder);
+
+  // Comes before each change. True when the disk had failed and the list is only now there. Throws
+  // kListUnread.
+  bool read_if_unread();
 
   std::vector<Space> all() const;  // Oldest first.
   std::optional<Space> find(const std::string& id) const;
@@ -39,6 +48,7 @@ class SpaceState {
   std::mutex changing_;  // Held through a whole change. Its holder may read `data_` without the next.
   mutable std::mutex reading_;
   SpacesFile file_;
+  bool is_unread_ = true;
   SavedSpaceData data_;
 };
 

@@ -48,16 +48,13 @@ SpacesFile::SpacesFile(const std::filesystem::path& data_folder) : file_(data_fo
 
 SavedSpaceData SpacesFile::load_spaces() {
   SavedSpaceData data;
+  const auto text = read_file(file_);
+  if (!text) return data;
   try {
-    const auto text = read_file(file_);
-    if (!text) return data;
     data = json::from_json<SavedSpaceData>(*text);
   } catch (const json::ReadError& error) {
     log_error("Failed to parse spaces file: {}", error.what());
-    is_unreadable_ = true;
-  } catch (const Error& error) {
-    log_error("Failed to read spaces file: {}", error.what());
-    is_unreadable_ = true;
+    is_damaged_ = true;
   }
   for (auto& [id, space] : data.spaces) space.id = id;  // Or pages would know it by an id that finds nothing.
   if (const size_t dropped = drop_duplicates(data)) {
@@ -76,8 +73,8 @@ SavedSpaceData SpacesFile::load_spaces() {
 void SpacesFile::save_spaces(const SavedSpaceData& data) {
   const std::string text = json::to_json_string_indented(data);
   try {
-    if (is_unreadable_ && file_facts(file_)) keep_aside(file_);
-    is_unreadable_ = false;
+    if (is_damaged_ && file_facts(file_)) keep_aside(file_);
+    is_damaged_ = false;
     write_file(file_, text);
   } catch (const Error& error) {
     // When only the last flush has failed, the next start finds the new list: the change has happened.

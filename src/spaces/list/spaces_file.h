@@ -32,8 +32,9 @@ class SpacesFile {
   explicit SpacesFile(const std::filesystem::path& data_folder);
 
   // Empty when the file is missing or can't be understood. Of Spaces that share a folder the newest stays.
+  // Throws Error when the disk fails.
   SavedSpaceData load_spaces();
-  // Whole or not at all; throws Error. A file that could not be loaded is kept aside first.
+  // Whole or not at all; throws Error. A file that could not be understood is kept aside first.
   void save_spaces(const SavedSpaceData& data);
 
  private:
@@ -41,7 +42,7 @@ class SpacesFile {
   void write_space_paths(const SavedSpaceData& data) const;
 
   const std::filesystem::path file_;
-  bool is_unreadable_ = false;
+  bool is_damaged_ = false;
 };
 
 }  // namespace quorva::spaces

@@ -54,6 +54,20 @@ TEST(SavedTemplates, AnUnreadableFileIsKeptAside) {
   EXPECT_EQ(kept, 1);
 }
 
+TEST(SavedTemplates, AFailedReadCostsNoTemplate) {
+  const Sandbox data;
+  TemplateState(data.path()).save_template(named("", "Taxes"));
+  const auto file = data / "templates/templates.json";
+  std::filesystem::rename(file, data / "away");
+  std::filesystem::create_directory(file);  // It can be opened, but not read.
+  TemplateState templates(data.path());
+  EXPECT_THROW(templates.save_template(named("", "Photos")), Error);
+  EXPECT_TRUE(std::filesystem::remove(file)) << "it was set aside";
+  std::filesystem::rename(data / "away", file);
+  templates.save_template(named("", "Photos"));
+  EXPECT_EQ(templates.get_templates().size(), 2u);
+}
+
 TEST(SavedTemplates, WhatCannotBeWrittenHasNotHappened) {
   const Sandbox data;
   data.write("templates", "a file where the folder should be");

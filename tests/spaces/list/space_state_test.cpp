@@ -95,6 +95,24 @@ TEST(SpaceState, AnUnreadableFileIsKeptAsideByTheFirstSave) {
   EXPECT_FALSE(fs::exists(data / "spaces.json.unreadable-2"));
 }
 
+TEST(SpaceState, AfterAFailedReadTheListIsReadAgainBeforeAChange) {
+  const Sandbox data;
+  const Space inbox = SpaceState(data.path()).add(on(data / "in"));
+  fs::rename(data / "spaces.json", data / "away");
+  fs::create_directory(data / "spaces.json");  // It can be opened, but not read.
+  SpaceState list(data.path());
+  EXPECT_THAT(
+      [&] { list.read_if_unread(); },
+      ThrowsMessage<Error>("Quorva could not read your list of folders, so it was left as it is: Is a "
+                           "directory"));
+  fs::remove(data / "spaces.json");
+  fs::rename(data / "away", data / "spaces.json");
+  EXPECT_TRUE(list.read_if_unread());
+  EXPECT_FALSE(list.read_if_unread());
+  const Space other = list.add(on(data / "other"));
+  EXPECT_THAT(SpaceState(data.path()).all(), testing::UnorderedElementsAre(inbox, other));
+}
+
 TEST(SpaceState, AChangeThatCannotBeSavedHasNotHappened) {
   const Sandbox data;
   SpaceState list(data.path());
