@@ -18,11 +18,17 @@ void upload_events(Tokens& tokens, const std::vector<AnalyticsEvent>& events, co
   const std::string body = R"({"events":)" + json::to_json_string(events) + "}";
   const std::string newest = tokens.newest(token);
   try {
-    send_with(newest, body, run);
+    try {
+      send_with(newest, body, run);
+    } catch (const ServiceRefusal& refusal) {
+      const auto renewed = refusal.status == 401 ? tokens.renew(newest, run) : std::nullopt;
+      if (!renewed) throw;
+      send_with(*renewed, body, run);
+    }
   } catch (const ServiceRefusal& refusal) {
-    const auto renewed = refusal.status == 401 ? tokens.renew(newest, run) : std::nullopt;
-    if (!renewed) throw;
-    send_with(*renewed, body, run);
+    constexpr int kMalformed = 400, kTooLarge = 413;
+    if (refusal.status != kMalformed && refusal.status != kTooLarge) throw;
+    throw EventsRefused(refusal.sentence());
   }
 }
 

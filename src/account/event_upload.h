@@ -9,7 +9,7 @@
 
 namespace quorva {
 
-// Throws Error when they did not arrive, or Stopped.
+// Throws EventsRefused, Error when they did not arrive, or Stopped.
 void upload_events(Tokens& tokens, const std::vector<AnalyticsEvent>& events, const std::string& token,
                    const Run& run);
 

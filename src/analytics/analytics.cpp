@@ -17,6 +17,7 @@ namespace {
 
 constexpr size_t kMostWaiting = 10'000;
 constexpr size_t kManyWaiting = 100;
+constexpr size_t kMostAtOnce = 100;  // One that the service refuses takes no more than these with it.
 constexpr std::chrono::minutes kPause{1};
 
 }  // namespace
@@ -98,20 +99,27 @@ size_t AnalyticsService::queue_size() const {
 void AnalyticsService::flush(const Run& run) {
   std::lock_guard sending(sending_);
   std::unique_lock lock(mutex_);
-  if (queue_.empty() || !send_) return;
-  const std::vector<AnalyticsEvent> events{queue_.begin(), queue_.end()};
-  const std::string token = token_;
-  const uint64_t end = dropped_ + events.size();
-  lock.unlock();
-  try {
-    send_(events, token, run);
-  } catch (const Error& error) {
-    return log_warn("{} usage events wait, because they could not be sent: {}", events.size(), error.what());
-  } catch (const Stopped&) {
-    return;
+  if (!send_) return;
+  const uint64_t last = dropped_ + queue_.size();
+  while (dropped_ < last) {
+    const size_t count = std::min<uint64_t>(last - dropped_, kMostAtOnce);
+    const std::vector<AnalyticsEvent> events{queue_.begin(),
+                                             queue_.begin() + static_cast<std::ptrdiff_t>(count)};
+    const std::string token = token_;
+    const uint64_t end = dropped_ + count;
+    lock.unlock();
+    try {
+      send_(events, token, run);
+    } catch (const EventsRefused& refusal) {
+      log_warn("{} usage events are dropped, because the service refuses them: {}", count, refusal.what());
+    } catch (const Error& error) {
+      return log_warn("Usage events wait, because they could not be sent: {}", error.what());
+    } catch (const Stopped&) {
+      return;
+    }
+    lock.lock();
+    if (end > dropped_) drop_oldest(end - dropped_);
   }
-  lock.lock();
-  if (end > dropped_) drop_oldest(end - dropped_);
 }
 
 void AnalyticsService::keep_sending(const Run& run) {

@@ -13,6 +13,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/error.h"
 #include "base/task.h"
 #include "json/record.h"
 #include "json/value.h"
@@ -38,9 +39,16 @@ struct AnalyticsEvent {
   static const json::Record record;
 };
 
+// The service has looked at these events and will never take them.
+class EventsRefused : public Error {
+ public:
+  using Error::Error;
+};
+
 class AnalyticsService {
  public:
-  // Takes events to the service with this token, which may be empty. Throws Error when they did not arrive.
+  // Takes events to the service with this token, which may be empty. Throws EventsRefused, or Error when they
+  // did not arrive.
   using Send = std::function<void(const std::vector<AnalyticsEvent>& events, const std::string& token,
                                   const Run& run)>;
 

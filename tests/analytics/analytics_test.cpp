@@ -25,7 +25,6 @@ class AnalyticsTest : public testing::Test {
   AnalyticsTest() {
     analytics_.start("device", "9.1.1", [this](const auto& events, const std::string& token, const Run&) {
       if (is_down_) throw Error("connection refused");
-      sent_.clear();
       for (const AnalyticsEvent& event : events) sent_.push_back(event.event_type);
       token_ = token;
       if (events.size() >= 100) has_sent_many_ = true;
@@ -72,6 +71,20 @@ TEST_F(AnalyticsTest, WhatIsBeingSentStaysUntilItHasArrived) {
   slow.flush(Run());
   EXPECT_EQ(saved, 2u);
   EXPECT_EQ(slow.queue_size(), 1u);
+}
+
+TEST_F(AnalyticsTest, EventsThatTheServiceRefusesHoldUpNoOthers) {
+  std::vector<size_t> taken;
+  AnalyticsService analytics;
+  analytics.start("device", "9.1.1", [&](const std::vector<AnalyticsEvent>& events, const auto&...) {
+    if (events.front().event_type == "odd") throw EventsRefused("Unprocessable");
+    taken.push_back(events.size());
+  });
+  analytics.track("odd", {});
+  for (int i = 0; i < 249; ++i) analytics.track("event", {});
+  analytics.flush(Run());
+  EXPECT_THAT(taken, ElementsAre(100, 50));
+  EXPECT_EQ(analytics.queue_size(), 0u);
 }
 
 TEST_F(AnalyticsTest, OfVeryManyTheOldestGo) {

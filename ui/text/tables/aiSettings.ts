@@ -7,6 +7,7 @@ export default {
   provider: "API Provider",
   model: "Model",
   selectModel: "Select a model...",
+  usualModel: "The provider's usual model",
   refresh: "Refresh",
   refreshModels: "Refresh models",
   fetchModels: "Fetch available models",
@@ -51,6 +52,7 @@ export default {
   anthropicApiKey: "Anthropic API Key",
   openrouterApiKey: "OpenRouter API Key",
   currentKey: "Current: {key}",
+  removeKey: "Remove this key",
   openrouterHelpPrefix: "Get a key at",
   openrouterHelpSuffix: "One key gives you access to models from many providers.",
 

@@ -1,6 +1,7 @@
 import { fireEvent, render, screen, waitFor } from "@testing-library/svelte";
 import { expect, test } from "vitest";
 import AiSection from "../../../../ui/pages/settings/ai/AiSection.svelte";
+import type { Commands } from "../../../../ui/generated/commands";
 import { ai, chooseAiMode } from "../../../../ui/state/ai.svelte";
 import { startCore } from "../../core";
 
@@ -86,6 +87,41 @@ test("a key is needed, typed or saved; what is saved is not sent again", async (
   await press("Check connection");
   await screen.findByText(/accepted this API key/);
   expect(tested()).toEqual([{ provider: "anthropic", apiKey: null }]);
+});
+
+test("a saved key can be removed, a pasted one loses its blanks, and a provider has a usual model", async () => {
+  let settings = { ...kSaved, strategy: "byok", byokProvider: "anthropic", anthropicModel: "my-own" };
+  const { calls } = startCore({
+    ...core,
+    get_llm_settings: () => settings,
+    fetch_byok_models: () => ["claude-a", "claude-b"],
+    save_llm_settings: ({ request }: Commands["save_llm_settings"]["args"]) => {
+      if (request.anthropicApiKey === "") settings = { ...settings, anthropicKeyPreview: "" };
+      return settings;
+    },
+  });
+  const sent = (name: string) => calls.filter(({ command }) => command === name).map(({ args }) => args);
+  render(AiSection);
+  await press("Configure: Your API key");
+  await press("Remove this key");
+  await waitFor(() => expect(screen.queryByText(/^Current:/)).toBeNull());
+  expect(sent("save_llm_settings")).toEqual([{ request: { strategy: "byok", anthropicApiKey: "" } }]);
+  await press("Check connection");
+  await screen.findByText(/^Enter an API key/);
+
+  await fireEvent.input(screen.getByLabelText("Anthropic API Key"), { target: { value: " sk-new\n" } });
+  await press("Refresh models");
+  const models = await screen.findByRole<HTMLSelectElement>("combobox", { name: "Model" });
+  await fireEvent.change(models, { target: { value: "" } });
+  await press("Check connection");
+  await waitFor(async () => expect(await mayUse()).toBe(true));
+  expect(sent("test_byok_key")).toEqual([{ provider: "anthropic", apiKey: "sk-new" }]);
+  expect(sent("fetch_byok_models")).toEqual([{ provider: "anthropic", apiKey: "sk-new" }]);
+  await press("Use this provider");
+  await waitFor(() => expect(sent("save_llm_settings")).toHaveLength(2));
+  expect(sent("save_llm_settings")[1]).toEqual({
+    request: { strategy: "byok", byokProvider: "anthropic", anthropicModel: "", anthropicApiKey: "sk-new" },
+  });
 });
 
 test("what cannot be saved is told, and the choice of before still holds", async () => {

@@ -37,7 +37,7 @@ export class AiProvider {
     if (!this.mayChoose(mode) || this.setup?.draft.mode === mode) return;
     this.isActivated = false;
     this.activationError = "";
-    this.setup = new ProviderSetup(this.saved!, mode);
+    this.setup = new ProviderSetup(this.saved!, mode, (saved) => this.use(saved));
   }
 
   close() {

@@ -55,15 +55,21 @@ export function sourceOf({ mode, engine, provider }: Draft): LocalEngine | KeyPr
   return { cloud: null, local: engine, byok: provider }[mode];
 }
 
+// The typed key of the chosen provider. Blanks come along when it is copied.
+export function typedKeyOf({ keys, provider }: Draft): string {
+  return keys[provider].trim();
+}
+
 export function requestOf(draft: Draft): SaveLlmSettingsRequest {
-  const { mode, engine, provider, host, models, keys } = draft;
+  const { mode, engine, provider, host, models } = draft;
+  const key = typedKeyOf(draft);
   if (mode === "cloud") return { strategy: "cloud" };
   if (mode === "byok")
     return {
       strategy: "byok",
       byokProvider: provider,
-      ...(models[provider] && { [`${provider}Model`]: models[provider] }),
-      ...(keys[provider] && { [`${provider}ApiKey`]: keys[provider] }),
+      [`${provider}Model`]: models[provider].trim(), // None: the provider's usual one.
+      ...(key && { [`${provider}ApiKey`]: key }),
     };
   if (engine === "ollama") return { strategy: "ollama", ollamaModel: models.ollama };
   return { strategy: "lmstudio", lmstudioHost: host.trim() || kUsualHost, lmstudioModel: models.lmstudio };

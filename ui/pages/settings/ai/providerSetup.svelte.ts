@@ -8,7 +8,7 @@ import type { AiMode } from "../../../state/ai.svelte";
 import { latest } from "../../../lib/latest";
 import { isLocked } from "../../../account/teamPolicy.svelte";
 import { t } from "../../../text/language.svelte";
-import { draftOf, isInstalled, providerOf, requestOf, sourceOf, type Draft } from "./draft";
+import { draftOf, isInstalled, providerOf, requestOf, typedKeyOf, type Draft } from "./draft";
 
 export interface ListedModel {
   name: string;
@@ -35,10 +35,15 @@ export class ProviderSetup {
   private readonly newestCheck = latest();
   private readonly newestSource = latest();
 
+  private saved = $state.raw<LlmSettingsView>()!;
+  removeError = $state("");
+
   constructor(
-    private readonly saved: LlmSettingsView,
+    saved: LlmSettingsView,
     mode: AiMode,
+    private readonly showSaved: (saved: LlmSettingsView) => void,
   ) {
+    this.saved = saved;
     this.draft = draftOf(saved, mode);
     this.changeSource();
   }
@@ -56,6 +61,20 @@ export class ProviderSetup {
 
   get savedKey(): string {
     return this.saved[`${this.draft.provider}KeyPreview`];
+  }
+
+  // At once, whatever becomes of the draft.
+  async removeSavedKey() {
+    this.removeError = "";
+    const { strategy } = this.saved;
+    try {
+      const request = { strategy, [`${this.draft.provider}ApiKey`]: "" };
+      this.saved = await call("save_llm_settings", { request });
+      this.showSaved(this.saved);
+      this.change();
+    } catch (failure) {
+      this.removeError = sayFailure(failure);
+    }
   }
 
   // For every change in the dialog: what has passed before says nothing any more.
@@ -96,8 +115,8 @@ export class ProviderSetup {
       const models = await this.listModels();
       if (!isNewest()) return;
       this.models = models;
-      const source = sourceOf(this.draft)!;
-      this.draft.models[source] ||= models[0]?.name ?? "";
+      // A provider has a usual model, an engine only what is installed.
+      if (this.draft.mode === "local") this.draft.models[this.draft.engine] ||= models[0]?.name ?? "";
     } catch (failure) {
       if (!isNewest()) return;
       this.models = null;
@@ -143,13 +162,14 @@ export class ProviderSetup {
   }
 
   private async tryOut() {
-    const { mode, engine, provider, keys, models } = this.draft;
+    const { mode, engine, provider, models } = this.draft;
     if (mode === "cloud") {
       const { running } = await call("check_cloud_status");
       if (!running) throw t("uiux.ai.cloudUnavailable");
     } else if (mode === "byok") {
-      if (!keys[provider] && !this.savedKey) throw t("uiux.ai.keyRequired");
-      await call("test_byok_key", { provider, apiKey: keys[provider] || null });
+      const apiKey = typedKeyOf(this.draft) || null;
+      if (!apiKey && !this.savedKey) throw t("uiux.ai.keyRequired");
+      await call("test_byok_key", { provider, apiKey });
     } else {
       const { running } = await this.askEngine();
       if (!running) throw t("uiux.ai.engineUnavailable");
@@ -167,9 +187,9 @@ export class ProviderSetup {
   }
 
   private async listModels(): Promise<ListedModel[]> {
-    const { mode, engine, provider, host, keys } = this.draft;
+    const { mode, engine, provider, host } = this.draft;
     if (mode === "byok") {
-      const found = await call("fetch_byok_models", { provider, apiKey: keys[provider] || null });
+      const found = await call("fetch_byok_models", { provider, apiKey: typedKeyOf(this.draft) || null });
       return found.map((name) => ({ name }));
     }
     if (engine === "lmstudio") return call("fetch_lmstudio_models", { host: host.trim() || null });
