@@ -282,10 +282,10 @@ int64_t backfill_birth_times(Database& database, int64_t limit) {
 int64_t backfill_image_dimensions(Database& database, int64_t limit, const ReadImageSize& read_size) {
   constexpr std::string_view sql = R"sql(
     SELECT file_path FROM file_index
-    WHERE img_width IS NULL
+    WHERE img_width IS NULL AND (meta_version IS NULL OR meta_version < ?2)  -- Else it was read in full.
       AND (LOWER(file_path) LIKE '%.png' OR LOWER(file_path) LIKE '%.jpg' OR LOWER(file_path) LIKE '%.jpeg')
-    ORDER BY random() LIMIT ?)sql";
-  const std::vector<std::string> paths = paths_to_fill(database, sql, limit);
+    ORDER BY random() LIMIT ?1)sql";
+  const std::vector<std::string> paths = paths_to_fill(database, sql, limit, kMetadataVersion);
   const int64_t filled =
       fill(database, paths, read_size, [](const Connection& db, std::string_view path, ImageSize size) {
         return db.try_run("UPDATE file_index SET img_width = ?2, img_height = ?3 WHERE file_path = ?1", path,

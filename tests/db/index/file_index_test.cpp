@@ -216,6 +216,9 @@ TEST_F(Backfill, CompletesImageSizes) {
   EXPECT_EQ(file_metadata_row(db, "/t/b.JPG")->img_height, 2);
   EXPECT_EQ(backfill_image_dimensions(*db, 10, read), 0);
   EXPECT_EQ(asked.size(), 4u);  // The broken one again.
+  Connection(db).run("UPDATE file_index SET meta_version = 2");
+  EXPECT_EQ(backfill_image_dimensions(*db, 10, read), 0);
+  EXPECT_EQ(asked.size(), 4u) << "it was read in full meanwhile";
 }
 
 TEST_F(Backfill, NeverOpensAFileWhoseBytesLieInACloud) {
