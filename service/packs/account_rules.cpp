@@ -27,6 +27,13 @@ bool is_account_rule_deleted(const Connection& db, const std::string& account, c
   return db.exists("SELECT 1 FROM account_rules WHERE account = ? AND id = ? AND rule IS NULL", account, id);
 }
 
+std::optional<std::string> account_rule_change_time(const Connection& db, const std::string& account,
+                                                    const std::string& id) {
+  return db.first(
+      "SELECT changed_at FROM account_rules WHERE account = ? AND id = ?",
+      [](const Row& row) { return row.text(0); }, account, id);
+}
+
 sync::SyncResponse account_rule_changes(const Connection& db, const std::string& account,
                                         std::optional<WallTime> since) {
   sync::SyncResponse changes;

@@ -17,6 +17,9 @@ void create_account_rules_table(const Connection& db);
 std::optional<SyncRulePayload> account_rule(const Connection& db, const std::string& account,
                                             const std::string& id);
 bool is_account_rule_deleted(const Connection& db, const std::string& account, const std::string& id);
+// Of the rule or its deletion. Nothing when the account never had it.
+std::optional<std::string> account_rule_change_time(const Connection& db, const std::string& account,
+                                                    const std::string& id);
 
 // The rules and deletions from that time on; with no time, all of them.
 sync::SyncResponse account_rule_changes(const Connection& db, const std::string& account,

@@ -62,6 +62,24 @@ void add_own_copy(const Connection& db, const std::string& account, const std::s
   }
 }
 
+// A device has had these confirmed. They are missing when this database comes from an earlier copy. What was
+// deleted and has changed since has come back with a rule pack.
+std::vector<std::string> missing_ids(const Connection& db, const std::string& account,
+                                     const sync::RuleSyncRequest& request) {
+  std::vector<std::string> missing;
+  for (const auto& [id, updated_at] : request.confirmed) {
+    if (is_account_rule_deleted(db, account, id)) continue;
+    const auto own = account_rule(db, account, id);
+    if (!own || rule_time(own->updated_at) < rule_time(updated_at)) missing.push_back(id);
+  }
+  for (const auto& [id, taken_at] : request.confirmed_deletions) {
+    const auto changed_at = account_rule_change_time(db, account, id);
+    if (!changed_at || (*changed_at < taken_at && !is_account_rule_deleted(db, account, id)))
+      missing.push_back(id);
+  }
+  return missing;
+}
+
 sync::SyncResponse sync_rules(const Connection& db, const std::string& account,
                               const sync::RuleSyncRequest& request) {
   const Sent sent = read_entries(request.rules);
@@ -75,6 +93,7 @@ sync::SyncResponse sync_rules(const Connection& db, const std::string& account,
     auto reply = account_rule_changes(db, account, parse_time(request.last_sync_at.value_or("")));
     for (const std::string& id : beaten) add_own_copy(db, account, id, reply);
     reply.sync_timestamp = stored_now();
+    reply.missing_ids = missing_ids(db, account, request);
     return reply;
   });
 }

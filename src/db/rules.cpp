@@ -107,6 +107,7 @@ bool delete_rule_row(const Connection& db, std::string_view id) {
 
 void forget_rule_deletion(const Connection& db, std::string_view id) {
   db.run("DELETE FROM rule_deletions WHERE rule_id = ?1", id);
+  db.run("DELETE FROM taken_rule_deletions WHERE rule_id = ?1", id);
 }
 
 void record_rule_execution(const Connection& db, const RuleExecution& run) {

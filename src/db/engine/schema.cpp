@@ -69,6 +69,12 @@ CREATE TABLE IF NOT EXISTS rule_deletions (
   deleted_at TEXT NOT NULL);
 CREATE INDEX IF NOT EXISTS idx_rule_deletions_deleted_at ON rule_deletions (deleted_at);
 
+-- The deletions that the account has taken, with the time of its service. One that was restored from a copy may
+-- have lost them, and is told again.
+CREATE TABLE IF NOT EXISTS taken_rule_deletions (
+  rule_id TEXT PRIMARY KEY,
+  taken_at TEXT NOT NULL);
+
 -- Valid for the same mtime, size and recognition languages. An empty text says that nothing was found.
 CREATE TABLE IF NOT EXISTS ocr_cache (
   path TEXT PRIMARY KEY,

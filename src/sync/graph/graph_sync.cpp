@@ -24,10 +24,10 @@ class GraphSync {
 
   KgSyncResult run() {
     follow_team(database_, line_.team_id, node_);
-    try_step(&GraphSync::push);
     try_step(&GraphSync::pull);
+    // Only now, also with what the pull has merged: new events would hide that the service lacks older ones.
+    if (result_.errors.empty()) try_step(&GraphSync::push);
     for (const auto& [event, reason] : refused_) result_.errors.push_back(reason);
-    if (result_.errors.empty()) try_step(&GraphSync::push);  // What the pull has merged.
     if (result_.errors.empty()) write_setting(database_, kLastKgSyncKey, time_text(wall_now()));
     return result_;
   }
@@ -71,6 +71,7 @@ class GraphSync {
                        {"device_id", node_},
                        {"vector_clock", json::to_json_string(load_vector_clock(database_))}});
       const auto reply = line_.get<SyncPullResponse>("/api/v2/sync/pull/?" + query, kPullTexts);
+      go_back_to(database_, node_, reply.server_vector_clock);
       if (reply.events.empty()) return;
       ApplyCounts counts = apply_remote_sync_events(database_, node_, reply.events);
       log_info("Applied remote events: applied={}, conflicts={}, skipped={}", counts.applied,

@@ -2,7 +2,10 @@
 
 #include <algorithm>
 
+#include "base/log.h"
+#include "db/settings.h"
 #include "knowledge/graph/hlc.h"
+#include "sync/line/counterpart.h"
 
 namespace quorva::sync {
 namespace {
@@ -53,6 +56,18 @@ std::vector<SyncEvent> pending_sync_events(const Connection& db, const std::stri
 void mark_as_pushed(const Connection& db, const std::string& node, const SyncEvent& last) {
   VectorClock clock = load_vector_clock(db);
   clock[node] = last.hlc;
+  store_vector_clock(db, clock);
+}
+
+void go_back_to(const Connection& db, const std::string& node, const VectorClock& service) {
+  const auto stamp_in = [](const std::string& text) { return parse_if_hlc(text).value_or(HlcStamp()); };
+  const auto entry = service.find(node);
+  const HlcStamp known = std::max(stamp_in(entry == service.end() ? "" : entry->second),
+                                  stamp_in(read_setting(db, kTeamSinceKey).value_or("")));
+  VectorClock clock = load_vector_clock(db);
+  if (known >= stamp_in(clock[node])) return;
+  log_warn("The service was restored from a copy, and gets again what it has lost");
+  clock[node] = known.text();
   store_vector_clock(db, clock);
 }
 

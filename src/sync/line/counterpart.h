@@ -12,6 +12,9 @@ namespace quorva::sync {
 // The setting with the time from which the next rule sync asks for changes.
 inline constexpr std::string_view kWatermarkKey = "rules_last_sync_at";
 
+// The setting with the last stamp of this device that went to an earlier team; empty when there was none.
+inline constexpr std::string_view kTeamSinceKey = "sync_team_since";
+
 // Another account has none of the rules, and none of its own is known here. Another service has no events
 // either.
 void follow_account(const Connection& db, const std::string& account);

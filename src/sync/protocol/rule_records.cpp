@@ -37,6 +37,8 @@ const json::Record RuleSyncRequest::record{
     "RuleSyncRequest",
     json::field("rules", &RuleSyncRequest::rules),
     json::field("last_sync_at", &RuleSyncRequest::last_sync_at).omit_empty(),
+    json::field("confirmed", &RuleSyncRequest::confirmed).defaulted(),
+    json::field("confirmed_deletions", &RuleSyncRequest::confirmed_deletions).defaulted(),
 };
 
 const json::Record SyncResponse::record{
@@ -44,6 +46,7 @@ const json::Record SyncResponse::record{
     json::field("rules", &SyncResponse::rules).defaulted(),
     json::field("deleted_ids", &SyncResponse::deleted_ids).defaulted(),
     json::field("sync_timestamp", &SyncResponse::sync_timestamp).defaulted(),
+    json::field("missing_ids", &SyncResponse::missing_ids).defaulted(),
 };
 
 }  // namespace quorva::sync

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -42,6 +43,10 @@ std::optional<std::string> later_rule_time(const std::optional<std::string>& one
 struct RuleSyncRequest {
   std::vector<json::Value> rules;           // Each a SyncRulePayload, or {"deleted": true, "id": ...}.
   std::optional<std::string> last_sync_at;  // Without it the device gets all that the account has.
+  // What the account has confirmed to this device: its rules with their `updated_at`, and its deletions with
+  // the service's time.
+  std::map<std::string, std::string> confirmed;
+  std::map<std::string, std::string> confirmed_deletions;
   static const json::Record record;
 };
 
@@ -49,6 +54,8 @@ struct SyncResponse {
   std::vector<SyncRulePayload> rules;
   std::vector<std::string> deleted_ids;
   std::optional<std::string> sync_timestamp;  // By the service's clock.
+  std::vector<std::string>
+      missing_ids;  // Of `confirmed…`: a service that was restored from a copy lacks them.
   static const json::Record record;
 };
 

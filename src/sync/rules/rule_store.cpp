@@ -62,6 +62,12 @@ void write_remote_rule(const Connection& db, const SyncRulePayload& rule,
          rule.updated_at.value_or(""), last_executed_at);
 }
 
+std::map<std::string, std::string> map_of(const Connection& db, std::string_view sql) {
+  std::map<std::string, std::string> map;
+  db.each(sql, [&](const Row& row) { map.emplace(row.text(0), row.text(1)); });
+  return map;
+}
+
 }  // namespace
 
 UnsentRules unsent_rules(const Connection& db) {
@@ -72,13 +78,32 @@ UnsentRules unsent_rules(const Connection& db) {
   return unsent;
 }
 
-void mark_as_sent(const Connection& db, const UnsentRules& sent) {
+void mark_as_sent(const Connection& db, const UnsentRules& sent, const std::string& time) {
   for (const SyncRulePayload& rule : sent.rules) {
     db.run(
         "UPDATE rules SET sync_status = 'synced', remote_updated_at = ?2 WHERE id = ?1 AND updated_at = ?2",
         rule.id, rule.updated_at);
   }
-  for (const std::string& id : sent.deleted_ids) forget_rule_deletion(db, id);
+  for (const std::string& id : sent.deleted_ids) {
+    forget_rule_deletion(db, id);
+    db.run("INSERT INTO taken_rule_deletions (rule_id, taken_at) VALUES (?, ?)", id, time);
+  }
+}
+
+std::map<std::string, std::string> confirmed_rules(const Connection& db) {
+  return map_of(db,
+                "SELECT id, updated_at FROM rules WHERE sync_status = 'synced' AND updated_at IS NOT NULL");
+}
+
+std::map<std::string, std::string> confirmed_deletions(const Connection& db) {
+  return map_of(db, "SELECT rule_id, taken_at FROM taken_rule_deletions");
+}
+
+void send_again(const Connection& db, const std::vector<std::string>& ids) {
+  for (const std::string& id : ids) {
+    db.run("UPDATE rules SET sync_status = 'pending', remote_updated_at = NULL WHERE id = ?", id);
+    db.run("INSERT OR IGNORE INTO rule_deletions SELECT * FROM taken_rule_deletions WHERE rule_id = ?", id);
+  }
 }
 
 RuleMergeOutcome merge_remote_rule(const Connection& db, const SyncRulePayload& rule) {
@@ -95,6 +120,7 @@ RuleMergeOutcome merge_remote_rule(const Connection& db, const SyncRulePayload& 
     log_info("Skipped remote rule {} (deleted here, deletion not yet accepted)", rule.id);
     return RuleMergeOutcome::kSkipped;
   }
+  forget_rule_deletion(db, rule.id);  // It was deleted, and has come back with a rule pack.
   write_remote_rule(db, rule, rule.last_executed_at);
   log_info("Pulled new remote rule: {}", rule.id);
   return RuleMergeOutcome::kInserted;

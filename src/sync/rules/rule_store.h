@@ -2,6 +2,7 @@
 // each rule the copy with the later `updated_at` stays. All of these throw DatabaseError.
 #pragma once
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -15,8 +16,13 @@ struct UnsentRules {
   std::vector<std::string> deleted_ids;  // The oldest deletion first.
 };
 UnsentRules unsent_rules(const Connection& db);
-// The account has them now. A rule that was edited meanwhile goes on waiting.
-void mark_as_sent(const Connection& db, const UnsentRules& sent);
+// The account has them now, by the service's time. A rule that was edited meanwhile goes on waiting.
+void mark_as_sent(const Connection& db, const UnsentRules& sent, const std::string& time);
+
+// What the account has confirmed, as RuleSyncRequest tells it.
+std::map<std::string, std::string> confirmed_rules(const Connection& db);
+std::map<std::string, std::string> confirmed_deletions(const Connection& db);
+void send_again(const Connection& db, const std::vector<std::string>& ids);  // It has lost these.
 
 enum class RuleMergeOutcome { kInserted, kUpdated, kSkipped };
 // Leaves the rule without its `else_rule_id`, whose rule may come later in the same reply.

@@ -13,7 +13,10 @@ constexpr CallTexts kTexts{"Rule sync failed: {why}", "Rule sync failed: {why}",
 constexpr std::chrono::minutes kOverlap{5};  // Better to get a rule twice than to miss it.
 
 RuleSyncRequest request_for(const Connection& db, const UnsentRules& unsent) {
-  RuleSyncRequest request{.rules = {}, .last_sync_at = read_setting(db, kWatermarkKey)};
+  RuleSyncRequest request{.rules = {},
+                          .last_sync_at = read_setting(db, kWatermarkKey),
+                          .confirmed = confirmed_rules(db),
+                          .confirmed_deletions = confirmed_deletions(db)};
   for (const SyncRulePayload& rule : unsent.rules) request.rules.push_back(json::to_json_value(rule));
   for (const std::string& id : unsent.deleted_ids) {
     request.rules.emplace_back(json::Value::Object{{"deleted", true}, {"id", id}});
@@ -56,13 +59,14 @@ RuleSyncResult store_reply(const Connection& db, const UnsentRules& sent, const 
     RuleSyncResult result;
     result.pushed = sent.rules.size();
     result.deleted = sent.deleted_ids.size();
+    send_again(db, reply.missing_ids);  // Before the merge, which would bring back what was deleted here.
     merge_rules(db, reply.rules, result);
     for (const std::string& id : reply.deleted_ids) result.removed += remove_remote_rule(db, id);
     if (!result.errors.empty()) {
       log_warn("Leaving the deletion window where it was: {} error(s) this run", result.errors.size());
       return result;
     }
-    mark_as_sent(db, sent);
+    mark_as_sent(db, sent, reply.sync_timestamp.value_or(stored_now()));
     if (reply.sync_timestamp) store_rule_sync_watermark(db, *reply.sync_timestamp);
     clear_sync_failures(db);
     write_setting(db, kLastCleanRuleSyncKey, time_text(wall_now()));
@@ -70,10 +74,16 @@ RuleSyncResult store_reply(const Connection& db, const UnsentRules& sent, const 
   });
 }
 
-}  // namespace
+void add(RuleSyncResult& sum, const RuleSyncResult& more) {
+  for (const auto count : {&RuleSyncResult::pushed, &RuleSyncResult::pulled, &RuleSyncResult::conflicts,
+                           &RuleSyncResult::deleted, &RuleSyncResult::removed}) {
+    sum.*count += more.*count;
+  }
+  sum.errors.insert(sum.errors.end(), more.errors.begin(), more.errors.end());
+}
 
-RuleSyncResult sync_rules(Database& database, const ServiceLine& line) {
-  follow_account(database, account_of(line.token));
+// `is_complete` tells whether the account has all that it had confirmed before.
+RuleSyncResult sync_once(Database& database, const ServiceLine& line, bool& is_complete) {
   const UnsentRules unsent = unsent_rules(database);
   const RuleSyncRequest request = request_for(database, unsent);
   SyncResponse reply;
@@ -84,7 +94,21 @@ RuleSyncResult sync_rules(Database& database, const ServiceLine& line) {
     record_failed_push(database, unsent, error.what());
     return {.errors = {error.what()}};
   }
+  is_complete = reply.missing_ids.empty();
   return store_reply(database, unsent, reply);
+}
+
+}  // namespace
+
+RuleSyncResult sync_rules(Database& database, const ServiceLine& line) {
+  follow_account(database, account_of(line.token));
+  bool is_complete = true;
+  RuleSyncResult result = sync_once(database, line, is_complete);
+  if (!is_complete && result.errors.empty()) {
+    log_warn("The service was restored from a copy, and gets again what it has lost");
+    add(result, sync_once(database, line, is_complete));
+  }
+  return result;
 }
 
 const json::Record RuleSyncResult::record{

@@ -1,4 +1,5 @@
 // Two real programs and a real shared service, by their commands.
+import { cpSync, renameSync, rmSync } from "node:fs";
 import { expect, test } from "vitest";
 import { startModelServer } from "../modelServer";
 import { kEmail, kPassword, makeHome, signUp } from "../quorva";
@@ -69,6 +70,40 @@ async function correct(device: Device, from: string, name: string) {
   await device.quorva.call("update_entity_cmd", { id, name, kind: "organization" });
 }
 
+test("a service that was restored from its copy gets again what it has lost", async () => {
+  const { service, ann, bob } = await startColleagues();
+  for (const person of ["Kay Lee", "Kay Fox", "Kay Poe"]) await ann.read(person);
+  const { call } = ann.quorva;
+  for (const id of ["kept", "gone"]) await call("create_rule", { rule: newRule(id) });
+  await correct(ann, "Kay Lee", "Kay O'Lee");
+  await Promise.all([ann.syncRules(), ann.syncGraph()]);
+  const copy = `${service.folder}-copy`;
+  await service.stop();
+  cpSync(service.folder, copy, { recursive: true });
+  await service.start();
+
+  await call("create_rule", { rule: newRule("later") });
+  await call("set_rule_enabled", { ruleId: "kept", enabled: false });
+  await call("delete_rule", { ruleId: "gone" });
+  await correct(ann, "Kay Fox", "Kay O'Fox");
+  await Promise.all([ann.syncRules(), ann.syncGraph()]);
+  await service.stop();
+  rmSync(service.folder, { recursive: true });
+  renameSync(copy, service.folder);
+  await service.start();
+
+  await correct(ann, "Kay Poe", "Kay O'Poe"); // What is new doesn't hide what is missing.
+  expect(await ann.syncGraph()).toMatchObject({ pushed: 2, errors: [] });
+  expect(await ann.syncRules()).toMatchObject({ pushed: 2, deleted: 1, pulled: 0, errors: [] });
+  expect(await ann.syncGraph()).toMatchObject({ pushed: 0, errors: [] });
+  expect(await ann.syncRules()).toMatchObject({ pushed: 0, deleted: 0, errors: [] });
+
+  expect(await bob.syncGraph()).toMatchObject({ pulled: 3 });
+  const laptop = await Device.start(service, ann.member);
+  await laptop.syncRules();
+  expect(await laptop.rules()).toMatchObject([{ id: "kept", enabled: false }, { id: "later" }]);
+});
+
 test("a colleague gets the hand edits and nothing else, and once removed no more", async () => {
   const { service, teamId, ann, bob } = await startColleagues();
   for (const person of ["Kay Lee", "Kay Secret", "Kay Fox"]) await ann.read(person);
@@ -105,7 +140,7 @@ test("a colleague gets the hand edits and nothing else, and once removed no more
   await ann.syncGraph();
   await correct(bob, "Kay Poe", "Kay Poe");
   const { errors } = await bob.syncGraph();
-  expect(errors.map((error) => error.split(":")[0])).toEqual(["Push failed", "Pull failed"]);
+  expect(errors.map((error) => error.split(":")[0])).toEqual(["Pull failed"]); // Then nothing is pushed.
   expect(await search("secret")).toEqual([]);
   expect(await ann.syncGraph()).toMatchObject({ pulled: 0 });
 });

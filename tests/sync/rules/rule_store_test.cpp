@@ -72,9 +72,9 @@ TEST_F(RuleStore, AnEditOnASlowClockIsLaterThanWhatItReplacesAndWaitsThoughTheOl
 
   EXPECT_EQ(rules::update_rule(*db, rules::load_rule(*db, "r")).rule.updated_at,
             "2024-05-01T12:00:00.000002+00:00");
-  mark_as_sent(db, sent);
+  mark_as_sent(db, sent, kNoon);
   EXPECT_EQ(pending(), 1);
-  mark_as_sent(db, unsent_rules(db));
+  mark_as_sent(db, unsent_rules(db), kNoon);
   EXPECT_EQ(pending(), 0);
 }
 
@@ -149,7 +149,7 @@ TEST_F(RuleStore, StatusAndHistoryTellOfEventsAndFailures) {
 
 TEST_F(RuleStore, WhatWasNotedForOneAccountOrServiceDoesNotHoldForAnother) {
   const auto left_after_sync_with = [&](const char* service, const char* account) {
-    mark_as_sent(db, unsent_rules(db));
+    mark_as_sent(db, unsent_rules(db), kNoon);
     write_setting(db, kWatermarkKey, kNoon);
     store_vector_clock(db, {{"me", "1:0:me"}});
     replace_endpoints(std::string("service=http://127.0.0.1:") + service);
