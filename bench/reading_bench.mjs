@@ -2,7 +2,7 @@
 // indexer on the same folder, and beside itself on a smaller one.
 import { spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { createInterface } from "node:readline";
 
 const scratch = mkdtempSync("/tmp/quorva-reading-");
@@ -30,13 +30,32 @@ function makeFolder(files) {
   return folder;
 }
 
+// Most are short, a tenth of their words are numbers, and Chinese ones have no gaps between their words.
+function makeTexts(
+  name,
+  sizes,
+  word = () => (pick(10) ? wordOf(pick(1 + pick(1 + pick(20_000)))) : pick(100_000)),
+) {
+  const folder = `${scratch}/${name}`;
+  mkdirSync(folder);
+  for (const [file, size] of sizes.entries()) {
+    const pieces = [];
+    for (let length = 0; length < size; length += Buffer.byteLength(pieces.at(-1)))
+      pieces.push(`${word()}${pick(12) ? " " : "\n"}`);
+    writeFileSync(`${folder}/text ${file}.txt`, pieces.join(""));
+  }
+  return folder;
+}
+const sizeOf = (folder) =>
+  readdirSync(folder, { recursive: true }).reduce((sum, path) => sum + statSync(`${folder}/${path}`).size, 0);
+
 async function timeOf(work) {
   const start = performance.now();
   await work();
   return performance.now() - start;
 }
 
-async function readWithQuorva(folder, files) {
+async function readWithQuorva(folder, files, { withModel = true } = {}) {
   const { XDG_DATA_HOME: _, ...environment } = process.env;
   const QUORVA_ENDPOINTS = `openai=${modelUrl}/openai;service=${modelUrl}/service`;
   const env = { ...environment, HOME: mkdtempSync(`${scratch}/home-`), QUORVA_ENDPOINTS };
@@ -54,7 +73,7 @@ async function readWithQuorva(folder, files) {
     let [pass, read] = [undefined, 0];
     do {
       pass = await call("ingest_directory", { directory: folder, deviceId: "bench" });
-      if (pass.errors.length || pass.entitiesFound !== 6 * pass.totalFiles)
+      if (withModel && (pass.errors.length || pass.entitiesFound !== 6 * pass.totalFiles))
         throw new Error(JSON.stringify(pass));
       read += pass.totalFiles;
     } while (pass.remaining);
@@ -63,12 +82,14 @@ async function readWithQuorva(folder, files) {
 
   for (const key of ["tos_accepted", "content_analysis_enabled"])
     await call("save_setting", { key, value: "true" });
-  await call("save_llm_settings", { request: { strategy: "byok", openaiApiKey: "sk-1" } });
-  const [first, second] = [await timeOf(() => readAll(files)), await timeOf(() => readAll(0))];
+  if (withModel) await call("save_llm_settings", { request: { strategy: "byok", openaiApiKey: "sk-1" } });
+  const first = await timeOf(() => readAll(files));
+  const second = withModel ? await timeOf(() => readAll(0)) : undefined;
   const memory = Number(/VmHWM:\s*(\d+)/.exec(readFileSync(`/proc/${host.pid}/status`, "utf8"))[1]);
   host.stdin.end();
   await once(host, "exit");
-  return { first, second, memory };
+  const disk = statSync(`${env.HOME}/.local/share/com.quorva.direct/quorva.db`).size;
+  return { first, second, memory, disk };
 }
 
 async function readWithRecoll(folder) {
@@ -88,7 +109,8 @@ async function readWithRecoll(folder) {
   };
   const first = await timeOf(index);
   const memory = Number(readFileSync(`${settings}/memory`, "utf8"));
-  return { first, second: await timeOf(index), memory };
+  const disk = sizeOf(`${settings}/xapiandb`);
+  return { first, second: await timeOf(index), memory, disk };
 }
 
 function tell(what, ours, rival, theirs, limit) {
@@ -102,9 +124,36 @@ function tell(what, ours, rival, theirs, limit) {
 try {
   const folder = makeFolder(2_000);
   const [ours, theirs] = [await readWithQuorva(folder, 2_000), await readWithRecoll(folder)];
-  tell("Reading 2,000 files takes", ours.first, "long as recollindex", theirs.first, 2);
+  tell("Reading 2,000 files takes", ours.first, "long as recollindex", theirs.first, 1);
   tell("It needs", ours.memory, "much memory", theirs.memory, 1);
   tell("A second run takes", ours.second, "long as its second run", theirs.second, 1);
+
+  const longFolder = makeTexts(
+    "long",
+    Array.from({ length: 400 }, (_, file) => 2_000 * 500 ** (file / 400)),
+  );
+  const [long, longTheirs] = [
+    await readWithQuorva(longFolder, 400, { withModel: false }),
+    await readWithRecoll(longFolder),
+  ];
+  tell("Reading long texts takes", long.first, "long as recollindex", longTheirs.first, 0.4);
+  tell("It needs", long.memory, "much memory", longTheirs.memory, 0.3);
+  tell("Its index takes", long.disk, "much of the disk", longTheirs.disk, 0.35);
+  tell("That is", long.disk, "much as the texts", sizeOf(longFolder), 1);
+
+  const chinese = makeTexts(
+    "chinese",
+    Array.from({ length: 100 }, () => 100_000),
+    () => String.fromCodePoint(...Array.from({ length: 12 }, () => 0x4e00 + pick(1 + pick(1 + pick(6_000))))),
+  );
+  const { disk } = await readWithQuorva(chinese, 100, { withModel: false });
+  tell("The index of Chinese texts is", disk, "large as they", sizeOf(chinese), 2);
+
+  const [huge, large] = [
+    await readWithQuorva(makeTexts("48 MB", Array(4).fill(48e6)), 4, { withModel: false }),
+    await readWithQuorva(makeTexts("4 MB", Array(4).fill(4e6)), 4, { withModel: false }),
+  ];
+  tell("Four texts of 48 MB need", huge.memory, "much memory as of 4 MB", large.memory, 2);
 
   const few = await readWithQuorva(makeFolder(1_000), 1_000);
   const many = await readWithQuorva(makeFolder(20_000), 20_000);

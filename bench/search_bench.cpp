@@ -111,11 +111,11 @@ void typeahead(benchmark::State& state, Time Times::*measure, double limit) {
   for (auto _ : state) state.SetIterationTime(std::chrono::duration<double>(race.ours.*measure).count());
   tell_ratio(state, race.ours.*measure, "plocate", race.theirs.*measure, limit);
 }
-BENCHMARK_CAPTURE(typeahead, all_keys, &Times::sum, 0.5)
+BENCHMARK_CAPTURE(typeahead, all_keys, &Times::sum, 0.3)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond)
     ->Iterations(1);
-BENCHMARK_CAPTURE(typeahead, slowest_key, &Times::slowest, 1.0)
+BENCHMARK_CAPTURE(typeahead, slowest_key, &Times::slowest, 0.7)
     ->UseManualTime()
     ->Unit(benchmark::kMillisecond)
     ->Iterations(1);

@@ -30,18 +30,20 @@ void add_word_commands(CommandTable& table) {
 }
 
 void add_plain_language_commands(CommandTable& table) {
-  table.task("smart_search", {"index", "llm", "query", "limit", ""},
-             [](IndexKeeper& index, LLMService& models, Text query, Limit limit, Run run) {
-               return index.run([&](Database& db) {
-                 return smart_search(db, brief_questions(models, run), query, limit);
-               });
-             });
-  table.task("smart_search_explained", {"index", "llm", "query", "limit", ""},
-             [](IndexKeeper& index, LLMService& models, Text query, Limit limit, Run run) {
-               return index.run([&](Database& db) {
-                 return smart_search_explained(db, brief_questions(models, run), query, limit);
-               });
-             });
+  table.task(
+      "smart_search", {"index", "llm", "spaces", "query", "limit", ""},
+      [](IndexKeeper& index, LLMService& models, WatchedFolders& spaces, Text query, Limit limit, Run run) {
+        return index.run([&](Database& db) {
+          return smart_search(db, brief_questions(models, run), query, limit, spaces);
+        });
+      });
+  table.task(
+      "smart_search_explained", {"index", "llm", "spaces", "query", "limit", ""},
+      [](IndexKeeper& index, LLMService& models, WatchedFolders& spaces, Text query, Limit limit, Run run) {
+        return index.run([&](Database& db) {
+          return smart_search_explained(db, brief_questions(models, run), query, limit, spaces);
+        });
+      });
   table.task("handoff_rank", {"index", "llm", "context", "limit", ""},
              [](IndexKeeper& index, LLMService& models, const HandoffContext& context, Limit limit, Run run) {
                return index.run([&](Database& db) {

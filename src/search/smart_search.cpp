@@ -57,7 +57,8 @@ SmartSearchResponse explain_file_query(Database& database, const FileQuery& quer
   return response;
 }
 
-// Facets would find something for any request. So one of the person's own words must be in the index.
+// Without a word from the model, some file would be found for any request that mentions a frequent word. So
+// one of the person's own must be in the index.
 bool index_knows_request(Database& database, std::string_view request) {
   if (drop_stopwords(unique_query_tokens(request)).empty()) return true;
   try {
@@ -70,7 +71,8 @@ bool index_knows_request(Database& database, std::string_view request) {
 std::vector<GraphFileHit> smart_search_ranked(Database& database, std::string_view request,
                                               std::optional<HandoffFacets> facets, size_t limit) {
   probe_search_index(database);
-  if (!index_knows_request(database, request)) {
+  const bool has_models_words = facets && (facets->doc_type || !facets->doc_type_terms.empty());
+  if (!has_models_words && !index_knows_request(database, request)) {
     log_info("[smart_search] none of the words are in the index, returning empty");
     return {};
   }
@@ -78,8 +80,7 @@ std::vector<GraphFileHit> smart_search_ranked(Database& database, std::string_vi
   context.context = request;
   context.facets = std::move(facets);
   std::vector<GraphFileHit> hits;
-  for (const HandoffCandidate& file :
-       rank_handoff_candidates(database, context, limit, /*also_search_raw_text=*/true)) {
+  for (const HandoffCandidate& file : rank_handoff_candidates(database, context, limit)) {
     hits.push_back(hit_with_entities(database, file.path, file.score));
   }
   if (!hits.empty()) return hits;
@@ -88,23 +89,38 @@ std::vector<GraphFileHit> smart_search_ranked(Database& database, std::string_vi
   return hits;
 }
 
+// A Space is meant by the name that the person gave it, which its folder need not have.
+FileQuery with_folder_of_space(FileQuery query, const WatchedFolders& spaces) {
+  if (!query.space) return query;
+  const std::string wanted = to_lower(trim(*query.space));
+  for (const WatchedFolder& space : spaces.list()) {
+    if (to_lower(trim(space.name)) == wanted) query.space = space.path.native();
+  }
+  return query;
+}
+
 }  // namespace
 
 SmartSearchResponse smart_search_explained(Database& database, const AskModel& ask, std::string_view request,
-                                           std::optional<uint64_t> limit) {
+                                           std::optional<uint64_t> limit, const WatchedFolders& spaces) {
   const size_t most = std::clamp<uint64_t>(limit.value_or(10), 1, 100);
   request = trim(request);
   if (request.empty()) return {};
   probe_search_index(database);
 
   SmartSearchResponse response;
-  if (const auto query = translate_search_request(ask, request); query && file_query_has_filters(*query)) {
-    FileQueryResult found = run_file_query(database, *query, most);
+  const auto query = translate_search_request(ask, request);
+  if (query && file_query_has_filters(*query)) {
+    FileQueryResult found = run_file_query(database, with_folder_of_space(*query, spaces), most);
     if (!found.hits.empty()) return explain_file_query(database, *query, std::move(found));
     response.interpreted_query = query;
     response.relaxed_constraints = listed_query_keys(*query, QueryKeys::kAll);
   }
-  const auto facets = handoff_facets_cached(database, ask, request, RequestSource::kSearchBox);
+  auto facets = handoff_facets_cached(database, ask, request, RequestSource::kSearchBox);
+  if (query && !query->text.empty()) {
+    if (!facets) facets.emplace();
+    std::ranges::copy(query->text, std::back_inserter(facets->doc_type_terms));
+  }
   for (GraphFileHit& hit : smart_search_ranked(database, request, facets, most)) {
     response.results.push_back({std::move(hit), {}});
   }
@@ -112,8 +128,8 @@ SmartSearchResponse smart_search_explained(Database& database, const AskModel& a
 }
 
 std::vector<GraphFileHit> smart_search(Database& database, const AskModel& ask, std::string_view request,
-                                       std::optional<uint64_t> limit) {
-  SmartSearchResponse response = smart_search_explained(database, ask, request, limit);
+                                       std::optional<uint64_t> limit, const WatchedFolders& spaces) {
+  SmartSearchResponse response = smart_search_explained(database, ask, request, limit, spaces);
   std::vector<GraphFileHit> hits;
   for (SmartSearchHit& hit : response.results) hits.push_back(std::move(hit.file));
   return hits;

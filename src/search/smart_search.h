@@ -1,6 +1,6 @@
 // The search in plain language. The model turns the request into a FileQuery, whose hits come with reasons.
-// Where that has no filters or finds nothing, the request's words are ranked, widened by facets. A model that
-// is missing, slow or talks nonsense only makes the search plainer.
+// Where that has no filters or finds nothing, the request's words are ranked, and with them those that the
+// model thinks the file has. A model that is missing, slow or talks nonsense only makes the search plainer.
 #pragma once
 
 #include <cstdint>
@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "files/paths/watched_folders.h"
 #include "knowledge/graph/records.h"
 #include "search/model/brief_question.h"
 #include "search/query/file_query.h"
@@ -32,8 +33,8 @@ struct SmartSearchResponse {
 
 // Both throw Error when the index cannot be asked.
 SmartSearchResponse smart_search_explained(Database& database, const AskModel& ask, std::string_view request,
-                                           std::optional<uint64_t> limit);
+                                           std::optional<uint64_t> limit, const WatchedFolders& spaces);
 std::vector<GraphFileHit> smart_search(Database& database, const AskModel& ask, std::string_view request,
-                                       std::optional<uint64_t> limit);
+                                       std::optional<uint64_t> limit, const WatchedFolders& spaces);
 
 }  // namespace quorva::search

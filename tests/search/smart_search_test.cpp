@@ -14,10 +14,12 @@ namespace {
 
 class SmartSearch : public IndexedFiles {
  protected:
+  WatchedFolders spaces;
+
   // "name: reason, reason" of each hit, and last the keys that were dropped.
   std::vector<std::string> ask(const char* request, std::deque<std::string> model_says) {
     replies = std::move(model_says);
-    const SmartSearchResponse response = smart_search_explained(*db, model, request, {});
+    const SmartSearchResponse response = smart_search_explained(*db, model, request, {}, spaces);
     std::vector<std::string> lines;
     for (const SmartSearchHit& hit : response.results) {
       lines.push_back(fmt::format("{}: {}", hit.file.file_name, fmt::join(hit.match_reasons, ", ")));
@@ -84,11 +86,30 @@ TEST_F(SmartSearch, WithoutAUsableModelTheWordsAreRanked) {
   }
 }
 
-TEST_F(SmartSearch, FacetsWidenTheSearchButFindNothingAlone) {
+TEST_F(SmartSearch, TheModelsWordsCountLikeTypedOnes) {
+  file("Résumé Ann.txt", "where I have worked");
+  file("letter.txt", "Dear Ann");
+  EXPECT_THAT(ask("cv", {}), IsEmpty());
+  EXPECT_THAT(ask("cv", {R"({"text":["cv","resume","curriculum vitae"]})"}), ElementsAre("Résumé Ann.txt: "));
+  EXPECT_THAT(ask("my vita", {"{}", R"({"docType":"resume","docTypeTerms":["curriculum"]})"}),
+              ElementsAre("Résumé Ann.txt: "));
+}
+
+TEST_F(SmartSearch, ASpaceIsMeantByItsName) {
+  spaces.list = [&] { return std::vector<WatchedFolder>{{sandbox / "Steuer", "Taxes"}}; };
+  file("Steuer/2023/total.txt", "total");
+  file("Other/total.txt", "total");
+  for (const char* name : {"taxes", "Taxes", "steuer"}) {
+    EXPECT_THAT(ask("total", {fmt::format(R"({{"text":["total"],"space":"{}"}})", name)}),
+                ElementsAre("total.txt: ", "without []"))
+        << name;
+  }
+}
+
+TEST_F(SmartSearch, FacetsWidenTheSearch) {
   file("w2.txt");
   file("wages.txt");
   const std::string facets = R"({"docTypeTerms":["w2","wages"]})";
-  EXPECT_THAT(ask("unicorn", {"{}", facets}), IsEmpty());
   EXPECT_EQ(ask("wage", {"{}", facets}).size(), 2u);
   EXPECT_EQ(ask("wage", {}).size(), 2u);  // From the cache.
   EXPECT_EQ(handoff_context_hash("abc", RequestSource::kSearchBox), "qef09e0f4895a251d");

@@ -248,7 +248,10 @@ bool is_indexed_in_space(const Connection& db, std::string_view path, std::strin
     if (db.exists("SELECT 1 FROM file_index WHERE file_path = ? AND space_id = ?", path, wanted)) return true;
   } catch (const DatabaseError&) {
   }
-  return std::ranges::any_of(path_parts(path), [&](const PathPart& part) { return part.text == wanted; });
+  if (wanted.starts_with('/')) return path.starts_with(wanted) && path.substr(wanted.size()).starts_with('/');
+  const std::string folder = to_lower(wanted);
+  return std::ranges::any_of(path_parts(path),
+                             [&](const PathPart& part) { return to_lower(part.text) == folder; });
 }
 
 std::optional<IndexedFileFacts> file_metadata_row(const Connection& db, std::string_view path) {

@@ -68,7 +68,8 @@ struct IndexedFile {
   uint64_t mtime_epoch = 0;
 };
 std::vector<IndexedFile> indexed_files_of_space(const Connection& db, std::string_view space_id);
-// The file belongs to the space, or lies in a folder of that name. A blank space holds every file.
+// `space` is an id, a folder's path, or the name of one, in which letter case doesn't count. A blank one
+// holds every file.
 bool is_indexed_in_space(const Connection& db, std::string_view path, std::string_view space);
 
 struct IndexedFileFacts {

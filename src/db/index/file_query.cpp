@@ -28,7 +28,8 @@ std::vector<std::string> file_query_candidates(const Connection& db, const FileQ
     return db.all_readable(
         R"sql(
           SELECT file_path FROM file_index
-          WHERE (?1 IS NULL OR space_id = ?1 OR file_path LIKE '%/' || ?1 || '/%' OR file_path LIKE '%\' || ?1 || '\%')
+          WHERE (?1 IS NULL OR space_id = ?1 OR file_path LIKE '%/' || ltrim(?1, '/') || '/%'
+              OR file_path LIKE '%\' || ?1 || '\%')
             AND (?2 IS NULL OR EXISTS (SELECT 1 FROM json_each(?2) WHERE LOWER(file_path) LIKE '%' || value))
             AND (?3 IS NULL OR content_created_epoch >= ?3) AND (?4 IS NULL OR content_created_epoch <= ?4)
             AND (?5 IS NULL OR mtime_epoch >= ?5) AND (?6 IS NULL OR mtime_epoch <= ?6)

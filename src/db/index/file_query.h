@@ -19,7 +19,7 @@ struct Range {
 };
 
 struct FileQueryFilter {
-  std::optional<std::string> space;     // A Space, or a folder anywhere in the path.
+  std::optional<std::string> space;     // As for is_indexed_in_space().
   std::vector<std::string> extensions;  // One of these: "pdf", ".PDF".
   Range created;                        // Of the content. Times are epochs in seconds.
   Range modified;

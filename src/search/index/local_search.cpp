@@ -23,6 +23,7 @@ namespace {
 
 constexpr uint64_t kRowsPerHit = 5;
 constexpr double kFusionDamping = 60;
+constexpr size_t kMostTerms = 10;
 
 // A person's confidence in it, and the like, are no words by which anybody looks for an entity.
 constexpr const char* kDescription =
@@ -177,6 +178,18 @@ std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string
   }
   for (size_t place = 0; place < hits.size(); ++place)
     hits[place].score = 1 / (static_cast<double>(place) + kFusionDamping + 1);
+  return hits;
+}
+
+std::vector<GraphFileHit> search_any_of(Database& database, const std::vector<std::string>& terms,
+                                        uint64_t limit) {
+  std::vector<std::vector<GraphFileHit>> lists;
+  for (const std::string& term : terms) {
+    if (lists.size() < kMostTerms) lists.push_back(search_graph_and_files(database, term, limit));
+  }
+  std::vector<GraphFileHit> hits = top_weighted_terms(lists);
+  std::ranges::stable_sort(hits, std::greater(), &GraphFileHit::score);
+  if (hits.size() > limit) hits.resize(limit);
   return hits;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -12,6 +13,11 @@ namespace quorva::search {
 
 // Best first, only files that still exist. No query is refused; throws Error when the index of files fails.
 std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string_view query, uint64_t limit);
+
+// The same for terms that a model gave. Any of them may be the one that the file has, so each is looked for
+// by itself.
+std::vector<GraphFileHit> search_any_of(Database& database, const std::vector<std::string>& terms,
+                                        uint64_t limit);
 
 // Reciprocal rank fusion of several lists: only a file's places in them count, since their scores cannot be
 // compared.

@@ -46,8 +46,10 @@ FileQueryFilter scan_filter(const FileQuery& query, Pass pass) {
 std::vector<FileQueryHit> find_candidates(Database& database, const FileQuery& query, size_t most,
                                           Pass pass) {
   std::vector<FileQueryHit> candidates;
-  const std::string words = fmt::to_string(fmt::join(terms_of(query), " "));
-  for (const GraphFileHit& hit : search_graph_and_files(database, words, most)) {
+  const std::vector<std::string> terms = terms_of(query);
+  const std::string together = fmt::to_string(fmt::join(terms, " "));
+  for (const GraphFileHit& hit : top_weighted_terms(
+           {search_graph_and_files(database, together, most), search_any_of(database, terms, most)})) {
     candidates.push_back({hit.file_path, hit.score, {}});
   }
   if (!candidates.empty() || !file_query_has_filters(query)) return candidates;

@@ -46,15 +46,6 @@ constexpr double kWrongVersion = 0.4;
 
 using Hits = std::vector<GraphFileHit>;
 
-std::string widened_query(const HandoffContext& request) {
-  std::string query = request.context;
-  if (!request.facets) return query;
-  for (const std::string& term : request.facets->doc_type_terms) query += ' ' + term;
-  if (request.facets->doc_type) query += ' ' + *request.facets->doc_type;
-  if (request.facets->date) query += ' ' + *request.facets->date;
-  return query;
-}
-
 // A single word must be a whole word of the name: "draft" is not in "Lease-drafted.pdf".
 bool names_wrong_version(std::string_view filename, const HandoffFacets& facets) {
   const std::string name = to_lower(filename);
@@ -94,16 +85,16 @@ uint64_t seconds_since_1970(WallTime time) {
 }  // namespace
 
 std::vector<HandoffCandidate> rank_handoff_candidates(Database& database, const HandoffContext& request,
-                                                      size_t limit, bool also_search_raw_text) {
+                                                      size_t limit) {
   const size_t pool = 2 * std::max<size_t>(limit, 10);
-  const std::string query = widened_query(request);
-  std::vector<Hits> lists{search_graph_and_files(database, query, pool)};
-  if (also_search_raw_text && query != request.context) {
-    try {
-      lists.push_back(search_graph_and_files(database, request.context, pool));
-    } catch (const Error&) {
-      // The first list is an answer, too.
-    }
+  std::string typed = request.context;
+  if (request.facets && request.facets->date && typed.find(*request.facets->date) == typed.npos)
+    typed += ' ' + *request.facets->date;
+  std::vector<Hits> lists{search_graph_and_files(database, typed, pool)};
+  if (request.facets) {
+    std::vector<std::string> terms = request.facets->doc_type_terms;
+    if (request.facets->doc_type) terms.push_back(*request.facets->doc_type);
+    lists.push_back(search_any_of(database, terms, pool));
   }
 
   std::vector<HandoffCandidate> candidates;
@@ -129,8 +120,7 @@ std::vector<HandoffCandidate> handoff_rank(Database& database, const AskModel& a
                                            std::optional<uint64_t> limit) {
   if (!request.facets)
     request.facets = handoff_facets_cached(database, ask, request.context, RequestSource::kUploadField);
-  return rank_handoff_candidates(database, request, std::min<uint64_t>(limit.value_or(8), 50),
-                                 /*also_search_raw_text=*/false);
+  return rank_handoff_candidates(database, request, std::min<uint64_t>(limit.value_or(8), 50));
 }
 
 }  // namespace quorva::search

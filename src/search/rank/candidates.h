@@ -37,10 +37,10 @@ struct HandoffCandidate {
   static const json::Record record;
 };
 
-// Best first. With `also_search_raw_text` a second search, without the facets, has as much say as the first.
-// Throws Error when the index cannot be asked.
+// Best first. What the words of the request find has as much say as what the facets find. Throws Error when
+// the index cannot be asked.
 std::vector<HandoffCandidate> rank_handoff_candidates(Database& database, const HandoffContext& request,
-                                                      size_t limit, bool also_search_raw_text);
+                                                      size_t limit);
 
 // For a file that another program asks for. The model makes the facets, unless the request brings them.
 std::vector<HandoffCandidate> handoff_rank(Database& database, const AskModel& ask, HandoffContext request,

@@ -112,7 +112,9 @@ TEST_F(FileIndex, KnowsWhichFilesBelongToASpace) {
   } const cases[] = {
       {"/t/Work/a.txt", " space-1 ", true},
       {"/t/Work/a.txt", "Work", true},
-      {"/t/Work/a.txt", "work", false},
+      {"/t/Work/a.txt", "work", true},
+      {"/t/Work/a.txt", "/t/Work", true},
+      {"/t/Workshop/a.txt", "/t/Work", false},
       {"/t/Work/a.txt", "Wor", false},
       {"/t/unknown.txt", "space-1", false},
       {"/t/unknown.txt", " \t", true},
@@ -137,6 +139,7 @@ TEST_F(FileIndex, AnswersAStructuredQuery) {
       {{.space = " "}, {txt, new_pdf, docx, old_pdf}},
       {{.space = "Work"}, {txt, new_pdf, old_pdf}},
       {{.space = "1"}, {docx, old_pdf}},
+      {{.space = "/t/work"}, {new_pdf, old_pdf}},
       {{.extensions = {"..Pdf", "docx"}}, {new_pdf, docx, old_pdf}},
       {{.space = "Work", .extensions = {"docx"}}, {}},
       {{.created = {.from = 5, .to = 5}}, {old_pdf}},
