@@ -59,7 +59,8 @@ std::optional<RunningUndo> get_running_undo(Database& db) {
 void add_undo_commands(CommandTable& table) {
   table.event(kUndoProgress);
   table.event(kUndoRunChanged);
-  table.phrases({kRunLeftOpen, kNoSuchEntry, kNothingRecorded, kAlreadyUndone, kSortStillRuns, kIsAnUndo});
+  table.phrases({kRunLeftOpen, kNoSuchEntry, kNothingRecorded, kAlreadyUndone, kSortStillRuns, kIsAnUndo,
+                 kWaitsForFolder, kHasNotLainThere, kFolderLiesElsewhere});
   table
       .disk_task("execute_undo", {"db", "spaces", "tasks", "sessionId", "resolutions", "taskId?"},
                  [](Database& db, WatchedFolders& spaces, TaskList& tasks, std::string session_id,
@@ -109,7 +110,7 @@ void add_check_commands(CommandTable& table) {
   table.disk_task("execute_file_revert",
                   {"db", "currentPath", "targetPath", "resolution", "requireUnchanged"},
                   [](Database& db, std::string current_path, std::string target_path,
-                     std::optional<std::string> resolution, std::optional<bool> require_unchanged) {
+                     std::optional<UndoAction> resolution, std::optional<bool> require_unchanged) {
                     return execute_file_revert(db, current_path, target_path, resolution,
                                                require_unchanged.value_or(false));
                   });

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "db/or_throw.h"
+#include "history/ledger/file_lines.h"
 #include "os/file_facts.h"
 
 namespace quorva {
@@ -70,16 +71,6 @@ constexpr uint32_t kSessionsOnAPage = 50;
 constexpr uint32_t kUsualMatches = 100;
 constexpr uint32_t kMostMatches = 500;
 
-std::string current_path(Database& db, const FileOperation& operation) {
-  if (operation.undone) return operation.source_path;
-  try {
-    return trace_file_current_location(db, operation.target_path, operation.created_at)
-        .value_or(operation.target_path);
-  } catch (const DatabaseError&) {
-    return operation.target_path;
-  }
-}
-
 }  // namespace
 
 SortHistory get_sort_history(Database& db, std::optional<uint32_t> limit, std::optional<uint32_t> offset,
@@ -121,8 +112,10 @@ FileMoves find_file_moves(Database& db, const std::string& query, std::optional<
   const uint32_t most = std::min(limit.value_or(kUsualMatches), kMostMatches);
   auto found =
       or_throw("Failed to search file moves", [&] { return find_file_moves_rows(db, moves.query, most); });
+  const FileLines lines = or_throw("Failed to search file moves", [&] { return FileLines::read(db); });
   for (FoundOperation& each : found) {
-    std::string path = current_path(db, each.operation);
+    const auto step = lines.find(each.operation.id);
+    std::string path = step ? lines.now(lines.at(*step).item).value_or("") : each.operation.target_path;
     const bool exists = !path.empty() && file_facts_behind_links(path);
     moves.matches.push_back({std::move(each), std::move(path), exists});
   }

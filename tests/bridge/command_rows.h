@@ -84,7 +84,7 @@ inline constexpr CommandRow kCommandRows[] = {
     {"dismiss_interrupted_undo", "quick", "sessionId?: string | null"},
     {"dismiss_rules_then_ai", "quick", "runId: string"},
     {"encrypt_database_cmd", "quick", ""},
-    {"execute_file_revert", "task", "currentPath: string; targetPath: string; resolution?: string | null; requireUnchanged?: boolean | null"},
+    {"execute_file_revert", "task", "currentPath: string; targetPath: string; resolution?: \"skip\" | \"revert_to_sort_target\" | \"revert\" | \"rename_on_restore\" | \"overwrite\" | null; requireUnchanged?: boolean | null"},
     {"execute_rule", "task", "ruleId: string; filePaths: string[]; rootPath?: string | null; taskId?: string | null"},
     {"execute_rule_confirmed", "task", "ruleId: string; filePaths: string[]; rootPath?: string | null; taskId?: string | null"},
     {"execute_rule_draft_dry_run", "task", "rule: Rule; filePaths: string[]; rootPath?: string | null; taskId?: string | null"},

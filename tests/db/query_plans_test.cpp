@@ -50,11 +50,8 @@ TEST(QueryPlans, LedgerQuestionsUseAnIndex) {
   create_in_progress_session(db, "s", "/t", {});
   insert_file_operations(db, "s", "move",
                          {{.id = "1", .file_name = "a", .source_path = "/t/a", .target_path = "/t/x/a"}});
-  trace_file_current_location(db, "/t/a", "");
-  later_moves_of_path(db, "/t/a", "");
   file_history_by_path(db, "/t/x/a");
   operations_into_path(db, "/t/x/a");
-  last_operation_type_into_path(db, "/t/x/a");
   list_session_operations(db, "s");
   find_operations_by_file_name(db, "a");
   set_aside_duplicate_fingerprints(db);
@@ -65,6 +62,7 @@ TEST(QueryPlans, LedgerQuestionsUseAnIndex) {
   list_restorable_sessions(db, {}, false);
   list_interrupted_undos_by_parent(db, "");
   usage_digest_counts(db, 30);
+  settle_file_operations(db, {"1"});
   mark_session_undone(db, "s");
 
   int path_questions = 0;
@@ -76,7 +74,7 @@ TEST(QueryPlans, LedgerQuestionsUseAnIndex) {
     EXPECT_THAT(step.way, testing::HasSubstr("_path_nocase")) << step.sql;
     ++path_questions;
   }
-  EXPECT_EQ(path_questions, 6);
+  EXPECT_EQ(path_questions, 2);
 }
 
 }  // namespace

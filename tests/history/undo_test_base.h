@@ -36,7 +36,7 @@ class UndoTestBase : public FolderTestBase {
   }
 
   // With the same answer for every file.
-  UndoResult undo(const std::string& session, std::optional<std::string> action = {},
+  UndoResult undo(const std::string& session, std::optional<UndoAction> action = {},
                   const quorva::Run& run = {}) {
     std::vector<ConflictResolution> resolutions;
     for (const FileOperation& operation : list_session_operations(db, session)) {
@@ -44,6 +44,12 @@ class UndoTestBase : public FolderTestBase {
     }
     UndoContext context = undo_search_roots(run, {});
     return undo_session(*db, session, resolutions, context);
+  }
+
+  static std::vector<std::string> texts(const std::vector<Sentence>& sentences) {
+    std::vector<std::string> texts;
+    for (const Sentence& each : sentences) texts.push_back(each.text);
+    return texts;
   }
 
   void move_by_hand(const std::filesystem::path& from, const std::filesystem::path& to) {

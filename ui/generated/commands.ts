@@ -73,7 +73,7 @@ export interface Commands {
   dismiss_interrupted_undo: { args: { sessionId?: string | null }; result: null };
   dismiss_rules_then_ai: { args: { runId: string }; result: null };
   encrypt_database_cmd: { args: None; result: null };
-  execute_file_revert: { args: { currentPath: string; targetPath: string; resolution?: string | null; requireUnchanged?: boolean | null }; result: FileRevertResult };
+  execute_file_revert: { args: { currentPath: string; targetPath: string; resolution?: "skip" | "revert_to_sort_target" | "revert" | "rename_on_restore" | "overwrite" | null; requireUnchanged?: boolean | null }; result: FileRevertResult };
   execute_rule: { args: { ruleId: string; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RuleRunResult };
   execute_rule_confirmed: { args: { ruleId: string; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RuleRunResult };
   execute_rule_draft_dry_run: { args: { rule: SentRule; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RuleDryRunResult };
@@ -812,7 +812,7 @@ export type ConditionStat = {
 
 export type ConflictResolution = {
   operationId: string;
-  action: string;
+  action: "skip" | "revert_to_sort_target" | "revert" | "rename_on_restore" | "overwrite";
 };
 
 export type ConsolidationError = {
@@ -1237,6 +1237,7 @@ export type FileRevertPreflight = {
   fileChanged: boolean;
   fileExists: boolean;
   warnings: string[];
+  warningPhrases?: (SaidPhrase | null)[];
 };
 
 export type FileRevertResult = {
@@ -2293,6 +2294,7 @@ export type UndoResult = {
   filesTraced: number;
   directoriesRemoved: number;
   errors: string[];
+  errorPhrases?: (SaidPhrase | null)[];
   durationMs: number;
   statusMessage: string;
 };
@@ -2425,6 +2427,8 @@ export const phrases = {
   "protected.package": "a package or library folder",
   "protected.system": "a protected system folder",
   "protected.system_on_volume": "a system folder on a mounted volume",
+  "revert.folder_lies_elsewhere": "Its old folder has been moved, so it goes to {place}.",
+  "revert.has_not_lain_there": "History doesn't know that {file} has ever been in {place}, so it stays where it is.",
   "set_aside.bad_folder_name": "set_aside_error:bad_folder_name",
   "set_aside.inside_duplicates": "set_aside_error:inside_duplicates",
   "set_aside.not_found": "set_aside_error:not_found",
@@ -2475,4 +2479,5 @@ export const phrases = {
   "undo.nothing_recorded": "No operations found for this session.",
   "undo.run_left_open": "History could not finish its record of this run, perhaps because the disk was full. Make room and start Quorva again, then undo it in Activity. Nothing was changed.",
   "undo.sort_still_runs": "This sort is still running. Wait for it to finish, then undo it.",
+  "undo.waits_for_folder": "Its old place lies in {folder} itself now. Undo the move of the folder above it first.",
 } as const;

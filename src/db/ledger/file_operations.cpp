@@ -2,6 +2,8 @@
 
 #include <sqlite3.h>
 
+#include <set>
+
 #include "base/clock.h"
 #include "base/log.h"
 #include "base/paths.h"
@@ -124,10 +126,40 @@ void redirect_file_operation(const Connection& db, std::string_view id, std::str
          ledger_path(target_path), rename_to);
 }
 
-void mark_file_operations(const Connection& db, const std::vector<std::string>& ids, bool undone) {
+std::vector<std::string> settle_file_operations(const Connection& db, const std::vector<std::string>& ids) {
+  return db.transaction([&] {
+    const auto text = [](const Row& row) { return row.text(0); };
+    std::set<std::string> sessions;
+    for (const std::string& id : ids) {
+      for (std::string& session :
+           db.all("UPDATE file_operations SET undone = 1 WHERE id = ? RETURNING session_id", text, id)) {
+        sessions.insert(std::move(session));
+      }
+    }
+    std::vector<std::string> undone;
+    for (const std::string& id : sessions) {
+      const int64_t ended = db.run(
+          R"sql(
+            UPDATE sort_sessions SET status = 'undone', undone_at = ?2
+            WHERE id = ?1 AND status = 'completed'
+              AND NOT EXISTS (SELECT 1 FROM file_operations WHERE session_id = ?1 AND undone = 0))sql",
+          id, stored_now());
+      if (ended > 0) undone.push_back(id);
+    }
+    return undone;
+  });
+}
+
+void let_file_operations_stand(const Connection& db, const std::vector<std::string>& ids) {
   db.transaction([&] {
-    for (const std::string& id : ids)
-      db.run("UPDATE file_operations SET undone = ?2 WHERE id = ?1", id, undone);
+    for (const std::string& id : ids) {
+      db.run("UPDATE file_operations SET undone = 0 WHERE id = ?", id);
+      db.run(
+          R"sql(
+            UPDATE sort_sessions SET status = 'completed', undone_at = NULL
+            WHERE status = 'undone' AND id = (SELECT session_id FROM file_operations WHERE id = ?))sql",
+          id);
+    }
   });
 }
 
@@ -135,17 +167,6 @@ std::vector<FileOperation> list_session_operations(const Connection& db, std::st
   static const std::string sql = fmt::format(
       "SELECT {} FROM file_operations o WHERE session_id = ? ORDER BY created_at, rowid", kOperationColumns);
   return db.all(sql, read_operation, session_id);
-}
-
-std::vector<FileOperation> next_move_after(const Connection& db,
-                                           const std::vector<std::string>& session_ids) {
-  std::vector<FileOperation> pending;
-  for (const std::string& id : session_ids) {
-    for (FileOperation& operation : list_session_operations(db, id)) {
-      if (!operation.undone) pending.push_back(std::move(operation));
-    }
-  }
-  return pending;
 }
 
 std::vector<FoundOperation> find_file_moves_rows(const Connection& db, std::string_view text, int64_t limit) {
@@ -181,36 +202,6 @@ std::optional<LastMoveInto> operations_into_path(const Connection& db, std::stri
                         .session_type = row.text(5)};
   };
   return db.first(sql, read, ledger_path(path), before);
-}
-
-bool last_operation_type_into_path(const Connection& db, std::string_view path) {
-  static const std::string sql = fmt::format(
-      R"sql(
-        SELECT operation_type = 'undo_move' FROM file_operations
-        WHERE {} AND undone = 0 ORDER BY +created_at DESC LIMIT 1)sql",
-      holds_path("target_path"));
-  return db
-      .first(
-          sql, [](const Row& row) { return row.flag(0); }, ledger_path(path))
-      .value_or(false);
-}
-
-bool has_operation_after(const Connection& db, std::string_view time) {
-  return db.exists("SELECT 1 FROM file_operations WHERE created_at > ?", time);
-}
-
-std::vector<FileOperation> operations_before_session(const Connection& db, std::string_view session_id) {
-  // A cross join is made in the order in which it is written.
-  static const std::string sql = fmt::format(
-      R"sql(
-        SELECT DISTINCT {}
-        FROM file_operations own CROSS JOIN file_operations o
-          ON o.target_path = own.source_path AND o.created_at < own.created_at
-        WHERE own.session_id = ? AND o.operation_type NOT IN ('undo_move', 'revert_move')
-          AND EXISTS (SELECT 1 FROM file_operations WHERE target_path = own.source_path AND undone = 1)
-        ORDER BY o.created_at DESC)sql",
-      kOperationColumns);
-  return db.all(sql, read_operation, session_id);
 }
 
 std::vector<std::pair<int64_t, std::string>> set_aside_duplicate_fingerprints(const Connection& db) {

@@ -42,8 +42,10 @@ void take_back_file_operations(const Connection& db, const std::vector<std::stri
 void redirect_file_operation(const Connection& db, std::string_view id, std::string_view target_path,
                              const std::optional<std::string>& rename_to);
 
-// What came back, or what was found in its sorted place again after it had come back.
-void mark_file_operations(const Connection& db, const std::vector<std::string>& ids, bool undone);
+// The rows of files that came back. A run whose last one this is has been undone: answers those.
+std::vector<std::string> settle_file_operations(const Connection& db, const std::vector<std::string>& ids);
+// The person has taken such files back to their sorted places. Then their runs can be undone again.
+void let_file_operations_stand(const Connection& db, const std::vector<std::string>& ids);
 
 struct FileOperation {
   std::string id;
@@ -61,8 +63,6 @@ struct FileOperation {
 };
 std::vector<FileOperation> list_session_operations(const Connection& db,
                                                    std::string_view session_id);  // Oldest first.
-// What of these sessions is not undone.
-std::vector<FileOperation> next_move_after(const Connection& db, const std::vector<std::string>& session_ids);
 
 struct FoundOperation {
   FileOperation operation;
@@ -86,15 +86,6 @@ struct LastMoveInto {
 };
 std::optional<LastMoveInto> operations_into_path(const Connection& db, std::string_view path,
                                                  std::optional<std::string_view> before = {});
-// Whether an undo put there what came last.
-bool last_operation_type_into_path(const Connection& db, std::string_view path);
-
-bool has_operation_after(const Connection& db, std::string_view time);
-
-// What had led to the places from which this session took its files, newest first. Only of places to which an
-// undone operation leads.
-std::vector<FileOperation> operations_before_session(const Connection& db, std::string_view session_id);
-
 // Size and hash of every copy that was ever set aside.
 std::vector<std::pair<int64_t, std::string>> set_aside_duplicate_fingerprints(const Connection& db);
 

@@ -1,20 +1,14 @@
 #include "db/ledger/file_tracing.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
-#include "base/log.h"
 #include "base/paths.h"
 #include "db/ledger/ledger_rows.h"
 
 namespace quorva {
 namespace {
-
-constexpr int kMostMoves = 10000;
-
-struct Place {
-  std::string path;
-  std::string since;
-};
 
 enum class Moved { kAnything, kWholeFolder };
 
@@ -22,32 +16,6 @@ enum class Moved { kAnything, kWholeFolder };
 constexpr std::string_view kIsWholeFolder =
     "(operation_type = 'folder_move' "
     "OR (file_size IS NULL AND operation_type IN ('undo_move', 'revert_move')))";
-
-// Where the next operation from exactly this path led.
-std::optional<Place> next_move(const Connection& db, std::string_view path, std::string_view since,
-                               Moved moved, UndoneMoves undone = UndoneMoves::kPassedOver) {
-  static const std::string sql = fmt::format(
-      R"sql(
-        SELECT target_path, created_at
-        FROM file_operations
-        WHERE {} AND (undone = 0 OR ?4) AND created_at > ?2 AND (?3 OR {})
-        ORDER BY +created_at LIMIT 1)sql",
-      holds_path("source_path"), kIsWholeFolder);
-  const auto read = [](const Row& row) { return Place{row.text(0), row.text(1)}; };
-  return db.first(sql, read, path, since, moved == Moved::kAnything, undone == UndoneMoves::kFollowed);
-}
-
-// Where a file went next, by its own move or with a folder above it.
-std::optional<Place> next_place(const Connection& db, const Place& place, UndoneMoves undone) {
-  std::optional<Place> next = next_move(db, place.path, place.since, Moved::kAnything, undone);
-  for (std::string_view folder : folder_ancestors(place.path)) {
-    std::optional<Place> carried = next_move(db, folder, place.since, Moved::kWholeFolder, undone);
-    if (!carried || (next && next->since <= carried->since)) continue;
-    carried->path += place.path.substr(folder.size());
-    next = std::move(carried);
-  }
-  return next;
-}
 
 HistoryStep read_step(const Row& row) {
   HistoryStep step;
@@ -110,52 +78,6 @@ const json::Record HistoryStep::record{
     json::field("folderSourcePath", &HistoryStep::folder_source_path).omit_empty(),
     json::field("folderTargetPath", &HistoryStep::folder_target_path).omit_empty(),
 };
-
-std::optional<std::string> trace_file_current_location(const Connection& db, std::string_view path,
-                                                       std::string_view since, UndoneMoves undone) {
-  const std::string start = ledger_path(path);
-  Place place{start, std::string(since)};
-  int moves = 0;
-  while (std::optional<Place> next = next_place(db, place, undone)) {
-    place = std::move(*next);
-    if (++moves > kMostMoves) {
-      log_warn("trace_file_current_location: hop cap hit tracing {}, stopping at {}", start, place.path);
-      break;
-    }
-  }
-  return place.path == start ? std::nullopt : std::optional(place.path);
-}
-
-std::optional<std::string> later_moves_of_path(const Connection& db, std::string_view path,
-                                               std::string_view since) {
-  // The plus keeps the engine from reading all duplicate moves instead of those of this path.
-  static const std::string set_aside_sql = fmt::format(
-      R"sql(
-        SELECT s.folder_path
-        FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id
-        WHERE {} AND +o.operation_type = 'duplicate_move' AND o.created_at > ?2
-        ORDER BY +o.created_at LIMIT 1)sql",
-      holds_path("o.source_path"));
-  static const std::string arrival_sql = fmt::format(
-      R"sql(
-        SELECT s.folder_path, o.operation_type = 'duplicate_move'
-        FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id
-        WHERE {} AND o.undone = 0 ORDER BY +o.created_at DESC LIMIT 1)sql",
-      holds_path("o.target_path"));
-
-  Place place{ledger_path(path), std::string(since)};
-  for (int moves = 0; moves < kMostMoves; ++moves) {
-    const auto folder = [](const Row& row) { return row.text(0); };
-    if (auto set_aside = db.first(set_aside_sql, folder, place.path, place.since)) return set_aside;
-    std::optional<Place> next = next_move(db, place.path, place.since, Moved::kAnything);
-    if (!next) break;
-    place = std::move(*next);
-  }
-  const auto folder_of_duplicate = [](const Row& row) {
-    return row.flag(1) ? std::optional(row.text(0)) : std::nullopt;
-  };
-  return db.first(arrival_sql, folder_of_duplicate, place.path).value_or(std::nullopt);
-}
 
 std::vector<HistoryStep> file_history_by_path(const Connection& db, std::string_view path,
                                               std::string_view until) {

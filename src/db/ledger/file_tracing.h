@@ -1,5 +1,5 @@
-// Follows one file through the ledger of file_operations.h: forward to where it is now, backward through
-// its past. A file also goes where a folder above it is moved, if that was one move of the whole folder.
+// Follows one file back through the ledger of file_operations.h, for pages that show its past. A file also
+// goes where a folder above it is moved, if that was one move of the whole folder.
 #pragma once
 
 #include <optional>
@@ -10,18 +10,6 @@
 #include "db/ledger/file_operations.h"
 
 namespace quorva {
-
-// Where a file went that lay at `path` at the time `since`; nothing when it is still there. Undone
-// operations are passed over: the person may have moved such a file back without the program. To follow them
-// tells where each recorded move left the file.
-enum class UndoneMoves { kPassedOver, kFollowed };
-std::optional<std::string> trace_file_current_location(const Connection& db, std::string_view path,
-                                                       std::string_view since,
-                                                       UndoneMoves undone = UndoneMoves::kPassedOver);
-
-// The folder of the run that set the file aside as a duplicate, if it was its own later moves that led there.
-std::optional<std::string> later_moves_of_path(const Connection& db, std::string_view path,
-                                               std::string_view since);
 
 struct HistoryStep {
   struct Session {

@@ -7,10 +7,7 @@
 
 namespace quorva {
 
-// Both answer how many they have removed.
+// Answers how many it has removed.
 uint32_t remove_empty_parent_dirs(std::vector<std::filesystem::path> folders);
-// Also those above them, but never the root or what lies outside.
-uint32_t remove_empty_dirs_under_root(const std::vector<std::filesystem::path>& folders,
-                                      const std::filesystem::path& root);
 
 }  // namespace quorva

@@ -14,6 +14,8 @@
 #include "db/ledger/sort_sessions.h"
 #include "files/move/move.h"
 #include "files/read/fingerprint.h"
+#include "history/ledger/empty_folders.h"
+#include "history/ledger/file_lines.h"
 #include "history/ledger/moved_items.h"
 #include "os/file_facts.h"
 #include "os/remove.h"
@@ -102,10 +104,27 @@ std::vector<MovedItem> moved_items(const std::vector<FileOperation>& rows) {
   return items;
 }
 
+// An undo marks what it has put back while others still move, so the last marks may be missing.
+void settle_what_is_back(Database& db, const std::vector<FileOperation>& rows) {
+  const bool is_undo = !rows.empty() && (rows.back().operation_type == "undo_move" ||
+                                         rows.back().operation_type == "revert_move");
+  if (!is_undo) return;
+  const FileLines lines = FileLines::read(db);
+  std::vector<int> steps;
+  for (const FileOperation& row : rows) {
+    for (const int step : lines.settled_by(lines.find(row.id).value())) steps.push_back(step);
+  }
+  std::vector<std::string> settled;
+  for (const int step : steps) settled.push_back(lines.at(step).id);
+  settle_file_operations(db, settled);
+  remove_empty_parent_dirs(lines.left_folders(steps, ""));
+}
+
 void recover(Database& db, const std::string& session) {
   std::vector<FileOperation> rows = list_session_operations(db, session);
   const std::vector<std::string> dropped = drop_planned_moves(rows);
   const std::vector<std::string> gone = remove_empty_folders(get_created_folders(db, session));
+  settle_what_is_back(db, rows);
   Connection open(db);
   open.transaction([&] {
     take_back_file_operations(open, dropped);

@@ -11,6 +11,7 @@
 #include "files/move/move.h"
 #include "files/move/running_operations.h"
 #include "files/read/fingerprint.h"
+#include "history/ledger/file_lines.h"
 #include "history/ledger/ledger_run.h"
 #include "history/undo/moved_file_trace.h"
 #include "os/file_facts.h"
@@ -33,6 +34,7 @@ const json::Record FileRevertPreflight::record{
     json::field("fileChanged", &FileRevertPreflight::file_changed),
     json::field("fileExists", &FileRevertPreflight::file_exists),
     json::field("warnings", &FileRevertPreflight::warnings),
+    json::phrase_field("warningPhrases", &FileRevertPreflight::warnings),
 };
 
 const json::Record FileRevertResult::record{
@@ -74,15 +76,35 @@ std::string failure_text(const LedgerMove& move, const LedgerMoveResult& result)
   return fmt::format("Failed to move {} -> {}: {}", move.from.native(), move.to.native(), result.reason);
 }
 
+// Exactly those moves stand that had led to where it is now.
+void settle(Database& db, const FileLines& lines, FileLines::Item item, const std::vector<int>& led) {
+  std::vector<std::string> standing, settled;
+  for (const int each : lines.steps_of(item)) {
+    const FileLines::Step& step = lines.at(each);
+    if (step.by != FileLines::By::kRun) continue;
+    const bool stands = std::ranges::count(led, each) > 0;
+    if (stands == step.undone) (stands ? standing : settled).push_back(step.id);
+  }
+  settle_file_operations(db, settled);
+  let_file_operations_stand(db, standing);
+}
+
+std::optional<FileLines::Visit> find_visit(const FileLines& lines, const std::string& file,
+                                           const std::string& place) {
+  const auto item = lines.item_at(file);
+  return item ? lines.visit(*item, place) : std::nullopt;
+}
+
 // Nothing when the file shall stay.
-std::optional<LedgerMove> plan_revert(const fs::path& from, const fs::path& to, std::string_view resolution) {
+std::optional<LedgerMove> plan_revert(const fs::path& from, const fs::path& to,
+                                      std::optional<UndoAction> resolution) {
   LedgerMove move{.from = from, .to = to, .if_taken = LedgerMove::IfTaken::kFail, .name = from.filename()};
   const auto occupant = file_facts(to);
   if (!occupant || same_file_path(from, to)) return move;
-  if (resolution == "skip") return std::nullopt;
+  if (resolution == UndoAction::kSkip) return std::nullopt;
   const auto facts = file_facts(from);
   const bool are_files = facts && facts->kind != FileKind::kFolder && occupant->kind != FileKind::kFolder;
-  if (resolution == "overwrite" && are_files) {
+  if (resolution == UndoAction::kOverwrite && are_files) {
     move.if_taken = LedgerMove::IfTaken::kReplace;
   } else {
     move.to = restored_name(to, 1);
@@ -115,37 +137,45 @@ FileRevertPreflight preflight_file_revert(Database& db, const std::string& curre
   FileRevertPreflight result;
   result.file_exists = file_facts(current_path).has_value();
   if (result.file_exists && require_unchanged) result.change_detail = check_file_unchanged(db, current_path);
-  if (result.change_detail) result.warnings.push_back(describe(*result.change_detail));
-  if (const auto occupant = file_facts(target_path)) {
-    result.conflict_detail = {target_path, occupant->size};
+  if (result.change_detail) result.warnings.push_back(Sentence(describe(*result.change_detail)));
+  const auto visit = find_visit(FileLines::read(db), current_path, target_path);
+  const std::string place = visit ? visit->place : target_path;
+  if (place != target_path) result.warnings.push_back({kFolderLiesElsewhere, {{"place", place}}});
+  if (result.file_exists && !visit) {
+    result.warnings.push_back({kHasNotLainThere, {{"file", current_path}, {"place", target_path}}});
   }
-  const fs::path folder = fs::path(target_path).parent_path();
+  if (const auto occupant = file_facts(place)) result.conflict_detail = {place, occupant->size};
+  const fs::path folder = fs::path(place).parent_path();
   if (!folder.empty() && !file_facts_behind_links(folder)) {
-    result.warnings.push_back(fmt::format("Directory {} will be created", folder.native()));
+    result.warnings.push_back(Sentence(fmt::format("Directory {} will be created", folder.native())));
   }
-  if (!result.file_exists) result.warnings.push_back("File does not exist at the current path");
+  if (!result.file_exists) result.warnings.push_back(Sentence("File does not exist at the current path"));
   result.file_changed = result.change_detail.has_value();
   result.destination_conflict = result.conflict_detail.has_value();
-  result.can_proceed = result.file_exists && !result.file_changed;
+  result.can_proceed = result.file_exists && !result.file_changed && visit;
   return result;
 }
 
 FileRevertResult execute_file_revert(Database& db, const std::string& current_path,
                                      const std::string& target_path,
-                                     const std::optional<std::string>& resolution, bool require_unchanged) {
+                                     const std::optional<UndoAction>& resolution, bool require_unchanged) {
   const auto place = begin_undo_run(db, UndoKind::kFileRevert, "", std::nullopt);
   if (!file_facts(current_path)) throw Error("File does not exist at the current path");
   if (const auto change = require_unchanged ? check_file_unchanged(db, current_path) : std::nullopt) {
     log_warn("Refusing to revert {}: {}", current_path, describe(*change));
     throw Error(describe(*change));
   }
-  const auto move = plan_revert(current_path, target_path, resolution.value_or(""));
+  const FileLines lines = FileLines::read(db);
+  const auto visit = find_visit(lines, current_path, target_path);
+  if (!visit) throw Error(kHasNotLainThere, {{"file", current_path}, {"place", target_path}});
+  const auto move = plan_revert(current_path, visit->place, resolution);
   if (!move) return {.error = {}, .restored_to = {}, .skipped = true, .success = false};
 
   try {
     LedgerRun ledger = LedgerRun::revert(db, current_path);
     const LedgerMoveResult result = ledger.move(*move);
     if (result.state == LedgerMoveResult::State::kFailed) throw Error(failure_text(*move, result));
+    settle(db, lines, lines.item_at(current_path).value(), visit->led);
     ledger.close();
     log_info("File reverted: {} -> {}", current_path, result.place.native());
     return {.error = {}, .restored_to = result.place, .skipped = false, .success = true};

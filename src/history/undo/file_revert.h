@@ -1,4 +1,5 @@
-// Moves one file or folder from where it is now back to an earlier place that History shows.
+// Moves one file or folder from where it is now back to an earlier place that History shows. What had led
+// farther counts as undone afterwards. Where its folder lies elsewhere today, the file goes there.
 #pragma once
 
 #include <cstdint>
@@ -8,9 +9,16 @@
 
 #include "db/engine/database.h"
 #include "history/undo/undo_preflight.h"
+#include "history/undo/undo_records.h"
 #include "json/record.h"
 
 namespace quorva {
+
+inline constexpr Phrase kHasNotLainThere{"revert.has_not_lain_there",
+                                         "History doesn't know that {file} has ever been in {place}, so it "
+                                         "stays where it is."};
+inline constexpr Phrase kFolderLiesElsewhere{"revert.folder_lies_elsewhere",
+                                             "Its old folder has been moved, so it goes to {place}."};
 
 // How a file differs from the one that the program last put there.
 struct FileChange {
@@ -29,7 +37,7 @@ struct FileRevertPreflight {
   bool destination_conflict = false;
   bool file_changed = false;
   bool file_exists = false;
-  std::vector<std::string> warnings;
+  std::vector<Sentence> warnings;
   static const json::Record record;
 };
 FileRevertPreflight preflight_file_revert(Database& db, const std::string& current_path,
@@ -42,10 +50,10 @@ struct FileRevertResult {
   bool success = false;
   static const json::Record record;
 };
-// When the target is taken, `resolution` decides: "skip", "overwrite", or by default another name beside it.
+// When the target is taken, `resolution` decides. Without one the file gets another name beside it.
 // Throws Error when the file stays where it is.
 FileRevertResult execute_file_revert(Database& db, const std::string& current_path,
                                      const std::string& target_path,
-                                     const std::optional<std::string>& resolution, bool require_unchanged);
+                                     const std::optional<UndoAction>& resolution, bool require_unchanged);
 
 }  // namespace quorva

@@ -6,7 +6,6 @@
 #include "base/clock.h"
 #include "base/log.h"
 #include "base/paths.h"
-#include "db/ledger/file_tracing.h"
 #include "files/move/move.h"
 #include "files/paths/file_names.h"
 #include "files/paths/skip_rules.h"
@@ -32,36 +31,6 @@ bool lies_in(const fs::path& path, const std::vector<fs::path>& folders) {
       folders, [&](const fs::path& folder) { return is_within(path.native(), folder.native()); });
 }
 
-// --- What History says ---
-
-// Whether the file at this path is, by all recorded moves, the one that this operation moved.
-bool leads_to(Database& db, const FileOperation& operation, const fs::path& path) {
-  const auto last = operations_into_path(db, path.native());
-  if (last && last->created_at == operation.created_at) return true;  // Each row has a time of its own.
-  return std::ranges::any_of(file_history_by_path(db, path.native()),
-                             [&](const HistoryStep& step) { return step.operation.id == operation.id; });
-}
-
-// Beside that place, where an undo puts a file whose place is taken.
-bool was_restored_beside(Database& db, const std::string& place, const fs::path& path) {
-  return is_restored_name(path, place) && last_operation_type_into_path(db, path.native());
-}
-
-// Whether the run has taken the file from there, or the file had been there even before. An earlier undo may
-// have put it farther back than the run had found it. From where an undo has taken it was a run's place.
-bool is_home(Database& db, const FileOperation& operation, const fs::path& path) {
-  const auto is_at = [&](const std::string& place) {
-    return same_file_path(path, place) || was_restored_beside(db, place, path);
-  };
-  return is_at(operation.source_path) ||
-         std::ranges::any_of(file_history_by_path(db, operation.source_path, operation.created_at),
-                             [&](const HistoryStep& step) {
-                               const std::string& type = step.session.session_type;
-                               const bool was_put_back = type == "undo" || type == "revert";
-                               return !was_put_back && is_at(step.operation.source_path);
-                             });
-}
-
 // --- Copies that the duplicate finder has set aside: another equal file may lie in their place ---
 
 const std::optional<SetAsideIndex>& set_aside_index(Database& db, UndoContext& context) {
@@ -84,43 +53,27 @@ bool lies_among_duplicates(const fs::path& file) {
   return path_is_inside_duplicates_folder(file.parent_path().native());
 }
 
-// When it can't be told, it counts as set aside.
-bool was_set_aside(Database& db, const FileOperation& operation) {
-  try {
-    return later_moves_of_path(db, operation.target_path, operation.created_at).has_value();
-  } catch (const DatabaseError& error) {
-    log_warn("Could not check the ledger for a duplicates run: {}", error.what());
-    return true;
-  }
-}
-
-// True when the file at the path must not be taken for the operation's own.
-bool other_file_after_set_aside(Database& db, UndoContext& context, const FileOperation& operation,
-                                const fs::path& path) {
-  if (is_folder_move(operation) || operation.operation_type == "duplicate_move") return false;
-  if (operation.file_size) {
-    const auto& index = set_aside_index(db, context);
-    if (index && !index->sizes.contains(*operation.file_size)) return false;
-  }
-  if (!was_set_aside(db, operation) || lies_among_duplicates(path)) return false;
-  const auto last = operations_into_path(db, path.native());
-  if (last && (last->session_type == "undo" || last->session_type == "revert"))
-    return false;  // It came back.
-  log_info("{} was set aside as a duplicate; the file now at {} is not it, leaving it alone",
-           operation.file_name, path.native());
-  return true;
+// Whether the last run that moved the file has set it aside.
+bool was_set_aside(const FileLines& lines, int step) {
+  const std::vector<int> later = lines.later(step);
+  return lines.at(later.empty() ? step : later.back()).is_set_aside;
 }
 
 // --- Recognizing a file by what it holds ---
 
-bool has_recorded_content(const FileOperation& operation, const fs::path& path) {
-  if (!operation.file_hash) return false;
-  const auto fingerprint = file_content_fingerprint(path);
-  return fingerprint && fingerprint->hash == operation.file_hash &&
-         static_cast<int64_t>(fingerprint->size) == operation.file_size;
+bool is_of_another(const FileLines& lines, const FileOperation& operation, const fs::path& path) {
+  const auto there = lines.item_at(path);
+  return there && there != lines.at(lines.find(operation.id).value()).item;
 }
 
-bool may_be_it(Database& db, UndoContext& context, const FileOperation& operation, const fs::path& path,
+// Nothing else is known of a file whose content lies with a cloud service.
+bool has_content(const fs::path& path, std::optional<int64_t> size, const std::string& hash) {
+  if (hash.empty()) return false;
+  const auto fingerprint = file_content_fingerprint(path);
+  return fingerprint && fingerprint->hash == hash && static_cast<int64_t>(fingerprint->size) == size;
+}
+
+bool may_be_it(UndoContext& context, const FileOperation& operation, const fs::path& path,
                const std::vector<fs::path>& near) {
   const auto facts = file_facts(path);
   if (path == operation.target_path || !facts || facts->kind != FileKind::kFile) return false;
@@ -131,7 +84,7 @@ bool may_be_it(Database& db, UndoContext& context, const FileOperation& operatio
 
   const bool is_elsewhere = is_cloud_placeholder(path);
   if (operation.file_hash && size > 0) {
-    if (!is_elsewhere && !has_recorded_content(operation, path)) return false;
+    if (!is_elsewhere && !has_content(path, operation.file_size, *operation.file_hash)) return false;
   } else if (!lies_in(path, near)) {
     return false;
   }
@@ -144,7 +97,7 @@ bool may_be_it(Database& db, UndoContext& context, const FileOperation& operatio
     if (!fingerprint || index.fingerprints.contains({size, fingerprint->hash})) return false;
   }
   // What a run has put there is its own file, however equal.
-  return !operations_into_path(db, path.native()) || leads_to(db, operation, path);
+  return !is_of_another(*context.lines, operation, path);
 }
 
 std::vector<std::string> search_names(const FileOperation& operation) {
@@ -156,12 +109,12 @@ std::vector<std::string> search_names(const FileOperation& operation) {
   return names;
 }
 
-std::optional<fs::path> search(Database& db, UndoContext& context, const FileOperation& operation,
+std::optional<fs::path> search(UndoContext& context, const FileOperation& operation,
                                const std::vector<fs::path>& within, const std::vector<fs::path>& near) {
   std::vector<fs::path> found;
   for (const std::string& name : search_names(operation)) {
     for (const fs::path& path : context.locator.files_named(name)) {
-      if (lies_in(path, within) && may_be_it(db, context, operation, path, near)) found.push_back(path);
+      if (lies_in(path, within) && may_be_it(context, operation, path, near)) found.push_back(path);
     }
   }
   if (found.empty()) return std::nullopt;
@@ -221,16 +174,6 @@ bool is_deleted_from_duplicates(const FileOperation& operation, const std::optio
   return operation.operation_type == "duplicate_move" && folder && is_folder(*folder);
 }
 
-fs::path restored_name(const fs::path& place, int number) {
-  const std::string mark = number == 1 ? "restored" : fmt::format("restored {}", number);
-  return place.parent_path() / marked_name(place.filename().native(), mark);
-}
-
-bool is_restored_name(const fs::path& path, const fs::path& place) {
-  const std::string first = restored_name(place, 1);
-  return path.native().starts_with(first.substr(0, first.rfind(')')));
-}
-
 std::optional<fs::path> volume_top_folder(const fs::path& path) {
   if (!path.is_absolute()) return std::nullopt;
   std::vector<std::string> names;
@@ -249,25 +192,22 @@ std::optional<fs::path> volume_top_folder(const fs::path& path) {
   return folder;
 }
 
-void look_for_files_of(Database& db, UndoContext& context, const std::vector<FileOperation>& operations) {
-  add_extra_search_roots(context, operations);
-  context.moved_on.reset();
-  const bool has_folders = std::ranges::any_of(operations, is_folder_move);
-  if (has_folders || operations.empty() || has_operation_after(db, operations.back().created_at)) return;
-  context.moved_on.emplace();
-  for (const FileOperation& operation : operations) context.moved_on->insert(operation.source_path);
+bool is_recorded(const FileLines::Step& step, const fs::path& path) {
+  const auto facts = file_facts_behind_links(path);
+  const bool is_folder = facts && facts->kind == FileKind::kFolder;
+  if (!facts || is_folder != step.is_folder) return false;
+  return is_folder || has_content(path, step.size, step.hash);
 }
 
-TraceOutcome trace_moved_file(Database& db, UndoContext& context, const FileOperation& operation,
-                              const std::optional<std::string>& folder) {
-  const std::string& source = operation.source_path;
-  if (is_folder_move(operation)) {
-    return op_path_exists(operation, source) ? TraceOutcome{Kind::kAlreadyHome, source} : TraceOutcome{};
-  }
-  if (operation.operation_type == "duplicate_move" || was_set_aside(db, operation)) {
-    log_info("{} was set aside as a duplicate; not searching for it by content", operation.file_name);
-    return {};
-  }
+void look_for_files_of(UndoContext& context, const std::vector<FileOperation>& operations) {
+  add_extra_search_roots(context, operations);
+}
+
+namespace {
+
+// Looks for the content alone.
+TraceOutcome search_everywhere(Database& db, UndoContext& context, const FileOperation& operation,
+                               const std::optional<std::string>& folder) {
   if (!set_aside_index(db, context) || context.run.stopped()) return {};
 
   std::vector<fs::path> sorted;
@@ -282,7 +222,7 @@ TraceOutcome trace_moved_file(Database& db, UndoContext& context, const FileOper
   if (!sorted.empty() && operation.file_hash && operation.file_size > 0) {
     context.locator.look_into(sorted.front(), context.run);
     if (context.run.stopped()) return {};
-    found = search(db, context, operation, sorted, near);
+    found = search(context, operation, sorted, near);
   }
   if (!found) {
     if (!context.has_searched) emit_undo_progress(context, "searching", 0, 0);
@@ -293,40 +233,91 @@ TraceOutcome trace_moved_file(Database& db, UndoContext& context, const FileOper
       if (is_folder(root)) context.locator.look_into(root, context.run);
     }
     if (context.run.stopped()) return {};
-    found = search(db, context, operation, everywhere, near);
+    found = search(context, operation, everywhere, near);
   }
   if (!found) return {};
-  if (is_home(db, operation, *found)) return {Kind::kAlreadyHome, *found};
   return {lies_in(*found, near) ? Kind::kFound : Kind::kOutside, *found};
 }
 
+// Under another name in the same folder. Then what has the file's name is another one.
+std::optional<fs::path> find_beside(const UndoContext& context, const FileOperation& operation,
+                                    const FileLines::Step& last, const fs::path& place) {
+  std::error_code error;
+  for (const auto& entry : fs::directory_iterator(place.parent_path(), error)) {
+    const auto facts = file_facts(entry.path());
+    const bool may_be_it = facts && facts->kind == FileKind::kFile && entry.path() != place &&
+                           static_cast<int64_t>(facts->size) == last.size;
+    if (may_be_it && has_content(entry.path(), last.size, last.hash) &&
+        !is_of_another(*context.lines, operation, entry.path()))
+      return entry.path();
+  }
+  return std::nullopt;
+}
+
+// Whether a later run has brought it where it is, alone or with a folder above it.
+bool was_moved_on(const FileLines& lines, int step) {
+  const FileLines::Step& own = lines.at(step);
+  const auto is_later_run = [&](int each) {
+    const FileLines::Step& other = lines.at(each);
+    return each > step && other.by == FileLines::By::kRun && !other.undone && other.session != own.session;
+  };
+  if (std::ranges::any_of(lines.steps_of(own.item), is_later_run)) return true;
+  return std::ranges::any_of(
+      lines.folders_above(lines.at(lines.last_step(own.item)).to_folder),
+      [&](FileLines::Item folder) { return std::ranges::any_of(lines.steps_of(folder), is_later_run); });
+}
+
+}  // namespace
+
 TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOperation& operation,
                              const std::optional<std::string>& folder) {
-  const auto is_there = [&](const fs::path& path) {
-    return op_path_exists(operation, path) && !other_file_after_set_aside(db, context, operation, path);
+  const FileLines& lines = *context.lines;
+  const int step = lines.find(operation.id).value();
+  const FileLines::Item item = lines.at(step).item;
+  const FileLines::Step& last = lines.at(lines.last_step(item));
+  const std::string home = lines.home(step);
+  const auto is_its_own = [&](const fs::path& place) {
+    return last.hash.empty() || has_content(place, last.size, last.hash);
   };
-  const std::string& target = operation.target_path;
-  const bool is_untouched = context.moved_on && !context.moved_on->contains(target);
-  if (is_untouched && op_path_exists(operation, target)) return {Kind::kAtTarget, target};
 
-  // Where recorded moves have left it; and, if it isn't there, where they have but for those that were
-  // undone: then the person has moved it back.
-  std::optional<std::string> last_known;
-  for (const UndoneMoves undone : {UndoneMoves::kFollowed, UndoneMoves::kPassedOver}) {
-    const auto place = trace_file_current_location(db, target, operation.created_at, undone);
-    if (!place) break;
-    last_known = place;
-    if (!is_there(*place) || !leads_to(db, operation, *place)) continue;
-    return {is_home(db, operation, *place) ? Kind::kAlreadyHome : Kind::kMovedOn, *place};
+  const auto now = lines.now(item);
+  std::optional<TraceOutcome> edited;
+  for (const auto& place : {now, lines.last_seen(item)}) {
+    const auto real = place ? context.disk.real(*place) : std::nullopt;
+    const bool comes_back = is_folder_move(operation) && place && context.disk.will_be_filled(*place);
+    if (!real || (!comes_back && !op_path_exists(operation, *real))) continue;
+    TraceOutcome found{.kind = *place == home              ? Kind::kAlreadyHome
+                               : was_moved_on(lines, step) ? Kind::kMovedOn
+                                                           : Kind::kAtTarget,
+                       .path = *place};
+    if (is_its_own(*real)) return found;
+    if (const auto beside = find_beside(context, operation, last, *real)) return {Kind::kFound, *beside};
+    found.is_modified = true;
+    if (!edited) edited = found;
   }
+  if (edited) return *edited;
 
-  if (is_there(target)) {
-    const bool is_its_own = !last_known && leads_to(db, operation, target);
-    if (is_its_own || has_recorded_content(operation, target)) return {Kind::kAtTarget, target};
+  const std::string last_known = now && *now != operation.target_path ? *now : "";
+  if (is_folder_move(operation)) {
+    return op_path_exists(operation, home) ? TraceOutcome{Kind::kAlreadyHome, home}
+                                           : TraceOutcome{Kind::kNotFound, last_known};
   }
-  TraceOutcome outcome = trace_moved_file(db, context, operation, folder);
-  if (outcome.kind == Kind::kNotFound) outcome.path = last_known.value_or("");
-  return outcome;
+  if (was_set_aside(lines, step)) {
+    log_info("{} was set aside as a duplicate; not searching for it by content", operation.file_name);
+    return {Kind::kNotFound, last_known};
+  }
+  // A person may have taken it back to where it has lain.
+  const std::vector<int>& steps = lines.steps_of(item);
+  for (auto each = steps.rbegin(); each != steps.rend(); ++each) {
+    for (const std::string& place : {lines.target(*each), lines.home(*each)}) {
+      if (!has_content(place, last.size, last.hash) || is_of_another(lines, operation, place)) continue;
+      return {place == home ? Kind::kAlreadyHome : Kind::kFound, place};
+    }
+  }
+  TraceOutcome found = search_everywhere(db, context, operation, folder);
+  if (found.kind == Kind::kNotFound) found.path = last_known;
+  if (found.path == home) found.kind = Kind::kAlreadyHome;
+  return found;
 }
 
 }  // namespace quorva

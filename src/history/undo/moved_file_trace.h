@@ -14,30 +14,15 @@
 
 namespace quorva {
 
-struct TraceOutcome {
-  enum class Kind {
-    kAtTarget,     // Where the run put it.
-    kMovedOn,      // Where a later run put it.
-    kFound,        // In the sorted folder or a Space, by its content.
-    kAlreadyHome,  // Where it came from, or where an earlier undo has put it.
-    kOutside,      // By its content, but only elsewhere in the home folder: that may be a copy, so it stays.
-    kNotFound,
-  };
-  Kind kind = Kind::kNotFound;
-  std::filesystem::path path;  // Of what is not found, where a later run had put it; empty when none had.
-};
-
-// Looks everywhere. `folder` is the one that the run worked in. Throws DatabaseError when History can't be
-// read.
+// Looks everywhere. `folder` is the one that the run worked in. The context has the lines of the ledger.
 TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOperation& operation,
                              const std::optional<std::string>& folder);
 
-// The last part of that: looks for the content alone.
-TraceOutcome trace_moved_file(Database& db, UndoContext& context, const FileOperation& operation,
-                              const std::optional<std::string>& folder);
-
 // The next files are those of this run.
-void look_for_files_of(Database& db, UndoContext& context, const std::vector<FileOperation>& operations);
+void look_for_files_of(UndoContext& context, const std::vector<FileOperation>& operations);
+
+// The file that this row of the ledger had moved, and no other of that name. Folders are all alike.
+bool is_recorded(const FileLines::Step& step, const std::filesystem::path& path);
 
 // How many files these operations of one run have moved: one that was merged and then sorted counts once.
 size_t count_moved_files(const std::vector<FileOperation>& operations);
@@ -51,10 +36,5 @@ bool is_deleted_from_duplicates(const FileOperation& operation, const std::optio
 
 // The folder just below the root of its volume, or that root for what lies directly in it.
 std::optional<std::filesystem::path> volume_top_folder(const std::filesystem::path& path);
-
-// "report (restored).pdf", then "report (restored 2).pdf": for what comes back to a taken place.
-std::filesystem::path restored_name(const std::filesystem::path& place, int number);
-bool is_restored_name(const std::filesystem::path& path,
-                      const std::filesystem::path& place);  // Of any number.
 
 }  // namespace quorva

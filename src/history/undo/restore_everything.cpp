@@ -4,7 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
-#include <map>
+#include <ranges>
 #include <set>
 
 #include "base/clock.h"
@@ -94,13 +94,75 @@ std::string status_message(const RestoreResult& result) {
                      about_duplicates);
 }
 
-void add(RestoreResult& sum, const UndoResult& undo) {
-  if (undo.files_restored > 0) ++sum.sessions_restored;
-  sum.files_restored += undo.files_restored;
-  sum.files_skipped += undo.files_skipped;
-  sum.files_already_deleted += undo.files_already_deleted;
-  sum.files_failed += undo.files_failed;
-  sum.cancelled = undo.cancelled;
+// Each file goes straight home from the oldest run on. One whose place is taken may find it free in the next
+// round. Files that have changed places go step by step at last, the newest run first.
+class Sweep {
+ public:
+  Sweep(Database& db, UndoContext& context, LedgerRun& ledger, const std::vector<RestorableSession>& sessions)
+      : db_(db), context_(context), ledger_(ledger) {
+    for (const RestorableSession& session : sessions) runs_.insert(runs_.begin(), session.id);
+  }
+
+  void run() {
+    emit_undo_progress(context_, "restoring", 0, runs_.size());
+    context_.restored_runs = {runs_.begin(), runs_.end()};
+    do {
+      put_back_all(runs_);
+    } while (has_moved_any_ && is_any_in_the_way());
+    context_.restored_runs.clear();
+    if (is_any_in_the_way()) put_back_all({runs_.rbegin(), runs_.rend()});
+    emit_undo_progress(context_, "restoring", runs_.size(), runs_.size());
+  }
+
+  bool was_cancelled() const { return was_cancelled_; }
+
+ private:
+  void put_back_all(const std::vector<std::string>& runs) {
+    has_moved_any_ = false;
+    uint64_t visited = 0;
+    for (const std::string& run : runs) {
+      was_cancelled_ = was_cancelled_ || context_.run.stopped();
+      if (was_cancelled_) return;
+      put_back(run);
+      emit_undo_progress(context_, "restoring", ++visited, runs.size());
+    }
+  }
+
+  void put_back(const std::string& run) {
+    if (!context_.lines->has_standing_steps_of(run)) return;
+    try {
+      const UndoResult result = undo_session(db_, run, context_, ledger_);
+      has_moved_any_ = has_moved_any_ || result.files_restored > 0;
+      was_cancelled_ = result.cancelled;
+    } catch (const Error& error) {
+      log_warn("Restore everything: session {} could not be undone ({})", run, error.what());
+    }
+  }
+
+  bool is_any_in_the_way() const {
+    return !was_cancelled_ && std::ranges::any_of(context_.ways, [](const auto& way) {
+      const bool waits = way.second.reason.code == kWaitsForFolder.code;
+      return (way.second.end == WayBack::End::kStays && way.second.taken) || waits;
+    });
+  }
+
+  Database& db_;
+  UndoContext& context_;
+  LedgerRun& ledger_;
+  std::vector<std::string> runs_;  // Oldest first.
+  bool has_moved_any_ = false;
+  bool was_cancelled_ = false;
+};
+
+void count(RestoreResult& result, const UndoContext& context) {
+  for (const auto& [item, way] : context.ways) {
+    using End = WayBack::End;
+    result.files_restored += way.end == End::kBack;
+    result.files_skipped += way.end == End::kStays || way.end == End::kDeleted;
+    result.files_already_deleted += way.end == End::kDeleted;
+    result.files_failed += way.end == End::kFailed;
+  }
+  result.sessions_restored = context.settled_runs.size();
 }
 
 void close_earlier_restores(Database& db) {
@@ -108,6 +170,25 @@ void close_earlier_restores(Database& db) {
     close_restore_sweeps(db, kRestoreSessionPrefix);
   } catch (const DatabaseError& error) {
     log_warn("Could not close earlier sweeps: {}", error.what());
+  }
+}
+
+// Counts a file that isn't where the oldest of these runs had found it.
+void add_file(RestorePreview& preview, const FileLines& lines, const FileOperation& operation, int step,
+              const RestorableSession& session) {
+  const FileLines::Item item = lines.at(step).item;
+  const std::string home = lines.home(step);
+  const auto now = lines.now(item);
+  if (now == home) return;
+  if (now && op_path_exists(operation, *now)) {
+    // What lies there may be on its way home itself.
+    const auto other = lines.item_at(home);
+    const bool is_taken = file_facts(home) && !(other && lines.has_standing_steps(*other));
+    ++(is_taken ? preview.files_whose_spot_is_taken : preview.files_ready);
+  } else if (is_deleted_from_duplicates(operation, session.folder_path)) {
+    ++preview.files_already_deleted;
+  } else if (!lines.was_removed(item)) {
+    ++preview.files_needing_search;
   }
 }
 
@@ -127,19 +208,11 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
   });
 
   context.quiet = true;
-  emit_undo_progress(context, "restoring", 0, sessions.size());
-  uint64_t visited = 0;
-  for (const RestorableSession& session : sessions) {
-    if (context.run.stopped()) result.cancelled = true;
-    if (result.cancelled) break;
-    try {
-      add(result, undo_session(db, session.id, context, ledger));
-    } catch (const Error& error) {
-      log_warn("Restore everything: session {} could not be undone ({})", session.id, error.what());
-    }
-    emit_undo_progress(context, "restoring", ++visited, sessions.size());
-  }
-  emit_undo_progress(context, "restoring", sessions.size(), sessions.size());
+  context.lines = or_throw("Failed to read the ledger", [&] { return FileLines::read(db); });
+  Sweep sweep(db, context, ledger, sessions);
+  sweep.run();
+  result.cancelled = sweep.was_cancelled();
+  count(result, context);
 
   ledger.close(result.files_restored);
   result.undo_session_id = ledger.session_id();
@@ -152,32 +225,25 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
 
 RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope& scope) {
   const std::vector<RestorableSession> sessions = restorable_sessions(db, scope);
+  const FileLines lines =
+      or_throw("Failed to read what can be restored", [&] { return FileLines::read(db); });
   RestorePreview preview;
-  std::vector<std::string> ids;
-  std::map<std::string, std::string> folders;
-  for (const RestorableSession& session : sessions) {
-    ids.push_back(session.id);
-    folders[session.id] = session.folder_path;
+  std::set<FileLines::Item> seen;
+  for (const RestorableSession& session : sessions | std::views::reverse) {
     if (session.prompt && session.prompt->starts_with("Rule: ")) ++preview.automation_sessions;
-  }
-  const std::vector<FileOperation> pending =
-      or_throw("Failed to read what can be restored", [&] { return next_move_after(db, ids); });
-
-  std::set<std::string> with_duplicates;
-  for (const FileOperation& operation : pending) {
-    if (operation.operation_type == "duplicate_move") with_duplicates.insert(operation.session_id);
-    if (op_path_exists(operation, operation.target_path)) {
-      ++(file_facts(operation.source_path) ? preview.files_whose_spot_is_taken : preview.files_ready);
-    } else if (is_deleted_from_duplicates(operation, folders[operation.session_id])) {
-      ++preview.files_already_deleted;
-    } else {
-      ++preview.files_needing_search;
+    bool has_duplicates = false;
+    for (const FileOperation& operation : list_session_operations(db, session.id)) {
+      const int step = lines.find(operation.id).value();
+      if (lines.at(step).undone) continue;
+      has_duplicates = has_duplicates || lines.at(step).is_set_aside;
+      if (seen.insert(lines.at(step).item).second) add_file(preview, lines, operation, step, session);
     }
+    preview.duplicates_sessions += has_duplicates;
   }
   preview.sessions = sessions.size();
   preview.sort_sessions = preview.sessions - preview.automation_sessions;
-  preview.duplicates_sessions = with_duplicates.size();
-  preview.files = pending.size();
+  preview.files = preview.files_ready + preview.files_needing_search + preview.files_whose_spot_is_taken +
+                  preview.files_already_deleted;
   if (!sessions.empty()) {
     preview.newest_change = sessions.front().created_at;
     preview.oldest_change = sessions.back().created_at;

@@ -8,6 +8,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -16,7 +17,9 @@
 #include "base/task.h"
 #include "files/move/running_operations.h"
 #include "files/paths/watched_folders.h"
+#include "history/ledger/file_lines.h"
 #include "history/undo/file_locator.h"
+#include "history/undo/planned_disk.h"
 
 namespace quorva {
 
@@ -26,15 +29,50 @@ struct SetAsideIndex {
   std::set<std::pair<int64_t, std::string>> fingerprints;
 };
 
+struct TraceOutcome {
+  enum class Kind {
+    kAtTarget,     // Where the run put it.
+    kMovedOn,      // Where a later run put it.
+    kFound,        // In the sorted folder or a Space, by its content.
+    kAlreadyHome,  // Where it came from.
+    kOutside,      // By its content, but only elsewhere in the home folder: that may be a copy, so it stays.
+    kNotFound,
+  };
+  Kind kind = Kind::kNotFound;
+  std::filesystem::path path;  // Of what is not found, where a later run had put it; empty when none had.
+  bool is_modified = false;    // Since the program last moved it.
+};
+
+// What an undo does with one file or folder, or will do.
+struct WayBack {
+  enum class End {
+    kBack,
+    kStays,
+    kDeleted,  // A copy, from _Duplicates.
+    kFailed,
+    kGone,  // A folder that a merge had removed, and that is empty where it belongs, too.
+  };
+  End end = End::kStays;
+  std::string operation_id;       // The newest of the run.
+  TraceOutcome found;             // Where it lay before.
+  std::filesystem::path home;     // Where it goes.
+  std::optional<uint64_t> taken;  // The size of what lies there, if it isn't free.
+  Sentence reason;                // Of a failure.
+};
+
 struct UndoContext {
   Run run;
   std::shared_ptr<RunningUndoState> running;  // None for checks, and for what is put back after a stop.
   bool quiet = false;                         // A restore of everything counts runs, not their files.
   std::optional<SteadyTime> last_report;
 
-  // Of the run that is undone, if nothing has moved since: from where it has moved files itself. All others
-  // lie where it put them, as far as History knows.
-  std::optional<std::unordered_set<std::string>> moved_on;
+  std::optional<FileLines> lines;  // Read once, and kept up to date while files go back.
+  // The runs that a restore of everything undoes. While there are any, each file is left to the oldest of
+  // them, which takes it straight home.
+  std::unordered_set<std::string> restored_runs;
+  PlannedDisk disk;                                   // A check only plans its moves.
+  std::unordered_map<FileLines::Item, WayBack> ways;  // What has become of each file and folder.
+  std::unordered_set<std::string> settled_runs;       // Of which at least one file is back.
 
   // Where files are looked for that a person has moved; see moved_file_trace.h.
   std::vector<std::filesystem::path> standing_roots;  // The home folder, then Spaces that lie elsewhere.

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <map>
 
 #include "base/log.h"
 #include "db/ledger/session_history.h"
@@ -54,121 +53,57 @@ std::optional<std::string> already_undone(Database& db, const std::string& sessi
   const auto session = undone_session(db, session_id);
   if (!session) return std::nullopt;
   const std::string when = session->undone_at ? fmt::format(" on {}", *session->undone_at) : "";
-  std::string detail;
-  const auto restored = session->files_restored;
-  if (!restored) {
-    detail = "It is not recorded how many files that undo restored.";
-  } else if (*restored <= 0) {
-    detail = fmt::format(
-        "That undo restored none of the {} files, so they are still in their sorted locations.", files);
-  } else if (*restored < static_cast<int64_t>(files)) {
-    detail = fmt::format(
-        "{} of {} files were restored; the rest were skipped or could not be found, and are still in their "
-        "sorted locations.",
-        *restored, files);
-  } else {
-    detail = fmt::format("All {} files were restored to their original locations.", *restored);
-  }
-  return fmt::format("This sort was already undone{}. {}", when, detail);
+  return fmt::format(
+      "This sort was already undone{}. All {} files were restored to their original locations.", when, files);
 }
 
-// Looks at the files in the order in which the undo takes them.
-class Check {
- public:
-  Check(Database& db, const std::string& session_id, UndoContext& context)
-      : db_(db), context_(context), folder_(get_session_folder_path(db, session_id)) {}
-
-  void look_at(const FileOperation& operation) {
-    TraceOutcome found;
-    try {
-      found = find_moved_file(db_, context_, operation, folder_);
-    } catch (const DatabaseError&) {
-      found = trace_moved_file(db_, context_, operation, folder_);
-    }
-    PreflightEntry entry{.operation_id = operation.id,
-                         .file_name = operation.file_name,
-                         .recorded_target = operation.target_path,
-                         .actual_location = {},
-                         .undo_destination = operation.source_path,
-                         .status = {},
-                         .conflict_detail = {},
-                         .missing_reason = {}};
-    // This very run has moved the file on, as a sort does after a merge: its way back is one step longer.
-    const auto last_step = leaving_.find(found.path);
-    const bool is_earlier_step = found.kind == TraceOutcome::Kind::kMovedOn && last_step != leaving_.end();
-    if (is_earlier_step && !occupant_of(entry.undo_destination)) {
-      entries_[last_step->second].undo_destination = entry.undo_destination;
-      return;
-    }
-    if (!is_earlier_step) tell_where(operation, found, entry);
-    if (found.kind != TraceOutcome::Kind::kAlreadyHome) tell_conflict(found, entry);
-    entries_.push_back(std::move(entry));
+PreflightEntry entry_of(const FileOperation& operation, const WayBack& way,
+                        const std::optional<std::string>& folder) {
+  using Kind = TraceOutcome::Kind;
+  PreflightEntry entry{.operation_id = operation.id,
+                       .file_name = operation.file_name,
+                       .recorded_target = operation.target_path,
+                       .actual_location = {},
+                       .undo_destination = way.home,
+                       .status = PreflightStatus::kOk,
+                       .conflict_detail = {},
+                       .missing_reason = {}};
+  const fs::path& place = way.found.path;
+  if (!place.empty() && place != operation.target_path) entry.actual_location = place;
+  if (way.found.is_modified) entry.status = PreflightStatus::kModified;
+  if (way.found.kind == Kind::kMovedOn) entry.status = PreflightStatus::kMovedOn;
+  if (way.found.kind == Kind::kFound) entry.status = PreflightStatus::kFound;
+  if (way.taken) {
+    entry.conflict_detail = {way.home, way.taken};
+    entry.status = PreflightStatus::kConflict;
   }
+  if (way.end == WayBack::End::kFailed || way.end == WayBack::End::kDeleted) {
+    entry.status = PreflightStatus::kMissing;
+    if (way.found.kind == Kind::kOutside) entry.missing_reason = "found_elsewhere";
+    if (is_deleted_from_duplicates(operation, folder)) entry.missing_reason = "deleted_from_duplicates";
+  }
+  return entry;
+}
 
-  // In the order of the ledger.
-  std::vector<PreflightEntry> entries() { return {entries_.rbegin(), entries_.rend()}; }
-  std::vector<std::string> warnings() { return {warnings_.rbegin(), warnings_.rend()}; }
-
- private:
-  void tell_where(const FileOperation& operation, const TraceOutcome& found, PreflightEntry& entry) {
-    using Kind = TraceOutcome::Kind;
-    if (found.kind != Kind::kAtTarget && !found.path.empty()) entry.actual_location = found.path;
-    switch (found.kind) {
-      case Kind::kAtTarget:
-        entry.status = was_modified(operation) ? PreflightStatus::kModified : PreflightStatus::kOk;
-        if (entry.status != PreflightStatus::kOk)
-          warn(fmt::format("{} was modified since sorting", operation.file_name));
-        return;
-      case Kind::kAlreadyHome:
-        entry.status = PreflightStatus::kOk;
-        return;
-      case Kind::kMovedOn:
-        entry.status = PreflightStatus::kMovedOn;
-        return warn(fmt::format("{} was moved by a later sort (now at {})", operation.file_name,
-                                found.path.native()));
-      case Kind::kFound:
-        entry.status = PreflightStatus::kFound;
-        return;
-      case Kind::kOutside:
-        entry.status = PreflightStatus::kMissing;
-        entry.missing_reason = "found_elsewhere";
-        return;
-      case Kind::kNotFound:
-        entry.status = PreflightStatus::kMissing;
-        if (is_deleted_from_duplicates(operation, folder_)) entry.missing_reason = "deleted_from_duplicates";
-        return;
+void tell(PreflightResult& result, const std::vector<FileOperation>& operations, const UndoContext& context,
+          const std::optional<std::string>& folder) {
+  for (const FileOperation& operation : operations) {
+    const auto way = context.ways.find(context.lines->at(context.lines->find(operation.id).value()).item);
+    if (way == context.ways.end() || way->second.operation_id != operation.id) continue;
+    PreflightEntry& entry = result.operations.emplace_back(entry_of(operation, way->second, folder));
+    // Its folder may have gone back after it.
+    if (way->second.end == WayBack::End::kBack)
+      entry.undo_destination = context.lines->now(way->first).value_or(entry.undo_destination);
+    if (entry.status == PreflightStatus::kModified) {
+      result.warnings.push_back(fmt::format("{} was modified since sorting", operation.file_name));
+    } else if (way->second.found.kind == TraceOutcome::Kind::kMovedOn) {
+      result.warnings.push_back(fmt::format("{} was moved by a later sort (now at {})", operation.file_name,
+                                            way->second.found.path.native()));
+    } else if (way->second.reason.code == kWaitsForFolder.code) {
+      result.warnings.push_back(way->second.reason.text);
     }
   }
-
-  // A file of this run that goes back before this one makes room.
-  std::optional<FileFacts> occupant_of(const fs::path& place) const {
-    return leaving_.contains(place) ? std::nullopt : file_facts(place);
-  }
-
-  void tell_conflict(const TraceOutcome& found, PreflightEntry& entry) {
-    if (const auto occupant = occupant_of(entry.undo_destination)) {
-      entry.conflict_detail = {entry.undo_destination, occupant->size};
-      if (entry.status != PreflightStatus::kMissing) entry.status = PreflightStatus::kConflict;
-    }
-    if (entry.status != PreflightStatus::kMissing && entry.status != PreflightStatus::kConflict)
-      leaving_.emplace(found.path, entries_.size());
-  }
-
-  static bool was_modified(const FileOperation& operation) {
-    const auto facts = file_facts_behind_links(operation.target_path);
-    return !is_folder_move(operation) && operation.file_size && facts &&
-           static_cast<int64_t>(facts->size) != *operation.file_size;
-  }
-
-  void warn(std::string text) { warnings_.push_back(std::move(text)); }
-
-  Database& db_;
-  UndoContext& context_;
-  const std::optional<std::string> folder_;
-  std::map<fs::path, size_t> leaving_;  // Where files lie that go back, and their place in `entries_`.
-  std::vector<PreflightEntry> entries_;
-  std::vector<std::string> warnings_;
-};
+}
 
 void record_check(Database& db, const std::string& session_id, const std::vector<PreflightEntry>& entries) {
   const int64_t restorable = std::ranges::count_if(entries, [](const PreflightEntry& entry) {
@@ -199,8 +134,9 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
                     [&] { return list_session_operations(db, session_id); });
   };
   std::vector<FileOperation> operations = read_operations();
-  if (reenable_undone_ops(db, session_id, operations)) operations = read_operations();
-  look_for_files_of(db, context, operations);
+  context.lines = or_throw("Failed to read the ledger", [&] { return FileLines::read(db); });
+  if (let_stand_again(db, context, operations)) operations = read_operations();
+  const bool has_any = has_standing_moves(db, context, operations);
 
   if (auto blocker = already_undone(db, session_id, count_moved_files(operations))) {
     result.blockers.push_back(std::move(*blocker));
@@ -212,7 +148,7 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
         "history tracking was enabled.");
     return result;
   }
-  if (std::ranges::all_of(operations, &FileOperation::undone)) {
+  if (!has_any) {
     result.total_operations = operations.size();
     result.blockers.push_back(
         "This sort has already been fully reversed. All files were moved back to their original locations by "
@@ -220,26 +156,18 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
     return result;
   }
 
-  Check check(db, session_id, context);
-  emit_undo_progress(context, "checking", 0, operations.size());
-  uint64_t checked = 0;
-  for (auto operation = operations.rbegin(); operation != operations.rend(); ++operation) {
-    report_undo_progress(context, "checking", checked++, operations.size());
-    if (!operation->undone) check.look_at(*operation);
-    if (context.run.stopped()) {  // A search that was stopped has found nothing.
-      log_info("preflight_undo of {} cancelled by user", session_id);
-      result.cancelled = true;
-      return result;
-    }
+  plan_undo(db, session_id, context, operations);
+  if (context.run.stopped()) {  // A search that was stopped has found nothing.
+    log_info("preflight_undo of {} cancelled by user", session_id);
+    result.cancelled = true;
+    return result;
   }
-  result.operations = check.entries();
-  result.warnings = check.warnings();
+  tell(result, operations, context, get_session_folder_path(db, session_id));
   if (!result.is_top_of_stack) {
     result.warnings.insert(
         result.warnings.begin(),
         "This sort is not the most recent. Some files may have been moved by later sorts.");
   }
-  emit_undo_progress(context, "checking", operations.size(), operations.size());
   record_check(db, session_id, result.operations);
   result.cancelled = false;
   result.can_proceed = true;

@@ -65,6 +65,7 @@ const json::Record UndoResult::record{
     json::field("filesTraced", &UndoResult::files_traced),
     json::field("directoriesRemoved", &UndoResult::directories_removed),
     json::field("errors", &UndoResult::errors),
+    json::phrase_field("errorPhrases", &UndoResult::errors),
     json::field("durationMs", &UndoResult::duration_ms),
     json::field("statusMessage", &UndoResult::status_message),
 };

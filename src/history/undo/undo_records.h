@@ -9,6 +9,7 @@
 #include "bridge/events.h"
 #include "files/move/running_operations.h"
 #include "json/record.h"
+#include "json/sentence.h"
 
 namespace quorva {
 
@@ -18,10 +19,25 @@ inline constexpr auto json::names_of<UndoKind> =
                            {UndoKind::kRestoreEverything, "restore_everything"},
                            {UndoKind::kFileRevert, "file_revert"}});
 
-// What an undo does with one file whose old place is taken.
+// What an undo does with one file whose old place is taken, or that a later run has moved on.
+enum class UndoAction {
+  kSkip,       // It stays where it is.
+  kKeep,       // So it does, where the later run has put it.
+  kRevert,     // It comes back, under another name if its own is taken.
+  kRename,     // The same.
+  kOverwrite,  // It replaces the other file. A folder is never replaced.
+};
+template <>
+inline constexpr auto json::names_of<UndoAction> =
+    json::names<UndoAction>({{UndoAction::kSkip, "skip"},
+                             {UndoAction::kKeep, "revert_to_sort_target"},
+                             {UndoAction::kRevert, "revert"},
+                             {UndoAction::kRename, "rename_on_restore"},
+                             {UndoAction::kOverwrite, "overwrite"}});
+
 struct ConflictResolution {
   std::string operation_id;
-  std::string action;  // "skip", "revert", "overwrite", "rename_on_restore" or "revert_to_sort_target".
+  UndoAction action = UndoAction::kSkip;
   static const json::Record record;
 };
 
@@ -85,7 +101,7 @@ struct UndoResult {
   uint32_t files_failed = 0;
   uint32_t files_traced = 0;  // Found somewhere else than where the run had put them.
   uint32_t directories_removed = 0;
-  std::vector<std::string> errors;
+  std::vector<Sentence> errors;
   uint64_t duration_ms = 0;
   std::string status_message;
   static const json::Record record;

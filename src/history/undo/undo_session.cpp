@@ -4,13 +4,13 @@
 
 #include <algorithm>
 #include <chrono>
-#include <map>
+#include <set>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "base/counted.h"
 #include "base/log.h"
 #include "base/paths.h"
-#include "db/ledger/file_tracing.h"
 #include "db/ledger/sort_sessions.h"
 #include "db/or_throw.h"
 #include "files/move/move.h"
@@ -25,162 +25,221 @@ namespace {
 // So the ledger can plan the next moves while others are made.
 constexpr size_t kMovesPlanned = 5 * LedgerRun::kMovesAtOnce;
 
-// The moves back of one session, under way.
+constexpr size_t kSettledAtOnce = 500;
+
+// The moves back of one session, under way. Without a ledger they are only planned: that is the check.
 class SessionUndo {
  public:
-  SessionUndo(Database& db, const std::string& session, UndoContext& context, LedgerRun& ledger,
+  SessionUndo(Database& db, const std::string& session, UndoContext& context, LedgerRun* ledger,
               const std::vector<FileOperation>& operations,
               const std::vector<ConflictResolution>& resolutions)
-      : db_(db), session_(session), context_(context), ledger_(ledger), operations_(operations) {
-    for (const ConflictResolution& each : resolutions) actions_[each.operation_id] = each.action;
+      : db_(db),
+        session_(session),
+        context_(context),
+        lines_(*context.lines),
+        ledger_(ledger),
+        operations_(operations) {
+    for (const ConflictResolution& each : resolutions) {
+      if (const auto step = lines_.find(each.operation_id)) actions_[lines_.at(*step).item] = each.action;
+    }
+    for (const FileOperation& operation : operations) {
+      const int step = lines_.find(operation.id).value();
+      if (!lines_.at(step).undone) oldest_.emplace(lines_.at(step).item, step);
+    }
   }
 
   UndoResult run() {
     folder_ = get_session_folder_path(db_, session_);
-    created_folders_ = get_created_folders(db_, session_);
-    ledger_.make_folders_again(get_removed_folders(db_, session_));
+    if (ledger_) ledger_->make_folders_again(lines_.removed_by(session_));
     put_files_back();
-    remove_empty_folders();
-    settle();
-    reopen_runs_before();
+    if (ledger_) finish();
+    count();
     return std::move(result_);
   }
 
  private:
+  using End = WayBack::End;
+
   void put_files_back() {
-    if (!context_.quiet) emit_undo_progress(context_, "restoring", 0, operations_.size());
+    const std::string_view phase = ledger_ ? "restoring" : "checking";
+    if (!context_.quiet) emit_undo_progress(context_, phase, 0, operations_.size());
     for (auto operation = operations_.rbegin(); operation != operations_.rend(); ++operation) {
-      if (context_.run.stopped()) {
-        result_.cancelled = true;
-        break;
-      }
-      report_undo_progress(context_, "restoring", handled_, operations_.size());
-      if (operation->undone || operation->target_path.empty() || operation->source_path.empty()) {
-        ++handled_;
-        continue;
-      }
+      if (context_.run.stopped()) result_.cancelled = true;
+      if (result_.cancelled) break;
+      report_undo_progress(context_, phase, handled_, operations_.size());
       put_back(*operation);
     }
     move_planned();
-    if (result_.cancelled) {
-      log_info("execute_undo of {} cancelled by user after {} files", session_, result_.files_restored);
-    }
-    if (!context_.quiet) {
-      emit_undo_progress(context_, "restoring", operations_.size(), operations_.size());
-    }
+    settle_in_ledger();
+    if (result_.cancelled) log_info("Undo of {} was stopped after {} files", session_, handled_);
+    if (!context_.quiet) emit_undo_progress(context_, phase, operations_.size(), operations_.size());
   }
 
   void put_back(const FileOperation& operation) {
+    const int step = lines_.find(operation.id).value();
+    if (lines_.at(step).undone) return void(++handled_);
+    if (operation.target_path.empty() || operation.source_path.empty()) return settle(step);
+    const FileLines::Item item = lines_.at(step).item;
+    if (is_left_to_older_run(step)) return void(++handled_);
     // What is planned may free or take its places.
     const bool is_folder = is_folder_move(operation);
-    if (is_folder || is_planned(operation.target_path) || is_planned(operation.source_path)) move_planned();
-    try {
-      TraceOutcome found = find_moved_file(db_, context_, operation, folder_);
-      // Where letter case doesn't count, what is planned may go by another name.
-      const bool is_lost =
-          found.kind == TraceOutcome::Kind::kFound || found.kind == TraceOutcome::Kind::kNotFound;
-      if (is_planned(found.path) || (is_lost && !planned_.empty())) {
-        move_planned();
-        found = find_moved_file(db_, context_, operation, folder_);
-      }
-      const bool gave_up = found.kind == TraceOutcome::Kind::kNotFound && context_.run.stopped();
-      if (gave_up) return void(result_.cancelled = true);
-      put_back(operation, found);
-    } catch (const DatabaseError& error) {
-      log_warn("Failed to trace file {}: {}", operation.target_path, error.what());
-      fail(fmt::format("Trace error for {}: {}", operation.target_path, error.what()));
+    if (is_folder || planned_items_.contains(item) || is_planned(lines_.home(step))) move_planned();
+    if (lines_.at(step).undone) return void(++handled_);  // It went past this step at once.
+    TraceOutcome found = find_moved_file(db_, context_, operation, folder_);
+    // Where letter case doesn't count, what is planned may go by another name.
+    const bool is_lost =
+        found.kind == TraceOutcome::Kind::kFound || found.kind == TraceOutcome::Kind::kNotFound;
+    if (is_planned(found.path) || (is_lost && !planned_.empty())) {
+      move_planned();
+      found = find_moved_file(db_, context_, operation, folder_);
     }
+    const bool gave_up = found.kind == TraceOutcome::Kind::kNotFound && context_.run.stopped();
+    if (gave_up) return void(result_.cancelled = true);
+    if (met_.insert(item).second) {
+      ways_.push_back(item);
+      context_.ways[item] = {
+          .operation_id = operation.id, .found = found, .home = {}, .taken = {}, .reason = {}};
+    }
+    way(step).home = lines_.home(step);
+    put_back(operation, step, found);
+    ++handled_;
     if (is_folder || planned_.size() >= kMovesPlanned) move_planned();
   }
 
-  void put_back(const FileOperation& operation, const TraceOutcome& found) {
+  bool is_left_to_older_run(int step) const {
+    if (context_.restored_runs.empty()) return false;
+    return std::ranges::any_of(lines_.steps_of(lines_.at(step).item), [&](int each) {
+      const FileLines::Step& other = lines_.at(each);
+      return each < step && other.by == FileLines::By::kRun && !other.undone && other.session != session_ &&
+             context_.restored_runs.contains(other.session);
+    });
+  }
+
+  void put_back(const FileOperation& operation, int step, const TraceOutcome& found) {
     using Kind = TraceOutcome::Kind;
     switch (found.kind) {
       case Kind::kAlreadyHome:
-        return restored(operation);
+        if (is_folder_move(operation)) lines_.found_home(step);
+        return come_home(step);
       case Kind::kOutside:
         log_warn("{} not moved: the matching file at {} is outside the sort's folder", operation.file_name,
                  found.path.native());
-        return fail(fmt::format("Not moved: {} (a matching file is at {}, outside the sorted folder)",
-                                operation.target_path, found.path.native()));
+        return fail(step, fmt::format("Not moved: {} (a matching file is at {}, outside the sorted folder)",
+                                      operation.target_path, found.path.native()));
       case Kind::kNotFound:
-        return missing(operation, found.path);
-      case Kind::kMovedOn:
+        return missing(operation, step, found.path);
+      case Kind::kMovedOn: {
         // Who says so wants it to stay, whether or not its old place is taken.
-        if (action(operation) == "skip" || action(operation) == "revert_to_sort_target") return skip();
+        const auto action = this->action(step);
+        if (action == UndoAction::kSkip || action == UndoAction::kKeep) return end(step, End::kStays);
         [[fallthrough]];
+      }
       case Kind::kFound:
-        ++result_.files_traced;
-        [[fallthrough]];
       case Kind::kAtTarget:
-        return plan_move(operation, found.path);
+        return plan_move(operation, step, found.path);
     }
   }
 
-  void missing(const FileOperation& operation, const fs::path& last_known) {
+  void missing(const FileOperation& operation, int step, const fs::path& last_known) {
     if (is_deleted_from_duplicates(operation, folder_)) {
-      ++result_.files_already_deleted;
-      settled_.push_back(operation.id);
-      return skip();
+      settle(step);
+      return end(step, End::kDeleted);
+    }
+    // A merge has emptied and removed it. It goes back all the same, or nothing would be in its folder again.
+    const FileLines::Item item = lines_.at(step).item;
+    const auto rights = lines_.was_removed(item);
+    if (is_folder_move(operation) && rights) {
+      const std::string place = lines_.path(item);
+      if (ledger_) ledger_->make_folders_again({{place, *rights}});
+      removed_again_.push_back(item);
+      plan_move(operation, step, place);
+      move_planned();
+      if (way(step).end == End::kBack) end(step, End::kGone);
+      return;
     }
     if (last_known.empty()) {
       log_warn("Target file no longer exists and no subsequent moves found: {}", operation.target_path);
-      return fail(fmt::format("File not found: {}", operation.target_path));
+      return fail(step, fmt::format("File not found: {}", operation.target_path));
     }
     log_warn("Traced file to {} but it doesn't exist on disk", last_known.native());
-    fail(fmt::format("File not found: {} (traced to {}, also missing)", operation.target_path,
-                     last_known.native()));
+    fail(step, fmt::format("File not found: {} (traced to {}, also missing)", operation.target_path,
+                           last_known.native()));
   }
 
-  void plan_move(const FileOperation& operation, const fs::path& place) {
-    fs::path home = operation.source_path;
+  void plan_move(const FileOperation& operation, int step, const fs::path& place) {
+    // Straight to where the run had found it, unless what lies there has yet to go back itself.
+    const int oldest = oldest_.at(lines_.at(step).item);
+    if (step != oldest && !has_yet_to_leave(lines_.home(oldest), place)) step = oldest;
+    fs::path home = lines_.home(step);
+    if (home != place && is_within(home.native(), place.native())) {
+      return fail(step, {kWaitsForFolder, {{"folder", place.native()}}});
+    }
     auto if_taken = LedgerMove::IfTaken::kFail;
     if (const auto occupant = occupant_of(home)) {
-      if (same_file_path(place, home)) return restored(operation);
-      std::string action = this->action(operation).value_or("skip");
+      if (place == home || same_file_path(place, home)) return come_home(step);
+      if (step != oldest) return;  // The older step decides.
+      way(step).taken = occupant->size;
+      const UndoAction action = this->action(step).value_or(UndoAction::kSkip);
+      if (action == UndoAction::kSkip || action == UndoAction::kKeep) return end(step, End::kStays);
       // The answer was about what lay there before, not about a file that this undo has brought back.
       const bool must_stay =
           is_folder_move(operation) || occupant->kind == FileKind::kFolder || restored_places_.contains(home);
-      if (action == "overwrite" && must_stay) action = "rename_on_restore";
-      if (action == "overwrite") {
+      if (action == UndoAction::kOverwrite && !must_stay) {
         if_taken = LedgerMove::IfTaken::kReplace;
-      } else if (action == "revert" || action == "rename_on_restore") {
-        home = free_restored_name(place, home);
       } else {
-        if (action != "skip" && action != "revert_to_sort_target") {
-          log_warn("Unknown resolution '{}', skipping {}", action, operation.file_name);
-        }
-        return skip();
+        home = free_restored_name(place, home);
       }
     }
-    // A folder that was moved as a whole goes back by its own undo, also when it is empty.
-    const fs::path folder = place.parent_path();
-    const bool is_of_target = folder == fs::path(operation.target_path).parent_path();
-    if (!is_of_target && !operations_into_path(db_, folder.native())) emptied_folders_.push_back(folder);
-
+    way(step).home = home;
     planned_.push_back({.from = place, .to = home, .if_taken = if_taken, .name = operation.file_name});
-    planned_operations_.push_back(&operation);
+    planned_steps_.push_back(step);
+    planned_items_.insert(lines_.at(step).item);
     planned_places_.insert({place, home});
   }
 
+  bool has_yet_to_leave(const fs::path& place, const fs::path& for_file) {
+    if (is_planned(place)) move_planned();
+    // Only its letter case was changed, which took a third name.
+    if (place != for_file && same_file_path(place, for_file)) return true;
+    const auto occupant = facts(place);
+    if (!occupant || occupant->kind == FileKind::kFolder) return occupant.has_value();
+    const auto item = lines_.item_at(place);
+    const auto own = item ? oldest_.find(*item) : oldest_.end();
+    return own != oldest_.end() && !lines_.at(own->second).undone;
+  }
+
+  std::optional<FileFacts> facts(const fs::path& place) const {
+    const auto real = context_.disk.real(place);
+    return real ? file_facts(*real) : std::nullopt;
+  }
+
   std::optional<FileFacts> occupant_of(const fs::path& place) {
-    const auto occupant = file_facts(place);
+    const auto occupant = facts(place);
     if (!occupant || occupant->kind != FileKind::kFolder) return occupant;
     // The run itself may have made a folder where a file had been. It goes when its files are back.
     move_planned();
     std::vector<fs::path> folders;
-    for (const std::string& folder : created_folders_) {
-      if (is_within(folder, place.native())) folders.push_back(folder);
+    for (const fs::path& folder : folders_to_remove()) {
+      if (is_within(folder.native(), place.native())) folders.push_back(folder);
     }
+    if (!ledger_) return std::ranges::count(folders, place) && will_be_empty(place) ? std::nullopt : occupant;
     remove_empty_parent_dirs(std::move(folders));
-    return file_facts(place);
+    return facts(place);
+  }
+
+  bool will_be_empty(const fs::path& folder) const {
+    std::error_code error;
+    for (const auto& entry : fs::recursive_directory_iterator(folder, error)) {
+      if (!entry.is_directory(error) && context_.disk.real(entry.path())) return false;
+    }
+    return !context_.disk.will_be_filled(folder);
   }
 
   fs::path free_restored_name(const fs::path& file, const fs::path& home) const {
     for (int number = 1;; ++number) {
       const fs::path name = restored_name(home, number);
       const bool has_it = name == file;  // The person has put back this one before.
-      if (has_it || (!file_facts(name) && !is_planned(name))) return name;
+      if (has_it || (!facts(name) && !is_planned(name))) return name;
     }
   }
 
@@ -188,25 +247,72 @@ class SessionUndo {
 
   void move_planned() {
     size_t moved = 0;
-    ledger_.move_all(planned_, context_.run, [&](size_t i, const LedgerMoveResult& result) {
+    const auto after_each = [&](size_t i, const LedgerMoveResult& result) {
       if (result.error == std::errc::operation_canceled) return;
       ++moved;
-      if (result.state == LedgerMoveResult::State::kFailed) return fail_move(planned_[i], result);
-      restored(*planned_operations_[i]);
-      restored_places_.insert(result.place);
+      if (result.state == LedgerMoveResult::State::kFailed) return fail_move(i, result);
+      has_moved(planned_steps_[i], planned_[i].from, result.place);
       report_undo_progress(context_, "restoring", handled_, operations_.size());
-    });
-    if (moved < planned_.size()) result_.cancelled = true;
+    };
+    if (ledger_) {
+      ledger_->move_all(planned_, context_.run, after_each);
+      if (moved < planned_.size()) result_.cancelled = true;
+    } else {
+      for (size_t i = 0; i < planned_.size(); ++i) {
+        context_.disk.move(planned_[i].from, planned_[i].to, lines_.at(planned_steps_[i]).is_folder);
+        has_moved(planned_steps_[i], planned_[i].from, planned_[i].to);
+      }
+    }
     planned_.clear();
-    planned_operations_.clear();
+    planned_steps_.clear();
+    planned_items_.clear();
     planned_places_.clear();
   }
 
-  void fail_move(const LedgerMove& move, const LedgerMoveResult& result) {
+  void has_moved(int step, const fs::path& from, const fs::path& to) {
+    const FileLines::Step& each = lines_.at(step);
+    FileLines::Step undo{.session = ledger_ ? ledger_->session_id() : "",
+                         .by = FileLines::By::kUndo,
+                         .from = from,
+                         .to = to,
+                         .is_folder = each.is_folder,
+                         .size = each.size,
+                         .hash = each.hash};
+    lines_.add(std::move(undo), each.item);
+    restored_places_.insert(to);
+    come_home(step);
+    if (each.is_folder) leave_guests(each.item);
+  }
+
+  // Files that came back to where this folder has lain until now don't go with it.
+  void leave_guests(FileLines::Item folder) {
+    for (const FileLines::Item guest : lines_.guests_of(folder)) {
+      const FileLines::Step& first = lines_.at(lines_.steps_of(guest).front());
+      const std::string home = lines_.home(lines_.steps_of(guest).front());
+      for (const auto& place : {lines_.now(guest), lines_.last_seen(guest)}) {
+        if (!place || *place == home || !facts(*place) || facts(home)) continue;
+        const LedgerMove move{.from = *place, .to = home, .if_taken = LedgerMove::IfTaken::kFail};
+        const bool has_moved = !ledger_ || ledger_->move(move).state == LedgerMoveResult::State::kMoved;
+        if (!has_moved) continue;
+        if (!ledger_) context_.disk.move(*place, home, false);
+        lines_.add({.session = ledger_ ? ledger_->session_id() : "",
+                    .by = FileLines::By::kUndo,
+                    .from = *place,
+                    .to = home,
+                    .size = first.size,
+                    .hash = first.hash},
+                   guest);
+        break;
+      }
+    }
+  }
+
+  void fail_move(size_t i, const LedgerMoveResult& result) {
+    const LedgerMove& move = planned_[i];
     const std::string folder = move.to.parent_path();
     if (result.step == LedgerMoveResult::Step::kMakeFolder) {
       log_warn("Failed to recreate directory {}: {}", folder, result.reason);
-      return fail(fmt::format("Cannot create directory: {}", folder));
+      return fail(planned_steps_[i], fmt::format("Cannot create directory: {}", folder));
     }
     std::string reason = result.reason;
     if (result.error == std::errc::file_exists) {
@@ -216,104 +322,110 @@ class SessionUndo {
       reason = fmt::format("Failed to move {} -> {}: {}", move.from.native(), move.to.native(), reason);
     }
     log_warn("Failed to undo {} -> {}: {}", move.from.native(), move.to.native(), reason);
-    fail(fmt::format("Failed to restore {}: {}", move.name, reason));
+    fail(planned_steps_[i], fmt::format("Failed to restore {}: {}", move.name, reason));
   }
 
-  std::optional<std::string> action(const FileOperation& operation) const {
-    const auto found = actions_.find(operation.id);
+  std::optional<UndoAction> action(int step) const {
+    const auto found = actions_.find(lines_.at(step).item);
     return found == actions_.end() ? std::nullopt : std::optional(found->second);
   }
 
-  void restored(const FileOperation& operation) {
-    ++handled_;
-    if (!restored_to_.erase(operation.target_path)) ++result_.files_restored;
-    restored_to_.insert(operation.source_path);
-    settled_.push_back(operation.id);
-  }
-  void skip() {
-    ++handled_;
-    ++result_.files_skipped;
-  }
-  void fail(std::string reason) {
-    ++handled_;
-    ++result_.files_failed;
-    result_.errors.push_back(std::move(reason));
-  }
+  // --- What has become of each ---
 
-  void remove_empty_folders() {
-    if (context_.running) context_.running->set_stage("cleaning_up");
-    // An earlier undo that was cut off may have taken the last file out of them.
-    std::vector<fs::path> folders = std::move(emptied_folders_);
-    folders.insert(folders.end(), created_folders_.begin(), created_folders_.end());
-    for (const FileOperation& operation : operations_) {
-      folders.push_back(fs::path(operation.target_path).parent_path());
+  WayBack& way(int step) { return context_.ways[lines_.at(step).item]; }
+
+  void end(int step, End end) { way(step).end = end; }
+  void come_home(int step) {
+    settle(step);
+    end(step, End::kBack);
+  }
+  void fail(int step, Sentence reason) {
+    if (step != oldest_.at(lines_.at(step).item)) return;  // The older step tries, too.
+    end(step, End::kFailed);
+    way(step).reason = std::move(reason);
+  }
+  void fail(int step, std::string reason) { fail(step, Sentence(std::move(reason))); }
+
+  // The file is past all that had moved it since, whichever run that was.
+  void settle(int step) {
+    std::vector<int> steps = lines_.later(step);
+    steps.push_back(step);
+    lines_.mark(steps, true);
+    for (const int each : steps) {
+      all_settled_.push_back(each);
+      context_.settled_runs.insert(lines_.at(each).session);
+      if (ledger_) settled_.push_back(lines_.at(each).id);
     }
-    result_.directories_removed =
-        folder_ ? remove_empty_dirs_under_root(folders, *folder_) : remove_empty_parent_dirs(folders);
-    if (context_.running) context_.running->set_stage("finishing");
+    if (settled_.size() >= kSettledAtOnce) settle_in_ledger();
   }
 
-  // What came back is undone, the rest can be undone later.
-  void settle() {
-    const bool is_whole = !result_.cancelled && result_.files_failed == 0 &&
-                          result_.files_skipped == result_.files_already_deleted;
-    if (settled_.empty()) {
-      log_warn("Undo of {} restored no files ({} skipped, {} failed) — leaving session undoable", session_,
-               result_.files_skipped, result_.files_failed);
-    } else if (is_whole) {
-      or_throw("Failed to mark session as undone", [&] { mark_session_undone(db_, session_); });
-    } else {
-      try {
-        mark_file_operations(db_, settled_, true);
-      } catch (const DatabaseError& error) {
-        log_warn("Failed to mark {} operations undone: {}", settled_.size(), error.what());
-      }
-      log_info("Partial undo of {}: {} restored, {} skipped, {} failed — session stays undoable", session_,
-               result_.files_restored, result_.files_skipped, result_.files_failed);
-    }
-  }
-
-  // A file goes back to where this run had found it. When runs are undone out of order, one that is undone by
-  // now had put it there. Then that one can be undone again, or the file would be stuck.
-  void reopen_runs_before() {
+  // While others still move, so that History tells the truth whenever the program is killed.
+  void settle_in_ledger() {
+    if (settled_.empty()) return;
     try {
-      std::unordered_set<std::string> explained;  // Files of which it is clear what has put them there.
-      for (const FileOperation& earlier : operations_before_session(db_, session_)) {
-        const std::string& place = earlier.target_path;
-        const std::string file =
-            trace_file_current_location(db_, place, earlier.created_at, UndoneMoves::kFollowed)
-                .value_or(place);
-        const bool is_back = file == place || is_restored_name(file, place);
-        if (!is_back || !explained.insert(file).second || !earlier.undone) continue;
-        log_info("A file is back where session {} had put it; making it undoable again", earlier.session_id);
-        mark_file_operations(db_, {earlier.id}, false);
-        reopen_undone_session(db_, earlier.session_id);
-      }
+      for (std::string& run : settle_file_operations(db_, settled_)) ended_runs_.push_back(std::move(run));
+      settled_.clear();
     } catch (const DatabaseError& error) {
-      log_warn("Failed to reopen the runs before {}: {}", session_, error.what());
+      log_warn("{} operations can't be marked undone yet: {}", settled_.size(), error.what());
+    }
+  }
+
+  void finish() {
+    if (context_.running) context_.running->set_stage("cleaning_up");
+    for (const std::string& run : ended_runs_) {
+      if (run != session_) ledger_->make_folders_again(lines_.removed_by(run));
+    }
+    result_.directories_removed = remove_empty_parent_dirs(folders_to_remove());
+    if (context_.running) context_.running->set_stage("finishing");
+    settle_in_ledger();
+    if (!settled_.empty()) throw Error("Failed to mark the files that are back as undone");
+  }
+
+  std::vector<fs::path> folders_to_remove() const {
+    std::vector<fs::path> folders = lines_.left_folders(all_settled_, session_);
+    for (const FileLines::Item folder : removed_again_) folders.push_back(lines_.path(folder));
+    return folders;
+  }
+
+  void count() {
+    for (const FileLines::Item item : ways_) {
+      const WayBack& way = context_.ways.at(item);
+      if (way.end == End::kFailed) result_.errors.push_back(way.reason);
+      result_.files_restored += way.end == End::kBack;
+      result_.files_skipped += way.end == End::kStays || way.end == End::kDeleted;
+      result_.files_already_deleted += way.end == End::kDeleted;
+      result_.files_failed += way.end == End::kFailed;
+      using Kind = TraceOutcome::Kind;
+      const bool was_traced = way.found.kind == Kind::kMovedOn || way.found.kind == Kind::kFound;
+      result_.files_traced += way.end == End::kBack && was_traced;
     }
   }
 
   Database& db_;
   const std::string& session_;
   UndoContext& context_;
-  LedgerRun& ledger_;
+  FileLines& lines_;
+  LedgerRun* const ledger_;
   const std::vector<FileOperation>& operations_;
-  std::map<std::string, std::string> actions_;  // By the id of their operation.
+  std::unordered_map<FileLines::Item, UndoAction> actions_;
+  std::unordered_map<FileLines::Item, int> oldest_;  // The first step of this run for each.
   std::optional<std::string> folder_;
-  std::vector<std::string> created_folders_;
 
   // Moves that don't depend on each other are made together, see `LedgerRun::move_all`.
   std::vector<LedgerMove> planned_;
-  std::vector<const FileOperation*> planned_operations_;
+  std::vector<int> planned_steps_;
+  std::unordered_set<FileLines::Item> planned_items_;
   std::unordered_set<std::string> planned_places_;
 
   std::unordered_set<std::string> restored_places_;  // Where this undo has put files.
-  std::vector<fs::path> emptied_folders_;
+  std::vector<int> all_settled_;
+  std::vector<FileLines::Item> removed_again_;
 
   uint64_t handled_ = 0;
-  std::vector<std::string> settled_;             // Operations whose files are back, or deleted.
-  std::unordered_set<std::string> restored_to_;  // A file that goes back in two steps counts once.
+  std::vector<FileLines::Item> ways_;  // That this run has moved, in the order in which they go back.
+  std::unordered_set<FileLines::Item> met_;
+  std::vector<std::string> settled_;  // Not yet in the ledger.
+  std::vector<std::string> ended_runs_;
   UndoResult result_;
 };
 
@@ -332,7 +444,8 @@ std::string status_message(const UndoResult& result) {
 }
 
 // What there is to put back. Throws when there is nothing.
-std::vector<FileOperation> operations_to_undo(Database& db, const std::string& session_id) {
+std::vector<FileOperation> operations_to_undo(Database& db, const std::string& session_id,
+                                              UndoContext& context) {
   const auto created =
       or_throw("Session lookup failed", [&] { return get_session_created_at(db, session_id); });
   if (!created) throw Error(kNoSuchEntry);
@@ -342,10 +455,9 @@ std::vector<FileOperation> operations_to_undo(Database& db, const std::string& s
   };
   std::vector<FileOperation> operations = read();
   if (operations.empty()) throw Error(kNothingRecorded);
-  if (reenable_undone_ops(db, session_id, operations)) operations = read();
-  if (std::ranges::all_of(operations, &FileOperation::undone)) {
-    throw Error(kAlreadyUndone);
-  }
+  if (!context.lines) context.lines = FileLines::read(db);
+  if (let_stand_again(db, context, operations)) operations = read();
+  if (!has_standing_moves(db, context, operations)) throw Error(kAlreadyUndone);
   return operations;
 }
 
@@ -364,8 +476,8 @@ UndoResult run_undo(Database& db, const std::string& session_id, UndoContext& co
   const SteadyTime started = steady_now();
   log_info("Undo of {} started: {} operations, undo session {}", session_id, operations.size(),
            ledger.session_id());
-  look_for_files_of(db, context, operations);
-  UndoResult result = SessionUndo(db, session_id, context, ledger, operations, resolutions).run();
+  look_for_files_of(context, operations);
+  UndoResult result = SessionUndo(db, session_id, context, &ledger, operations, resolutions).run();
   result.undo_session_id = ledger.session_id();
   result.duration_ms = std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - started).count();
   result.status_message = status_message(result);
@@ -377,7 +489,7 @@ UndoResult run_undo(Database& db, const std::string& session_id, UndoContext& co
 
 UndoResult undo_session(Database& db, const std::string& session_id,
                         const std::vector<ConflictResolution>& resolutions, UndoContext& context) {
-  const std::vector<FileOperation> operations = operations_to_undo(db, session_id);
+  const std::vector<FileOperation> operations = operations_to_undo(db, session_id, context);
   close_earlier_undos(db, session_id);
   LedgerRun ledger =
       or_throw("Failed to create undo session", [&] { return LedgerRun::undo(db, session_id); });
@@ -388,7 +500,7 @@ UndoResult undo_session(Database& db, const std::string& session_id,
 
 UndoResult undo_session(Database& db, const std::string& session_id, UndoContext& context,
                         LedgerRun& restore) {
-  const std::vector<FileOperation> operations = operations_to_undo(db, session_id);
+  const std::vector<FileOperation> operations = list_session_operations(db, session_id);
   close_earlier_undos(db, session_id);
   return run_undo(db, session_id, context, restore, operations, {});
 }
@@ -409,26 +521,56 @@ void refuse_undo_of_undo(Database& db, const std::string& session_id) {
   throw Error(kIsAnUndo);
 }
 
-bool reenable_undone_ops(Database& db, const std::string& session_id,
-                         const std::vector<FileOperation>& operations) {
-  std::vector<std::string> back;
+bool let_stand_again(Database& db, UndoContext& context, const std::vector<FileOperation>& operations) {
+  const FileLines& lines = *context.lines;
+  const auto is_there = [&](const FileOperation& operation, const std::optional<std::string>& place) {
+    return place && op_path_exists(operation, *place);
+  };
+  std::set<int> standing;
   for (const FileOperation& operation : operations) {
-    const bool is_back =
-        operation.undone && !op_path_exists(operation, operation.source_path) &&
-        op_path_exists(operation, operation.target_path) &&
-        !operations_into_path(db, operation.target_path);  // Else a later run has put it there.
-    if (is_back) back.push_back(operation.id);
+    const int own = lines.find(operation.id).value();
+    const FileLines::Item item = lines.at(own).item;
+    if (!lines.at(own).undone || is_there(operation, lines.now(item))) continue;
+    const std::vector<int>& steps = lines.steps_of(item);
+    const auto back = std::ranges::find_if(steps.rbegin(), steps.rend(), [&](int each) {
+      const FileLines::Step& step = lines.at(each);
+      const std::string place = lines.target(each);
+      const auto other = lines.item_at(place);
+      return step.by == FileLines::By::kRun && step.undone && (!other || other == item) &&
+             is_recorded(step, place);
+    });
+    if (back == steps.rend()) continue;
+    for (const int each : lines.led_to(*back)) standing.insert(each);
   }
-  if (back.empty()) return false;
-  log_info("Undo: {} of session {}'s files are back in their sorted locations; making it undoable again",
-           back.size(), session_id);
+  if (standing.empty()) return false;
+  log_info("{} move(s) stand again, because their files are back in their sorted places", standing.size());
+  std::vector<std::string> ids;
+  for (const int each : standing) ids.push_back(lines.at(each).id);
   try {
-    mark_file_operations(db, back, false);
-    reopen_undone_session(db, session_id);
+    let_file_operations_stand(db, ids);
+    context.lines = FileLines::read(db);
   } catch (const DatabaseError& error) {
-    log_warn("Failed to reopen session {}: {}", session_id, error.what());
+    log_warn("Failed to let them stand again: {}", error.what());
   }
   return true;
+}
+
+bool has_standing_moves(Database& db, UndoContext& context, const std::vector<FileOperation>& operations) {
+  std::vector<std::string> settled;
+  bool has_any = false;
+  for (const FileOperation& operation : operations) {
+    const bool stands = !context.lines->at(context.lines->find(operation.id).value()).undone;
+    has_any = has_any || stands;
+    if (!stands && !operation.undone) settled.push_back(operation.id);
+  }
+  if (!settled.empty()) settle_file_operations(db, settled);  // Earlier versions have left them so.
+  return has_any;
+}
+
+void plan_undo(Database& db, const std::string& session_id, UndoContext& context,
+               const std::vector<FileOperation>& operations) {
+  look_for_files_of(context, operations);
+  SessionUndo(db, session_id, context, nullptr, operations, {}).run();
 }
 
 }  // namespace quorva

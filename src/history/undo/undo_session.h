@@ -23,6 +23,10 @@ inline constexpr Phrase kIsAnUndo{"undo.is_an_undo",
                                   "Undoing it would move the files back "
                                   "out to where the sort had put them. Open the sort it reversed instead."};
 
+inline constexpr Phrase kWaitsForFolder{
+    "undo.waits_for_folder",
+    "Its old place lies in {folder} itself now. Undo the move of the folder above it first."};
+
 // These throw Error when nothing can be undone; then nothing has moved.
 UndoResult undo_session(Database& db, const std::string& session_id,
                         const std::vector<ConflictResolution>& resolutions, UndoContext& context);
@@ -38,9 +42,16 @@ UndoResult rollback_session_via_undo(Database& db, const std::string& session_id
 void refuse_running_sort(Database& db, const std::string& session_id);
 void refuse_undo_of_undo(Database& db, const std::string& session_id);
 
-// Files that were put back, but lie in their sorted places again, can be undone again. Answers whether there
-// are any.
-bool reenable_undone_ops(Database& db, const std::string& session_id,
-                         const std::vector<FileOperation>& operations);
+// A person may have taken files back to their sorted places. Then exactly the moves stand again that had led
+// there, whichever runs they belong to. Answers whether there are any. The context has the lines of the
+// ledger.
+bool let_stand_again(Database& db, UndoContext& context, const std::vector<FileOperation>& operations);
+
+// Whether anything is left to undo of them.
+bool has_standing_moves(Database& db, UndoContext& context, const std::vector<FileOperation>& operations);
+
+// For the check: finds out in the context what an undo would do, and moves nothing.
+void plan_undo(Database& db, const std::string& session_id, UndoContext& context,
+               const std::vector<FileOperation>& operations);
 
 }  // namespace quorva

@@ -61,20 +61,16 @@ TEST_F(FileOperations, ASingleRowThatIsRefusedIsAnError) {
 TEST_F(FileOperations, TellWhatLastCameToAPath) {
   EXPECT_FALSE(operations_into_path(db, "/t/a"));
   record("sort", "/t/in/a", "/t/a");
-  const std::string put_back = record("undo", "/t/x/a", "/t/a", "undo_move");
-  EXPECT_TRUE(last_operation_type_into_path(db, "/t/a"));
+  record("undo", "/t/x/a", "/t/a", "undo_move");
 
   const std::string again = record("sort", "/t/new/a", "/t/a");
-  EXPECT_FALSE(last_operation_type_into_path(db, "/t/a"));
   const LastMoveInto last = operations_into_path(db, "/t/a").value();
   EXPECT_EQ(last.source_path, "/t/new/a");
   EXPECT_EQ(last.session_type, "sort");
   EXPECT_EQ(operations_into_path(db, "/t/a", last.created_at)->source_path, "/t/x/a");  // Strictly earlier.
 
   mark_undone(again);
-  EXPECT_TRUE(last_operation_type_into_path(db, "/t/a"));
-  mark_undone(put_back);
-  EXPECT_FALSE(last_operation_type_into_path(db, "/t/a"));
+  EXPECT_EQ(operations_into_path(db, "/t/a")->source_path, "/t/x/a");
 }
 
 TEST_F(FileOperations, PathsAreEqualByTheRulesOfTheirSystem) {
@@ -98,7 +94,6 @@ TEST_F(FileOperations, PathsAreEqualByTheRulesOfTheirSystem) {
     Connection(db).run("DELETE FROM file_operations");
     record("s", "/from", stored, "undo_move");
     EXPECT_EQ(operations_into_path(db, asked).has_value(), equal);
-    EXPECT_EQ(last_operation_type_into_path(db, asked), equal);
   }
 }
 
@@ -126,13 +121,19 @@ TEST_F(FileOperations, AreFoundByPartOfANameOrPath) {
   EXPECT_EQ(find_file_moves_rows(db, "office", 1)[0].prompt, "Tidy up");
 }
 
-TEST_F(FileOperations, TellWhatOfSomeSessionsStands) {
-  record("a", "/t/1", "/t/x/1");
-  mark_undone(record("a", "/t/2", "/t/x/2"));
-  record("b", "/t/3", "/t/x/3");
-  record("c", "/t/4", "/t/x/4");
-  EXPECT_THAT(ids(next_move_after(db, {"a", "c", "none"})), ElementsAre("op1", "op4"));
-  EXPECT_THAT(next_move_after(db, {}), IsEmpty());
+TEST_F(FileOperations, ARunWhoseLastFileIsBackHasBeenUndone) {
+  const std::string one = record("a", "/t/1", "/t/x/1");
+  const std::string two = record("a", "/t/2", "/t/x/2");
+  const std::string other = record("b", "/t/x/1", "/t/y/1");
+  for (const char* run : {"a", "b"}) add_session_counts(db, run, 1, 0, {});
+  EXPECT_THAT(settle_file_operations(db, {one, other}), ElementsAre("b"));
+  EXPECT_THAT(settle_file_operations(db, {two}), ElementsAre("a"));
+  EXPECT_EQ(get_session_status(db, "a"), "undone");
+
+  let_file_operations_stand(db, {one});
+  EXPECT_EQ(get_session_status(db, "a"), "completed");
+  EXPECT_FALSE(list_session_operations(db, "a")[0].undone);
+  EXPECT_TRUE(list_session_operations(db, "a")[1].undone);
 }
 
 TEST_F(FileOperations, KeepTheFingerprintsOfCopiesSetAside) {

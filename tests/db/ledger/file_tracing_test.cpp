@@ -8,90 +8,6 @@ namespace {
 
 using FileTracing = LedgerTestBase;
 
-constexpr const char* kBeforeAll = "2000-01-01T00:00:00+00:00";
-
-struct Operation {
-  const char* from;
-  const char* to;
-  const char* kind = "move";
-  bool undone = false;
-};
-
-struct Journey {
-  const char* what;
-  std::vector<Operation> operations;  // Oldest first.
-  const char* start;
-  std::optional<std::string> end;
-};
-
-TEST_F(FileTracing, FollowsAFileToWhereItIsNow) {
-  const std::vector<Journey> journeys = {
-      {"never moved", {{"/t/b", "/t/c"}}, "/t/a", {}},
-      {"sorted, renamed, sorted again",
-       {{"/t/a", "/t/x/a"}, {"/t/x/a", "/t/x/b"}, {"/t/x/b", "/t/y/b"}},
-       "/t/a",
-       "/t/y/b"},
-      {"moved and put back",
-       {{"/t/a", "/t/x/a", "move", true}, {"/t/x/a", "/t/a", "undo_move"}},
-       "/t/x/a",
-       "/t/a"},
-      {"put back before the question is asked",
-       {{"/t/a", "/t/x/a", "move", true}, {"/t/x/a", "/t/a", "undo_move"}},
-       "/t/a",
-       {}},
-      {"there and back again", {{"/t/a", "/t/b"}, {"/t/b", "/t/a"}}, "/t/a", {}},
-      {"one name takes the place of another", {{"/t/b", "/t/c"}, {"/t/a", "/t/b"}}, "/t/a", "/t/b"},
-      {"its folder moved", {{"/t/P", "/u/Q", "folder_move"}}, "/t/P/sub/a", "/u/Q/sub/a"},
-      {"a folder far above moved, then the file, then its new folder",
-       {{"/t/P", "/u/Q", "folder_move"}, {"/u/Q/1/2/a", "/t/new/a"}, {"/t/new", "/t/old", "folder_move"}},
-       "/t/P/1/2/a",
-       "/t/old/a"},
-      {"the earlier of two: the file left before its folder did",
-       {{"/t/P/a", "/t/a"}, {"/t/P", "/t/Q", "folder_move"}},
-       "/t/P/a",
-       "/t/a"},
-      {"the earlier of two: the folder took the file along",
-       {{"/t/P", "/t/Q", "folder_move"}, {"/t/P/a", "/t/other"}},
-       "/t/P/a",
-       "/t/Q/a"},
-      {"its folder's move was written with separators at the end",
-       {{"/t/P/", "/u/Q//", "folder_move"}, {"/u/Q/a", "/u/b"}},
-       "/t/P/a",
-       "/u/b"},
-      {"a folder with a longer name moved", {{"/t/P", "/u/P", "folder_move"}}, "/t/P2/a", {}},
-      {"a folder with wildcards in its name moved", {{"/t/P_%", "/u/P", "folder_move"}}, "/t/P12/a", {}},
-      {"a file lay where the folder is now", {{"/t/P", "/u/P", "move"}}, "/t/P/a", {}},
-      {"the folder's move was undone", {{"/t/P", "/u/P", "folder_move", true}}, "/t/P/a", {}},
-      {"another file whose name has other letters", {{"/t/A.TXT", "/t/x/A.TXT"}}, "/t/a.txt", {}},
-      {"a folder whose name has other letters", {{"/t/docs", "/t/x", "folder_move"}}, "/t/Docs/a", {}},
-      {"only its letters changed", {{"/t/a.txt", "/t/A.TXT"}}, "/t/a.txt", "/t/A.TXT"},
-      {"a backslash is part of a name", {{"/t/a\\b", "/t/c"}}, "/t/a/b", {}},
-      {"a path of another system, in other letters",
-       {{R"(C:\P)", R"(D:\Q)", "folder_move"}, {R"(D:\Q\sub\f.txt)", R"(D:\f.txt)"}},
-       R"(\\?\c:\p\Sub\F.TXT)",
-       R"(D:\f.txt)"},
-  };
-  for (const Journey& journey : journeys) {
-    SCOPED_TRACE(journey.what);
-    Connection(db).run("DELETE FROM file_operations");
-    for (const Operation& operation : journey.operations) {
-      const std::string id = record("s", operation.from, operation.to, operation.kind);
-      if (operation.undone) mark_undone(id);
-    }
-    EXPECT_EQ(trace_file_current_location(db, journey.start, kBeforeAll), journey.end);
-  }
-}
-
-TEST_F(FileTracing, BeginsAfterTheGivenTime) {
-  record("first", "/t/a", "/t/x/a");
-  record("second", "/t/x/a", "/t/a");
-  record("second", "/t/a", "/t/y/a");  // In one run, directly after each other.
-  const std::vector<FileOperation> second = list_session_operations(db, "second");
-
-  EXPECT_EQ(trace_file_current_location(db, "/t/a", second[0].created_at), "/t/y/a");
-  EXPECT_EQ(trace_file_current_location(db, "/t/y/a", second[1].created_at), std::nullopt);
-}
-
 TEST_F(FileTracing, GoesOnAfterTheClockWasSetBackBetweenTwoStarts) {
   const WallTime noon{std::chrono::days(20000)};
   std::optional<FixedClock> clock(noon);
@@ -101,7 +17,8 @@ TEST_F(FileTracing, GoesOnAfterTheClockWasSetBackBetweenTwoStarts) {
   clock.emplace(noon - std::chrono::hours(2));
   db = Database::open(sandbox_ / "quorva.db", {});
   record("online", "/t/b", "/t/c");
-  EXPECT_EQ(trace_file_current_location(db, "/t/a", kBeforeAll), "/t/c");
+  EXPECT_LT(list_session_operations(db, "offline")[0].created_at,
+            list_session_operations(db, "online")[0].created_at);
   clock.reset();
 
   clock.emplace(noon - std::chrono::days(400));  // Times that were wrong by years aren't carried on.
@@ -164,22 +81,6 @@ TEST_F(FileTracing, WritesAStepForThePages) {
       R"("renameTo":"b","operationType":"move","createdAt":"2026-01-03T00:00:00+00:00","undone":false,)"
       R"("fileSize":7,"fileHash":"h7","session":{"folderPath":"/t","prompt":"By year",)"
       R"("createdAt":"2026-01-01T00:00:00+00:00","sessionType":"sort"}}])");
-}
-
-TEST_F(FileTracing, KnowsWhoSetAFileAside) {
-  record("sort", "/t/a", "/t/x/a");
-  record("sort", "/t/x/a", "/t/x/b");
-  record("duplicates", "/t/x/b", "/t/_Duplicates/b", "duplicate_move");
-  EXPECT_EQ(later_moves_of_path(db, "/t/a", kBeforeAll), "/home/t/duplicates");
-  EXPECT_EQ(later_moves_of_path(db, "/t/_Duplicates/b", kBeforeAll),
-            "/home/t/duplicates");  // It came there so.
-  EXPECT_EQ(later_moves_of_path(db, "/t/other", kBeforeAll), std::nullopt);
-  EXPECT_EQ(later_moves_of_path(db, "/T/A", kBeforeAll), std::nullopt);
-
-  const std::string aside = list_session_operations(db, "duplicates")[0].id;
-  mark_undone(aside);
-  EXPECT_EQ(later_moves_of_path(db, "/t/a", kBeforeAll), "/home/t/duplicates");
-  EXPECT_EQ(later_moves_of_path(db, "/t/_Duplicates/b", kBeforeAll), std::nullopt);
 }
 
 }  // namespace

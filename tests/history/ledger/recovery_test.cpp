@@ -90,7 +90,11 @@ TEST_F(RecoveryTest, WhateverStepAnUndoDiesAtTheNextOneFinishesIt) {
         rollback_session_via_undo(*own, session);
       });
       start_again();
-      if (get_session_status(db, session) != "undone") EXPECT_EQ(undo(session).files_restored, moves.size());
+      // History knows which files are back, so the next undo has only the others left.
+      const auto left =
+          std::ranges::count(list_session_operations(db, session), false, &FileOperation::undone);
+      EXPECT_EQ(get_session_status(db, session) == "undone", left == 0);
+      if (left > 0) EXPECT_EQ(undo(session).files_restored, left);
       EXPECT_EQ(tree(), before);
       EXPECT_EQ(get_session_status(db, session), "undone");
       if (died) continue;

@@ -15,8 +15,8 @@ using testing::IsEmpty;
 
 class FileRevertTest : public UndoTestBase {
  protected:
-  FileRevertResult revert(const fs::path& from, const fs::path& to,
-                          std::optional<std::string> resolution = {}, bool require_unchanged = false) {
+  FileRevertResult revert(const fs::path& from, const fs::path& to, std::optional<UndoAction> resolution = {},
+                          bool require_unchanged = false) {
     return execute_file_revert(*db, folder / from, folder / to, resolution, require_unchanged);
   }
   std::string refusal(const fs::path& from, const fs::path& to, bool require_unchanged = false) {
@@ -28,46 +28,69 @@ class FileRevertTest : public UndoTestBase {
   }
 };
 
-TEST_F(FileRevertTest, WhatWentBackBesideAnotherFileStaysThereInAnUndo) {
-  put("a", "old");
-  const std::string session = sort({{"a", "x/a"}});
-  put("a", "new");
-  revert("x/a", "a");
-  EXPECT_EQ(undo(session, "rename_on_restore").files_restored, 1);
-  EXPECT_THAT(tree(), ElementsAre("a (restored): old", "a: new"));
-}
-
 TEST_F(FileRevertTest, AFileGoesBackAndHistoryShowsIt) {
   put("a", "a");
-  const std::string session = sort({{"a", "x/a"}});
-  EXPECT_EQ(revert("x/a", "old/a").restored_to, folder / "old/a");
-  EXPECT_THAT(tree(), ElementsAre("old/a: a", "x/"));
+  const std::string first = sort({{"a", "x/a"}});
+  const std::string second = sort({{"x/a", "y/a"}});
+  const std::string third = sort({{"y/a", "z/a"}});
+  EXPECT_EQ(revert("z/a", "x/a").restored_to, folder / "x/a");
   const SortSession shown = list_sort_history(db, {}).at(0).session;
   EXPECT_EQ(shown.session_type, "revert");
   EXPECT_EQ(shown.status, "completed");
   EXPECT_EQ(shown.file_count, 1);
-  EXPECT_EQ(shown.folder_path, folder / "x/a");
-  EXPECT_THAT(rows(shown.id), ElementsAre("x/a -> old/a"));
-  EXPECT_EQ(undo(session).files_restored, 1);  // Found where the revert has put it.
+  EXPECT_EQ(shown.folder_path, folder / "z/a");
+  EXPECT_THAT(rows(shown.id), ElementsAre("z/a -> x/a"));
+
+  const auto standing = [&] {
+    std::string standing;
+    for (const std::string& run : {first, second, third}) standing += *get_session_status(db, run) + " ";
+    return standing;
+  };
+  EXPECT_EQ(standing(), "completed undone undone ");
+  revert("x/a", "y/a");  // What had led there stands again.
+  EXPECT_EQ(standing(), "completed completed undone ");
+  EXPECT_EQ(undo(first).files_restored, 1);
+  EXPECT_EQ(standing(), "undone undone undone ");
   EXPECT_EQ(read("a"), "a");
+}
+
+TEST_F(FileRevertTest, OnlyAPlaceWhereTheFileHasLainIsTaken) {
+  put("a", "a");
+  put("b", "b");
+  sort({{"a", "x/a"}, {"b", "y/b"}});
+  EXPECT_THAT(refusal("x/a", ".ssh/a"), HasSubstr("stays where it is"));
+  EXPECT_THAT(refusal("x/a", "b"), HasSubstr("stays where it is"));
+  EXPECT_FALSE(preflight_file_revert(*db, folder / "x/a", folder / "b", false).can_proceed);
+}
+
+TEST_F(FileRevertTest, AFileFollowsItsFolder) {
+  put("docs/a", "a");
+  put("docs/b", "b");
+  sort({{"docs/a", "x/a"}});
+  sort({{"docs", "old/docs"}});
+  EXPECT_THAT(
+      texts(preflight_file_revert(*db, folder / "x/a", folder / "docs/a", false).warnings),
+      ElementsAre("Its old folder has been moved, so it goes to " + (folder / "old/docs/a").native() + "."));
+  EXPECT_EQ(revert("x/a", "docs/a").restored_to, folder / "old/docs/a");
 }
 
 TEST_F(FileRevertTest, ATakenPlaceIsLeftUnlessThePersonSaysOtherwise) {
   const struct {
-    std::optional<std::string> resolution;
+    std::optional<UndoAction> resolution;
     std::vector<std::string> tree;
   } cases[] = {{{}, {"a (restored).txt: mine", "a.txt: new"}},
-               {"rename_on_restore", {"a (restored).txt: mine", "a.txt: new"}},
-               {"skip", {"a.txt: new", "x/a.txt: mine"}},
-               {"overwrite", {"a.txt: mine"}}};
+               {UndoAction::kRename, {"a (restored).txt: mine", "a.txt: new"}},
+               {UndoAction::kSkip, {"a.txt: new", "x/a.txt: mine"}},
+               {UndoAction::kOverwrite, {"a.txt: mine"}}};
   for (const auto& [resolution, expected] : cases) {
     fs::remove_all(folder);
-    put("x/a.txt", "mine");
+    put("a.txt", "mine");
+    sort({{"a.txt", "x/a.txt"}});
     put("a.txt", "new");
-    EXPECT_EQ(revert("x/a.txt", "a.txt", resolution).success, resolution != "skip");
+    EXPECT_EQ(revert("x/a.txt", "a.txt", resolution).success, resolution != UndoAction::kSkip);
     std::error_code is_not_empty;
     fs::remove(folder / "x", is_not_empty);
-    EXPECT_EQ(tree(), expected) << resolution.value_or("none");
+    EXPECT_EQ(tree(), expected);
   }
 }
 
@@ -75,14 +98,17 @@ TEST_F(FileRevertTest, AFileThatCannotMoveStaysAndLeavesNoEntry) {
   put("a", "a");
   put("b", "b");
   sort({{"a", "x/a"}, {"b", "x/b"}});
-  const int64_t entries = count_finished_sessions(db);
   put("x/a", "longer");
   put("x/b", "B");
+  put("file/deep/c", "c");
+  sort({{"file/deep/c", "x/c"}});
+  fs::remove_all(folder / "file");
   put("file", "");
   EXPECT_THAT(refusal("x/a", "a", true), HasSubstr("it was 1 bytes then and is 6 bytes now"));
   EXPECT_THAT(refusal("x/b", "b", true), HasSubstr("its contents have changed since"));
   EXPECT_EQ(refusal("x/gone", "a"), "File does not exist at the current path");
-  EXPECT_THAT(refusal("x/a", "file/deep/a"), HasSubstr("Failed to create directory"));
+  EXPECT_THAT(refusal("x/c", "file/deep/c"), HasSubstr("Failed to create directory"));
+  const int64_t entries = count_finished_sessions(db);
   {
     const auto sorting = begin_file_operation(*db, FileOperationKind::kSort);
     EXPECT_THAT(refusal("x/a", "a"), HasSubstr("Nothing was changed."));
@@ -90,19 +116,22 @@ TEST_F(FileRevertTest, AFileThatCannotMoveStaysAndLeavesNoEntry) {
   Connection(db).batch(
       "CREATE TRIGGER refuse BEFORE INSERT ON sort_sessions BEGIN SELECT RAISE(ABORT, 'no room'); END");
   EXPECT_EQ(refusal("x/a", "a"), "Could not record this in History, so nothing was moved: no room");
-  EXPECT_THAT(tree(), ElementsAre("file: ", "x/a: longer", "x/b: B"));
+  EXPECT_THAT(tree(), ElementsAre("file: ", "x/a: longer", "x/b: B", "x/c: c"));
   EXPECT_EQ(count_finished_sessions(db), entries);
 }
 
 TEST_F(FileRevertTest, TheCheckBeforehandTellsWhatWouldHappen) {
   put("a", "a");
-  sort({{"a", "x/a"}});
+  put("new/b", "b");
+  sort({{"a", "x/a"}, {"new/b", "x/b"}});
+  fs::remove(folder / "new");
   const auto check = [&](const char* from, const char* to) {
     return preflight_file_revert(*db, folder / from, folder / to, true);
   };
-  const FileRevertPreflight fine = check("x/a", "new/a");
+  const FileRevertPreflight fine = check("x/b", "new/b");
   EXPECT_TRUE(fine.can_proceed);
-  EXPECT_THAT(fine.warnings, ElementsAre("Directory " + (folder / "new").native() + " will be created"));
+  EXPECT_THAT(texts(fine.warnings),
+              ElementsAre("Directory " + (folder / "new").native() + " will be created"));
 
   put("a", "new");
   put("x/a", "longer");
@@ -111,7 +140,7 @@ TEST_F(FileRevertTest, TheCheckBeforehandTellsWhatWouldHappen) {
   EXPECT_EQ(changed.conflict_detail->existing_file_size, 3u);
   EXPECT_EQ(json::to_json_string(changed.change_detail),
             R"({"contentChanged":false,"currentSize":6,"recordedSize":1})");
-  EXPECT_THAT(check("gone", "x/b").warnings, ElementsAre("File does not exist at the current path"));
+  EXPECT_THAT(texts(check("gone", "x/b").warnings), ElementsAre("File does not exist at the current path"));
 }
 
 }  // namespace

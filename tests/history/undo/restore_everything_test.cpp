@@ -32,9 +32,9 @@ TEST_F(RestoreEverythingTest, PutsBackRunAfterRunAsOneEntry) {
 
   const RestorePreview preview = preview_restore_everything_scan(*db, {});
   EXPECT_EQ(preview.sessions, 3u);
-  EXPECT_EQ(preview.files, 6u);
+  EXPECT_EQ(preview.files, 5u);
   EXPECT_EQ(preview.files_whose_spot_is_taken, 1u);
-  EXPECT_EQ(preview.files_needing_search, 1u);  // The one that was moved twice.
+  EXPECT_EQ(preview.files_needing_search, 0u);
   EXPECT_EQ(preview.files_already_deleted, 1u);
   EXPECT_EQ(preview.files_ready, 3u);
 
@@ -42,10 +42,10 @@ TEST_F(RestoreEverythingTest, PutsBackRunAfterRunAsOneEntry) {
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: new", "c: c", "copy: copy", "x/b: b"));
   EXPECT_EQ(
       result.status_message,
-      "Put back 4 files from 3 changes. 1 was left alone (something else is in their place, or they could "
+      "Put back 3 files from 3 changes. 1 was left alone (something else is in their place, or they could "
       "not be found). 1 copies set aside as duplicates were already deleted from _Duplicates, so there was "
       "nothing to put back for them.");
-  EXPECT_THAT(rows(*result.undo_session_id), SizeIs(4));
+  EXPECT_THAT(rows(*result.undo_session_id), SizeIs(3));
   EXPECT_THAT(list_restorable_sessions(db, {}, false), SizeIs(1));
   fs::remove(folder / "b");
   EXPECT_EQ(restore().files_restored, 1u);

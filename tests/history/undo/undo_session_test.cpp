@@ -49,18 +49,17 @@ TEST_F(UndoSessionTest, AFolderInTheOldPlaceOfAFileMakesRoom) {
 
 TEST_F(UndoSessionTest, AsksAboutTakenPlaces) {
   const struct {
-    const char* action;
+    UndoAction action;
     std::vector<std::string> tree;
   } cases[] = {
-      {"skip", {"a.txt: new", "b: new", "x/a.txt: a", "x/b: b"}},
-      {"overwrite", {"a.txt: a", "b: b"}},
-      {"revert", {"a (restored).txt: a", "a.txt: new", "b (restored): b", "b: new"}},
-      {"rename_on_restore", {"a (restored).txt: a", "a.txt: new", "b (restored): b", "b: new"}},
-      {"revert_to_sort_target", {"a.txt: new", "b: new", "x/a.txt: a", "x/b: b"}},
-      {"dance", {"a.txt: new", "b: new", "x/a.txt: a", "x/b: b"}},
+      {UndoAction::kSkip, {"a.txt: new", "b: new", "x/a.txt: a", "x/b: b"}},
+      {UndoAction::kOverwrite, {"a.txt: a", "b: b"}},
+      {UndoAction::kRevert, {"a (restored).txt: a", "a.txt: new", "b (restored): b", "b: new"}},
+      {UndoAction::kRename, {"a (restored).txt: a", "a.txt: new", "b (restored): b", "b: new"}},
+      {UndoAction::kKeep, {"a.txt: new", "b: new", "x/a.txt: a", "x/b: b"}},
   };
   for (const auto& [action, expected] : cases) {
-    SCOPED_TRACE(action);
+    SCOPED_TRACE(static_cast<int>(action));
     fs::remove_all(folder);
     put("a.txt", "a");
     put("b", "b");
@@ -79,7 +78,7 @@ TEST_F(UndoSessionTest, AlsoTheLongestNameComesBackBesideAnother) {
   put(name, "old");
   const std::string session = sort({{name, "x/a"}});
   put(name, "new");
-  EXPECT_EQ(undo(session, "rename_on_restore").files_restored, 1);
+  EXPECT_EQ(undo(session, UndoAction::kRename).files_restored, 1);
 }
 
 TEST_F(UndoSessionTest, AFolderIsNeverReplaced) {
@@ -89,7 +88,7 @@ TEST_F(UndoSessionTest, AFolderIsNeverReplaced) {
   put("a/new", "new");
   put("docs/new", "new");
   put("a (restored)/new", "new");
-  EXPECT_EQ(undo(session, "overwrite").files_restored, 2);
+  EXPECT_EQ(undo(session, UndoAction::kOverwrite).files_restored, 2);
   EXPECT_THAT(tree(), ElementsAre("a (restored 2): a", "a (restored)/new: new", "a/new: new",
                                   "docs (restored)/x: x", "docs/new: new"));
 }
@@ -102,7 +101,7 @@ TEST_F(UndoSessionTest, AFileThatCameBackIsNotReplacedByTheNext) {
   again.move({.from = folder / "a", .to = folder / "y/a"});
   again.close();
   put("a", "third");
-  EXPECT_EQ(undo(session, "overwrite").files_restored, 2);
+  EXPECT_EQ(undo(session, UndoAction::kOverwrite).files_restored, 2);
   EXPECT_THAT(tree(), ElementsAre("a (restored): first", "a: second"));
 }
 
@@ -125,13 +124,14 @@ TEST_F(UndoSessionTest, FollowsFilesThatLaterSortsMoved) {
   const std::string first = sort({{"a", "x/a"}, {"b", "x/b"}});
   const std::string second = sort({{"x/a", "y/a2"}, {"x", "z"}});
 
-  EXPECT_EQ(undo(first, "skip").files_skipped, 2);  // They shall stay, though their places are free.
+  EXPECT_EQ(undo(first, UndoAction::kSkip).files_skipped,
+            2);  // They shall stay, though their places are free.
   const UndoResult result = undo(first);
   EXPECT_THAT(result.status_message, HasSubstr("2 files restored (2 traced through cascaded sorts)"));
   EXPECT_THAT(tree(), testing::IsSupersetOf({"a: a", "b: b"}));
 
-  // The second sort's file is home already, farther back than that sort had found it.
-  EXPECT_EQ(undo(second).files_restored, 2);
+  // The second sort's file is home already, so only its folder is left.
+  EXPECT_EQ(undo(second).files_restored, 1);
   EXPECT_THAT(tree(), testing::IsSupersetOf({"a: a", "b: b"}));
 }
 
@@ -140,30 +140,48 @@ TEST_F(UndoSessionTest, AFileThatCameBackBesideItsFirstPlaceStaysThere) {
   const std::string first = sort({{"a", "x/a"}});
   const std::string second = sort({{"x/a", "y/a"}});
   put("a", "new");
-  undo(first, "rename_on_restore");
-  EXPECT_EQ(undo(second).files_restored, 1);
+  undo(first, UndoAction::kRename);
+  EXPECT_EQ(get_session_status(db, second), "undone");
   EXPECT_THAT(tree(), ElementsAre("a (restored): a", "a: new"));
 }
 
-TEST_F(UndoSessionTest, AFileThatComesBackToAnUndoneRunCanGoHomeByIt) {
+TEST_F(UndoSessionTest, AnUndoEndsTheLaterRunsOfItsFilesAndOpensNoOther) {
   put("a", "a");
   const std::string first = sort({{"a", "x/a"}});
   const std::string second = sort({{"x/a", "y/a"}});
   undo(first);
+  EXPECT_EQ(get_session_status(db, second), "undone");
   const std::string third = sort({{"a", "z/a"}});
-  undo(second);
-  EXPECT_THAT(tree(), ElementsAre("x/a: a"));
-  EXPECT_EQ(get_session_status(db, first), "completed");
+  EXPECT_THROW(undo(second), Error);
   undo(third);
+  EXPECT_THAT(tree(), ElementsAre("a: a"));
+  EXPECT_EQ(get_session_status(db, first), "undone");
+}
+
+TEST_F(UndoSessionTest, AFileGoesHomeToItsFolderWhereverThatLies) {
+  put("Clients/contract", "contract");
+  const std::string folder_move = sort({{"Clients", "Archive/Clients"}});
+  const std::string filed = sort({{"Archive/Clients/contract", "Ann/contract"}});
+  undo(folder_move);
+  undo(filed);
+  EXPECT_THAT(tree(), ElementsAre("Clients/contract: contract"));
+}
+
+TEST_F(UndoSessionTest, ExactlyTheMovesStandAgainThatLedToWhereThePersonPutTheFile) {
+  put("a", "a");
+  const std::string first = sort({{"a", "x/a"}});
+  const std::string second = sort({{"x/a", "y/a"}});
+  const std::string third = sort({{"y/a", "z/a"}});
+  undo(first);
+  move_by_hand("a", "y/a");
+  put("a", "another");
+  fs::remove(folder / "a");
   EXPECT_EQ(undo(first).files_restored, 1);
   EXPECT_THAT(tree(), ElementsAre("a: a"));
 
-  // What stands in its place explains where the file lies: no older run is offered again.
-  const std::string again = sort({{"a", "x/a"}});
-  undo(sort({{"x/a", "y/a"}}));
-  EXPECT_EQ(get_session_status(db, first), "undone");
-  undo(again);
-  EXPECT_THAT(tree(), ElementsAre("a: a"));
+  move_by_hand("a", "elsewhere");
+  put("x/a", "not the same file");
+  EXPECT_THROW(undo(first), Error);
 }
 
 TEST_F(UndoSessionTest, TheFolderOfAnUndoneRunIsNoHome) {
@@ -172,7 +190,7 @@ TEST_F(UndoSessionTest, TheFolderOfAnUndoneRunIsNoHome) {
   const std::string again = sort({{"a", "x/a"}});
   const std::string later = sort({{"x/a", "y/a"}});
   put("x/a", "in its place");
-  undo(later, "revert");
+  undo(later, UndoAction::kRevert);
   undo(again);
   EXPECT_THAT(tree(), ElementsAre("a: a", "x/a: in its place"));
 }
@@ -197,10 +215,10 @@ TEST_F(UndoSessionTest, FindsWhatThePersonMoved) {
   put("x/edited", "edited since");
 
   const UndoResult result = undo(session);
-  EXPECT_THAT(tree(), ElementsAre("edited: edited since", "home: home", "in: in"));
+  EXPECT_THAT(tree(), ElementsAre("edited: edited since", "home: home", "in: in", "x/deep/"));
   EXPECT_EQ(result.files_restored, 3);
   EXPECT_EQ(result.files_traced, 1);
-  EXPECT_THAT(result.errors, ElementsAre(HasSubstr("outside the sorted folder")));
+  EXPECT_THAT(texts(result.errors), ElementsAre(HasSubstr("outside the sorted folder")));
   EXPECT_EQ(sandbox_.read("elsewhere/out"), "out");
 }
 
@@ -219,9 +237,9 @@ TEST_F(UndoSessionTest, NeverBringsBackAnotherFile) {
 
   const UndoResult result = undo(session);
   EXPECT_EQ(result.files_failed, 3);
-  EXPECT_THAT(result.errors, ElementsAre("File not found: " + (folder / "x/c").native(),
-                                         "File not found: " + (folder / "x/b").native(),
-                                         "File not found: " + (folder / "x/a").native()));
+  EXPECT_THAT(texts(result.errors), ElementsAre("File not found: " + (folder / "x/c").native(),
+                                                "File not found: " + (folder / "x/b").native(),
+                                                "File not found: " + (folder / "x/a").native()));
   EXPECT_THAT(tree(), ElementsAre("backup/a: a", "twin/", "x/b: another", "y/c: c"));
   EXPECT_EQ(get_session_status(db, session), "completed");
   EXPECT_EQ(undo(other).files_restored, 1);
@@ -232,7 +250,7 @@ TEST_F(UndoSessionTest, AFileGoesBackThroughAllItsPlaces) {
   const std::string first = sort({{"a", "b"}});
   const std::string second = sort({{"b", "c"}});
   put("b", "in its place");
-  undo(second, "revert");
+  undo(second, UndoAction::kRevert);
   EXPECT_THAT(tree(), ElementsAre("b (restored): a", "b: in its place"));
   undo(first);
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: in its place"));

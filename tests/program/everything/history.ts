@@ -25,7 +25,10 @@ export async function wasUndoneInOrder({ call }: Quorva) {
 // Whatever lies in a file's old place stays there, and the file comes back beside it.
 export async function undo({ call }: Quorva, { id: sessionId }: HistoryEntry) {
   const { operations } = await call("preflight_undo", { sessionId });
-  const resolutions = operations.map(({ operationId }) => ({ operationId, action: "rename_on_restore" }));
+  const resolutions = operations.map(({ operationId }) => ({
+    operationId,
+    action: "rename_on_restore" as const,
+  }));
   return call("execute_undo", { sessionId, resolutions });
 }
 

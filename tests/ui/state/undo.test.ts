@@ -14,7 +14,7 @@ const kOneBack = { filesRestored: 1, filesSkipped: 0, filesFailed: 0, filesTrace
 
 test("sorts are undone one after the other, and what the person chose for one goes along", async () => {
   const core = startCore({ execute_undo: () => kOneBack });
-  const resolutions = { b: [{ operationId: "1", action: "skip" }], a: [] };
+  const resolutions = { b: [{ operationId: "1", action: "skip" as const }], a: [] };
   const totals = await undos.runUndo("history", ["a", "b"], { taskId: "t", resolutions });
   expect(totals).toMatchObject({ filesRestored: 2, filesSkipped: 0, filesFailed: 0, cancelled: false });
   expect(core.calls.filter(({ command }) => command === "execute_undo").map(({ args }) => args)).toEqual([

@@ -1,11 +1,12 @@
 // What the check before an undo has found, and what the person decides about it.
 import type { ConflictResolution, PreflightEntry, PreflightResult } from "../../generated/commands";
 
-export type Choices = Readonly<Record<string, string>>; // Actions, by the id of their operation.
+export type Action = ConflictResolution["action"];
+export type Choices = Readonly<Record<string, Action>>; // By the id of their operation.
 
 // Nobody has to decide: conflicts are skipped, and what a later sort has moved on comes back.
 export function defaultChoices({ operations }: PreflightResult): Choices {
-  const actions: Record<string, string> = { conflict: "skip", moved_by_later_sort: "revert" };
+  const actions: Record<string, Action> = { conflict: "skip", moved_by_later_sort: "revert" };
   return Object.fromEntries(
     operations.flatMap(({ operationId, status }) => {
       const action = actions[status];
@@ -14,7 +15,7 @@ export function defaultChoices({ operations }: PreflightResult): Choices {
   );
 }
 
-export function chooseFor(choices: Choices, entries: PreflightEntry[], action: string): Choices {
+export function chooseFor(choices: Choices, entries: PreflightEntry[], action: Action): Choices {
   return { ...choices, ...Object.fromEntries(entries.map(({ operationId }) => [operationId, action])) };
 }
 

@@ -1,0 +1,42 @@
+#include "db/ledger/whole_ledger.h"
+
+#include <fmt/format.h>
+
+#include "db/ledger/ledger_rows.h"
+#include "json/record.h"
+
+namespace quorva {
+namespace {
+
+template <class Folders>
+Folders read_folders(const std::optional<std::string>& json) {
+  if (!json) return {};
+  try {
+    return json::from_json<Folders>(*json);
+  } catch (const json::ReadError&) {
+    return {};
+  }
+}
+
+}  // namespace
+
+std::vector<LedgerSession> list_ledger_sessions(const Connection& db) {
+  return db.all(
+      R"sql(
+        SELECT id, parent_session_id, created_folders, removed_folders FROM sort_sessions
+        WHERE parent_session_id <> '' OR created_folders IS NOT NULL OR removed_folders IS NOT NULL)sql",
+      [](const Row& row) {
+        return LedgerSession{.id = row.text(0),
+                             .parent_id = row.maybe_text(1).value_or(""),
+                             .created_folders = read_folders<std::vector<std::string>>(row.maybe_text(2)),
+                             .removed_folders = read_folders<FolderRights>(row.maybe_text(3))};
+      });
+}
+
+void each_operation(const Connection& db, const std::function<void(FileOperation)>& take) {
+  static const std::string sql =
+      fmt::format("SELECT {} FROM file_operations o ORDER BY created_at, rowid", kOperationColumns);
+  db.each(sql, [&](const Row& row) { take(read_operation(row)); });
+}
+
+}  // namespace quorva

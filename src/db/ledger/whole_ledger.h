@@ -1,0 +1,26 @@
+// The whole ledger in the order in which files moved, for whoever follows files through all of it.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "db/engine/database.h"
+#include "db/ledger/file_operations.h"
+#include "db/ledger/sort_sessions.h"
+
+namespace quorva {
+
+struct LedgerSession {
+  std::string id;
+  std::string parent_id;                     // Of an undo: the run that it puts back, if it is one.
+  std::vector<std::string> created_folders;  // As they were called when they were made.
+  FolderRights removed_folders;
+};
+// Only those with anything to tell beside their rows.
+std::vector<LedgerSession> list_ledger_sessions(const Connection& db);
+
+void each_operation(const Connection& db, const std::function<void(FileOperation)>& take);
+
+}  // namespace quorva

@@ -1,0 +1,424 @@
+#include "history/ledger/file_lines.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <set>
+#include <utility>
+
+#include "base/paths.h"
+#include "db/ledger/whole_ledger.h"
+#include "files/paths/file_names.h"
+
+namespace quorva {
+namespace fs = std::filesystem;
+namespace {
+
+constexpr FileLines::Item kRoot = 0;
+constexpr FileLines::Item kOtherSystem = 1;
+
+}  // namespace
+
+FileLines::FileLines() {
+  things_.push_back({.place = {}, .is_folder = true, .beneath = {}, .steps = {}});
+  things_.push_back({.place = {}, .is_folder = true, .beneath = {}, .steps = {}});
+}
+
+FileLines FileLines::read(const Connection& db) {
+  FileLines lines;
+  for (LedgerSession& session : list_ledger_sessions(db)) {
+    std::unordered_map<std::string, std::optional<Item>> made;
+    for (std::string& folder : session.created_folders) made.emplace(std::move(folder), std::nullopt);
+    lines.sessions_[session.id] = {.parent = std::move(session.parent_id),
+                                   .made_folders = std::move(made),
+                                   .removed_folders = std::move(session.removed_folders),
+                                   .made = {},
+                                   .removed = {},
+                                   .steps = {}};
+  }
+  each_operation(db, [&](FileOperation row) {
+    const bool is_undo = row.operation_type == "undo_move";
+    const bool is_revert = row.operation_type == "revert_move";
+    lines.add({.id = std::move(row.id),
+               .session = std::move(row.session_id),
+               .by = is_undo     ? By::kUndo
+                     : is_revert ? By::kRevert
+                                 : By::kRun,
+               .from = std::move(row.source_path),
+               .to = std::move(row.target_path),
+               // What puts a folder back has rows of the same kind as for a file, but they tell no size.
+               .is_folder = row.operation_type == "folder_move" || ((is_undo || is_revert) && !row.file_size),
+               .is_set_aside = row.operation_type == "duplicate_move",
+               .undone = row.undone,
+               .size = row.file_size,
+               .hash = row.file_hash.value_or("")});
+  });
+  lines.follow_marks();
+  return lines;
+}
+
+int FileLines::add(Step step, std::optional<Item> item) {
+  const int number = static_cast<int>(steps_.size());
+  const Place from = place_at(step.from);
+  step.item = item ? *item : item_that_leaves(step, from);
+  step.from_folder = from.folder;
+  Session& session = sessions_[step.session];
+  session.steps.push_back(number);
+  note_folders(session, step);
+  const Place to = place_at(step.to);
+  step.to_folder = to.folder;
+
+  Thing& thing = things_[step.item];
+  step.before = thing.top;
+  step.after = step.by == By::kRun ? number : top_after(thing, step);
+  thing.top = step.after;
+  thing.steps.push_back(number);
+  put(step.item, to);
+  for (Item folder = to.folder; folder > kOtherSystem; folder = things_[folder].place.folder)
+    things_[folder].removed.reset();
+  if (step.by == By::kRun) left_[step.from].push_back(number);
+  steps_.push_back(std::move(step));
+  by_id_.emplace(steps_.back().id, number);
+  return number;
+}
+
+FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from) {
+  const auto found = places(step.is_folder).find(from);
+  if (found != places(step.is_folder).end()) return found->second;
+  if (step.by != By::kRun) {
+    if (const auto item = moved_by_hand(step)) return *item;
+  }
+  return add_thing(from, step.is_folder);
+}
+
+// An undo has found a file where nothing had put it. It is one that a run had taken from where it goes now.
+std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) const {
+  const auto session = sessions_.find(step.session);
+  const std::string parent = session == sessions_.end() ? "" : session->second.parent;
+  const auto left = left_.find(step.to);
+  if (left == left_.end()) return std::nullopt;
+  std::optional<Item> equal;
+  for (const int number : left->second) {
+    const Step& each = steps_[number];
+    if (each.is_folder != step.is_folder) continue;
+    if (!parent.empty() && each.session == parent) return each.item;
+    if (!step.hash.empty() && each.hash == step.hash && each.size == step.size) equal = each.item;
+  }
+  return equal;
+}
+
+// An undo takes an item back to an earlier place. What had led farther has no part in where it is now.
+int FileLines::top_after(const Thing& thing, const Step& step) const {
+  const auto is_back_at = [&](const std::string& place) {
+    return place == step.to || is_restored_name(step.to, place);
+  };
+  std::optional<int> top;
+  for (int each = thing.top; each != kNone; each = steps_[each].before) {
+    if (is_back_at(steps_[each].from) || is_back_at(home(each))) top = steps_[each].before;
+  }
+  if (top) return *top;
+  for (auto each = thing.steps.rbegin(); each != thing.steps.rend(); ++each) {
+    if (is_back_at(steps_[*each].to) || is_back_at(target(*each))) return steps_[*each].after;
+  }
+  return kNone;
+}
+
+void FileLines::leave(Item item) {
+  Thing& thing = things_[item];
+  Places& all = places(thing.is_folder);
+  if (const auto old = all.find(thing.place); old != all.end() && old->second == item) {
+    if (thing.beneath) {
+      old->second = *thing.beneath;
+    } else {
+      all.erase(old);
+    }
+  }
+  if (thing.is_folder) last_folder_path_.clear();
+  thing.beneath.reset();
+  thing.is_lost = false;
+}
+
+// Where there is another one, a file isn't. A folder that was gone has become one with it.
+bool FileLines::put_beside(Item item, const Place& place) {
+  Thing& thing = things_[item];
+  if (!places(thing.is_folder).contains(place)) {
+    put(item, place);
+    return true;
+  }
+  if (!thing.is_folder || thing.place == place) return false;
+  leave(item);
+  thing.place = place;
+  return true;
+}
+
+void FileLines::found_home(int step) {
+  put_beside(steps_[step].item, place_in(steps_[step].from_folder, steps_[step].from));
+}
+
+void FileLines::put(Item item, const Place& place) {
+  Thing& thing = things_[item];
+  Places& all = places(thing.is_folder);
+  leave(item);
+  thing.place = place;
+  const auto [there, is_free] = all.emplace(place, item);
+  if (is_free || there->second == item) return;
+  if (thing.is_folder) {
+    thing.beneath = there->second;
+    thing.may_have_guests = true;
+  } else {
+    things_[there->second].is_lost = true;
+  }
+  there->second = item;
+}
+
+void FileLines::follow_marks() {
+  for (auto& [id, session] : sessions_) {
+    for (const auto& [path, folder] : std::exchange(session.made_folders, {})) {
+      if (folder) note_made(session, *folder);
+    }
+  }
+  for (Step& step : steps_) {
+    // Earlier versions let a step stand whose file had been taken back past it.
+    if (step.by == By::kRun && step.before != kNone && steps_[step.before].undone) step.undone = true;
+  }
+  for (Item item = 0; item < things_.size(); ++item) {
+    Thing& thing = things_[item];
+    int top = thing.top;
+    std::optional<Place> place;
+    while (top != kNone && steps_[top].undone) {  // It lay at home already.
+      place = place_in(steps_[top].from_folder, steps_[top].from);
+      top = steps_[top].before;
+    }
+    const auto standing = std::ranges::find_if(thing.steps.rbegin(), thing.steps.rend(), [&](int each) {
+      return steps_[each].by == By::kRun && !steps_[each].undone;
+    });
+    const bool was_taken_back = standing != thing.steps.rend() && *standing > top;
+    if (was_taken_back) {
+      top = *standing;
+      place = place_in(steps_[top].to_folder, steps_[top].to);
+    }
+    const Place last_seen = thing.place;
+    if (!place || !put_beside(item, *place)) continue;
+    thing.top = top;
+    thing.last_seen = last_seen;
+  }
+}
+
+std::optional<int> FileLines::find(std::string_view id) const {
+  const auto found = by_id_.find(id);
+  return found == by_id_.end() ? std::nullopt : std::optional(found->second);
+}
+
+std::optional<std::string> FileLines::now(Item item) const {
+  const Thing& thing = things_[item];
+  return thing.is_lost ? std::nullopt : std::optional(path(thing.place));
+}
+
+std::optional<std::string> FileLines::last_seen(Item item) const {
+  const auto& place = things_[item].last_seen;
+  return place ? std::optional(path(*place)) : std::nullopt;
+}
+
+std::string FileLines::home(int step) const {
+  return path(place_in(steps_[step].from_folder, steps_[step].from));
+}
+
+std::string FileLines::target(int step) const {
+  return path(place_in(steps_[step].to_folder, steps_[step].to));
+}
+
+std::vector<int> FileLines::later(int step) const {
+  std::vector<int> later;
+  for (const int each : things_[steps_[step].item].steps) {
+    if (each > step && steps_[each].by == By::kRun && !steps_[each].undone) later.push_back(each);
+  }
+  return later;
+}
+
+std::vector<int> FileLines::led_to(int step) const {
+  std::vector<int> led;
+  for (int each = steps_[step].after; each != kNone; each = steps_[each].before) led.push_back(each);
+  return led;
+}
+
+std::vector<int> FileLines::settled_by(int undo) const {
+  std::vector<int> settled;
+  for (int each = steps_[undo].before; each != kNone && each != steps_[undo].after;
+       each = steps_[each].before)
+    settled.push_back(each);
+  return settled;
+}
+
+std::optional<FileLines::Visit> FileLines::visit(Item item, const std::string& place) const {
+  const std::vector<int>& steps = things_[item].steps;
+  for (auto each = steps.rbegin(); each != steps.rend(); ++each) {  // The last time counts.
+    const Step& step = steps_[*each];
+    if (step.to == place || target(*each) == place) return Visit{target(*each), led_to(*each)};
+    const bool was_before = step.from == place || home(*each) == place;
+    if (was_before)
+      return Visit{home(*each), step.before == kNone ? std::vector<int>() : led_to(step.before)};
+  }
+  return std::nullopt;
+}
+
+std::optional<FileLines::Item> FileLines::item_at(const std::string& path) const {
+  for (const Places* all : {&files_, &folders_}) {
+    Item folder = kRoot;
+    bool is_known = true;
+    const auto parts = path_parts(path);
+    for (size_t i = 1; i + 1 < parts.size() && is_known; ++i) {
+      const auto next = folders_.find({folder, std::string(parts[i].text)});
+      is_known = next != folders_.end();
+      if (is_known) folder = next->second;
+    }
+    if (!is_known || parts.empty()) return std::nullopt;
+    const auto found = all->find({folder, std::string(parts.back().text)});
+    if (found != all->end() && !things_[found->second].steps.empty()) return found->second;
+  }
+  return std::nullopt;
+}
+
+bool FileLines::has_standing_steps(Item item) const {
+  return std::ranges::any_of(things_[item].steps,
+                             [&](int each) { return steps_[each].by == By::kRun && !steps_[each].undone; });
+}
+
+bool FileLines::has_standing_steps_of(const std::string& session) const {
+  const auto found = sessions_.find(session);
+  return found != sessions_.end() && std::ranges::any_of(found->second.steps, [&](int each) {
+           return steps_[each].by == By::kRun && !steps_[each].undone;
+         });
+}
+
+void FileLines::mark(const std::vector<int>& steps, bool undone) {
+  for (const int step : steps) steps_[step].undone = undone;
+}
+
+std::string FileLines::path(Item folder) const {
+  return folder == kRoot ? "/" : path(things_[folder].place);
+}
+
+std::string FileLines::path(const Place& place) const {
+  if (place.folder == kOtherSystem) return place.name;
+  if (place.folder == kRoot) return "/" + place.name;
+  return path(things_[place.folder].place) + "/" + place.name;
+}
+
+std::vector<FileLines::Item> FileLines::guests_of(Item folder) const {
+  std::vector<Item> guests;
+  if (!things_[folder].may_have_guests) return guests;
+  const auto is_in_it = [&](Item inner) { return std::ranges::count(folders_above(inner), folder) > 0; };
+  for (Item item = 0; item < things_.size(); ++item) {
+    const Thing& thing = things_[item];
+    if (thing.is_folder || thing.steps.empty() || has_standing_steps(item)) continue;
+    const bool lies_in_it =
+        is_in_it(thing.place.folder) || (thing.last_seen && is_in_it(thing.last_seen->folder));
+    if (lies_in_it && !is_in_it(steps_[thing.steps.front()].from_folder)) guests.push_back(item);
+  }
+  return guests;
+}
+
+std::vector<FileLines::Item> FileLines::folders_above(Item folder) const {
+  std::vector<Item> above;
+  for (; folder > kOtherSystem; folder = things_[folder].place.folder) above.push_back(folder);
+  return above;
+}
+
+std::vector<fs::path> FileLines::left_folders(const std::vector<int>& steps,
+                                              const std::string& session) const {
+  std::set<Item> folders;
+  const auto add = [&](Item folder) {
+    for (const Item each : folders_above(folder)) {
+      if (things_[each].was_made && !has_standing_steps(each)) folders.insert(each);
+    }
+  };
+  for (const int step : steps) {
+    if (!folders.contains(steps_[step].to_folder)) add(steps_[step].to_folder);
+  }
+  // An earlier undo that was cut off may have taken the last file out of them.
+  if (const auto found = sessions_.find(session); found != sessions_.end())
+    for (const Item folder : found->second.made) add(folder);
+  std::vector<fs::path> paths;
+  for (const Item folder : folders) paths.push_back(path(folder));
+  return paths;
+}
+
+FolderRights FileLines::removed_by(const std::string& session) const {
+  FolderRights folders;
+  const auto found = sessions_.find(session);
+  if (found == sessions_.end()) return folders;
+  for (const auto& [folder, rights] : found->second.removed) folders.emplace(path(folder), rights);
+  return folders;
+}
+
+// Under the name that it has in that path.
+FileLines::Place FileLines::place_in(Item folder, const std::string& path) {
+  return {folder, folder == kOtherSystem ? path : path.substr(path.rfind('/') + 1)};
+}
+
+FileLines::Place FileLines::place_at(std::string_view path) {
+  if (!path.starts_with('/')) return {kOtherSystem, std::string(path)};
+  const size_t slash = path.rfind('/');
+  return {folder_at(path.substr(0, slash)), std::string(path.substr(slash + 1))};
+}
+
+FileLines::Item FileLines::folder_at(std::string_view path) {
+  if (path.empty()) return kRoot;
+  if (path == last_folder_path_) return last_folder_;
+  const Place place = place_at(path);
+  const auto found = folders_.find(place);
+  const Item folder = found == folders_.end() ? add_thing(place, true) : found->second;
+  last_folder_path_ = path;
+  last_folder_ = folder;
+  return folder;
+}
+
+FileLines::Item FileLines::add_thing(const Place& place, bool is_folder) {
+  const Item item = static_cast<Item>(things_.size());
+  things_.push_back({.place = place, .is_folder = is_folder, .beneath = {}, .steps = {}});
+  places(is_folder)[place] = item;
+  return item;
+}
+
+void FileLines::note_made(Session& session, Item folder) {
+  things_[folder].was_made = true;
+  session.made.push_back(folder);
+}
+
+// A run has made a folder just before a row that leads there, and has removed one after its last row from
+// there. When it went on with an entry, the same path may have been an older folder at first.
+void FileLines::note_folders(Session& session, const Step& step) {
+  if (!session.made_folders.empty()) {
+    const size_t known = things_.size();
+    for (std::string_view folder : folder_ancestors(step.to)) {
+      const auto made = session.made_folders.find(std::string(folder));
+      if (made == session.made_folders.end()) continue;
+      const Item item = folder_at(folder);
+      made->second = item;
+      if (item < known && !things_[item].removed) continue;
+      note_made(session, item);
+      session.made_folders.erase(made);
+    }
+  }
+  if (session.removed_folders.empty()) return;
+  for (std::string_view folder : folder_ancestors(step.from)) {
+    const auto removed = session.removed_folders.find(std::string(folder));
+    if (removed == session.removed_folders.end()) continue;
+    const Item item = folder_at(folder);
+    things_[item].removed = removed->second;
+    session.removed.emplace_back(item, removed->second);
+    session.removed_folders.erase(removed);
+  }
+}
+
+fs::path restored_name(const fs::path& place, int number) {
+  const std::string mark = number == 1 ? "restored" : fmt::format("restored {}", number);
+  return place.parent_path() / marked_name(place.filename().native(), mark);
+}
+
+bool is_restored_name(const fs::path& path, const fs::path& place) {
+  const std::string first = restored_name(place, 1);
+  return path.native().starts_with(first.substr(0, first.rfind(')')));
+}
+
+}  // namespace quorva

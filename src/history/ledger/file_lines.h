@@ -1,0 +1,170 @@
+// The way of every file and folder through the ledger: its moves are one line, and an undo cuts that line.
+// All that puts files back, or tells where they are, asks this and decides nothing by itself.
+//
+//   FileLines lines = FileLines::read(db);
+//   const auto step = lines.find(operation.id);
+//   lines.now(lines.at(*step).item);   // Where the file lies, as far as the program knows.
+//   lines.home(*step);                 // Where it was before, in its folder as that lies today.
+//   lines.later(*step);                // What has moved it since and still stands: an undo settles that,
+//   too.
+//
+// The moves of a folder belong to the folder's own line. What lies in it goes along, whether the folder's
+// move stands or was taken back. A folder that was removed and made anew has the same path and is another
+// one.
+//
+// Nothing here looks at the disk. Not thread-safe. Reading throws DatabaseError.
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "db/engine/database.h"
+#include "db/ledger/sort_sessions.h"
+
+namespace quorva {
+
+class FileLines {
+ public:
+  using Item = uint32_t;  // A file or a folder, whatever it was called.
+
+  enum class By { kRun, kUndo, kRevert };
+  struct Step {  // A row of the ledger.
+    std::string id;
+    std::string session;
+    By by = By::kRun;
+    std::string from;  // As the places were called then.
+    std::string to;
+    bool is_folder = false;
+    bool is_set_aside = false;  // As a duplicate.
+    bool undone = false;        // Of runs alone: only their steps stand or are settled.
+    std::optional<int64_t> size;
+    std::string hash;  // Empty when it isn't known.
+
+    Item item = 0;  // The rest is found out by `add`.
+    Item from_folder = 0;
+    Item to_folder = 0;
+    int before = kNone;  // The last step that had led here before this one, and after it.
+    int after = kNone;
+  };
+  static constexpr int kNone = -1;
+
+  FileLines();
+  static FileLines read(const Connection& db);
+
+  // In the order in which files moved. `item` is known to whoever has just moved it. Answers its number.
+  int add(Step step, std::optional<Item> item = {});
+  // After the last row: sees by the marks of the rows what a person has moved.
+  void follow_marks();
+
+  std::optional<int> find(std::string_view id) const;
+  const Step& at(int step) const { return steps_[step]; }
+  const std::vector<int>& steps_of(Item item) const { return things_[item].steps; }
+
+  // Nothing when another file has taken its place since.
+  std::optional<std::string> now(Item item) const;
+  // Where the last row had left it, if the marks say otherwise: nobody may have marked what came back.
+  std::optional<std::string> last_seen(Item item) const;
+  int last_step(Item item) const { return things_[item].steps.back(); }  // What brought it there.
+  std::string home(int step) const;
+  std::string target(int step) const;  // Where the step had led, in its folder as that lies today.
+  std::vector<int> later(int step) const;
+  std::vector<int> led_to(int step) const;  // The steps from its first place to where this one had led.
+  std::vector<int> settled_by(int undo) const;
+
+  // A place where the item has lain, as History shows it.
+  struct Visit {
+    std::string place;     // Today, in its folder.
+    std::vector<int> led;  // The steps that had led there.
+  };
+  std::optional<Visit> visit(Item item, const std::string& place) const;
+
+  std::optional<Item> item_at(const std::string& path) const;  // That has been moved there.
+  bool has_standing_steps(Item item) const;
+  bool has_standing_steps_of(const std::string& session) const;
+  void mark(const std::vector<int>& steps, bool undone);
+  void found_home(int step);  // Without having been moved there.
+
+  // Folders. What a run is recorded to have made may go again; what it has removed comes back.
+  std::string path(Item folder) const;
+  // Files that lie in it though they are at home in a folder that had had its place before.
+  std::vector<Item> guests_of(Item folder) const;
+  std::vector<Item> folders_above(Item folder) const;  // With itself, inner ones first.
+  // Those that runs have made, and through which these steps had led. One that was moved as a whole goes by
+  // its own undo.
+  std::vector<std::filesystem::path> left_folders(const std::vector<int>& steps,
+                                                  const std::string& session) const;
+  std::optional<uint32_t> was_removed(Item folder) const { return things_[folder].removed; }  // Its rights.
+  FolderRights removed_by(const std::string& session) const;  // By where they belong today.
+
+ private:
+  struct Place {
+    Item folder = 0;
+    std::string name;
+    bool operator==(const Place&) const = default;
+  };
+  struct HashPlace {
+    size_t operator()(const Place& place) const {
+      return std::hash<std::string>()(place.name) * 31 + place.folder;
+    }
+  };
+  using Places = std::unordered_map<Place, Item, HashPlace>;
+  struct Thing {
+    Place place;
+    bool is_folder = false;
+    bool is_lost = false;
+    bool was_made = false;
+    bool may_have_guests = false;
+    std::optional<uint32_t> removed = {};  // The rights that it had.
+    std::optional<Place> last_seen = {};
+    std::optional<Item> beneath;  // A folder that had this place before, and is gone.
+    std::vector<int> steps;
+    int top = kNone;  // The last step that has led to where it is.
+  };
+  struct Session {
+    std::string parent;
+    std::unordered_map<std::string, std::optional<Item>> made_folders;  // Not yet sure which they are.
+    FolderRights removed_folders;
+    std::vector<Item> made;
+    std::vector<std::pair<Item, uint32_t>> removed;
+    std::vector<int> steps;
+  };
+
+  Places& places(bool is_folder) { return is_folder ? folders_ : files_; }
+  Place place_at(std::string_view path);
+  static Place place_in(Item folder, const std::string& path);
+  Item folder_at(std::string_view path);
+  Item add_thing(const Place& place, bool is_folder);
+  std::string path(const Place& place) const;
+  Item item_that_leaves(const Step& step, const Place& from);
+  std::optional<Item> moved_by_hand(const Step& step) const;
+  int top_after(const Thing& thing, const Step& step) const;
+  void put(Item item, const Place& place);
+  void leave(Item item);
+  bool put_beside(Item item, const Place& place);
+  void note_made(Session& session, Item folder);
+  void note_folders(Session& session, const Step& step);
+
+  std::vector<Thing> things_;  // The first one is the root, the second holds paths of other systems.
+  Places files_;
+  Places folders_;
+  std::deque<Step> steps_;  // They never move: others point to their ids.
+  std::unordered_map<std::string_view, int> by_id_;
+  std::unordered_map<std::string, std::vector<int>> left_;  // By the place, what runs have taken from there.
+  std::unordered_map<std::string, Session> sessions_;
+  std::string last_folder_path_;  // Rows of one folder stand together.
+  Item last_folder_ = 0;
+};
+
+// "report (restored).pdf", then "report (restored 2).pdf": for what comes back to a taken place.
+std::filesystem::path restored_name(const std::filesystem::path& place, int number);
+bool is_restored_name(const std::filesystem::path& path,
+                      const std::filesystem::path& place);  // Of any number.
+
+}  // namespace quorva

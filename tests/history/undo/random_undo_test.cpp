@@ -1,0 +1,269 @@
+// Any history of sorts, moved folders, merges and reverts, undone in any order: after every step History, the
+// check before an undo and the disk tell the same. SEED=7 RUNS=1 repeats one.
+#include <gmock/gmock.h>
+
+#include <map>
+#include <random>
+#include <set>
+
+#include "base/paths.h"
+#include "db/ledger/file_tracing.h"
+#include "db/ledger/session_history.h"
+#include "history/ledger/file_lines.h"
+#include "history/undo/file_revert.h"
+#include "history/undo/moved_file_trace.h"
+#include "history/undo/restore_everything.h"
+#include "history/undo/undo_preflight.h"
+#include "os/file_facts.h"
+#include "tests/history/undo_test_base.h"
+
+namespace quorva {
+namespace {
+
+namespace fs = std::filesystem;
+
+int number_from(const char* variable, int usual) {
+  const char* text = getenv(variable);
+  return text ? atoi(text) : usual;
+}
+
+class RandomUndoTest : public UndoTestBase {
+ protected:
+  size_t any(size_t count) { return std::uniform_int_distribution<size_t>(0, count - 1)(random_); }
+  template <class List>
+  const auto& one_of(const List& list) {
+    return *std::next(list.begin(), any(list.size()));
+  }
+  void told(std::string step) { story_ += step + "\n"; }
+
+  // Each file holds its own first place.
+  std::vector<std::string> files() {
+    std::vector<std::string> files;
+    for (const auto& entry : fs::recursive_directory_iterator(folder)) {
+      if (entry.is_regular_file()) files.push_back(short_path(entry.path()));
+    }
+    std::ranges::sort(files);
+    return files;
+  }
+  std::vector<std::string> folders() {
+    std::vector<std::string> folders;
+    for (const auto& entry : fs::recursive_directory_iterator(folder)) {
+      if (entry.is_directory()) folders.push_back(short_path(entry.path()));
+    }
+    std::ranges::sort(folders);
+    return folders;
+  }
+  std::string where(const std::string& content) {
+    for (const std::string& file : files()) {
+      if (read(file) == content) return file;
+    }
+    return "";
+  }
+
+  std::string any_folder() {
+    static const std::vector<std::string> kNames = {"A", "B", "C", "D"};
+    const std::vector<std::string> there = folders();
+    if (!there.empty() && any(3) > 0) return one_of(there);
+    return there.empty() || any(2) ? one_of(kNames) : one_of(there) + "/" + one_of(kNames);
+  }
+
+  void run(const std::string& what, const std::string& id, bool continues,
+           const std::function<void(LedgerRun&)>& moves) {
+    LedgerRun ledger(*db, {.id = id, .folder = folder, .prompt = what, .continues = continues});
+    moves(ledger);
+    if (ledger.close().has_entry && !continues) runs_.push_back(id);
+  }
+
+  void move(LedgerRun& ledger, const std::string& from, const std::string& to) {
+    const LedgerMoveResult result = ledger.move({.from = folder / from, .to = folder / to});
+    told("  " + from + " -> " +
+         (result.state == LedgerMoveResult::State::kMoved ? short_path(result.place) : "(stays)"));
+  }
+
+  void sort() {
+    const bool continues = !runs_.empty() && any(5) == 0;
+    const std::string id = continues ? one_of(runs_) : "run " + std::to_string(++count_);
+    told((continues ? "continue " : "") + id);
+    run("sort", id, continues, [&](LedgerRun& ledger) {
+      for (size_t i = 0; i < 1 + any(3); ++i) {
+        const std::string file = one_of(files());
+        const std::string name =
+            any(4) ? fs::path(file).filename().native() : "new " + std::to_string(any(4));
+        move(ledger, file, any_folder() + "/" + name);
+      }
+    });
+  }
+
+  void move_folder() {
+    const std::vector<std::string> all = folders();
+    if (all.empty()) return;
+    const std::string from = one_of(all);
+    const std::string to = any(2) ? any_folder() + "/" + fs::path(from).filename().native() : any_folder();
+    if (is_within(to, from) || fs::exists(folder / to)) return;
+    const std::string id = "run " + std::to_string(++count_);
+    told(id + " moves a folder");
+    run("folder", id, false, [&](LedgerRun& ledger) { move(ledger, from, to); });
+  }
+
+  void merge() {
+    const std::vector<std::string> all = folders();
+    if (all.size() < 2) return;
+    const std::string from = one_of(all);
+    const std::string to = one_of(all);
+    if (is_within(to, from) || is_within(from, to)) return;
+    const std::string id = "run " + std::to_string(++count_);
+    told(id + " merges " + from + " into " + to);
+    run("merge", id, false, [&](LedgerRun& ledger) {
+      std::vector<fs::path> left = {folder / from};
+      for (const std::string& file : files()) {
+        if (is_within(file, from)) move(ledger, file, to + file.substr(from.size()));
+      }
+      for (const std::string& each : folders()) {
+        if (is_within(each, from)) left.push_back(folder / each);
+      }
+      ledger.remove_left_folders(left);
+    });
+  }
+
+  void revert() {
+    const std::string file = one_of(files());
+    const auto past = file_history_by_path(db, (folder / file).native());
+    if (past.empty()) return;
+    const std::string& place = one_of(past).operation.source_path;
+    if (file_facts(place)) return;
+    told("revert " + file + " to " + short_path(place));
+    try {
+      const auto result = execute_file_revert(*db, (folder / file).native(), place, {}, false);
+      told("  to " + short_path(result.restored_to.value_or("")));
+    } catch (const Error& error) {
+      told(std::string("  refused: ") + error.what());
+    }
+  }
+
+  std::set<std::string> undoable() {
+    std::set<std::string> undoable;
+    for (const RestorableSession& session : list_restorable_sessions(db, {}, false))
+      undoable.insert(session.id);
+    return undoable;
+  }
+
+  void undo_one(const std::string& id) {
+    const std::set<std::string> before = undoable();
+    UndoContext context = undo_search_roots({}, {});
+    const PreflightResult check = preflight_undo_session(*db, id, context);
+    std::map<std::string, std::string> promised;  // By content.
+    for (const PreflightEntry& entry : check.operations) {
+      const std::string now = entry.actual_location.value_or(entry.recorded_target);
+      const bool stays =
+          entry.status == PreflightStatus::kMissing || entry.status == PreflightStatus::kConflict;
+      if (fs::is_regular_file(now)) promised[read(short_path(now))] = stays ? now : entry.undo_destination;
+    }
+    told("undo " + id);
+    try {
+      const UndoResult result = undo(id);
+      told("  " + result.status_message);
+      for (const Sentence& error : result.errors) told("  " + error.text);
+    } catch (const Error& error) {
+      told(std::string("  refused: ") + error.what());
+    }
+    for (const auto& [content, place] : promised) EXPECT_EQ(folder / where(content), place) << content;
+    const std::set<std::string> after = undoable();
+    EXPECT_TRUE(std::ranges::includes(before, after)) << "a run can be undone again";
+  }
+
+  void check_laws() {
+    std::multiset<std::string> now;
+    for (const std::string& file : files()) now.insert(read(file));
+    EXPECT_EQ(now, contents_);
+
+    const FileLines lines = FileLines::read(*db);
+    for (const std::string& file : files()) {
+      bool stands = false;
+      for (fs::path each = folder / file; each != folder; each = each.parent_path()) {
+        const auto item = lines.item_at(each);
+        stands = stands || (item && lines.has_standing_steps(*item));
+      }
+      if (!stands) expect_home(file, "has no standing row");
+    }
+  }
+
+  void expect_home(const std::string& file, const std::string& why) {
+    const std::string home = read(file);
+    if (file == home || (is_restored_name(file, home) && fs::exists(folder / home))) return;
+    // A folder that came back beside another one.
+    std::string plain = file;
+    for (size_t mark; (mark = plain.find(" (restored")) != std::string::npos;)
+      plain.erase(mark, plain.find(')', mark) + 1 - mark);
+    if (plain == home && plain != file) return;
+    ADD_FAILURE() << home << " lies at " << file << " and " << why;
+  }
+
+  void play(uint32_t seed) {
+    random_.seed(seed);
+    const std::vector<std::string> first = {"a", "b", "A/a", "A/c", "B/a", "B/C/d", "B/C/e"};
+    for (const std::string& file : first) put(file, file);
+    contents_ = {first.begin(), first.end()};
+    for (size_t step = 0; step < 4 + any(8) && !HasFailure(); ++step) {
+      switch (any(9)) {
+        case 0:
+        case 1:
+          move_folder();
+          break;
+        case 2:
+          merge();
+          break;
+        case 3:
+          revert();
+          break;
+        case 4:
+          if (!runs_.empty()) undo_one(one_of(runs_));
+          break;
+        default:
+          sort();
+      }
+      check_laws();
+    }
+    if (HasFailure()) return;
+    if (any(3) == 0) {
+      const RestorePreview preview = preview_restore_everything_scan(*db, {});
+      UndoContext context = undo_search_roots({}, {});
+      const RestoreResult result = restore_everything_sweep(*db, {}, context);
+      told("put everything back: " + std::to_string(preview.files) + " promised; " + result.status_message);
+    } else {
+      for (int round = 0; round < 3 && !undoable().empty(); ++round) {
+        std::vector<std::string> order(runs_.begin(), runs_.end());
+        std::ranges::shuffle(order, random_);
+        for (const std::string& id : order) {
+          if (undoable().contains(id)) undo_one(id);
+        }
+      }
+    }
+    check_laws();
+    EXPECT_THAT(undoable(), testing::IsEmpty());
+    for (const std::string& file : files()) expect_home(file, "all is undone");
+    EXPECT_EQ(preview_restore_everything_scan(*db, {}).files, 0u);
+  }
+
+  std::mt19937 random_;
+  std::string story_;
+  int count_ = 0;
+  std::vector<std::string> runs_;
+  std::multiset<std::string> contents_;
+};
+
+TEST_F(RandomUndoTest, EveryFileComesHome) {
+  const int seed = number_from("SEED", 1);
+  for (int i = 0; i < number_from("RUNS", 60) && !HasFailure(); ++i) {
+    fs::remove_all(folder);
+    fs::create_directories(folder);
+    Connection(db).batch("DELETE FROM file_operations; DELETE FROM sort_sessions");
+    story_.clear();
+    runs_.clear();
+    count_ = 0;
+    play(seed + i);
+    if (HasFailure()) ADD_FAILURE() << "SEED=" << seed + i << "\n" << story_;
+  }
+}
+
+}  // namespace
+}  // namespace quorva
