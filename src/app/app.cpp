@@ -24,8 +24,6 @@
 namespace quorva {
 namespace {
 
-constexpr int kFatalEnd = 101;
-
 // What a new start in place of this one gets: whether its window hides and which link it opens was about the
 // old start.
 std::vector<std::string> words_for_restart(const std::filesystem::path& program, const Launch& launch) {

@@ -67,6 +67,7 @@ class App {
   void before_end(std::function<void()> last);
   [[noreturn]] void end(int code);  // Whatever still runs is cut off.
   void restart();                   // Ends cleanly and begins anew. Throws Error when its file is gone.
+  static constexpr int kFatalEnd = 101;
   void give_up(const std::string& reason);  // Tells the person why the program ends, and then ends it.
 
   const std::filesystem::path& program() const { return program_; }

@@ -5,6 +5,7 @@
 #include "ai_step/commands.h"
 #include "app/installation.h"
 #include "app/own_service.h"
+#include "app/set_up.h"
 #include "app/single_instance.h"
 #include "app/update/commands.h"
 #include "assistant/commands.h"
@@ -65,7 +66,7 @@ void add_system_commands(CommandTable& table) {
   table.phrases({kWrongAddress, kAddressNotOpened, kNoLongerThere, kFileGone, kFileNotShown, kFileNotOpened,
                  kFolderNotOpened, kTagWithoutName, kTagWithComma, kDiskWithoutTags, kLinkWithTags,
                  kAlreadyEncrypted, kNoDiskAccessSettings, kMovesOnMacOnly});
-  table.phrases({kOpenInOtherSession});
+  table.phrases({kOpenInOtherSession, kNoDatabase});
   table.quick("get_os_info", {}, [] { return system_facts(); });
   table.quick("open_disk_access_settings", {}, [] { throw Error(kNoDiskAccessSettings); });
   // A browser may take a moment to start, and no other command waits for that.

@@ -45,6 +45,9 @@ class Desktop : public Events {
   virtual void ask_for_paths(DialogRequest request, std::function<void(std::vector<std::string>)> answer) = 0;
   virtual void tell(std::string title, std::string text,
                     std::function<void()> read) = 0;  // A window of its own.
+  // The same with a choice: true when the person takes what `offer` says, false when they would rather quit.
+  virtual void ask(std::string title, std::string text, std::string offer,
+                   std::function<void(bool)> answer) = 0;
   // Plain text. Waits a few seconds at most for the desktop's answer, and throws Error when it isn't taken.
   virtual void show_notification(const std::string& title, const std::string& body) = 0;
 

@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <exception>
+#include <future>
 #include <map>
 #include <optional>
 #include <string>
@@ -22,6 +23,7 @@
 #include "base/log.h"
 #include "base/panic.h"
 #include "clio/integration.h"
+#include "db/engine/damage.h"
 #include "db/engine/encryption.h"
 #include "db/engine/machine_key.h"
 #include "db/ledger/sort_sessions.h"
@@ -81,6 +83,8 @@ class SetUp {
   void find_text_recognition();
   void make_data_folder();
   void open_database();
+  void open_database_file();
+  bool offer_new_database();
   void start_pdf_quarantine();
   void start_text_recognition();
   void recover_moves();
@@ -158,6 +162,8 @@ void SetUp::run() {
     if (app_.life_.stopped()) return;
     try {
       (this->*step.run)();
+    } catch (const Stopped&) {
+      return;
     } catch (const std::exception& fault) {
       log_error("The program cannot start: its step \"{}\" failed", step.name);
       write_panic_log();  // The next start tells about it.
@@ -194,25 +200,56 @@ void SetUp::make_data_folder() {
 }
 
 void SetUp::open_database() {
-  const std::filesystem::path file = database_file();
   std::string reason;
+  bool is_none = false;
   for (int attempt = 1; attempt <= kOpenAttempts; ++attempt) {
     if (attempt > 1 && !app_.life_.wait_for(kOpenPause)) return;
     try {
-      const bool is_encrypted = database_file_is_encrypted(file);
-      app_.database_ = Database::open(file, is_encrypted ? std::optional(derive_machine_key()) : std::nullopt,
-                                      {merge_duplicate_entities, is_ocr_candidate});
+      open_database_file();
       if (attempt > 1) log_warn("database opened on attempt {} of {}", attempt, kOpenAttempts);
       return;
     } catch (const Error& error) {
       log_warn("database open attempt {} of {} failed: {}", attempt, kOpenAttempts, error.what());
       const auto* failure = dynamic_cast<const DatabaseError*>(&error);
       reason = fmt::format("{}. {}", error.what(), failure ? failure->advice() : "");
+      is_none = failure && says_no_database(*failure);
       if (attempt == 1) show_main_window();  // Its page waits, and the person sees that the program starts.
     }
   }
-  throw Error(fmt::format("failed to open database at {} after {} attempts: {}", file.string(), kOpenAttempts,
-                          reason));
+  if (is_none && offer_new_database()) return;
+  throw Error(fmt::format("failed to open database at {} after {} attempts: {}", database_file().string(),
+                          kOpenAttempts, reason));
+}
+
+void SetUp::open_database_file() {
+  const std::filesystem::path file = database_file();
+  const bool is_encrypted = database_file_is_encrypted(file);
+  app_.database_ = Database::open(file, is_encrypted ? std::optional(derive_machine_key()) : std::nullopt,
+                                  {merge_duplicate_entities, is_ocr_candidate});
+}
+
+// False when it may be the disk that fails: then the file may still be good.
+bool SetUp::offer_new_database() {
+  try {
+    read_through(database_file());
+    open_database_file();
+    return true;
+  } catch (const DatabaseError& error) {
+    if (!says_no_database(error)) return false;
+  } catch (const Error& error) {
+    log_warn("The database cannot be read from the disk: {}", error.what());
+    return false;
+  }
+  std::promise<bool> answer;
+  app_.desktop_.ask("Quorva", Sentence(kNoDatabase).text, "Start with a new database",
+                    [&](bool agrees) { answer.set_value(agrees); });
+  if (!answer.get_future().get()) {
+    app_.desktop_.quit(App::kFatalEnd);
+    throw Stopped();
+  }
+  log_warn("The old database is now {}", set_database_aside(database_file()).string());
+  open_database_file();
+  return true;
 }
 
 void SetUp::start_pdf_quarantine() {

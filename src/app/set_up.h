@@ -5,6 +5,12 @@
 
 namespace quorva {
 
+inline constexpr Phrase kNoDatabase{
+    "program.no_database",
+    "Quorva cannot read its database: it is damaged, or was encrypted on another computer. None of your "
+    "files was touched. You can start with a new database. History, rules, settings and search then begin "
+    "anew, and earlier moves can no longer be undone. The old database is kept under another name."};
+
 // When a step fails for good, the person is told why and the program ends.
 void set_up(App& app);
 

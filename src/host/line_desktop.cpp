@@ -21,6 +21,10 @@ void LineDesktop::tell(std::string title, std::string text, std::function<void()
   if (read) read();
 }
 
+void LineDesktop::ask(std::string title, std::string text, std::string, std::function<void(bool)> answer) {
+  tell(std::move(title), std::move(text), [&] { answer(false); });  // There is nobody to agree.
+}
+
 void LineDesktop::show_notification(const std::string&, const std::string&) {
   throw Error("There is no desktop to show it on.");
 }

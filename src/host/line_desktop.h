@@ -24,6 +24,7 @@ class LineDesktop : public Desktop {
   void send_text(std::string_view event, std::string payload_json) override;
   void ask_for_paths(DialogRequest request, std::function<void(std::vector<std::string>)> answer) override;
   void tell(std::string title, std::string text, std::function<void()> read) override;
+  void ask(std::string title, std::string text, std::string offer, std::function<void(bool)> answer) override;
   void show_notification(const std::string& title, const std::string& body) override;
   void quit(int code) override;
 

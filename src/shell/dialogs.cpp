@@ -55,6 +55,23 @@ void open_message(const std::string& title, const std::string& text, std::functi
   gtk_window_present(GTK_WINDOW(dialog));
 }
 
+void open_question(const std::string& title, const std::string& text, const std::string& offer,
+                   std::function<void(bool)> answer) {
+  GtkWidget* dialog = gtk_message_dialog_new(nullptr, GtkDialogFlags{}, GTK_MESSAGE_WARNING, GTK_BUTTONS_NONE,
+                                             "%s", text.c_str());
+  gtk_window_set_title(GTK_WINDOW(dialog), title.c_str());
+  gtk_dialog_add_buttons(GTK_DIALOG(dialog), "Quit", GTK_RESPONSE_CANCEL, offer.c_str(), GTK_RESPONSE_ACCEPT,
+                         nullptr);
+  gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_CANCEL);
+  connect_with(dialog, "response",
+               G_CALLBACK(+[](GtkWidget* dialog, int response, std::function<void(bool)>* answer) {
+                 (*answer)(response == GTK_RESPONSE_ACCEPT);
+                 gtk_widget_destroy(dialog);
+               }),
+               std::move(answer));
+  gtk_window_present(GTK_WINDOW(dialog));
+}
+
 void ask_before_quitting(GtkWindow* beside, std::function<void()> quit) {
   static GtkWidget* question = nullptr;  // Null again when it is destroyed.
   if (question) return gtk_window_present(GTK_WINDOW(question));

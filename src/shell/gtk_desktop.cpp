@@ -121,6 +121,12 @@ void GtkDesktop::tell(std::string title, std::string text, std::function<void()>
   });
 }
 
+void GtkDesktop::ask(std::string title, std::string text, std::string offer,
+                     std::function<void(bool)> answer) {
+  on_drawing_thread([title = std::move(title), text = std::move(text), offer = std::move(offer),
+                     answer = std::move(answer)] { open_question(title, text, offer, answer); });
+}
+
 void GtkDesktop::show_notification(const std::string& title, const std::string& body) {
   send_notification(title, body);
 }

@@ -46,6 +46,7 @@ class GtkDesktop : public Desktop {
   void open_page(std::string_view window, std::string_view route) override;
   void ask_for_paths(DialogRequest request, std::function<void(std::vector<std::string>)> answer) override;
   void tell(std::string title, std::string text, std::function<void()> read) override;
+  void ask(std::string title, std::string text, std::string offer, std::function<void(bool)> answer) override;
   void show_notification(const std::string& title, const std::string& body) override;
   void set_up_tray(const TrayTexts& texts) override;
   void set_up_shortcut() override;

@@ -76,19 +76,37 @@ TEST_F(AppTest, AfterLoginTheWindowStaysHiddenUntilASecondStart) {
   EXPECT_EQ(desktop_.notes().back(), "show main");
 }
 
-TEST_F(AppTest, ADatabaseThatCannotBeReadIsToldAndNeverReplaced) {
+TEST_F(AppTest, ADatabaseThatCannotBeReadIsReplacedOnlyWhenThePersonAgrees) {
   const std::string content = "Something else that somebody may need.";
   home_.write("data/com.quorva.direct/quorva.db", content);
+  home_.write("data/com.quorva.direct/quorva.db-wal", "its newest rows");
+  {
+    App app(desktop_, {});
+    app.start();
+    EXPECT_EQ(desktop_.wait_for("quit"), "quit 101");
+    EXPECT_THAT(desktop_.wait_for("ask"),
+                AllOf(HasSubstr("None of your files was touched."), HasSubstr("|Start with a new database")));
+  }
+  EXPECT_EQ(home_.read("data/com.quorva.direct/quorva.db"), content);
 
+  TestDesktop agreeing;
+  agreeing.agrees = true;
+  App app(agreeing, {});
+  app.start();
+  EXPECT_EQ(call(app, "get_setting", R"({"key":"a"})"), "null");
+  EXPECT_EQ(home_.read("data/com.quorva.direct/quorva.db.unreadable-1"), content);
+  EXPECT_EQ(home_.read("data/com.quorva.direct/quorva.db.unreadable-1-wal"), "its newest rows");
+}
+
+TEST_F(AppTest, ADatabaseThatTheDiskDoesNotGiveIsToldAndNeverReplaced) {
+  std::filesystem::create_directories(home_ / "data/com.quorva.direct/quorva.db");
+  desktop_.agrees = true;
   App app(desktop_, {});
   app.start();
-
   EXPECT_EQ(desktop_.wait_for("quit"), "quit 101");
   EXPECT_THAT(
       desktop_.wait_for("tell"),
-      AllOf(HasSubstr("failed to open database at " + home_.path().string()), HasSubstr("after 6 attempts"),
-            HasSubstr("file is not a database. The file is damaged, or was encrypted on another computer.")));
-  EXPECT_EQ(home_.read("data/com.quorva.direct/quorva.db"), content);
+      AllOf(HasSubstr("failed to open database at " + home_.path().string()), HasSubstr("after 6 attempts")));
 }
 
 TEST_F(AppTest, ARunThatWasCutOffIsClosedBeforeAnythingElseBegins) {

@@ -29,6 +29,10 @@ class TestDesktop : public Desktop {
     note("tell " + text);
     read();
   }
+  void ask(std::string, std::string text, std::string offer, std::function<void(bool)> answer) override {
+    note("ask " + text + "|" + offer);
+    answer(agrees);
+  }
   void show_notification(const std::string& title, const std::string& body) override {
     note("notify " + title + "|" + body);
   }
@@ -56,6 +60,7 @@ class TestDesktop : public Desktop {
     return notes_;
   }
 
+  bool agrees = false;              // To every offer.
   std::vector<std::string> chosen;  // What a dialog answers.
 
  private:

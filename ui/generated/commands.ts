@@ -2418,6 +2418,7 @@ export const phrases = {
   "merge.unreadable": "Cannot read {folder}: {cause}",
   "program.closing": "Quorva is closing.",
   "program.error": "{details}",
+  "program.no_database": "Quorva cannot read its database: it is damaged, or was encrypted on another computer. None of your files was touched. You can start with a new database. History, rules, settings and search then begin anew, and earlier moves can no longer be undone. The old database is kept under another name.",
   "program.open_elsewhere": "Quorva is already open in another session of yours. Use it there, or quit it there first.",
   "protected.app_data": "your personal app-data folder",
   "protected.disk": "the filesystem root",
