@@ -4,15 +4,15 @@
 
 #include <filesystem>
 #include <functional>
-#include <vector>
 
 #include "base/task.h"
 
 namespace quorva {
 
-// Calls `quit` and returns once nothing lies at one of these paths, seen twice ten seconds apart: an upgrade
-// puts a newer file there. A path that can't be looked at is not gone.
-void quit_when_removed(const std::vector<std::filesystem::path>& paths, const Run& run,
-                       const std::function<void()>& quit);
+// Calls `quit` and returns once nothing lies at the path of the program's file, or the data folder was
+// deleted, seen twice ten seconds apart: an upgrade puts a newer file there. What can't be looked at is not
+// gone.
+void quit_when_removed(const std::filesystem::path& program, const std::filesystem::path& data_folder,
+                       const Run& run, const std::function<void()>& quit);
 
 }  // namespace quorva

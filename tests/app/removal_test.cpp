@@ -33,7 +33,7 @@ class RemovalTest : public testing::Test {
   const std::filesystem::path data_ = home_.write("data/quorva.db", "").parent_path();
   std::atomic<bool> has_quit_ = false;
   const quorva::Run run_;  // testing::Test has a Run of its own.
-  std::thread watch_{[this] { quit_when_removed({program_, data_}, run_, [this] { has_quit_ = true; }); }};
+  std::thread watch_{[this] { quit_when_removed(program_, data_, run_, [this] { has_quit_ = true; }); }};
 };
 
 TEST_F(RemovalTest, AnUpgradeIsNoRemoval) {
@@ -49,7 +49,9 @@ TEST_F(RemovalTest, AnUpgradeIsNoRemoval) {
 }
 
 TEST_F(RemovalTest, WithoutItsDataItEnds) {
+  look();
   std::filesystem::remove_all(data_);
+  home_.write("data/pages/localstorage", "");  // The web views go on writing.
   look();
   EXPECT_FALSE(has_quit_);
   look();
