@@ -58,6 +58,16 @@ export const states = [
     core: (core) => core.joinTeam(true, [{ team_id: "b", team_name: "Choir", role: "member" }]),
   },
   {
+    name: "team-long-name",
+    path: "/entities",
+    core(core) {
+      const id = core.joinTeam();
+      const team_name = "Abernathy, Kowalczewski and Daughters, Attorneys at Law";
+      core.service["/users/me/teams/"] = () => ({ teams: [{ team_id: id, team_name, role: "owner" }] });
+      core.lackModel();
+    },
+  },
+  {
     name: "team-offline",
     path: "/settings#team",
     core: (core) => (core.service["/users/me/teams/"] = () => Promise.reject(new Error("offline"))),
