@@ -102,3 +102,9 @@ test("the live feed of a fast, large plan shows rows in every frame", async () =
   await press(page, "Preview changes");
   expect((await watching).empty).toBe(0);
 });
+
+test("a double click on a button marks no words elsewhere", async () => {
+  const page = await start(scans(8));
+  await page.getByRole("button", { name: "By file type" }).dblclick();
+  expect(await page.evaluate(() => getSelection()!.toString())).toBe("");
+});

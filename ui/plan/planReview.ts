@@ -47,6 +47,7 @@ interface Plan {
 export interface ReviewedPlan {
   rows: ReviewRow[];
   leftOut: Set<string>; // Keys of the rows that stay unless the person takes them in.
+  photosKept: number; // That nobody can read, and whose camera tells enough to place them.
 }
 
 // `areSignalsKnown`: whether the index could tell what has been read.
@@ -60,16 +61,19 @@ export async function reviewPlan(
   plan = await leaveMisplaced(plan, files, wish);
   if (wish.contentRequired) plan = leaveUnread(plan, files);
   const { rows, leftOut } = offerLeftInPlace(plan, files, wish, answer.newFolders);
-  const placed = wish.contentRequired && areSignalsKnown ? markUnread(rows, files) : rows;
+  const marked = wish.contentRequired && areSignalsKnown ? markUnread(rows, files) : { rows, photosKept: 0 };
   // Models give new names also when nobody wants them, and make them up for pictures that nobody can read.
   const unnamed = wish.renameFiles ? files.filter((file) => areSignalsKnown && isTextless(file)) : files;
-  return { rows: dropNewNames(placed, new FileSet(unnamed)), leftOut };
+  return { ...marked, rows: dropNewNames(marked.rows, new FileSet(unnamed)), leftOut };
 }
 
 // Contents decide: what could not be read goes to review, and what was placed by its name alone says so.
-function markUnread(rows: ReviewRow[], files: readonly ScannedFile[]): ReviewRow[] {
-  const { unreadable, notRead } = classifyFiles(files, true);
-  return markNameOnly(routeToReview(rows, unreadable, notRead), filesPlacedByName(files));
+function markUnread(rows: ReviewRow[], files: readonly ScannedFile[]) {
+  const { unreadable, notRead, photosKept } = classifyFiles(files, true);
+  return {
+    rows: markNameOnly(routeToReview(rows, unreadable, notRead), filesPlacedByName(files)),
+    photosKept,
+  };
 }
 
 // Files by their path; rows without one are known by their name.
@@ -91,7 +95,7 @@ export class FileSet {
 export function classifyFiles(files: readonly ScannedFile[], isStrict = false) {
   const unreadable: ScannedFile[] = [];
   const notRead: ScannedFile[] = [];
-  let [photosKept, keptByMetadata] = [0, 0];
+  let photosKept = 0;
   for (const file of files) {
     const isKnown = file.readiness === "metadata" || file.readiness === "ready";
     const isPhoto = hasPhotoFacts(file);
@@ -99,12 +103,11 @@ export function classifyFiles(files: readonly ScannedFile[], isStrict = false) {
     if (isUnread || (isTextless(file) && !isPhoto && !isKnown)) {
       unreadable.push(file);
       if (file.readiness === "pending" || (isStrict && file.readiness !== "unreadable")) notRead.push(file);
-    } else if (isTextless(file)) {
-      if (isPhoto && !isKnown) ++photosKept;
-      if (!isPhoto && file.readiness === "metadata") ++keptByMetadata;
+    } else if (isTextless(file) && isPhoto && !isKnown) {
+      ++photosKept;
     }
   }
-  return { unreadable: new FileSet(unreadable), notRead: new FileSet(notRead), photosKept, keptByMetadata };
+  return { unreadable: new FileSet(unreadable), notRead: new FileSet(notRead), photosKept };
 }
 
 export function routeToReview(rows: ReviewRow[], unreadable: FileSet, notRead: FileSet): ReviewRow[] {

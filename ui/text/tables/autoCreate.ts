@@ -88,7 +88,7 @@ export default {
   "trigger.newSpaceFailed": "Could not create Space: {error}",
   "trigger.staysAssigned":
     "This rule stays assigned to {names}, and goes on running whenever the rules there do, also by themselves. To end that, untick it in Folders.",
-  "trigger.noneChosen": "No Space is selected, so this rule will not run by itself.",
+  "trigger.noneChosen": "No folder is selected, so this rule will not run by itself.",
   turnOn: "Turn on",
   "warningsCount.one": "{count} warning",
   "warningsCount.other": "{count} warnings",

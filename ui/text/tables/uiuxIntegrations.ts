@@ -58,8 +58,12 @@ export default {
   "integrations.destinationFor": "Destination folder for {file}",
   "integrations.driveProcessing":
     "Drive previews use filenames, dates and your prompt on Quorva’s server. File contents are not read by this flow. The AI provider selected in Settings does not change how this integration processes your files.",
+  "integrations.driveProcessingHere":
+    "Drive previews use filenames, dates and your prompt in Quorva’s service, which runs on this computer. File contents are not read by this flow. The AI provider selected in Settings does not change how this integration processes your files.",
   "integrations.driveUndoPartial": "Some files could not be restored.",
   "integrations.historyFailed": "Could not load recent Drive sorts. Use Refresh to try again.",
   "integrations.zoteroProcessing":
     "Zotero citation preview sends extracted PDF text to Quorva’s server. This integration has its own processing flow, separate from the AI provider selected in Settings.",
+  "integrations.zoteroProcessingHere":
+    "Zotero citation preview gives extracted PDF text to Quorva’s service, which runs on this computer. This integration has its own processing flow, separate from the AI provider selected in Settings.",
 };

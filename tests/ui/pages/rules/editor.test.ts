@@ -1,12 +1,15 @@
-import { fireEvent, render, screen } from "@testing-library/svelte";
+import { fireEvent, render, screen, within } from "@testing-library/svelte";
 import { expect, test } from "vitest";
 import type { Rule } from "../../../../ui/generated/commands";
 import { Editor } from "../../../../ui/pages/rules/editor/editor.svelte";
+import { draftOf } from "../../../../ui/pages/rules/logic/draft";
 import { Trial } from "../../../../ui/pages/rules/editor/trial.svelte";
 import EditorPage from "../../../../ui/pages/rules/EditorPage.svelte";
 import { loadIncludeSubfolders } from "../../../../ui/rules/runScope.svelte";
+import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
 import { navigate } from "../../../../ui/state/router.svelte";
 import { startCore } from "../../core";
+import { space, spaceCommands } from "../../spaces/space";
 import { storedRule } from "./rule";
 
 Element.prototype.scrollIntoView = () => {};
@@ -42,6 +45,7 @@ test("further rules of one request are shown before they are saved with the firs
   });
   const saved: Rule[] = [];
   startCore({
+    ...spaceCommands([space()]),
     get_setting: () => null,
     generate_rule_from_prompt: () => ({
       success: true,
@@ -56,6 +60,11 @@ test("further rules of one request are shown before they are saved with the firs
   render(EditorPage);
   await press("Generate Rule");
   await screen.findByText("Pictures");
+  await loadSpaces();
+  await press("Save Rule");
+  await within(await screen.findByRole("alert")).findByText(/^No folder is selected/);
+  expect(saved).toEqual([]);
+  await fireEvent.click(screen.getByRole("checkbox", { name: /Inbox/ }));
   await press("Save Rule");
   await screen.findByText("Rule saved");
   const shared = { id: null, triggerType: "on_change", scopeFolderPath: "/in" };
@@ -63,6 +72,34 @@ test("further rules of one request are shown before they are saved with the firs
     { name: "Papers", ...shared },
     { name: "Images", ...shared },
   ]);
+});
+
+test("a field that keeps the rule from being saved is marked, and the reason stands below it", async () => {
+  startCore({ get_setting: () => null });
+  navigate("/automations/create");
+  render(EditorPage);
+  await press("Or build manually");
+  await press("Add condition");
+  const field = screen.getByRole("textbox", { name: "Condition value" });
+  expect(field.getAttribute("aria-invalid")).toBe("false");
+  await press("Save Rule");
+  const reason = await screen.findByRole("alert");
+  expect(field.getAttribute("aria-invalid")).toBe("true");
+  expect(field.compareDocumentPosition(reason)).toBe(Node.DOCUMENT_POSITION_FOLLOWING);
+});
+
+test("a new rule that was stored by a run is called changed when it is saved again", async () => {
+  startCore({
+    get_setting: () => null,
+    create_rule: ({ rule }: { rule: Rule }) => ({ rule: { ...rule, id: "1" }, warnings: [] }),
+    update_rule: ({ rule }: { rule: Rule }) => ({ rule, warnings: [] }),
+  });
+  const editor = new Editor(null, { prompt: "", folder: "" });
+  editor.draft = draftOf(storedRule({ id: null }));
+  await editor.save();
+  expect(editor).toMatchObject({ stage: "done", hasChangedRule: false });
+  await editor.save();
+  expect(editor.hasChangedRule).toBe(true);
 });
 
 test("a preview that comes after an edit is not shown", async () => {

@@ -120,6 +120,7 @@ export async function planSort(
     engine,
     file_count: files.length,
     left_in_place: reviewed.leftOut.size,
+    photos_kept: reviewed.photosKept,
   });
 
   const existingFolders = await untilStopped(turn, listTree(folder.path, 8));

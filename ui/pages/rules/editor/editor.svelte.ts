@@ -37,7 +37,8 @@ export class Editor {
   companions = $state.raw<GeneratedRule[]>([]); // The further rules of one request.
   saveNotes = $state.raw<string[]>([]);
   work = $state<Work | null>(null); // One thing at a time.
-  banner = $state.raw<{ text: string; isAboutModel?: boolean } | null>(null);
+  banner = $state.raw<{ text: string; isAboutModel?: boolean; isAboutDraft?: boolean } | null>(null);
+  hasChangedRule = $state(false); // Whether the last save has changed a rule, and has not made a new one.
   loadFailed = $state(false); // Then there is no editor: an empty draft must not be saved over the rule.
   knownTags = $state.raw<string[]>([]);
   readonly spaceChoice: SpaceChoice;
@@ -153,7 +154,12 @@ export class Editor {
 
   async save() {
     if (!this.validate()) return;
+    if (this.#runsNowhere()) {
+      this.banner = { text: t("autoCreate.trigger.noneChosen"), isAboutDraft: true };
+      return;
+    }
     await this.perform("saving", "autoCreate.error.saveFailed", async () => {
+      this.hasChangedRule = !!this.draft.id;
       const source = this.draft.id ? "edit" : this.prompt ? "ai_prompt" : "manual";
       const ids = [await this.storeDraft(), ...(await this.#storeCompanions())];
       const { conditions, actions, triggerType } = this.draft;
@@ -171,7 +177,7 @@ export class Editor {
   // Shows what is wrong with the draft, and answers whether nothing is.
   validate(): boolean {
     const text = draftProblems(this.draft).map(problemText).join(" ");
-    if (text) this.banner = { text };
+    if (text) this.banner = { text, isAboutDraft: true };
     return !text;
   }
 
@@ -212,6 +218,12 @@ export class Editor {
     if (folderPath === this.#folderOfTags) this.knownTags = tags;
   }
 
+  // A rule that came so, from another computer or before its folder was removed, can be changed all the same.
+  #runsNowhere(): boolean {
+    const isNew = this.#unedited.draft.triggerType !== "on_change" || this.spaceChoice.isEdited;
+    return this.draft.triggerType === "on_change" && isNew && !this.spaceChoice.hasChosen;
+  }
+
   #noteUnedited() {
     this.#unedited = { draft: $state.snapshot(this.draft), prompt: this.prompt };
   }
@@ -242,6 +254,7 @@ export class Editor {
     if (!warnings?.length) return;
     this.banner = {
       text: t("uiux.rules.copy.autoCreate.error.draftNeedsFixes", { problems: warnings.join(" ") }),
+      isAboutDraft: true,
     };
   }
 }

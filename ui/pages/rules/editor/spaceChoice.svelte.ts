@@ -24,6 +24,10 @@ export class SpaceChoice {
     return spaces.all.filter((space) => this.#isAssigned(space));
   }
 
+  get hasChosen(): boolean {
+    return spaces.all.some((space) => this.isChosen(space));
+  }
+
   isChosen(space: Space): boolean {
     return this.#ticks.get(space.id) ?? this.#isAssigned(space);
   }

@@ -43,7 +43,7 @@ export function draftProblems({ conditions: root, actions }: Draft): Problem[] {
   return problems;
 }
 
-function conditionProblem(condition: DraftCondition): TextKey | undefined {
+export function conditionProblem(condition: DraftCondition): TextKey | undefined {
   if (!takesValue(condition.comparator)) return;
   if (![storedValue(condition)].flat().some((item) => valueText(item).trim())) {
     return "autoCreate.validation.conditionValue";
@@ -66,7 +66,7 @@ function compiles(pattern: string): boolean {
   }
 }
 
-function actionProblem({ actionType, params }: DraftAction): TextKey | undefined {
+export function actionProblem({ actionType, params }: DraftAction): TextKey | undefined {
   const isBlank = (name: string) => !valueText(params[name]).trim();
   switch (actionType) {
     case "MOVE":

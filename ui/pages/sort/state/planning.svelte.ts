@@ -266,6 +266,7 @@ export class Planning {
       needs_review,
       left_in_place,
       name_only,
+      photos_kept: reviewed.photosKept,
       content_analysis: contents.isOn,
       streaming: streamed !== undefined,
     };

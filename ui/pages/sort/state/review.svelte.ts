@@ -42,6 +42,7 @@ interface ShownRow extends ReviewRow {
 
 const kNoPlan: PlanToReview = {
   rows: [],
+  photosKept: 0,
   leftOut: new Set(),
   folder: "",
   prompt: "",
