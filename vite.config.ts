@@ -1,10 +1,11 @@
 import { svelte } from "@sveltejs/vite-plugin-svelte";
 import { defineConfig } from "vite";
+import { guides } from "./ui/pages/guide/vitePlugin.ts";
 import { texts } from "./ui/text/vitePlugin.ts";
 
 export default defineConfig({
   root: "ui",
-  plugins: [texts(), svelte({ configFile: "../svelte.config.js" })],
+  plugins: [texts(), guides(), svelte({ configFile: "../svelte.config.js" })],
   build: {
     outDir: "../build/ui",
     emptyOutDir: true,

@@ -1,5 +1,5 @@
 // Signing in, as a person meets it: Quorva's window on one side, their browser on the other.
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
@@ -43,16 +43,24 @@ test("who signs up in the browser is signed in, also after a restart, until they
   await signOut(wall);
 });
 
-test("signing up says what it waits for, and in the end that there is no browser", async () => {
+test("signing up says what it waits for, and without a browser shows the address, but never in a log", async () => {
   const home = makeHome();
   mkdirSync(`${home}/bin`);
   writeFileSync(`${home}/bin/xdg-open`, "#!/bin/sh\nsleep 2\nexit 3\n", { mode: 0o755 }); // A long search.
   const window = await openWindow((await startQuorva(home)).url);
+  const said: string[] = [];
+  window.on("console", (line) => void said.push(line.text()));
   await window.getByRole("checkbox").check();
   const isTold = window.getByText("Create your account in your browser").waitFor();
   await window.getByRole("button", { name: "Sign up with email" }).click();
   await isTold;
-  await window.getByRole("alert").getByText("Failed to open URL").waitFor();
+  const address = await window.getByRole("textbox", { name: "Address" }).inputValue();
+  const code = new URL(address).searchParams.get("state")!;
+  await window.getByRole("button", { name: "Close", exact: true }).click();
+  await window.getByText("Create your account in your browser").waitFor(); // It still waits.
+  const log = readFileSync(`${home}/.local/share/com.quorva.direct/logs/Quorva.log`, "utf8");
+  expect(code).not.toBe("");
+  expect([...said, log].join("\n")).not.toContain(code);
 });
 
 test("where no browser can come back to Quorva, a code signs in", async () => {

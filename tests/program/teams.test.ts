@@ -160,7 +160,7 @@ test("a switch outlasts a restart, and signs out no window that still has the ol
   expect(claimsOf(renewed.access_token)).toMatchObject({ team_id: teamId, role: "owner" });
 });
 
-test("with only this computer's service, the pages say that no other computer reaches it", async () => {
+test("with only this computer's service, the pages lead to the guide for a shared one", async () => {
   const quorva = await startSignedIn(makeHome());
   for (const [path, hash] of [
     ["/settings", "#team"],
@@ -168,7 +168,8 @@ test("with only this computer's service, the pages say that no other computer re
     ["/refer", ""],
   ] as const) {
     const page = await openWindow(quorva, path, hash);
-    await page.getByText("~/.quorva/service_address").waitFor();
+    await page.getByRole("link", { name: "How to run a shared service" }).click();
+    await page.getByRole("heading", { name: "Running a shared service" }).waitFor();
   }
 });
 

@@ -96,6 +96,12 @@ export const pages: Page[] = [
     load: () => import("../pages/sync/SyncPage.svelte"),
   },
   {
+    path: "/guide",
+    title: "layout.guide",
+    icon: "help-circle",
+    load: () => import("../pages/guide/GuidePage.svelte"),
+  },
+  {
     path: "/settings",
     title: "layout.pageSettings",
     icon: "sliders",

@@ -2,6 +2,7 @@
 // forced update all show this one state, so none of them can start a second install.
 import { service } from "../account/webService";
 import { analytics } from "../analytics/analytics";
+import { openAddress } from "../bridge/openAddress.svelte";
 import { call, listen } from "../bridge/bridge";
 import { errorText } from "../bridge/failure";
 import { sayFailure } from "../text/say";
@@ -92,9 +93,7 @@ async function restart(facts: Record<string, unknown>) {
 
 export function openDownloadPage() {
   analytics.track("update_download_page_opened", { reason: update.hindrance });
-  call("open_url", { url: `${service}/download` }).catch((failure) =>
-    console.error("[update] the download page did not open:", failure),
-  );
+  void openAddress(`${service}/download`);
 }
 
 function factsOf(source: Source) {

@@ -28,4 +28,18 @@ export const states = [
     },
   },
   { name: "no-such-page", path: "/nowhere" },
+  { name: "guide", path: "/guide?about=shared-service" },
+  {
+    name: "no-browser",
+    path: "/",
+    core(core) {
+      core.load_auth_tokens = () => null;
+      core.begin_web_auth = () => "5f0c";
+      core.open_url = () => Promise.reject("Failed to open URL: xdg-open failed");
+    },
+    async steps({ page, press }) {
+      await page.getByRole("checkbox").check();
+      await press("Sign up with email");
+    },
+  },
 ];

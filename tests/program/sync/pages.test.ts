@@ -135,7 +135,7 @@ test("with this computer's own service the sync works, and says that no other co
   const page = await (await newProfile()).newPage();
   page.setDefaultTimeout(90_000);
   await page.goto(quorva.url.replace("/?", "/settings?"));
-  await page.getByText("Other computers can't reach this service").waitFor();
+  await page.getByText("only through a shared service").waitFor();
   await expect
     .poll(() => quorva.call("get_sync_status", {}))
     .toMatchObject({ rulesSynced: 1, rulesFailed: 0 });

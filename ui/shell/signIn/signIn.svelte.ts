@@ -1,4 +1,5 @@
 // The ways to sign in, and how far the person has come on one of them. The wall shows it.
+import { openAddress } from "../../bridge/openAddress.svelte";
 import { call } from "../../bridge/bridge";
 import { errorText } from "../../bridge/failure";
 import type { BrowserSignInStart, TokenResponse } from "../../generated/commands";
@@ -58,9 +59,7 @@ export class SignIn {
     return this.begin("registration", "auth.error.openSignupFailed", async () => {
       const state = await call("begin_web_auth");
       const address = `${service}/auth/register?tos_acked=1&state=${encodeURIComponent(state)}`;
-      this.view = { kind: "registration", address }; // First: a slow computer takes seconds to find no browser.
-      await call("open_url", { url: address });
-      this.track("auth_handoff_opened");
+      await this.handOff({ kind: "registration", address });
     });
   }
 
@@ -93,9 +92,9 @@ export class SignIn {
     return false;
   }
 
-  async open(url: string) {
+  open(url: string) {
     this.error = "";
-    await call("open_url", { url }).catch((failure) => (this.error = errorText(failure)));
+    return openAddress(url);
   }
 
   openServicePage(path: string) {
@@ -140,11 +139,10 @@ export class SignIn {
     }
   }
 
-  // Without a browser the view stays: the page can be tried again.
+  // The view comes first, since a slow computer takes seconds to find no browser. Without one it stays, and waits.
   private async handOff(view: Extract<SignInView, { address: string }>) {
     this.view = view;
-    await this.open(view.address);
-    this.track(this.error ? "auth_handoff_failed" : "auth_handoff_opened");
+    this.track((await this.open(view.address)) ? "auth_handoff_opened" : "auth_handoff_failed");
   }
 
   private async begin(method: Method, otherwise: TextKey, way: (isNewest: () => boolean) => Promise<void>) {

@@ -89,6 +89,7 @@ export default {
   "trigger.staysAssigned":
     "This rule stays assigned to {names}, and goes on running whenever the rules there do, also by themselves. To end that, untick it in Folders.",
   "trigger.noneChosen": "No folder is selected, so this rule will not run by itself.",
+  "trigger.saveAnyway": "Select one, or save once more to keep it like this.",
   turnOn: "Turn on",
   "warningsCount.one": "{count} warning",
   "warningsCount.other": "{count} warnings",

@@ -52,7 +52,6 @@ export default {
   "subfoldersSkipped.one": "subfolder skipped",
   "subfoldersSkipped.other": "subfolders skipped",
   tipEditDestination: "Tip: you can edit any destination folder name before applying.",
-  "toast.openBrowserFailed": "Could not open the browser. Copy this link: {url}",
   "toast.promptRequired": "Tell Quorva how to organize the folder first.",
   "toast.reconnectStartFailed": "Could not start reconnect: {error}",
   "toast.undoFailed": "Undo failed: {error}",

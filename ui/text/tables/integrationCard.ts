@@ -11,4 +11,6 @@ export default {
   sortAFolder: "Sort a folder",
   updateRequired: "Update required",
   updateToUse: "Update Quorva to use this integration.",
+  setUp: "How to set this up",
+  allSteps: "All steps",
 };

@@ -15,7 +15,6 @@ export default {
   "uploadedFilesToClio.one": "Uploaded {count} file to Clio.",
   "uploadedFilesToClio.other": "Uploaded {count} files to Clio.",
   clioMattersFailed: "Your matters could not be loaded from Clio: {message}",
-  copyLinkToAuthorize: "Could not open the browser. Copy this link to authorize: ",
   couldNotDisconnect: "Could not disconnect.",
   couldNotLoad: "Couldn't load integrations",
   couldNotSaveVote: "Could not save your vote.",
@@ -44,8 +43,6 @@ export default {
   // Google Drive and Zotero
   appliedRelative: "applied {time}",
   connectedToZotero: "Connected to Zotero as {account}.",
-  copyLinkToPickFolder: "Could not open the browser. Copy this link to pick a folder: ",
-  copyLinkToReconnect: "Could not open the browser. Copy this link to reconnect: ",
   couldNotStartFolderPicker: "Could not start the folder picker.",
   "createdItemsInZotero.one": "Created {count} item in Zotero.",
   "createdItemsInZotero.other": "Created {count} items in Zotero.",

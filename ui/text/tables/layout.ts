@@ -39,4 +39,14 @@ export default {
   signInToApply: "Create your account to keep organizing.",
   sessionExpired: "Your session expired. Please sign in again to continue.",
   notFound: "This page doesn't exist.",
+
+  guide: "Guide",
+  "unopened.title": "No browser opens on this computer",
+  "unopened.text": "Open this address in a browser yourself. Quorva goes on waiting for it.",
+  "unopened.mailTitle": "No mail program opens on this computer",
+  "unopened.mailText": "Copy this, and write the email yourself.",
+  "unopened.address": "Address",
+  "unopened.copy": "Copy",
+  "unopened.copied": "Copied",
+  "unopened.close": "Close",
 };

@@ -25,5 +25,4 @@ export default {
   aiDisclosuresName: "AI disclosures",
   aiDisclosuresDesc: "See what data each AI provider receives and how we handle it.",
   open: "Open",
-  errorOpenLink: "Could not open link: {error}",
 };

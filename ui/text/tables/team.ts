@@ -1,8 +1,12 @@
 // The person's team in the settings, and what goes wrong when the service is asked about teams.
 export default {
-  "onlyHere.title": "Other computers can't reach this service",
-  "onlyHere.text":
-    "Your account is kept on this computer only. Several computers or people need a shared service: somebody runs one, as docs/shared-service.md in Quorva's source tells, and each of you writes its address into the file ~/.quorva/service_address.",
+  "onlyHere.account": "Your rules reach your other computers only through a shared service.",
+  "onlyHere.team":
+    "Your colleagues can join a team only on a shared service, which their computers reach, too.",
+  "onlyHere.refer": "Inviting people needs a shared service: nobody else can sign up on this computer's own.",
+  "onlyHere.rules":
+    "Exchanging rules with other people needs a shared service, which their computers reach, too.",
+  "onlyHere.guide": "How to run a shared service",
 
   checkingTeams: "Checking your team...",
   errorLoadTeams: "Couldn't check which team you're in. Check your connection and try again.",

@@ -13,8 +13,6 @@ export default {
   "integrations.assistants": "AI assistants",
   "integrations.assistantsDescription":
     "Give an assistant read-only access to indexed information. Device enrollment is shared; each assistant still needs its own setup.",
-  "integrations.browserOpenFailed":
-    "Could not open your browser. Copy this address and open it manually, or try again.",
   "integrations.business": "Business tools",
   "integrations.businessDescription": "Connect the services where your team works with documents.",
   "integrations.cachedCatalog": "Showing the saved catalog. Refresh could not reach the server.",

@@ -1,13 +1,14 @@
 import { expect } from "vitest";
-import { serviceOf } from "../../quorva";
 import type { WalkedPage } from "../walkedPage";
 
 export default {
   path: "/refer",
 
-  async check({ page, quorva }) {
-    expect(await page.locator("#referral-link").inputValue()).toMatch(await serviceOf(quorva));
+  // The service on this computer could welcome nobody else.
+  async check({ page }) {
+    await page.getByText("How to run a shared service").waitFor();
+    expect(await page.locator("#referral-link").count()).toBe(0);
   },
 
-  keeps: (page) => page.locator("#referral-link").inputValue(),
+  keeps: (page) => page.locator("main").innerText(),
 } satisfies WalkedPage;

@@ -1,5 +1,5 @@
 // The account's connections to other services, and the way to a new one through the browser.
-import { call } from "../../../bridge/bridge";
+import { openAddress } from "../../../bridge/openAddress.svelte";
 import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
 import { ask } from "../../../integrations/client";
@@ -41,7 +41,7 @@ export class Connections extends SharedList<Connection[]> {
 
   async signInAt(url: string, entry: Entry) {
     this.awaited = entry;
-    await openInBrowser(url, t("integrations.copyLinkToAuthorize") + url);
+    await openAddress(url);
   }
 
   // It leaves the list at once, and comes back when the service refuses.
@@ -60,15 +60,4 @@ export class Connections extends SharedList<Connection[]> {
 export async function askWhereToSignIn(slug: string): Promise<string> {
   const reply = await ask<{ authorize_url: string }>("POST", `${encodeURIComponent(slug)}/connect/`, {});
   return reply.authorize_url;
-}
-
-// Answers whether it opened. If not, `otherwise` stays on the screen until it is closed: it holds the link to copy.
-export async function openInBrowser(url: string, otherwise: string): Promise<boolean> {
-  try {
-    await call("open_url", { url });
-    return true;
-  } catch {
-    toast.warning(otherwise, 0);
-    return false;
-  }
 }

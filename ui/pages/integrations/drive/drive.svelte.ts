@@ -1,11 +1,12 @@
 // Google Drive on the Integrations page: picking a folder in the browser, its sort, and the recent sorts.
+import { openAddress } from "../../../bridge/openAddress.svelte";
 import { analytics } from "../../../analytics/analytics";
 import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
 import { needsReauth } from "../../../integrations/client";
 import type { Link } from "../../../integrations/links";
 import { t } from "../../../text/language.svelte";
-import { askWhereToSignIn, openInBrowser, type Connections } from "../catalog/connections.svelte";
+import { askWhereToSignIn, type Connections } from "../catalog/connections.svelte";
 import type { CardParts, Provider } from "../catalog/provider";
 import { SharedList } from "../catalog/sharedList.svelte";
 import { driveCalls, type Job } from "./driveCalls";
@@ -62,7 +63,7 @@ export class Drive implements Provider {
     this.closeSort();
     try {
       const url = await askWhereToSignIn(provider);
-      if (await openInBrowser(url, t("integrations.copyLinkToReconnect") + url)) {
+      if (await openAddress(url)) {
         toast.info(t("integrations.finishReconnectingDrive"));
       }
     } catch (failure) {
@@ -103,7 +104,7 @@ export class Drive implements Provider {
     try {
       const { picker_url: url } = await driveCalls.picker();
       analytics.track("drive_picker_opened", facts);
-      if (await openInBrowser(url, t("integrations.copyLinkToPickFolder") + url)) {
+      if (await openAddress(url)) {
         toast.info(t("integrations.pickFolderInBrowser"));
       }
     } catch (failure) {

@@ -46,6 +46,7 @@ export class Editor {
   #folderOfTags = "";
   #unedited = { draft: newDraft(), prompt: "" };
   #isCancelled = false;
+  #isToldSo = false; // That a rule which is to run by itself has no folder for that.
 
   constructor(
     readonly editedId: string | null,
@@ -154,8 +155,10 @@ export class Editor {
 
   async save() {
     if (!this.validate()) return;
-    if (this.#runsNowhere()) {
-      this.banner = { text: t("autoCreate.trigger.noneChosen"), isAboutDraft: true };
+    if (this.#runsNowhere() && !this.#isToldSo) {
+      this.#isToldSo = true;
+      const text = `${t("autoCreate.trigger.noneChosen")} ${t("autoCreate.trigger.saveAnyway")}`;
+      this.banner = { text, isAboutDraft: true };
       return;
     }
     await this.perform("saving", "autoCreate.error.saveFailed", async () => {
@@ -218,7 +221,7 @@ export class Editor {
     if (folderPath === this.#folderOfTags) this.knownTags = tags;
   }
 
-  // A rule that came so, from another computer or before its folder was removed, can be changed all the same.
+  // One that came so, from another computer or before its folder was removed, is nobody's oversight.
   #runsNowhere(): boolean {
     const isNew = this.#unedited.draft.triggerType !== "on_change" || this.spaceChoice.isEdited;
     return this.draft.triggerType === "on_change" && isNew && !this.spaceChoice.hasChosen;

@@ -1,0 +1,18 @@
+// The one way to the person's browser and mail program. Where neither opens, shell/UnopenedAddress.svelte shows the
+// address, and whoever asked goes on waiting: the person may open it elsewhere. An address can hold a code that signs
+// somebody in, so it goes onto the screen only, never into a log.
+import { call } from "./bridge";
+
+export const unopened = $state({ address: "" });
+
+/** Answers whether it opened. */
+export async function openAddress(address: string): Promise<boolean> {
+  unopened.address = "";
+  try {
+    await call("open_url", { url: address });
+    return true;
+  } catch {
+    unopened.address = address;
+    return false;
+  }
+}
