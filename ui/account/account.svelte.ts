@@ -22,6 +22,11 @@ export interface SignInRequest {
   message?: string | undefined;
 }
 
+const kHasAccount = "quorva_has_account";
+
+// Whether somebody has ever been signed in here.
+export const isComputerKnown = () => localStorage.getItem(kHasAccount) !== null;
+
 let account = $state.raw<Account | null>(null);
 let team = $state.raw<Team | null>(null); // None: the personal account. membership.svelte.ts changes it.
 let request = $state.raw<SignInRequest | null>(null);
@@ -54,6 +59,7 @@ export function setSignedIn(signedIn: Account) {
   if (signedIn.email !== account?.email) team = null;
   account = signedIn;
   request = null;
+  localStorage.setItem(kHasAccount, "true");
 }
 
 export function setTeam(next: Team | null) {

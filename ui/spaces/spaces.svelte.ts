@@ -5,6 +5,7 @@
 //
 // Changes throw what the core refuses with. When one has ended, the list here is up to date.
 import { call, listen } from "../bridge/bridge";
+import { codeOf } from "../bridge/failure";
 import { sayFailure } from "../text/say";
 import type { Space } from "../generated/commands";
 import { nameOf, onOneLine } from "../lib/paths";
@@ -15,6 +16,7 @@ const kUsualPrompt = "Organize files logically";
 
 let all = $state.raw<Space[]>();
 let unwatched = $state.raw<Record<string, string>>({});
+let gone = $state.raw<ReadonlySet<string>>(new Set()); // Folders. lookForFolders() has missed them.
 let error = $state("");
 
 export const spaces = {
@@ -29,9 +31,11 @@ export const spaces = {
     return error;
   },
   // Why the folder is not watched although it should be, such as a drive that was pulled.
-  whyUnwatched({ id, paused }: Space): string | undefined {
-    const reason = paused ? undefined : unwatched[id];
-    return reason && whyNotWatched(reason);
+  whyUnwatched({ id, paused, folderPath }: Space): string | undefined {
+    if (paused) return undefined;
+    const reason = unwatched[id];
+    if (reason) return whyNotWatched(reason);
+    return gone.has(folderPath) ? t("spaces.unwatched.gone") : undefined;
   },
 };
 
@@ -87,6 +91,25 @@ export async function setPaused(spaceId: string, isPaused: boolean) {
 
 export async function removeSpace(spaceId: string) {
   await change(() => call("delete_space", { spaceId }));
+}
+
+const askedFor = new Set<string>(); // A drive that does not answer is asked only once.
+
+// The core tells only of folders that it watches live.
+export async function lookForFolders() {
+  const look = async (path: string) => {
+    if (askedFor.has(path)) return;
+    askedFor.add(path);
+    const isGone = await call("count_files_fast", { path, maxDepth: 1 }).then(
+      () => false,
+      (failure) => codeOf(failure) === "folder.gone",
+    );
+    askedFor.delete(path);
+    if (isGone === gone.has(path)) return;
+    const others = [...gone].filter((other) => other !== path);
+    gone = new Set(isGone ? [...others, path] : others);
+  };
+  await Promise.all(spaces.all.map(({ folderPath }) => look(folderPath)));
 }
 
 async function read() {

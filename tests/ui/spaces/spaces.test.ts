@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { SpaceChoice } from "../../../ui/pages/rules/editor/spaceChoice.svelte";
-import { changeSpace, loadSpaces, spaces, withRules } from "../../../ui/spaces/spaces.svelte";
-import { startCore } from "../core";
+import { changeSpace, loadSpaces, lookForFolders, spaces, withRules } from "../../../ui/spaces/spaces.svelte";
+import { refuse, startCore } from "../core";
 import { space, spaceCommands } from "./space";
 
 test("changes that overlap build on each other, and one that fails holds up none", async () => {
@@ -43,4 +43,19 @@ test("saving an automatic rule changes the Spaces that were ticked, unticked or 
     ["rule,companion", true],
     ["other", false],
   ]);
+});
+
+test("a folder that is gone says so, though nobody watches it live, until it is there again", async () => {
+  let isThere = false;
+  startCore({
+    ...spaceCommands([space()]),
+    count_files_fast: ({ path: folder }: { path: string }) =>
+      isThere ? { total: 1 } : refuse(`Directory does not exist: ${folder}`, "folder.gone", { folder }),
+  });
+  await loadSpaces();
+  await lookForFolders();
+  expect(spaces.whyUnwatched(spaces.all[0]!)).toMatch(/^The folder was moved or deleted/);
+  isThere = true;
+  await lookForFolders();
+  expect(spaces.whyUnwatched(spaces.all[0]!)).toBeUndefined();
 });

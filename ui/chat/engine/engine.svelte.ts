@@ -5,7 +5,7 @@ import { pickFolder } from "../../bridge/pickFolder";
 import { latest } from "../../lib/latest";
 import { navigate } from "../../state/router.svelte";
 import type { CardAction, SinceAction } from "../model/actions";
-import type { Agent } from "../model/agent";
+import type { Agent, StandardFolder } from "../model/agent";
 import type { Folder } from "../model/blocks";
 import { folderAt } from "../model/folders";
 import { isUndo } from "../model/sessions";
@@ -85,6 +85,8 @@ export class ChatHomeEngine {
       loading: this.#isHomeLoading,
       returning: this.conversations.length > 0 || sessions.some((session) => !isUndo(session)),
       suggestedFolders: suggested.slice(0, 3),
+      hasFilesIn: (name: StandardFolder) =>
+        suggested.some(({ path }) => path === this.#parts.folders.standard(name)?.path),
       since: this.#since,
     };
   }

@@ -3,7 +3,7 @@ import { openAddress } from "../../bridge/openAddress.svelte";
 import { call } from "../../bridge/bridge";
 import { errorText } from "../../bridge/failure";
 import type { BrowserSignInStart, TokenResponse } from "../../generated/commands";
-import { auth, type Account, type SignInRequest } from "../../account/account.svelte";
+import { auth, isComputerKnown, type Account, type SignInRequest } from "../../account/account.svelte";
 import { analytics } from "../../analytics/analytics";
 import { recordConsent } from "../../analytics/consent";
 import { latest } from "../../lib/latest";
@@ -37,7 +37,7 @@ export class SignIn {
     private readonly source: SignInRequest["source"],
     private readonly onSignedIn: (account: Account) => Promise<unknown>,
   ) {
-    if (source === "auth_required_401") this.mode = "signin";
+    if (source === "auth_required_401" || isComputerKnown()) this.mode = "signin";
   }
 
   setMode(mode: "signin" | "register") {

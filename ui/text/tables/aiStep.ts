@@ -1,7 +1,7 @@
 // The AI step of a Space: its panel, and its notices.
 export default {
   title: "AI step",
-  lead: "After your rules have run, the AI files what they leave over, inside this Space.",
+  lead: "After your rules have run, the AI files what they leave over, inside this folder.",
   on: "On",
   off: "Off",
   saved: "AI step settings saved.",

@@ -82,7 +82,7 @@ export default {
     "Quorva closed before the undo finished. Some files may already be back. Undo again to finish.",
 
   "engine.rule.pointer":
-    "Automatic rules are an advanced feature: they run on their own whenever new files arrive, without asking first. You can set one up under Advanced → Rules in the sidebar. I can sort the folder once now instead: just say “sort it”.",
+    "Automatic rules are an advanced feature: they run on their own whenever new files arrive, without asking first. You can set one up under [Advanced → Rules](/automations) in the sidebar. I can sort the folder once now instead: just say “sort it”.",
 
   "engine.since.lastSort.detail": "{files} moved into {folders}",
   "engine.since.lastSort.detailNoFolders": "{files} moved",

@@ -370,3 +370,15 @@ test.each([
   unmount();
   await waitFor(() => expect(toast.list.at(-1)?.message).toMatch(message));
 });
+
+test("a look into a folder that never answers can be stopped, and is not heard when it does", async () => {
+  let answer = (_: unknown) => {};
+  const silent = new Promise((resolve) => (answer = resolve));
+  startCore({ ...core, get_files_for_sorting: () => silent });
+  render(SortPage);
+  await press("Stop");
+  await button("Drop a folder here");
+  answer(core.get_files_for_sorting());
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(screen.queryByText("Downloads")).toBeNull();
+});

@@ -29,6 +29,12 @@ export interface Job {
   plan: { rootCollectionName: string; newCollections: string[]; items: PlannedPaper[]; message?: string };
 }
 
+export const topOfLibrary = (): Collection => ({
+  key: "",
+  name: t("intg.collection.libraryRootName"),
+  path: t("intg.collection.libraryRootPath"),
+});
+
 export const zoteroCalls = {
   connect: (api_key: string) =>
     ask<{ account_label: string }>("POST", "zotero/connect-with-key", { api_key }),
@@ -37,11 +43,7 @@ export const zoteroCalls = {
   async collections(text: string): Promise<Collection[]> {
     const query = new URLSearchParams({ ...(text && { q: text }), limit: "25" });
     const { results } = await ask<{ results: Collection[] }>("GET", `zotero/collections?${query}`);
-    const top = {
-      key: "",
-      name: t("intg.collection.libraryRootName"),
-      path: t("intg.collection.libraryRootPath"),
-    };
+    const top = topOfLibrary();
     return top.name.toLowerCase().includes(text.toLowerCase()) ? [top, ...results] : results;
   },
 

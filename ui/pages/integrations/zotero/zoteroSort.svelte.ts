@@ -7,7 +7,7 @@ import { toast } from "../../../components/toast.svelte";
 import type { FileMetadata } from "../../../generated/commands";
 import { latest } from "../../../lib/latest";
 import { t } from "../../../text/language.svelte";
-import { zoteroCalls, type Collection, type Job, type Paper } from "./zoteroCalls";
+import { topOfLibrary, zoteroCalls, type Collection, type Job, type Paper } from "./zoteroCalls";
 
 export const kMostPapers = 50;
 const kLongestText = 15_000;
@@ -17,7 +17,7 @@ export class ZoteroSort {
   folder = $state("");
   pdfs = $state.raw<FileMetadata[]>([]);
   isListing = $state(false);
-  collection = $state.raw<Collection>();
+  collection = $state.raw<Collection | undefined>(topOfLibrary());
   prompt = $state("Group these papers into Zotero subcollections by topic.");
   error = $state("");
   papersRead = $state(0);
