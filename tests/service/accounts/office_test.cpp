@@ -31,22 +31,33 @@ namespace quorva::service {
 namespace {
 
 TEST(OfficeTest, NoSingleFailedReadCostsTheAccounts) {
-  const Sandbox folder;
-  Office(folder.path()).accounts.create("anna@example.org", "correct horse", "", "");
-  int step = 0;
-  do {
-    reads_until_failure = ++step;
+  const Sandbox killed;  // As a service leaves it that the system has killed: the newest rows are in the log.
+  const Sandbox running;
+  Office before(running.path());
+  before.accounts.create("anna@example.org", "correct horse", "", "");
+  for (int i = 0; i < 50; ++i) {  // As many as it has: their definitions take several pages.
+    Connection(before.database).run("CREATE TABLE other_" + std::to_string(i) + " (id TEXT PRIMARY KEY)");
+  }
+  for (const char* file : {"service.db", "service.db-wal"})
+    std::filesystem::copy_file(running / file, killed / file);
+
+  bool was_last = false;
+  for (int step = 1; !was_last; step += 1 + step / 8) {
+    const Sandbox folder;
+    for (const char* file : {"service.db", "service.db-wal"})
+      std::filesystem::copy_file(killed / file, folder / file);
+    reads_until_failure = step;
     try {
       const Office office(folder.path());
-      EXPECT_TRUE(office.accounts.find_email("anna@example.org")) << "at read " << step;
     } catch (const Error&) {
       // Quorva starts the service again.
     }
-  } while (reads_until_failure == 0);
-  EXPECT_GT(step, 5);
-  reads_until_failure = 0;
-  EXPECT_TRUE(Office(folder.path()).accounts.find_email("anna@example.org"));
-  EXPECT_FALSE(std::filesystem::exists(folder / "service.db.unreadable-1"));
+    was_last = reads_until_failure > 0;
+    reads_until_failure = 0;
+    EXPECT_TRUE(Office(folder.path()).accounts.find_email("anna@example.org")) << "after read " << step;
+    EXPECT_FALSE(std::filesystem::exists(folder / "service.db.unreadable-1")) << "after read " << step;
+    EXPECT_FALSE(was_last && step < 20) << "hardly a read was seen";
+  }
 }
 
 TEST(OfficeTest, DamagedAccountsAreKeptAsideAndNewOnesCanBeMade) {
