@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/characters.h"
 #include "base/log.h"
 #include "base/patterns.h"
 #include "base/text.h"
@@ -18,14 +19,17 @@ constinit const FixedPattern SSN_CONTEXT_BEFORE_RE(
     R"((?i)\b(?P<ctx>SSN|social\s*security(?:\s*(?:number|no\.?|#))?)(?P<gap>[^\d\n]{0,8})(?P<digits>\d{9})\b)");
 constinit const FixedPattern SSN_CONTEXT_AFTER_RE(
     R"((?i)\b(?P<digits>\d{9})(?P<gap>[^\d\n]{0,8})(?P<ctx>SSN|social\s*security)\b)");
-constinit const FixedPattern CARD_NUMBER_RE(R"(\b(?:\d[\p{Zs}\p{Pd}]?){12,18}\d\b)");
 
-// A card's number with other digits before or behind it; it is in the bracket. Numbers in groups count only
-// when they begin as cards do, because tables are full of them.
-constinit const FixedPattern CARD_AMONG_DIGITS_RE(
-    R"(\b(?=(\d{13,19}\b|(?:[3-6]\d|2[2-7])\d\d(?:[\p{Zs}\p{Pd}]\d{4}){3}\b|3\d{3}[\p{Zs}\p{Pd}]\d{6}[\p{Zs}\p{Pd}]\d{4,5}\b)))");
-constinit const FixedPattern NINE_DIGITS_RE(R"(\b\d{9}\b)");
-constinit const FixedPattern ACCOUNT_NUMBER_RE(R"(\b\d{6,17}\b)");
+// A card's number, also with other digits before or behind it; it is in the bracket. Tables are full of
+// numbers, so those in groups count only when groups and beginning are a card's, and what stands behind a
+// decimal point never does.
+constinit const FixedPattern CARD_NUMBER_RE(
+    R"((?<!\d\.)\b(?=(\d{13,19}\b|(?:[3-6]\d|2[2-7])\d\d(?:[\p{Zs}\p{Pd}]\d{4}){3}\b|3\d{3}[\p{Zs}\p{Pd}]\d{6}[\p{Zs}\p{Pd}]\d{4,5}\b)))");
+constinit const FixedPattern LONG_CARD_NUMBER_RE(
+    R"((?<!\d\.)\b(?=((?:5[06-8]|6\d)\d\d(?:[\p{Zs}\p{Pd}]\d{4}){3}[\p{Zs}\p{Pd}]\d{3}\b)))");
+// Neither is an amount.
+constinit const FixedPattern NINE_DIGITS_RE(R"((?<!\d\.)\b\d{9}\b(?![.,]\d{1,2}\b))");
+constinit const FixedPattern ACCOUNT_NUMBER_RE(R"((?<!\d\.)\b\d{6,17}\b(?![.,]\d{1,2}\b))");
 constinit const FixedPattern OPENAI_KEY_RE(R"(\bsk-[A-Za-z0-9_-]{20,}\b)");
 constinit const FixedPattern AWS_ACCESS_KEY_ID_RE(R"(\b(?:AKIA|ASIA)[A-Z0-9]{16}\b)");
 constinit const FixedPattern GITHUB_TOKEN_RE(R"(\bgh[pousr]_[A-Za-z0-9]{30,}\b)");
@@ -133,11 +137,10 @@ unsigned redact(std::string& text, std::vector<Span> spans, const char* label) {
   return count;
 }
 
-// The date or code that stands beside many a card's number makes one long number of both, which fails the
-// check. So the usual forms of such numbers are then looked for at every place.
 unsigned scrub_cards(std::string& text) {
-  const unsigned alone = redact(text, numbers_in(text, CARD_NUMBER_RE, is_card_number), kCard);
-  return alone + redact(text, numbers_in(text, CARD_AMONG_DIGITS_RE, is_card_number), kCard);
+  std::vector<Span> found = numbers_in(text, CARD_NUMBER_RE, is_card_number);
+  std::ranges::copy(numbers_in(text, LONG_CARD_NUMBER_RE, is_card_number), std::back_inserter(found));
+  return redact(text, std::move(found), kCard);
 }
 
 // At most on the next line.
@@ -169,22 +172,102 @@ unsigned scrub_bank_accounts(std::string& text) {
   return redact(text, std::move(found), kBank) / 2;
 }
 
+bool may_begin_key(std::string_view text) {
+  switch (text[0]) {
+    case 's':
+      return text.starts_with("sk-");
+    case 'A':
+      return text.starts_with("AKIA") || text.starts_with("ASIA");
+    case 'g':
+      return text.starts_with("gh") && text.size() > 3 && text[3] == '_';
+    case 'x':
+      return text.starts_with("xox");
+    case 'e':
+      return text.starts_with("eyJ");
+    default:
+      return false;
+  }
+}
+
+// Whether a line may hold what the patterns look for, told by its digits and the beginnings of keys. They
+// need a hundred times as long.
+bool is_worth_a_search(std::string_view line) {
+  size_t together = 0;   // Digits in a row.
+  size_t in_groups = 0;  // With single characters between them.
+  size_t gaps = 2;
+  size_t dashes = 0;  // Among those.
+  for (std::string_view rest = line; !rest.empty();) {
+    const std::string_view here = rest;
+    const UChar32 character = take_character(rest);
+    if (character < 0x80 ? character >= '0' && character <= '9' : u_isdigit(character)) {
+      if (gaps > 1) in_groups = dashes = 0;
+      gaps = 0;
+      ++in_groups;
+      if (++together >= 9 || in_groups >= 13 || (in_groups >= 9 && dashes >= 2)) return true;
+    } else {
+      together = 0;
+      ++gaps;
+      dashes += character != ' ' ? 1 : 0;
+      if (may_begin_key(here)) return true;
+    }
+  }
+  return false;
+}
+
+void scrub(std::string& text, ScrubReport& report) {
+  report.ssn += replace_all_counted(text, SSN_DASHED_RE, kSsn);
+  report.ssn += scrub_numbers_after_words(text);
+  report.ssn += scrub_numbers_before_words(text);
+  report.card += scrub_cards(text);
+  for (const FixedPattern* key : {&OPENAI_KEY_RE, &AWS_ACCESS_KEY_ID_RE, &GITHUB_TOKEN_RE, &SLACK_TOKEN_RE}) {
+    report.api_key += replace_all_counted(text, *key, kApiKey);
+  }
+  report.jwt += replace_all_counted(text, JWT_RE, kJwt);
+  report.bank += scrub_bank_accounts(text);
+}
+
+// The lines that are worth a search, each with two before and behind it, because a bank's number may stand on
+// the next line. Passages that touch are one.
+std::vector<Span> passages_to_search(std::string_view text) {
+  std::vector<Span> passages;
+  size_t before = 0;
+  size_t twice_before = 0;
+  int still_wanted = 0;
+  for (size_t begin = 0; begin < text.size();) {
+    const size_t end = std::min(text.find('\n', begin), text.size() - 1) + 1;
+    if (is_worth_a_search(text.substr(begin, end - begin))) {
+      if (passages.empty() || passages.back().end < twice_before) passages.push_back({twice_before, end});
+      still_wanted = 3;
+    }
+    if (still_wanted > 0) {
+      --still_wanted;
+      passages.back().end = end;
+    }
+    twice_before = std::exchange(before, begin);
+    begin = end;
+  }
+  return passages;
+}
+
 }  // namespace
 
 ScrubReport scrub_pii(std::string_view text) {
   ScrubReport report;
-  report.text = to_valid_utf8(text);
+  // A text can be long, so it is copied only when it has broken bytes.
+  const bool is_valid = count_characters(text, [](UChar32 character) { return character < 0; }) == 0;
+  const std::string mended = is_valid ? "" : to_valid_utf8(text);
+  const std::string_view valid = is_valid ? text : mended;
+  report.text.reserve(valid.size());
   try {
-    report.ssn = replace_all_counted(report.text, SSN_DASHED_RE, kSsn);
-    report.ssn += scrub_numbers_after_words(report.text);
-    report.ssn += scrub_numbers_before_words(report.text);
-    report.card = scrub_cards(report.text);
-    for (const FixedPattern* key :
-         {&OPENAI_KEY_RE, &AWS_ACCESS_KEY_ID_RE, &GITHUB_TOKEN_RE, &SLACK_TOKEN_RE}) {
-      report.api_key += replace_all_counted(report.text, *key, kApiKey);
+    size_t copied = 0;
+    for (const Span passage : passages_to_search(valid)) {
+      report.text.append(valid, copied, passage.begin - copied);
+      std::string searched(valid.substr(passage.begin, passage.end - passage.begin));
+      scrub(searched, report);
+      report.text += searched;
+      copied = passage.end;
     }
-    report.jwt = replace_all_counted(report.text, JWT_RE, kJwt);
-    report.bank = scrub_bank_accounts(report.text);
+    report.text.append(valid, copied);
   } catch (const PatternLimit&) {
     log_warn("A text of {} bytes was withheld: it could not be searched for personal numbers", text.size());
     report.text = "[REDACTED]";

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace quorva {
 namespace {
 
@@ -42,6 +44,14 @@ TEST(ScrubberTest, TakesOutNumbersAndLeavesTheWords) {
       {"2024 4111 1111 1111 1111 123", "2024 [REDACTED:CC] 123"},
       {"3782 822463 10005 11/25", "[REDACTED:CC] 11/25"},
       {"4111 1111 1111 1111 5500 0000 0000 0004", "[REDACTED:CC] [REDACTED:CC]"},
+      {"6304 0000 0000 0000 000", "[REDACTED:CC]"},
+      {"17,4111111111111111,12/27", "17,[REDACTED:CC],12/27"},
+      // Tables are full of numbers.
+      {"Year 2010 2011 2012 2013", "Year 2010 2011 2012 2013"},
+      {"1400 1500 1650 1704 1800", "1400 1500 1650 1704 1800"},
+      {"0.4111111111111111", "0.4111111111111111"},
+      {"123456780.50 12345678.00", "123456780.50 12345678.00"},
+      {"123456780,12345678", "[REDACTED:BANK],[REDACTED:BANK]"},
       {"2016 2017 2018 2019 2020 2021 2022 2023", "2016 2017 2018 2019 2020 2021 2022 2023"},
       {"Routing 123456780, account 12345678.", "Routing [REDACTED:BANK], account [REDACTED:BANK]."},
       {"12345678\n123456780", "[REDACTED:BANK]\n[REDACTED:BANK]"},
@@ -82,6 +92,25 @@ TEST(ScrubberTest, CountsWhatItFound) {
   EXPECT_EQ(report.card, 1u);
   EXPECT_EQ(report.bank, 1u);
   EXPECT_EQ(report.api_key + report.jwt, 0u);
+}
+
+// Only some passages of a long text are searched at all.
+TEST(ScrubberTest, FindsNumbersWhereverTheyStandInALongText) {
+  const std::string secrets[] = {"123-45-6789",           "4111 1111 1111 1111", "sk-" + kLetters,
+                                 "123\u201145\u20116789", "SSN 123456789",       "123456780\n12345678",
+                                 "12345678\n123456780"};
+  for (const int plain_lines : {0, 1, 2, 3, 4, 100}) {
+    std::string text;
+    for (const std::string& secret : secrets) {
+      text += "So " + secret + " is it.\n";
+      for (int line = 0; line < plain_lines; ++line) text += "On 2024-03-05 it cost 1450 or 2000.\n";
+    }
+    const ScrubReport report = scrub_pii(text);
+    EXPECT_EQ(report.ssn + report.card + report.api_key, 5u) << plain_lines;
+    EXPECT_EQ(report.text.find("45678"), std::string::npos) << report.text;
+    EXPECT_EQ(report.text.find("456789"), std::string::npos) << report.text;
+    EXPECT_EQ(std::ranges::count(report.text, '\n'), std::ranges::count(text, '\n'));
+  }
 }
 
 TEST(ScrubberTest, ALongTableOfNumbersIsNoProblem) {

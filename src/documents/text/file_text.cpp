@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "base/characters.h"
 #include "base/error.h"
 #include "base/scrubber.h"
 #include "base/text.h"
@@ -59,7 +60,8 @@ std::optional<std::string> extract_text(const std::filesystem::path& file, const
   if (extension == "doc") return legacy_doc_text(file);
   if (std::ranges::find(kPlainTexts, extension) == std::end(kPlainTexts)) return std::nullopt;
   std::string text = plain_text(file);
-  if (to_valid_utf8(text) != text) throw Error("stream did not contain valid UTF-8");
+  if (count_characters(text, [](UChar32 character) { return character < 0; }) > 0)
+    throw Error("stream did not contain valid UTF-8");
   return text;
 }
 
