@@ -174,6 +174,12 @@ void remove_indexed_file(const Connection& db, std::string_view path) {
 
 void rename_indexed_path(const Connection& db, std::string_view old_path, std::string_view new_path) {
   try_together(db, [&] {
+    // Of a file that was there before only the name may be known.
+    db.try_run(
+        "DELETE FROM file_search WHERE path = ?2 AND ?1 != ?2"
+        " AND EXISTS (SELECT 1 FROM file_search WHERE path = ?1)"
+        " AND NOT EXISTS (SELECT 1 FROM file_index WHERE file_path = ?2)",
+        old_path, new_path);
     db.try_run("UPDATE file_index SET file_path = ?2 WHERE file_path = ?1", old_path, new_path);
     db.try_run("UPDATE file_search SET path = ?2, name = ?3 WHERE path = ?1", old_path, new_path,
                search_name(new_path));

@@ -30,8 +30,7 @@ inline constexpr Phrase kBelongsTo{"sort.belongs_to", "Belongs to {file}"};
 
 // Only pages find these, because they know how a file was read.
 inline constexpr Phrase kUnmatched{
-    "sort.unmatched",
-    "The source document could not be matched unambiguously. Left unchanged for review."};
+    "sort.unmatched", "The source document could not be matched unambiguously. Left unchanged for review."};
 inline constexpr Phrase kCloudOnly{"sort.cloud_only",
                                    "This file is stored online. Make it available on this device, then read "
                                    "it before sorting. Left unchanged."};

@@ -103,6 +103,13 @@ TEST_F(FileIndex, TellsAnUnknownFileFromAFailure) {
   EXPECT_THAT(indexed_files_of_space(db, "s"), IsEmpty());
 }
 
+TEST_F(FileIndex, AFileIsFoundWhereItLiesAfterTheOneThatWasThere) {
+  add("/t/new.txt");
+  Connection(db).run("INSERT INTO file_search (path, name) VALUES ('/t/sorted/new.txt', 'new.txt')");
+  rename_indexed_path(db, "/t/new.txt", "/t/sorted/new.txt");
+  EXPECT_THAT(texts("SELECT path FROM file_search"), ElementsAre("/t/sorted/new.txt"));
+}
+
 TEST_F(FileIndex, KnowsWhichFilesBelongToASpace) {
   add("/t/Work/a.txt", "space-1");
   struct {

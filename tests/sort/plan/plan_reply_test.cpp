@@ -59,8 +59,9 @@ TEST(PlanReplyTest, ARowTellsAllThatItSays) {
   EXPECT_THAT(plan.rows,
               testing::ElementsAre(SortingPlan{"plan.txt", "A", "b", "why", {}, "/in/two/plan.txt"},
                                    SortingPlan{"plan.txt", "B", {}, {}, {}, "/in/one/plan.txt"}));
-  EXPECT_THAT(plan.left_in_place, testing::ElementsAre(LeftInPlaceItem{"c.txt", {}, "/in/c.txt"},
-                                                       LeftInPlaceItem{"d.txt", Sentence("filed"), "/in/d.txt"}));
+  EXPECT_THAT(plan.left_in_place,
+              testing::ElementsAre(LeftInPlaceItem{"c.txt", {}, "/in/c.txt"},
+                                   LeftInPlaceItem{"d.txt", Sentence("filed"), "/in/d.txt"}));
   EXPECT_EQ(plan.repeated, 1u);
   EXPECT_EQ(plan.unknown, 1u);
 }
