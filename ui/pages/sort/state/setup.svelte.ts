@@ -54,7 +54,7 @@ export class Setup {
   // Says what the person wants in words of their own, not in one of ours.
   get isCustomPrompt(): boolean {
     const prompt = this.prompt.trim().toLowerCase();
-    return prompt.length >= 5 && !quickPrompts.some(({ text }) => text.toLowerCase() === prompt);
+    return prompt.length >= 5 && !quickPrompts.some(({ wish }) => t(wish).toLowerCase() === prompt);
   }
 
   readonly folderList = $derived.by(() => {

@@ -1,0 +1,31 @@
+#include "sort/planners/without_model/wish.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/cases/cases.h"
+
+namespace quorva::without_model {
+namespace {
+
+// What pages offer by type and by date, as the person's language has it.
+TEST(WishTest, WhatPagesOfferIsUnderstoodInEachLanguage) {
+  const std::pair<const char*, const char*> languages[] = {
+      {"de", "Downloads"}, {"es", "Descargas"}, {"fr", "Téléchargements"},
+      {"ko", "다운로드"},  {"zh-CN", "下载"},   {"zh-TW", "下載"},
+  };
+  const Grouping by_type{true, Dates::kNone}, by_date{false, Dates::kMonthsWhereMany};
+  const std::pair<const char*, Grouping> offers[] = {
+      {"sort.quickPrompt.wish.byFileType", by_type},
+      {"sort.quickPrompt.wish.byDate", by_date},
+      {"chatHome.ui.home.try.byType", by_type},
+  };
+  for (const auto& [language, downloads] : languages) {
+    std::ifstream in(TEST_CASES + std::string("/../../ui/text/languages/") + language + ".json");
+    const json::Value texts = json::parse(std::string{std::istreambuf_iterator<char>(in), {}});
+    for (const auto& [key, grouping] : offers)
+      EXPECT_EQ(read_wish(text(texts, key), downloads), grouping) << language << ": " << text(texts, key);
+  }
+}
+
+}  // namespace
+}  // namespace quorva::without_model
