@@ -40,6 +40,7 @@
 #include "knowledge/graph/duplicate_entities.h"
 #include "knowledge/reading/missing_words.h"
 #include "llm/catalog.h"
+#include "llm/language.h"
 #include "llm/settings.h"
 #include "os/folders.h"
 #include "os/private_dir.h"
@@ -342,6 +343,7 @@ void SetUp::prepare_sync() {
 void SetUp::prepare_models() {
   app_.models_ = std::make_unique<LLMService>(*app_.tokens_);
   use_stored_settings(*app_.models_, app_.database_);
+  app_.models_->language = [&db = *app_.database_] { return content_language(db); };
   app_.commands_.manage(*app_.models_);
   app_.in_background("model-catalog",
                      [&app = app_](const Run& run) { refresh_model_catalog(*app.database_, run); });

@@ -40,6 +40,12 @@ void scrub(ChatTurn& turn) {
   if (turn.page_context) turn.page_context = scrub_pii(*turn.page_context).text;
 }
 
+// The service writes the prompt, and takes this along.
+void tell_language(ChatTurn& turn, const LLMService& models) {
+  const std::string line = models.language_line();
+  if (!line.empty()) turn.page_context = turn.page_context.value_or("") + line;
+}
+
 bool is_answered_by_own_model(const LLMService& models) {
   const LLMStrategy strategy = models.current_llm_strategy();
   return strategy == LLMStrategy::kLocalOllama || strategy == LLMStrategy::kByok;
@@ -126,7 +132,8 @@ LLMRequest chat_question(const ChatTurn& turn) {
           .max_tokens = 1024,
           .temperature = 0.7f,
           .response_format = ResponseFormat::kText,
-          .task_metadata = {}};
+          .task_metadata = {},
+          .is_for_people = true};
 }
 
 std::string chat_send_message(LLMService& models, Tokens& tokens, ChatTurn turn, const Run& run) {
@@ -140,6 +147,7 @@ std::string chat_send_message(LLMService& models, Tokens& tokens, ChatTurn turn,
     }
   }
 
+  tell_language(turn, models);
   HttpResponse response = ask_service(tokens, "/api/v2/chat/", turn, "Chat request failed", run);
   if (!response.ok()) {
     log_warn("Chat API error {}: {}", response.status_text(), scrub_pii(response.text_if_readable()).text);
@@ -158,6 +166,7 @@ void chat_send_message_stream(LLMService& models, Tokens& tokens, ChatTurn turn,
   if (is_answered_by_own_model(models)) {
     stream_from_own_model(models, turn, run);
   } else {
+    tell_language(turn, models);
     stream_from_service(tokens, turn, run);
   }
 }

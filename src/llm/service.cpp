@@ -1,5 +1,7 @@
 #include "llm/service.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <chrono>
 
@@ -40,11 +42,12 @@ LLMService::LLMService(Tokens& tokens)
     : cloud(tokens), ollama(address_of(Endpoint::kOllama), ""), lm_studio({}), byok({}) {}
 
 LLMResponse LLMService::llm_generate(const LLMRequest& request, const Run& run) {
-  return ask_patiently(provider_for_strategy(strategy_), request, run);
+  return ask_patiently(provider_for_strategy(strategy_), in_their_language(request), run);
 }
 
-std::string LLMService::stream_llm_generate(const LLMRequest& request, const OnToken& on_token,
+std::string LLMService::stream_llm_generate(const LLMRequest& question, const OnToken& on_token,
                                             const Run& run) {
+  const LLMRequest request = in_their_language(question);
   LLMProvider& provider = provider_for_strategy(strategy_);
   auto* const streaming = dynamic_cast<StreamingProvider*>(&provider);
   if (!streaming) return ask_patiently(provider, request, run).content;
@@ -60,6 +63,20 @@ std::string LLMService::stream_llm_generate(const LLMRequest& request, const OnT
 LLMResponse LLMService::generate_with_strategy(const LLMRequest& request, LLMStrategy strategy,
                                                const Run& run) {
   return provider_for_strategy(strategy).generate(request, run);
+}
+
+std::string LLMService::language_line() const {
+  const std::string name = language ? language() : "English";
+  if (name == "English") return "";
+  return fmt::format(
+      "\n\nWrite all texts that the user reads, also the names of new folders, in {}. Field names, "
+      "placeholders and names from the question stay as they are.",
+      name);
+}
+
+LLMRequest LLMService::in_their_language(LLMRequest request) const {
+  if (request.is_for_people) request.system_prompt += language_line();
+  return request;
 }
 
 LLMProvider& LLMService::provider_for_strategy(LLMStrategy strategy) {

@@ -8,6 +8,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -50,6 +51,11 @@ class LLMService {
   // One try with a strategy that the caller has read before. It isn't metered.
   LLMResponse generate_with_strategy(const LLMRequest& request, LLMStrategy strategy, const Run& run);
 
+  // The English name of the language for `is_for_people`. Set before the first question; without it they are
+  // answered in English.
+  std::function<std::string()> language;
+  std::string language_line() const;  // What ends such a prompt: nothing for English.
+
   // For their settings. Questions go through the functions above.
   CloudProvider cloud;
   OllamaProvider ollama;
@@ -57,6 +63,7 @@ class LLMService {
   ByokProvider byok;
 
  private:
+  LLMRequest in_their_language(LLMRequest request) const;
   LLMProvider& provider_for_strategy(LLMStrategy strategy);
 
   std::atomic<LLMStrategy> strategy_ = LLMStrategy::kCloud;

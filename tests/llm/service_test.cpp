@@ -50,6 +50,20 @@ class LLMServiceTest : public testing::Test {
   LLMService service{tokens};
 };
 
+TEST_F(LLMServiceTest, WhatPeopleReadIsWrittenInTheirLanguage) {
+  const auto prompt_for = [&](const char* language, bool is_for_people) {
+    server.play(R"([{"text": "Hi"}])");
+    service.language = [=] { return std::string(language); };
+    LLMRequest question = request;
+    question.is_for_people = is_for_people;
+    service.llm_generate(question, Run());
+    return server.requests().back().body;
+  };
+  EXPECT_THAT(prompt_for("German", true), testing::HasSubstr("in German."));
+  EXPECT_THAT(prompt_for("German", false), testing::Not(testing::HasSubstr("German")));
+  EXPECT_THAT(prompt_for("English", true), testing::Not(testing::HasSubstr("English")));
+}
+
 TEST_F(LLMServiceTest, AModelThatWantsToBeAskedLaterIsAskedThreeTimesMore) {
   server.play(R"([{"status": 429}, {"status": 429}, {"status": 429}, {"status": 429}, {"text": "Hi"}])");
   FixedClock clock(wall_now());

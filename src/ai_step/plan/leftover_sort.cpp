@@ -9,6 +9,7 @@
 #include "ai_step/folders/folder_keys.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "llm/language.h"
 #include "os/file_facts.h"
 #include "rules/language/folders.h"
 #include "sort/plan/folder_paths.h"
@@ -130,6 +131,7 @@ class LeftoverSort {
   SortingResult ask(PreviewRequest request, const std::vector<LeftoverEntry>& files) const {
     for (const LeftoverEntry& file : files) request.files.push_back(describe(file));
     request.scoped = true;
+    request.language = content_language(db_);
     request.in_background = true;  // Also for a preview: a plan without a model can't follow the prompt.
     try {
       return run_sort_preview(db_, models_, std::move(request), run_);

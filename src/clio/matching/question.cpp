@@ -77,7 +77,8 @@ LLMRequest matter_matching_request(const Question& question) {
           .max_tokens = kMostTokens,
           .temperature = 0.0f,
           .response_format = ResponseFormat::kJson,
-          .task_metadata = metadata};
+          .task_metadata = metadata,
+          .is_for_people = true};
 }
 
 }  // namespace quorva::clio

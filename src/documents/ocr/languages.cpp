@@ -3,12 +3,12 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <utility>
 
 #include "base/number_text.h"
 #include "base/text.h"
 #include "db/settings.h"
+#include "os/system_language.h"
 
 namespace quorva {
 namespace {
@@ -73,14 +73,6 @@ std::vector<std::string> resolve_ocr_languages(std::string_view setting, std::st
   tags.push_back(normalize_language_tag(system_language).value_or("en-US"));
   if (language_of(tags[0]) != "en") tags.push_back("en-US");
   return tags;
-}
-
-std::string preferred_system_language() {
-  for (const char* name : {"LANGUAGE", "LC_ALL", "LC_MESSAGES", "LANG"}) {
-    const char* const value = std::getenv(name);
-    if (value && *value) return std::string(split(value, ':').front());
-  }
-  return "";
 }
 
 std::vector<std::string> ocr_languages(const Connection& db) {

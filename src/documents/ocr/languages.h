@@ -19,7 +19,6 @@ std::string fingerprint(const std::vector<std::string>& languages);
 }  // namespace ocr_langs
 
 std::vector<std::string> resolve_ocr_languages(std::string_view setting, std::string_view system_language);
-std::string preferred_system_language();  // As the environment names it; may be empty.
 
 std::optional<std::string> normalize_language_tag(std::string_view text);  // "de-DE" of "de_de.UTF-8"
 std::optional<std::string_view> tesseract_code_for(std::string_view tag);  // "deu" of "de-DE"

@@ -114,6 +114,7 @@ void refine_tag_suggestions(std::vector<TagSuggestion>& files, const TagCorpus& 
   request.user_prompt = tag_llm_prompt(corpus, files);
   request.max_tokens = 4096;
   request.response_format = ResponseFormat::kJson;
+  request.is_for_people = true;
 
   constexpr const char* kFailed = "LLM tag refinement failed, keeping heuristic suggestions";
   try {

@@ -65,6 +65,7 @@ struct LLMRequest {
   std::optional<float> temperature;
   std::optional<ResponseFormat> response_format;
   std::optional<TaskMetadata> task_metadata;
+  bool is_for_people = false;  // They read the answer, or a part of it: it is in their language.
   static const json::Record record;
 
   bool wants_json() const { return response_format == ResponseFormat::kJson; }

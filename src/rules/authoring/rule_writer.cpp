@@ -30,6 +30,7 @@ LLMRequest request_for_rules(TaskType task, std::string question) {
   request.user_prompt = std::move(question);
   request.max_tokens = 4096;
   request.response_format = ResponseFormat::kJson;
+  request.is_for_people = true;
   return request;
 }
 
@@ -151,11 +152,12 @@ AIRuleGenerationResult refine_rule(LLMService& models, const Rule& rule, const s
 std::string explain_rule(LLMService& models, const Rule& rule, const Run& run) {
   LLMRequest request;
   request.task_type = TaskType::kRuleGenerate;
-  request.system_prompt = "You explain file organization rules in plain English.";
+  request.system_prompt = "You explain file organization rules in plain words.";
   request.user_prompt =
       "Explain what this rule does in 2-3 sentences:\n" + json::to_json_string_indented(rule);
   request.max_tokens = 512;
   request.response_format = ResponseFormat::kText;
+  request.is_for_people = true;
   return ask(models, request, run);
 }
 
