@@ -1,7 +1,5 @@
 #include "documents/commands.h"
 
-#include <fmt/format.h>
-
 #include <utility>
 
 #include "documents/facts/image_facts.h"
@@ -14,6 +12,7 @@
 namespace quorva {
 
 void add_document_commands(CommandTable& table) {
+  table.phrases({kFileMissing});
   table.disk_task(
       "get_files_for_sorting",
       {"path", "maxDepth", "excludePatterns", "includeHidden", "sortBy", "scanMode", "fileCap"},
@@ -27,7 +26,7 @@ void add_document_commands(CommandTable& table) {
 
   table.disk_task("get_file_metadata", {"path"}, [](std::string file) { return read_file_info(file); });
   table.disk_task("extract_exif_data", {"path"}, [](std::string file) {
-    if (!file_facts_behind_links(file)) throw Error(fmt::format("File does not exist: {}", file));
+    if (!file_facts_behind_links(file)) throw Error(kFileMissing, {{"file", file}});
     return read_exif(file);
   });
   table.disk_task("get_file_content", {"path", "maxBytes"},

@@ -1,12 +1,13 @@
 #include "knowledge/commands.h"
 
-#include <fmt/format.h>
-
 #include "knowledge/graph/duplicate_entities.h"
+#include "knowledge/graph/entity_edits.h"
+#include "knowledge/graph/entity_views.h"
 #include "knowledge/graph_commands.h"
 #include "knowledge/reading/content_signals.h"
 #include "knowledge/reading/ingest_directory.h"
 #include "knowledge/reading/ingest_single_file.h"
+#include "knowledge/reading/permission.h"
 #include "knowledge/tags/tag_refinement.h"
 #include "llm/service.h"
 
@@ -43,13 +44,16 @@ const json::Record TagQuestion::record{
     json::field("useLlm", &TagQuestion::use_llm).defaulted(),
 };
 
+constexpr Phrase kNoTargetFolder{"tag_library.no_target", "Target is not a directory: {folder}"};
+constexpr Phrase kNoTagLibrary{"tag_library.none", "No corpus found for {folder}. Build one first."};
+
 std::vector<TagSuggestion> suggest_tags_for_folder(Database& db, LLMService& models, TagQuestion question,
                                                    Run run) {
   if (std::error_code unknown; !std::filesystem::is_directory(question.target_folder, unknown)) {
-    throw Error(fmt::format("Target is not a directory: {}", question.target_folder));
+    throw Error(kNoTargetFolder, {{"folder", question.target_folder}});
   }
   const std::optional<TagCorpus> corpus = get_tag_corpus(db, question.source_folder);
-  if (!corpus) throw Error(fmt::format("No corpus found for {}. Build one first.", question.source_folder));
+  if (!corpus) throw Error(kNoTagLibrary, {{"folder", question.source_folder}});
   std::vector<TagSuggestion> files = suggest_tags(
       question.target_folder, *corpus, question.max_files.value_or(UINT64_MAX), question.only_untagged);
   if (question.use_llm) refine_tag_suggestions(files, *corpus, asking(models), run);
@@ -57,6 +61,8 @@ std::vector<TagSuggestion> suggest_tags_for_folder(Database& db, LLMService& mod
 }
 
 void add_tag_commands(CommandTable& table) {
+  table.phrases(
+      {kTagFolderGone, kTagsOfNoFolder, kNoTargetFolder, kNoTagLibrary, kTaggedFileGone, kFileNotTagged});
   table.disk_task("build_tag_corpus", {"db", "sourceFolder", "maxDepth"},
                   [](Database& db, std::string folder, std::optional<uint32_t> max_depth) {
                     return build_tag_corpus(db, folder, max_depth.value_or(8));
@@ -71,6 +77,7 @@ void add_tag_commands(CommandTable& table) {
 }  // namespace
 
 void add_knowledge_commands(CommandTable& table) {
+  table.phrases({kEntityNotFound, kEntityNameTaken, kTermsNotAccepted, kTermsUnreadable});
   add_graph_commands(table);
   add_reading_commands(table);
   add_tag_commands(table);

@@ -25,4 +25,7 @@ export const kOwnWords: Partial<Record<PhraseCode, TextKey>> = {
   "set_aside.not_found": "chatHome.sort.setAside.error.notFound",
   "set_aside.program_folder": "chatHome.sort.cleanup.error.programFolder",
   "set_aside.protected": "chatHome.sort.setAside.error.protected",
+  "tag_library.no_folder": "core.folder.is_none",
+  "tag_library.no_target": "core.folder.is_none",
+  "update.unusable": "layout.updateUnusable",
 };

@@ -2,6 +2,7 @@
 
 #include "app/update/install.h"
 #include "app/update/manifest.h"
+#include "app/update/phrases.h"
 #include "files/move/running_operations.h"
 
 namespace quorva::update {
@@ -42,6 +43,7 @@ void wait_while_files_move(const Run& run) {
 
 void add_commands(CommandTable& table, const std::filesystem::path& program, std::function<void()> restart) {
   table.event(kUpdateProgress);
+  table.phrases({std::begin(kPhrases), std::end(kPhrases)});
   table.quick("can_self_update", {}, [program] { return check_self_update(program); });
   table.task("plugin:updater|check", {""}, [program](Run run) { return check_for_update(program, run); });
   table.task("plugin:updater|download_and_install", {""},

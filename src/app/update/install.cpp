@@ -8,6 +8,7 @@
 #include <map>
 
 #include "app/update/manifest.h"
+#include "app/update/phrases.h"
 #include "base/bytes.h"
 #include "base/log.h"
 #include "base/query.h"
@@ -27,7 +28,7 @@ using namespace std::chrono_literals;
 constexpr const char* kZippedFolder = "quorva";
 
 void or_throw(std::error_code error) {
-  if (error) throw Error(error.message());
+  if (error) throw Error(sentence_of(error));
 }
 
 void make_folders(const fs::path& folder) {
@@ -43,7 +44,7 @@ class Workshop {
       : folder(release.folder.parent_path() / fmt::format(".{}.update", release.folder.filename().string())),
         lock_(open(folder.parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
     if (!lock_) throw system_error();
-    if (flock(lock_.get(), LOCK_EX | LOCK_NB) != 0) throw Error("An update is being installed already.");
+    if (flock(lock_.get(), LOCK_EX | LOCK_NB) != 0) throw Error(kInstallsAlready);
   }
 
   void clear() const {
@@ -71,7 +72,7 @@ void download(const Manifest& manifest, const fs::path& zip, const Run& run) {
   HttpResponse response = send(
       {.url = product_address() + "/download/" + encode_query_value(manifest.file), .limits = {.idle = 60s}},
       run);
-  if (!response.ok()) throw Error("The update could not be downloaded: " + response.status_text());
+  if (!response.ok()) throw Error(kNotDownloaded, {{"status", response.status_text()}});
   report(run, kUpdateProgress, {"Started"});
 
   Sha256 hash;
@@ -85,7 +86,7 @@ void download(const Manifest& manifest, const fs::path& zip, const Run& run) {
     }
   });
   if (size != manifest.size || hex(hash.finish()) != manifest.sha256) {
-    throw Error("The download is not the update that was signed.");
+    throw Error(kUnusable, {{"details", "The download is not the update that was signed."}});
   }
   report(run, kUpdateProgress, {"Finished"});
 }
@@ -100,7 +101,8 @@ void unpack(const fs::path& zip, const fs::path& into) {
   std::map<fs::path, std::string> symlinks;  // They come last, so that nothing is written through one.
   for (uint64_t index = 0; index < archive.count(); ++index) {
     const ZipArchive::Entry entry = archive.entry(index);
-    if (!lies_in_release(entry.name)) throw Error("The update holds a file outside its folder.");
+    if (!lies_in_release(entry.name))
+      throw Error(kUnusable, {{"details", "The update holds a file outside its folder."}});
     const fs::path path = into / entry.name;
     make_folders(path.parent_path());
     if (entry.is_symlink) {
@@ -126,15 +128,14 @@ void flush_folders_in(const fs::path& top) {
 
 void refuse_if_hindered(const fs::path& program) {
   const std::optional<Hindrance> hindrance = check_self_update(program).reason;
-  if (hindrance == Hindrance::kOtherFiles) {
-    throw Error("Quorva's folder holds files that are not its own, and an update would delete them.");
-  }
-  if (hindrance) throw Error("Quorva can't replace its own folder.");
+  if (hindrance == Hindrance::kOtherFiles) throw Error(kOtherFilesInFolder);
+  if (hindrance) throw Error(kFolderStays);
 }
 
 void swap_in(const fs::path& fresh, const Release& release, const fs::path& program) {
   const fs::path successor = fresh / "bin" / program.filename();
-  if (!release_of(successor) || access(successor.c_str(), X_OK) != 0) throw Error("The update is not whole.");
+  if (!release_of(successor) || access(successor.c_str(), X_OK) != 0)
+    throw Error(kUnusable, {{"details", "The update is not whole."}});
   refuse_if_hindered(program);  // Again: a download takes a while.
   if (renameat2(AT_FDCWD, fresh.c_str(), AT_FDCWD, release.folder.c_str(), RENAME_EXCHANGE) != 0) {
     throw system_error();
@@ -151,7 +152,7 @@ const json::Record UpdateProgress::record{"UpdateProgress", json::field("event",
 void download_and_install(const fs::path& program, const Run& run) {
   const std::optional<Release> release = release_of(program);
   const std::optional<Manifest> manifest = release ? ask_for_newer(*release, run) : std::nullopt;
-  if (!manifest) throw Error("No update available");
+  if (!manifest) throw Error(kNoUpdate);
   refuse_if_hindered(program);
 
   const Workshop workshop(*release);

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "app/update/minisign.h"
+#include "app/update/phrases.h"
 #include "base/version.h"
 #include "net/endpoints.h"
 #include "net/http.h"
@@ -12,7 +13,7 @@ namespace quorva::update {
 namespace {
 
 constexpr int kNothingNewer = 204;
-constexpr int kNoReleases = 404;
+constexpr int kNoReleasesStatus = 404;
 constexpr size_t kLongestAnswer = 1 << 20;
 constexpr std::chrono::seconds kTimeLimit{30};
 
@@ -33,11 +34,12 @@ std::optional<SignedManifest> ask_site(const std::string& arch, const Run& run) 
             .limits = {.total = kTimeLimit}},
            run);
   if (response.status() == kNothingNewer) return std::nullopt;
-  if (response.status() == kNoReleases) throw Error("The service that this copy asks offers no releases.");
-  if (!response.ok()) throw Error("No release was found: " + response.status_text());
+  if (response.status() == kNoReleasesStatus) throw Error(kNoReleases);
+  if (!response.ok()) throw Error(kNoAnswer, {{"status", response.status_text()}});
   std::string answer;
   for (std::string piece; !(piece = response.next_piece()).empty();) {
-    if ((answer += piece).size() > kLongestAnswer) throw Error("The answer about releases is too long.");
+    if ((answer += piece).size() > kLongestAnswer)
+      throw Error(kUnusable, {{"details", "The answer about releases is too long."}});
   }
   return json::from_json<SignedManifest>(std::string_view(answer));
 }
@@ -61,10 +63,11 @@ std::optional<Manifest> ask_for_newer(const Release& release, const Run& run) {
   const std::optional<SignedManifest> answer = ask_site(arch, run);
   if (!answer) return std::nullopt;
   if (!is_signed_with(release.key, answer->manifest, answer->signature)) {
-    throw Error("The update is not signed with the key of this copy.");
+    throw Error(kUnusable, {{"details", "The update is not signed with the key of this copy."}});
   }
   Manifest manifest = json::from_json<Manifest>(std::string_view(answer->manifest));
-  if (manifest.target != "linux" || manifest.arch != arch) throw Error("The update is for another system.");
+  if (manifest.target != "linux" || manifest.arch != arch)
+    throw Error(kUnusable, {{"details", "The update is for another system."}});
   // An old manifest keeps its good signature for ever.
   if (parse_version(manifest.version) <= parse_version(QUORVA_VERSION)) return std::nullopt;
   return manifest;

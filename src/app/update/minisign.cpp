@@ -28,7 +28,7 @@ std::string blake2b(std::string_view text) {
   unsigned char hash[EVP_MAX_MD_SIZE];
   unsigned size = 0;
   if (!EVP_Digest(text.data(), text.size(), hash, &size, EVP_blake2b512(), nullptr)) {
-    throw Error("This system's OpenSSL has no BLAKE2b");
+    throw ProgramError("This system's OpenSSL has no BLAKE2b");
   }
   return {hash, hash + size};
 }

@@ -1,7 +1,5 @@
 #include "documents/facts/file_metadata.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <chrono>
 #include <utility>
@@ -14,6 +12,7 @@
 #include "documents/facts/mime_types.h"
 #include "documents/facts/video_metadata.h"
 #include "documents/places/reverse_geocode.h"
+#include "documents/text/file_text.h"
 #include "documents/text/readable_types.h"
 #include "files/paths/file_names.h"
 #include "os/file_content.h"
@@ -129,7 +128,7 @@ FileMetadata file_info_from_outside(const fs::path& file, const FileDetails& det
 
 FileMetadata read_file_info(const fs::path& file) {
   const auto details = file_details(file);
-  if (!details) throw Error(fmt::format("File does not exist: {}", file.native()));
+  if (!details) throw Error(kFileMissing, {{"file", file.native()}});
   FileMetadata metadata = describe(file, *details);
   if (details->is_cloud_placeholder) return metadata;  // Reading it would fetch it.
   add_content_facts(metadata);

@@ -1,7 +1,5 @@
 #include "documents/text/file_text.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <string_view>
 
@@ -31,7 +29,7 @@ constexpr std::string_view kPlainTexts[] = {
 
 FileFacts facts_of(const std::filesystem::path& file) {
   const auto facts = file_facts_behind_links(file);
-  if (!facts) throw Error(fmt::format("File does not exist: {}", file.native()));
+  if (!facts) throw Error(kFileMissing, {{"file", file.native()}});
   return *facts;
 }
 

@@ -6,9 +6,12 @@
 #include <optional>
 #include <string>
 
+#include "base/phrase.h"
 #include "base/task.h"
 
 namespace quorva {
+
+inline constexpr Phrase kFileMissing{"files.missing", "File does not exist: {file}"};
 
 // The whole text; nothing when there is no reader for files of this kind, or the reader finds none.
 std::optional<std::string> extract_text(const std::filesystem::path& file, const Run& run);

@@ -27,7 +27,7 @@ void write_edit(const Connection& db, const EntityEdit& edit, const EditStamp& s
   if (edit.name) key = normalized_name(*edit.name);
   if (db.exists("SELECT 1 FROM entities WHERE normalized_name = ? AND tombstone = 0 AND id != ?", key,
                 edit.id)) {
-    throw Error("An entity with that name already exists. Edit that one, or delete this one instead.");
+    throw Error(kEntityNameTaken);
   }
   // So that the next reading finds it again under the name that the files have for it.
   db.run(

@@ -8,6 +8,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/phrase.h"
 #include "knowledge/graph/records.h"
 
 namespace quorva {
@@ -21,6 +22,10 @@ struct EntityEdit {
   std::optional<std::string> visibility;
   static const json::Record record;
 };
+
+inline constexpr Phrase kEntityNameTaken{
+    "entity.name_taken",
+    "An entity with that name already exists. Edit that one, or delete this one instead."};
 
 // Refuses a name that another entity has.
 EntityRecord update_entity(Database& database, const EntityEdit& edit);

@@ -6,11 +6,12 @@
 #include <string_view>
 #include <vector>
 
+#include "base/phrase.h"
 #include "knowledge/graph/records.h"
 
 namespace quorva {
 
-inline constexpr const char* kEntityNotFound = "Entity not found";
+inline constexpr Phrase kEntityNotFound{"entity.not_found", "Entity not found"};
 
 struct KgStats {
   int64_t entity_count = 0;

@@ -256,7 +256,7 @@ class FileReading {
 };
 
 std::optional<std::string> refusal_to_read(const Connection& db) {
-  if (auto refusal = missing_consent(db)) return refusal;
+  if (const auto refusal = missing_consent(db)) return refusal->text;
   if (is_content_analysis_enabled(db)) return std::nullopt;
   return "CONTENT_ANALYSIS_DISABLED: content analysis is off, so file contents were not read";
 }

@@ -1,7 +1,5 @@
 #include "knowledge/reading/permission.h"
 
-#include <fmt/format.h>
-
 #include "db/settings.h"
 
 namespace quorva {
@@ -11,12 +9,12 @@ bool is_content_analysis_enabled(const Connection& db) {
   return setting == "true" || setting == "1";
 }
 
-std::optional<std::string> missing_consent(const Connection& db) {
+std::optional<Sentence> missing_consent(const Connection& db) {
   try {
     if (read_setting(db, "tos_accepted") == "true") return std::nullopt;
-    return "Consent required — Terms of Service not accepted";
+    return Sentence(kTermsNotAccepted);
   } catch (const DatabaseError& error) {
-    return fmt::format("Consent required — failed to read setting: {}", error.what());
+    return Sentence(kTermsUnreadable, {{"details", error.what()}});
   }
 }
 

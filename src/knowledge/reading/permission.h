@@ -4,13 +4,17 @@
 #include <optional>
 #include <string>
 
+#include "base/phrase.h"
 #include "db/engine/database.h"
 
 namespace quorva {
 
 bool is_content_analysis_enabled(const Connection& db);
 
-std::optional<std::string> missing_consent(
-    const Connection& db);  // The refusal, unless the terms are accepted.
+inline constexpr Phrase kTermsNotAccepted{"consent.missing",
+                                          "Consent required — Terms of Service not accepted"};
+inline constexpr Phrase kTermsUnreadable{"consent.unreadable",
+                                         "Consent required — failed to read setting: {details}"};
+std::optional<Sentence> missing_consent(const Connection& db);  // The refusal, unless the terms are accepted.
 
 }  // namespace quorva

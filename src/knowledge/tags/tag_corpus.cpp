@@ -1,7 +1,5 @@
 #include "knowledge/tags/tag_corpus.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 
 #include <map>
@@ -123,9 +121,8 @@ void store(const Connection& db, const TagCorpus& corpus) {
 
 TagCorpus build_tag_corpus(Database& database, const std::string& folder, uint32_t max_depth) {
   const auto facts = file_facts_behind_links(folder);
-  if (!facts) throw Error(fmt::format("Folder does not exist: {}", folder));
-  if (facts->kind != FileKind::kFolder)
-    throw Error(fmt::format("build_tag_corpus: not a directory: {}", folder));
+  if (!facts) throw Error(kTagFolderGone, {{"folder", folder}});
+  if (facts->kind != FileKind::kFolder) throw Error(kTagsOfNoFolder, {{"folder", folder}});
   TagCorpus corpus = look_at_tags(folder, max_depth);
   store(database, corpus);
   log_info("build_tag_corpus: {} tags from {} tagged files (of {} scanned)", corpus.tags.size(),

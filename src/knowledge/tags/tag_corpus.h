@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/phrase.h"
 #include "db/engine/database.h"
 #include "json/record.h"
 
@@ -37,6 +38,10 @@ struct TagCorpus {
   uint64_t total_files_seen = 0;
   static const json::Record record;
 };
+
+inline constexpr Phrase kTagFolderGone{"tag_library.folder_gone", "Folder does not exist: {folder}"};
+inline constexpr Phrase kTagsOfNoFolder{"tag_library.no_folder",
+                                        "build_tag_corpus: not a directory: {folder}"};
 
 // Looks at the folder's files, and stores the corpus in place of the last one. Throws Error.
 TagCorpus build_tag_corpus(Database& database, const std::string& folder, uint32_t max_depth);

@@ -1,7 +1,5 @@
 #include "knowledge/tags/tag_suggestions.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 
 #include "base/log.h"
@@ -60,7 +58,7 @@ std::vector<SuggestedTag> score_file_against_corpus(const TagSuggestion& file, c
 
 // Answers how many were new to the file.
 size_t tag_file(const TagSuggestion& file) {
-  if (!file_facts(file.file_path)) throw Error(fmt::format("File no longer exists: {}", file.file_path));
+  if (!file_facts(file.file_path)) throw Error(kTaggedFileGone, {{"file", file.file_path}});
   std::vector<std::string> names;
   for (const SuggestedTag& tag : file.suggestions) names.push_back(tag.name);
   try {
@@ -71,7 +69,7 @@ size_t tag_file(const TagSuggestion& file) {
     }
     return tags.size() - before;
   } catch (const Error& error) {
-    throw Error(fmt::format("{}: {}", file.file_path, error.what()));
+    throw Error(kFileNotTagged, {{"file", file.file_path}, {"cause", error.sentence()}});
   }
 }
 
@@ -103,7 +101,7 @@ TagApplyResult apply_tag_suggestions(const std::vector<TagSuggestion>& files) {
       ++result.files_tagged;
     } catch (const Error& error) {
       ++result.files_failed;
-      result.errors.emplace_back(error.what());
+      result.errors.push_back(error.sentence());
     }
   }
   log_info("apply_tag_suggestions: processed={}, tagged={}, failed={}, tags_applied={}",
@@ -135,6 +133,7 @@ const json::Record TagApplyResult::record{
     json::field("filesFailed", &TagApplyResult::files_failed),
     json::field("tagsApplied", &TagApplyResult::tags_applied),
     json::field("errors", &TagApplyResult::errors),
+    json::phrase_field("errorPhrases", &TagApplyResult::errors),
 };
 
 }  // namespace quorva

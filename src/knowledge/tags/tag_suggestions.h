@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "json/record.h"
+#include "json/sentence.h"
 #include "knowledge/tags/tag_corpus.h"
 
 namespace quorva {
@@ -43,9 +44,12 @@ struct TagApplyResult {
   uint64_t files_tagged = 0;
   uint64_t files_failed = 0;
   uint64_t tags_applied = 0;
-  std::vector<std::string> errors;
+  std::vector<Sentence> errors;
   static const json::Record record;
 };
+
+inline constexpr Phrase kTaggedFileGone{"tag_library.file_gone", "File no longer exists: {file}"};
+inline constexpr Phrase kFileNotTagged{"tag_library.not_tagged", "{file}: {cause}"};
 
 // Adds to the tags that the files have. A file that fails keeps those, and stops no other.
 TagApplyResult apply_tag_suggestions(const std::vector<TagSuggestion>& files);
