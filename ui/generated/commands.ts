@@ -2195,6 +2195,7 @@ export type TagApplyResult = {
   filesFailed: number;
   tagsApplied: number;
   errors: string[];
+  errorPhrases?: (SaidPhrase | null)[];
 };
 
 export type TagCorpus = {
@@ -2378,6 +2379,8 @@ export const phrases = {
   "backup.restore_refused": "Refusing to restore into {folder}: {reason}",
   "backup.unreadable": "{details}: {cause}",
   "backup.unsafe_entry": "{details}: {file}",
+  "consent.missing": "Consent required — Terms of Service not accepted",
+  "consent.unreadable": "Consent required — failed to read setting: {details}",
   "database.already_encrypted": "Database is already encrypted",
   "dialog.nothing_chosen": "No folder selected",
   "duplicates.bad_selection": "duplicates_error:bad_selection",
@@ -2387,10 +2390,13 @@ export const phrases = {
   "duplicates.not_found": "duplicates_error:not_found",
   "duplicates.protected": "duplicates_error:protected:{reason}",
   "duplicates.scan_expired": "duplicates_error:scan_expired",
+  "entity.name_taken": "An entity with that name already exists. Edit that one, or delete this one instead.",
+  "entity.not_found": "Entity not found",
   "files.automation_moving": "An automation is still moving files.",
   "files.clean_up_moving": "A folder clean-up is still moving files.",
   "files.copies_moving": "Find duplicates is still moving copies.",
   "files.gone": "File not found: {file}",
+  "files.missing": "File does not exist: {file}",
   "files.move_running": "A move is still running.",
   "files.no_free_name": "could not find a free name for {file} after {tries} attempts",
   "files.no_longer_there": "That file is no longer at {file}",
@@ -2467,6 +2473,12 @@ export const phrases = {
   "system.not_found": "No such file or directory",
   "system.program_failed": "{program} failed",
   "system.read_only": "Read-only file system",
+  "tag_library.file_gone": "File no longer exists: {file}",
+  "tag_library.folder_gone": "Folder does not exist: {folder}",
+  "tag_library.no_folder": "build_tag_corpus: not a directory: {folder}",
+  "tag_library.no_target": "Target is not a directory: {folder}",
+  "tag_library.none": "No corpus found for {folder}. Build one first.",
+  "tag_library.not_tagged": "{file}: {cause}",
   "tags.comma": "A tag cannot hold a comma: {tag}",
   "tags.link": "A link cannot carry tags",
   "tags.no_name": "A tag needs a name",
@@ -2481,4 +2493,12 @@ export const phrases = {
   "undo.run_left_open": "History could not finish its record of this run, perhaps because the disk was full. Make room and start Quorva again, then undo it in Activity. Nothing was changed.",
   "undo.sort_still_runs": "This sort is still running. Wait for it to finish, then undo it.",
   "undo.waits_for_folder": "Its old place lies in {folder} itself now. Undo the move of the folder above it first.",
+  "update.folder_stays": "Quorva can't replace its own folder.",
+  "update.installs_already": "An update is being installed already.",
+  "update.no_answer": "No release was found: {status}",
+  "update.no_releases": "The service that this copy asks offers no releases.",
+  "update.none": "No update available",
+  "update.not_downloaded": "The update could not be downloaded: {status}",
+  "update.other_files": "Quorva's folder holds files that are not its own, and an update would delete them.",
+  "update.unusable": "{details}",
 } as const;
