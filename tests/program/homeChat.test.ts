@@ -128,3 +128,21 @@ test("a question during which the page is loaded again leaves no error behind", 
     expect(await page.getByText(/does not answer|was lost/).count()).toBe(0);
   }
 });
+
+test("in German, what it offers and what is typed work without a model, too", async () => {
+  const { folder, quorva, page, before } = await startChat(["Rechnung Mai.pdf", "Strand.jpg"]);
+  await quorva.call("save_setting", { key: "ui_locale", value: "de" });
+  await page.reload();
+  await press(page, "Downloads nach Dateityp sortieren");
+  await page.keyboard.press("Enter");
+  await press(page, "Apply plan");
+  await page.getByText("Done. Moved 2 files").waitFor();
+  expect(filesIn(folder)).toHaveLength(2);
+
+  await type(page, "Wo ist meine Rechnung Mai?");
+  await page.getByText(/moved it into/).waitFor();
+  await type(page, "Mach das rückgängig");
+  await press(page, "Undo Sorted Downloads");
+  await page.getByText("Put back all 2 files.").waitFor();
+  expect(look(folder)).toEqual(before);
+});
