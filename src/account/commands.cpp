@@ -49,7 +49,7 @@ void sign_out(Tokens& tokens, AnalyticsService& analytics, const std::function<v
   log_info("Auth tokens cleared");
 }
 
-void add_token_commands(CommandTable& table, std::function<void()> at_sign_out) {
+void add_token_commands(CommandTable& table, SignInSteps steps) {
   table.event(kAuthExpired);
   table.task("team_refresh_token", {"tokens", "refreshToken", "authUrl"},
              [](Tokens& tokens, std::string refresh_token, std::string auth_url) {
@@ -57,12 +57,18 @@ void add_token_commands(CommandTable& table, std::function<void()> at_sign_out) 
              });
   table.task("check_session", {"token"}, check_session);
   table.quick("save_auth_tokens", {"tokens", "accessToken", "refreshToken", "email"},
-              [](Tokens& tokens, std::string access_token, std::string refresh_token, std::string email) {
+              [at_sign_in = steps.at_sign_in](Tokens& tokens, std::string access_token,
+                                              std::string refresh_token, std::string email) {
                 tokens.save({access_token, refresh_token, email});
+                at_sign_in();
               });
-  table.quick("load_auth_tokens", {"tokens"}, [](Tokens& tokens) { return tokens.load(); });
+  table.quick("load_auth_tokens", {"tokens"}, [at_sign_in = steps.at_sign_in](Tokens& tokens) {
+    SavedAuth auth = tokens.load();
+    at_sign_in();
+    return auth;
+  });
   table.quick("clear_auth_tokens", {"tokens", "analytics"},
-              [at_sign_out](Tokens& tokens, AnalyticsService& analytics) {
+              [at_sign_out = steps.at_sign_out](Tokens& tokens, AnalyticsService& analytics) {
                 sign_out(tokens, analytics, at_sign_out);
               });
   table.task("logout", {}, logout);
@@ -113,9 +119,9 @@ void add_analytics_commands(CommandTable& table) {
 
 }  // namespace
 
-void add_account_commands(CommandTable& table, PendingSignIns& pending, std::function<void()> at_sign_out) {
+void add_account_commands(CommandTable& table, PendingSignIns& pending, SignInSteps steps) {
   add_sign_in_commands(table, pending);
-  add_token_commands(table, std::move(at_sign_out));
+  add_token_commands(table, std::move(steps));
   add_profile_commands(table);
   add_analytics_commands(table);
   table.quick("get_or_create_device_id", {}, get_or_create_device_id);

@@ -18,8 +18,11 @@ struct PendingSignIns {
   BrowserSignIn browser;
 };
 
-// `at_sign_out` ends what rooms above keep for the person. It waits for nobody, and may throw Error.
-void add_account_commands(
-    CommandTable& table, PendingSignIns& pending, std::function<void()> at_sign_out = [] {});
+// What rooms above do for the person. They wait for nobody, and may throw Error.
+struct SignInSteps {
+  std::function<void()> at_sign_in = [] {};  // Also when the program takes one up again.
+  std::function<void()> at_sign_out = [] {};
+};
+void add_account_commands(CommandTable& table, PendingSignIns& pending, SignInSteps steps = {});
 
 }  // namespace quorva

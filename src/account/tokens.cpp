@@ -9,6 +9,7 @@
 #include "account/service_calls.h"
 #include "base/clock.h"
 #include "base/log.h"
+#include "base/text.h"
 #include "base/thread.h"
 #include "json/web_token.h"
 #include "net/http.h"
@@ -99,6 +100,11 @@ Tokens::~Tokens() {
 std::string Tokens::access_token() const {
   std::lock_guard lock(mutex_);
   return current_ ? current_->access_token : device_token_;
+}
+
+std::string Tokens::account() const {
+  std::lock_guard lock(mutex_);
+  return stored_ ? to_lower(trim(stored_->email)) : "";
 }
 
 bool Tokens::is_signed_in() const {

@@ -15,6 +15,7 @@
 #include "base/error.h"
 #include "base/log.h"
 #include "base/thread.h"
+#include "db/chat_store.h"
 #include "os/folders.h"
 #include "os/system_error.h"
 #include "relay/relay.h"
@@ -36,6 +37,15 @@ std::vector<std::string> words_for_restart(const std::filesystem::path& program,
   return words;
 }
 
+// Nobody is kept from signing in by a database that fails.
+void own_older_chats(Database& db, const std::string& account) {
+  try {
+    claim_chat_conversations(db, account);
+  } catch (const DatabaseError& error) {
+    log_warn("Older chats have no owner yet: {}", error.what());
+  }
+}
+
 }  // namespace
 
 App::App(Desktop& desktop, Launch launch)
@@ -47,8 +57,10 @@ App::App(Desktop& desktop, Launch launch)
   add_app_commands(*this);
   add_window_commands(commands_, desktop_);
   add_link_commands(commands_, links_, launch_);
-  // Or assistants would go on reading after a sign-out.
-  add_account_commands(commands_, pending_sign_ins_, [this] { relay_->disconnect_without_waiting(); });
+  add_account_commands(commands_, pending_sign_ins_,
+                       {.at_sign_in = [this] { own_older_chats(*database_, tokens_->account()); },
+                        // Or assistants would go on reading after a sign-out.
+                        .at_sign_out = [this] { relay_->disconnect_without_waiting(); }});
   rules::add_commands(commands_, automation_guards_);
 }
 

@@ -26,12 +26,12 @@ auto or_tell(const char* failure, Body body) {
 }
 
 // Messages that are stored already stay as they are.
-void save_conversation(const Connection& db, const std::string& id, const std::string& title,
-                       const std::optional<std::string>& page_path,
+void save_conversation(const Connection& db, const std::string& account, const std::string& id,
+                       const std::string& title, const std::optional<std::string>& page_path,
                        const std::vector<ChatMessage>& messages) {
   const auto save = [&] {
     or_tell("Failed to save conversation", [&] {
-      upsert_chat_conversation(db, id, title, page_path, static_cast<int64_t>(messages.size()));
+      upsert_chat_conversation(db, account, id, title, page_path, static_cast<int64_t>(messages.size()));
     });
     for (size_t i = 0; i < messages.size(); ++i) {
       add_chat_message(db, fmt::format("{}_{}", id, i), id, messages[i].role, messages[i].content);
@@ -41,23 +41,29 @@ void save_conversation(const Connection& db, const std::string& id, const std::s
 }
 
 void add_conversation_commands(CommandTable& table) {
-  table.quick("get_chat_history", {"db", "limit", "offset"},
-              [](Database& db, std::optional<uint32_t> limit, std::optional<uint32_t> offset) {
-                return or_tell("Failed to get chat history", [&] {
-                  return select_chat_conversations(db, limit.value_or(kShownConversations),
-                                                   offset.value_or(0));
-                });
-              });
-  table.quick("get_chat_conversation", {"db", "conversationId"}, [](Database& db, std::string id) {
-    return or_tell("Failed to get conversation", [&] { return chat_messages_of(db, id); });
-  });
   table.quick(
-      "save_chat_session", {"db", "conversationId", "title", "pagePath", "messages"},
-      [](Database& db, std::string id, std::string title, std::optional<std::string> page_path,
-         std::vector<ChatMessage> messages) { save_conversation(db, id, title, page_path, messages); });
-  table.quick("delete_chat_session", {"db", "conversationId"}, [](Database& db, std::string id) {
-    or_tell("Failed to delete conversation", [&] { delete_chat_conversation_rows(db, id); });
-  });
+      "get_chat_history", {"db", "tokens", "limit", "offset"},
+      [](Database& db, Tokens& tokens, std::optional<uint32_t> limit, std::optional<uint32_t> offset) {
+        return or_tell("Failed to get chat history", [&] {
+          return select_chat_conversations(db, tokens.account(), limit.value_or(kShownConversations),
+                                           offset.value_or(0));
+        });
+      });
+  table.quick("get_chat_conversation", {"db", "tokens", "conversationId"},
+              [](Database& db, Tokens& tokens, std::string id) {
+                return or_tell("Failed to get conversation",
+                               [&] { return chat_messages_of(db, tokens.account(), id); });
+              });
+  table.quick("save_chat_session", {"db", "tokens", "conversationId", "title", "pagePath", "messages"},
+              [](Database& db, Tokens& tokens, std::string id, std::string title,
+                 std::optional<std::string> page_path, std::vector<ChatMessage> messages) {
+                save_conversation(db, tokens.account(), id, title, page_path, messages);
+              });
+  table.quick("delete_chat_session", {"db", "tokens", "conversationId"},
+              [](Database& db, Tokens& tokens, std::string id) {
+                or_tell("Failed to delete conversation",
+                        [&] { delete_chat_conversation_rows(db, tokens.account(), id); });
+              });
 }
 
 void add_turn_commands(CommandTable& table) {

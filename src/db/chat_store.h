@@ -1,4 +1,5 @@
-// The conversations of the assistant's chat.
+// The conversations of the assistant's chat. `account` is the address of their owner in lower case, empty
+// while nobody is signed in; who names another one finds nothing.
 #pragma once
 
 #include <cstdint>
@@ -31,16 +32,22 @@ struct StoredChatMessage {
 };
 
 // Saving a conversation again renames it, sets its count and puts it on top of the list.
-void upsert_chat_conversation(const Connection& db, std::string_view id, std::string_view title,
-                              std::optional<std::string_view> page_path, int64_t message_count);
+void upsert_chat_conversation(const Connection& db, std::string_view account, std::string_view id,
+                              std::string_view title, std::optional<std::string_view> page_path,
+                              int64_t message_count);
 // Does nothing when there is a message with that id.
 void add_chat_message(const Connection& db, std::string_view id, std::string_view conversation_id,
                       std::string_view role, std::string_view content);
 
-std::vector<ChatConversationSummary> select_chat_conversations(const Connection& db, int64_t limit,
-                                                               int64_t offset);  // The last saved first.
-std::vector<StoredChatMessage> chat_messages_of(const Connection& db, std::string_view conversation_id);
+// The last saved first.
+std::vector<ChatConversationSummary> select_chat_conversations(const Connection& db, std::string_view account,
+                                                               int64_t limit, int64_t offset);
+std::vector<StoredChatMessage> chat_messages_of(const Connection& db, std::string_view account,
+                                                std::string_view conversation_id);
 
-void delete_chat_conversation_rows(const Connection& db, std::string_view id);
+void delete_chat_conversation_rows(const Connection& db, std::string_view account, std::string_view id);
+
+// Those from before conversations had an owner belong to the first account that signs in.
+void claim_chat_conversations(const Connection& db, std::string_view account);
 
 }  // namespace quorva

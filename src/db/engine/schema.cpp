@@ -467,6 +467,10 @@ const std::vector<const char*> kLedgerColumns = {
     "ALTER TABLE sort_sessions ADD COLUMN is_unclear INTEGER NOT NULL DEFAULT 0",
 };
 
+const std::vector<const char*> kChatColumns = {
+    "ALTER TABLE chat_conversations ADD COLUMN account TEXT",
+};
+
 const std::vector<const char*> kClioColumns = {
     "ALTER TABLE clio_upload_queue ADD COLUMN category_id TEXT",
     "ALTER TABLE clio_upload_queue ADD COLUMN document_name TEXT",

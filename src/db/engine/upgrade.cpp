@@ -142,6 +142,7 @@ void create_ledger_and_search(const Connection& db) {
   db.batch(schema::kSearchTables);
   try_each(db, schema::kSearchColumns);
   try_each(db, schema::kLedgerColumns);
+  try_each(db, schema::kChatColumns);
   db.batch(schema::kLedgerPathIndexes);
   normalize_ledger_paths(db);
   try_each(db, {schema::kSetClioAuditAside});

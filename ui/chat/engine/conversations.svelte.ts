@@ -1,29 +1,59 @@
-// All conversations, the most recently touched first. They are changed in place; whoever does so calls `changed`.
+// The conversations of who is signed in, the most recently touched first. They are changed in place; whoever does so
+// calls `changed`. Those of others on this computer are kept beside them, and shown to nobody else.
+import { auth } from "../../account/account.svelte";
 import type { Folder } from "../model/blocks";
 import { newId, type Conversation } from "../model/conversation";
 import { keptDrafts } from "./drafts.svelte";
-import { kMostConfirmed, kMostConversations, readStored, writeStored } from "./storage";
+import {
+  joinStored,
+  kMostConfirmed,
+  kMostConversations,
+  kStorageKey,
+  readStored,
+  storedText,
+  writeStored,
+} from "./storage";
 
 const kSaveDelay = 400; // Milliseconds.
 
+// One address, in whichever letter case somebody signs in. Empty while nobody is signed in.
+const owner = () => auth.email?.trim().toLowerCase() ?? "";
+
 export class Conversations {
-  all = $state<Conversation[]>([]);
+  #everyones = $state<Conversation[]>([]);
   #activeId = $state<string | null>(null);
+  #stored = ""; // As it was last read or written here.
   #canWrite = false; // Not before what is stored has been read: an empty list must not replace it.
   #timer: ReturnType<typeof setTimeout> | undefined;
 
   load() {
     try {
-      ({ conversations: this.all, activeId: this.#activeId } = readStored());
+      this.#stored = storedText();
+      ({ conversations: this.#everyones, activeId: this.#activeId } = readStored(this.#stored));
       this.#canWrite = true;
     } catch (failure) {
       console.warn("[chat-home] the stored conversations cannot be read:", failure);
     }
     for (const event of ["pagehide", "beforeunload"]) addEventListener(event, () => this.flush());
+    addEventListener("storage", ({ key }) => {
+      if (key === kStorageKey && this.#canWrite) this.#joinOthers();
+    });
+  }
+
+  get all(): Conversation[] {
+    return this.#everyones.filter(({ account = "" }) => account === owner());
   }
 
   get active(): Conversation | undefined {
     return this.all.find(({ id }) => id === this.#activeId);
+  }
+
+  // Those from before conversations had an owner belong to the first one who signs in.
+  claim() {
+    const account = owner();
+    const unowned = account ? this.#everyones.filter((conversation) => !conversation.account) : [];
+    for (const conversation of unowned) conversation.account = account;
+    if (unowned.length > 0) this.changed();
   }
 
   open(id: string | null) {
@@ -34,15 +64,17 @@ export class Conversations {
   // It becomes the active one.
   create(title: string, folder: Folder | null): Conversation {
     const [id, now] = [newId("c"), Date.now()];
-    this.all.unshift({ id, title, createdAt: now, updatedAt: now, folder, messages: [] });
-    this.all.splice(kMostConversations);
+    const account = owner() || undefined;
+    this.#everyones.unshift({ id, title, createdAt: now, updatedAt: now, folder, messages: [], account });
+    const tooMany = this.all.slice(kMostConversations);
+    this.#everyones = this.#everyones.filter((conversation) => !tooMany.includes(conversation));
     keptDrafts.get().moveInto(id);
     this.open(id);
     return this.all[0]!;
   }
 
   remove(id: string) {
-    this.all = this.all.filter((conversation) => conversation.id !== id);
+    this.#everyones = this.#everyones.filter((conversation) => conversation.id !== id);
     this.changed();
   }
 
@@ -66,8 +98,8 @@ export class Conversations {
 
   touch(conversation: Conversation) {
     conversation.updatedAt = Math.max(Date.now(), conversation.updatedAt + 1);
-    const place = this.all.indexOf(conversation);
-    if (place > 0) this.all.unshift(...this.all.splice(place, 1));
+    const place = this.#everyones.indexOf(conversation);
+    if (place > 0) this.#everyones.unshift(...this.#everyones.splice(place, 1));
     this.changed();
   }
 
@@ -79,6 +111,18 @@ export class Conversations {
     if (this.#timer === undefined) return;
     clearTimeout(this.#timer);
     this.#timer = undefined;
-    if (this.#canWrite) writeStored({ conversations: this.all, activeId: this.#activeId });
+    if (!this.#canWrite) return;
+    this.#joinOthers();
+    writeStored({ conversations: this.#everyones, activeId: this.#activeId });
+    this.#stored = storedText();
+  }
+
+  // Another window may have written meanwhile.
+  #joinOthers() {
+    const text = storedText();
+    if (text === this.#stored) return;
+    const joined = joinStored(this.#everyones, readStored(this.#stored), readStored(text));
+    this.#stored = text;
+    this.#everyones = joined;
   }
 }

@@ -109,6 +109,11 @@ export class ChatHomeEngine {
     }
   }
 
+  // At each sign-in.
+  claimConversations() {
+    this.#parts.conversations.claim();
+  }
+
   // For when an undo may have run outside the chat.
   markUndone() {
     return markUndone(this.#parts.conversations);

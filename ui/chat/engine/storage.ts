@@ -5,7 +5,7 @@ import { blocksOf, kAgentQuestion, kFolderQuestion, type Conversation } from "..
 import { t } from "../words/words";
 
 export const kStorageKey = "quorva_chat_home_v1";
-export const kMostConversations = 30;
+export const kMostConversations = 30; // Of each account.
 export const kMostConfirmed = 20;
 
 export interface Stored {
@@ -13,8 +13,10 @@ export interface Stored {
   activeId: string | null;
 }
 
-export function readStored(): Stored {
-  const record = parse(localStorage.getItem(kStorageKey) ?? "null");
+export const storedText = () => localStorage.getItem(kStorageKey) ?? "null";
+
+export function readStored(text = storedText()): Stored {
+  const record = parse(text);
   const conversations =
     fits(record, { conversations: [] }) && record.version === 1
       ? record.conversations.flatMap(conversationOf)
@@ -24,6 +26,22 @@ export function readStored(): Stored {
     conversations,
     activeId: conversations.some(({ id }: Conversation) => id === record.activeId) ? record.activeId : null,
   };
+}
+
+// What two windows have made of the same stored conversations: each one as it was touched last, without those that
+// either has deleted. Ours keep their objects, because turns write into them.
+export function joinStored(ours: Conversation[], before: Stored, theirs: Stored): Conversation[] {
+  const find = (list: Conversation[], { id }: Conversation) => list.find((other) => other.id === id);
+  const kept = ours.filter((own) => {
+    const known = find(before.conversations, own);
+    return !known || find(theirs.conversations, own) || own.updatedAt > known.updatedAt;
+  });
+  for (const other of theirs.conversations) {
+    const own = find(kept, other);
+    if (own && other.updatedAt > own.updatedAt) Object.assign(own, other);
+    if (!own && !find(before.conversations, other)) kept.push(other);
+  }
+  return kept.sort((one, other) => other.updatedAt - one.updatedAt);
 }
 
 // When the storage is full, the older half is left out, again and again.
@@ -104,7 +122,7 @@ function isBlock(block: Loose): boolean {
 
 function conversationOf(stored: Loose): Conversation[] {
   if (!fits(stored, { id: "", title: "", updatedAt: 0, messages: [] })) return [];
-  const { id, title, updatedAt, createdAt, folder, agentLog, confirmed } = stored;
+  const { id, title, updatedAt, createdAt, folder, agentLog, confirmed, account } = stored;
   const messages = stored.messages.flatMap((message: Loose) => {
     if (!fits(message, { id: "", at: 0, role: "" })) return [];
     if (message.role !== "assistant") return fits(message.text, "") ? [message] : [];
@@ -118,6 +136,7 @@ function conversationOf(stored: Loose): Conversation[] {
       messages,
       createdAt: fits(createdAt, 0) ? createdAt : updatedAt,
       folder: fits(folder, kFolder) ? folder : null,
+      account: fits(account, "") ? account : undefined,
       agentLog: isWellFormed(agentLog) ? agentLog : undefined,
       confirmed: fits(confirmed, [])
         ? confirmed.filter((path: Loose) => path && fits(path, "")).slice(-kMostConfirmed)

@@ -14,9 +14,32 @@ export interface Conversation {
   createdAt: number;
   updatedAt: number;
   folder: Folder | null;
+  account?: string | undefined; // The address of its owner, in lower case.
   messages: HomeChatMessage[];
   agentLog?: AgentMessage[] | undefined;
   confirmed?: string[]; // Folders that the person chose in the picker or pressed.
+}
+
+// What was said, for who reads it again. Of a card its title is left.
+export function transcriptOf({ messages }: Conversation): { role: string; content: string }[] {
+  return messages
+    .filter(({ role }) => role !== "event")
+    .map((message) => ({
+      role: message.role,
+      content:
+        message.role === "assistant" ? message.blocks.map(wordsOf).filter(Boolean).join("\n") : message.text,
+    }))
+    .filter(({ content }) => content);
+}
+
+function wordsOf(block: ChatBlock): string {
+  if (block.kind === "text") return block.text;
+  if (block.kind === "error") return block.error.text;
+  if (block.kind === "question") return block.question.prompt;
+  if (block.kind === "undoResult") return `${block.undoResult.title}. ${block.undoResult.detail}`;
+  if (block.kind === "files") return block.files.map(({ name }) => name).join(", ");
+  if (block.kind === "rule") return block.rule.title;
+  return cardOf(block)?.title ?? "";
 }
 
 export const kFolderQuestion = "folder";
