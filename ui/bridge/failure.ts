@@ -7,17 +7,21 @@ import type { PhraseCode, SaidPhrase } from "../generated/commands";
 // Where the core refuses with a record, its fields stand here, too: see Commands["apply_sort"]["error"].
 export class Failure extends Error {
   readonly phrase?: SaidPhrase;
+  readonly isLost: boolean; // The program went away before it could answer: what it has done is unknown.
 
   constructor({
     error,
     code,
     facts = {},
+    isLost = false,
   }: {
     error: unknown;
     code?: PhraseCode;
     facts?: SaidPhrase["facts"];
+    isLost?: boolean;
   }) {
     super(errorText(error));
+    this.isLost = isLost;
     if (typeof error === "object") Object.assign(this, error);
     if (code) this.phrase = { code, facts };
   }
@@ -26,6 +30,8 @@ export class Failure extends Error {
 export function codeOf(failure: unknown): PhraseCode | undefined {
   return failure instanceof Failure ? failure.phrase?.code : undefined;
 }
+
+export const isAnswerLost = (failure: unknown) => failure instanceof Failure && failure.isLost;
 
 // In English, for logs and usage events.
 export function errorText(failure: unknown): string {

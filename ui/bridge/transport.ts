@@ -18,7 +18,7 @@
 import type { PhraseCode, SaidPhrase } from "../generated/commands";
 
 // Beside an error stand the code and the facts of its phrase, if it has one.
-export type Refusal = { error: unknown; code?: PhraseCode; facts?: SaidPhrase["facts"] };
+export type Refusal = { error: unknown; code?: PhraseCode; facts?: SaidPhrase["facts"]; isLost?: true };
 export type Answer = { result: unknown } | Refusal;
 export type Receive = (event: string, payload: unknown) => void;
 
@@ -64,7 +64,8 @@ class Inbox {
   giveUp(): () => void {
     const lost = [...this.waiting.values()];
     this.waiting.clear();
-    return () => lost.forEach((resolve) => resolve({ error: "The connection to Quorva was lost." }));
+    return () =>
+      lost.forEach((resolve) => resolve({ error: "The connection to Quorva was lost.", isLost: true }));
   }
 }
 

@@ -5,6 +5,7 @@
 //   stopButton.onclick = () => sort.stop();
 //   const outcome = await sort.result;
 import { call } from "../bridge/bridge";
+import { isAnswerLost } from "../bridge/failure";
 import type {
   BackupPreflight,
   ConsolidationError,
@@ -77,7 +78,8 @@ export function applyPlan(wanted: PlanToApply, { copies = () => {}, files = () =
       if (result.cancelled) return { kind: "stopped", isPutBack: !result.restoreIncomplete };
       return { kind: "applied", result, duplicates };
     } catch (failure) {
-      const isLost = (failure as Partial<ConsolidationError> | null)?.recoveryIncomplete === true;
+      const isLost =
+        isAnswerLost(failure) || (failure as Partial<ConsolidationError> | null)?.recoveryIncomplete === true;
       return { kind: "failed", isPutBack: (await putBack()) && !isLost, step, failure };
     }
   }

@@ -1,6 +1,7 @@
 // What the start view tells somebody who comes back: their last sort, and what has arrived in its folder since.
 import { call } from "../../bridge/bridge";
 import type { HistoryEntry } from "../../generated/commands";
+import { folderOf } from "../../lib/paths";
 import type { Folder } from "../model/blocks";
 import { folderAt } from "../model/folders";
 import { endOf, isUndoable, sessionKind, timeOf } from "../model/sessions";
@@ -14,6 +15,12 @@ export interface SinceItem {
   detail: string;
   folder: Folder;
   sessionId: string;
+}
+
+// Those that files went into, whether they were new or not.
+async function countFolders({ id: sessionId }: HistoryEntry): Promise<number> {
+  const details = await call("get_session_details", { sessionId }).catch(() => undefined);
+  return new Set(details?.operations.map(({ targetPath }) => folderOf(targetPath))).size;
 }
 
 export async function sinceLastTime(sessions: readonly HistoryEntry[]): Promise<SinceItem[]> {
@@ -35,7 +42,7 @@ export async function sinceLastTime(sessions: readonly HistoryEntry[]): Promise<
     files,
     folder: folder.name,
     day: dayText(timeOf(last.createdAt)),
-    folders: ifAny("chatHome.engine.count.folders", last.foldersCreated),
+    folders: ifAny("chatHome.engine.count.folders", await countFolders(last)),
   };
   const item = (kind: SinceItem["kind"], detail: string): SinceItem => {
     return {

@@ -41,6 +41,7 @@ export class Activity {
   }
 
   // Also where the found files lie now: an undo or another run may have moved them.
+  // As many runs are there again as before, so that nobody loses their place.
   reload = async () => void (await Promise.all([this.load(0), this.findFiles()]));
 
   async loadMore() {
@@ -61,9 +62,10 @@ export class Activity {
   private async load(offset: number) {
     const isNewest = this.newestList();
     this.isLoading = true;
+    const limit = offset ? kPageSize : Math.max(kPageSize, this.entries.length);
     try {
       const { sessions } = await call("get_sort_history", {
-        limit: kPageSize,
+        limit,
         offset,
         search: this.query || null,
         order: this.order,
@@ -72,7 +74,7 @@ export class Activity {
       // A run that has ended meanwhile moves the others on: the next page then begins with known ones.
       const known = new Set(offset ? this.entries.map(({ id }) => id) : []);
       this.entries = [...(offset ? this.entries : []), ...sessions.filter(({ id }) => !known.has(id))];
-      this.hasMore = sessions.length === kPageSize;
+      this.hasMore = sessions.length === limit;
       this.loadError = "";
     } catch (failure) {
       if (isNewest()) this.loadError = sayFailure(failure);

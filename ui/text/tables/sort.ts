@@ -190,7 +190,7 @@ export default {
   "status.backingUpDetail": "{done} of {total}",
   "status.applyingChanges": "Applying changes...",
   "status.analyzingBatches": "Analyzing in {total} batches (batch {current} of {total})",
-  "status.sortingProgress": "Sorting {processed} of {total} files",
+  "status.planningProgress": "Planning {processed} of {total} files",
   "status.figuringOutWithCount.one": "Figuring out the best organization for {count} file...",
   "status.figuringOutWithCount.other": "Figuring out the best organization for {count} files...",
   "status.figuringOut": "Figuring out the best organization...",

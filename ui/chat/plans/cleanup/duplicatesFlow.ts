@@ -1,5 +1,5 @@
 // Sets exact copies aside. One copy of each file stays where it is.
-import { codeOf } from "../../../bridge/failure";
+import { codeOf, isAnswerLost } from "../../../bridge/failure";
 import { runTask } from "../../../bridge/runTask";
 import type { DuplicateGroup, DuplicateMoveResult, DuplicateScanResult } from "../../../generated/commands";
 import { folderOf, isInside, joinPath } from "../../../lib/paths";
@@ -136,6 +136,7 @@ async function moveCopies(
       }),
     );
   } catch (failure) {
+    if (isAnswerLost(failure)) return notPutBack();
     if (codeOf(failure) === "duplicates.scan_expired") return changedSince({ folder });
     return { status: "failed", error: duplicatesError(failure) };
   }

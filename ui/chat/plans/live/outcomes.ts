@@ -2,6 +2,7 @@
 // them back itself, and counts as done only what could not go back.
 import { analytics } from "../../../analytics/analytics";
 import { asApplyError } from "../../../bridge/applyError";
+import { isAnswerLost } from "../../../bridge/failure";
 import { sayFailure } from "../../../text/say";
 import { runTask } from "../../../bridge/runTask";
 import type { MoveRequest, MoveResult } from "../../../generated/commands";
@@ -46,6 +47,8 @@ export function outcomeOf(
 }
 
 export function failureOf(failure: unknown, wording: Pick<Wording, "failed" | "forbidden">): Outcome {
+  if (isAnswerLost(failure))
+    return { status: "stale", mayHaveMoved: true, text: t(wording.failed, { error: sayFailure(failure) }) };
   const refusal = asApplyError(failure);
   if (refusal?.kind !== "permission_denied") {
     return { status: "failed", error: t(wording.failed, { error: sayFailure(failure) }) };

@@ -30,7 +30,7 @@ export function workText(
   if (total > 1) return { text: t("sort.status.analyzingBatches", { total, current }) };
   if (filesProcessed > 0 && totalFiles > 0) {
     const counts = { processed: number(filesProcessed), total: number(totalFiles) };
-    return { text: t("sort.status.sortingProgress", counts) };
+    return { text: t("sort.status.planningProgress", counts) };
   }
   if (fileCount) return { text: t("sort.status.figuringOutWithCount", { count: fileCount }) };
   return { text: t("sort.status.figuringOut") };
