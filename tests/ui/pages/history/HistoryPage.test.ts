@@ -229,3 +229,21 @@ test("the answer to an old search never replaces that to a newer one", async () 
   await new Promise((resolve) => setTimeout(resolve));
   expect(screen.queryByText("old")).toBeNull();
 });
+
+test("an undo that can put nothing back offers no button for it", async () => {
+  startCore({
+    ...core,
+    preflight_undo: () => ({
+      canProceed: true,
+      isTopOfStack: true,
+      totalOperations: 1,
+      operations: [{ operationId: "a", status: "missing", fileName: "a.txt" }],
+      blockers: [],
+      warnings: [],
+    }),
+  });
+  render(HistoryPage);
+  await press("Undo");
+  await screen.findByText("a.txt");
+  expect(screen.queryByRole("button", { name: "Confirm Undo" })).toBeNull();
+});
