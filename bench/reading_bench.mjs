@@ -1,6 +1,6 @@
 // Reading a folder into the index, pass after pass, with a scripted model that answers at once: beside Recoll's
 // indexer on the same folder, and beside itself on a smaller one.
-import { spawn, spawnSync } from "node:child_process";
+import { execFileSync, spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { createInterface } from "node:readline";
@@ -88,7 +88,9 @@ async function readWithQuorva(folder, files, { withModel = true } = {}) {
   const memory = Number(/VmHWM:\s*(\d+)/.exec(readFileSync(`/proc/${host.pid}/status`, "utf8"))[1]);
   host.stdin.end();
   await once(host, "exit");
-  const disk = statSync(`${env.HOME}/.local/share/com.quorva.direct/quorva.db`).size;
+  const database = `${env.HOME}/.local/share/com.quorva.direct/quorva.db`;
+  execFileSync("sqlite3", [database, "PRAGMA wal_checkpoint (TRUNCATE)"]); // So that all lies in the one file.
+  const disk = statSync(database).size;
   return { first, second, memory, disk };
 }
 
@@ -139,15 +141,16 @@ try {
   tell("Reading long texts takes", long.first, "long as recollindex", longTheirs.first, 0.4);
   tell("It needs", long.memory, "much memory", longTheirs.memory, 0.3);
   tell("Its index takes", long.disk, "much of the disk", longTheirs.disk, 0.35);
-  tell("That is", long.disk, "much as the texts", sizeOf(longFolder), 1);
+  tell("The index is", long.disk, "large as the texts", sizeOf(longFolder), 1);
 
-  const chinese = makeTexts(
-    "chinese",
-    Array.from({ length: 100 }, () => 100_000),
-    () => String.fromCodePoint(...Array.from({ length: 12 }, () => 0x4e00 + pick(1 + pick(1 + pick(6_000))))),
-  );
+  const letter = () => String.fromCodePoint(0x4e00 + pick(1 + pick(1 + pick(6_000))));
+  const chineseWords = Array.from({ length: 20_000 }, () => letter() + letter() + (pick(3) ? "" : letter()));
+  const clause = () =>
+    `${Array.from({ length: 6 }, () => chineseWords[pick(1 + pick(1 + pick(20_000)))]).join("")}，`;
+  const chinese = makeTexts("chinese", Array(100).fill(100_000), clause);
+  const empty = await readWithQuorva(makeTexts("tiny", [10]), 1, { withModel: false });
   const { disk } = await readWithQuorva(chinese, 100, { withModel: false });
-  tell("The index of Chinese texts is", disk, "large as they", sizeOf(chinese), 2);
+  tell("Chinese texts let the index grow", disk - empty.disk, "much as their size", sizeOf(chinese), 2);
 
   const [huge, large] = [
     await readWithQuorva(makeTexts("48 MB", Array(4).fill(48e6)), 4, { withModel: false }),
