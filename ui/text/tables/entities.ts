@@ -13,8 +13,10 @@ export default {
   mergeNone: "No duplicates found",
   loading: "Loading entities...",
   emptyTitle: "No entities yet",
+  reindexBody:
+    "If your folders were read before a language model was set up, reading them again finds the people and topics in them.",
   emptyBody:
-    "Entities are extracted when you index files in a Space. Add a Space to get started. It takes content analysis and a language model.",
+    "Entities are extracted when you index files in a folder. Add a folder to get started. It takes content analysis and a language model.",
   toModels: "AI processing settings",
   noMatches: "No entities match your filter.",
   "fileCount.one": "{count} file",

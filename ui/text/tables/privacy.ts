@@ -11,6 +11,7 @@ export default {
   analyticsDisabled: "Usage analytics disabled",
   marketingName: "Marketing email",
   marketingDesc: "Occasional news about Quorva. Last updated: {updated}.",
+  marketingNotYet: "Quorva's service sends no email yet; this choice is kept for when it does.",
   marketingEnabled: "Marketing email enabled",
   marketingDisabled: "Marketing email disabled",
   never: "never",
