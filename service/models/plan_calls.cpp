@@ -74,6 +74,7 @@ SortToPlan sort_of(const PlanRequest& request) {
   sort.prompt = request.sorting_prompt;
   sort.language = folder_language(request.content_language);
   sort.rename = request.rename_files;
+  sort.existing_folders = request.existing_folders;
   sort.folders = constraint_of_request({.files = {},
                                         .prompt = request.sorting_prompt,
                                         .allowed_folders = request.allowed_folders,

@@ -5,6 +5,7 @@
 #include "sort/plan/file_refs.h"
 #include "sort/plan/plan_reply.h"
 #include "sort/planners/left_in_place.h"
+#include "sort/planners/meant_places.h"
 #include "sort/preview/folder_constraint.h"
 
 namespace quorva::service {
@@ -14,6 +15,7 @@ PreviewRunState read_plan(const std::string& answer, const SortToPlan& sort) {
   FileRefIndex files(sort.files);
   PlanReply reply = read_plan_reply(answer, files);
   PreviewRunState plan;
+  MeantPlaces(sort).tidy(reply.rows, reply.left_in_place);
   plan.rows = std::move(reply.rows);
   plan.left_in_place = std::move(reply.left_in_place);
   return plan;

@@ -21,6 +21,7 @@ using MeantPlan = std::vector<MeantRow>;
 struct BentReply {
   const char* kind;
   std::function<std::string(const MeantPlan&)> write;
+  bool bends_folders = false;  // Then they are known by those that are there.
 };
 
 inline json::Value::Array rows_of(const MeantPlan& plan, std::string file_key = "file",
@@ -57,6 +58,11 @@ inline auto with_folders(std::function<std::string(const MeantRow&)> change) {
 
 inline std::string upper_case(std::string text) {
   for (char& c : text) c = c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c;
+  return text;
+}
+
+inline std::string small_letters(std::string text) {
+  for (char& c : text) c = c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
   return text;
 }
 
@@ -152,6 +158,24 @@ inline const std::vector<BentReply>& bent_replies() {
        with_files([](const std::string& file, size_t i) { return std::to_string(i + 1) + ". " + file; })},
       {"with names in capitals",
        with_files([](const std::string& file, size_t) { return upper_case(file); })},
+      {"with slashes at the ends of folders",
+       with_folders([](const MeantRow& row) { return "/" + row.folder + "/"; }), true},
+      {"with blanks around folders", with_folders([](const MeantRow& row) { return " " + row.folder + " "; }),
+       true},
+      {"with folders in small letters",
+       with_folders([](const MeantRow& row) { return small_letters(row.folder); }), true},
+      {"with the file behind its folder", with_folders([](const MeantRow& row) {
+         const std::string name = row.file.substr(row.file.rfind('/') + 1);
+         return name.find('.') == std::string::npos ? row.folder : row.folder + "/" + name;
+       }),
+       true},
+      {"with a dot before folders", with_folders([](const MeantRow& row) { return "." + row.folder; }), true},
+      {"with backslashes", with_folders([](const MeantRow& row) {
+         std::string folder = row.folder;
+         for (char& c : folder) c = c == '/' ? '\\' : c;
+         return ".\\" + folder;
+       }),
+       true},
       {"with loose accents",
        with_files([](const std::string& file, size_t) { return with_loose_accents(file); })},
   };

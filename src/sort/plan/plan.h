@@ -39,12 +39,12 @@ struct LeftInPlaceItem {
 
 // A plan while it is made.
 struct PreviewRunState {
-  std::vector<SortingPlan> rows;
-  std::vector<LeftInPlaceItem> left_in_place;
+  std::vector<SortingPlan> rows = {};
+  std::vector<LeftInPlaceItem> left_in_place = {};
   uint64_t files_done = 0;  // So many of the sort's first files are through, whatever became of them.
   uint64_t batches_done = 0;
-  uint64_t skipped = 0;             // Files for which no usable answer came.
-  std::optional<Sentence> message;  // Tells the person that some of it was planned without a model.
+  uint64_t skipped = 0;                  // Files for which no usable answer came.
+  std::optional<Sentence> message = {};  // Tells the person that some of it was planned without a model.
   bool operator==(const PreviewRunState&) const = default;
 };
 

@@ -17,6 +17,7 @@
 #include "sort/plan/input_files.h"
 #include "sort/plan/plan_reply.h"
 #include "sort/plan/progress.h"
+#include "sort/planners/meant_places.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/planners/plan_stream.h"
 #include "sort/planners/prompt_entries.h"
@@ -27,6 +28,8 @@ namespace {
 constexpr size_t kLargestBatch = 50;
 constexpr size_t kMostTokens = 12'000;  // Of the files in a question.
 constexpr uint64_t kBatchesBetweenSaves = 5;
+constexpr ptrdiff_t kFilesForNewFolder = 3;
+constexpr size_t kMostFoldersToTell = 60;
 
 // A model server of this computer takes room for the whole answer before it begins.
 uint32_t longest_answer(LLMStrategy strategy, size_t files, bool rename) {
@@ -55,7 +58,8 @@ class BatchPlanner {
         state_(state),
         models_(models),
         run_(run),
-        listed_(sort.folders ? sort.folders->folders : std::vector<std::string>()) {
+        listed_(sort.folders ? sort.folders->folders : std::vector<std::string>()),
+        places_(sort) {
     for (const SortingPlan& row : state.rows) {
       folders_.insert(row.target_folder);
       if (row.source_path) settled_.insert(*row.source_path);
@@ -90,7 +94,8 @@ class BatchPlanner {
 
   void take(const std::string& reply, const Batch& batch);
   void take_rows(PlanReply& plan, const Batch& batch);
-  std::string place_of(std::string_view target) const;
+  std::string place_of(const std::string& folder, std::span<const SortingPlan> batch) const;
+  std::set<std::string, std::less<>> folders_to_tell() const;
   void finish(const Batch& batch);
   void try_smaller(const Batch& batch, const char* reason);
 
@@ -105,6 +110,7 @@ class BatchPlanner {
   PlanFeed feed_;
   size_t rows_in_feed_ = 0;
   const AllowedFolders listed_;
+  MeantPlaces places_;
   std::set<std::string, std::less<>> folders_;  // That the rows use.
   std::unordered_set<std::string> settled_;     // Paths of the files that have a place, or stay.
   std::unordered_set<std::string> asked_again_;
@@ -142,11 +148,12 @@ void BatchPlanner::show_rows(const Batch& batch) {
 }
 
 std::string BatchPlanner::ask(Batch& batch) {
+  const std::set<std::string, std::less<>> existing = folders_to_tell();
   const LLMRequest request =
       sort_batch_request(sort_,
                          {.files = batch.files,
                           .folders = sort_.folders ? &*sort_.folders : nullptr,
-                          .existing_folders = &folders_,
+                          .existing_folders = &existing,
                           .number = batch.number,
                           .total = batch.total},
                          longest_answer(batch.strategy, batch.files.size(), sort_.rename));
@@ -199,14 +206,17 @@ void BatchPlanner::take(const std::string& reply, const Batch& batch) {
 
 void BatchPlanner::take_rows(PlanReply& plan, const Batch& batch) {
   size_t collapsed = 0;
+  places_.tidy(plan.rows, plan.left_in_place);
   std::vector<std::string> new_folders;  // They count only from the next batch on.
   for (SortingPlan& row : plan.rows) {
     settled_.insert(*row.source_path);
-    std::string folder = place_of(row.target_folder);
+    std::string folder = place_of(row.target_folder, plan.rows);
     if (folder != row.target_folder) ++collapsed;
-    row.target_folder = folder;
     new_folders.push_back(std::move(folder));
-    state_.rows.push_back(std::move(row));
+  }
+  for (size_t i = 0; i < plan.rows.size(); ++i) {
+    plan.rows[i].target_folder = new_folders[i];
+    state_.rows.push_back(std::move(plan.rows[i]));
   }
   folders_.insert(new_folders.begin(), new_folders.end());
   if (collapsed > 0)
@@ -218,11 +228,26 @@ void BatchPlanner::take_rows(PlanReply& plan, const Batch& batch) {
   }
 }
 
-// Batches see different files, but the folders of all shall fit together. So none goes deeper than those
-// before it did, except into a folder that the person has listed.
-std::string BatchPlanner::place_of(std::string_view target) const {
-  const std::string_view folder = without_outer_slashes(target);
-  return listed_.lists(folder) ? std::string(folder) : canonical_existing_folder(folder, folders_);
+// Batches see different files, but the folders of all shall fit together. So a few files don't open a new
+// folder below one that the sort has begun, unless the person has listed it.
+std::string BatchPlanner::place_of(const std::string& folder, std::span<const SortingPlan> batch) const {
+  if (listed_.lists(folder)) return folder;
+  const auto lies_there = [&](const SortingPlan& row) {
+    return row.target_folder == folder || row.target_folder.starts_with(folder + "/");
+  };
+  if (std::ranges::count_if(batch, lies_there) >= kFilesForNewFolder) return folder;
+  return canonical_existing_folder(folder, folders_);
+}
+
+// Those of this sort, and some that were there before. A person's list stands for itself.
+std::set<std::string, std::less<>> BatchPlanner::folders_to_tell() const {
+  std::set<std::string, std::less<>> folders = folders_;
+  if (sort_.folders) return folders;
+  for (const std::string& folder : sort_.existing_folders) {
+    if (folders.size() >= kMostFoldersToTell) break;
+    folders.insert(folder);
+  }
+  return folders;
 }
 
 // Goes on behind the batch, or with the first file in it that the model forgot. Each is asked about once

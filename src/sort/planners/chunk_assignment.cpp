@@ -13,6 +13,7 @@
 #include "sort/plan/file_refs.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/plan_reply.h"
+#include "sort/planners/meant_places.h"
 
 namespace quorva {
 namespace {
@@ -22,7 +23,11 @@ using Files = std::vector<InputFile>;
 class ChunkRunner {
  public:
   ChunkRunner(const SortToPlan& sort, const PromptBatch& chunk, LLMService& models, const Run& run)
-      : sort_(sort), chunk_(chunk), models_(models), run_(run) {
+      : sort_(sort),
+        chunk_(chunk),
+        models_(models),
+        run_(run),
+        places_(sort, chunk.folders ? std::span(chunk.folders->folders) : std::span<const std::string>()) {
     waiting_.emplace_back(chunk.files.begin(), chunk.files.end());
   }
 
@@ -48,6 +53,7 @@ class ChunkRunner {
   const PromptBatch& chunk_;
   LLMService& models_;
   const Run& run_;
+  MeantPlaces places_;
 
   std::deque<Files> waiting_;  // Each is one question.
   PreviewRunState done_;
@@ -70,6 +76,7 @@ std::string ChunkRunner::ask(const Files& files) {
 void ChunkRunner::take(const std::string& reply, const Files& files) {
   FileRefIndex index(files);
   PlanReply plan = read_plan_reply(reply, index);
+  places_.tidy(plan.rows, plan.left_in_place);
   std::unordered_set<std::string> settled;  // Paths.
   for (SortingPlan& row : plan.rows) {
     settled.insert(*row.source_path);

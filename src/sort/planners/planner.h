@@ -26,9 +26,9 @@ struct SortToPlan {
   bool scoped = false;         // The wish is about some of the files only.
   bool in_background = false;  // Nobody looks at the plan before it is applied.
   // The folders that may be used, with the fallback that models are told; nothing when any may.
-  std::optional<FolderConstraint> folders;
+  std::optional<FolderConstraint> folders = {};
   // Those that lie in the sorted folder already, at any depth: "Images/2022". Not all, when there are many.
-  std::vector<std::string> existing_folders;
+  std::vector<std::string> existing_folders = {};
 };
 
 // Whether the model is one of those that Quorva's service has. They answer several long questions at once,

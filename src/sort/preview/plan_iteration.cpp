@@ -12,6 +12,7 @@
 #include "sort/plan/reasons.h"
 #include "sort/plan/requirements.h"
 #include "sort/planners/left_in_place.h"
+#include "sort/planners/meant_places.h"
 #include "sort/planners/plan_prompts.h"
 #include "sort/prepare/file_contexts.h"
 
@@ -24,11 +25,11 @@ uint32_t longest_changed_plan(size_t files) {
   return std::max(kSmallPlan, longest_plan(files, true));
 }
 
-SortingResult ask(LLMService& models, const LLMRequest& request, std::span<const InputFile> files,
-                  const Run& run) {
+SortingResult ask(LLMService& models, const LLMRequest& request, const SortToPlan& sort, const Run& run) {
   try {
-    FileRefIndex index(files);
+    FileRefIndex index(sort.files);
     PlanReply reply = read_plan_reply(models.llm_generate(request, run).content, index);
+    MeantPlaces(sort).tidy(reply.rows, reply.left_in_place);
     SortingResult plan;
     plan.sorting_plan = std::move(reply.rows);
     plan.left_in_place = std::move(reply.left_in_place);
@@ -71,7 +72,10 @@ SortingResult iterate_sort(Database& db, LLMService& models, std::vector<InputFi
   request.max_tokens = longest_changed_plan(files.size());
   request.response_format = ResponseFormat::kJson;
 
-  SortingResult changed = ask(models, request, files, run);
+  SortToPlan sort;
+  sort.files = files;
+  sort.existing_folders = plan.new_folders;
+  SortingResult changed = ask(models, request, sort, run);
   resolve_plan_rows(changed.sorting_plan, changed.left_in_place, files);
   // Models name files that nobody gave them.
   const auto is_unknown = [](const auto& row) { return !row.source_path; };

@@ -367,7 +367,7 @@ TEST_F(PreviewTest, NoPlanLeadsOutOfTheFolder) {
     for (const char* target : targets) list += fmt::format("'{}',", target);
     return list;
   }())});
-  EXPECT_THAT(places(preview()), ElementsAre("/in/0006.txt > etc", "/in/0007.txt > C:\\B"));
+  EXPECT_THAT(places(preview()), ElementsAre("/in/0005.txt > A/B", "/in/0006.txt > etc", "/in/0007.txt > B"));
 }
 
 TEST_F(PreviewTest, TheServiceOfThisComputerIsAskedLikeALocalModel) {

@@ -3,27 +3,9 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "sort/planners/prompt_entries.h"
+#include "sort/planners/file_dates.h"
 
 namespace quorva::without_model {
-namespace {
-
-// Cameras write "2023:05:17 14:02:11", or "0000:00:00 00:00:00" when their clock was never set.
-std::string date_taken(const InputFile& file) {
-  const std::string_view text = text_of(file.facts(), "exifDatetimeOriginal");
-  const bool is_date =
-      text.size() >= 10 && (text[0] == '1' || text[0] == '2') && text.find_first_not_of("0123456789:-") >= 10;
-  return is_date ? replace_each(text.substr(0, 10), ':', '-') : std::string();
-}
-
-std::string date_made(const InputFile& file) {
-  const auto created = unix_secs_to_date(text_of(file.facts(), "createdAt"));
-  const auto modified = unix_secs_to_date(file.modified_at());
-  if (created && modified) return std::min(*created, *modified);
-  return created ? *created : modified.value_or("");
-}
-
-}  // namespace
 
 FileToPlace::FileToPlace(const InputFile& file)
     : path(file.path()),
@@ -31,6 +13,6 @@ FileToPlace::FileToPlace(const InputFile& file)
       dir(file.relative_dir()),
       kind(kind_of_file(name)),
       taken(date_taken(file)),
-      date(taken.empty() ? date_made(file) : taken) {}
+      date(file_date(file)) {}
 
 }  // namespace quorva::without_model

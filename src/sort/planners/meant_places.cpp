@@ -1,0 +1,151 @@
+#include "sort/planners/meant_places.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <utility>
+
+#include "base/text.h"
+#include "documents/facts/mime_types.h"
+#include "files/paths/file_names.h"
+#include "sort/plan/folder_paths.h"
+#include "sort/plan/folder_templates.h"
+#include "sort/plan/reasons.h"
+#include "sort/planners/file_dates.h"
+
+namespace quorva {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr std::string_view kExampleFolders[] = {"folder1", "folder2"};
+constexpr std::string_view kExampleName = "new_name";
+
+// The folder that was sorted, as far as the files tell.
+fs::path sorted_folder_of(std::span<const InputFile> files) {
+  for (const InputFile& file : files) {
+    const std::string folder = fs::path(file.path()).parent_path();
+    const std::string below = std::string(file.relative_dir()).insert(0, "/");
+    if (folder.empty()) continue;
+    if (file.relative_dir().empty()) return folder;
+    if (folder.ends_with(below)) return folder.substr(0, folder.size() - below.size());
+  }
+  return {};
+}
+
+bool leads_up(std::string_view folder) {
+  const std::string text = replace_each(folder, '\\', '/');
+  return std::ranges::any_of(split(text, '/'), [](std::string_view name) { return trim(name) == ".."; });
+}
+
+std::string join(std::string_view parent, std::string_view name) {
+  return parent.empty() ? std::string(name) : std::string(parent).append("/").append(name);
+}
+
+bool is_same_name(std::string_view one, std::string_view other) {
+  return one == other || to_lower(one) == to_lower(other);
+}
+
+std::string_view without_dots_in_front(std::string_view name) {
+  const size_t begin = name.find_first_not_of(". ");
+  return begin == std::string_view::npos ? std::string_view() : name.substr(begin);
+}
+
+// "Photos/YEAR" is "Photos/2019" for a photo of that year. Without a date the blank stays.
+std::string filled_in(std::string_view name, const InputFile& file) {
+  const std::string date = is_template_segment(name) ? file_date(file) : "";
+  if (date.size() < 7) return std::string(name);
+  return name.find_first_of("mM") != std::string_view::npos ? date.substr(5, 2) : date.substr(0, 4);
+}
+
+bool is_known_kind(std::string_view name) {
+  return !name_extension(name).empty() && mime_type_for_extension(name).has_value();
+}
+
+}  // namespace
+
+MeantPlaces::MeantPlaces(const SortToPlan& sort, std::span<const std::string> more_folders)
+    : root_(sorted_folder_of(sort.files)) {
+  for (const InputFile& file : sort.files) files_.emplace(file.path(), &file);
+  if (sort.folders) {
+    std::ranges::for_each(sort.folders->folders, [&](const std::string& folder) { add_folder(folder); });
+    add_folder(sort.folders->fallback);
+  }
+  std::ranges::for_each(more_folders, [&](const std::string& folder) { add_folder(folder); });
+  std::ranges::for_each(sort.existing_folders, [&](const std::string& folder) { add_folder(folder); });
+}
+
+void MeantPlaces::add_folder(std::string_view folder) {
+  std::string path;
+  for (const std::string_view name : folder_segments(folder)) {
+    std::string key = join(to_lower(path), to_lower(name));
+    path = join(path, name);
+    known_[std::move(key)].insert(std::string(name));
+  }
+}
+
+// The folder that is there, when it is the only one that differs in nothing but letter case.
+std::string MeantPlaces::known_name(const std::string& parent, std::string_view written) const {
+  const auto known = known_.find(join(to_lower(parent), to_lower(written)));
+  if (known == known_.end() || known->second.contains(written) || known->second.size() > 1)
+    return std::string(written);
+  return *known->second.begin();
+}
+
+std::optional<std::string> MeantPlaces::folder_of(std::string_view written, const InputFile& file) const {
+  if (leads_up(written)) return std::nullopt;
+  const std::string text = replace_each(trim(written), '\\', '/');
+  std::vector<std::string> names;
+  for (const fs::path& name : sanitize_target_folder(root_, text)) names.push_back(name);
+
+  // A file without extension may well go into a folder of its own name.
+  const std::string_view own_name = file.path().substr(file.path().rfind('/') + 1);
+  if (!names.empty() && !name_extension(own_name).empty() && is_same_name(trim(names.back()), own_name))
+    names.pop_back();
+
+  std::string folder;
+  for (const std::string& name : names) {
+    const bool is_there = known_.contains(join(to_lower(folder), to_lower(name)));
+    const std::string_view plain = is_there ? std::string_view(name) : trim(without_dots_in_front(name));
+    if (plain.empty()) continue;
+    folder = join(folder, known_name(folder, filled_in(plain, file)));
+  }
+  const bool is_example = std::ranges::find(kExampleFolders, folder) != std::end(kExampleFolders);
+  if (is_example && !known_.contains(folder)) return std::nullopt;
+  return folder;
+}
+
+void MeantPlaces::tidy(std::vector<SortingPlan>& rows, std::vector<LeftInPlaceItem>& left_in_place) {
+  std::erase_if(rows, [&](SortingPlan& row) {
+    const auto file = files_.find(row.source_path.value_or(""));
+    if (file == files_.end()) return true;
+    const std::string_view name = file->first.substr(file->first.rfind('/') + 1);
+    if (row.rename) row.rename = meant_file_name(*row.rename, name, row.target_folder);
+    auto folder = folder_of(row.target_folder, *file->second);
+    if (!folder && leads_up(row.target_folder))
+      left_in_place.push_back({row.file, kNoFolderNamed, row.source_path});
+    if (!folder) return true;
+    row.target_folder = std::move(*folder);
+    add_folder(row.target_folder);
+    return false;
+  });
+}
+
+std::optional<std::string> meant_file_name(std::string_view written, std::string_view current,
+                                           std::string_view target_folder) {
+  std::string name = replace_each(trim(written), '\\', '/');
+  const size_t slash = name.rfind('/');
+  if (slash != std::string::npos && same_name_ignoring_slashes(name.substr(0, slash), target_folder))
+    name.erase(0, slash + 1);
+  name = replace_each(name, '/', '-');
+  if (!current.starts_with('.')) name = without_dots_in_front(name);
+  if (name_stem(name) == kExampleName || name.empty()) return std::nullopt;
+
+  const std::string_view extension = name_extension(current);
+  const bool is_another_kind = !equal_but_ascii_case(name_extension(name), extension) && is_known_kind(name);
+  if (!extension.empty() && is_another_kind) name = std::string(name_stem(name));
+  name = build_renamed_file_name(name, current);
+  if (name.empty()) return std::nullopt;
+  return name;
+}
+
+}  // namespace quorva

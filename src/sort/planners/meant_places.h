@@ -1,0 +1,51 @@
+// The folders and names that a model means when it writes them a little wrong: "Finance/" and "finance" for
+// the "Finance" that is there, "Letters/a.txt" for a.txt itself, "Photos/YEAR" out of our own question,
+// ".pdf". One rule for every plan, however it was asked for.
+//
+//   MeantPlaces places(sort);
+//   places.tidy(plan.rows, plan.left_in_place);   // Each batch, so that the next one joins its folders.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <set>
+#include <span>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "sort/plan/input_file.h"
+#include "sort/plan/plan.h"
+#include "sort/planners/planner.h"
+
+namespace quorva {
+
+class MeantPlaces {
+ public:
+  // Keeps the sort's files by reference. `more_folders` are those of a tree that was designed for it.
+  explicit MeantPlaces(const SortToPlan& sort, std::span<const std::string> more_folders = {});
+
+  // A file whose folder would lie outside of the sorted one stays; a row out of our own example is none.
+  void tidy(std::vector<SortingPlan>& rows, std::vector<LeftInPlaceItem>& left_in_place);
+
+  // Where the file goes when its folder was written so; "" is the sorted folder itself. Nothing for "../x"
+  // and for the names out of our own example.
+  std::optional<std::string> folder_of(std::string_view written, const InputFile& file) const;
+
+ private:
+  void add_folder(std::string_view folder);
+  std::string known_name(const std::string& parent, std::string_view written) const;
+
+  std::filesystem::path root_;
+  std::unordered_map<std::string_view, const InputFile*> files_;  // By their paths.
+  // By the path in small letters: all that differ in letter case alone.
+  std::unordered_map<std::string, std::set<std::string, std::less<>>> known_;
+};
+
+// The new name that a model gives a file. It keeps its extension: "Letter.docx" is "Letter.pdf" for a PDF.
+// Nothing when it is none.
+std::optional<std::string> meant_file_name(std::string_view written, std::string_view current,
+                                           std::string_view target_folder);
+
+}  // namespace quorva

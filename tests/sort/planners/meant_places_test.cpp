@@ -1,0 +1,87 @@
+#include "sort/planners/meant_places.h"
+
+#include <gtest/gtest.h>
+
+#include "sort/plan/plan_reply.h"
+#include "tests/cases/bent_replies.h"
+#include "tests/sort/input_file.h"
+
+namespace quorva {
+namespace {
+
+using MaybeText = std::optional<std::string>;
+
+InputFile file_of(const char* path, const char* modified = "") {
+  return json::Value::Object{{"path", path}, {"modifiedAt", modified}};
+}
+
+TEST(MeantPlacesTest, AFolderIsTheOneThatTheModelMeant) {
+  SortToPlan sort;
+  sort.files = {file_of("/home/t/in/a.txt", "1564833600"), file_of("/home/t/in/notes")};
+  sort.existing_folders = {"Invoices", "Photos/2019", "Work ", "both", "Both", "Été"};
+  const MeantPlaces places(sort);
+  const struct {
+    const char* written;
+    MaybeText is;
+  } rows[] = {
+      {"Finance/", "Finance"},
+      {" /Finance\\Taxes ", "Finance/Taxes"},
+      {"invoices/2024", "Invoices/2024"},
+      {"été", "Été"},
+      {"photos/YEAR", "Photos/2019"},
+      {"Photos/{YYYY}/{MM}", "Photos/2019/08"},
+      {"Clients/{Client}", "Clients/{Client}"},
+      {"Letters ", "Letters"},
+      {"BOTH", "BOTH"},
+      {"both", "both"},
+      {".pdf", "pdf"},
+      {"./", ""},
+      {"Docs/a.txt", "Docs"},
+      {"A.TXT", ""},
+      {"/home/t/in/Docs", "Docs"},
+      {"in/Docs", "Docs"},
+      {"../Docs", {}},
+      {"Docs/../../x", {}},
+      {"folder1", {}},
+  };
+  for (const auto& [written, is] : rows) EXPECT_EQ(places.folder_of(written, sort.files[0]), is) << written;
+  EXPECT_EQ(places.folder_of("Docs/notes", sort.files[1]), "Docs/notes");
+  EXPECT_EQ(places.folder_of("Photos/YEAR", sort.files[1]), "Photos/YEAR");  // Nothing tells which.
+}
+
+TEST(MeantPlacesTest, ANewNameOpensAsBefore) {
+  const struct {
+    const char* written;
+    const char* current;
+    MaybeText is;
+  } rows[] = {
+      {"Letter.docx", "x.pdf", "Letter.pdf"},
+      {"Letter", "x.pdf", "Letter.pdf"},
+      {"Report v1.2", "x.pdf", "Report v1.2.pdf"},
+      {"AC/DC - Thunderstruck.mp3", "t.mp3", "AC-DC - Thunderstruck.mp3"},
+      {"Music/Thunderstruck.mp3", "t.mp3", "Thunderstruck.mp3"},
+      {".hidden.txt", "x.txt", "hidden.txt"},
+      {".profile", ".bashrc", ".profile"},
+      {"new_name", "x.txt", {}},
+      {" ", "x.txt", {}},
+  };
+  for (const auto& [written, current, is] : rows)
+    EXPECT_EQ(meant_file_name(written, current, "Music"), is) << written;
+}
+
+TEST(MeantPlacesTest, HoweverFoldersAreBentTheirFilesComeTogether) {
+  SortToPlan sort;
+  sort.files = {input_file("rent.pdf"), input_file("photo.jpg")};
+  sort.existing_folders = {"Home/Rent"};
+  const MeantPlan plan{{"rent.pdf", "Home/Rent"}, {"photo.jpg", "Home/Rent"}};
+  for (const BentReply& reply : bent_replies()) {
+    FileRefIndex index(sort.files);
+    PlanReply read = read_plan_reply(reply.write(plan), index);
+    MeantPlaces(sort).tidy(read.rows, read.left_in_place);
+    ASSERT_EQ(read.rows.size(), 2u) << reply.kind;
+    for (const SortingPlan& row : read.rows) EXPECT_EQ(row.target_folder, "Home/Rent") << reply.kind;
+  }
+}
+
+}  // namespace
+}  // namespace quorva
