@@ -28,3 +28,20 @@ export function placedFolder(sortedFolder: string, target: string): string {
 function isSame(names: string[], others: string[]): boolean {
   return names.every((name, place) => name.toLowerCase() === others[place]!.toLowerCase());
 }
+
+const kLongestName = 255; // Bytes, on nearly every disk.
+
+// Why a folder that somebody types can't be one: the last part of a text's key below "sort.folder".
+export function folderProblem(
+  path: string,
+  sortedFolder = "",
+): "elsewhere" | "hidden" | "tooLong" | undefined {
+  const text = path.trim();
+  const names = text.split(/[/\\]/);
+  const isWhole = /^([/\\~]|[a-z]:)/i.test(text);
+  const isInside = sortedFolder !== "" && `${text}/`.startsWith(`${sortedFolder}/`);
+  if (names.includes("..") || (isWhole && !isInside)) return "elsewhere";
+  const placed = isInside ? folderNames(text.slice(sortedFolder.length)) : folderNames(text);
+  if (placed.some((name) => name.startsWith(".") && name !== ".")) return "hidden";
+  return placed.some((name) => new TextEncoder().encode(name).length > kLongestName) ? "tooLong" : undefined;
+}

@@ -1,8 +1,23 @@
 import { expect, test } from "vitest";
-import { placedFolder } from "../../../ui/plan/folderPaths";
+import { folderProblem, placedFolder } from "../../../ui/plan/folderPaths";
 import { cases } from "../cases";
 
 test.each(cases<{ root: string; target: string; is: string }>("folder_paths", "sanitize_target_folder"))(
   "$target in $root is $is",
   ({ root, target, is }) => expect(placedFolder(root, target)).toBe(is),
 );
+
+test.each([
+  ["Letters/2024", undefined],
+  ["/home/t/in/Letters", undefined],
+  ["../Letters", "elsewhere"],
+  ["/etc", "elsewhere"],
+  ["/home/t/inner", "elsewhere"],
+  ["~/Letters", "elsewhere"],
+  ["C:\\Letters", "elsewhere"],
+  ["Letters/.git", "hidden"],
+  ["é".repeat(127), undefined],
+  ["é".repeat(128), "tooLong"],
+])("%s typed as a folder: %s", (typed, problem) => {
+  expect(folderProblem(typed, "/home/t/in")).toBe(problem);
+});

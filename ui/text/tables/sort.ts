@@ -266,6 +266,9 @@ export default {
   "structure.toast.noOptions":
     "Couldn't design a structure for a folder this size, so Quorva is sorting it the usual way.",
   "preview.outsideRoots": "Your instructions only allow these folders: {folders}",
+  "folder.elsewhere": "That leads out of the folder you are sorting.",
+  "folder.hidden": "A name with a dot in front is hidden.",
+  "folder.tooLong": "That name is too long.",
   "preview.notAFolder": "That can’t be used as a folder name.",
   "preview.title": "Your files, organized",
   "preview.subtitle": "{moved} of {total} files will be moved",

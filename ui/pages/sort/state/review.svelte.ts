@@ -9,7 +9,7 @@ import type {
 } from "../../../generated/commands";
 import { analytics } from "../../../analytics/analytics";
 import { copiesIn, selectCopies } from "../../../plan/duplicates";
-import { folderNames, placedFolder, plainFolder } from "../../../plan/folderPaths";
+import { folderNames, folderProblem, placedFolder, plainFolder } from "../../../plan/folderPaths";
 import { latest } from "../../../lib/latest";
 import { nameOf } from "../../../lib/paths";
 import {
@@ -149,10 +149,11 @@ export class Review {
 
   // The core refuses a whole plan for one row that breaks what the prompt fixes, so no such row is let in.
   problemWith = (folder: string): string | undefined => {
+    const problem = folderProblem(folder, this.plan.folder);
+    if (problem) return t(`sort.folder.${problem}`);
     if (fitsRoots(this.#reading, plainFolder(folder))) return undefined;
     const { roots } = this.#reading;
-    const isPath = folderNames(folder).every((name) => name !== "." && name !== "..");
-    return isPath && roots.length
+    return !folderNames(folder).includes(".") && roots.length
       ? t("sort.preview.outsideRoots", { folders: list(roots) })
       : t("sort.preview.notAFolder");
   };
