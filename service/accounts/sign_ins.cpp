@@ -4,13 +4,12 @@
 #include "base/clock.h"
 #include "base/signatures.h"
 #include "json/web_token.h"
-#include "service/accounts/secret_codes.h"
+#include "service/accounts/refresh_tokens.h"
 #include "service/http/server.h"
 
 namespace quorva::service {
 namespace {
 
-// Of each sign-in only the newest refresh token counts; the one before it is kept for answers that were lost.
 constexpr const char* kTables = R"(
   CREATE TABLE IF NOT EXISTS signing_key (
     one INTEGER PRIMARY KEY CHECK (one = 1),
@@ -19,9 +18,7 @@ constexpr const char* kTables = R"(
   CREATE TABLE IF NOT EXISTS sign_ins (
     id TEXT PRIMARY KEY,
     account TEXT NOT NULL REFERENCES accounts (id) ON DELETE CASCADE,
-    refresh_hash TEXT NOT NULL,
-    spent_hash TEXT,
-    device TEXT,
+    device TEXT,  -- That renewed it last.
     ends_at INTEGER NOT NULL
   );
   CREATE INDEX IF NOT EXISTS sign_ins_of_account ON sign_ins (account);
@@ -34,15 +31,6 @@ constexpr const char* kTables = R"(
 
 Refusal sign_in_ended() {
   return Refusal(401, "You were signed out. Please sign in again.", "signed_out");
-}
-
-// "<sign-in>.<secret>"
-std::string new_refresh_token(const std::string& sign_in) {
-  return sign_in + '.' + new_secret_code();
-}
-
-std::string sign_in_of(const std::string& refresh_token) {
-  return refresh_token.substr(0, refresh_token.find('.'));
 }
 
 void keep_claims(const Connection& db, const std::string& sign_in, const TeamClaims& claims) {
@@ -64,55 +52,51 @@ SignIns::SignIns(std::shared_ptr<Database> database, const Accounts& accounts)
     : database_(std::move(database)), accounts_(accounts) {
   const Connection db(database_);
   db.batch(kTables);
+  create_refresh_tokens(db);
+  refresh_tokens_go_with(db, "sign_ins");
   db.run("INSERT OR IGNORE INTO signing_key (one, key) VALUES (1, ?)", hex(random_bytes(32)));
   key_ = db.first("SELECT key FROM signing_key", [](const Row& row) { return row.text(0); }).value();
 }
 
 TokenReply SignIns::start(const Account& account, const std::optional<TeamClaims>& claims) {
   const std::string id = random_uuid();
-  const std::string refresh_token = new_refresh_token(id);
   const int64_t now = unix_seconds();
   const Connection db(database_);
   db.run("DELETE FROM sign_ins WHERE ends_at < ?", now);
-  db.run("INSERT INTO sign_ins (id, account, refresh_hash, ends_at) VALUES (?, ?, ?, ?)", id, account.id,
-         hash_of_code(refresh_token), now + kRefreshSeconds);
+  db.run("INSERT INTO sign_ins (id, account, ends_at) VALUES (?, ?, ?)", id, account.id,
+         now + kRefreshSeconds);
   if (claims) keep_claims(db, id, *claims);
   return {.access_token = access_token_for(account, id),
-          .refresh_token = refresh_token,
+          .refresh_token = hand_out_refresh_token(db, id),
           .expires_in = kAccessSeconds};
 }
 
 TokenReply SignIns::renew(const std::string& refresh_token, const std::string& device) {
   struct Known {
     std::string account;
-    std::string refresh_hash;
-    std::string spent_hash;
     std::string device;
   };
-  const std::string id = sign_in_of(refresh_token);
-  const std::string hash = hash_of_code(refresh_token);
+  const std::string id = owner_of(refresh_token);
   const int64_t now = unix_seconds();
 
   const Connection db(database_);
   const auto known = db.first(
-      "SELECT account, refresh_hash, spent_hash, device FROM sign_ins WHERE id = ? AND ends_at > ?",
+      "SELECT account, device FROM sign_ins WHERE id = ? AND ends_at > ?",
       [](const Row& row) {
-        return Known{row.text(0), row.text(1), row.maybe_text(2).value_or(""),
-                     row.maybe_text(3).value_or("")};
+        return Known{row.text(0), row.maybe_text(1).value_or("")};
       },
       id, now);
-  if (!known) throw sign_in_ended();
-  const bool answer_was_lost = hash == known->spent_hash && !device.empty() && device == known->device;
-  if (hash != known->refresh_hash && !answer_was_lost) {
+  const RefreshToken state = check_refresh_token(db, refresh_token);
+  if (!known || state == RefreshToken::kUnknown) throw sign_in_ended();
+  const bool is_same_device = !device.empty() && device == known->device;
+  if (state == RefreshToken::kSpent || (state == RefreshToken::kReplaced && !is_same_device)) {
     db.run("DELETE FROM sign_ins WHERE id = ?", id);
     throw sign_in_ended();
   }
 
-  const std::string next = new_refresh_token(id);
-  db.run("UPDATE sign_ins SET refresh_hash = ?, spent_hash = ?, device = ?, ends_at = ? WHERE id = ?",
-         hash_of_code(next), hash, device, now + kRefreshSeconds, id);
+  db.run("UPDATE sign_ins SET device = ?, ends_at = ? WHERE id = ?", device, now + kRefreshSeconds, id);
   return {.access_token = access_token_for(accounts_.find(known->account).value(), id),
-          .refresh_token = next,
+          .refresh_token = renew_refresh_token(db, refresh_token),
           .expires_in = kAccessSeconds};
 }
 
@@ -121,19 +105,17 @@ TokenReply SignIns::switch_team(const std::string& access_token, const TeamClaim
   const Connection db(database_);
   const Account account = account_of(access_token);
   const std::string id = json::read_web_token(access_token)->claim("sid");
-  const std::string next = new_refresh_token(id);
-  db.transaction([&] {
-    keep_claims(db, id, claims);
-    db.run("UPDATE sign_ins SET spent_hash = refresh_hash, refresh_hash = ?, device = ? WHERE id = ?",
-           hash_of_code(next), device, id);
-  });
-  return {.access_token = access_token_for(account, id), .refresh_token = next, .expires_in = kAccessSeconds};
+  keep_claims(db, id, claims);
+  db.run("UPDATE sign_ins SET device = ? WHERE id = ?", device, id);
+  return {.access_token = access_token_for(account, id),
+          .refresh_token = hand_out_refresh_token(db, id),
+          .expires_in = kAccessSeconds};
 }
 
 void SignIns::end(const std::string& refresh_token) {
-  const std::string hash = hash_of_code(refresh_token);
-  Connection(database_).run("DELETE FROM sign_ins WHERE id = ? AND ? IN (refresh_hash, spent_hash)",
-                            sign_in_of(refresh_token), hash);
+  const Connection db(database_);
+  if (check_refresh_token(db, refresh_token) == RefreshToken::kUnknown) return;
+  db.run("DELETE FROM sign_ins WHERE id = ?", owner_of(refresh_token));
 }
 
 void SignIns::end_all(const std::string& account) {

@@ -1,7 +1,7 @@
 // Who is signed in, and the two tokens that prove it: a JWT, and a refresh token with rotation.
 //
-// The access token goes with every call and lasts 15 minutes. The refresh token buys the next pair, once: a
-// spent one means that somebody has copied it, so it ends that whole sign-in with all of its tokens.
+// The access token goes with every call and lasts 15 minutes. The refresh token buys the next pair: a spent
+// one means that somebody has copied it, so it ends that whole sign-in with all of its tokens.
 #pragma once
 
 #include <memory>
@@ -38,8 +38,8 @@ class SignIns {
   SignIns(std::shared_ptr<Database> database, const Accounts& accounts);
 
   TokenReply start(const Account& account, const std::optional<TeamClaims>& claims = std::nullopt);
-  // `device` is who asks, if it says so. When an answer was lost on its way, the same device may ask again
-  // with the token that it still has. Throws Refusal.
+  // `device` is who asks, if it says so: only the same one may come again with a token that was replaced, as
+  // when an answer was lost on its way. Throws Refusal.
   TokenReply renew(const std::string& refresh_token, const std::string& device);
   // A renewal with other claims, for who shows the access token. Throws Refusal.
   TokenReply switch_team(const std::string& access_token, const TeamClaims& claims,

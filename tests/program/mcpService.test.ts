@@ -164,11 +164,17 @@ test("a code is good once, for its own terms; a spent refresh token ends the gra
     exchange({ grant_type: "refresh_token", refresh_token: tokens["refresh_token"]!, ...more });
   const first = await newTokens();
   expect(await renew(first, { client_id })).toMatchObject(refused);
-  const second = (await renew(first)).body;
-  expect((await mcp(second["access_token"])).status).toBe(200);
+  const [second, twin] = await Promise.all([renew(first), renew(first)]); // Two calls at once after a pause.
+  const third = (await renew(twin.body)).body;
+  for (const { access_token } of [second.body, twin.body, third]) {
+    expect((await mcp(access_token)).status).toBe(200);
+  }
+  const guess = { refresh_token: `${first["refresh_token"]!.split(".")[0]}.junk` };
+  expect(await renew(guess)).toMatchObject(refused);
+  expect((await mcp(third["access_token"])).status).toBe(200);
   expect(await renew(first)).toMatchObject(refused);
-  expect(await renew(second)).toMatchObject(refused);
-  expect((await mcp(second["access_token"])).status).toBe(401);
+  expect(await renew(third)).toMatchObject(refused);
+  expect((await mcp(third["access_token"])).status).toBe(401);
 });
 
 test("each kind of message gets the answer of the protocol", async () => {

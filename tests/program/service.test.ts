@@ -69,6 +69,7 @@ test("a spent refresh token ends the whole sign-in, and no other", async () => {
   const { body: first } = await ask<Tokens>(`${service}/api/v2/auth/login/`, "POST", anna);
   const { body: second } = await refresh(service, first.refresh_token);
   expect((await me(service, second.access_token)).status).toBe(200);
+  expect((await refresh(service, second.refresh_token)).status).toBe(200);
 
   const again = await refresh(service, first.refresh_token);
   expect(again.status).toBe(401);

@@ -2,6 +2,7 @@
 
 #include "base/bytes.h"
 #include "base/clock.h"
+#include "service/accounts/refresh_tokens.h"
 #include "service/accounts/secret_codes.h"
 
 namespace quorva::service {
@@ -16,7 +17,6 @@ constexpr const char* kTables = R"(
     redirect_uri TEXT NOT NULL,
     challenge TEXT NOT NULL,
     code_hash TEXT UNIQUE,
-    refresh_hash TEXT,
     ends_at INTEGER NOT NULL
   );
   CREATE INDEX IF NOT EXISTS assistant_grants_of_account ON assistant_grants (account);
@@ -32,18 +32,16 @@ constexpr const char* kTables = R"(
 
 constexpr int64_t kCodeSeconds = 2 * 60;
 
-// A refresh token is "<grant>.<secret>", so that a spent one still tells whose it was.
-TokenReply next_tokens(const Connection& db, const std::string& grant) {
+TokenReply next_tokens(const Connection& db, const std::string& grant, std::string refresh_token) {
   const TokenReply tokens{.access_token = new_secret_code(),
-                          .refresh_token = grant + '.' + new_secret_code(),
+                          .refresh_token = std::move(refresh_token),
                           .expires_in = kAccessSeconds};
   const int64_t now = unix_seconds();
   db.transaction([&] {
     db.run("DELETE FROM assistant_tokens WHERE ends_at < ?", now);
     db.run("INSERT INTO assistant_tokens (hash, grant_id, ends_at) VALUES (?, ?, ?)",
            hash_of_code(tokens.access_token), grant, now + kAccessSeconds);
-    db.run("UPDATE assistant_grants SET refresh_hash = ?, ends_at = ? WHERE id = ?",
-           hash_of_code(tokens.refresh_token), now + kRefreshSeconds, grant);
+    db.run("UPDATE assistant_grants SET ends_at = ? WHERE id = ?", now + kRefreshSeconds, grant);
   });
   return tokens;
 }
@@ -52,6 +50,7 @@ TokenReply next_tokens(const Connection& db, const std::string& grant) {
 
 void create_grant_tables(const Connection& db) {
   db.batch(kTables);
+  refresh_tokens_go_with(db, "assistant_grants");
 }
 
 std::string start_grant(const Connection& db, const std::string& account, const CodeTerms& terms) {
@@ -80,19 +79,20 @@ std::optional<TokenReply> use_grant_code(const Connection& db, const std::string
       },
       hash_of_code(code), unix_seconds());
   if (!known || known->terms != terms) return std::nullopt;
-  return next_tokens(db, known->grant);
+  return next_tokens(db, known->grant, hand_out_refresh_token(db, known->grant));
 }
 
 std::optional<TokenReply> renew_grant(const Connection& db, const std::string& refresh_token,
                                       const std::string& client) {
-  const std::string grant = refresh_token.substr(0, refresh_token.find('.'));
-  if (db.exists(
-          "SELECT 1 FROM assistant_grants WHERE id = ? AND client = ? AND refresh_hash = ? AND ends_at > ?",
-          grant, client, hash_of_code(refresh_token), unix_seconds())) {
-    return next_tokens(db, grant);
+  const std::string grant = owner_of(refresh_token);
+  if (!db.exists("SELECT 1 FROM assistant_grants WHERE id = ? AND client = ? AND ends_at > ?", grant, client,
+                 unix_seconds())) {
+    return std::nullopt;
   }
-  db.run("DELETE FROM assistant_grants WHERE id = ? AND client = ?", grant, client);
-  return std::nullopt;
+  const RefreshToken state = check_refresh_token(db, refresh_token);
+  if (state == RefreshToken::kSpent) db.run("DELETE FROM assistant_grants WHERE id = ?", grant);
+  if (state == RefreshToken::kSpent || state == RefreshToken::kUnknown) return std::nullopt;
+  return next_tokens(db, grant, renew_refresh_token(db, refresh_token));
 }
 
 std::optional<std::string> account_of_assistant(const Connection& db, const std::string& access_token) {

@@ -1,8 +1,7 @@
 // A grant is one person's consent to one assistant, with the OAuth code and the tokens that stand for it.
 //
-// They last and rotate like those of a sign-in (accounts/sign_ins.h), but share nothing with them: they are
-// random texts in tables of their own, kept as hashes. So an assistant's token opens no other call, and no
-// other token is known here. A new password ends all grants of its account.
+// They last and rotate like those of a sign-in (accounts/refresh_tokens.h), but an assistant's token opens no
+// other call, and no other token is known here. A new password ends all grants of its account.
 #pragma once
 
 #include <optional>

@@ -5,6 +5,7 @@
 #include "base/bytes.h"
 #include "base/clock.h"
 #include "service/accounts/identity.h"
+#include "service/accounts/secret_codes.h"
 #include "service/http/server.h"
 #include "tests/sandbox.h"
 
@@ -57,6 +58,56 @@ TEST_F(SignInsTest, AnExpiredTokenIsNoReasonForANewSignInAsLongAsItCanBeRenewed)
   }
   clock_.advance(Days(90));
   EXPECT_EQ(renew(tokens), "401signed_out");
+}
+
+// Pages and core renew at once, answers get lost, the team is switched in between: whatever was handed out is
+// good until one of them is used.
+TEST_F(SignInsTest, CallersThatCrossEachOtherStaySignedIn) {
+  const auto renewed = [&](const TokenReply& tokens) {
+    return sign_ins_.renew(tokens.refresh_token, "device");
+  };
+  TokenReply held = sign_ins_.start(anna_);
+  for (int round = 0; round < 4; ++round) {
+    const TokenReply first = renewed(held);
+    const TokenReply switched = sign_ins_.switch_team(held.access_token, {}, "device");
+    const TokenReply second = renewed(held);
+    const TokenReply third = renewed(first);  // Nobody has used the new team's tokens yet.
+    const TokenReply candidates[] = {first, third, third, third};
+    held = candidates[round];
+    EXPECT_EQ(check(switched.access_token), "200");
+    EXPECT_EQ(check(second.access_token), "200");
+  }
+
+  const TokenReply next = renewed(held);
+  renewed(next);
+  EXPECT_EQ(outcome([&] { renewed(held); }), "401signed_out");  // Only a copy comes that late.
+  EXPECT_EQ(outcome([&] { renewed(next); }), "401signed_out");
+}
+
+TEST_F(SignInsTest, ATokenThatWasNeverHandedOutEndsNothing) {
+  const TokenReply tokens = sign_ins_.start(anna_);
+  const std::string& real = tokens.refresh_token;
+  const std::string sign_in = real.substr(0, real.find('.'));
+  const std::string altered = real.substr(0, real.size() - 2) + (real.ends_with("AA") ? "BB" : "AA");
+  for (const std::string& guess :
+       {sign_in, sign_in + ".junk", sign_in + ".junk.junk", altered, tokens.access_token}) {
+    EXPECT_EQ(outcome([&] { sign_ins_.renew(guess, ""); }), "401signed_out");
+    sign_ins_.end(guess);
+  }
+  EXPECT_EQ(check(tokens.access_token), "200");
+}
+
+TEST_F(SignInsTest, WhoWasSignedInBeforeAnUpgradeStaysSignedIn) {
+  {
+    const Connection db(database_);
+    db.batch(
+        "ALTER TABLE sign_ins ADD COLUMN refresh_hash TEXT; ALTER TABLE sign_ins ADD COLUMN spent_hash "
+        "TEXT;");
+    db.run("INSERT INTO sign_ins (id, account, refresh_hash, ends_at) VALUES ('old', ?, ?, ?)", anna_.id,
+           hash_of_code("old.secret"), unix_seconds() + 60);
+  }
+  SignIns upgraded(database_, accounts_);
+  EXPECT_EQ(check(upgraded.renew("old.secret", "").access_token), "200");
 }
 
 TEST_F(SignInsTest, NobodyCanWriteATokenThemselves) {
