@@ -5,6 +5,7 @@
 
 #include "account/device.h"
 #include "account/profile.h"
+#include "account/renewal.h"
 #include "account/sign_in.h"
 #include "account/team_policy.h"
 #include "account/tokens.h"
@@ -76,21 +77,22 @@ void add_token_commands(CommandTable& table, SignInSteps steps) {
 }
 
 void add_profile_commands(CommandTable& table) {
-  table.task("get_profile", {"token"}, get_profile);
-  table.task("update_profile", {"token", "request"}, update_profile);
-  table.task("update_user_preferences", {"token", "request"}, update_user_preferences);
-  table.task("delete_account", {"token"}, delete_account);
-  table.task("record_consent",
-             {"token", "consentType", "consentVersion", "consentTextHash", "appVersion", "platform"},
-             [](std::string token, std::string type, std::string version, std::string text_hash,
-                std::string app_version, std::string platform) {
-               return record_consent(token, {type, version, text_hash, app_version, platform});
-             });
-  table.task("get_consent_status", {"token", "consentType"}, get_consent_status);
+  table.task("get_profile", {"tokens", "token"}, renewing(get_profile));
+  table.task("update_profile", {"tokens", "token", "request"}, renewing(update_profile));
+  table.task("update_user_preferences", {"tokens", "token", "request"}, renewing(update_user_preferences));
+  table.task("delete_account", {"tokens", "token"}, renewing(delete_account));
+  table.task(
+      "record_consent",
+      {"tokens", "token", "consentType", "consentVersion", "consentTextHash", "appVersion", "platform"},
+      [](Tokens& tokens, std::string token, std::string type, std::string version, std::string text_hash,
+         std::string app_version, std::string platform) {
+        return renewing(record_consent)(tokens, token, {type, version, text_hash, app_version, platform});
+      });
+  table.task("get_consent_status", {"tokens", "token", "consentType"}, renewing(get_consent_status));
   table.task("chat_submit_feedback", {"tokens", "token", "messageId", "rating", "reason"},
-             chat_submit_feedback);
+             renewing(chat_submit_feedback));
 
-  table.task("fetch_team_policy", {"token", "teamId"}, fetch_team_policy);
+  table.task("fetch_team_policy", {"tokens", "token", "teamId"}, renewing(fetch_team_policy));
   table.quick("get_cached_policy", {}, get_cached_policy);
   table.quick("is_setting_locked", {"settingKey"}, is_setting_locked);
 }

@@ -1,7 +1,7 @@
 #include "account/profile.h"
 
-#include "account/renewal.h"
 #include "account/service_calls.h"
+#include "account/tokens.h"
 #include "base/query.h"
 
 namespace quorva {
@@ -74,16 +74,13 @@ json::Value get_consent_status(const std::string& access_token, const std::strin
        "Failed to parse consent response: {why}"});
 }
 
-json::Value chat_submit_feedback(Tokens& tokens, const std::string& access_token,
-                                 const std::string& message_id, int32_t rating,
-                                 const std::optional<std::string>& reason) {
+json::Value chat_submit_feedback(const std::string& access_token, const std::string& message_id,
+                                 int32_t rating, const std::optional<std::string>& reason) {
   json::Value::Object feedback{{"message_id", message_id}, {"rating", rating}, {"reason", nullptr}};
   if (reason) feedback["reason"] = *reason;
-  return with_renewal(tokens, access_token, Run(), [&](const std::string& token) {
-    return call_service<json::Value>(
-        request_as(token, "POST", "/api/v2/chat/feedback", json::to_json_string(json::Value(feedback))),
-        {"Feedback request failed: {why}", "Feedback failed ({status})", "Feedback request failed: {why}"});
-  });
+  return call_service<json::Value>(
+      request_as(access_token, "POST", "/api/v2/chat/feedback", json::to_json_string(json::Value(feedback))),
+      {"Feedback request failed: {why}", "Feedback failed ({status})", "Feedback request failed: {why}"});
 }
 
 AccountDeletionResponse delete_account(const std::string& access_token) {

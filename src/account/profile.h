@@ -7,7 +7,6 @@
 #include <string>
 
 #include "account/sign_in_records.h"
-#include "account/tokens.h"
 #include "json/record.h"
 
 namespace quorva {
@@ -43,9 +42,8 @@ json::Value update_profile(const std::string& access_token, const UpdateProfileR
 json::Value update_user_preferences(const std::string& access_token, const UserPreferencesRequest& request);
 json::Value record_consent(const std::string& access_token, const ConsentRecord& consent);
 json::Value get_consent_status(const std::string& access_token, const std::string& consent_type);
-json::Value chat_submit_feedback(Tokens& tokens, const std::string& access_token,
-                                 const std::string& message_id, int32_t rating,
-                                 const std::optional<std::string>& reason);
+json::Value chat_submit_feedback(const std::string& access_token, const std::string& message_id,
+                                 int32_t rating, const std::optional<std::string>& reason);
 AccountDeletionResponse delete_account(const std::string& access_token);
 
 }  // namespace quorva

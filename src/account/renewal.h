@@ -7,6 +7,7 @@
 #pragma once
 
 #include <string>
+#include <type_traits>
 
 #include "account/service_calls.h"
 #include "account/tokens.h"
@@ -32,6 +33,18 @@ auto with_renewal(Tokens& tokens, const std::string& access_token, const Run& ru
     if (!renewed || account_of(*renewed) != account_of(newest)) throw;
     return call(*renewed);
   }
+}
+
+// The body of a command that a page calls with its access token, made of a function that takes one first:
+//
+//   table.task("update_profile", {"tokens", "token", "request"}, renewing(update_profile));
+template <class Answer, class... More>
+auto renewing(Answer (*function)(const std::string&, More...)) {
+  return [function](Tokens& tokens, const std::string& access_token,
+                    const std::remove_cvref_t<More>&... more) -> Answer {
+    return with_renewal(tokens, access_token, Run(),
+                        [&](const std::string& good_token) { return function(good_token, more...); });
+  };
 }
 
 }  // namespace quorva

@@ -287,7 +287,7 @@ void Tokens::work() {
     std::exception_ptr failure;
     bool is_refused = false;
     try {
-      take(*sign_in, exchange_(refresh_token, auth_url, life_));
+      take(*sign_in, refresh_token, exchange_(refresh_token, auth_url, life_));
       log_info("Cloud provider token refreshed successfully");
     } catch (const ServiceRefusal& refusal) {
       failure = std::current_exception();
@@ -307,12 +307,14 @@ void Tokens::work() {
   }
 }
 
-void Tokens::take(SignIn& sign_in, TokenResponse reply) {
+void Tokens::take(SignIn& sign_in, const std::string& spent, TokenResponse reply) {
   std::lock_guard storing(storing_);
   Lock lock(mutex_);
   if (std::ranges::none_of(sign_ins_, [&](const auto& known) { return known.get() == &sign_in; })) {
     throw Error("Failed to refresh token: signed out meanwhile");
   }
+  // The person has switched to another team meanwhile. Only the tokens of that switch tell which one.
+  if (sign_in.refresh_token != spent) return;
   const std::string refresh_token = reply.refresh_token.value_or(sign_in.refresh_token);
   if (stored_.get() == &sign_in) {
     const SavedAuth auth{reply.access_token, refresh_token, sign_in.email};

@@ -81,7 +81,7 @@ class Tokens {
   void renew(Lock& lock, const std::shared_ptr<SignIn>& sign_in, const std::string& auth_url, const Run& run);
   std::shared_ptr<void> wake_when_stopped(const Run& run);
   void work();
-  void take(SignIn& sign_in, TokenResponse reply);
+  void take(SignIn& sign_in, const std::string& spent, TokenResponse reply);
 
   const std::filesystem::path file_;
   const std::string device_token_;

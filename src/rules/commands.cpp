@@ -1,5 +1,6 @@
 #include "rules/commands.h"
 
+#include "account/renewal.h"
 #include "knowledge/reading/permission.h"
 #include "rules/authoring/rule_packs.h"
 #include "rules/authoring/rule_writer.h"
@@ -75,14 +76,19 @@ void add_writing_commands(CommandTable& table) {
 }
 
 void add_pack_commands(CommandTable& table) {
-  table.task("get_rule_packs", {"token"}, get_rule_packs);
-  table.task("get_rule_pack", {"token", "packId"}, get_rule_pack);
-  table.task("vote_rule_pack", {"token", "packId"}, vote_rule_pack);
-  table.task("unvote_rule_pack", {"token", "packId"}, unvote_rule_pack);
-  table.task("import_rule_pack", {"db", "token", "packId"}, import_rule_pack);
-  table.task("publish_rule_pack", {"token", "data"}, publish_rule_pack);
-  table.task("get_discovery_notifications", {"token"}, get_discovery_notifications);
-  table.task("get_creator", {"token", "creatorId"}, get_creator);
+  table.task("get_rule_packs", {"tokens", "token"}, renewing(get_rule_packs));
+  table.task("get_rule_pack", {"tokens", "token", "packId"}, renewing(get_rule_pack));
+  table.task("vote_rule_pack", {"tokens", "token", "packId"}, renewing(vote_rule_pack));
+  table.task("unvote_rule_pack", {"tokens", "token", "packId"}, renewing(unvote_rule_pack));
+  table.task("import_rule_pack", {"db", "tokens", "token", "packId"},
+             [](Database& db, Tokens& tokens, std::string token, std::string pack_id) {
+               return with_renewal(tokens, token, Run(), [&](const std::string& good_token) {
+                 return import_rule_pack(db, good_token, pack_id);
+               });
+             });
+  table.task("publish_rule_pack", {"tokens", "token", "data"}, renewing(publish_rule_pack));
+  table.task("get_discovery_notifications", {"tokens", "token"}, renewing(get_discovery_notifications));
+  table.task("get_creator", {"tokens", "token", "creatorId"}, renewing(get_creator));
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 
 #include "account/service_calls.h"
 #include "base/clock.h"
+#include "json/web_token.h"
 #include "tests/sandbox.h"
 
 namespace quorva {
@@ -163,6 +164,24 @@ TEST_F(TokensTest, ARenewalGoesOnWhenItsCallerIsStopped) {
   }
   EXPECT_EQ(tokens.renew("a1", Run()), "a2");
   EXPECT_EQ(stored(), "r2");
+}
+
+TEST_F(TokensTest, ARenewalThatCrossesATeamSwitchLeavesTheNewTeamsTokens) {
+  const auto token = [](const std::string& team) {
+    return json::write_web_token({}, {{"sid", "one"}, {"team_id", team}}, [](auto) { return ""; });
+  };
+  Tokens tokens = start();
+  tokens.save({token("old"), "r1", "ann@example.com"});
+  std::future<TokenResponse> late;
+  {
+    std::lock_guard slow(service_.door);
+    late = std::async(std::launch::async, [&] { return tokens.exchange("r1", ""); });
+    wait_for_calls(1);
+    tokens.save({token("new"), "switched", "ann@example.com"});
+  }
+  EXPECT_EQ(late.get().access_token, token("new"));
+  EXPECT_EQ(tokens.access_token(), token("new"));
+  EXPECT_EQ(stored(), "switched");
 }
 
 TEST_F(TokensTest, WhoSignsOutStaysSignedOut) {

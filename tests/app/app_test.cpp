@@ -6,6 +6,8 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <mutex>
+#include <set>
 #include <thread>
 
 #include "base/clock.h"
@@ -229,6 +231,53 @@ TEST_F(AppTest, PagesHearThatASignInCannotBeRenewed) {
     clock.advance(std::chrono::minutes(10));
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
+}
+
+// Pages hold their token for minutes, so the service may refuse it at any call.
+TEST_F(AppTest, EveryCommandOfAPageOutlastsTheEndOfItsToken) {
+  std::mutex mutex;
+  std::set<std::string> taken;  // The tokens that came and were good.
+  RawServer service([&](RawServer::Caller& caller) {
+    const std::string request = caller.read_request();
+    const size_t sign = request.find("Bearer old-");
+    std::string status = "200 OK";
+    std::string body = "{}";
+    if (request.starts_with("POST /api/v2/auth/refresh/ ")) {
+      const std::string name = request.substr(request.find("refresh-") + 8, 3);
+      body = R"({"access_token":"new-)" + name + R"(","refresh_token":"next-)" + name + "\"}";
+    } else if (sign != std::string::npos) {
+      status = "401 Unauthorized";
+    } else if (const size_t good = request.find("Bearer new-"); good != std::string::npos) {
+      std::lock_guard lock(mutex);
+      taken.insert(request.substr(good + 11, 3));
+    }
+    caller.send("HTTP/1.1 " + status + "\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" +
+                body);
+  });
+  set_service_address(service.url());
+  App app(desktop_, {});
+  app.start();
+
+  const std::set<std::string_view> others = {
+      "accept_team_invite",                               // That of an invitation.
+      "check_session",                                    // It shall tell when this very one has ended.
+      "set_analytics_token", "set_cloud_provider_token",  // They ask nobody.
+  };
+  int number = 100;
+  for (const CommandRow& row : kCommandRows) {
+    if (!row.arguments.starts_with("token: string") || others.contains(row.name)) continue;
+    const std::string name = std::to_string(++number);
+    call(app, "save_auth_tokens",
+         R"({"accessToken":"old-)" + name + R"(","refreshToken":"refresh-)" + name + R"(","email":"a@b.c"})");
+    call(app, std::string(row.name),
+         R"({"token":"old-)" + name + R"(","packId":"p","creatorId":"c","teamId":"t",
+        "deviceId":"d","query":"q","messages":[{"role":"user","content":"Hello"}],"currentPage":"home",
+        "messageId":"m","rating":1,"consentType":"c","consentVersion":"1","consentTextHash":"h",
+        "appVersion":"1","platform":"linux","request":{},"data":{}})");
+    std::lock_guard lock(mutex);
+    EXPECT_TRUE(taken.contains(name)) << row.name;
+  }
+  EXPECT_GT(number, 114);
 }
 
 }  // namespace

@@ -33,8 +33,9 @@ std::string read_catalogue(const std::string& token, const std::string& path) {
   try {
     return call_service(request_as(token, "GET", path), kPlainTexts);
   } catch (const ServiceRefusal& refusal) {
-    throw Error(
-        fmt::format("API error {}: {}", http_status_text(refusal.status), beginning_of(refusal.reply)));
+    throw ServiceRefusal(
+        fmt::format("API error {}: {}", http_status_text(refusal.status), beginning_of(refusal.reply)),
+        refusal.status, refusal.reply);
   }
 }
 
@@ -42,8 +43,9 @@ json::Value discovery_request(std::string_view doing, HttpRequest request) {
   try {
     return call_service<json::Value>(std::move(request), kPlainTexts);
   } catch (const ServiceRefusal& refusal) {
-    throw Error(
-        text_in(refusal.reply, "/error").value_or(fmt::format("{} failed (HTTP {})", doing, refusal.status)));
+    throw ServiceRefusal(
+        text_in(refusal.reply, "/error").value_or(fmt::format("{} failed (HTTP {})", doing, refusal.status)),
+        refusal.status, refusal.reply);
   }
 }
 
