@@ -132,6 +132,19 @@ test("a whole refresh drops what was closed; one that breaks off drops nothing",
   await expect.poll(async () => (await status(firm)).matter_count).toBe(1);
 });
 
+test("a firm of any size gets each of its matters, also when they change their place meanwhile", async () => {
+  const firm = await startFirm();
+  const { clio } = firm;
+  clio.requestsPerMinute = Infinity;
+  clio.matters.push(...manyMatters(10_300));
+  clio.meddle = (request, answer) => {
+    if (request.step === "matters") clio.matters.unshift(clio.matters.pop()!);
+    return answer();
+  };
+  await firm.connect();
+  expect((await status(firm)).matter_count).toBe(10_302);
+});
+
 test("the token follows no next page to another host", async ({ onTestFinished }) => {
   const [firm, stranger] = [await startFirm(), await startClio()];
   onTestFinished(stranger.close);

@@ -75,8 +75,11 @@ const kSteps = {
 };
 
 const kPageSize = 200;
+const kMostByOffset = 10_000; // Of a list in any other order than that of the ids.
+const kApiVersion = /^4\.0\.\d+$/;
 const kTokenSeconds = 604_800;
 const kNonceTime = 60_000;
+const kUploadTime = 3_600_000; // For which an upload's address is good.
 const kMostKept = 16 << 20;
 const kPutHeaders = [
   { name: "x-amz-server-side-encryption", value: "AES256" },
@@ -85,7 +88,10 @@ const kPutHeaders = [
 
 const secret = (kind: string) => `${kind}-${randomBytes(16).toString("hex")}`;
 const idIn = ({ path }: ClioRequest) => Number(/(\d+)(\.json)?$/.exec(path)![1]);
-const dataOf = ({ body }: ClioRequest) => JSON.parse(body.toString()).data;
+function dataOf({ headers, body }: ClioRequest) {
+  if (!headers["content-type"]?.startsWith("application/json")) throw new Error("The body is not JSON");
+  return JSON.parse(body.toString()).data;
+}
 const bearerOf = ({ headers }: ClioRequest) => /^Bearer (.+)/.exec(headers.authorization ?? "")?.[1] ?? "";
 const oauthError = (status: number, error: string): ClioReply => ({ status, body: { error } });
 const notFound = clioError(404, "NotFound");
@@ -132,6 +138,7 @@ export class Clio {
   redirect = "";
   user = kLawyer; // Who is signed in to Clio in the browser.
   agrees = true;
+  forbidden: ClioRequest["step"][] = []; // What the person's role, or the registered program, may not do.
 
   matters: ClioMatter[] = [];
   categories: { id: number; name?: string }[] = [];
@@ -150,7 +157,7 @@ export class Clio {
   readonly #accessTokens = new Map<string, { user: ClioUser; refresh: string; until: number }>();
   readonly #minutes = new Map<string, { begin: number; requests: number }>();
   readonly #nonces = new Map<string, { user: number; matter: number; until: number }>();
-  readonly #signatures = new Map<number, string>();
+  readonly #signatures = new Map<number, { text: string; until: number }>();
   readonly #server = createServer({ requestTimeout: 0, noDelay: true }, async (incoming, response) => {
     const request = await readRequest(incoming).catch(() => undefined);
     if (!request) return; // The caller left midway.
@@ -292,6 +299,9 @@ export class Clio {
   }
 
   #api(request: ClioRequest, user: ClioUser): ClioReply {
+    const version = request.headers["x-api-version"];
+    if (version && !kApiVersion.test(String(version))) return clioError(410, "GoneError");
+    if (this.forbidden.includes(request.step)) return clioError(403, "ForbiddenError");
     switch (request.step) {
       case "who am i":
         return one(request, user);
@@ -324,15 +334,29 @@ export class Clio {
     }
   }
 
-  #page<T>(request: ClioRequest, all: T[], record: (each: T) => object, fits = (_: T) => true): ClioReply {
+  // By id it goes on behind the last one; in any other order it counts, and misses what has changed its place.
+  #page<T extends { id: number }>(
+    request: ClioRequest,
+    given: T[],
+    record: (each: T) => object,
+    fits = (_: T) => true,
+  ): ClioReply {
     const query = new URLSearchParams(request.query);
-    const limit = Math.min(Number(query.get("limit") ?? kPageSize), kPageSize);
+    const limit = Number(query.get("limit") ?? kPageSize);
+    if (!(limit >= 1 && limit <= kPageSize)) return clioError(400, "ArgumentError", "limit must be 1 to 200");
+    const isById = query.get("order") === "id(asc)";
+    const all = isById ? given.toSorted((one, other) => one.id - other.id) : given;
+    const token = Number(Buffer.from(query.get("page_token") ?? "", "base64url").toString());
+    let at = isById ? all.findIndex(({ id }) => id > token) : token;
+    if (at < 0) at = all.length;
+    if (!isById && at >= kMostByOffset) return clioError(422, "ArgumentError", "Order by id to read on");
+
     const data: object[] = [];
-    let at = Number(Buffer.from(query.get("page_token") ?? "", "base64url").toString());
     for (; at < all.length && data.length < limit; ++at) {
       if (fits(all[at]!)) data.push(pick(record(all[at]!), query.get("fields")));
     }
-    query.set("page_token", Buffer.from(String(at)).toString("base64url"));
+    const next = isById ? (all[at - 1]?.id ?? 0) : at;
+    query.set("page_token", Buffer.from(String(next)).toString("base64url"));
     const paging = at < all.length ? { next: `${this.url}${request.path}?${query}` } : {};
     return { status: 200, body: { data, meta: { paging } } };
   }
@@ -352,7 +376,7 @@ export class Clio {
   // --- Documents ---
 
   #documentRecord({ id, name, uuid, isFinalized, deleted_at }: ClioDocument) {
-    const put_url = `${this.url}/storage/${id}?signature=${this.#signatures.get(id)}`;
+    const put_url = `${this.url}/storage/${id}?signature=${this.#signatures.get(id)?.text}`;
     const latest_document_version = {
       id,
       uuid,
@@ -372,7 +396,7 @@ export class Clio {
     const id = 9001 + this.#documents.size;
     const facts = { name, description, matter: parent.id, category: category?.id };
     this.#documents.set(id, { id, ...facts, uuid: randomUUID(), isFinalized: false });
-    this.#signatures.set(id, this.#newSecret("signature"));
+    this.#signatures.set(id, { text: this.#newSecret("signature"), until: this.now() + kUploadTime });
     return one(request, this.#documentRecord(this.#documents.get(id)!), 201);
   }
 
@@ -384,11 +408,13 @@ export class Clio {
     });
     if (headers["content-length"] === undefined) return refuse(411, "MissingContentLength");
     if (headers.authorization !== undefined) return refuse(400, "InvalidArgument");
+    const signature = this.#signatures.get(idIn(request));
     const isSigned =
-      query.get("signature") === this.#signatures.get(idIn(request)) &&
+      query.get("signature") === signature?.text &&
       kPutHeaders.every(({ name, value }) => headers[name] === value) &&
       headers["content-type"] === undefined;
     if (!isSigned) return refuse(403, "SignatureDoesNotMatch");
+    if (signature!.until <= this.now()) return refuse(403, "AccessDenied");
     Object.assign(this.#documents.get(idIn(request))!, { content: body, size });
     return { status: 200 };
   }

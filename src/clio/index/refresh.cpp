@@ -22,9 +22,12 @@ constexpr std::chrono::seconds kLaunchDelay{3};
 constexpr int kMostMatterPages = 500;
 constexpr int kMostCategoryPages = 50;
 
-constexpr const char* kFirstCategoryPage = "/api/v4/document_categories.json?fields=id,name&limit=200";
+// In the order of their ids. In any other, Clio's lists end after 10,000 records, and one that changes its
+// place between two pages is missed.
+constexpr const char* kFirstCategoryPage =
+    "/api/v4/document_categories.json?fields=id,name&limit=200&order=id(asc)";
 constexpr const char* kFirstMatterPage =
-    "/api/v4/matters.json?status=open&limit=200"
+    "/api/v4/matters.json?status=open&limit=200&order=id(asc)"
     "&fields=id,display_number,description,status,client{id,name},updated_at";
 
 struct MatterListPaging {
