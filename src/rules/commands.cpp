@@ -10,6 +10,7 @@
 #include "rules/run/rule_run.h"
 #include "rules/run/rules_in_order.h"
 #include "rules/run/run_progress.h"
+#include "rules/run/safe_folders.h"
 #include "rules/run/stored_rules.h"
 
 namespace quorva::rules {
@@ -94,6 +95,7 @@ void add_pack_commands(CommandTable& table) {
 }  // namespace
 
 void add_commands(CommandTable& table, AutomationGuards& guards) {
+  table.phrases({kHiddenDestination});
   add_storage_commands(table);
   add_preview_commands(table);
   add_run_commands(table, guards);

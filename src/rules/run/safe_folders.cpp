@@ -2,12 +2,14 @@
 
 #include <fmt/format.h>
 
+#include <filesystem>
 #include <unordered_set>
 
 #include "base/error.h"
 #include "files/paths/file_paths.h"
 #include "files/paths/protected_folders.h"
 #include "os/file_facts.h"
+#include "os/folders.h"
 #include "rules/language/folders.h"
 
 namespace quorva::rules {
@@ -18,14 +20,32 @@ std::optional<Phrase> why_protected(std::string_view folder) {
   return as_written ? as_written : classify_protected_folder(resolve_links(folder));
 }
 
-std::optional<std::string> refusal_of(const std::string& folder) {
-  if (const auto reason = why_protected(folder)) {
-    return fmt::format("MOVE destination '{}' is {} — refusing to move files there.", folder, reason->text);
+// Programs keep their keys, settings and start scripts there: a file "authorized_keys" in "~/.ssh" lets
+// strangers in. Scans and restores may go there, so classify_protected_folder doesn't know these.
+bool is_hidden_at_home(const std::filesystem::path& folder) {
+  std::filesystem::path home;
+  try {
+    home = home_folder();
+  } catch (const Error&) {  // Then there are none.
+    return false;
   }
+  for (const auto& path : {folder, resolve_links(folder)}) {
+    const auto below_home = relative_path_under(path, home);
+    if (below_home && !below_home->empty() && below_home->begin()->native().starts_with('.')) return true;
+  }
+  return false;
+}
+
+std::optional<Sentence> refusal_of(const std::string& folder) {
+  if (const auto reason = why_protected(folder)) {
+    return Sentence(
+        fmt::format("MOVE destination '{}' is {} — refusing to move files there.", folder, reason->text));
+  }
+  if (is_hidden_at_home(folder)) return Sentence(kHiddenDestination, {{"folder", folder}});
   if (file_facts(folder.substr(0, folder.find('/', 1)))) return std::nullopt;
-  return fmt::format(
+  return Sentence(fmt::format(
       "MOVE destination '{}' would create a directory at filesystem root — this is almost certainly wrong",
-      folder);
+      folder));
 }
 
 }  // namespace

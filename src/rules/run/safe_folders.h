@@ -7,7 +7,13 @@
 #include <unordered_map>
 #include <vector>
 
+#include "base/phrase.h"
+
 namespace quorva::rules {
+
+inline constexpr Phrase kHiddenDestination{
+    "rules.hidden_destination",
+    "{folder} is a hidden folder for programs. Automations put no files there. Choose another folder."};
 
 struct ProtectedFolder {
   std::string folder;
@@ -25,7 +31,7 @@ class SafeDestinations {
   void validate_move_destination(const std::string& folder);  // Throws Error.
 
  private:
-  std::unordered_map<std::string, std::optional<std::string>> refusals_;
+  std::unordered_map<std::string, std::optional<Sentence>> refusals_;
 };
 
 }  // namespace quorva::rules

@@ -287,6 +287,24 @@ TEST_F(Runs, FollowNoLinkIntoOrOutOfAProtectedFolder) {
               ThrowsMessage<Error>(HasSubstr("Refusing to run this automation")));
 }
 
+// A rule may come from a stranger: a file that it names "authorized_keys" would let them in.
+TEST_F(Runs, PutNoFileIntoAHiddenFolderAtHome) {
+  put("authorized_keys", "theirs");
+  fs::create_directories(sandbox_ / "home/.ssh");
+  fs::create_directory_symlink(sandbox_ / "home/.ssh", folder / "Keys");
+  const std::string home = (sandbox_ / "home").native();
+  for (const std::string& destination : {std::string("~/.ssh"), home + "/.new/deep", home + "/Old/../.ssh",
+                                         std::string("Keys"), std::string("Keys/new")}) {
+    const std::string id = save_for_all({move_to(destination)});
+    const RuleDryRunResult preview = dry_run_rule_by_id(*db, id, all_files(), Run());
+    EXPECT_THAT(preview.actions_preview.at(0).actions.at(0).description, HasSubstr("hidden folder"))
+        << destination;
+    EXPECT_THAT(log_of(run(id)), ElementsAre("MOVE failed")) << destination;
+  }
+  EXPECT_EQ(read("authorized_keys"), "theirs");
+  EXPECT_THAT(log_of(run(save_for_all({move_to("~/Old/.kept")}))), ElementsAre("MOVE success"));
+}
+
 TEST_F(Runs, GoOnAfterAFailedMoveOnlyWhenTheRuleSaysSo) {
   put("a.txt", "a");
   put("Old", "in the way");
