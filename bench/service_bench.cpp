@@ -15,6 +15,7 @@
 #include "net/http.h"
 #include "os/file_descriptor.h"
 #include "service/calls.h"
+#include "service/packs/catalogue.h"
 #include "tests/sandbox.h"
 #include "tests/stand-ins/model_server.h"
 
@@ -106,6 +107,37 @@ void checks_of_a_sign_in(benchmark::State& state) {
   tell_ratio(state, ours, "asking for /health", theirs, 3);
 }
 BENCHMARK(checks_of_a_sign_in)->Unit(benchmark::kMillisecond);
+
+// Fifty packs of one rule each, as long as this.
+struct Marketplace : RunningService {
+  explicit Marketplace(size_t rule_size) {
+    const Connection db(office.database);
+    const std::string account = office.accounts.find_email("anna@example.org")->id;
+    for (int i = 0; i < 50; ++i) {
+      const std::string id = std::to_string(i);
+      SyncRulePayload rule;
+      rule.id = id;
+      rule.name = "Invoices";
+      rule.conditions = json::Value::Object{};
+      rule.actions = json::Value::Array{json::Value::Object{
+          {"type", "MOVE"}, {"params", json::Value::Object{{"to", std::string(rule_size, 'a')}}}}};
+      put_account_rule(db, account, rule);
+      publish_pack(db, account, {"Paperwork " + id, "Invoices go where they belong.", "Finance", {}, {id}});
+    }
+  }
+};
+
+void lists_of_packs(benchmark::State& state) {
+  Marketplace large(60'000), small(10);
+  Client of_large(large.server.address()), of_small(small.server.address());
+  Clock::duration ours{}, theirs{};
+  for (auto _ : state) {
+    ours += of_large.ask("/api/rulepacks/", large.token, 200);
+    theirs += of_small.ask("/api/rulepacks/", small.token, 200);
+  }
+  tell_ratio(state, ours, "with small rules", theirs, 2);
+}
+BENCHMARK(lists_of_packs)->Unit(benchmark::kMillisecond);
 
 // 24 KB in 40 messages: as much as a page stores.
 std::string long_log() {

@@ -1,5 +1,7 @@
 #include "service/packs/catalogue.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <map>
 #include <set>
@@ -21,6 +23,7 @@ const json::Record Listing::record{
 
 namespace {
 
+// The rules lie apart: SQLite reads through a long text to reach the columns behind it.
 constexpr const char* kTables = R"(
   CREATE TABLE IF NOT EXISTS packs (
     id INTEGER PRIMARY KEY AUTOINCREMENT,
@@ -30,10 +33,14 @@ constexpr const char* kTables = R"(
     vertical TEXT NOT NULL,
     tags TEXT NOT NULL,
     version INTEGER NOT NULL DEFAULT 1,
-    rules TEXT NOT NULL,
+    rule_count INTEGER NOT NULL,
     created_at TEXT NOT NULL,
     updated_at TEXT NOT NULL,
     UNIQUE (account, title)
+  );
+  CREATE TABLE IF NOT EXISTS pack_rules (
+    pack INTEGER PRIMARY KEY REFERENCES packs (id) ON DELETE CASCADE,
+    rules TEXT NOT NULL
   );
   CREATE TABLE IF NOT EXISTS pack_votes (
     pack INTEGER NOT NULL REFERENCES packs (id) ON DELETE CASCADE,
@@ -49,6 +56,20 @@ constexpr const char* kTables = R"(
   );
 )";
 
+constexpr const char* kMoveRulesApart = R"(
+  INSERT OR REPLACE INTO pack_rules (pack, rules) SELECT id, rules FROM packs;
+  ALTER TABLE packs ADD COLUMN rule_count INTEGER NOT NULL DEFAULT 0;
+  UPDATE packs SET rule_count = json_array_length(rules);
+  ALTER TABLE packs DROP COLUMN rules;
+)";
+
+// In characters, as people count them.
+constexpr size_t kLongestTitle = 120;
+constexpr size_t kLongestDescription = 5'000;
+constexpr size_t kLongestCategory = 60;
+constexpr size_t kLongestTag = 40;
+constexpr int64_t kMostPacks = 100;  // Of one account.
+
 using Texts = std::vector<std::string>;
 using Copies = std::map<std::string, std::string>;
 
@@ -59,7 +80,7 @@ Pack pack_of(const Row& row) {
           row.text(3),
           json::from_json<Texts>(row.text(4)),
           row.integer(5),
-          json::from_json<std::vector<SharedRule>>(row.text(6)),
+          row.integer(6),
           row.text(7),
           row.text(8),
           row.text(9),
@@ -74,7 +95,7 @@ Pack pack_of(const Row& row) {
 template <class... Values>
 std::vector<Pack> select_packs(const Connection& db, const char* rest, const Values&... values) {
   const std::string select = R"(
-    SELECT p.id, title, description, vertical, tags, p.version, rules, p.created_at, p.updated_at, p.account, first_name,
+    SELECT p.id, title, description, vertical, tags, p.version, rule_count, p.created_at, p.updated_at, p.account, first_name,
            (SELECT count(*) FROM pack_votes WHERE pack = p.id) AS votes,
            EXISTS (SELECT 1 FROM pack_votes WHERE pack = p.id AND account = ?1), mine.version,
            EXISTS (SELECT 1 FROM json_each(mine.copies) copy JOIN account_rules own ON own.id = copy.value
@@ -99,15 +120,30 @@ Listing checked(const Listing& given) {
   const auto has_characters = [](const std::string& text, size_t count) {
     return first_characters(text, count - 1) != text;
   };
-  const auto require = [](bool holds, const char* sentence) {
+  const auto require = [](bool holds, const std::string& sentence) {
     if (!holds) throw Refusal::as_error(400, sentence);
+  };
+  const auto require_at_most = [&](const std::string& text, size_t count, const char* what) {
+    require(!has_characters(text, count + 1), fmt::format("Use at most {} characters for {}.", count, what));
   };
   require(has_characters(listing.title, 5), "Use at least 5 characters for the listing title.");
   require(has_characters(listing.description, 20), "Use at least 20 characters for the description.");
   require(!listing.vertical.empty(), "Enter a category.");
   require(!listing.rule_ids.empty(), "Choose at least one saved rule.");
   require(listing.tags.size() <= 10, "Use no more than 10 tags.");
+  require_at_most(listing.title, kLongestTitle, "the listing title");
+  require_at_most(listing.description, kLongestDescription, "the description");
+  require_at_most(listing.vertical, kLongestCategory, "the category");
+  for (const std::string& tag : listing.tags) require_at_most(tag, kLongestTag, "a tag");
   return listing;
+}
+
+int64_t count_of_packs(const Connection& db, const std::string& account) {
+  return db
+      .first(
+          "SELECT count(*) FROM packs WHERE account = ?", [](const Row& row) { return row.integer(0); },
+          account)
+      .value();
 }
 
 Copies copies_of(const Connection& db, const std::string& account, const Pack& pack) {
@@ -132,6 +168,9 @@ std::vector<SharedRule> own_rules(const Connection& db, const std::string& accou
 
 void create_catalogue_tables(const Connection& db) {
   db.batch(kTables);
+  if (db.exists("SELECT 1 FROM pragma_table_info('packs') WHERE name = 'rules'")) {
+    db.transaction([&] { db.batch(kMoveRulesApart); });
+  }
 }
 
 std::vector<Pack> best_packs(const Connection& db, const std::string& account) {
@@ -155,6 +194,13 @@ Pack find_pack(const Connection& db, const std::string& account, const std::stri
   return std::move(packs.front());
 }
 
+std::vector<SharedRule> rules_of(const Connection& db, const Pack& pack) {
+  return json::from_json<std::vector<SharedRule>>(db.first(
+                                                        "SELECT rules FROM pack_rules WHERE pack = ?",
+                                                        [](const Row& row) { return row.text(0); }, pack.id)
+                                                      .value());
+}
+
 void set_vote(const Connection& db, const std::string& account, const Pack& pack, bool is_for_it) {
   db.run(is_for_it ? "INSERT OR IGNORE INTO pack_votes (pack, account) VALUES (?, ?)"
                    : "DELETE FROM pack_votes WHERE pack = ? AND account = ?",
@@ -169,14 +215,22 @@ Pack publish_pack(const Connection& db, const std::string& account, Listing list
     if (!own) throw Refusal::as_error(404, "One of the chosen rules is not in your account.");
     rules.push_back(share_rule(*own));
   }
-  db.run(R"(
-    INSERT INTO packs (account, title, description, vertical, tags, rules, created_at, updated_at)
-    VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?7)
-    ON CONFLICT (account, title) DO UPDATE
-    SET description = ?3, vertical = ?4, tags = ?5, rules = ?6, updated_at = ?7, version = version + 1)",
-         account, listing.title, listing.description, listing.vertical, json::to_json_string(listing.tags),
-         json::to_json_string(rules), stored_now());
-  return select_packs(db, "WHERE p.account = ?1 AND title = ?2", account, listing.title).front();
+  return db.transaction([&] {
+    db.run(R"(
+      INSERT INTO packs (account, title, description, vertical, tags, rule_count, created_at, updated_at)
+      VALUES (?1, ?2, ?3, ?4, ?5, ?6, ?7, ?7)
+      ON CONFLICT (account, title) DO UPDATE
+      SET description = ?3, vertical = ?4, tags = ?5, rule_count = ?6, updated_at = ?7, version = version + 1)",
+           account, listing.title, listing.description, listing.vertical, json::to_json_string(listing.tags),
+           rules.size(), stored_now());
+    if (count_of_packs(db, account) > kMostPacks) {
+      throw Refusal::as_error(400, fmt::format("An account can share at most {} packs.", kMostPacks));
+    }
+    Pack pack = select_packs(db, "WHERE p.account = ?1 AND title = ?2", account, listing.title).front();
+    db.run("INSERT OR REPLACE INTO pack_rules (pack, rules) VALUES (?, ?)", pack.id,
+           json::to_json_string(rules));
+    return pack;
+  });
 }
 
 Imported import_pack(const Connection& db, const std::string& account, const Pack& pack) {
@@ -185,7 +239,7 @@ Imported import_pack(const Connection& db, const std::string& account, const Pac
     Copies before = copies_of(db, account, pack);
     Copies copies;
     const std::vector<SharedRule> own = own_rules(db, account);
-    for (const SharedRule& rule : pack.rules) {
+    for (const SharedRule& rule : rules_of(db, pack)) {
       const auto known = before.extract(rule.id);
       const auto twin = std::ranges::find_if(own, [&](const SharedRule& other) {
         return (!known || other.id != known.mapped()) && do_the_same(rule, other);

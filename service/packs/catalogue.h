@@ -18,7 +18,7 @@ struct Pack {
   std::string vertical;  // Its category.
   std::vector<std::string> tags;
   int64_t version = 0;
-  std::vector<SharedRule> rules;
+  int64_t rule_count = 0;
   std::string created_at;
   std::string updated_at;
   std::string creator_id;
@@ -38,6 +38,7 @@ std::vector<Pack> imported_packs(const Connection& db, const std::string& accoun
 std::vector<Pack> packs_of_creator(const Connection& db, const std::string& account,
                                    const std::string& creator);
 Pack find_pack(const Connection& db, const std::string& account, const std::string& id);
+std::vector<SharedRule> rules_of(const Connection& db, const Pack& pack);
 
 void set_vote(const Connection& db, const std::string& account, const Pack& pack, bool is_for_it);
 

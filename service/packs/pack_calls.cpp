@@ -22,7 +22,7 @@ Object summary_of(const Pack& pack, const std::string& caller) {
           {"is_published", true},
           {"creator", creator_of(pack)},
           {"is_own", pack.creator_id == caller},
-          {"rule_count", pack.rules.size()},
+          {"rule_count", pack.rule_count},
           {"vote_count", pack.votes},
           {"user_voted", pack.caller_voted},
           {"created_at", pack.created_at},
@@ -39,7 +39,7 @@ json::Value list_packs(const Connection& db, const std::string& account, const R
 json::Value show_pack(const Connection& db, const std::string& account, const Request& request) {
   const Pack pack = find_pack(db, account, request.parts[0]);
   Array rules;
-  for (const SharedRule& rule : pack.rules) {
+  for (const SharedRule& rule : rules_of(db, pack)) {
     rules.emplace_back(Object{{"id", rule.id},
                               {"name", rule.name},
                               {"condition_summary", condition_summary(rule)},

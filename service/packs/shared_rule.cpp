@@ -24,8 +24,12 @@ const json::Record SharedRule::record{
 
 namespace {
 
+constexpr size_t kLongestName = 200;  // In characters.
+constexpr size_t kMostBytes = 64 * 1024;
+
 [[noreturn]] void refuse(const SyncRulePayload& rule, std::string_view why) {
-  throw Refusal::as_error(400, fmt::format("The rule \"{}\" cannot be shared: {}.", rule.name, why));
+  throw Refusal::as_error(400, fmt::format("The rule \"{}\" cannot be shared: {}.",
+                                           first_characters(rule.name, kLongestName), why));
 }
 
 // In canonical form, so that a summary reads what a device will: no destination hides under another key.
@@ -91,15 +95,22 @@ SharedRule share_rule(const SyncRulePayload& rule) {
   rules::Rule logic = logic_of(rule);
   if (!logic.conditions.children.empty()) refuse(rule, "it has nested condition groups");
   if (rule.else_rule_id) refuse(rule, "it is linked to a fallback rule");
-  return {rule.id,
-          rule.name,
-          rule.description,
-          rule.priority,
-          rule.stop_on_match,
-          rule.scope_glob_pattern,
-          rule.schema_version,
-          std::move(logic.conditions),
-          std::move(logic.actions)};
+  if (first_characters(rule.name, kLongestName) != rule.name) {
+    refuse(rule, fmt::format("its name has more than {} characters", kLongestName));
+  }
+  SharedRule shared{rule.id,
+                    rule.name,
+                    rule.description,
+                    rule.priority,
+                    rule.stop_on_match,
+                    rule.scope_glob_pattern,
+                    rule.schema_version,
+                    std::move(logic.conditions),
+                    std::move(logic.actions)};
+  if (json::to_json_string(shared).size() > kMostBytes) {
+    refuse(rule, fmt::format("it is larger than {} KB", kMostBytes / 1024));
+  }
+  return shared;
 }
 
 SyncRulePayload copy_of(const SharedRule& rule, std::string id) {

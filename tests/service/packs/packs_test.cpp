@@ -9,6 +9,7 @@
 #include "rules/authoring/rule_packs.h"
 #include "service/packs/account_rules.h"
 #include "service/packs/calls.h"
+#include "service/packs/catalogue.h"
 #include "tests/sandbox.h"
 #include "tests/service/listen_anywhere.h"
 
@@ -156,6 +157,33 @@ TEST_F(PacksTest, AnImportAddsNoRuleThatDoesTheSameAsOneOfThePersons) {
   });
 }
 
+TEST_F(PacksTest, AnAccountSharesAHundredPacksAndCanStillChangeThem) {
+  give_rule(ann, "a", "Invoices");
+  const auto publish = [&](int number) {
+    return publish_pack(
+        office.database, ann.id,
+        {"Paperwork " + std::to_string(number), "Invoices go where they belong.", "Finance", {}, {"a"}});
+  };
+  for (int number = 1; number <= 100; ++number) publish(number);
+  EXPECT_THROW(publish(101), Refusal);
+  EXPECT_EQ(publish(100).version, 2);
+  EXPECT_EQ(packs_of_creator(office.database, bob.id, ann.id).size(), 100u);
+}
+
+// Rules lay in the row of their pack before.
+TEST_F(PacksTest, OlderPacksKeepTheirRules) {
+  give_rule(ann, "a", "Invoices");
+  const Connection db(office.database);
+  const Pack pack =
+      publish_pack(db, ann.id, {"Paperwork", "Invoices go where they belong.", "Finance", {}, {"a"}});
+  db.batch(R"(ALTER TABLE packs DROP COLUMN rule_count; ALTER TABLE packs ADD COLUMN rules TEXT;
+              UPDATE packs SET rules = (SELECT rules FROM pack_rules); DELETE FROM pack_rules;)");
+  create_catalogue_tables(db);
+  const Pack found = find_pack(db, bob.id, std::to_string(pack.id));
+  EXPECT_EQ(found.rule_count, 1);
+  EXPECT_EQ(rules_of(db, found).at(0).name, "Invoices");
+}
+
 TEST_F(PacksTest, RefusalsReachThePersonAsSentences) {
   give_rule(ann, "anns", "Invoices");
   give_rule(bob, "plain", "Invoices");
@@ -166,7 +194,15 @@ TEST_F(PacksTest, RefusalsReachThePersonAsSentences) {
   linked.else_rule_id = "plain";
   put_account_rule(office.database, bob.id, linked);
 
-  const std::pair<const char*, const char*> kListings[] = {
+  SyncRulePayload named = give_rule(bob, "named", "Invoices");
+  named.name = std::string(201, 'a');
+  put_account_rule(office.database, bob.id, named);
+  give_rule(bob, "huge", std::string(64 * 1024, 'a'));
+  const auto long_listing = [](const char* key, size_t length) {
+    return json::to_json_string(json::Value(json::Value::Object{{key, std::string(length, 'a')}}));
+  };
+
+  const std::pair<std::string, const char*> kListings[] = {
       {R"({"rule_ids": ["plain", "anns"]})", "not in your account"},
       {R"({"rule_ids": ["nested"]})", "nested condition groups"},
       {R"({"rule_ids": ["linked"]})", "fallback rule"},
@@ -175,6 +211,12 @@ TEST_F(PacksTest, RefusalsReachThePersonAsSentences) {
       {R"({"description": "Too short"})", "at least 20 characters"},
       {R"({"vertical": " "})", "Enter a category"},
       {R"({"tags": ["1", "2", "3", "4", "5", "6", "7", "8", "9", "10", "11"]})", "no more than 10 tags"},
+      {R"({"rule_ids": ["named"]})", "its name has more than 200 characters"},
+      {R"({"rule_ids": ["huge"]})", "it is larger than 64 KB"},
+      {long_listing("title", 121), "at most 120 characters for the listing title"},
+      {long_listing("description", 5'001), "at most 5000 characters for the description"},
+      {long_listing("vertical", 61), "at most 60 characters for the category"},
+      {R"({"tags": [")" + std::string(41, 'a') + "\"]}", "at most 40 characters for a tag"},
   };
   tell([&] {
     for (const auto& [change, sentence] : kListings) {
