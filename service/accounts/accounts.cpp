@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/bytes.h"
+#include "base/characters.h"
 #include "base/clock.h"
 #include "base/text.h"
 #include "service/accounts/passwords.h"
@@ -50,10 +51,24 @@ std::string plain_email(const std::string& email) {
   return to_lower(trim(email));
 }
 
+// A blank, or nothing at all on the screen. With one of them an address would pass for another.
+bool is_invisible(UChar32 character) {
+  return character < 0 || u_isUWhiteSpace(character) ||
+         u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT) ||
+         (U_GET_GC_MASK(character) & (U_GC_Z_MASK | U_GC_CC_MASK | U_GC_CF_MASK));
+}
+
 bool is_email(std::string_view text) {
   const size_t at = text.find('@');
   return at != text.npos && at > 0 && at + 1 < text.size() && text.find('@', at + 1) == text.npos &&
-         text.size() <= kLongestText && text.find_first_of(" \t\r\n<>\"") == text.npos;
+         text.size() <= kLongestText && text.find_first_of("<>\"") == text.npos &&
+         count_characters(text, is_invisible) == 0;
+}
+
+// As it is stored. Throws Refusal.
+std::string checked_name(std::string_view name) {
+  if (name.size() > kLongestText) throw Refusal(400, "Please enter a shorter name.");
+  return std::string(trim(name));
 }
 
 int64_t pause_after(int64_t wrong_passwords) {
@@ -82,11 +97,8 @@ Accounts::Accounts(std::shared_ptr<Database> database) : database_(std::move(dat
 
 Account Accounts::create(const std::string& email, const std::string& password, const std::string& first_name,
                          const std::string& last_name) {
-  const Account account{random_uuid(), checked_email(email), std::string(trim(first_name)),
-                        std::string(trim(last_name))};
-  if (std::max(first_name.size(), last_name.size()) > kLongestText) {
-    throw Refusal(400, "Please enter a shorter name.");
-  }
+  const Account account{random_uuid(), checked_email(email), checked_name(first_name),
+                        checked_name(last_name)};
   require_good_password(password);
   const std::string hash = hash_password(password);
   const Connection db(database_);
@@ -163,10 +175,13 @@ std::optional<Account> Accounts::find_email(const std::string& email) const {
 
 void Accounts::rename(const std::string& id, const std::optional<std::string>& first_name,
                       const std::optional<std::string>& last_name) {
+  const auto checked = [](const std::optional<std::string>& name) {
+    return name ? std::optional(checked_name(*name)) : std::nullopt;
+  };
   Connection(database_).run(
       "UPDATE accounts SET first_name = coalesce(?, first_name), last_name = coalesce(?, last_name) WHERE id "
       "= ?",
-      first_name, last_name, id);
+      checked(first_name), checked(last_name), id);
 }
 
 void Accounts::remove(const std::string& id) {

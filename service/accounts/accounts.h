@@ -36,6 +36,7 @@ class Accounts {
 
   std::optional<Account> find(const std::string& id) const;
   std::optional<Account> find_email(const std::string& email) const;
+  // Throws Refusal.
   void rename(const std::string& id, const std::optional<std::string>& first_name,
               const std::optional<std::string>& last_name);
   void remove(const std::string& id);  // With everything that hangs on it.

@@ -55,8 +55,19 @@ TEST_F(AccountsTest, WhatIsNoAccountIsRefusedWithAReason) {
     const char* password;
     unsigned status;
   } cases[] = {
-      {"ANNA@example.org ", kPassword, 409}, {"anna", kPassword, 400}, {"@example.org", kPassword, 400},
-      {"a b@example.org", kPassword, 400},   {"", kPassword, 400},     {"ben@example.org", "ääääööö", 400},
+      {"ANNA@example.org ", kPassword, 409},
+      {"anna", kPassword, 400},
+      {"@example.org", kPassword, 400},
+      {"a b@example.org", kPassword, 400},
+      {"", kPassword, 400},
+      {"ben@example.org", "ääääööö", 400},
+      // These look like Anna's: with a zero-width space, a no-break space, another direction, a Hangul
+      // filler.
+      {"anna\u200B@example.org", kPassword, 400},
+      {"anna@example.org\u00A0.", kPassword, 400},
+      {"\u202Eanna@example.org", kPassword, 400},
+      {"anna\u3164@example.org", kPassword, 400},
+      {"an\x01na@example.org", kPassword, 400},
   };
   for (const auto& [email, password, status] : cases) {
     try {
@@ -66,6 +77,15 @@ TEST_F(AccountsTest, WhatIsNoAccountIsRefusedWithAReason) {
       EXPECT_EQ(refusal.status, status) << email;
     }
   }
+  EXPECT_EQ(accounts().create("Jürgen@Example.org", kPassword, "", "").email, "jürgen@example.org");
+}
+
+TEST_F(AccountsTest, ANameIsNoLongerAfterAChangeThanAtTheSignUp) {
+  const std::string id = accounts().create("anna@example.org", kPassword, " Anna ", "Lee").id;
+  EXPECT_THROW(accounts().rename(id, std::string(255, 'a'), std::nullopt), Refusal);
+  accounts().rename(id, std::nullopt, " Berg ");
+  const Account account = *accounts().find(id);
+  EXPECT_EQ(account.first_name + account.last_name, "AnnaBerg");
 }
 
 }  // namespace
