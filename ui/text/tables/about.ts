@@ -1,3 +1,4 @@
+// The settings about this version and its updates.
 export default {
   appVersion: "App Version",
   checkForUpdates: "Check for Updates",

@@ -1,3 +1,4 @@
+// The menu in the title bar that tells and changes where models run.
 export default {
   tooltip: "Where AI runs. Click to change.",
   cloudHint: "Quorva's own service. Nothing to set up.",

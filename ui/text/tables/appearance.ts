@@ -1,3 +1,4 @@
+// The settings of the theme.
 export default {
   label: "Theme",
   light: "Light",

@@ -1,3 +1,4 @@
+// The editor of a rule: conditions, actions, and what keeps it from being saved.
 export default {
   actionsHelp: "What are actions?",
   actionsHint: "What to do with matched files",

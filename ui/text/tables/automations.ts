@@ -1,3 +1,4 @@
+// The list of rules, and what a run of one tells.
 export default {
   byAuthor: "by {author}",
   checkingRun: "Checking what this rule will do…",

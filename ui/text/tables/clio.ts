@@ -1,3 +1,4 @@
+// Sorting documents into matters of Clio.
 export default {
   "region.us": "United States",
   "region.eu": "Europe",

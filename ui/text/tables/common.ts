@@ -1,3 +1,4 @@
+// Punctuation and small words that every page joins texts with.
 export default {
   "itemsSelected.one": "{count} item selected",
   "itemsSelected.other": "{count} items selected",

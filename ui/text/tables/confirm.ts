@@ -1,3 +1,4 @@
+// The two buttons of a question.
 export default {
   defaultConfirm: "Confirm",
   defaultCancel: "Cancel",

@@ -1,3 +1,4 @@
+// Sorting a folder in Google Drive.
 export default {
   andMore: ", and {count} more",
   "applyButton.one": "Apply ({count} file)",

@@ -1,3 +1,4 @@
+// Finding equal files, and setting them aside.
 export default {
   folderTag: "duplicates",
   folderTooltip:

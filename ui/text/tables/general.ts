@@ -1,3 +1,4 @@
+// The general settings: reading files, OCR, start at login.
 export default {
   "autostart.name": "Launch at login",
   "autostart.desc": "Start Quorva in the background when you log in",

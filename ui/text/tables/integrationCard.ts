@@ -1,3 +1,4 @@
+// A card on the Integrations page.
 export default {
   beta: "Beta",
   comingSoon: "Coming soon",

@@ -1,3 +1,4 @@
+// Connecting an integration, and what Clio and links tell anywhere.
 export default {
   connectedToProvider: "Connected to {provider}.",
   connectedToProviderAs: "Connected to {provider} as {label}.",

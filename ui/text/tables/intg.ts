@@ -1,3 +1,4 @@
+// More of the Integrations page: states, waiting for a browser, Zotero, requests.
 export default {
   "connect.cancel": "Cancel",
   "connect.timedOutBody":

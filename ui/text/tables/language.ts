@@ -1,3 +1,4 @@
+// The settings of the language.
 export default {
   "ui.label": "Interface language",
   "ui.desc": "Language for the app's buttons, menus, and labels.",

@@ -1,3 +1,4 @@
+// What fits nowhere else: help badges, the assistant, locks of a team.
 export default {
   "helpBadge.label": "What is this?",
   "chatFab.open": "Open chat assistant",

@@ -1,3 +1,4 @@
+// The question after a sort: what happens to these files next.
 export default {
   eyebrow: "One quick question",
   title: "What happens to these files next?",

@@ -1,3 +1,4 @@
+// The tree of planned folders.
 export default {
   label: "Planned folders",
   toggleAllAria: "Toggle all files going to {path}",

@@ -1,3 +1,4 @@
+// The settings of consents.
 export default {
   telemetryName: "Diagnostic telemetry",
   telemetryDesc:

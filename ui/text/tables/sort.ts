@@ -1,3 +1,4 @@
+// The Sort page: preparing, planning, reviewing and applying a sort.
 export default {
   "preview.nameOnly.badge": "name only",
   "preview.leftInPlace.badge": "stays put",

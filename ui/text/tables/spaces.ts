@@ -1,3 +1,4 @@
+// Watched folders ("Folders" on the screen), and notices about their rules.
 export default {
   autoSortOff: "Auto-run OFF",
   autoRunBadgeOpen: "Auto-run: on open",

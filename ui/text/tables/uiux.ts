@@ -1,3 +1,4 @@
+// What several pages share, and more of the Sort page, search, and where models run.
 export default {
   "nav.activity": "Activity",
   "nav.entities": "People & topics",

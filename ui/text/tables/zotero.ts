@@ -1,3 +1,4 @@
+// Sorting papers into a Zotero library.
 export default {
   back: "Back",
   cancel: "Cancel",
