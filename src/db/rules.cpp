@@ -49,7 +49,7 @@ int64_t write_rule(const Connection& db, std::string_view sql, const RuleRow& ru
 }  // namespace
 
 std::vector<RuleRow> rule_rows(const Connection& db) {
-  return db.all(kSelectRules + " ORDER BY priority", read_rule);
+  return db.all(kSelectRules + " ORDER BY priority, created_at, id", read_rule);
 }
 
 std::optional<RuleRow> rule_row(const Connection& db, std::string_view id) {

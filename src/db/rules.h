@@ -33,7 +33,7 @@ struct RuleRow {
   std::optional<std::string> last_executed_at;  // Only a run sets it.
 };
 
-std::vector<RuleRow> rule_rows(const Connection& db);  // Lowest priority first.
+std::vector<RuleRow> rule_rows(const Connection& db);  // In the order in which they run.
 std::optional<RuleRow> rule_row(const Connection& db, std::string_view id);
 std::vector<RuleRow> unsynced_rule_rows(const Connection& db);  // The account lacks them, or their last edit.
 

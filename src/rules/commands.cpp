@@ -5,6 +5,7 @@
 #include "rules/authoring/rule_packs.h"
 #include "rules/authoring/rule_writer.h"
 #include "rules/language/folders.h"
+#include "rules/run/file_actions.h"
 #include "rules/run/preview.h"
 #include "rules/run/preview_summary.h"
 #include "rules/run/rule_run.h"
@@ -95,7 +96,7 @@ void add_pack_commands(CommandTable& table) {
 }  // namespace
 
 void add_commands(CommandTable& table, AutomationGuards& guards) {
-  table.phrases({kHiddenDestination});
+  table.phrases({kHiddenDestination, kFileInTheWay, kNotMoved, kNotRenamed, kFolderNotMade});
   add_storage_commands(table);
   add_preview_commands(table);
   add_run_commands(table, guards);

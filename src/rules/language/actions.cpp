@@ -33,7 +33,9 @@ void read_parameters(ReadyAction& ready) {
   }
   if (ready.kind == ActionKind::kRename) ready.find_replace = parse_find_replace(action);
   const std::string_view text = template_text(action);
-  ready.pieces = parse_template(text.empty() && ready.find_replace ? "{file.stem}" : text);
+  ready.pieces = ready.kind == ActionKind::kMove
+                     ? parse_destination(text)
+                     : parse_template(text.empty() && ready.find_replace ? "{file.stem}" : text);
   if (!ready.pieces.empty()) return;
   throw Error(ready.kind == ActionKind::kMove ? "MOVE action missing destination param"
                                               : "RENAME action missing new_name/pattern param");
@@ -101,9 +103,9 @@ ActionPlan plan_rule_actions(const std::vector<ReadyAction>& actions, const Temp
     } catch (const SlowPattern&) {
       throw;
     } catch (const UnfilledTemplate& error) {
-      return {{}, ActionPlan::Failure{i, error.what(), true}};
+      return {{}, ActionPlan::Failure{i, error.sentence(), true}};
     } catch (const Error& error) {
-      return {{}, ActionPlan::Failure{i, error.what(), false}};
+      return {{}, ActionPlan::Failure{i, error.sentence(), false}};
     }
   }
   return plan;

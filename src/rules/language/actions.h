@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "base/phrase.h"
 #include "rules/language/field_values.h"
 #include "rules/language/filled_template.h"
 #include "rules/language/find_replace.h"
@@ -42,7 +43,7 @@ struct ActionPlan {
   // When one action can't be prepared, none is carried out.
   struct Failure {
     size_t action;
-    std::string reason;
+    Sentence reason;
     bool is_unfilled;  // A placeholder had no value.
   };
   std::optional<Failure> failure;

@@ -38,8 +38,8 @@ std::optional<std::string> square_bracket_problem(const std::vector<Action>& act
   return std::nullopt;
 }
 
-void check_variables(const std::string& label, std::string_view text, Texts& problems) {
-  const Texts unknown = find_template_variables(text);
+void check_variables(const std::string& label, const std::vector<TemplatePiece>& pieces, Texts& problems) {
+  const Texts unknown = unknown_placeholders(pieces);
   if (unknown.empty()) return;
   problems.push_back(fmt::format("{} uses {}, which is not a variable Quorva knows. Supported: {}", label,
                                  fmt::join(unknown, ", "), kSupportedVariables));
@@ -48,7 +48,7 @@ void check_variables(const std::string& label, std::string_view text, Texts& pro
 void check_move(const std::string& label, const Action& action, Texts& problems) {
   const auto destination = first_param_str(action, kMoveDestinationKeys);
   if (!destination) return problems.push_back(label + " needs a destination folder.");
-  check_variables(label, *destination, problems);
+  check_variables(label, parse_destination(*destination), problems);
 }
 
 void check_rename(const std::string& label, const Action& action, Texts& problems) {
@@ -65,7 +65,7 @@ void check_rename(const std::string& label, const Action& action, Texts& problem
   } else if (pattern->find_first_of("/\\") != std::string_view::npos) {
     problems.push_back(label + " cannot contain / or \\. To put files in a folder, add a Move action.");
   } else {
-    check_variables(label, *pattern, problems);
+    check_variables(label, parse_template(*pattern), problems);
   }
 }
 
@@ -93,11 +93,23 @@ void check_action(size_t number, const Action& action, Texts& problems) {
                   ascii_upper(action.action_type)));
 }
 
-bool lacks_value(Comparator comparator, const json::Value& value) {
+bool looks_for_part(Comparator comparator) {
+  return is_one_of(without_not(comparator), {Comparator::kContains, Comparator::kStartsWith,
+                                             Comparator::kEndsWith, Comparator::kRegex});
+}
+
+// The text of a condition that looks for a part. It may be a blank; dates and extensions have none.
+std::string part_to_find(const Condition& condition) {
+  const std::string text = json_scalar_to_string(condition.value).value_or("");
+  const auto field = parse_field(condition.field);
+  return field && (field->is_date() || field->fact == Fact::kExtension) ? std::string(trim(text)) : text;
+}
+
+bool lacks_value(Comparator comparator, const Condition& condition) {
   if (comparator == Comparator::kExists || comparator == Comparator::kNotExists) return false;
-  if (comparator == Comparator::kBetween && between_bounds(value, true)) return false;
-  if (comparator == Comparator::kBetween && between_bounds(value, false)) return false;
-  return condition_list_values(value).empty();
+  if (comparator == Comparator::kBetween && between_texts(condition.value)) return false;
+  if (looks_for_part(comparator) && !part_to_find(condition).empty()) return false;
+  return condition_list_values(condition.value).empty();
 }
 
 std::optional<std::string> condition_problem(const Condition& condition) {
@@ -109,7 +121,7 @@ std::optional<std::string> condition_problem(const Condition& condition) {
   if (!comparator) {
     return fmt::format("uses '{}', which is not a comparator automations understand.", condition.comparator);
   }
-  if (lacks_value(*comparator, condition.value)) return fmt::format("({}) has no value.", condition.field);
+  if (lacks_value(*comparator, condition)) return fmt::format("({}) has no value.", condition.field);
   try {
     PatternBudget unused;
     make_comparison(*field, *comparator, condition, LocalTime(), unused);
@@ -183,6 +195,16 @@ bool asks_for(const Condition& condition, std::initializer_list<Fact> facts) {
   return field && is_one_of(field->fact, facts);
 }
 
+bool condition_matches_nearly_every_file(const Condition& condition) {
+  if (condition_matches_every_file(condition)) return true;
+  const std::string text = part_to_find(condition);
+  if (trim(text).empty() && !asks_for(condition, {Fact::kContent})) return false;  // Few names have a blank.
+  return !condition.negate.value_or(false) &&
+         parse_comparator(condition.comparator) == Comparator::kContains &&
+         asks_for(condition, {Fact::kName, Fact::kStem, Fact::kPath, Fact::kContent}) && !text.empty() &&
+         first_characters(text, 1) == text;
+}
+
 }  // namespace
 
 std::vector<std::string> rule_problems(const ConditionGroup& conditions, const std::vector<Action>& actions) {
@@ -250,6 +272,7 @@ bool condition_matches_every_file(const Condition& condition) {
     case Comparator::kRegex:
       return is_one_of(text, {".*", ".+", "^.*$", "^.+$", "(.*)", "(.+)"});
     case Comparator::kWildcard:
+    case Comparator::kEquals:
       return is_one_of(text, {"*", "**", "*.*"});
     case Comparator::kExists:
       return asks_for(condition,
@@ -257,19 +280,10 @@ bool condition_matches_every_file(const Condition& condition) {
     case Comparator::kContains:
     case Comparator::kStartsWith:
     case Comparator::kEndsWith:
-      return trim(json_scalar_to_string(condition.value).value_or("")).empty();
+      return part_to_find(condition).empty();
     default:
       return false;
   }
-}
-
-bool condition_matches_nearly_every_file(const Condition& condition) {
-  if (condition_matches_every_file(condition)) return true;
-  const std::string_view text = text_value(condition);
-  return !condition.negate.value_or(false) &&
-         parse_comparator(condition.comparator) == Comparator::kContains &&
-         asks_for(condition, {Fact::kName, Fact::kStem, Fact::kPath, Fact::kContent}) && !text.empty() &&
-         first_characters(text, 1) == text;
 }
 
 bool uses_entity_variables(const std::vector<Action>& actions) {

@@ -17,7 +17,6 @@ std::vector<std::string> rule_warnings(const Rule& rule);  // Throws Error with 
 bool group_matches_every_file(const ConditionGroup& group);
 bool group_matches_nearly_every_file(const ConditionGroup& group);  // Also: the name contains "e".
 bool condition_matches_every_file(const Condition& condition);
-bool condition_matches_nearly_every_file(const Condition& condition);
 
 bool uses_entity_variables(const std::vector<Action>& actions);
 

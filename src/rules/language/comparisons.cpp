@@ -65,10 +65,18 @@ TextTest number_test(Bound bound, Holds holds) {
 std::string_view normalize_extension_text(std::string_view text, Comparator comparator) {
   if (comparator == Comparator::kRegex) return text;
   text = trim(text);
-  if (comparator == Comparator::kWildcard && (text == "*" || text == "*.*")) return "*";
+  const bool is_whole = comparator == Comparator::kWildcard || comparator == Comparator::kEquals;
+  if (is_whole && (text == "*" || text == "*.*")) return "*";
   if (text.starts_with('*')) text.remove_prefix(1);
   if (text.size() > 1 && text.starts_with('.')) text.remove_prefix(1);
   return text;
+}
+
+// People write "5" for May, and files have "05".
+std::string date_part_text(const Field& field, std::string_view written) {
+  const bool has_two_digits = field.part == DatePart::kDay || field.part == DatePart::kMonth;
+  const std::string_view text = trim(written);
+  return (has_two_digits && text.size() == 1 ? "0" : "") + std::string(has_two_digits ? text : written);
 }
 
 TextTest size_list_test(const Field& field, const json::Value& list) {
@@ -81,8 +89,9 @@ TextTest list_test(const Field& field, const json::Value& list, bool case_sensit
   std::set<std::string> items;
   for (const std::string& item : condition_list_values(list)) {
     const bool is_extension = field.fact == Fact::kExtension;
-    items.insert(comparison_text(is_extension ? normalize_extension_text(item, Comparator::kIn) : item,
-                                 case_sensitive));
+    items.insert(comparison_text(
+        is_extension ? normalize_extension_text(item, Comparator::kIn) : date_part_text(field, item),
+        case_sensitive));
   }
   return [=](std::string_view text) { return items.contains(comparison_text(text, case_sensitive)); };
 }
@@ -100,7 +109,7 @@ TextTest text_test(const Field& field, Comparator comparator, const Condition& c
     case Comparator::kEquals:
       if (value.find_first_of("*?") != std::string_view::npos) return wildcard_test(value, exact, budget);
       if (is_size) return number_test(read_number(field, value), std::equal_to());
-      return folded_test(value, exact, std::equal_to());
+      return folded_test(date_part_text(field, value), exact, std::equal_to());
     case Comparator::kContains:
       return folded_test(value, exact, [](Text text, Text part) { return text.find(part) != text.npos; });
     case Comparator::kStartsWith:
@@ -134,6 +143,10 @@ TextTest text_test(const Field& field, Comparator comparator, const Condition& c
 // --- Dates ---
 
 constexpr std::string_view kPeriod = "a date such as 2024-06-09, 2024-06 or 2024";
+
+LocalTime last_moment(const Period& period) {
+  return std::max(period.begin, period.end - std::chrono::seconds(1));
+}
 
 DateTest day_test(TextTest test) {
   return [test = std::move(test)](LocalTime time) { return test(date_text(time)); };
@@ -169,6 +182,16 @@ DateTest date_test(Comparator comparator, const Condition& condition, LocalTime 
       return [begin = period().begin](LocalTime time) { return time < begin; };
     case Comparator::kLessOrEqual:
       return [end = period().end](LocalTime time) { return time < end; };
+    case Comparator::kBetween: {
+      const auto texts =
+          readable(between_texts(condition.value), json::to_json_string(condition.value), "a pair of dates");
+      const Period one = readable(parse_period(texts.first), texts.first, kPeriod);
+      const Period other = readable(parse_period(texts.second), texts.second, kPeriod);
+      return [begin = std::min(one.begin, other.begin),
+              last = std::max(last_moment(one), last_moment(other))](LocalTime time) {
+        return time >= begin && time <= last;
+      };
+    }
     case Comparator::kOlderThan:
       return [now, age = age()](LocalTime time) { return now - time > age; };
     case Comparator::kNewerThan:

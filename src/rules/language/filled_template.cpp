@@ -135,8 +135,9 @@ FilledTemplate fill_template(const std::vector<TemplatePiece>& pieces, ActionKin
                              const TemplateValues& values) {
   FilledTemplate filled;
   for (const TemplatePiece& piece : pieces) {
+    const Origin plain = piece.is_folder_name ? Origin::kValue : Origin::kWritten;
     filled.parts.push_back(piece.is_placeholder() ? fill(piece, kind, values)
-                                                  : FilledTemplate::Part{Origin::kWritten, piece.written});
+                                                  : FilledTemplate::Part{plain, piece.written});
   }
   return filled;
 }

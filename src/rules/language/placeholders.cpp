@@ -8,6 +8,7 @@
 
 #include "base/number_text.h"
 #include "base/text.h"
+#include "os/file_facts.h"
 
 namespace quorva::rules {
 namespace {
@@ -49,6 +50,10 @@ const Spellings kEntityKinds = {{"organization", "organization"},
 bool is_variable_reference(std::string_view text) {
   const std::string lower = ascii_lower(trim(text));
   return lower.starts_with("file.") || lower.starts_with("path.") || lower.starts_with(kEntityPrefix);
+}
+
+bool has_unknown_variable(const TemplatePiece& piece) {
+  return std::ranges::count(piece.variables, Kind::kUnknown, &TemplateVariable::kind) > 0;
 }
 
 TemplatePiece parse_placeholder(std::string_view written) {
@@ -115,6 +120,22 @@ std::vector<TemplatePiece> parse_template(std::string_view text) {
   return pieces;
 }
 
+std::vector<TemplatePiece> parse_destination(std::string_view text) {
+  text = trim(text);
+  std::vector<TemplatePiece> pieces = parse_template(text);
+  if (!text.starts_with('/')) return pieces;
+  size_t end = 0;
+  for (TemplatePiece& piece : pieces) {
+    end += piece.written.size();
+    if (!has_unknown_variable(piece)) continue;
+    const auto folder = file_facts_behind_links(text.substr(0, text.find('/', end)));
+    if (folder && folder->kind == FileKind::kFolder) {
+      piece = {.written = std::move(piece.written), .is_folder_name = true};
+    }
+  }
+  return pieces;
+}
+
 std::vector<TemplateVariable> template_placeholder_variables(std::string_view text) {
   std::vector<TemplateVariable> all;
   for (const TemplatePiece& piece : parse_template(text)) {
@@ -138,12 +159,10 @@ std::string canonicalize_template_text(std::string_view text) {
   return canonical;
 }
 
-std::vector<std::string> find_template_variables(std::string_view text) {
+std::vector<std::string> unknown_placeholders(const std::vector<TemplatePiece>& pieces) {
   std::vector<std::string> unknown;
-  for (const TemplatePiece& piece : parse_template(text)) {
-    if (std::ranges::count(piece.variables, Kind::kUnknown, &TemplateVariable::kind) > 0) {
-      unknown.push_back(piece.written);
-    }
+  for (const TemplatePiece& piece : pieces) {
+    if (has_unknown_variable(piece)) unknown.push_back(piece.written);
   }
   return unknown;
 }

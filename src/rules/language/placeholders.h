@@ -30,15 +30,21 @@ struct TemplatePiece {
   std::string written;                           // With its braces.
   std::vector<TemplateVariable> variables = {};  // None in plain text.
   std::optional<std::string> fallback = {};
+  bool is_folder_name = false;  // Plain text that stands for itself, also its braces.
 
   bool is_placeholder() const { return !variables.empty(); }
 };
 std::vector<TemplatePiece> parse_template(std::string_view text);
 
+// Of a MOVE. A folder may be called "Mc {Donald}": what is no variable counts as written when the absolute
+// destination has a folder of that name, which the disk tells.
+std::vector<TemplatePiece> parse_destination(std::string_view text);
+
 std::vector<TemplateVariable> template_placeholder_variables(std::string_view text);  // All, in order.
 std::vector<TemplateVariable> action_variables(const Action& action);  // Of its destination or pattern.
 std::string canonicalize_template_text(std::string_view text);
-std::vector<std::string> find_template_variables(std::string_view text);  // Placeholders with an unknown one.
+// Those with an unknown variable, as they are written.
+std::vector<std::string> unknown_placeholders(const std::vector<TemplatePiece>& pieces);
 
 std::string canonical_entity_kind(
     std::string_view word);  // "organization" for "company"; or the word itself.

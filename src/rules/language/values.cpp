@@ -24,11 +24,24 @@ std::string composed(std::string_view text) {
   return U_SUCCESS(error) ? result : valid;
 }
 
-std::optional<double> bound_of(const json::Value* value, bool is_size) {
-  if (!value) return std::nullopt;
-  if (const auto number = value->number()) return number;
-  const std::string text = json_scalar_to_string(*value).value_or("");
-  return is_size ? parse_size_value(text) : parse_decimal(text);
+// In "1,500 KB" a comma parts thousands, in "1,5 MB" it stands for the point. With both, the last one counts.
+std::string with_decimal_point(std::string text) {
+  const size_t comma = text.find(',');
+  if (comma == text.npos) return text;
+  const size_t point = text.find('.');
+  const auto digits_behind = [&](size_t at) {
+    return std::min(text.find_first_not_of("0123456789", at + 1), text.size()) - at - 1;
+  };
+  bool parts_thousands = comma > 0 && text[0] != '0' && comma < point;
+  for (size_t at = comma; at != text.npos; at = text.find(',', at + 1))
+    parts_thousands &= digits_behind(at) == 3;
+  if (parts_thousands) {
+    std::erase(text, ',');
+  } else if (text.find(',', comma + 1) == text.npos) {
+    if (point < comma) std::erase(text, '.');
+    text[text.find(',')] = '.';
+  }
+  return text;
 }
 
 }  // namespace
@@ -73,18 +86,27 @@ std::optional<double> parse_size_value(std::string_view text) {
   static const std::map<std::string_view, int> kPowers = {
       {"", 0},   {"b", 0},   {"byte", 0}, {"bytes", 0}, {"k", 1},   {"kb", 1}, {"kib", 1}, {"m", 2},
       {"mb", 2}, {"mib", 2}, {"g", 3},    {"gb", 3},    {"gib", 3}, {"t", 4},  {"tb", 4},  {"tib", 4}};
-  std::string plain(text);
-  std::erase(plain, ',');
-  const auto size = parse_quantity(plain);
+  const auto size = parse_quantity(with_decimal_point(std::string(trim(text))));
   if (!size || !kPowers.contains(size->unit)) return std::nullopt;
   return size->number * std::pow(1024.0, kPowers.at(size->unit));
 }
 
-std::optional<std::pair<double, double>> between_bounds(const json::Value& value, bool is_size) {
+std::optional<std::pair<std::string, std::string>> between_texts(const json::Value& value) {
   const auto* pair = value.get<json::Value::Array>();
   if (pair && pair->size() < 2) return std::nullopt;
-  const auto one = bound_of(pair ? &(*pair)[0] : value.find("min"), is_size);
-  const auto other = bound_of(pair ? &(*pair)[1] : value.find("max"), is_size);
+  const auto text_of = [](const json::Value* bound) {
+    return std::string(trim(bound ? json_scalar_to_string(*bound).value_or("") : ""));
+  };
+  const std::pair texts(text_of(pair ? &(*pair)[0] : value.find("min")),
+                        text_of(pair ? &(*pair)[1] : value.find("max")));
+  return texts.first.empty() || texts.second.empty() ? std::nullopt : std::optional(texts);
+}
+
+std::optional<std::pair<double, double>> between_bounds(const json::Value& value, bool is_size) {
+  const auto texts = between_texts(value);
+  if (!texts) return std::nullopt;
+  const auto read = is_size ? parse_size_value : parse_decimal;
+  const auto one = read(texts->first), other = read(texts->second);
   if (!one || !other) return std::nullopt;
   return std::pair(std::min(*one, *other), std::max(*one, *other));
 }

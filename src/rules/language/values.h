@@ -20,7 +20,8 @@ std::vector<std::string> condition_list_values(const json::Value& value);
 std::string comparison_text(std::string_view text, bool case_sensitive);
 
 std::optional<double> parse_decimal(std::string_view text);
-std::optional<double> parse_size_value(std::string_view text);  // "1.5 MB", in bytes. A kilobyte has 1,024.
+// "1.5 MB" or "1,5 MB", in bytes. A kilobyte has 1,024.
+std::optional<double> parse_size_value(std::string_view text);
 
 struct Quantity {
   double number;
@@ -28,7 +29,9 @@ struct Quantity {
 };
 std::optional<Quantity> parse_quantity(std::string_view text);  // "6 months"; never below zero.
 
-// Of [a, b] or {"min": a, "max": b}, the lower one first.
-std::optional<std::pair<double, double>> between_bounds(const json::Value& value, bool is_size);
+// The bounds of [a, b] or {"min": a, "max": b}, as they are written. Nothing when one is missing.
+std::optional<std::pair<std::string, std::string>> between_texts(const json::Value& value);
+std::optional<std::pair<double, double>> between_bounds(const json::Value& value,
+                                                        bool is_size);  // The lower one first.
 
 }  // namespace quorva::rules

@@ -1,11 +1,11 @@
 #include "rules/run/file_actions.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 
 #include "os/file_tags.h"
+#include "os/system_error.h"
 #include "rules/language/folders.h"
+#include "rules/run/safe_folders.h"
 
 namespace quorva::rules {
 namespace {
@@ -80,13 +80,15 @@ void FileActions::log_failed_move(const LedgerMoveResult& result) {
   const auto move = std::find_if(steps.rbegin(), steps.rend(), [&](const Step& step) {
     return actions_[step.action].kind == ActionKind::kMove;
   });
+  const Sentence cause = result.error ? sentence_of(result.error) : Sentence(result.reason);
   if (move == steps.rend()) {
-    log_failure(steps.back().action, fmt::format("Failed to rename file: {}", result.reason));
-  } else if (result.step == LedgerMoveResult::Step::kMakeFolder) {
-    log_failure(move->action, fmt::format("Failed to create dir {}: {}", folder_of(target), result.reason));
-  } else {
-    log_failure(move->action, fmt::format("Failed to move file {} -> {}: {}", place_, target, result.reason));
+    return log_failure(steps.back().action, {kNotRenamed, {{"name", name_of(place_)}, {"cause", cause}}});
   }
+  const std::string_view folder = folder_of(target);
+  if (const auto obstacle = file_in_the_way(folder)) return log_failure(move->action, *obstacle);
+  const bool has_folder = result.step != LedgerMoveResult::Step::kMakeFolder;
+  log_failure(move->action, {has_folder ? kNotMoved : kFolderNotMade,
+                             {{"name", name_of(has_folder ? place_ : folder)}, {"cause", cause}}});
 }
 
 bool FileActions::set_leading_tags() {
@@ -109,7 +111,7 @@ void FileActions::set_tags(size_t action) {
     log(action, place_, ActionStatus::kSuccess,
         {{"before", json::to_json_value(before)}, {"after", json::to_json_value(after)}});
   } catch (const Error& error) {
-    log_failure(action, error.what());
+    log_failure(action, error.sentence());
   }
 }
 
@@ -117,8 +119,8 @@ void FileActions::log(size_t action, std::string path, ActionStatus status, json
   logs_[action] = {std::move(path), actions_[action].action.action_type, status, std::move(details)};
 }
 
-void FileActions::log_failure(size_t action, std::string error) {
-  log(action, file_.path, ActionStatus::kFailed, {{"error", std::move(error)}});
+void FileActions::log_failure(size_t action, const Sentence& error) {
+  log(action, file_.path, ActionStatus::kFailed, error_details(error));
   if (!actions_[action].action.continue_on_error) is_done_ = true;
 }
 

@@ -15,6 +15,11 @@
 
 namespace quorva::rules {
 
+inline constexpr Phrase kNotMoved{"rules.not_moved", "{name} could not be moved: {cause}"};
+inline constexpr Phrase kNotRenamed{"rules.not_renamed", "{name} could not be renamed: {cause}"};
+inline constexpr Phrase kFolderNotMade{"rules.folder_not_made",
+                                       "The folder {name} could not be made: {cause}"};
+
 class FileActions {
  public:
   FileActions(const std::vector<ReadyAction>& actions, const PlannedFile& file);
@@ -45,7 +50,7 @@ class FileActions {
   void set_tags(size_t action);
 
   void log(size_t action, std::string path, ActionStatus status, json::Value::Object details);
-  void log_failure(size_t action, std::string error);
+  void log_failure(size_t action, const Sentence& error);
 
   const std::vector<ReadyAction>& actions_;
   const PlannedFile& file_;

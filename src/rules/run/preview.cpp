@@ -48,6 +48,7 @@ ActionDescription describe_action(const ReadyAction& action, const PreparedActio
   (*row.details.get<json::Value::Object>())[action.kind == ActionKind::kMove ? "destination" : "pattern"] =
       prepared.text;
   if (action.kind == ActionKind::kMove) {
+    if (const auto obstacle = file_in_the_way(prepared.folder)) return skipped(row, obstacle->text);
     row.description = fmt::format("Move {} to {}", name, prepared.folder);
     row.target_path = prepared.folder;
     return row;
@@ -65,7 +66,7 @@ FileActionPreview describe_file(const RulePlan& plan, const PlannedFile& file) {
     if (file.is_own_output) {
       preview.actions.push_back(skipped(row_for(action), "this automation already processed this file"));
     } else if (file.actions.failure) {
-      preview.actions.push_back(skipped(row_for(action), file.actions.failure->reason));
+      preview.actions.push_back(skipped(row_for(action), file.actions.failure->reason.text));
     } else {
       preview.actions.push_back(describe_action(action, file.actions.prepared[i], name_of(file.path)));
     }
@@ -128,9 +129,9 @@ void note_failures(const RulePlan& plan, Notes& notes) {
     if (failure && failure->is_unfilled) {
       notes.push_back(fmt::format("Template resolution failed for {} action on {}: {}",
                                   plan.actions[failure->action].action.action_type, file.path,
-                                  failure->reason));
+                                  failure->reason.text));
     } else if (failure) {
-      note_invalid(plan.actions[failure->action], failure->reason);
+      note_invalid(plan.actions[failure->action], failure->reason.text);
     }
   }
 }

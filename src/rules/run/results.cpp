@@ -1,5 +1,7 @@
 #include "rules/run/results.h"
 
+#include "json/sentence.h"
+
 namespace quorva::rules {
 
 const json::Record RuleActionLog::record{
@@ -109,5 +111,11 @@ const json::Record RulesDryRunSummary::record{
     json::field("rulesEvaluated", &RulesDryRunSummary::rules_evaluated),
     json::field("warnings", &RulesDryRunSummary::warnings),
 };
+
+json::Value::Object error_details(const Sentence& why) {
+  json::Value::Object details{{"error", why.text}};
+  if (!why.code.empty()) details["errorPhrase"] = json::phrase_value(why);
+  return details;
+}
 
 }  // namespace quorva::rules

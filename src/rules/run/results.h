@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "base/phrase.h"
 #include "json/record.h"
 
 namespace quorva::rules {
@@ -23,6 +24,8 @@ struct RuleActionLog {
   json::Value details;  // "from" and "to", "before" and "after", a "reason" or an "error".
   static const json::Record record;
 };
+
+json::Value::Object error_details(const Sentence& why);  // "error", and "errorPhrase" when it is a phrase.
 
 struct BroadMatchConfirmation {
   int32_t files_to_change = 0;

@@ -94,6 +94,7 @@ std::optional<std::string> find_rename_collision(const RulePlan& plan) {
   for (const PlannedFile& file : plan.files) {
     if (!file.is_acted_on()) continue;
     const std::string target = plan.target_of(file);
+    if (name_of(target) == name_of(file.path)) continue;  // It would get a number.
     if (const int files = ++files_by_target[target]; files > most)
       std::tie(fullest, most) = std::pair(target, files);
   }

@@ -26,8 +26,8 @@ RuleRunResult result_of_plan(const Rule& rule, const RulePlan& plan) {
   result.rule_name = rule.name;
   result.files.evaluated = plan.choice.evaluated;
   result.files.matched = std::ssize(plan.files);
-  const auto log_error = [&](const std::string& path, std::string type, const std::string& error) {
-    result.action_logs.push_back({path, std::move(type), ActionStatus::kFailed, Details{{"error", error}}});
+  const auto log_error = [&](const std::string& path, std::string type, const Sentence& error) {
+    result.action_logs.push_back({path, std::move(type), ActionStatus::kFailed, error_details(error)});
   };
 
   for (const FileChoice::Untaken& file : plan.choice.untaken) {
@@ -37,7 +37,7 @@ RuleRunResult result_of_plan(const Rule& rule, const RulePlan& plan) {
     } else {
       ++result.files.evaluated;
       ++result.files.failed;
-      log_error(file.path, "METADATA", file.reason);
+      log_error(file.path, "METADATA", Sentence(file.reason));
     }
   }
   for (const PlannedFile& file : plan.files) {
@@ -50,7 +50,7 @@ RuleRunResult result_of_plan(const Rule& rule, const RulePlan& plan) {
       continue;
     }
     for (const ReadyAction& action : plan.actions) {
-      if (!action.kind) log_error(file.path, action.action.action_type, *action.problem);
+      if (!action.kind) log_error(file.path, action.action.action_type, Sentence(*action.problem));
     }
     if (const auto& failure = file.actions.failure) {
       ++result.files.failed;

@@ -68,6 +68,15 @@ void refuse_protected_files(const std::vector<std::string>& files, std::string_v
   }
 }
 
+std::optional<Sentence> file_in_the_way(std::string_view folder) {
+  for (; folder.size() > 1; folder = folder_of(folder)) {
+    const auto found = file_facts_behind_links(folder);
+    if (found && found->kind == FileKind::kFolder) break;
+    if (found) return Sentence(kFileInTheWay, {{"name", name_of(folder)}});
+  }
+  return std::nullopt;
+}
+
 void SafeDestinations::validate_move_destination(const std::string& folder) {
   const auto [known, is_new] = refusals_.try_emplace(folder);
   if (is_new) known->second = refusal_of(folder);

@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -15,6 +16,8 @@ inline constexpr Phrase kHiddenDestination{
     "rules.hidden_destination",
     "{folder} is a hidden folder for programs. Automations put no files there. Choose another folder."};
 
+inline constexpr Phrase kFileInTheWay{"rules.file_in_the_way", "There is already a file called {name}."};
+
 struct ProtectedFolder {
   std::string folder;
   std::string reason;  // "your home folder"
@@ -24,6 +27,9 @@ std::optional<ProtectedFolder> first_protected_path(
 
 // Throws Error: "Refusing to <verb> this automation in ...".
 void refuse_protected_files(const std::vector<std::string>& files, std::string_view verb);
+
+// A file that lies where this folder, or one around it, would be.
+std::optional<Sentence> file_in_the_way(std::string_view folder);
 
 // The destinations of one run. It asks the disk once about each.
 class SafeDestinations {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <tuple>
 
 #include "base/bytes.h"
 #include "base/clock.h"
@@ -148,7 +149,9 @@ RulesInOrder load_rules_in_order(Database& db, const std::vector<std::string>& i
       loaded.load_errors.push_back(error.what());
     }
   }
-  std::ranges::stable_sort(loaded.rules, {}, &Rule::priority);
+  // As rule_rows has them, and so on each device of the person.
+  std::ranges::sort(loaded.rules, {},
+                    [](const Rule& rule) { return std::tie(rule.priority, rule.created_at, rule.id); });
   return loaded;
 }
 

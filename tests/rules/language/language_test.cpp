@@ -75,9 +75,18 @@ TEST(Conditions, CompareTextsAndSizes) {
                                                      {"size", "gte", "1024", true},
                                                      {"size", "not_in", R"(["1 KB", 5])", false},
                                                      {"size", "lt", R"("1,025")", true},
+                                                     {"size", "gt", R"("0,5 KB")", true},
+                                                     {"size", "gt", R"("1,5 KB")", false},
+                                                     {"size", "lt", R"("1.024,5")", true},
+                                                     {"size", "lt", R"("1,024.5 b")", true},
+                                                     {"size", "between", R"(["0,5 KB", "1,500"])", true},
+                                                     {"ext", "is", R"("*")", true},
+                                                     {"name", "contains", R"(" ")", true},
+                                                     {"name", "starts_with", R"(" ")", false},
                                                      {"size", "between", R"(["2 KB", 5])", true},
                                                      {"size", "between", R"({"min": 5, "max": 1023})", false},
                                                  });
+  expect_cases(file_named("notes"), {{"ext", "is", R"("*")", true}, {"ext", "is_not", R"("*")", false}});
   expect_cases(file_named("two\nlines.txt"), {{"name", "equals", R"("*.txt")", true}});
 }
 
@@ -93,22 +102,30 @@ TEST(Conditions, AreAllFalseForAMissingValue) {
 }
 
 TEST(Conditions, TakeDatesAsWholePeriods) {
-  expect_cases(file_named("a"), {
-                                    {"modified", "gt", R"("2024-06-09")", true},
-                                    {"modified", "gt", R"("2024-06-10")", false},
-                                    {"modified", "lt", R"("2024-06-09")", false},
-                                    {"modified", "lte", R"("2024-06-09")", true},
-                                    {"modified", "lte", R"("2024/06")", true},
-                                    {"modified", "lte", R"("2024-05")", false},
-                                    {"modified", "lte", "2024", true},
-                                    {"modified", "lt", "2024", false},
-                                    {"modified", "equals", R"("2024/06")", true},
-                                    {"modified.month", "equals", R"("06")", true},
-                                    {"modified", "older_than", R"("5m")", true},
-                                    {"modified", "older_than", R"("6m")", false},
-                                    {"modified", "older_than", "174", true},
-                                    {"modified", "newer_than", R"("25 weeks")", true},
-                                });
+  expect_cases(file_named("a"),
+               {
+                   {"modified", "gt", R"("2024-06-09")", true},
+                   {"modified", "gt", R"("2024-06-10")", false},
+                   {"modified", "lt", R"("2024-06-09")", false},
+                   {"modified", "lte", R"("2024-06-09")", true},
+                   {"modified", "lte", R"("2024/06")", true},
+                   {"modified", "lte", R"("2024-05")", false},
+                   {"modified", "lte", "2024", true},
+                   {"modified", "lt", "2024", false},
+                   {"modified", "equals", R"("2024/06")", true},
+                   {"modified.month", "equals", R"("06")", true},
+                   {"modified.month", "equals", "6", true},
+                   {"modified.month", "in", R"("5, 6")", true},
+                   {"modified.day", "not_equals", R"("9")", false},
+                   {"modified", "between", R"(["2024-06-09", "2024-05-01"])", true},
+                   {"modified", "between", R"({"min": "2024-02", "max": "2024-06"})", true},
+                   {"modified", "between", R"([2022, 2023])", false},
+                   {"modified", "between", R"(["2024-06-09 23:30:00", "2024-06-09 23:30:00"])", true},
+                   {"modified", "older_than", R"("5m")", true},
+                   {"modified", "older_than", R"("6m")", false},
+                   {"modified", "older_than", "174", true},
+                   {"modified", "newer_than", R"("25 weeks")", true},
+               });
 }
 
 TEST(Conditions, ThatCannotBeReadAreRefusedWhenSavedAndWhenRun) {
@@ -124,8 +141,9 @@ TEST(Conditions, ThatCannotBeReadAreRefusedWhenSavedAndWhenRun) {
       {{"modified", "not_in", "2024, 2024-0"}, "'2024-0' is not a date"},
       {{"modified", "older_than", "6 minutes"}, "'6 minutes' is not an age"},
       {{"modified", "newer_than", "99999999999999999999 years"}, "is not an age"},
-      {{"modified", "between", json::Value::Array{2023, 2024}},
-       "'between' is not supported on file.modified"},
+      {{"modified", "between", json::Value::Array{2023, "later"}}, "'later' is not a date"},
+      {{"modified", "between", json::Value::Array{2023}}, "is not a pair of dates"},
+      {{"modified", "wildcard", "2023*"}, "'wildcard' is not supported on file.modified"},
       {{"size", "older_than", 30}, "'older_than' is not supported on file.size"},
       {{"name", "regex", "(a"}, "The pattern '(a' is not valid"},
   };
@@ -137,6 +155,25 @@ TEST(Conditions, ThatCannotBeReadAreRefusedWhenSavedAndWhenRun) {
   }
   EXPECT_THROW(matches({"NONE", {{"size", "between", json::parse(R"({"min": 5})")}}}, file_named("a")),
                Error);
+}
+
+TEST(Conditions, ThatTakeEveryFileAreToldFromThoseThatOnlyLookLikeIt) {
+  const std::pair<Condition, std::string> kCases[] = {
+      {{"ext", "is", "*"}, "every"},
+      {{"name", "is", "*"}, "every"},
+      {{"name", "contains", " "}, "some"},
+      {{"content", "contains", " "}, "nearly every"},
+      {{"name", "contains", "e"}, "nearly every"},
+  };
+  for (const auto& [condition, takes] : kCases) {
+    const ConditionGroup group{"ALL", {condition}};
+    EXPECT_THAT(condition_group_problems(group), testing::IsEmpty());
+    EXPECT_EQ(group_matches_every_file(group)          ? "every"
+              : group_matches_nearly_every_file(group) ? "nearly every"
+                                                       : "some",
+              takes)
+        << json::to_json_string(condition);
+  }
 }
 
 TEST(Conditions, OneOfANewerVersionTakesNoFile) {
@@ -246,7 +283,8 @@ std::string outcome(const Action& action, const FileMetadata& file, const Entity
   const ReadyAction ready(action);
   PatternBudget budget;
   const ActionPlan plan = plan_rule_actions({ready}, {file, entities, places}, budget, [](const auto&) {});
-  return plan.failure ? "! " + plan.failure->reason : path_after_action(ready, plan.prepared[0], file.path);
+  return plan.failure ? "! " + plan.failure->reason.text
+                      : path_after_action(ready, plan.prepared[0], file.path);
 }
 
 TEST(Renames, KeepTheExtensionAndTakeNoValueForSyntax) {
@@ -384,7 +422,8 @@ TEST(Saving, RefusesWhatCannotWork) {
   const std::pair<Rule, const char*> kCases[] = {
       {rule_of({{"weight", "is", "1"}}, {}), "not a field automations can read"},
       {rule_of({{"name", "rhymes", "1"}}, {}), "not a comparator"},
-      {rule_of({{"name", "contains", " "}}, {}), "Condition 1 (name) has no value."},
+      {rule_of({{"name", "contains", ""}}, {}), "Condition 1 (name) has no value."},
+      {rule_of({{"ext", "contains", " "}}, {}), "Condition 1 (ext) has no value."},
       {rule_of({{"name", "regex", "(a"}}, {}),
        "Condition 1 (name) cannot work: The pattern '(a' is not valid"},
       {rule_of({}, {move_to(" ")}), "Action 1 (Move) needs a destination folder."},

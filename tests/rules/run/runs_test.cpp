@@ -292,17 +292,18 @@ TEST_F(Runs, PutNoFileIntoAHiddenFolderAtHome) {
   put("authorized_keys", "theirs");
   fs::create_directories(sandbox_ / "home/.ssh");
   fs::create_directory_symlink(sandbox_ / "home/.ssh", folder / "Keys");
+  const RuleInput file{{folder / "authorized_keys"}, folder};
   const std::string home = (sandbox_ / "home").native();
   for (const std::string& destination : {std::string("~/.ssh"), home + "/.new/deep", home + "/Old/../.ssh",
                                          std::string("Keys"), std::string("Keys/new")}) {
     const std::string id = save_for_all({move_to(destination)});
-    const RuleDryRunResult preview = dry_run_rule_by_id(*db, id, all_files(), Run());
+    const RuleDryRunResult preview = dry_run_rule_by_id(*db, id, file, Run());
     EXPECT_THAT(preview.actions_preview.at(0).actions.at(0).description, HasSubstr("hidden folder"))
         << destination;
-    EXPECT_THAT(log_of(run(id)), ElementsAre("MOVE failed")) << destination;
+    EXPECT_THAT(log_of(run(id, file)), ElementsAre("MOVE failed")) << destination;
   }
   EXPECT_EQ(read("authorized_keys"), "theirs");
-  EXPECT_THAT(log_of(run(save_for_all({move_to("~/Old/.kept")}))), ElementsAre("MOVE success"));
+  EXPECT_THAT(log_of(run(save_for_all({move_to("~/Old/.kept")}), file)), ElementsAre("MOVE success"));
 }
 
 TEST_F(Runs, GoOnAfterAFailedMoveOnlyWhenTheRuleSaysSo) {
@@ -317,6 +318,50 @@ TEST_F(Runs, GoOnAfterAFailedMoveOnlyWhenTheRuleSaysSo) {
   rule.actions[0].continue_on_error = true;
   EXPECT_THAT(log_of(run(save(rule))), ElementsAre("MOVE failed", "RENAME success"));
   EXPECT_THAT(tree(), ElementsAre("Old: in the way", "new a.txt: a"));
+}
+
+TEST_F(Runs, AndPreviewsTellOfAFileInTheWayOfAFolder) {
+  put("notes", "a");
+  const std::string id = save_for_all({move_to("{file.stem}")});
+  const RuleDryRunResult preview = dry_run_rule_by_id(*db, id, all_files(), Run());
+  EXPECT_EQ(preview.actions_preview.at(0).actions.at(0).description,
+            "Skipped: There is already a file called notes.");
+  EXPECT_EQ(*run(id).action_logs.at(0).details.text_at("/error"), "There is already a file called notes.");
+}
+
+TEST_F(Runs, TellOfAFailedMoveInOneSentence) {
+  put("a.txt", "a");
+  const std::string long_name(300, 'x');
+  const RuleActionLog failed = run(save_for_all({move_to("Old/" + long_name)})).action_logs.at(0);
+  EXPECT_EQ(*failed.details.text_at("/error"),
+            "The folder " + long_name + " could not be made: File name too long");
+  EXPECT_EQ(*failed.details.text_at("/errorPhrase/code"), "rules.folder_not_made");
+}
+
+// The braces of a name are no placeholder.
+TEST_F(Runs, MoveIntoAFolderThatIsCalledLikeAVariable) {
+  put("a.txt", "a");
+  const Action move = move_to((folder / "Mc {Donald}/{stem}").native());
+  EXPECT_THAT([&] { save_for_all({move}); }, ThrowsMessage<Error>(HasSubstr("{Donald}")));
+  fs::create_directory(folder / "Mc {Donald}");
+  run(save_for_all({move}));
+  EXPECT_THAT(tree(), ElementsAre("Mc {Donald}/a/a.txt: a"));
+}
+
+// Two files of one name can lie in one folder with a number; only a name that the rule itself makes twice is
+// lost.
+TEST_F(Runs, NumberNamesThatStayAndRefuseEqualNewOnes) {
+  put("one/report.pdf", "1");
+  put("two/report.pdf", "2");
+  put("two/bill copy.pdf", "3");
+  const std::string id = save_for_all({move_to("All"), replace_in_name(" copy", "")});
+  run(id);
+  EXPECT_THAT(tree(),
+              ElementsAre("All/bill.pdf: 3", "All/report (1).pdf: 2", "All/report.pdf: 1", "one/", "two/"));
+
+  put("one/new copy.pdf", "4");
+  put("two/new copy.pdf", "5");
+  EXPECT_THAT([&] { run(id); }, ThrowsMessage<Error>(HasSubstr("would rename 2 files")));
 }
 
 TEST_F(Runs, DoNothingToAFileWhenOneActionCannotBePrepared) {
@@ -493,6 +538,24 @@ TEST_F(Runs, KeepARuleWhoseDeletionCannotBeRecordedForSync) {
 }
 
 // --- Several rules ---
+
+TEST_F(Runs, GoInOneOrderOnEachDevice) {
+  Texts ids;
+  for (int i = 0; i < 4; ++i) {
+    Rule rule = rule_of({}, {move_to("Old")});
+    rule.id = "rule " + std::to_string(i);
+    rule.priority = i == 3 ? 1 : 2;
+    ids.push_back(save(rule));
+  }
+  Connection(*db).run(
+      "UPDATE rules SET created_at = CASE id WHEN 'rule 0' THEN '2026-02' ELSE '2026-01' END");
+  const auto id = [](const Rule& rule) { return *rule.id; };
+  for (const std::vector<Rule>& rules : {list_rules(*db), load_rules_in_order(*db, ids).rules}) {
+    Texts order;
+    std::ranges::transform(rules, std::back_inserter(order), id);
+    EXPECT_THAT(order, ElementsAre("rule 3", "rule 1", "rule 2", "rule 0"));
+  }
+}
 
 TEST_F(Runs, HandFilesOnByPriorityUnlessARuleStopsOnItsMatch) {
   put("a.txt", "a");

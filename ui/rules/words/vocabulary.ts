@@ -73,6 +73,9 @@ export function comparatorsOf(field: string, current?: string): string[] {
 export const takesList = (comparator: string) =>
   ["in", "not_in", "is_any_of", "is_none_of"].includes(comparator);
 export const takesValue = (comparator: string) => comparator !== "exists" && comparator !== "not_exists";
+// In these a blank is a text to look for.
+export const looksForPart = (comparator: string) =>
+  ["contains", "not_contains", "starts_with", "ends_with", "regex"].includes(comparator);
 const takesAge = (comparator: string) => comparator === "older_than" || comparator === "newer_than";
 
 export function knowsLetterCase(field: string, comparator: string): boolean {

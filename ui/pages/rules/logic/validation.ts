@@ -9,7 +9,7 @@ import {
   type DraftCondition,
   type DraftGroup,
 } from "./draft";
-import { takesValue, valueText } from "../../../rules/words/vocabulary";
+import { looksForPart, takesValue, valueText } from "../../../rules/words/vocabulary";
 
 export interface Problem {
   key: TextKey;
@@ -45,7 +45,8 @@ export function draftProblems({ conditions: root, actions }: Draft): Problem[] {
 
 export function conditionProblem(condition: DraftCondition): TextKey | undefined {
   if (!takesValue(condition.comparator)) return;
-  if (![storedValue(condition)].flat().some((item) => valueText(item).trim())) {
+  const isGiven = (text: string) => (looksForPart(condition.comparator) ? text : text.trim()) !== "";
+  if (![storedValue(condition)].flat().some((item) => isGiven(valueText(item)))) {
     return "autoCreate.validation.conditionValue";
   }
   if (condition.comparator === "regex" && !compiles(condition.value))
