@@ -98,7 +98,8 @@ TEST_F(HistoryCommandsTest, WhatCannotBeUndoneIsRefusedAndLeavesOthersFree) {
   const std::string undone = sort({{"a", "x/a"}});
   const std::string undo_id = undo(undone).undo_session_id;
   LedgerRun left_open(*db, {.id = "open", .folder = folder, .prompt = {}});
-  create_completed_session(db, "empty", folder.native(), {}, 0, 0, {});
+  create_in_progress_session(db, "empty", folder.native(), {});
+  add_session_counts(db, "empty", 0, 0, {});
   const std::pair<std::string, const char*> cases[] = {
       {undone, "This session has already been undone."}, {undo_id, "This entry is the undo itself"},
       {"open", "Make room and start Quorva again"},      {"empty", "No operations found for this session."},

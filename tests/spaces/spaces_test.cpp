@@ -163,7 +163,7 @@ TEST_F(SpacesTest, AFileThatALongSortMovesAwayKeepsItsRow) {
     turn_clock_until([&] { return steady_now() > end && spaces_.watcher_counters().queue_depth < 2; });
   }
   settle();
-  EXPECT_TRUE(indexed_file_mtime(db_, target.native()));
+  EXPECT_TRUE(indexed_file_version(db_, target.native()));
 }
 
 TEST_F(SpacesTest, ARenamedParentIsNoticedThoughItSendsNoEvent) {

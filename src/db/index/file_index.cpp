@@ -24,6 +24,7 @@ void try_together(const Connection& db, Body body) {
   try {
     db.transaction(body);
   } catch (const DatabaseError&) {
+    // The index is made of the files. The next reading of them fills in what is missing now.
   }
 }
 
@@ -186,10 +187,6 @@ void rename_indexed_path(const Connection& db, std::string_view old_path, std::s
   });
 }
 
-void set_indexed_btime(const Connection& db, std::string_view path, int64_t btime_epoch) {
-  db.try_run("UPDATE file_index SET btime_epoch = ?2 WHERE file_path = ?1", path, btime_epoch);
-}
-
 void set_indexed_mtime(const Connection& db, std::string_view path, uint64_t mtime_epoch) {
   db.try_run("UPDATE file_index SET mtime_epoch = ?2 WHERE file_path = ?1", path, mtime_epoch);
 }
@@ -208,6 +205,7 @@ void set_file_metadata(const Connection& db, std::string_view path, const IndexM
   try {
     store_metadata(db, path, metadata);
   } catch (const DatabaseError&) {
+    // The file keeps its old facts, and is read again at the next start.
   }
 }
 
@@ -218,12 +216,6 @@ std::optional<IndexedVersion> indexed_file_version(const Connection& db, std::st
         return IndexedVersion{unsigned_integer(row, 0), row.integer(1)};
       },
       path);
-}
-
-std::optional<uint64_t> indexed_file_mtime(const Connection& db, std::string_view path) {
-  return db.first(
-      "SELECT mtime_epoch FROM file_index WHERE file_path = ?",
-      [](const Row& row) { return unsigned_integer(row, 0); }, path);
 }
 
 std::optional<std::string> indexed_file_content_hash(const Connection& db, std::string_view path) {
@@ -253,6 +245,7 @@ bool is_indexed_in_space(const Connection& db, std::string_view path, std::strin
   try {
     if (db.exists("SELECT 1 FROM file_index WHERE file_path = ? AND space_id = ?", path, wanted)) return true;
   } catch (const DatabaseError&) {
+    // Its path tells, too.
   }
   if (wanted.starts_with('/')) return path.starts_with(wanted) && path.substr(wanted.size()).starts_with('/');
   const std::string folder = to_lower(wanted);

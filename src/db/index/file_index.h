@@ -21,7 +21,6 @@ void upsert_indexed_file(const Connection& db, std::string_view path, std::strin
                          uint64_t mtime_epoch, uint64_t file_size, int64_t extraction_version);
 void remove_indexed_file(const Connection& db, std::string_view path);
 void rename_indexed_path(const Connection& db, std::string_view old_path, std::string_view new_path);
-void set_indexed_btime(const Connection& db, std::string_view path, int64_t btime_epoch);
 void set_indexed_mtime(const Connection& db, std::string_view path, uint64_t mtime_epoch);
 // Without an answer about the text layer the stored one stays.
 void set_file_sensitivity(const Connection& db, std::string_view path, int64_t sensitive_flags,
@@ -53,13 +52,12 @@ struct IndexMetadata {
 // What is absent stays as it was.
 void set_file_metadata(const Connection& db, std::string_view path, const IndexMetadata& metadata);
 
-// These three throw when the question fails: a file that isn't indexed is another matter.
+// These two throw when the question fails: a file that isn't indexed is another matter.
 struct IndexedVersion {
   uint64_t mtime_epoch = 0;
   int64_t extraction_version = 0;
 };
 std::optional<IndexedVersion> indexed_file_version(const Connection& db, std::string_view path);
-std::optional<uint64_t> indexed_file_mtime(const Connection& db, std::string_view path);
 std::optional<std::string> indexed_file_content_hash(const Connection& db, std::string_view path);
 
 // The others take a failure for "nothing known".

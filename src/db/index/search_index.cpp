@@ -11,6 +11,11 @@
 namespace quorva {
 namespace {
 
+struct FileExcerpt {
+  std::string path;
+  std::string excerpt;
+};
+
 constexpr size_t kPiece = 256 * 1024;  // Of a text. It enters in some 15 ms.
 constexpr int64_t kMostPieces = 256;   // For each file_search.id: see the schema.
 constexpr int kRowsAtOnce = 300;
@@ -171,19 +176,6 @@ void index_rest_of_text(Database& database, std::string_view path, std::string_v
       db.run("DELETE FROM file_texts_fts WHERE rowid > ? AND rowid < ?", first_row + number,
              first_row + kMostPieces);
     });
-  }
-}
-
-std::vector<FileExcerpt> sample_file_search_rows(const Connection& db, int64_t limit) {
-  try {
-    return db.all_readable(
-        "SELECT path, excerpt FROM file_search LIMIT ?",
-        [](const Row& row) {
-          return FileExcerpt{row.text(0), text_or_empty(row, 1)};
-        },
-        limit);
-  } catch (const DatabaseError&) {
-    return {};
   }
 }
 

@@ -26,12 +26,6 @@ inline void upsert_file_excerpt(const Connection& db, std::string_view path, std
 // enters here, piece by piece, so that nobody waits for it.
 void index_rest_of_text(Database& database, std::string_view path, std::string_view text);
 
-struct FileExcerpt {
-  std::string path;
-  std::string excerpt;
-};
-std::vector<FileExcerpt> sample_file_search_rows(const Connection& db, int64_t limit);
-
 struct SearchIndexCounts {
   int64_t rows = -1;  // -1 when they can't be counted.
   int64_t indexed = -1;

@@ -49,17 +49,6 @@ void create_in_progress_session(const Connection& db, std::string_view id, std::
       id, strip_verbatim_prefix(folder), prompt, stored_now());
 }
 
-void create_completed_session(const Connection& db, std::string_view id, std::string_view folder,
-                              std::optional<std::string_view> prompt, int64_t files, int64_t folders,
-                              std::optional<int64_t> duration_ms) {
-  db.run(
-      R"sql(
-        INSERT INTO sort_sessions (id, folder_path, prompt, file_count, folders_created, status,
-          created_at, duration_ms)
-        VALUES (?, ?, ?, ?, ?, 'completed', ?, ?))sql",
-      id, strip_verbatim_prefix(folder), prompt, files, folders, stored_now(), duration_ms);
-}
-
 void add_session_counts(const Connection& db, std::string_view id, int64_t files, int64_t folders,
                         std::optional<int64_t> duration_ms) {
   db.run(

@@ -22,10 +22,6 @@ namespace quorva {
 // Forward runs.
 void create_in_progress_session(const Connection& db, std::string_view id, std::string_view folder,
                                 std::optional<std::string_view> prompt);
-// For a run whose row could not be written at its start.
-void create_completed_session(const Connection& db, std::string_view id, std::string_view folder,
-                              std::optional<std::string_view> prompt, int64_t files, int64_t folders,
-                              std::optional<int64_t> duration_ms);
 // Ends a run, or adds a later one to a session that it continued. An undone session stays as it is.
 void add_session_counts(const Connection& db, std::string_view id, int64_t files, int64_t folders,
                         std::optional<int64_t> duration_ms);

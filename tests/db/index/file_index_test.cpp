@@ -34,7 +34,7 @@ class FileIndex : public testing::Test {
 
 TEST_F(FileIndex, KeepsWhatItKnowsWhenAFileIsReadAgain) {
   add("/t/a.jpg", "space");
-  set_indexed_btime(db, "/t/a.jpg", 50);
+  Connection(db).run("UPDATE file_index SET btime_epoch = 50");
   set_file_sensitivity(db, "/t/a.jpg", 3, true, false);
   set_file_metadata(db, "/t/a.jpg",
                     {.img_width = 640,
@@ -79,7 +79,7 @@ TEST_F(FileIndex, NamesAFileForTheSearchWhereverItGoes) {
   EXPECT_THAT(texts("SELECT path FROM file_search"), UnorderedElementsAre("/t/x/b.txt", "/t/taken.txt"));
 
   remove_indexed_file(db, "/t/x/b.txt");
-  EXPECT_EQ(indexed_file_mtime(db, "/t/x/b.txt"), std::nullopt);
+  EXPECT_FALSE(indexed_file_version(db, "/t/x/b.txt"));
   EXPECT_THAT(texts("SELECT path FROM file_search"), ElementsAre("/t/taken.txt"));
 }
 
@@ -93,7 +93,6 @@ TEST_F(FileIndex, TellsAnUnknownFileFromAFailure) {
   EXPECT_EQ(indexed_file_content_hash(db, "/t/a"), std::nullopt);
   Connection(db).run("UPDATE file_index SET mtime_epoch = -5, gps_lat = 'north' WHERE file_path = '/t/a'");
   EXPECT_THROW(indexed_file_version(db, "/t/a"), DatabaseError);
-  EXPECT_THROW(indexed_file_mtime(db, "/t/a"), DatabaseError);
   EXPECT_EQ(file_metadata_row(db, "/t/a")->gps_lat, std::nullopt);
   EXPECT_EQ(indexed_files_of_space(db, "s").size(), 1u);
 

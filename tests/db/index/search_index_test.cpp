@@ -144,17 +144,5 @@ TEST_F(SearchIndex, StaysAsItWasWhenItCannotBeBuiltAnew) {
   EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kHealthy);
 }
 
-TEST_F(SearchIndex, ASampleLeavesOutOnlyRowsWithoutAPath) {
-  add("/t/a.txt", "words");
-  add("/t/b.txt", "more words");
-  add("/t/c.txt", "");
-  damage("UPDATE file_search SET excerpt = x'00' WHERE path = '/t/b.txt'");
-  damage("UPDATE file_search SET path = x'00' WHERE path = '/t/c.txt'");
-  std::vector<std::string> found;
-  for (const FileExcerpt& file : sample_file_search_rows(db, 10))
-    found.push_back(file.path + ": " + file.excerpt);
-  EXPECT_THAT(found, UnorderedElementsAre("/t/a.txt: words", "/t/b.txt: "));
-}
-
 }  // namespace
 }  // namespace quorva

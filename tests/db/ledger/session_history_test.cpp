@@ -18,7 +18,8 @@ class SessionHistory : public LedgerTestBase {
  protected:
   void complete(const std::string& id, std::optional<std::string_view> prompt = {},
                 std::string_view folder = "/t") {
-    create_completed_session(db, id, folder, prompt, 1, 0, 10);
+    create_in_progress_session(db, id, folder, prompt);
+    add_session_counts(db, id, 1, 0, 10);
   }
   std::vector<std::string> listed(const HistoryPage& page) {
     std::vector<std::string> ids;

@@ -50,7 +50,8 @@ TEST_F(SortSessions, AreOpenedClosedContinuedAndUndone) {
 
 TEST_F(SortSessions, LeaveNothingWhenNothingMoved) {
   create_in_progress_session(db, "empty", "/t", {});
-  create_completed_session(db, "completed", "/t", "By year", 0, 0, 5);
+  create_in_progress_session(db, "completed", "/t", "By year");
+  add_session_counts(db, "completed", 0, 0, 5);
   record("moved", "/t/a", "/t/b");
   EXPECT_TRUE(delete_empty_in_progress_session(db, "empty"));
   EXPECT_FALSE(delete_empty_in_progress_session(db, "empty"));
@@ -63,7 +64,8 @@ TEST_F(SortSessions, ThatWereCutOffEndWithWhatTheyDid) {
   record("cut off", "/t/1", "/t/x/1");
   record("cut off", "/t/2", "/t/x/2");
   mark_undone(record("cut off", "/t/3", "/t/x/3"));
-  create_completed_session(db, "ended", "/t", {}, 9, 1, 5);
+  create_in_progress_session(db, "ended", "/t", {});
+  add_session_counts(db, "ended", 9, 1, 5);
 
   const ReconciledSessions reconciled = reconcile_interrupted_sessions(db);
   ASSERT_EQ(reconciled.adopted.size(), 1u);

@@ -228,7 +228,8 @@ TEST_F(RecoveryTest, WhatThePersonDidMeanwhileIsRespected) {
 TEST_F(RecoveryTest, AnUndoIsLookedAtOnceAndCanStillBeFinished) {
   put("x/a", "a");
   put("x/b", "b");
-  create_completed_session(db, "sort", folder.native(), {}, 2, 1, 5);
+  create_in_progress_session(db, "sort", folder.native(), {});
+  add_session_counts(db, "sort", 2, 1, 5);
   create_undo_session(db, "undo", "sort", 0, {});
   plan("undo", "x/a", "a", "undo_move");
   plan("undo", "x/b", "b", "undo_move");

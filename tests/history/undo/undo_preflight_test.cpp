@@ -103,7 +103,8 @@ TEST_F(UndoPreflightTest, SaysWhyThereIsNothingToUndo) {
                                            ". All 2 files were restored to their original locations."));
   EXPECT_EQ(json::to_json_value(undone).find("cancelled"), nullptr);
 
-  create_completed_session(db, "empty", folder.native(), {}, 0, 0, {});
+  create_in_progress_session(db, "empty", folder.native(), {});
+  add_session_counts(db, "empty", 0, 0, {});
   EXPECT_THAT(check("empty").blockers, ElementsAre(testing::StartsWith("No file operations were recorded")));
   EXPECT_THROW(check(undo_id), Error);
   EXPECT_THROW(check("unknown"), Error);
