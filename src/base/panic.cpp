@@ -73,6 +73,7 @@ std::string message_of_current_exception() {
   } catch (const std::exception& fault) {
     return fault.what();
   } catch (...) {
+    // It is no std::exception, and so has no words.
   }
   return "unknown panic";
 }

@@ -12,6 +12,7 @@ std::optional<Value> read_part(std::string_view part) {
     Value value = parse(*text);
     if (value.get<Value::Object>()) return value;
   } catch (const ReadError&) {
+    // Anybody can send anything. It is no token then.
   }
   return std::nullopt;
 }

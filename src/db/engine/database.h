@@ -202,7 +202,7 @@ class Connection {
       try {
         if (!statement.next()) return made;
         made.push_back(make(statement.row()));
-      } catch (const UnreadableValue&) {
+      } catch (const UnreadableValue&) {  // This row is left out.
       } catch (const DatabaseError&) {
         return made;
       }

@@ -14,15 +14,21 @@
 namespace quorva {
 namespace {
 
-// Each statement by itself. Most fail on most files, because the column is there already; a unique index
-// fails while equal rows are left. Any other failure, such as a full disk, would leave a column missing.
+// Most statements fail on most files: the column is there already, or a new file lacks the table that they
+// would change. SQLite has no code for either, only words. A unique index fails while equal rows are left.
+bool is_expected(const DatabaseError& error) {
+  const std::string_view words = error.what();
+  return (error.code & 0xff) == SQLITE_CONSTRAINT || words.find("duplicate column name") != words.npos ||
+         words.find("no such table") != words.npos;
+}
+
+// Each by itself. Any other failure, such as a full disk, would leave a column missing.
 void try_each(const Connection& db, const std::vector<const char*>& statements) {
   for (const char* statement : statements) {
     try {
       db.batch(statement);
     } catch (const DatabaseError& error) {
-      const int kind = error.code & 0xff;
-      if (kind != SQLITE_ERROR && kind != SQLITE_CONSTRAINT) throw;
+      if (!is_expected(error)) throw;
     }
   }
 }
@@ -63,6 +69,7 @@ void fill_normalized_entity_names(const Connection& db) {
                  entity.id);
     }
   } catch (const DatabaseError&) {
+    // A new file has no entities yet; others are named at the next start.
   }
 }
 
