@@ -27,9 +27,9 @@ void refresh_tokens_go_with(const Connection& db, const std::string& table);
 std::string owner_of(const std::string& refresh_token);  // As it says itself.
 RefreshToken check_refresh_token(const Connection& db, const std::string& refresh_token);
 
-// The next one for who has shown a good one.
+// The next one, in exchange for a good one.
 std::string renew_refresh_token(const Connection& db, const std::string& refresh_token);
-// One for who has proved otherwise to be the owner. The present ones count as replaced.
+// One for a caller who has proved otherwise to be the owner. The present ones count as replaced.
 std::string hand_out_refresh_token(const Connection& db, const std::string& owner);
 
 }  // namespace quorva::service

@@ -41,7 +41,7 @@ class SignIns {
   // `device` is who asks, if it says so: only the same one may come again with a token that was replaced, as
   // when an answer was lost on its way. Throws Refusal.
   TokenReply renew(const std::string& refresh_token, const std::string& device);
-  // A renewal with other claims, for who shows the access token. Throws Refusal.
+  // A renewal with other claims, for the one who shows the access token. Throws Refusal.
   TokenReply switch_team(const std::string& access_token, const TeamClaims& claims,
                          const std::string& device);
   void end(const std::string& refresh_token);

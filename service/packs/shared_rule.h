@@ -29,7 +29,7 @@ SharedRule share_rule(const SyncRulePayload& rule);  // Throws Refusal when a pa
 bool do_the_same(const SharedRule& one, const SharedRule& other);
 SyncRulePayload copy_of(const SharedRule& rule, std::string id);  // Turned on, and run only by hand.
 
-// For who thinks about importing a stranger's rule. They leave nothing out.
+// For people who think about importing a stranger's rule. They leave nothing out.
 std::string condition_summary(const SharedRule& rule);
 std::string action_summary(const SharedRule& rule);
 

@@ -73,7 +73,7 @@ test("without a model a rule is built by hand, previewed, run and undone", async
   expect(await quorva.call("get_rules", {})).toMatchObject([{ name: "Untitled Rule" }]);
 });
 
-test("a large run asks first, and its undo waits for who looks at another page", async () => {
+test("a large run asks first, and its undo waits while the person looks at another page", async () => {
   const { folder, quorva, page } = await startWithoutModel(
     Array.from({ length: 11 }, (_, n) => `old/${n}.pdf`).concat("a.txt"),
   );
@@ -187,7 +187,7 @@ test("a run tells how far it is, and can still be stopped when the editor is lef
   await page.getByText("Your rules are still at work.").waitFor({ state: "detached" });
 });
 
-test("a draft waits for who leaves the editor, and only Cancel drops it", async () => {
+test("a draft waits for a person who leaves the editor, and only Cancel drops it", async () => {
   const { quorva, page } = await startWithoutModel([]);
   const [name, describe] = [
     page.getByLabel("Name", { exact: true }),

@@ -327,7 +327,7 @@ const buyTokens = async (service: string, fields: Record<string, string>) => {
   return { status: answer.status, body: (await answer.json()) as Tokens & Refusal };
 };
 
-test("the code of a browser sign-in works once, for who began it", async () => {
+test("the code of a browser sign-in works once, for the program that began it", async () => {
   const { service } = await startService();
   expect((await authorize(service, { new: "1" })).status).toBe(303); // On the same page one can sign up.
   const newCode = async () => new URL((await authorize(service)).address!).searchParams.get("code")!;

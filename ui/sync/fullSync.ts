@@ -1,4 +1,4 @@
-// What "Sync now" does: the rules with the account and, for who is in a team, the graph with that.
+// What "Sync now" does: the rules with the account and, for people in a team, the graph with that.
 import { call } from "../bridge/bridge";
 import { sendSyncCompleted } from "../state/syncCompleted";
 

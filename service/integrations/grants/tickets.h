@@ -19,7 +19,7 @@ class Tickets {
  public:
   static constexpr std::chrono::minutes kLife{10};
 
-  // With an `owner` it is good only for who names that again; a stranger's try does not use it up.
+  // With an `owner` it is good only for a caller who names that again; a stranger's try does not use it up.
   std::string issue(Content content, std::string owner = "") {
     const std::string ticket = base64url(random_bytes(32));
     const auto hold = without_old_ones();

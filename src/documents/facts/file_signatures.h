@@ -1,4 +1,5 @@
-// Tells the kind of a file from its first bytes, whatever its name says.
+// Tells the kind of a file from its first bytes, whatever its name says. No library does it: libmagic brings
+// a database of several megabytes for the few dozen kinds that matter here.
 #pragma once
 
 #include <cstddef>

@@ -1,5 +1,6 @@
 // Finds the size and the EXIF block in a picture's file: JPEG, TIFF and the raw forms, PNG, WebP, HEIF, AVIF,
-// GIF and BMP. Its first bytes tell which it is.
+// GIF and BMP. Its first bytes tell which it is. No library does it: each decoder knows its own format alone,
+// and reads far more of a stranger's file than the header.
 #pragma once
 
 #include <cstdint>

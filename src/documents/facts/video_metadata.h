@@ -1,4 +1,5 @@
 // What a QuickTime or MP4 video tells without being decoded: its size, and where a phone recorded it.
+// No library does it: those for videos bring all their decoders for a few numbers in a table.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,6 @@
 // The container of old Office files (Compound File Binary, "OLE"): a small file system with a table of sector
-// chains. Whatever a damaged one says, reading it takes no more time and memory than its size allows.
+// chains. Whatever a damaged one says, reading it takes no more time and memory than its size allows. No
+// library does it: libgsf needs GLib in every process that reads a file.
 #pragma once
 
 #include <cstdint>

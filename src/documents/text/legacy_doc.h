@@ -1,4 +1,5 @@
 // The text of a binary Word document (.doc), by its piece table or, for old files, its one range of text.
+// No library does it: the one that Debian has, wv, was given up long ago, and trusts what a file says.
 #pragma once
 
 #include <filesystem>

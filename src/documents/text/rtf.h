@@ -1,5 +1,6 @@
 // The text of a Rich Text Format file. It is one forward scan and no full parser: tables of fonts, styles and
 // the like are passed over, a few control words become line breaks and spaces, and all others are dropped.
+// No library does it: what there is converts whole documents, in a program of its own.
 #pragma once
 
 #include <filesystem>

@@ -1,4 +1,5 @@
 // The cells of a binary Excel workbook (BIFF), from Excel 5 to 2003. A formula gives its stored result.
+// No library does it: they open files by path only, and know no limit on a damaged one's work.
 #pragma once
 
 #include <string_view>

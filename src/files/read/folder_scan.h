@@ -1,6 +1,6 @@
-// The files of a folder that a person may want sorted: counted, or shown one by one to who lists them. Both
-// go the same way and leave out the same: what systems, tools and apps keep for themselves, hidden files,
-// links, downloads that aren't finished, and checkouts of code below the chosen folder.
+// The files of a folder that a person may want sorted: counted, or shown one by one to whoever lists them.
+// Both go the same way and leave out the same: what systems, tools and apps keep for themselves, hidden
+// files, links, downloads that aren't finished, and checkouts of code below the chosen folder.
 //
 //   WalkErrorSummary errors;
 //   scan_folder(folder, options, errors, [&](const WalkEntry& file) { ... });

@@ -1,7 +1,7 @@
 // Wishes that many people have, one click away, in the person's language.
 import type { TextKey } from "../../../text/tables";
 
-// For who says nothing. The core knows these words, too.
+// For people who say nothing. The core knows these words, too.
 export const kDefaultPrompt = "Organize these files logically";
 
 export interface QuickPrompt {
