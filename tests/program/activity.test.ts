@@ -45,7 +45,7 @@ test("files that were lost come back from the backup", async () => {
   await page.getByRole("button", { name: "Show or hide activity details" }).click();
   await page.getByRole("button", { name: "Restore from backup" }).click();
   await page.getByRole("alertdialog").getByRole("button", { name: "Restore from backup" }).click();
-  await page.getByText("Successfully restored 2 files from backup").waitFor();
+  await page.getByText("2 files were restored from the backup").waitFor();
   expect(readFileSync(`${folder}/ann.txt`, "utf8")).toBe("ann.txt");
 });
 
