@@ -41,20 +41,24 @@ void read_parameters(ReadyAction& ready) {
                                               : "RENAME action missing new_name/pattern param");
 }
 
-PreparedAction prepare_rename(const ReadyAction& rename, TemplateValues values, PatternBudget& budget) {
-  const std::string& name = values.file.name;
+// `name` is what earlier RENAMEs have made of the file's.
+PreparedAction prepare_rename(const ReadyAction& rename, TemplateValues values, const std::string& name,
+                              PatternBudget& budget) {
   if (rename.find_replace) {
     values.replaced_stem = rename.find_replace->apply(name_stem(name), budget);
     if (!values.replaced_stem) return {.text = name, .finds_nothing = true};
+  } else if (name != values.file.name) {
+    values.replaced_stem = name_stem(name);
   }
   return {new_file_name(fill_template(rename.pieces, ActionKind::kRename, values), name)};
 }
 
 // `path` is where earlier actions have left the file.
 PreparedAction prepare(const ReadyAction& action, const TemplateValues& values, const std::string& path,
-                       PatternBudget& budget) {
+                       const std::string& name, PatternBudget& budget) {
   if (action.kind && action.problem) throw Error(*action.problem);
-  if (action.kind == ActionKind::kRename) return prepare_rename(action, values, budget);
+  if (action.kind == ActionKind::kRename && values.keeps_name) return {std::string(name_of(path))};
+  if (action.kind == ActionKind::kRename) return prepare_rename(action, values, name, budget);
   if (action.kind != ActionKind::kMove) return {};
   const FilledTemplate destination = fill_template(action.pieces, ActionKind::kMove, values);
   return {destination.text(), destination_folder(destination, path, values.places)};
@@ -95,9 +99,12 @@ ActionPlan plan_rule_actions(const std::vector<ReadyAction>& actions, const Temp
                              const std::function<void(const std::string&)>& check_folder) {
   ActionPlan plan;
   std::string path = values.file.path;
+  std::string name = values.file.name;
   for (size_t i = 0; i < actions.size(); ++i) {
     try {
-      const PreparedAction& prepared = plan.prepared.emplace_back(prepare(actions[i], values, path, budget));
+      const PreparedAction& prepared =
+          plan.prepared.emplace_back(prepare(actions[i], values, path, name, budget));
+      if (actions[i].kind == ActionKind::kRename) name = prepared.text;
       if (actions[i].kind == ActionKind::kMove) check_folder(prepared.folder);
       path = path_after_action(actions[i], prepared, path);
     } catch (const SlowPattern&) {

@@ -28,7 +28,8 @@ struct TemplateValues {
   const FileMetadata& file;
   const EntityValues& entities;
   const Places& places;
-  std::optional<std::string> replaced_stem = {};  // What find and replace have made of the name.
+  std::optional<std::string> replaced_stem = {};  // What the rule has made of the name so far.
+  bool keeps_name = false;                        // No RENAME changes it.
 };
 
 struct FilledTemplate {

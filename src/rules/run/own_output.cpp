@@ -31,17 +31,28 @@ bool is_place_of_own_output(Database& db, const std::string& rule_id, const std:
   return move && is_prompt_of(rule_id, move->prompt.value_or(""));
 }
 
-std::string name_before_rule(Database& db, const std::string& rule_id, const std::string& path) {
-  std::string name(name_of(path));
-  std::optional<LastMoveInto> move = operations_into_path(db, path);
-  while (move) {  // Each is earlier than the one before.
+NameBeforeRule name_before_rule(Database& db, const std::string& rule_id, const std::string& path) {
+  NameBeforeRule before{std::string(name_of(path))};
+  std::string name = before.name;  // That it had at the place that is looked at.
+  bool is_own = false;             // The newest rename.
+  bool is_of_other_rule = false;
+  for (auto move = operations_into_path(db, path); move;  // Each is earlier than the one before.
+       move = operations_into_path(db, move->source_path, move->created_at)) {
     if (move->session_type == "undo" || move->session_type == "revert") break;
-    const bool is_own = is_prompt_of(rule_id, move->prompt.value_or(""));
-    if (!is_own && name_of(move->source_path) != name) break;  // The name that it has now is another's.
+    const std::string prompt = move->prompt.value_or("");
+    const bool renames = name_of(move->source_path) != name;
     name = name_of(move->source_path);
-    move = operations_into_path(db, move->source_path, move->created_at);
+    if (!renames) continue;
+    if (is_prompt_of(rule_id, prompt)) {
+      is_own = true;
+      before = {name, is_of_other_rule};
+    } else if (is_own || !prompt.starts_with(kPromptPrefix)) {
+      break;  // The name that it had then is another's.
+    } else {
+      is_of_other_rule = true;
+    }
   }
-  return name;
+  return before;
 }
 
 bool was_only_renamed_by_rule(Database& db, const std::string& path) {

@@ -20,8 +20,14 @@ bool already_processed_by_rule(Database& db, const std::string& rule_id, const F
 bool is_place_of_own_output(Database& db, const std::string& rule_id, const std::string& path);
 
 // What the file was called before this rule, whatever was written to it since. An edited file is a new one to
-// the rule, but its name is not: "note scanned" must not become "note scanned scanned". Throws DatabaseError.
-std::string name_before_rule(Database& db, const std::string& rule_id, const std::string& path);
+// the rule, but its name is not: "note scanned" must not become "note scanned scanned". Once another rule has
+// renamed it after this one, its name is settled, or the two would never come to an end.
+struct NameBeforeRule {
+  std::string name;
+  bool is_settled = false;
+};
+NameBeforeRule name_before_rule(Database& db, const std::string& rule_id,
+                                const std::string& path);  // Throws DatabaseError.
 
 // Whether the last thing that happened to the file is that some rule gave it this name where it lay.
 bool was_only_renamed_by_rule(Database& db, const std::string& path);

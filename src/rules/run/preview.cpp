@@ -59,8 +59,13 @@ ActionDescription describe_action(const ReadyAction& action, const PreparedActio
   return row;
 }
 
+bool keeps_its_name(const RulePlan& plan, const PlannedFile& file) {
+  return name_of(plan.target_of(file)) == name_of(file.path);
+}
+
 FileActionPreview describe_file(const RulePlan& plan, const PlannedFile& file) {
   FileActionPreview preview{file.path, {}};
+  std::string path = file.path;  // Where the actions so far leave it.
   for (size_t i = 0; i < plan.actions.size(); ++i) {
     const ReadyAction& action = plan.actions[i];
     if (file.is_own_output) {
@@ -68,7 +73,12 @@ FileActionPreview describe_file(const RulePlan& plan, const PlannedFile& file) {
     } else if (file.actions.failure) {
       preview.actions.push_back(skipped(row_for(action), file.actions.failure->reason.text));
     } else {
-      preview.actions.push_back(describe_action(action, file.actions.prepared[i], name_of(file.path)));
+      const PreparedAction& prepared = file.actions.prepared[i];
+      const bool renames = action.kind == ActionKind::kRename && !prepared.finds_nothing;
+      preview.actions.push_back(renames && keeps_its_name(plan, file)
+                                    ? skipped(row_for(action), "the new name is the same as the current one")
+                                    : describe_action(action, prepared, name_of(path)));
+      path = path_after_action(action, prepared, path);
     }
   }
   return preview;
@@ -145,7 +155,7 @@ void note_renames(const RulePlan& plan, Notes& notes) {
       if (plan.actions[i].kind != ActionKind::kRename) continue;
       ++renames;
       misses += file.actions.prepared[i].finds_nothing;
-      unchanged += file.actions.prepared[i].text == name_of(file.path);
+      unchanged += keeps_its_name(plan, file);
     }
   }
   if (renames > 0 && misses == renames) {

@@ -78,9 +78,14 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
     PlannedFile& planned = plan.files.emplace_back(PlannedFile{file.path});
     planned.is_own_output = may_meet_own_output && is_own_output(file);
     if (planned.is_own_output) continue;
-    if (rule.id && renames) file.name = name_before_rule(db, *rule.id, file.path);
+    NameBeforeRule before{file.name};
+    if (rule.id && renames) before = name_before_rule(db, *rule.id, file.path);
+    file.name = std::move(before.name);
     const auto own = entities.find(file.path);
-    const TemplateValues values{file, own == entities.end() ? none : own->second, places};
+    const TemplateValues values{.file = file,
+                                .entities = own == entities.end() ? none : own->second,
+                                .places = places,
+                                .keeps_name = before.is_settled};
     planned.actions = plan_rule_actions(plan.actions, values, budget, check_folder);
   }
   return plan;

@@ -160,7 +160,47 @@ TEST_F(Runs, TakeAnEditedFileAgainByTheNameThatItHadBeforeThem) {
   run(save_for_all({rename_to("mine")}));  // From here on the name is another's.
   put("Old/mine.txt", "dddd");
   run(id);
-  EXPECT_THAT(tree(), ElementsAre("Old/mine 4.txt: dddd"));
+  EXPECT_THAT(tree(), ElementsAre("Old/mine.txt: dddd"));
+}
+
+// Each goes on from the name that the one before has made, and a preview says so.
+TEST_F(Runs, RenameInSteps) {
+  put("a copy.txt", "a");
+  const std::string id =
+      save_for_all({rename_to("{size} {stem}"), replace_in_name(" copy", ""), rename_to("{stem}!")});
+  const auto described = [&] {
+    const RuleDryRunResult preview = dry_run_rule_by_id(*db, id, all_files(), Run());
+    Texts rows;
+    for (const ActionDescription& row : preview.actions_preview.at(0).actions)
+      rows.push_back(row.description);
+    return rows;
+  };
+  EXPECT_THAT(described(), ElementsAre("Rename a copy.txt to 1 a copy.txt", "Rename 1 a copy.txt to 1 a.txt",
+                                       "Rename 1 a.txt to 1 a!.txt"));
+  run(id);
+  EXPECT_THAT(tree(), ElementsAre("1 a!.txt: a"));
+  put("1 a!.txt", "b");  // Edited.
+  EXPECT_THAT(described(), testing::Each(StartsWith("Skipped: ")));
+  EXPECT_EQ(run(id).status, RunStatus::kSkipped);
+  EXPECT_THAT(tree(), ElementsAre("1 a!.txt: b"));
+}
+
+TEST_F(Runs, OfTwoRulesThatRenameComeToAnEnd) {
+  put("x.txt", "a");
+  Rule dated = rule_of({}, {move_to("By name/{stem}"), rename_to("2023 {stem}")});
+  Rule paid = rule_of({}, {rename_to("{stem}_paid")});
+  dated.priority = 1;
+  dated.stop_on_match = paid.stop_on_match = false;
+  const Texts ids = {save(dated), save(paid)};
+  const auto run_both = [&](const Texts& rules) { run_rules_in_order(*db, rules, all_files(), Run()); };
+  run_both(ids);
+  const char* place = "By name/x/2023 x_paid.txt";
+  EXPECT_THAT(tree(), ElementsAre(std::string(place) + ": a"));
+  for (const Texts& rules : {ids, {ids[1]}, {ids[0]}, ids}) {
+    put(place, "edited " + std::to_string(rules.size()));
+    run_both(rules);
+    EXPECT_THAT(tree(), ElementsAre(StartsWith(place)));
+  }
 }
 
 TEST_F(Runs, ThatNobodyStartedKnowTheirOutputAlsoAfterAnEdit) {

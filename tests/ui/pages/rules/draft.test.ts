@@ -52,6 +52,8 @@ test.each<[string, Json, string?]>([
   ["regex", "[a", "invalidRegex"],
   ["in", " , ", "conditionValue"],
   ["equals", " ", "conditionValue"],
+  ["contains", " "],
+  ["contains", "", "conditionValue"],
   ["equals", 0],
   ["not_exists", null],
 ])("the condition %s %j has the problem %s", (comparator, value, problem) => {
