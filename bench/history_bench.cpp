@@ -7,6 +7,7 @@
 
 #include "bench/ratio.h"
 #include "history/ledger/ledger_run.h"
+#include "history/undo/restore_everything.h"
 #include "history/undo/undo_session.h"
 #include "tests/sandbox.h"
 
@@ -43,6 +44,74 @@ void BM_UndoBesideTheSort(benchmark::State& state) {
   tell_ratio(state, undo, "the sort of the same files", sort, 1.5);
 }
 BENCHMARK(BM_UndoBesideTheSort)->Unit(benchmark::kMillisecond)->Iterations(3);
+
+// The same files, sorted again and again: each time from one folder into the next.
+class SortedAgainAndAgain {
+ public:
+  SortedAgainAndAgain(int files, int sorts) : files_(files) {
+    for (int i = 0; i < files; ++i) {
+      const std::string name = name_of(i);
+      sandbox_.write("0/" + name, std::string(5000, 'a') + name);
+    }
+    for (int sort = 0; sort < sorts; ++sort) {
+      std::vector<LedgerMove> moves;
+      for (int i = 0; i < files; ++i) {
+        moves.push_back({.from = sandbox_ / std::to_string(sort) / name_of(i),
+                         .to = sandbox_ / std::to_string(sort + 1) / name_of(i)});
+      }
+      LedgerRun run(*db, {.id = std::to_string(sort), .folder = sandbox_.path(), .prompt = {}});
+      run.move_all(moves, {}, [](size_t, const LedgerMoveResult&) {});
+      run.close();
+    }
+  }
+
+  template <class Undo>
+  std::chrono::steady_clock::duration time(benchmark::State& state, Undo undo) {
+    const auto begin = std::chrono::steady_clock::now();
+    if (undo(*db) != static_cast<uint64_t>(files_)) state.SkipWithError("not all came back");
+    return std::chrono::steady_clock::now() - begin;
+  }
+
+ private:
+  static std::string name_of(int file) { return "photo " + std::to_string(file) + ".jpg"; }
+
+  const int files_;
+  Sandbox sandbox_;
+
+ public:
+  const std::shared_ptr<Database> db = Database::open(sandbox_ / "quorva.db", {});
+};
+
+uint64_t undo(Database& db, int sort) {
+  return rollback_session_via_undo(db, std::to_string(sort)).files_restored;
+}
+
+void BM_UndoOfTheOldestSort(benchmark::State& state) {
+  constexpr int kSorts = 10;
+  std::chrono::steady_clock::duration oldest{}, newest{};
+  for (auto _ : state) {
+    SortedAgainAndAgain one(2000, kSorts), other(2000, kSorts);
+    oldest += one.time(state, [](Database& db) { return undo(db, 0); });
+    newest += other.time(state, [](Database& db) { return undo(db, kSorts - 1); });
+  }
+  tell_ratio(state, oldest, "the undo of the newest of ten sorts", newest, 3);
+}
+BENCHMARK(BM_UndoOfTheOldestSort)->Unit(benchmark::kMillisecond)->Iterations(2);
+
+void BM_PutEverythingBack(benchmark::State& state) {
+  constexpr int kSorts = 50;
+  std::chrono::steady_clock::duration everything{}, newest{};
+  for (auto _ : state) {
+    SortedAgainAndAgain one(200, kSorts), other(200, kSorts);
+    everything += one.time(state, [](Database& db) {
+      UndoContext context = undo_search_roots({}, {});
+      return restore_everything_sweep(db, {}, context).files_restored;
+    });
+    newest += other.time(state, [](Database& db) { return undo(db, kSorts - 1); });
+  }
+  tell_ratio(state, everything, "the undo of the newest of fifty sorts", newest, 10);
+}
+BENCHMARK(BM_PutEverythingBack)->Unit(benchmark::kMillisecond)->Iterations(2);
 
 }  // namespace
 }  // namespace quorva

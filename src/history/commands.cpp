@@ -60,7 +60,7 @@ void add_undo_commands(CommandTable& table) {
   table.event(kUndoProgress);
   table.event(kUndoRunChanged);
   table.phrases({kRunLeftOpen, kNoSuchEntry, kNothingRecorded, kAlreadyUndone, kSortStillRuns, kIsAnUndo,
-                 kWaitsForFolder, kHasNotLainThere, kFolderLiesElsewhere});
+                 kWaitsForFolder, kAlreadyUndoneOn, kHasNotLainThere, kFolderLiesElsewhere});
   table
       .disk_task("execute_undo", {"db", "spaces", "tasks", "sessionId", "resolutions", "taskId?"},
                  [](Database& db, WatchedFolders& spaces, TaskList& tasks, std::string session_id,

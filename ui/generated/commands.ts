@@ -1593,6 +1593,7 @@ export type PreflightResult = {
   totalOperations: number;
   operations: PreflightEntry[];
   blockers: string[];
+  blockerPhrases?: (SaidPhrase | null)[];
   warnings: string[];
 };
 
@@ -2485,6 +2486,8 @@ export const phrases = {
   "tags.none_on_disk": "This disk cannot keep tags",
   "task.stopped": "Stopped",
   "undo.already_undone": "This session has already been undone.",
+  "undo.already_undone_on.one": "This was already undone on {when}. {count} file is back where it was.",
+  "undo.already_undone_on.other": "This was already undone on {when}. {count} files are back where they were.",
   "undo.another_running": "Another undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was changed.",
   "undo.files_moving": "{what} Wait for it to finish, then undo. Nothing was changed.",
   "undo.is_an_undo": "This entry is the undo itself, so there is nothing to undo about it. Undoing it would move the files back out to where the sort had put them. Open the sort it reversed instead.",

@@ -5,7 +5,7 @@
 //   {say(file.reason, file.reasonPhrase)}
 import { errorText, Failure } from "../bridge/failure";
 import type { SaidPhrase } from "../generated/commands";
-import { number, t } from "./language.svelte";
+import { locale, number, t } from "./language.svelte";
 import { kOwnWords } from "./ownWords";
 import type { Parameters } from "./translate";
 
@@ -20,9 +20,16 @@ export function say(text: string, phrase?: SaidPhrase | null): string {
   return said === key ? text : said; // A newer service may say what these pages don't know.
 }
 
+function time(text: string): string {
+  const at = Date.parse(text);
+  const format = new Intl.DateTimeFormat(locale.current, { dateStyle: "medium", timeStyle: "short" });
+  return Number.isNaN(at) ? text : format.format(at);
+}
+
 function factsOf({ facts }: SaidPhrase): Parameters {
   const said = Object.entries(facts).map(([name, fact]) => {
     if (typeof fact === "number") return [name, name === "count" ? fact : number(fact)];
+    if (name === "when" && typeof fact === "string") return [name, time(fact)];
     // Names of files are anything, but stand on one line.
     return [name, typeof fact === "string" ? fact.replace(/\s*[\r\n]\s*/g, " ") : say("", fact)];
   });

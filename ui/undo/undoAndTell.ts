@@ -1,9 +1,24 @@
 // An undo without questions, with a notice about how it ended.
+import { call } from "../bridge/bridge";
+import type { ConflictResolution } from "../generated/commands";
 import { sayFailure } from "../text/say";
 import { toast } from "../components/toast.svelte";
 import { runUndo, type UndoOptions } from "../state/undo.svelte";
 import { t } from "../text/language.svelte";
 import { navigate } from "../state/router.svelte";
+
+// A notice can't ask what to do where a file's old place is taken: it comes back under another name.
+async function besideOthers(sessionIds: string[]): Promise<Record<string, ConflictResolution[]>> {
+  const answers = sessionIds.map(async (sessionId) => {
+    const details = await call("get_session_details", { sessionId }).catch(() => undefined); // The undo tells why.
+    const rows = details?.operations ?? [];
+    return [
+      sessionId,
+      rows.map(({ id }) => ({ operationId: id, action: "rename_on_restore" as const })),
+    ] as const;
+  });
+  return Object.fromEntries(await Promise.all(answers));
+}
 
 // Answers whether it came to its end without a failure.
 export async function undoAndTell(
@@ -12,12 +27,19 @@ export async function undoAndTell(
   options: UndoOptions = {},
 ): Promise<boolean> {
   try {
-    const { filesRestored: count, filesFailed, cancelled } = await runUndo(source, sessionIds, options);
+    const resolutions = await besideOthers(sessionIds);
+    const undone = await runUndo(source, sessionIds, { resolutions, ...options });
+    const { filesRestored: count, filesFailed, filesSkipped, cancelled, results } = undone;
+    // Copies that the person has deleted are nothing that stays.
+    const stays =
+      filesSkipped - results.reduce((sum, { filesAlreadyDeleted }) => sum + (filesAlreadyDeleted ?? 0), 0);
+    const openActivity = { label: t("interruptedUndo.openActivity"), run: () => navigate("/history") };
     if (cancelled) {
       toast.info(t("undoRun.stoppedToast", { count }));
     } else if (filesFailed > 0) {
-      const openActivity = { label: t("interruptedUndo.openActivity"), run: () => navigate("/history") };
       toast.withAction(t("uiux.sort.undoPartial"), openActivity, "warning");
+    } else if (stays > 0) {
+      toast.withAction(t("undoRun.someStay", { count: stays }), openActivity, "warning");
     } else {
       toast.success(t("spaces.autoRunUndone", { count }));
     }

@@ -81,6 +81,15 @@ bool delete_empty_in_progress_session(const Connection& db, std::string_view id)
              id) > 0;
 }
 
+bool delete_empty_undo_session(const Connection& db, std::string_view id) {
+  return db.run(
+             R"sql(
+               DELETE FROM sort_sessions
+               WHERE id = ? AND session_type = 'undo'
+                 AND NOT EXISTS (SELECT 1 FROM file_operations WHERE session_id = sort_sessions.id))sql",
+             id) > 0;
+}
+
 void create_undo_session(const Connection& db, std::string_view id, std::string_view parent_id, int64_t files,
                          std::optional<int64_t> duration_ms) {
   std::optional<std::string> folder;

@@ -29,6 +29,7 @@ void add_session_counts(const Connection& db, std::string_view id, int64_t files
 void recount_session_files(const Connection& db, std::string_view id);
 void reopen_completed_session(const Connection& db, std::string_view id);
 void reopen_undone_session(const Connection& db, std::string_view id);  // "completed" again.
+bool delete_empty_undo_session(const Connection& db, std::string_view id);
 bool delete_empty_in_progress_session(const Connection& db, std::string_view id);
 
 // Undos. One without a duration has not finished.

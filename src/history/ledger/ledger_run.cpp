@@ -289,6 +289,7 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, const Group& group) {
                    .file_size = std::nullopt,
                    .file_hash = std::nullopt};
   if (facts->kind == FileKind::kFile) row.operation.file_size = facts->size;
+  if (move.content && move.content->size == facts->size) row.operation.file_hash = move.content->hash;
   return row;
 }
 
@@ -457,6 +458,7 @@ void LedgerRun::write_end(const Summary& summary, std::optional<int64_t> files, 
     forget_created_folders(open, id_, {recorded_folders_.begin(), recorded_folders_.end()});
     if (!is_whole) return;
     if (kind_ == Kind::kUndo) {
+      if (moved_.empty() && delete_empty_undo_session(open, id_)) return;
       set_session_count_and_duration(open, id_, files.value_or(summary.moved), summary.duration_ms);
     } else if (!summary.has_entry) {
       delete_empty_in_progress_session(open, id_);

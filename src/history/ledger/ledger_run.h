@@ -25,6 +25,7 @@
 #include "base/task.h"
 #include "db/engine/database.h"
 #include "db/ledger/sort_sessions.h"
+#include "files/read/fingerprint.h"
 #include "history/ledger/moved_items.h"
 
 namespace quorva {
@@ -38,6 +39,7 @@ struct LedgerMove {
   IfTaken if_taken = IfTaken::kFreeName;  // "report (1).pdf"
   std::string name = {};                  // For History; without one it is the name that the file had.
   std::function<bool()> may_move = {};    // Asked right before it moves.
+  std::optional<ContentFingerprint> content = {};  // If it has just been read.
 };
 
 struct LedgerMoveResult {

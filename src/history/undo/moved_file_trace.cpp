@@ -277,7 +277,11 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
   const FileLines::Step& last = lines.at(lines.last_step(item));
   const std::string home = lines.home(step);
   const auto is_its_own = [&](const fs::path& place) {
-    return last.hash.empty() || has_content(place, last.size, last.hash);
+    if (last.hash.empty()) return true;
+    const auto read = context.contents.find(place.native());
+    return read == context.contents.end()
+               ? has_content(place, last.size, last.hash)
+               : read->second.hash == last.hash && static_cast<int64_t>(read->second.size) == last.size;
   };
 
   const auto now = lines.now(item);
@@ -285,7 +289,8 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
   for (const auto& place : {now, lines.last_seen(item)}) {
     const auto real = place ? context.disk.real(*place) : std::nullopt;
     const bool comes_back = is_folder_move(operation) && place && context.disk.will_be_filled(*place);
-    if (!real || (!comes_back && !op_path_exists(operation, *real))) continue;
+    const bool was_read = real && context.contents.contains(real->native());
+    if (!real || (!comes_back && !was_read && !op_path_exists(operation, *real))) continue;
     TraceOutcome found{.kind = *place == home              ? Kind::kAlreadyHome
                                : was_moved_on(lines, step) ? Kind::kMovedOn
                                                            : Kind::kAtTarget,

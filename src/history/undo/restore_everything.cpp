@@ -10,6 +10,7 @@
 #include "base/clock.h"
 #include "base/counted.h"
 #include "base/log.h"
+#include "base/paths.h"
 #include "base/text.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
@@ -52,9 +53,22 @@ const json::Record RestorePreview::record{
 
 namespace {
 
+// Runs in the folder, by whatever name it was sorted: one may lead there through a link.
 std::vector<RestorableSession> restorable_sessions(Database& db, const RestoreScope& scope) {
-  return or_throw("Failed to list what can be restored",
-                  [&] { return list_restorable_sessions(db, scope.folder, scope.automations_only); });
+  std::vector<RestorableSession> sessions = or_throw("Failed to list what can be restored", [&] {
+    return list_restorable_sessions(db, std::nullopt, scope.automations_only);
+  });
+  if (!scope.folder || scope.folder->empty()) return sessions;
+  const auto real = [](const std::string& folder) {
+    std::error_code error;
+    const std::filesystem::path path = std::filesystem::weakly_canonical(folder, error);
+    return error ? folder : path.native();
+  };
+  const std::string folder = real(*scope.folder);
+  std::erase_if(sessions, [&](const RestorableSession& session) {
+    return !is_within(session.folder_path, *scope.folder) && !is_within(real(session.folder_path), folder);
+  });
+  return sessions;
 }
 
 std::string status_message(const RestoreResult& result) {

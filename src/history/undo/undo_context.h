@@ -17,6 +17,7 @@
 #include "base/task.h"
 #include "files/move/running_operations.h"
 #include "files/paths/watched_folders.h"
+#include "files/read/fingerprint.h"
 #include "history/ledger/file_lines.h"
 #include "history/undo/file_locator.h"
 #include "history/undo/planned_disk.h"
@@ -73,6 +74,9 @@ struct UndoContext {
   PlannedDisk disk;                                   // A check only plans its moves.
   std::unordered_map<FileLines::Item, WayBack> ways;  // What has become of each file and folder.
   std::unordered_set<std::string> settled_runs;       // Of which at least one file is back.
+
+  // What files hold that go back next, read side by side.
+  std::unordered_map<std::string, ContentFingerprint> contents;
 
   // Where files are looked for that a person has moved; see moved_file_trace.h.
   std::vector<std::filesystem::path> standing_roots;  // The home folder, then Spaces that lie elsewhere.

@@ -42,20 +42,12 @@ const json::Record PreflightResult::record{
     json::field("totalOperations", &PreflightResult::total_operations),
     json::field("operations", &PreflightResult::operations),
     json::field("blockers", &PreflightResult::blockers),
+    json::phrase_field("blockerPhrases", &PreflightResult::blockers),
     json::field("warnings", &PreflightResult::warnings),
 };
 
 namespace fs = std::filesystem;
 namespace {
-
-// Why a run that is undone as a whole can't be undone again.
-std::optional<std::string> already_undone(Database& db, const std::string& session_id, size_t files) {
-  const auto session = undone_session(db, session_id);
-  if (!session) return std::nullopt;
-  const std::string when = session->undone_at ? fmt::format(" on {}", *session->undone_at) : "";
-  return fmt::format(
-      "This sort was already undone{}. All {} files were restored to their original locations.", when, files);
-}
 
 PreflightEntry entry_of(const FileOperation& operation, const WayBack& way,
                         const std::optional<std::string>& folder) {
@@ -138,21 +130,23 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
   if (let_stand_again(db, context, operations)) operations = read_operations();
   const bool has_any = has_standing_moves(db, context, operations);
 
-  if (auto blocker = already_undone(db, session_id, count_moved_files(operations))) {
-    result.blockers.push_back(std::move(*blocker));
+  if (const auto undone = undone_session(db, session_id)) {
+    result.blockers.push_back(
+        {kAlreadyUndoneOn,
+         {{"when", undone->undone_at.value_or("")}, {"count", count_moved_files(operations)}}});
     return result;
   }
   if (operations.empty()) {
-    result.blockers.push_back(
-        "No file operations were recorded for this sort session. This may be a sort that was applied before "
-        "history tracking was enabled.");
+    result.blockers.push_back(Sentence(
+        "No file operations were recorded for this sort session. This may be a sort that was applied "
+        "before history tracking was enabled."));
     return result;
   }
   if (!has_any) {
     result.total_operations = operations.size();
     result.blockers.push_back(
-        "This sort has already been fully reversed. All files were moved back to their original locations by "
-        "a previous undo.");
+        Sentence("This sort has already been fully reversed. All files were moved back to their original "
+                 "locations by a previous undo."));
     return result;
   }
 

@@ -10,6 +10,7 @@
 #include "db/engine/database.h"
 #include "history/undo/undo_context.h"
 #include "json/record.h"
+#include "json/sentence.h"
 
 namespace quorva {
 
@@ -43,6 +44,10 @@ struct PreflightEntry {
   static const json::Record record;
 };
 
+inline constexpr Phrase kAlreadyUndoneOn{
+    "undo.already_undone_on", "This was already undone on {when}. {count} file is back where it was.",
+    "This was already undone on {when}. {count} files are back where they were."};
+
 struct PreflightResult {
   std::string session_id;
   std::optional<bool> cancelled;  // Not told when there is nothing to undo.
@@ -50,7 +55,7 @@ struct PreflightResult {
   bool is_top_of_stack = false;  // No later run can still be undone.
   uint64_t total_operations = 0;
   std::vector<PreflightEntry> operations;
-  std::vector<std::string> blockers;
+  std::vector<Sentence> blockers;
   std::vector<std::string> warnings;
   static const json::Record record;
 };

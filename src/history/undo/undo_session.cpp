@@ -11,6 +11,7 @@
 #include "base/counted.h"
 #include "base/log.h"
 #include "base/paths.h"
+#include "base/thread.h"
 #include "db/ledger/sort_sessions.h"
 #include "db/or_throw.h"
 #include "files/move/move.h"
@@ -25,7 +26,7 @@ namespace {
 // So the ledger can plan the next moves while others are made.
 constexpr size_t kMovesPlanned = 5 * LedgerRun::kMovesAtOnce;
 
-constexpr size_t kSettledAtOnce = 500;
+constexpr size_t kSettledAtOnce = LedgerRun::kMovesAtOnce;  // Each time waits for the disk.
 
 // The moves back of one session, under way. Without a ledger they are only planned: that is the check.
 class SessionUndo {
@@ -61,6 +62,7 @@ class SessionUndo {
   using End = WayBack::End;
 
   void put_files_back() {
+    read_contents();
     const std::string_view phase = ledger_ ? "restoring" : "checking";
     if (!context_.quiet) emit_undo_progress(context_, phase, 0, operations_.size());
     for (auto operation = operations_.rbegin(); operation != operations_.rend(); ++operation) {
@@ -73,6 +75,28 @@ class SessionUndo {
     settle_in_ledger();
     if (result_.cancelled) log_info("Undo of {} was stopped after {} files", session_, handled_);
     if (!context_.quiet) emit_undo_progress(context_, phase, operations_.size(), operations_.size());
+  }
+
+  // Each file has to be opened, to see that it is the one that was moved.
+  void read_contents() {
+    constexpr size_t kThreads = 4;
+    context_.contents.clear();
+    std::vector<std::string> files;
+    for (const auto& [item, step] : oldest_) {
+      const auto now = lines_.now(item);
+      const auto real = now && !lines_.at(step).is_folder ? context_.disk.real(*now) : std::nullopt;
+      if (real) files.push_back(*real);
+    }
+    std::vector<std::optional<ContentFingerprint>> contents(files.size());
+    share_work(
+        "contents", files.size(),
+        [&](size_t i) {
+          if (!context_.run.stopped()) contents[i] = file_content_fingerprint(files[i]);
+        },
+        kThreads);
+    for (size_t i = 0; i < files.size(); ++i) {
+      if (contents[i]) context_.contents.emplace(std::move(files[i]), std::move(*contents[i]));
+    }
   }
 
   void put_back(const FileOperation& operation) {
@@ -191,7 +215,9 @@ class SessionUndo {
       }
     }
     way(step).home = home;
+    const auto content = context_.contents.find(place);
     planned_.push_back({.from = place, .to = home, .if_taken = if_taken, .name = operation.file_name});
+    if (content != context_.contents.end()) planned_.back().content = content->second;
     planned_steps_.push_back(step);
     planned_items_.insert(lines_.at(step).item);
     planned_places_.insert({place, home});

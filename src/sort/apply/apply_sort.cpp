@@ -60,17 +60,20 @@ Paths files_in_the_way(const fs::path& folder, const std::vector<LedgerMove>& mo
 
 // Files that did not move, by what a person can do about it.
 struct Failures {
-  uint32_t in_use = 0;  // Another program has them, or the system refuses.
+  uint32_t in_use = 0;  // Another program has them.
+  uint32_t denied = 0;
   uint32_t others = 0;
   std::string first_reason;  // Of the others.
 
-  uint32_t count() const { return in_use + others; }
+  uint32_t count() const { return in_use + denied + others; }
 
   void add(const LedgerMove& move, const LedgerMoveResult& result) {
     const bool is_busy =
         result.error == std::errc::device_or_resource_busy || result.error == std::errc::text_file_busy;
-    if (is_busy || is_access_denied(result.error)) {
+    if (is_busy) {
       ++in_use;
+    } else if (is_access_denied(result.error)) {
+      ++denied;
     } else {
       add(fmt::format("\"{}\": {}", to_valid_utf8(move.from.filename().native()), result.reason));
     }
@@ -86,6 +89,11 @@ struct Failures {
           ". {} could not be moved because {} open in another program — close it and re-run to move {}.",
           counted(in_use, "file", "files"), plural(in_use, "it was", "they were"),
           plural(in_use, "it", "them"));
+    }
+    if (denied > 0) {
+      text += fmt::format("{} {} could not be moved because Quorva has no permission to move {}.",
+                          text.empty() ? "." : "", counted(denied, "file", "files"),
+                          plural(denied, "it", "them"));
     }
     if (others > 0) {
       text += fmt::format("{} {} could not be moved: {}.", text.empty() ? "." : "",

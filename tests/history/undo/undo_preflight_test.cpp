@@ -47,7 +47,7 @@ TEST_F(UndoPreflightTest, AFileThatOneEntryMovedTwiceIsOneFileAndNoLaterSort) {
   EXPECT_THAT(result.warnings, IsEmpty());
   EXPECT_EQ(undo(session).files_restored, 2u);
   EXPECT_TRUE(fs::exists(folder / "Bill/a"));
-  EXPECT_THAT(check(session).blockers, ElementsAre(testing::HasSubstr("All 2 files were restored")));
+  EXPECT_THAT(texts(check(session).blockers), ElementsAre(testing::HasSubstr("2 files are back")));
 }
 
 TEST_F(UndoPreflightTest, TellsWhereEachFileIsAndChangesNothing) {
@@ -99,13 +99,14 @@ TEST_F(UndoPreflightTest, SaysWhyThereIsNothingToUndo) {
   const PreflightResult undone = check(session);
   EXPECT_FALSE(undone.can_proceed);
   const std::string when = *undone_session(db, session)->undone_at;
-  EXPECT_THAT(undone.blockers, ElementsAre("This sort was already undone on " + when +
-                                           ". All 2 files were restored to their original locations."));
+  EXPECT_THAT(texts(undone.blockers),
+              ElementsAre("This was already undone on " + when + ". 2 files are back where they were."));
   EXPECT_EQ(json::to_json_value(undone).find("cancelled"), nullptr);
 
   create_in_progress_session(db, "empty", folder.native(), {});
   add_session_counts(db, "empty", 0, 0, {});
-  EXPECT_THAT(check("empty").blockers, ElementsAre(testing::StartsWith("No file operations were recorded")));
+  EXPECT_THAT(texts(check("empty").blockers),
+              ElementsAre(testing::StartsWith("No file operations were recorded")));
   EXPECT_THROW(check(undo_id), Error);
   EXPECT_THROW(check("unknown"), Error);
 

@@ -236,6 +236,9 @@ TEST_F(ApplySortTest, AFailureAtAnyMomentIsToldAndLosesNothing) {
       EXPECT_EQ(fs::exists(folder / "x/a") + fs::exists(folder / "y/b"), moved);
       EXPECT_EQ(fs::exists(folder / "a") + fs::exists(folder / "b"), 2 - moved);
       if (result && moved < 2) EXPECT_THAT(result->status_message, HasSubstr("could not be moved"));
+      if (result && error == EACCES) {
+        EXPECT_THAT(result->status_message, testing::Not(HasSubstr("open in another program")));
+      }
       if (!came) break;
     }
   }

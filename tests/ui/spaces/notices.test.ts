@@ -55,6 +55,22 @@ test("one Undo takes all that its notice counted, newest first, under one count,
   await expect.poll(shown, kLong).toContain("a: moved 1 file automatically");
 });
 
+test("an Undo that leaves a file behind says so, and asks for another name where the old one is taken", async () => {
+  file("1");
+  await expect.poll(shown, kLong).toHaveLength(1);
+  const asked: unknown[] = [];
+  startCore({
+    get_session_details: () => ({ operations: [{ id: "row" }] }),
+    execute_undo({ resolutions }: { resolutions: unknown }) {
+      asked.push(resolutions);
+      return { ...kOneBack, filesSkipped: 1 };
+    },
+  });
+  await toast.list[0]!.action!.run();
+  expect(asked).toEqual([[{ operationId: "row", action: "rename_on_restore" }]]);
+  expect(shown()).toContain("1 file stays where it is, because it could not be put back.");
+});
+
 test("an Undo that waiting can't help is tried once, and says why", async () => {
   file("1");
   await expect.poll(shown, kLong).toEqual(["a: moved 1 file automatically"]);

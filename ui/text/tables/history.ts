@@ -2,6 +2,8 @@
 export default {
   "sortCount.one": "{count} sort",
   "sortCount.other": "{count} sorts",
+  "moreThanSorts.one": "More than {count} sort",
+  "moreThanSorts.other": "More than {count} sorts",
   searchPlaceholder: "Search files or folders...",
   order: "Order",
   orderNewest: "Newest first",

@@ -7,6 +7,8 @@ export default {
   stop: "Stop",
   stopping: "Stopping after this file…",
   stopHint: "Files already back stay back. You can finish the rest from Activity.",
+  "someStay.one": "{count} file stays where it is, because it could not be put back.",
+  "someStay.other": "{count} files stay where they are, because they could not be put back.",
   "stoppedToast.one": "Undo stopped after putting back {count} file. You can finish the rest from Activity.",
   "stoppedToast.other":
     "Undo stopped after putting back {count} files. You can finish the rest from Activity.",
