@@ -117,6 +117,7 @@ async function read() {
     const [list, status] = await Promise.all([call("get_spaces"), call("get_watcher_status")]);
     all = list;
     unwatched = status.unwatched ?? {};
+    if (gone.size > 0) void lookForFolders(); // It may be there again.
     error = "";
   } catch (failure) {
     error = sayFailure(failure);

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { SpaceChoice } from "../../../ui/pages/rules/editor/spaceChoice.svelte";
 import { changeSpace, loadSpaces, lookForFolders, spaces, withRules } from "../../../ui/spaces/spaces.svelte";
 import { refuse, startCore } from "../core";
@@ -56,6 +56,6 @@ test("a folder that is gone says so, though nobody watches it live, until it is 
   await lookForFolders();
   expect(spaces.whyUnwatched(spaces.all[0]!)).toMatch(/^The folder was moved or deleted/);
   isThere = true;
-  await lookForFolders();
-  expect(spaces.whyUnwatched(spaces.all[0]!)).toBeUndefined();
+  await loadSpaces();
+  await vi.waitFor(() => expect(spaces.whyUnwatched(spaces.all[0]!)).toBeUndefined());
 });
