@@ -53,9 +53,11 @@ std::string both(const std::vector<std::string>& expressions) {
 // The FTS5 expressions for the words of a query.
 class Expressions {
  public:
-  Expressions(const Connection& db, std::vector<QueryWord> words) : db_(db), words_(std::move(words)) {}
+  Expressions(Database& database, std::vector<QueryWord> words)
+      : database_(database), words_(std::move(words)) {}
 
   size_t size() const { return words_.size(); }
+  const QueryWord& at(size_t number) const { return words_[number]; }
 
   // For one word, in names and folders or in texts.
   const std::string& word(size_t number, Form form, WordsOf where) {
@@ -92,7 +94,8 @@ class Expressions {
       ways.push_back(both(wanted));
     }
     if (form >= Form::kAny && word.has_gaps) {
-      for (const std::string& other : forms_of(db_, where, word.plain)) ways.push_back(phrase(other, false));
+      for (const std::string& other : forms_of(database_, where, word.plain))
+        ways.push_back(phrase(other, false));
     }
     if (form == Form::kInside && where == WordsOf::kNames && word.has_gaps) {
       for (const std::string& part : {name_part_word(word.plain), name_part_word(stem_of(word.plain))}) {
@@ -107,7 +110,7 @@ class Expressions {
     return count_characters(last, [](UChar32) { return true; }) >= kLeastBeginning;
   }
 
-  const Connection& db_;
+  Database& database_;
   const std::vector<QueryWord> words_;
   std::map<std::tuple<size_t, Form, WordsOf>, std::string> known_;
 };
@@ -138,10 +141,14 @@ std::vector<Match> texts_with(const Connection& db, const std::string& expressio
   return matches;
 }
 
+// What was found for an expression. The forms of a question have many in common.
+using KnownMatches = std::map<std::string, std::vector<Match>>;
+
 // Files that have all words, each in the name, the folder or the text.
 class TogetherSearch {
  public:
-  TogetherSearch(const Connection& db, Expressions& words, Form form) : db_(db), words_(words), form_(form) {}
+  TogetherSearch(const Connection& db, Expressions& words, Form form, KnownMatches& known)
+      : db_(db), words_(words), form_(form), known_(known) {}
 
   std::vector<Match> run() {
     look_at_names();
@@ -168,7 +175,10 @@ class TogetherSearch {
 
   void look_at_names() {
     for (size_t word = 0; word < words_.size(); ++word) {
-      const std::vector<Match> matches = names_with(db_, words_.word(word, form_, WordsOf::kNames));
+      const std::string& expression = words_.word(word, form_, WordsOf::kNames);
+      const auto [known, is_new] = known_.try_emplace(expression);
+      if (is_new) known->second = names_with(db_, expression);
+      const std::vector<Match>& matches = known->second;
       if (std::ssize(matches) == kMostRanked) frequent_ |= uint64_t{1} << word;
       for (const Match& match : matches) {
         InName& known = in_names_[match.file];
@@ -193,29 +203,44 @@ class TogetherSearch {
     }
   }
 
-  // Asked only for words that very many names have.
+  // Asked only for words that very many names have, and of a few files.
   bool is_in_name(int64_t file, uint64_t wanting) {
-    return tried_++ < kMostTried &&
-           db_.exists("SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? AND rowid = ?",
-                      words_.all_of(form_, WordsOf::kNames, wanting), file);
+    if (tried_++ >= kMostTried) return false;
+    const auto path = db_.first(
+        "SELECT path FROM file_search WHERE id = ?", [](const Row& row) { return row.text(0); }, file);
+    std::vector<std::string> parts;
+    if (path) cut_text(*path, [&](std::string_view word, bool) { parts.emplace_back(word); });
+    const auto is_there = [&](const std::string& wanted) {
+      return std::ranges::any_of(parts, [&](const std::string& part) {
+        return form_ == Form::kTyped ? part == wanted : part.starts_with(wanted);
+      });
+    };
+    for (size_t word = 0; word < words_.size(); ++word) {
+      const auto& spellings = words_.at(word).spellings;
+      const bool has_it = std::ranges::any_of(
+          spellings, [&](const auto& phrases) { return std::ranges::all_of(phrases, is_there); });
+      if (wanting >> word & 1 && !has_it) return false;
+    }
+    return true;
   }
 
   const Connection& db_;
   Expressions& words_;
   const Form form_;
+  KnownMatches& known_;
   std::unordered_map<int64_t, InName> in_names_;
   uint64_t frequent_ = 0;
   int tried_ = 0;
   std::unordered_map<int64_t, double> found_;
 };
 
-std::vector<Match> together(const Connection& db, Expressions& words, Form form) {
+std::vector<Match> together(const Connection& db, Expressions& words, Form form, KnownMatches& known) {
   if (words.size() > kMostTogether) {
     std::vector<Match> matches = texts_with(db, words.all(form, WordsOf::kTexts));
     std::ranges::copy(names_with(db, words.all(form, WordsOf::kNames)), std::back_inserter(matches));
     return matches;
   }
-  return TogetherSearch(db, words, form).run();
+  return TogetherSearch(db, words, form, known).run();
 }
 
 std::vector<Match> with_some_words(const Connection& db, Expressions& words) {
@@ -280,9 +305,10 @@ class FileSearch {
       for (Match& match : matches) match.score = 0;  // All are equal: the newest first.
       return matches;
     });
+    Expressions all(database_, words_);
     const auto add_names = [&](Form form) {
       add([&](const Connection& db) {
-        return names_with(db, fmt::format("name : ({})", Expressions(db, words_).all(form, WordsOf::kNames)));
+        return names_with(db, fmt::format("name : ({})", all.all(form, WordsOf::kNames)));
       });
     };
     add_names(Form::kTyped);
@@ -290,20 +316,15 @@ class FileSearch {
     add_names(Form::kAny);
     found_.by_name = found_.hits.size();
 
-    const std::vector<QueryWord> telling = telling_words(words_);
+    Expressions telling(database_, telling_words(words_));
+    KnownMatches known;
     for (const Form form : {Form::kTyped, Form::kLastBegins, Form::kAny, Form::kInside}) {
-      add([&](const Connection& db) {
-        Expressions words(db, telling);
-        return together(db, words, form);
-      });
+      add([&](const Connection& db) { return together(db, telling, form, known); });
     }
     found_.has_all_words = !found_.hits.empty();
     if (found_.has_all_words) return std::move(found_);
 
-    add([&](const Connection& db) {
-      Expressions words(db, telling);
-      return with_some_words(db, words);
-    });
+    add([&](const Connection& db) { return with_some_words(db, telling); });
     return std::move(found_);
   }
 
@@ -375,10 +396,11 @@ FileMatches match_files(Database& database, std::string_view query, uint64_t lim
   }
 }
 
-bool index_has_word_of(const Connection& db, std::string_view text) {
+bool index_has_word_of(Database& database, std::string_view text) {
+  const Connection db(database);
   std::vector<QueryWord> words = distinct_words(text);
   std::erase_if(words, [](const QueryWord& word) { return is_stop_word(word.plain); });
-  Expressions expressions(db, std::move(words));
+  Expressions expressions(database, std::move(words));
   for (size_t word = 0; word < expressions.size(); ++word) {
     if (db.exists("SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? LIMIT 1",
                   expressions.word(word, Form::kInside, WordsOf::kNames)) ||

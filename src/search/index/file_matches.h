@@ -33,6 +33,6 @@ inline std::vector<GraphFileHit> typeahead_files(Database& database, std::string
 
 // Whether any file has one of the words, in some form. Words that many queries have, such as "find", don't
 // count.
-bool index_has_word_of(const Connection& db, std::string_view text);
+bool index_has_word_of(Database& database, std::string_view text);
 
 }  // namespace quorva::search
