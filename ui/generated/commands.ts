@@ -289,6 +289,11 @@ export interface Events {
   "invite-received": InviteReceived;
   "paths-dragged": DraggedPaths;
   "rule-progress": RuleProgress;
+  "rules.file_in_the_way": "There is already a file called {name}.",
+  "rules.folder_not_made": "The folder {name} could not be made: {cause}",
+  "rules.hidden_destination": "{folder} is a hidden folder for programs. Automations put no files there. Choose another folder.",
+  "rules.not_moved": "{name} could not be moved: {cause}",
+  "rules.not_renamed": "{name} could not be renamed: {cause}",
   "show-file-info": string;
   "sort-plan-progress": SortPlanProgress;
   "sort-prep-progress": SortPrepProgress;
