@@ -289,11 +289,6 @@ export interface Events {
   "invite-received": InviteReceived;
   "paths-dragged": DraggedPaths;
   "rule-progress": RuleProgress;
-  "rules.file_in_the_way": "There is already a file called {name}.",
-  "rules.folder_not_made": "The folder {name} could not be made: {cause}",
-  "rules.hidden_destination": "{folder} is a hidden folder for programs. Automations put no files there. Choose another folder.",
-  "rules.not_moved": "{name} could not be moved: {cause}",
-  "rules.not_renamed": "{name} could not be renamed: {cause}",
   "show-file-info": string;
   "sort-plan-progress": SortPlanProgress;
   "sort-prep-progress": SortPrepProgress;
@@ -2442,6 +2437,11 @@ export const phrases = {
   "protected.system_on_volume": "a system folder on a mounted volume",
   "revert.folder_lies_elsewhere": "Its old folder has been moved, so it goes to {place}.",
   "revert.has_not_lain_there": "History doesn't know that {file} has ever been in {place}, so it stays where it is.",
+  "rules.file_in_the_way": "There is already a file called {name}.",
+  "rules.folder_not_made": "The folder {name} could not be made: {cause}",
+  "rules.hidden_destination": "{folder} is a hidden folder for programs. Automations put no files there. Choose another folder.",
+  "rules.not_moved": "{name} could not be moved: {cause}",
+  "rules.not_renamed": "{name} could not be renamed: {cause}",
   "set_aside.bad_folder_name": "set_aside_error:bad_folder_name",
   "set_aside.inside_duplicates": "set_aside_error:inside_duplicates",
   "set_aside.not_found": "set_aside_error:not_found",
