@@ -36,16 +36,16 @@ class FileLines {
 
   enum class By { kRun, kUndo, kRevert };
   struct Step {  // A row of the ledger.
-    std::string id;
-    std::string session;
+    std::string id = {};
+    std::string session = {};
     By by = By::kRun;
-    std::string from;  // As the places were called then.
-    std::string to;
+    std::string from = {};  // As the places were called then.
+    std::string to = {};
     bool is_folder = false;
     bool is_set_aside = false;  // As a duplicate.
     bool undone = false;        // Of runs alone: only their steps stand or are settled.
-    std::optional<int64_t> size;
-    std::string hash;  // Empty when it isn't known.
+    std::optional<int64_t> size = {};
+    std::string hash = {};  // Empty when it isn't known.
 
     Item item = 0;  // The rest is found out by `add`.
     Item from_folder = 0;
