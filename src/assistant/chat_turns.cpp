@@ -47,8 +47,7 @@ void tell_language(ChatTurn& turn, const LLMService& models) {
 }
 
 bool is_answered_by_own_model(const LLMService& models) {
-  const LLMStrategy strategy = models.current_llm_strategy();
-  return strategy == LLMStrategy::kLocalOllama || strategy == LLMStrategy::kByok;
+  return models.current_llm_strategy() != LLMStrategy::kCloud;
 }
 
 // `no_answer` is the text for when the service can't be reached.
@@ -110,11 +109,15 @@ void stream_from_service(Tokens& tokens, const ChatTurn& turn, const Run& run) {
 }
 
 void stream_from_own_model(LLMService& models, const ChatTurn& turn, const Run& run) {
+  bool has_begun = false;
   const auto hand_on = [&](std::string_view piece) {
-    if (piece != kStreamEnd) report(run, kChatToken, std::string(piece));
+    if (piece == kStreamEnd) return;
+    has_begun = true;
+    report(run, kChatToken, std::string(piece));
   };
   try {
-    models.stream_llm_generate(chat_question(turn), hand_on, run);
+    const std::string answer = models.stream_llm_generate(chat_question(turn), hand_on, run);
+    if (!has_begun && !answer.empty()) hand_on(answer);  // LM Studio answers in one piece.
   } catch (const LLMError& error) {
     report(run, kChatError, error.what());
     throw;

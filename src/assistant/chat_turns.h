@@ -1,5 +1,5 @@
-// One turn of the assistant's chat: the person has written something, the assistant answers. The own model
-// answers through Ollama and the user's own key; otherwise Quorva's chat service does.
+// One turn of the assistant's chat: the person has written something, the assistant answers. The model
+// that the person has chosen answers; with Quorva Cloud its chat service does.
 #pragma once
 
 #include <optional>

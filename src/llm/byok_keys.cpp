@@ -40,8 +40,9 @@ HttpResponse ask(HttpRequest request, const Run& run) {
 }
 
 Error refusal(ByokVendor vendor, HttpResponse& response) {
-  return Error(fmt::format("{} returned {}: {}", title_of(vendor), response.status_text(),
-                           response.text_if_readable()));
+  const std::string sentence = sentence_in(response.text_if_readable());
+  return Error(fmt::format("{} returned {}{}{}", title_of(vendor), response.status_text(),
+                           sentence.empty() ? "" : ": ", sentence));
 }
 
 HttpRequest model_list_request(ByokVendor vendor, const std::string& key) {
@@ -103,7 +104,13 @@ std::string test_byok_key(Database& database, const std::string& service,
   const Value body = Value::Object{{"model", model}, {budget, 5}, {"messages", Value::Array{question}}};
 
   HttpResponse response = ask(byok_chat_request(vendor, *key, body), run);
-  if (response.ok()) return fmt::format("{} key is valid", title_of(vendor));
+  if (response.ok()) {
+    // A proxy's page and "Insufficient credits" come with the status 200, too.
+    const std::string text = response.text_if_readable();
+    const auto reply = json::parse_if_json(text);
+    if (!reply || !(reply->find("choices") || reply->find("content"))) throw no_answer_error(text);
+    return fmt::format("{} key is valid", title_of(vendor));
+  }
   if (response.status() == 401) throw Error(fmt::format("Invalid {} API key", title_of(vendor)));
   throw refusal(vendor, response);
 }

@@ -46,7 +46,8 @@ void add_probe_commands(CommandTable& table) {
 }  // namespace
 
 void add_model_commands(CommandTable& table) {
-  table.phrases({kNoModelAnswers});
+  table.phrases({kNoModelAnswers, kModelUnavailable, kModelRefuses, kModelUnreadable, kModelCutShort,
+                 kModelIsBusy, kModelOutOfReach, kModelTimedOut});
   add_settings_commands(table);
   add_probe_commands(table);
 }

@@ -14,6 +14,7 @@ namespace {
 
 constexpr uint32_t kMostRetries = 3;
 constexpr uint32_t kLongestWait = 30;  // Seconds, times the number of the try.
+constexpr uint32_t kLongestToldWait = 600;
 
 LLMResponse ask_patiently(LLMProvider& provider, const LLMRequest& request, const Run& run) {
   for (uint32_t attempt = 1;; ++attempt) {
@@ -24,7 +25,8 @@ LLMResponse ask_patiently(LLMProvider& provider, const LLMRequest& request, cons
       return response;
     } catch (const LLMError& error) {
       if (error.kind != LLMError::kRateLimited || attempt > kMostRetries) throw;
-      wait = std::min(error.retry_after, kLongestWait) * attempt;
+      wait = error.is_wait_told ? std::min(error.retry_after, kLongestToldWait)
+                                : std::min(error.retry_after, kLongestWait) * attempt;
     }
     log_warn("Rate limited, retrying in {}s (attempt {}/{})", wait, attempt, kMostRetries);
     if (!run.wait_for(std::chrono::seconds(wait))) throw Stopped();
@@ -77,6 +79,21 @@ std::string LLMService::language_line() const {
 LLMRequest LLMService::in_their_language(LLMRequest request) const {
   if (request.is_for_people) request.system_prompt += language_line();
   return request;
+}
+
+std::string LLMService::model_for(TaskType task) const {
+  switch (strategy_) {
+    case LLMStrategy::kLocalOllama:
+      return ollama.model();
+    case LLMStrategy::kLmStudio:
+      return lm_studio.config().model;
+    case LLMStrategy::kByok: {
+      const ByokConfig config = byok.config();
+      return std::string(name_of(config.provider)) + "/" + byok_model_for_task(config, task);
+    }
+    default:
+      return "";
+  }
 }
 
 LLMProvider& LLMService::provider_for_strategy(LLMStrategy strategy) {

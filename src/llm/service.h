@@ -56,6 +56,8 @@ class LLMService {
   std::function<std::string()> language;
   std::string language_line() const;  // What ends such a prompt: nothing for English.
 
+  std::string model_for(TaskType task) const;  // Of the present choice; empty when the service chooses it.
+
   // For their settings. Questions go through the functions above.
   CloudProvider cloud;
   OllamaProvider ollama;

@@ -93,6 +93,18 @@ TEST_F(ChatTest, TheOwnModelIsToldWhereThePersonIs) {
               EndsWith("\n\nConversation so far:\nuser: Hi\nassistant: Yes?\n\nMy SSN is 123-45-6789"));
 }
 
+// With LM Studio no question leaves the computer. It answers in one piece.
+TEST_F(ChatTest, LmStudioAnswersWhenItIsChosen) {
+  models->set_llm_strategy(LLMStrategy::kLmStudio);
+  models->lm_studio.set_org_hosted_config(
+      {.endpoint = chat_completions_url(server.url("lmstudio")), .model = "a"});
+  server.play(R"([{"text": "Hello"}, {"text": "Hello"}])");
+  EXPECT_EQ(ask("chat_send_message"), R"("Hello")");
+  EXPECT_EQ(ask("chat_send_message_stream"), "null");
+  EXPECT_THAT(events.heard, ElementsAre(R"(chat-token "Hello")", "chat-done null"));
+  for (const ModelRequest& request : server.requests()) EXPECT_EQ(request.role, "lmstudio");
+}
+
 TEST_F(ChatTest, EachFailureHasItsTextAndOnlyABegunAnswerItsEvent) {
   struct Row {
     LLMStrategy strategy;

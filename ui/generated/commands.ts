@@ -202,7 +202,7 @@ export interface Commands {
   preview_folder_consolidations: { args: { basePath: string; taskId?: string | null }; result: FolderConsolidationPlan };
   preview_restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null }; result: RestorePreview };
   preview_rules_then_ai: { args: { spaceId: string; filePaths: string[] }; result: CombinedPreview };
-  preview_sort: { args: { files: Json[]; basePath?: string | null; prompt: string; renameFiles?: boolean | null; templateId?: string | null; allowedFolders?: string[] | null; unmatchedFallback?: string | null; strictSubfolderMatch?: boolean | null; folderNotes?: { [key: string]: string } | null; contentLanguage?: string | null; scoped?: boolean | null; leaveUnmatched?: boolean | null; taskId?: string | null }; result: SortingResult };
+  preview_sort: { args: { files: Json[]; basePath?: string | null; prompt: string; renameFiles?: boolean | null; templateId?: string | null; allowedFolders?: string[] | null; unmatchedFallback?: string | null; strictSubfolderMatch?: boolean | null; folderNotes?: { [key: string]: string } | null; contentLanguage?: string | null; scoped?: boolean | null; leaveUnmatched?: boolean | null; startOver?: boolean | null; taskId?: string | null }; result: SortingResult };
   publish_rule_pack: { args: { token: string; data: Json }; result: Json };
   recheck_set_aside: { args: { basePath: string; criteria: SetAsideCriteria; paths: string[] }; result: string[] };
   record_consent: { args: { token: string; consentType: string; consentVersion: string; consentTextHash: string; appVersion: string; platform: string }; result: Json };
@@ -1994,6 +1994,7 @@ export type SortApplyResult = {
   movedFiles: number;
   skippedFiles: number;
   failedFiles: number;
+  notMoved?: string[];
   statusMessage: string;
   cancelled: boolean;
   restoreIncomplete: boolean;
@@ -2048,6 +2049,7 @@ export type SortProgress = {
   currentBatch?: number;
   totalBatches?: number;
   skipped?: number;
+  resumed?: number;
   phase?: string;
   bytesProcessed?: number;
   totalBytes?: number;
@@ -2413,7 +2415,14 @@ export const phrases = {
   "folder.path_gone": "Path does not exist: {folder}",
   "folder.refused": "Refusing to organize {folder} — it is {reason}. Choose a regular folder like Downloads, Documents, or a project folder.",
   "folder.unresolved": "Failed to canonicalize path: {cause}",
+  "llm.busy": "Rate limited, retry after {seconds}s",
+  "llm.cut_short": "Response truncated: {words}",
   "llm.no_model": "No language model answers on this computer. Choose a provider in Settings.",
+  "llm.out_of_reach": "Network error: {words}",
+  "llm.refuses": "Request failed: {words}",
+  "llm.timed_out": "No answer in time: {words}",
+  "llm.unavailable": "Provider unavailable: {words}",
+  "llm.unreadable": "Invalid response: {words}",
   "merge.denied": "Permission denied moving {file}: {cause}",
   "merge.failed": "Failed to merge {file}: {cause}",
   "merge.in_no_folder": "Not a directory: {folder}",
@@ -2458,6 +2467,7 @@ export const phrases = {
   "sort.no_folder_fits": "Did not clearly fit your folder list",
   "sort.no_folder_named": "The plan names no folder for it inside the sorted one.",
   "sort.no_model_used": "No language model was used. Files are grouped by type and date. To sort by your own instructions, choose a provider in Settings.",
+  "sort.no_plan": "The model answers, but with no plan. It says: {words}",
   "sort.not_meant": "Your instructions are about other files.",
   "sort.other_customer": "The file does not establish {customer} as its customer or partner. Left unchanged for review.",
   "sort.other_roots": "Destination does not match the folder roots you requested. Left unchanged for review.",

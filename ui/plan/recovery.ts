@@ -1,7 +1,10 @@
 // Why a plan failed that the person's own provider or a model on this computer should have made, and what helps.
+import { codeOf, errorText } from "../bridge/failure";
+import type { PhraseCode } from "../generated/commands";
 import { ai, type Engine } from "../state/ai.svelte";
 import { t } from "../text/language.svelte";
 import type { TextKey } from "../text/tables";
+import { sayFailure } from "../text/say";
 import { saysNoModelAnswers } from "./contents";
 
 export type ProviderTrouble =
@@ -97,8 +100,18 @@ const kBeginning =
   /^(?:LLM request failed|Chat LLM error|Provider unavailable|Request failed|(\d{3} [A-Z][\w' -]*)):\s*/;
 const kOutOfReach = /^(?:Network error|Chat (?:stream )?request failed): /;
 
+const kSaidPlainly: readonly PhraseCode[] = [
+  "llm.cut_short",
+  "llm.timed_out",
+  "llm.unreadable",
+  "sort.no_plan",
+];
+
 // The same in one sentence, for whatever a model was asked.
-export function modelTrouble(error: string, engine = ai.engine): string {
+export function modelTrouble(failure: unknown, engine = ai.engine): string {
+  const code = codeOf(failure);
+  if (code && kSaidPlainly.includes(code)) return sayFailure(failure);
+  const error = errorText(failure);
   if (saysNoModelAnswers(error)) return t("aiSettings.noModel.title");
   if (isRateLimit(error)) return t("sort.error.rateLimit");
   const { reason, status } = readReason(error);

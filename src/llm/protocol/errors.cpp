@@ -2,12 +2,14 @@
 
 #include <fmt/format.h>
 
+#include <charconv>
 #include <utility>
 
 #include "base/log.h"
 #include "base/patterns.h"
 #include "base/scrubber.h"
 #include "base/text.h"
+#include "json/value.h"
 #include "llm/protocol/no_model.h"
 
 namespace quorva {
@@ -15,18 +17,20 @@ namespace {
 
 constinit const FixedPattern kStatusAtBegin("^(?:Server error )?([1-5][0-9][0-9])(?![0-9])");
 
-std::string_view beginning(LLMError::Kind kind) {
+const Phrase& phrase_of(LLMError::Kind kind) {
   switch (kind) {
     case LLMError::kProviderUnavailable:
-      return "Provider unavailable";
+      return kModelUnavailable;
     case LLMError::kRequestFailed:
-      return "Request failed";
+      return kModelRefuses;
     case LLMError::kInvalidResponse:
-      return "Invalid response";
+      return kModelUnreadable;
     case LLMError::kResponseTruncated:
-      return "Response truncated";
+      return kModelCutShort;
+    case LLMError::kTimedOut:
+      return kModelTimedOut;
     default:
-      return "Network error";
+      return kModelOutOfReach;
   }
 }
 
@@ -53,12 +57,13 @@ LlmFailureClass class_of_refusal(std::string_view detail) {
 }  // namespace
 
 LLMError::LLMError(Kind kind, std::string detail)
-    : Error(fmt::format("{}: {}", beginning(kind), detail)), kind(kind), detail(std::move(detail)) {}
+    : Error(phrase_of(kind), {{"words", detail}}), kind(kind), detail(std::move(detail)) {}
 
-LLMError::LLMError(uint32_t retry_after_seconds)
-    : Error(fmt::format("Rate limited, retry after {}s", retry_after_seconds)),
+LLMError::LLMError(Wait wait)
+    : Error(kModelIsBusy, {{"seconds", std::to_string(wait.seconds)}}),
       kind(kRateLimited),
-      retry_after(retry_after_seconds) {}
+      retry_after(wait.seconds),
+      is_wait_told(wait.is_told) {}
 
 LLMError::LLMError(const Phrase& phrase) : Error(phrase), kind(kProviderUnavailable), detail(phrase.text) {}
 
@@ -66,8 +71,8 @@ LLMError LLMError::no_model() {
   return LLMError(kNoModelAnswers);
 }
 
-LLMError LLMError::rate_limited(uint32_t retry_after_seconds) {
-  return LLMError(retry_after_seconds);
+LLMError LLMError::rate_limited(uint32_t retry_after_seconds, bool is_told) {
+  return LLMError(Wait{retry_after_seconds, is_told});
 }
 
 LlmFailureClass classify_llm_error(const LLMError& error) {
@@ -79,6 +84,7 @@ LlmFailureClass classify_llm_error(const LLMError& error) {
     case LLMError::kRateLimited:
       return LlmFailureClass::kRateLimit;
     case LLMError::kNetwork:
+    case LLMError::kTimedOut:
       return LlmFailureClass::kNetwork;
     default:
       return LlmFailureClass::kParse;
@@ -97,9 +103,50 @@ LLMError truncated_error(std::string_view provider, uint32_t max_tokens) {
               provider, max_tokens)};
 }
 
+LLMError no_response_error(const HttpError& error) {
+  const bool is_slow = error.kind == HttpError::Kind::kTimedOut;
+  return {is_slow ? LLMError::kTimedOut : LLMError::kNetwork, error.what()};
+}
+
 LLMError stream_network_error(const HttpError& error) {
   const bool is_idle = error.kind == HttpError::Kind::kTimedOut;
-  return {LLMError::kNetwork, (is_idle ? "stream_idle_timeout: " : "") + std::string(error.what())};
+  return {is_idle ? LLMError::kTimedOut : LLMError::kNetwork,
+          (is_idle ? "stream_idle_timeout: " : "") + std::string(error.what())};
+}
+
+std::string sentence_in(std::string_view body) {
+  constexpr size_t kLongest = 400;  // Characters.
+  body = trim(body);
+  if (const auto json = json::parse_if_json(body)) {
+    for (const char* place : {"/error/message", "/error", "/message", "/detail", "/detail/0/msg"}) {
+      if (const std::string* text = json->text_at(place); text && !trim(*text).empty())
+        return std::string(first_characters(trim(*text), kLongest));
+    }
+    return "";
+  }
+  return body.starts_with('<') || first_characters(body, kLongest) != body ? "" : std::string(body);
+}
+
+LLMError no_answer_error(std::string_view body) {
+  const std::string sentence = json::parse_if_json(trim(body)) ? sentence_in(body) : std::string();
+  if (!sentence.empty()) return {LLMError::kRequestFailed, sentence};
+  return {LLMError::kInvalidResponse, "the server answers, but no model speaks"};
+}
+
+LLMError too_many_requests_error(const std::optional<std::string>& retry_after, std::string_view body) {
+  constexpr uint32_t kUsualPause = 60;
+  const std::string sentence = sentence_in(body);
+  const std::string text = to_lower(body);
+  for (const std::string_view empty :
+       {"insufficient_quota", "insufficient credit", "billing", "out of credit"}) {
+    if (text.find(empty) != std::string::npos)
+      return {LLMError::kRequestFailed, fmt::format("429 Too Many Requests: {}", sentence)};
+  }
+  uint32_t seconds = 0;
+  const std::string wait = retry_after.value_or("");
+  const auto [end, failure] = std::from_chars(wait.data(), wait.data() + wait.size(), seconds);
+  const bool is_told = failure == std::errc() && end == wait.data() + wait.size();
+  return LLMError::rate_limited(is_told ? seconds : kUsualPause, is_told);
 }
 
 void take_stream_failure(std::string_view provider, const std::string& failure, bool has_answer) {
@@ -110,7 +157,9 @@ void take_stream_failure(std::string_view provider, const std::string& failure, 
 LLMError request_failed_error(HttpResponse& response) {
   const std::string reason = response.text_if_readable();
   if (response.status() == 503 && says_no_model_answers(reason)) return LLMError::no_model();
-  return {LLMError::kRequestFailed, fmt::format("{}: {}", response.status_text(), reason)};
+  const std::string sentence = sentence_in(reason);
+  return {LLMError::kRequestFailed,
+          fmt::format("{}{}{}", response.status_text(), sentence.empty() ? "" : ": ", sentence)};
 }
 
 }  // namespace quorva

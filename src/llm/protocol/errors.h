@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -10,6 +11,16 @@
 #include "net/http.h"
 
 namespace quorva {
+
+// How a question to a model ends without an answer. Other programs read these texts; pages have words of
+// their own for them (ui/text/ownWords.ts).
+inline constexpr Phrase kModelUnavailable{"llm.unavailable", "Provider unavailable: {words}"};
+inline constexpr Phrase kModelRefuses{"llm.refuses", "Request failed: {words}"};
+inline constexpr Phrase kModelUnreadable{"llm.unreadable", "Invalid response: {words}"};
+inline constexpr Phrase kModelCutShort{"llm.cut_short", "Response truncated: {words}"};
+inline constexpr Phrase kModelIsBusy{"llm.busy", "Rate limited, retry after {seconds}s"};
+inline constexpr Phrase kModelOutOfReach{"llm.out_of_reach", "Network error: {words}"};
+inline constexpr Phrase kModelTimedOut{"llm.timed_out", "No answer in time: {words}"};
 
 // Its text is what people read: "Network error: the line went dead".
 class LLMError : public Error {
@@ -21,17 +32,23 @@ class LLMError : public Error {
     kResponseTruncated,    // The answer was cut short.
     kRateLimited,          // The server wants to be asked later.
     kNetwork,
+    kTimedOut,  // The model is slow: a shorter question may help.
   };
   LLMError(Kind kind, std::string detail);
-  static LLMError rate_limited(uint32_t retry_after_seconds);
+  static LLMError rate_limited(uint32_t retry_after_seconds, bool is_told = false);
   static LLMError no_model();  // It is(kNoModelAnswers), and of the kind kProviderUnavailable.
 
   const Kind kind;
-  const std::string detail;        // The text without the words that all errors of its kind begin with.
-  const uint32_t retry_after = 0;  // Seconds, when it is kRateLimited.
+  const std::string detail;         // The text without the words that all errors of its kind begin with.
+  const uint32_t retry_after = 0;   // Seconds, when it is kRateLimited.
+  const bool is_wait_told = false;  // By the server, not guessed.
 
  private:
-  explicit LLMError(uint32_t retry_after_seconds);
+  struct Wait {
+    uint32_t seconds;
+    bool is_told;
+  };
+  explicit LLMError(Wait wait);
   explicit LLMError(const Phrase& phrase);
 };
 
@@ -53,8 +70,18 @@ std::string loggable_text(const LLMError& error);
 // The answer ended at its longest length, so what should be JSON isn't.
 LLMError truncated_error(std::string_view provider, uint32_t max_tokens);
 
+LLMError no_response_error(const HttpError& error);
 // A streamed answer broke off.
 LLMError stream_network_error(const HttpError& error);
+
+// What a server says in a refusal: the sentence in its JSON, or its own words when these are short. Nothing
+// for a web page.
+std::string sentence_in(std::string_view body);
+// An answer with the status 200 in which no model speaks: the login page of a hotel's Wi-Fi, or "Insufficient
+// credits" as JSON.
+LLMError no_answer_error(std::string_view body);
+// The server wants to be asked later, or never, because the account is empty.
+LLMError too_many_requests_error(const std::optional<std::string>& retry_after, std::string_view body);
 
 // The server reported a failure within its stream. What it had said until then is the answer, and the failure
 // is only logged; when it had said nothing, this throws.

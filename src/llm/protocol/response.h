@@ -25,9 +25,16 @@ struct LLMResponse {
 // What a server answers, whole. Throws LLMError when the line breaks or something else comes.
 template <class Reply>
 Reply read_reply(HttpResponse& response) {
+  std::string text;
   try {
-    return json::from_json<Reply>(response.text());
+    text = response.text();
+  } catch (const HttpError& error) {
+    throw no_response_error(error);
+  }
+  try {
+    return json::from_json<Reply>(text);
   } catch (const Error& error) {
+    if (!sentence_in(text).empty() || text.starts_with('<')) throw no_answer_error(text);
     throw LLMError(LLMError::kInvalidResponse, error.what());
   }
 }

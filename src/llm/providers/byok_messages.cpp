@@ -121,7 +121,11 @@ LLMResponse parse_openai_reply(const Value& reply, const LLMRequest& request, co
   if (request.wants_json() && finish_reason_is_length(reply))
     throw truncated_error(label, request.max_tokens);
   const std::string* content = reply.text_at("/choices/0/message/content");
-  if (!content) throw LLMError(LLMError::kInvalidResponse, "Missing choices[0].message.content");
+  if (!content) {
+    const std::string refusal = text_or_empty(reply, "/choices/0/message/refusal");
+    throw refusal.empty() ? no_answer_error(json::to_json_string(reply))
+                          : LLMError(LLMError::kRequestFailed, refusal);
+  }
   return {*content,
           {tokens_at(reply, "/usage/prompt_tokens"), tokens_at(reply, "/usage/completion_tokens")},
           label};
@@ -133,16 +137,17 @@ LLMResponse parse_anthropic_reply(const Value& reply, const LLMRequest& request,
   }
   const Value* content = reply.find("content");
   const std::string* text = content ? first_text(*content) : nullptr;
-  if (!text) throw LLMError(LLMError::kInvalidResponse, "No text block in response content");
+  if (!text) throw no_answer_error(json::to_json_string(reply));
   return {*text, {tokens_at(reply, "/usage/input_tokens"), tokens_at(reply, "/usage/output_tokens")}, label};
 }
 
 ByokPiece parse_openai_event(std::string_view event) {
   if (event == "[DONE]") return {.is_last = true};
   const Value chunk = json::parse_if_json(event).value_or(Value());
-  return {.text = text_or_empty(chunk, "/choices/0/delta/content"),
-          .failure = text_or_empty(chunk, "/error/message"),
-          .is_cut_off = finish_reason_is_length(chunk)};
+  return {
+      .text = text_or_empty(chunk, "/choices/0/delta/content"),
+      .failure = text_or_empty(chunk, "/error/message") + text_or_empty(chunk, "/choices/0/delta/refusal"),
+      .is_cut_off = finish_reason_is_length(chunk)};
 }
 
 ByokPiece parse_anthropic_event(std::string_view event) {
@@ -156,9 +161,10 @@ ByokPiece parse_anthropic_event(std::string_view event) {
 
 LLMError byok_http_error(int status, const std::string& body) {
   if (status == 401 || status == 403) return {LLMError::kProviderUnavailable, "Invalid API key"};
-  if (status == 429) return LLMError::rate_limited(60);
   const char* begin = status >= 500 && status <= 599 ? "Server error " : "";
-  return {LLMError::kRequestFailed, fmt::format("{}{}: {}", begin, status, body)};
+  const std::string sentence = sentence_in(body);
+  return {LLMError::kRequestFailed, sentence.empty() ? begin + http_status_text(status)
+                                                     : fmt::format("{}{}: {}", begin, status, sentence)};
 }
 
 std::optional<uint32_t> parse_afford_tokens(std::string_view body) {

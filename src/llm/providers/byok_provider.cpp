@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "llm/protocol/streamed_lines.h"
 #include "llm/providers/byok_messages.h"
 
 namespace quorva {
@@ -66,10 +67,12 @@ HttpResponse post(const ByokConfig& config, const LLMRequest& request, bool stre
 // Answers the response of a service that has accepted the request.
 HttpResponse ask(const LLMRequest& request, const ByokConfig& config, bool stream, const Run& run) try {
   HttpResponse response = post(config, request, stream, run);
+  if (response.status() == 429)
+    throw too_many_requests_error(response.header("Retry-After"), response.text_if_readable());
   if (!response.ok()) throw byok_http_error(response.status(), response.text_if_readable());
   return response;
 } catch (const HttpError& error) {
-  throw LLMError(LLMError::kNetwork, error.what());
+  throw no_response_error(error);
 }
 
 }  // namespace
@@ -95,10 +98,13 @@ std::string ByokProvider::stream(const LLMRequest& request, const OnToken& on_to
   HttpResponse response = ask(request, config, true, run);
   std::string answer, failure;
   ByokPiece piece;
+  StreamedLines lines(response);
+  bool has_spoken = false;  // It may say nothing, but in the right form.
   while (!piece.is_last) {
-    const auto event = response.next_event();
+    const auto event = lines.next_event();
     if (!event) break;
     piece = parse(*event);
+    has_spoken = true;
     if (!piece.text.empty()) {
       answer += piece.text;
       on_token(piece.text);
@@ -108,6 +114,7 @@ std::string ByokProvider::stream(const LLMRequest& request, const OnToken& on_to
     }
     if (!piece.failure.empty()) failure = piece.failure;
   }
+  if (!has_spoken) throw lines.no_answer();
   if (!failure.empty()) take_stream_failure(label_of(config, request), failure, !answer.empty());
   if (piece.is_last) on_token(kStreamEnd);
   return answer;

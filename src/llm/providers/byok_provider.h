@@ -20,10 +20,9 @@ class ByokProvider : public StreamingProvider {
   std::string stream(const LLMRequest& request, const OnToken& on_token, const Run& run) override;
 
   void set_byok_config(ByokConfig config);
-
- private:
   ByokConfig config() const;
 
+ private:
   mutable std::mutex lock_;
   ByokConfig config_;
 };

@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "json/value.h"
+#include "llm/protocol/streamed_lines.h"
 #include "net/endpoints.h"
 
 namespace quorva {
@@ -10,21 +11,27 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr uint32_t kPauseAfterRateLimit = 60;
+// The service on this computer hands the question on to a model that may be slow. Stop still ends the wait.
+HttpLimits limits_of(HttpLimits far_away) {
+  return is_service_elsewhere() ? far_away : HttpLimits();
+}
 
 HttpResponse send_with(const std::string& token, HttpRequest request, const Run& run) {
   request.headers.push_back(bearer(token));
   try {
     return send(request, run);
   } catch (const HttpError& error) {
-    throw LLMError(LLMError::kNetwork, error.what());
+    throw no_response_error(error);
   }
 }
 
 std::string read_stream(HttpResponse& response, const OnToken& on_token) {
   std::string answer;
-  while (const auto event = response.next_event()) {
+  StreamedLines lines(response);
+  bool has_ended = false;
+  while (const auto event = lines.next_event()) {
     if (*event == kStreamEnd) {
+      has_ended = true;
       on_token(kStreamEnd);
       break;
     }
@@ -36,6 +43,7 @@ std::string read_stream(HttpResponse& response, const OnToken& on_token) {
       on_token(*token);
     }
   }
+  if (answer.empty() && !has_ended) throw lines.no_answer();
   return answer;
 }
 
@@ -46,12 +54,15 @@ bool CloudProvider::is_available(const Run&) {
 }
 
 LLMResponse CloudProvider::generate(const LLMRequest& request, const Run& run) {
-  HttpResponse response = ask("/api/v2/llm/complete/", request, {.total = 90s}, run);
-  return read_reply<LLMResponse>(response);
+  HttpResponse response = ask("/api/v2/llm/complete/", request, limits_of({.total = 90s}), run);
+  LLMResponse reply = read_reply<LLMResponse>(response);
+  // So the service says that the answer was cut short.
+  if (reply.content.empty() && request.wants_json()) throw truncated_error(name(), request.max_tokens);
+  return reply;
 }
 
 std::string CloudProvider::stream(const LLMRequest& request, const OnToken& on_token, const Run& run) {
-  HttpResponse response = ask("/api/v2/llm/stream/", request, {.idle = 180s}, run);
+  HttpResponse response = ask("/api/v2/llm/stream/", request, limits_of({.idle = 180s}), run);
   try {
     return read_stream(response, on_token);
   } catch (const HttpError& error) {
@@ -67,7 +78,8 @@ HttpResponse CloudProvider::ask(std::string_view path, const LLMRequest& request
   HttpRequest post = json_post(address_of(Endpoint::kService).append(path), json::to_json_string(request));
   post.limits = limits;
   HttpResponse response = send_with(token, post, run);
-  if (response.status() == 429) throw LLMError::rate_limited(kPauseAfterRateLimit);
+  if (response.status() == 429)
+    throw too_many_requests_error(response.header("Retry-After"), response.text_if_readable());
   if (response.status() == 401) {
     const auto newer = tokens_.renew(token, run);
     if (!newer) throw LLMError(LLMError::kProviderUnavailable, "Token expired and refresh failed");

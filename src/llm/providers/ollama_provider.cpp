@@ -7,6 +7,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "llm/protocol/streamed_lines.h"
 #include "llm/providers/ollama_messages.h"
 
 namespace quorva {
@@ -27,8 +28,10 @@ struct Streamed {
 
 Streamed read_stream(HttpResponse& response, const OnToken& on_token) try {
   Streamed said;
-  while (const auto text = response.next_line()) {
+  StreamedLines lines(response);
+  while (const auto text = lines.next_line()) {
     std::optional<json::Value> line = json::parse_if_json(*text);
+    if (!line || !line->find("response")) lines.keep(*text);
     if (!line) continue;
     if (const std::string* piece = line->text_at("/response"); piece && !piece->empty()) {
       said.answer += *piece;
@@ -41,9 +44,11 @@ Streamed read_stream(HttpResponse& response, const OnToken& on_token) try {
       break;
     }
   }
+  if (!said.end && said.answer.empty() && said.thinking.empty() && said.failure.empty())
+    throw lines.no_answer();
   return said;
 } catch (const HttpError& error) {
-  throw LLMError(LLMError::kNetwork, error.what());
+  throw no_response_error(error);
 }
 
 }  // namespace
@@ -155,7 +160,7 @@ HttpResponse OllamaProvider::ask(const LLMRequest& request, bool stream, const R
         throw LLMError(LLMError::kProviderUnavailable,
                        fmt::format("Cannot connect to Ollama at {}: {}", host_, error.what()));
       case HttpError::Kind::kTimedOut:
-        throw LLMError(LLMError::kRequestFailed, fmt::format("Ollama request timed out: {}", error.what()));
+        throw LLMError(LLMError::kTimedOut, fmt::format("Ollama request timed out: {}", error.what()));
       default:
         throw LLMError(LLMError::kNetwork, error.what());
     }

@@ -22,7 +22,7 @@ HttpResponse post(const OrgHostedConfig& config, const OpenAIChatRequest& body, 
   post.limits = kLimits;
   return send(post, run);
 } catch (const HttpError& error) {
-  throw LLMError(LLMError::kNetwork, error.what());
+  throw no_response_error(error);
 }
 
 std::string server_address(std::string_view host) {
@@ -67,7 +67,8 @@ LLMResponse OrgHostedProvider::generate(const LLMRequest& request, const Run& ru
     body.response_format.reset();  // Not every server knows it.
     response = post(config, body, run);
   }
-  if (response.status() == 429) throw LLMError::rate_limited(60);
+  if (response.status() == 429)
+    throw too_many_requests_error(response.header("Retry-After"), response.text_if_readable());
   if (!response.ok()) throw request_failed_error(response);
 
   OpenAIChatResponse reply = read_reply<OpenAIChatResponse>(response);

@@ -32,10 +32,9 @@ class OrgHostedProvider : public LLMProvider {
   LLMResponse generate(const LLMRequest& request, const Run& run) override;
 
   void set_org_hosted_config(OrgHostedConfig config);
-
- private:
   OrgHostedConfig config() const;
 
+ private:
   mutable std::mutex lock_;
   OrgHostedConfig config_;
 };

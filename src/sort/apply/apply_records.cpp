@@ -8,6 +8,7 @@ const json::Record SortApplyResult::record{
     json::field("movedFiles", &SortApplyResult::moved_files),
     json::field("skippedFiles", &SortApplyResult::skipped_files),
     json::field("failedFiles", &SortApplyResult::failed_files),
+    json::field("notMoved", &SortApplyResult::not_moved).omit_empty(),
     json::field("statusMessage", &SortApplyResult::status_message),
     json::field("cancelled", &SortApplyResult::cancelled),
     json::field("restoreIncomplete", &SortApplyResult::restore_incomplete),

@@ -63,23 +63,23 @@ struct Failures {
   uint32_t in_use = 0;  // Another program has them.
   uint32_t denied = 0;
   uint32_t others = 0;
-  std::string first_reason;  // Of the others.
+  std::string first_reason;        // Of the others.
+  std::vector<std::string> lines;  // "\"a.pdf\": Permission denied"
 
   uint32_t count() const { return in_use + denied + others; }
 
   void add(const LedgerMove& move, const LedgerMoveResult& result) {
     const bool is_busy =
         result.error == std::errc::device_or_resource_busy || result.error == std::errc::text_file_busy;
-    if (is_busy) {
-      ++in_use;
-    } else if (is_access_denied(result.error)) {
-      ++denied;
-    } else {
-      add(fmt::format("\"{}\": {}", to_valid_utf8(move.from.filename().native()), result.reason));
-    }
+    const std::string line =
+        fmt::format("\"{}\": {}", to_valid_utf8(move.from.filename().native()), result.reason);
+    if (!is_busy && !is_access_denied(result.error)) return add(line);
+    ++(is_busy ? in_use : denied);
+    lines.push_back(line);
   }
   void add(const std::string& reason) {
     if (others++ == 0) first_reason = reason;
+    lines.push_back(reason);
   }
 
   std::string sentences() const {
@@ -316,6 +316,7 @@ class SortRun {
 
   void finish(const LedgerRun::Summary& summary) {
     if (summary.has_entry) result_.session_id = session_;
+    created_folders_ = summary.created_folders.size();
     for (const fs::path& folder : summary.created_folders) {
       // Those that only hold other new ones aren't told.
       if (filled_folders_.contains(folder)) {
@@ -329,9 +330,10 @@ class SortRun {
                     json::Value::Object{{"entries_stripped", stripped_targets_},
                                         {"total_entries", request_.plan.size()}});
     result_.failed_files = failures_.count();
+    result_.not_moved = failures_.lines;
     const std::string counts = fmt::format(
         "Sort complete: {} moved, {} skipped, {} created", counted(result_.moved_files, "file", "files"),
-        result_.skipped_files, counted(result_.new_folders.size(), "new folder", "new folders"));
+        result_.skipped_files, counted(created_folders_, "new folder", "new folders"));
     result_.status_message = counts + failures_.sentences();
     log_info("{}, {} failed", counts, result_.failed_files);  // The sentences name files.
     return result_;
@@ -399,6 +401,7 @@ class SortRun {
   PresortBackup backup_;
   std::unordered_set<std::string> filled_folders_;
   size_t stripped_targets_ = 0;
+  size_t created_folders_ = 0;
   Failures failures_;
   SortApplyResult result_;  // So far. A stop keeps how many files had moved.
 };

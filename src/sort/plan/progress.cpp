@@ -29,6 +29,7 @@ const json::Record SortProgress::record{
     json::field("currentBatch", &SortProgress::current_batch).omit_empty(),
     json::field("totalBatches", &SortProgress::total_batches).omit_empty(),
     json::field("skipped", &SortProgress::skipped).omit_empty(),
+    json::field("resumed", &SortProgress::resumed).omit_empty(),
     json::field("phase", &SortProgress::phase).omit_empty(),
     json::field("bytesProcessed", &SortProgress::bytes_processed).omit_empty(),
     json::field("totalBytes", &SortProgress::total_bytes).omit_empty(),

@@ -49,6 +49,7 @@ struct SortProgress {
   std::optional<uint64_t> current_batch;  // From 1.
   std::optional<uint64_t> total_batches;
   std::optional<uint64_t> skipped;
+  std::optional<uint64_t> resumed;   // So many files were planned by an earlier try.
   std::optional<std::string> phase;  // "backup"
   std::optional<uint64_t> bytes_processed;
   std::optional<uint64_t> total_bytes;

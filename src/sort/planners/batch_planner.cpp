@@ -77,7 +77,9 @@ class BatchPlanner {
       return false;
     }
     try {
-      take(ask(batch), batch);
+      last_reply_ = ask(batch);
+      take(last_reply_, batch);
+      in_vain_ = 0;
       return true;
     } catch (const UnusableReply& error) {
       try_smaller(batch, error.what());
@@ -98,6 +100,7 @@ class BatchPlanner {
   std::set<std::string, std::less<>> folders_to_tell() const;
   void finish(const Batch& batch);
   void try_smaller(const Batch& batch, const char* reason);
+  void give_up();
 
   bool is_settled(const InputFile& file) const { return settled_.contains(std::string(file.path())); }
 
@@ -114,6 +117,8 @@ class BatchPlanner {
   std::set<std::string, std::less<>> folders_;  // That the rows use.
   std::unordered_set<std::string> settled_;     // Paths of the files that have a place, or stay.
   std::unordered_set<std::string> asked_again_;
+  size_t in_vain_ = 0;  // The last answers that held no plan.
+  std::string last_reply_;
 };
 
 Batch BatchPlanner::next_batch() const {
@@ -161,18 +166,16 @@ std::string BatchPlanner::ask(Batch& batch) {
   try {
     return ask_with_stream(request, batch);
   } catch (const LLMError& error) {
-    if (error.kind == LLMError::kResponseTruncated) throw UnusableReply(error.detail);
-    if (error.kind == LLMError::kRateLimited)
-      throw Error(fmt::format("Rate limited; retry after {}s", error.retry_after));
+    if (is_too_much_at_once(error)) throw UnusableReply(error.detail);
+    if (error.kind == LLMError::kRateLimited && !error.is_wait_told) throw;
     if (error.is(kNoModelAnswers)) throw;
     log_warn("Streaming failed, falling back: {}", loggable_text(error));
   }
   try {
     return models_.llm_generate(request, run_).content;
   } catch (const LLMError& error) {
-    if (error.kind == LLMError::kResponseTruncated) throw UnusableReply(error.detail);
-    if (error.is(kNoModelAnswers)) throw;
-    throw Error(fmt::format("LLM request failed: {}", error.what()));
+    if (is_too_much_at_once(error)) throw UnusableReply(error.detail);
+    throw;
   }
 }
 
@@ -274,6 +277,7 @@ void BatchPlanner::finish(const Batch& batch) {
 }
 
 void BatchPlanner::try_smaller(const Batch& batch, const char* reason) {
+  if (++in_vain_ == kMostInVain) return give_up();
   if (const size_t smaller = smaller_batch(batch_size_); smaller < batch_size_) {
     log_warn("Sort batch {} truncated/unparseable at size={}; halving to {} (reason: {})", batch.number,
              batch_size_, smaller, reason);
@@ -288,6 +292,14 @@ void BatchPlanner::try_smaller(const Batch& batch, const char* reason) {
   show_rows(batch);
   state_.files_done = batch.end;
   ++state_.batches_done;
+}
+
+// The rest stays, and the person is told.
+void BatchPlanner::give_up() {
+  log_warn("Sort: {} answers in a row held no plan; the model is not asked any more", kMostInVain);
+  if (state_.rows.empty() || sort_.in_background) throw no_plan_error(last_reply_);
+  state_.skipped += sort_.files.size() - state_.files_done;
+  state_.files_done = sort_.files.size();
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "sort/planners/checkpoint.h"
 
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
 #include <utility>
 
@@ -71,11 +72,24 @@ bool is_usable(const SortCheckpoint& checkpoint, const std::string& key, uint64_
   return true;
 }
 
+void remove_old_checkpoints() {
+  const auto oldest = fs::file_time_type::clock::now() - std::chrono::seconds(kResumeWindow);
+  try {
+    for (const fs::directory_entry& file : fs::directory_iterator(private_folder() / "sort_checkpoints")) {
+      std::error_code gone;
+      if (file.last_write_time(gone) < oldest && !gone) fs::remove(file, gone);
+    }
+  } catch (const std::exception&) {
+    // There is no such folder before the first one, and no home folder in some places.
+  }
+}
+
 }  // namespace
 
 std::string sort_checkpoint_key(std::string_view prompt, bool rename,
                                 std::span<const std::string> allowed_folders,
-                                std::span<const std::string> file_paths) {
+                                std::span<const std::string> file_paths,
+                                std::span<const std::string> circumstances) {
   std::string sort;
   const auto add = [&sort](std::string_view text) { sort.append(text).push_back('\0'); };
   add("v1");
@@ -85,10 +99,13 @@ std::string sort_checkpoint_key(std::string_view prompt, bool rename,
   add("");
   add("files");
   std::ranges::for_each(file_paths, add);
+  if (!circumstances.empty()) add("");
+  std::ranges::for_each(circumstances, add);
   return hex(sha256(sort));
 }
 
 std::optional<PreviewRunState> load_sort_checkpoint(const std::string& key, uint64_t total_files) {
+  remove_old_checkpoints();
   std::optional<std::string> text;
   try {
     text = read_file(sort_checkpoint_path(key));

@@ -20,11 +20,14 @@
 
 namespace quorva {
 
-// Names the sort: other words, folders or files, or the same files in another order, are another one.
+// Names the sort: other words, folders or files, or the same files in another order, are another one. So is
+// another model, or whatever else stands in `circumstances`.
 std::string sort_checkpoint_key(std::string_view prompt, bool rename,
                                 std::span<const std::string> allowed_folders,
-                                std::span<const std::string> file_paths);
+                                std::span<const std::string> file_paths,
+                                std::span<const std::string> circumstances = {});
 
+// Also removes those that are too old for anybody.
 std::optional<PreviewRunState> load_sort_checkpoint(const std::string& key, uint64_t total_files);
 void delete_sort_checkpoint(const std::string& key);
 

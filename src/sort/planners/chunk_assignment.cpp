@@ -1,7 +1,5 @@
 #include "sort/planners/chunk_assignment.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <deque>
 #include <string>
@@ -9,7 +7,6 @@
 #include <utility>
 
 #include "base/log.h"
-#include "llm/protocol/no_model.h"
 #include "sort/plan/file_refs.h"
 #include "sort/plan/input_files.h"
 #include "sort/plan/plan_reply.h"
@@ -22,9 +19,11 @@ using Files = std::vector<InputFile>;
 
 class ChunkRunner {
  public:
-  ChunkRunner(const SortToPlan& sort, const PromptBatch& chunk, LLMService& models, const Run& run)
+  ChunkRunner(const SortToPlan& sort, const PromptBatch& chunk, std::atomic<size_t>& in_vain,
+              LLMService& models, const Run& run)
       : sort_(sort),
         chunk_(chunk),
+        in_vain_(in_vain),
         models_(models),
         run_(run),
         places_(sort, chunk.folders ? std::span(chunk.folders->folders) : std::span<const std::string>()) {
@@ -36,8 +35,11 @@ class ChunkRunner {
       const Files files = std::move(waiting_.front());
       waiting_.pop_front();
       try {
-        take(ask(files), files);
+        last_reply_ = ask(files);
+        take(last_reply_, files);
+        in_vain_ = 0;
       } catch (const UnusableReply& error) {
+        if (++in_vain_ >= kMostInVain) throw no_plan_error(last_reply_);
         ask_in_parts(files, error.what());
       }
     }
@@ -51,12 +53,14 @@ class ChunkRunner {
 
   const SortToPlan& sort_;
   const PromptBatch& chunk_;
+  std::atomic<size_t>& in_vain_;
   LLMService& models_;
   const Run& run_;
   MeantPlaces places_;
 
   std::deque<Files> waiting_;  // Each is one question.
   PreviewRunState done_;
+  std::string last_reply_;
 };
 
 std::string ChunkRunner::ask(const Files& files) {
@@ -65,11 +69,8 @@ std::string ChunkRunner::ask(const Files& files) {
   try {
     return models_.llm_generate(sort_batch_request(sort_, batch, kLongestPlan), run_).content;
   } catch (const LLMError& error) {
-    if (error.kind == LLMError::kResponseTruncated) throw UnusableReply(error.detail);
-    if (error.kind == LLMError::kRateLimited)
-      throw Error(fmt::format("Rate limited; retry after {}s", error.retry_after));
-    if (error.is(kNoModelAnswers)) throw;
-    throw Error(fmt::format("LLM request failed: {}", error.what()));
+    if (is_too_much_at_once(error)) throw UnusableReply(error.detail);
+    throw;
   }
 }
 
@@ -118,9 +119,9 @@ void ChunkRunner::ask_in_parts(const Files& files, const char* reason) {
 
 }  // namespace
 
-PreviewRunState assign_chunk(const SortToPlan& sort, const PromptBatch& chunk, LLMService& models,
-                             const Run& run) {
-  return ChunkRunner(sort, chunk, models, run).assign();
+PreviewRunState assign_chunk(const SortToPlan& sort, const PromptBatch& chunk, std::atomic<size_t>& in_vain,
+                             LLMService& models, const Run& run) {
+  return ChunkRunner(sort, chunk, in_vain, models, run).assign();
 }
 
 }  // namespace quorva

@@ -2,11 +2,17 @@
 
 #include <algorithm>
 
+#include "base/text.h"
 #include "net/endpoints.h"
 
 namespace quorva {
 bool is_cloud_model(LLMStrategy strategy) {
   return strategy == LLMStrategy::kCloud && is_service_elsewhere() && !is_service_shared();
+}
+
+Error no_plan_error(std::string_view reply) {
+  constexpr size_t kShown = 200;  // Characters.
+  return Error(kNoPlan, {{"words", first_characters(trim(reply), kShown)}});
 }
 
 size_t smaller_batch(size_t files) {

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <exception>
 #include <mutex>
@@ -130,6 +131,7 @@ class TreePlanner {
   LLMService& models_;
   const Run& run_;
   const Run questions_ = run_.child();  // Stopped as soon as one fails.
+  std::atomic<size_t> in_vain_ = 0;
 
   std::mutex mutex_;  // For all below.
   std::vector<std::optional<PreviewRunState>> chunks_;
@@ -152,7 +154,7 @@ void TreePlanner::assign(size_t chunk) {
   try {
     const PromptBatch batch{
         .files = files_of(chunk), .folders = &tree_, .number = chunk + 1, .total = chunks_.size()};
-    keep(chunk, assign_chunk(sort_, batch, models_, questions_));
+    keep(chunk, assign_chunk(sort_, batch, in_vain_, models_, questions_));
   } catch (const Stopped&) {
   } catch (...) {
     const std::lock_guard lock(mutex_);

@@ -37,11 +37,22 @@ namespace {
 
 using Facts = json::Value::Object;
 
-std::string checkpoint_key_of(const SortToPlan& sort) {
+// Two models, or two languages, make two plans that don't fit together.
+std::vector<std::string> circumstances_of(const SortToPlan& sort, const LLMService& models) {
+  std::vector<std::string> facts{*json::to_json_value(models.current_llm_strategy()).get<std::string>(),
+                                 models.model_for(TaskType::kSort), sort.language};
+  if (!sort.folders) return facts;
+  facts.push_back(sort.folders->fallback);
+  for (const auto& [folder, note] : sort.folders->notes) facts.insert(facts.end(), {folder, note});
+  return facts;
+}
+
+std::string checkpoint_key_of(const SortToPlan& sort, const LLMService& models) {
   std::vector<std::string> paths;
   for (const InputFile& file : sort.files) paths.emplace_back(file.path());
   return sort_checkpoint_key(sort.prompt, sort.rename,
-                             sort.folders ? sort.folders->folders : std::vector<std::string>(), paths);
+                             sort.folders ? sort.folders->folders : std::vector<std::string>(), paths,
+                             circumstances_of(sort, models));
 }
 
 // Tells at once that a sort can't begin, not after its first long question.
@@ -83,10 +94,11 @@ class Preview {
         run_(run),
         sort_(std::move(sort)),
         constraint_(std::move(constraint)),
-        checkpoint_key_(checkpoint_key_of(sort_)),
+        checkpoint_key_(checkpoint_key_of(sort_, models)),
         checkpoint_(checkpoint_key_, sort_.files.size()) {}
 
-  SortingResult make() {
+  SortingResult make(bool is_new) {
+    if (is_new) delete_sort_checkpoint(checkpoint_key_);
     resume();
     try {
       plan();
@@ -135,6 +147,11 @@ void Preview::resume() {
   state_ = std::move(*saved);
   log_info("preview_sort: resuming from checkpoint — {} files / {} batches already planned",
            state_.files_done, state_.batches_done);
+  SortProgress progress;
+  progress.files_processed = state_.files_done;
+  progress.resumed = state_.files_done;
+  progress.total_files = sort_.files.size();
+  emit_sort_progress(run_, std::move(progress));
   analytics_track(run_, "sort_resumed",
                   Facts{{"files_already_planned", state_.rows.size()},
                         {"batches_already_done", state_.batches_done},
@@ -325,7 +342,8 @@ SortingResult preview(Database& db, LLMService& models, PreviewRequest request, 
   add_relative_dirs(sort.files, request.base_path);
   sort.existing_folders = folders_in(request.base_path);
   sort.contexts = prepare_files_for_models(db, sort.files, run);
-  return Preview(models, std::move(sort), std::move(constraint), run).make();
+  const bool is_new = request.start_over;
+  return Preview(models, std::move(sort), std::move(constraint), run).make(is_new);
 }
 
 }  // namespace

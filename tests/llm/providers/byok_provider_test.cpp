@@ -160,6 +160,25 @@ TEST_F(ByokProviderTest, OpenRouterIsAskedForAsMuchAsTheCreditPays) {
   }
 }
 
+// With the status 200: the page of a hotel's Wi-Fi, an account without credit, and a model that declines.
+TEST_F(ByokProviderTest, AnAnswerInWhichNoModelSpeaksIsAFailure) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"<html>Please log in</html>", "Invalid response: the server answers, but no model speaks"},
+      {R"({"error":{"message":"Insufficient credits"}})", "Request failed: Insufficient credits"},
+      {R"({"choices":[{"message":{"content":null,"refusal":"I can't."}}]})", "Request failed: I can't."},
+  };
+  for (const auto& [body, failure] : cases) {
+    const std::string reply = json::to_json_string(json::Value(json::Value::Object{{"body", body}}));
+    server.play("[" + reply + "," + reply + "]");
+    EXPECT_EQ(generate(), failure);
+    provider.set_byok_config(config);
+    EXPECT_THROW(provider.stream(
+                     request, [](std::string_view) {}, Run()),
+                 LLMError)
+        << body;
+  }
+}
+
 TEST_F(ByokProviderTest, TheTextIsFoundInWhateverComesWithIt) {
   config.provider = ByokVendor::kAnthropic;
   config.anthropic_api_key = "key-2";
@@ -168,12 +187,12 @@ TEST_F(ByokProviderTest, TheTextIsFoundInWhateverComesWithIt) {
     {"body": "{\"content\":[{\"type\":\"text\",\"text\":7},{\"type\":\"text\",\"text\":\"Hi\"}]}"},
     {"body": "{\"content\":\"Hi\"}"}])");
   EXPECT_EQ(generate(), "Hi");
-  EXPECT_EQ(generate(), "Invalid response: No text block in response content");
-  EXPECT_EQ(generate(), "Invalid response: No text block in response content");
+  EXPECT_EQ(generate(), "Invalid response: the server answers, but no model speaks");
+  EXPECT_EQ(generate(), "Invalid response: the server answers, but no model speaks");
 
   config.provider = ByokVendor::kOpenAi;
   server.play(R"([{"body": "{\"choices\":[{\"message\":{\"content\":null}}]}"}])");
-  EXPECT_EQ(generate(), "Invalid response: Missing choices[0].message.content");
+  EXPECT_EQ(generate(), "Invalid response: the server answers, but no model speaks");
 
   // Other lines of a stream are passed over, and so is one that the end of the body cuts short.
   provider.set_byok_config(config);

@@ -163,11 +163,12 @@ TEST_P(ProvidersTest, EachFailureHasItsText) {
     EXPECT_THAT(stream(), StartsWith(text));
     EXPECT_THAT(heard, ElementsAre());
   }
-  for (const char* unreadable :
-       {R"([{"body": "OK"}])", R"([{"end": "cut short"}])", R"([{"end": "reset"}])"}) {
+  for (const char* unreadable : {R"([{"body": "OK"}])", R"([{"end": "cut short"}])"}) {
     server.play(unreadable);
     EXPECT_THAT(generate(), StartsWith("Invalid response: ")) << unreadable;
   }
+  server.play(R"([{"end": "reset"}])");
+  EXPECT_THAT(generate(), StartsWith("Network error: "));
   EXPECT_EQ(generate(), "Hello from the stand-in.");
 
   lead_to("http://127.0.0.1:1/");
@@ -213,14 +214,15 @@ TEST_P(ProvidersTest, ALineThatGoesDeadIsGivenUp) {
   server.play(R"([{"wait": "for ever"}, {"text": ["Hel"], "end": "silence"}])");
   auto whole = std::async(std::launch::async, [this] { return generate(); });
   server.wait_for_requests(1);  // Or it would still be connecting when the time passes.
-  EXPECT_THAT(
-      wait_in_vain(std::move(whole)),
-      StartsWith(is_ollama ? "Request failed: Ollama request timed out: " : "Network error: timed out"));
+  EXPECT_THAT(wait_in_vain(std::move(whole)),
+              StartsWith(is_ollama ? "No answer in time: Ollama request timed out: "
+                                   : "No answer in time: timed out"));
   if (!streaming()) return;
   auto streamed = std::async(std::launch::async, [this] { return stream(); });
   pieces.acquire();
-  EXPECT_THAT(wait_in_vain(std::move(streamed)),
-              StartsWith(is_ollama ? "Network error: timed out" : "Network error: stream_idle_timeout: "));
+  EXPECT_THAT(
+      wait_in_vain(std::move(streamed)),
+      StartsWith(is_ollama ? "No answer in time: timed out" : "No answer in time: stream_idle_timeout: "));
 }
 
 TEST_P(ProvidersTest, AStopEndsACallWhateverItWaitsFor) {

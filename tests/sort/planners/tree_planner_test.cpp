@@ -231,7 +231,7 @@ class BrokenOffTest : public TreePlannerTest {
 TEST_F(BrokenOffTest, AFailureKeepsWhatStandsBeforeTheFirstGap) {
   play({{"Batch 2 of", "never"}, {"Batch 11 of", "return { status: 500 }"}, {"", kGood}});
   const auto failed = std::get<PlannerFailed>(plan());
-  EXPECT_THAT(failed.error.text, StartsWith("LLM request failed: Request failed: Server error 500"));
+  EXPECT_THAT(failed.error.text, StartsWith("Request failed: Server error 500"));
   expect_first_chunk(failed.part);
   server.wait_until_left();
 }

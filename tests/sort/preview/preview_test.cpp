@@ -279,9 +279,9 @@ TEST_F(PreviewTest, AFailureIsToldAndKeepsWhatIsPlanned) {
     const char* reply;
     const char* failure;
   } sorts[] = {
-      {LLMStrategy::kCloud, "return { status: 429 }", "Rate limited; retry after 60s"},
+      {LLMStrategy::kCloud, "return { status: 429 }", "Rate limited, retry after 60s"},
       {LLMStrategy::kLocalOllama, "return { status: 500, body: 'out of memory' }",
-       "LLM request failed: Request failed: 500 Internal Server Error: out of memory"},
+       "Request failed: 500 Internal Server Error: out of memory"},
   };
   const std::string good = "return plan(files.map((file) => row(file)))";
   add_files(60);
@@ -378,6 +378,42 @@ TEST_F(PreviewTest, TheServiceOfThisComputerIsAskedLikeALocalModel) {
   EXPECT_THAT(preview().sorting_plan, SizeIs(60));
   EXPECT_THAT(files_asked(), ElementsAre(50, 1, 10));
   EXPECT_EQ(json::parse(server.requests().front().body).count_at("/max_tokens"), 50 * 110 + 1024);
+}
+
+TEST_F(PreviewTest, AModelThatRefusesIsNotAskedForEver) {
+  add_files(1000);
+  play({"return \"I'm sorry, but I can't help with that.\""});
+  EXPECT_THAT(failure(), HasSubstr("I'm sorry, but I can't help"));
+  EXPECT_LE(questions().size(), 40u);
+}
+
+TEST_F(PreviewTest, AnotherModelDoesNotGoOnWithThePlanOfTheFirst) {
+  add_files(100);
+  const auto stop_after_one_batch = [&] {
+    play({"return plan(files.map((file) => row(file, 'Old')))", "return { text: ['{'], end: 'silence' }"});
+    const size_t asked = server.requests().size();
+    const Run run;
+    auto sort = std::async(std::launch::async, [&] { return failure(run); });
+    server.wait_for_requests(asked + 3);
+    run.stop("stop");
+    EXPECT_EQ(sort.get(), "SORT_CANCELLED");
+    play({"return plan(files.map((file) => row(file, 'New')))"});
+  };
+  const auto count_old = [](const SortingResult& plan) {
+    return std::ranges::count(plan.sorting_plan, "Old", &SortingPlan::target_folder);
+  };
+  stop_after_one_batch();
+  WatchedRun watched;
+  EXPECT_EQ(count_old(preview(watched.run)), 50);
+  EXPECT_THAT(watched.all("resumed"), Contains("50"));
+
+  stop_after_one_batch();
+  models.ollama.set_ollama_model("llama3.2:1b");
+  EXPECT_EQ(count_old(preview()), 0);
+
+  stop_after_one_batch();
+  request.start_over = true;
+  EXPECT_EQ(count_old(preview()), 0);
 }
 
 // The service on a computer where no model runs, from a certain question on.

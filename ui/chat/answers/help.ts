@@ -1,7 +1,6 @@
 // Questions about Quorva itself, and the way to the rules.
 import { auth } from "../../account/account.svelte";
 import { call } from "../../bridge/bridge";
-import { errorText } from "../../bridge/failure";
 import type { ChatMessage } from "../../generated/commands";
 import { modelTrouble } from "../../plan/recovery";
 import { pageHelpOf } from "../../state/pageHelp";
@@ -36,7 +35,7 @@ export async function askHelp(
   });
   const answer = await untilStopped(
     turn,
-    asking.then(plainText, (failure) => ({ error: modelTrouble(errorText(failure)) })),
+    asking.then(plainText, (failure) => ({ error: modelTrouble(failure) })),
   );
   if (typeof answer !== "string") return sayError(turn, t("chatHome.engine.help.failed", answer), again);
   if (!answer) return sayError(turn, t("chatHome.engine.help.empty"), again);

@@ -1,7 +1,6 @@
 // A question to the assistant, and its answer piece by piece.
 import { auth } from "../../account/account.svelte";
 import { call, listen, type ArgsOf } from "../../bridge/bridge";
-import { errorText } from "../../bridge/failure";
 import { modelTrouble } from "../../plan/recovery";
 import { assistant, noteSaved, type PanelConversation } from "../../state/assistant.svelte";
 import { pageHelpOf } from "../../state/pageHelp";
@@ -39,7 +38,7 @@ export async function ask(conversation: PanelConversation, question: string) {
   } catch (failure) {
     messages.push({
       role: "assistant",
-      content: t("chat.errorPrefix", { error: modelTrouble(errorText(failure)) }),
+      content: t("chat.errorPrefix", { error: modelTrouble(failure) }),
     });
   } finally {
     conversation.loading = false;

@@ -195,6 +195,9 @@ export default {
   "status.figuringOutWithCount.one": "Figuring out the best organization for {count} file...",
   "status.figuringOutWithCount.other": "Figuring out the best organization for {count} files...",
   "status.figuringOut": "Figuring out the best organization...",
+  "status.resumed.one": "Going on from {count} planned file ·",
+  "status.resumed.other": "Going on from {count} planned files ·",
+  "status.startOver": "Start over",
   "status.stop": "Stop",
   "status.stopping": "Stopping...",
   "status.stopTitle": "Stop this sort. Any files already moved are put back.",
@@ -337,6 +340,8 @@ export default {
   "preview.backupGate.failedBody":
     "Nothing has been moved: Quorva stopped before sorting so you can decide. You can sort without a backup, or cancel and check that the disk your backups live on has space and is writable.",
   "success.noneMovedTitle": "No files were moved",
+  "success.moreFailed.one": "{count} more file couldn't be moved.",
+  "success.moreFailed.other": "{count} more files couldn't be moved.",
   "success.someFailedTitle": "Some files couldn't be moved",
   "postSort.title": "Keep this organized automatically",
   "postSort.createRule": "Create a rule",

@@ -201,13 +201,13 @@ test("a wish that only a model could follow is not answered by type unasked", as
 });
 
 test("files that stay are explained in the core's words, and Undo is for this very sort", async () => {
-  const statusMessage = "b.txt: the disk is full";
+  const notMoved = ["b.txt: the disk is full"];
   const { chat, last } = start({
-    apply_sort: () => ({ sessionId: "s1", movedFiles: 1, failedFiles: 1, skippedFiles: 0, statusMessage }),
+    apply_sort: () => ({ sessionId: "s1", movedFiles: 1, failedFiles: 1, skippedFiles: 0, notMoved }),
   });
   await chat.send(kSort);
   await chat.act({ type: "plan.apply", blockId: last("plan").id });
-  expect(last("text").text).toContain(statusMessage);
+  expect(last("text").text).toContain(notMoved[0]);
   expect(last("text").text).not.toContain("another app");
   expect(last("plan").plan.applied).toMatchObject({ sessionId: "s1", filesMoved: 1, failed: 1 });
 });

@@ -76,7 +76,8 @@ function tellApplied(
   const copies = duplicates?.moved ?? 0;
   // The core knows why files stayed.
   const failures =
-    failed > 0 && `${t("chatHome.sort.applied.failed", { count: failed })} ${result.statusMessage}`;
+    failed > 0 &&
+    `${t("chatHome.sort.applied.failed", { count: failed })} ${(result.notMoved ?? []).join("; ")}`;
   if (count + copies === 0)
     return { status: "stale", text: failures || t("chatHome.sort.applied.noneMoved") };
 

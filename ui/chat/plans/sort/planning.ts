@@ -246,7 +246,7 @@ function whyNoPlan(engine: Engine, failure: unknown): Refusal {
   if (codeOf(failure) === "llm.no_model") return new NeedsModel();
   if (isRateLimit(error)) return new Refusal(t("chatHome.sort.error.rateLimit"));
   if (engine === "cloud")
-    return new Refusal(t("chatHome.sort.error.previewFailed", { error: modelTrouble(error, engine) }));
+    return new Refusal(t("chatHome.sort.error.previewFailed", { error: modelTrouble(failure, engine) }));
   return new Refusal(
     t(`chatHome.sort.error.provider.${kProviderProblems[recoveryKind(engine, error)]}`, { error }),
   );

@@ -15,6 +15,7 @@ export interface PlanRequest extends Wish {
   files: readonly ScannedFile[];
   constraint: FolderConstraint | undefined;
   isScoped: boolean; // The wish is about some of the files only.
+  startOver: boolean;
 }
 
 const kMostStreamed = 200; // Files.
@@ -62,6 +63,7 @@ export function planHere(request: PlanRequest, work: Work): Promise<Plan> {
     folderNotes: constraint?.folder_notes ?? null,
     contentLanguage: contentLanguageName(),
     scoped: request.isScoped || null,
+    startOver: request.startOver || null,
   };
   show({ filesProcessed: 0, totalFiles: files.length, status: "starting" });
   return work.follow(runTask("preview_sort", args, { "sort-progress": show }));

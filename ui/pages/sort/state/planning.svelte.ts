@@ -17,7 +17,7 @@ import { runTask, type Task } from "../../../bridge/runTask";
 import { readPrompt } from "../../../plan/sortPrompt";
 import { ai } from "../../../state/ai.svelte";
 import { contentLanguageName, t } from "../../../text/language.svelte";
-import { say } from "../../../text/say";
+import { say, sayFailure } from "../../../text/say";
 import { isCatchAll, type FolderConstraint } from "../logic/destinations";
 import type { SortParts } from "./parts.svelte";
 import { planHere, planInCloud } from "./planner";
@@ -54,6 +54,8 @@ export class Planning {
   #ignoresPrompt = false; // Only a model could follow it, and there is none.
   #basis = kByFacts;
   #isBasisSettled = false;
+  #startsOver = false;
+  #running: Promise<unknown> | undefined;
   #skipsReading = false;
   readonly #newestSuggestion = latest();
 
@@ -116,6 +118,15 @@ export class Planning {
     return this.plan();
   };
 
+  // What an earlier try has planned doesn't count.
+  startOver = async () => {
+    await this.#sort.work.stop();
+    await this.#running;
+    this.#startsOver = true;
+    await this.plan();
+    this.#startsOver = false;
+  };
+
   planWith = (choice: Structure | "any") => {
     this.#choice = choice;
     return this.plan();
@@ -133,10 +144,12 @@ export class Planning {
     this.#sort.error = undefined;
     this.#sort.state = "scanning";
     try {
-      const isDone = await work.run(async () => {
+      const running = work.run(async () => {
         if (await work.ask(provider.confirm())) await steps();
         else this.#sort.state = "selected";
       });
+      this.#running = running.catch(() => {});
+      const isDone = await running;
       if (!isDone) this.#sort.state = "selected";
     } catch (failure) {
       this.#explain(failure);
@@ -161,10 +174,10 @@ export class Planning {
       this.#sort.error = { text: t("sort.error.rateLimit") };
     } else if (provider.isCloud) {
       // A new account begins with Quorva Cloud: whoever it fails hears where others can be chosen.
-      const reason = modelTrouble(error, engine);
+      const reason = modelTrouble(failure, engine);
       this.#sort.error = { text: t("sort.error.previewFailed", { error: reason }), leadsTo: "ai" };
     } else {
-      this.recovery = { kind: recoveryKind(engine, error), error };
+      this.recovery = { kind: recoveryKind(engine, error), error: sayFailure(failure) };
       const facts = { engine, kind: this.recovery.kind, source: "sort_page" };
       analytics.track("provider_recovery_shown", facts);
     }
@@ -243,7 +256,13 @@ export class Planning {
 
     if (!(await this.#settleStructure(files))) return;
     const wish = { folder: folder.path, prompt, renameFiles, ...this.#basis };
-    const request = { ...wish, files, constraint: this.#constraint, isScoped: this.#isScoped };
+    const request = {
+      ...wish,
+      files,
+      constraint: this.#constraint,
+      isScoped: this.#isScoped,
+      startOver: this.#startsOver,
+    };
     const streamed = provider.isCloud && !ai.lacksModel ? await planInCloud(request, work) : undefined;
     const plan = streamed ?? (await planHere(request, work));
     const reviewed = await work.ask(reviewPlan(plan, files, wish, contents.areSignalsKnown));

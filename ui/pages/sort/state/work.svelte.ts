@@ -26,6 +26,8 @@ export class Work {
   feed = $state.raw<readonly PlannedFile[]>([]);
   copies = $state.raw<DuplicatesProgress | "starting" | "moving">(); // While exact copies are looked for or moved.
 
+  resumed = $state(0); // Files that an earlier try has planned.
+
   #stop = new AbortController();
   #task: Stoppable | undefined;
   #newest: SortProgress | undefined;
@@ -94,6 +96,7 @@ export class Work {
   // However often the core tells, it is drawn once a frame.
   show(progress: SortProgress) {
     this.#newest = progress;
+    this.resumed = progress.resumed ?? this.resumed;
     this.#frame ||= requestAnimationFrame(() => {
       this.#frame = 0;
       if (this.#newest) this.#draw(this.#newest);
@@ -104,7 +107,7 @@ export class Work {
     cancelAnimationFrame(this.#frame);
     this.#frame = 0;
     this.progress = this.copies = undefined;
-    this.percent = 0;
+    this.percent = this.resumed = 0;
     this.feed = [];
   }
 
