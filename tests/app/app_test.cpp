@@ -260,6 +260,7 @@ TEST_F(AppTest, EveryCommandOfAPageOutlastsTheEndOfItsToken) {
 
   const std::set<std::string_view> others = {
       "accept_team_invite",                               // That of an invitation.
+      "retry_failed_syncs",                               // Nothing has failed, so it asks nobody.
       "check_session",                                    // It shall tell when this very one has ended.
       "set_analytics_token", "set_cloud_provider_token",  // They ask nobody.
   };
