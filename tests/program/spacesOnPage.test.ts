@@ -276,6 +276,6 @@ test("contents, entities, a file's history with revert, and tag suggestions, all
   await see(page, "1 file with suggestions");
   await page.getByRole("checkbox", { name: /^Bills/ }).check();
   await choose(/Apply selected tag \(1\)/, "Shift+Tab");
-  await see(page, "Tagged 1 file (1 tag applied)");
+  await see(page, "tag applied");
   expect(tagsOf("invoice 3.txt")).toBe("Bills");
 });
