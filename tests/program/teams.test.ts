@@ -290,7 +290,7 @@ test("the console's password and cookie open nothing else, and no other page can
 });
 
 test("a referral link counts the accounts that are made through it", async () => {
-  const service = await startSharedService();
+  const service = await startSharedService({ tls: true });
   const quorva = await service.startQuorva(makeHome());
   await signUp(quorva);
   const window = await openWindow(quorva, "/refer");
