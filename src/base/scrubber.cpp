@@ -24,12 +24,14 @@ constinit const FixedPattern SSN_CONTEXT_AFTER_RE(
 // numbers, so those in groups count only when groups and beginning are a card's, and what stands behind a
 // decimal point never does.
 constinit const FixedPattern CARD_NUMBER_RE(
-    R"((?<!\d\.)\b(?=(\d{13,19}\b|(?:[3-6]\d|2[2-7])\d\d(?:[\p{Zs}\p{Pd}]\d{4}){3}\b|3\d{3}[\p{Zs}\p{Pd}]\d{6}[\p{Zs}\p{Pd}]\d{4,5}\b)))");
+    R"((?<!\d\.)\b(?=(\d{13,19}\b|(?:[3-6]\d|2[2-7])\d\d(?:[\p{Zs}\p{Pd}]\d{4}){3}\b|3\d{3}[\p{Zs}\p{Pd}]\d{6}[\p{Zs}\p{Pd}]\d{4,5}\b|3[47]\d\d(?:[\p{Zs}\p{Pd}]\d{4}){2}[\p{Zs}\p{Pd}]\d{3}\b)))");
 constinit const FixedPattern LONG_CARD_NUMBER_RE(
     R"((?<!\d\.)\b(?=((?:5[06-8]|6\d)\d\d(?:[\p{Zs}\p{Pd}]\d{4}){3}[\p{Zs}\p{Pd}]\d{3}\b)))");
-// Neither is an amount.
-constinit const FixedPattern NINE_DIGITS_RE(R"((?<!\d\.)\b\d{9}\b(?![.,]\d{1,2}\b))");
-constinit const FixedPattern ACCOUNT_NUMBER_RE(R"((?<!\d\.)\b\d{6,17}\b(?![.,]\d{1,2}\b))");
+// Neither is an amount. In a CSV file, a short number behind the comma is the next field.
+constinit const FixedPattern NINE_DIGITS_RE(
+    R"((?<!\d\.)\b(?:(?<=,)|(?!\d+,\d{1,2}\b(?!,\S)))\d{9}\b(?!\.\d{1,2}\b))");
+constinit const FixedPattern ACCOUNT_NUMBER_RE(
+    R"((?<!\d\.)\b(?:(?<=,)|(?!\d+,\d{1,2}\b(?!,\S)))\d{6,17}\b(?!\.\d{1,2}\b))");
 constinit const FixedPattern OPENAI_KEY_RE(R"(\bsk-[A-Za-z0-9_-]{20,}\b)");
 constinit const FixedPattern AWS_ACCESS_KEY_ID_RE(R"(\b(?:AKIA|ASIA)[A-Z0-9]{16}\b)");
 constinit const FixedPattern GITHUB_TOKEN_RE(R"(\bgh[pousr]_[A-Za-z0-9]{30,}\b)");
