@@ -215,7 +215,11 @@ void backfill_file_search_rows(Database& database) {
             " AND NOT EXISTS (SELECT 1 FROM file_search WHERE path = file_path) ORDER BY file_path LIMIT ?",
             [](const Row& row) { return row.text(0); }, last, kRowsAtOnce);
         for (const std::string& path : missing) {
-          db.try_run("INSERT OR IGNORE INTO file_search (path, name) VALUES (?, ?)", path, search_name(path));
+          // Those of a file that had some are read from it again.
+          db.try_run(
+              "INSERT OR IGNORE INTO file_search (path, name, lacks_words)"
+              " SELECT file_path, ?, content_hash IS NOT NULL FROM file_index WHERE file_path = ?",
+              search_name(path), path);
         }
         more = !missing.empty();
         if (more) last = missing.back();

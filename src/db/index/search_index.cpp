@@ -1,10 +1,13 @@
 #include "db/index/search_index.h"
 
 #include <algorithm>
+#include <chrono>
 #include <optional>
+#include <thread>
 
 #include "base/log.h"
 #include "base/paths.h"
+#include "base/task.h"
 #include "db/engine/schema.h"
 #include "db/engine/upgrade.h"
 
@@ -19,6 +22,19 @@ struct FileExcerpt {
 constexpr size_t kPiece = 256 * 1024;  // Of a text. It enters in some 15 ms.
 constexpr int64_t kMostPieces = 256;   // For each file_search.id: see the schema.
 constexpr int kRowsAtOnce = 300;
+constexpr int kExcerptsAtOnce = 50;
+
+// In `metadata` while excerpts may lack their words in the index. Only then all rows are looked at.
+constexpr std::string_view kLacksExcerpts = "search_index_lacks_excerpts";
+
+void note_missing_excerpts(const Connection& db) {
+  db.run("INSERT OR IGNORE INTO metadata (key, value) VALUES (?, '1')", kLacksExcerpts);
+}
+
+// Between two holds of the database's lock. Who takes it again at once gets it, and those who wait never do.
+void let_others_in() {
+  std::this_thread::sleep_for(std::chrono::milliseconds(1));
+}
 
 int64_t count(const Connection& db, std::string_view sql) {
   try {
@@ -111,7 +127,7 @@ void salvage_rows(Database& database, const std::string& table) {
         upwards
             ? fmt::format("SELECT id, path, excerpt FROM {} WHERE id > ? ORDER BY id LIMIT ?", table)
             : fmt::format("SELECT id, path, excerpt FROM {} WHERE id < ? ORDER BY id DESC LIMIT ?", table);
-    for (bool more = true; more;) {
+    for (bool more = true; more; let_others_in()) {
       const Connection db(database);
       const auto from = last.value_or(upwards ? INT64_MIN : INT64_MAX);
       std::vector<FileExcerpt> files;
@@ -164,7 +180,7 @@ void upsert_file_text(const Connection& db, std::string_view path, std::string_v
 
 void index_rest_of_text(Database& database, std::string_view path, std::string_view text) {
   text.remove_prefix(end_of_piece(text));
-  for (int64_t number = 1; !text.empty() && number < kMostPieces; ++number) {
+  for (int64_t number = 1; !text.empty() && number < kMostPieces; ++number, let_others_in()) {
     const std::string_view piece = text.substr(0, end_of_piece(text));
     text.remove_prefix(piece.size());
     const Connection db(database);
@@ -198,7 +214,7 @@ SearchIndexHealth check_search_index(Database& database) {
     if (index.passes_check) {
       log_warn("[search-index] {} of {} files are indexed — adding the others", index.counts.indexed,
                index.counts.rows);
-      fill_search_index(database);
+      index_missing_names(database);
     } else {
       log_warn("[search-index] the index is damaged — building it anew");
       rebuild_search_index(database);
@@ -215,18 +231,21 @@ SearchIndexHealth check_search_index(Database& database) {
   return SearchIndexHealth::kRepaired;
 }
 
-void fill_search_index(Database& database) {
+void index_missing_names(Database& database) {
+  if (const SearchIndexCounts counts = search_index_counts(database);
+      counts.rows >= 0 && counts.rows == counts.indexed)
+    return;
   struct File {
     int64_t id = 0;
     std::string path;
-    std::string excerpt;
+    std::string name;
   };
   int64_t last = INT64_MIN;
-  for (bool more = true; more;) {
+  for (bool more = true; more; let_others_in()) {
     const Connection db(database);
     db.transaction([&] {
       const auto files = db.all(
-          "SELECT id, path, excerpt FROM file_search WHERE id > ?"
+          "SELECT id, path, name FROM file_search WHERE id > ?"
           " AND NOT EXISTS (SELECT 1 FROM file_names_fts_docsize n WHERE n.id = file_search.id) ORDER BY id "
           "LIMIT ?",
           [](const Row& row) {
@@ -234,21 +253,57 @@ void fill_search_index(Database& database) {
           },
           last, kRowsAtOnce);
       for (const File& file : files) {
-        // The triggers write the name.
-        db.run(
-            "UPDATE file_search SET name = ?2, lacks_words = instr(excerpt, char(10) || '[...]') > 0 WHERE "
-            "id = ?1",
-            file.id, search_name(file.path));
-        put_piece(db, file.id * kMostPieces, file.excerpt);
+        const std::string_view name = search_name(file.path);
+        if (file.name != name) {
+          db.run("UPDATE file_search SET name = ? WHERE id = ?", name, file.id);  // A trigger indexes it.
+        } else {  // Without writing the row, and its excerpt, again.
+          db.run("INSERT INTO file_names_fts (rowid, name, folder) VALUES (?, ?, ?)", file.id, name,
+                 std::string_view(file.path).substr(0, file.path.size() - name.size()));
+        }
       }
       more = !files.empty();
-      if (more) last = files.back().id;
+      if (!more) return;
+      last = files.back().id;
+      note_missing_excerpts(db);
+    });
+  }
+}
+
+void index_missing_excerpts(Database& database, const Run& run) {
+  if (!Connection(database).exists("SELECT 1 FROM metadata WHERE key = ?", kLacksExcerpts)) return;
+  struct Excerpt {
+    int64_t id = 0;
+    std::string text;
+  };
+  int64_t last = INT64_MIN;
+  for (bool more = true; more && !run.stopped(); let_others_in()) {
+    const Connection db(database);
+    db.transaction([&] {
+      const auto excerpts = db.all(
+          "SELECT id, excerpt FROM file_search WHERE id > ? AND excerpt != ''"
+          " AND NOT EXISTS (SELECT 1 FROM file_texts_fts_docsize t WHERE t.id = file_search.id * ?)"
+          " ORDER BY id LIMIT ?",
+          [](const Row& row) {
+            return Excerpt{row.integer(0), text_or_empty(row, 1)};
+          },
+          last, kMostPieces, kExcerptsAtOnce);
+      for (const Excerpt& excerpt : excerpts) {
+        put_piece(db, excerpt.id * kMostPieces, excerpt.text);
+        if (excerpt.text.find("\n[...]") != std::string::npos)
+          db.run("UPDATE file_search SET lacks_words = 1 WHERE id = ?", excerpt.id);
+      }
+      more = !excerpts.empty();
+      if (more) {
+        last = excerpts.back().id;
+      } else {
+        db.run("DELETE FROM metadata WHERE key = ?", kLacksExcerpts);
+      }
     });
   }
 }
 
 void drop_former_search_index(const Connection& db) {
-  if (tables_like(db, "file_fts").empty()) return;
+  if (tables_like(db, "file_fts").empty()) return drop_what_is_aside(db);  // Of a start that was cut off.
   db.transaction([&] {
     set_aside(db, {"file_fts"});
     db.batch(schema::kSearchTables);  // The triggers went with it.
@@ -275,6 +330,7 @@ int64_t rebuild_search_index(Database& database) {
       set_aside(db, damaged);
       db.batch(schema::kSearchTables);
       for (const char* statement : schema::kSearchColumns) db.try_run(statement);  // Mostly, they are there.
+      note_missing_excerpts(db);
       if (damaged.back() == "entities_fts")
         db.run("INSERT INTO entities_fts (entities_fts) VALUES ('rebuild')");
     });
@@ -282,7 +338,8 @@ int64_t rebuild_search_index(Database& database) {
   for (const std::string& table : tables_like(database, fmt::format("{}*_file_search", kAside)))
     salvage_rows(database, table);
   backfill_file_search_rows(database);
-  fill_search_index(database);
+  index_missing_names(database);
+  index_missing_excerpts(database, Run());
   drop_what_is_aside(database);
   return search_index_counts(database).rows;
 }

@@ -15,6 +15,8 @@
 
 namespace quorva {
 
+class Run;
+
 // Stores a file's text: its excerpt, and all words for the search. Throws when the index is damaged.
 void upsert_file_text(const Connection& db, std::string_view path, std::string_view excerpt,
                       std::string_view text);
@@ -63,9 +65,11 @@ class SearchIndexGate {
   std::shared_future<void> is_open_ = opened_.get_future().share();
 };
 
-// Gives each file without words in the indexes those of its name and its excerpt: after an update of Quorva,
-// and after a repair. It lets others at the database in between.
-void fill_search_index(Database& database);
+// Index what the rows of file_search have and the indexes lack, after an update of Quorva or a repair. Names
+// are quick, and searches wait for them; the words of the excerpts take minutes when very many files are
+// known. Both let others at the database in between, and go on where an earlier try was cut off.
+void index_missing_names(Database& database);
+void index_missing_excerpts(Database& database, const Run& run);
 
 // The index of earlier versions, which knew names and excerpts only.
 void drop_former_search_index(const Connection& db);

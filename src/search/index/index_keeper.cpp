@@ -43,7 +43,7 @@ void probe_search_index(const Connection& db) {
 SearchIndexReport IndexKeeper::look_after() {
   try {
     backfill_file_search_rows(database_);
-    fill_search_index(database_);
+    index_missing_names(database_);
     drop_former_search_index(database_);
   } catch (const DatabaseError& error) {
     log_warn("[search-index] not all files are indexed yet: {}", error.what());

@@ -128,6 +128,28 @@ TEST_F(SearchIndex, IsRepairedWithDamagedPages) {
   EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kHealthy);
 }
 
+TEST_F(SearchIndex, KeepsTheWordsThatCanStillBeRead) {
+  Connection(db).transaction([&] {
+    for (int n = 0; n < 1'000; ++n) add(fmt::format("/t/{}.txt", n), fmt::format("dear friend{}", n));
+  });
+  Connection(db).run("UPDATE file_index SET content_hash = 'known'");
+  damage("PRAGMA wal_checkpoint (TRUNCATE)");
+  db.reset();
+  {
+    std::fstream file(sandbox_ / "quorva.db", std::ios::in | std::ios::out | std::ios::binary);
+    const std::string whole{std::istreambuf_iterator<char>(file), {}};
+    const size_t row = whole.find("dear friend500");
+    ASSERT_NE(row, std::string::npos);
+    file.seekp(static_cast<std::streamoff>(row / 4096 * 4096)).write(std::string(4096, 'x').data(), 4096);
+  }
+  db = Database::open(sandbox_ / "quorva.db", {});
+  EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kRepaired);
+  EXPECT_TRUE(finds("friend0") && finds("friend999"));
+  EXPECT_FALSE(finds("friend500"));
+  EXPECT_TRUE(Connection(db).exists(
+      "SELECT 1 FROM file_search WHERE path = '/t/500.txt' AND lacks_words = 1"));  // To be read again.
+}
+
 TEST(SearchIndexGate, OpensAlsoWhenTheIndexCouldNotBeLookedAfter) {
   SearchIndexGate gate;
   EXPECT_THROW(gate.open_after([] { throw DatabaseError(1, "no"); }), DatabaseError);

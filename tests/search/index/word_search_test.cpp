@@ -221,6 +221,8 @@ TEST_F(IndexHealth, TheIndexOfAnEarlierVersionFindsNamesAtOnceAndAllWordsSoon) {
   IndexKeeper later(*db, gate);
 
   EXPECT_EQ(later.look_after().status, SearchIndexHealth::kHealthy);
+  EXPECT_THAT(names(typeahead_files(*db, "contract", 8)), ElementsAre("contract.txt"));
+  index_missing_excerpts(*db, quorva::Run());
   EXPECT_THAT(names(typeahead_files(*db, "contract parties", 8)), ElementsAre("contract.txt"));
   EXPECT_THAT(names(typeahead_files(*db, "marlowe", 8)), IsEmpty());
   EXPECT_FALSE(Connection(db).exists("SELECT 1 FROM sqlite_schema WHERE name GLOB '*file_fts*'"));
