@@ -242,6 +242,7 @@ TraceOutcome search_everywhere(Database& db, UndoContext& context, const FileOpe
 // Under another name in the same folder. Then what has the file's name is another one.
 std::optional<fs::path> find_beside(const UndoContext& context, const FileOperation& operation,
                                     const FileLines::Step& last, const fs::path& place) {
+  if (last.size.value_or(0) == 0) return std::nullopt;  // Empty files are all alike.
   std::error_code error;
   for (const auto& entry : fs::directory_iterator(place.parent_path(), error)) {
     const auto facts = file_facts(entry.path());

@@ -307,5 +307,14 @@ TEST_F(UndoSessionTest, StopsBetweenTwoFiles) {
   EXPECT_EQ(rollback_session_via_undo(*db, session).files_restored, 2);
 }
 
+TEST_F(UndoSessionTest, AnotherEmptyFileIsNotTakenForOneThatWasWrittenTo) {
+  put("notes.txt", "");
+  const std::string session = sort({{"notes.txt", "Notes/notes.txt"}});
+  put("Notes/notes.txt", "written since");
+  put("Notes/other.txt", "");
+  undo(session);
+  EXPECT_THAT(tree(), ElementsAre("Notes/other.txt: ", "notes.txt: written since"));
+}
+
 }  // namespace
 }  // namespace quorva
