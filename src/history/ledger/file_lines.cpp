@@ -126,12 +126,17 @@ int FileLines::top_after(const Thing& thing, const Step& step) const {
 void FileLines::leave(Item item) {
   Thing& thing = things_[item];
   Places& all = places(thing.is_folder);
-  if (const auto old = all.find(thing.place); old != all.end() && old->second == item) {
-    if (thing.beneath) {
-      old->second = *thing.beneath;
-    } else {
-      all.erase(old);
+  if (const auto old = all.find(thing.place); old != all.end() && old->second != item) {
+    for (Item above = old->second; things_[above].beneath; above = *things_[above].beneath) {
+      if (things_[above].beneath != item) continue;
+      things_[above].beneath = thing.beneath;
+      break;
     }
+  } else if (old != all.end() && thing.beneath) {
+    old->second = *thing.beneath;
+    things_[*thing.beneath].is_lost = false;
+  } else if (old != all.end()) {
+    all.erase(old);
   }
   if (thing.is_folder) last_folder_path_.clear();
   thing.beneath.reset();
@@ -162,11 +167,10 @@ void FileLines::put(Item item, const Place& place) {
   thing.place = place;
   const auto [there, is_free] = all.emplace(place, item);
   if (is_free || there->second == item) return;
+  things_[there->second].is_lost = true;
   if (thing.is_folder) {
     thing.beneath = there->second;
     thing.may_have_guests = true;
-  } else {
-    things_[there->second].is_lost = true;
   }
   there->second = item;
 }
@@ -177,9 +181,19 @@ void FileLines::follow_marks() {
       if (folder) note_made(session, *folder);
     }
   }
-  for (Step& step : steps_) {
-    // Earlier versions let a step stand whose file had been taken back past it.
-    if (step.by == By::kRun && step.before != kNone && steps_[step.before].undone) step.undone = true;
+  std::vector<bool> was_taken_past(steps_.size());
+  for (int undo = 0; undo < std::ssize(steps_); ++undo) {
+    if (steps_[undo].by == By::kRun) continue;
+    for (const int step : settled_by(undo)) was_taken_past[step] = true;
+  }
+  for (int each = 0; each < std::ssize(steps_); ++each) {
+    Step& step = steps_[each];
+    if (step.by != By::kRun || step.undone || step.before == kNone || !steps_[step.before].undone) continue;
+    if (was_taken_past[each]) {
+      step.undone = true;  // Earlier versions let it stand.
+    } else {
+      step.before = kNone;  // A person had taken the file home, and then put one there.
+    }
   }
   for (Item item = 0; item < things_.size(); ++item) {
     Thing& thing = things_[item];

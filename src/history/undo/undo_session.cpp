@@ -173,7 +173,8 @@ class SessionUndo {
     const FileLines::Item item = lines_.at(step).item;
     const auto rights = lines_.was_removed(item);
     if (is_folder_move(operation) && rights) {
-      const std::string place = lines_.path(item);
+      fs::path place = lines_.path(item);
+      if (facts(place)) place = free_restored_name(place, place);  // Another folder lies there now.
       if (ledger_) ledger_->make_folders_again({{place, *rights}});
       removed_again_.push_back(item);
       plan_move(operation, step, place);

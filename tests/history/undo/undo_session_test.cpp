@@ -316,5 +316,41 @@ TEST_F(UndoSessionTest, AnotherEmptyFileIsNotTakenForOneThatWasWrittenTo) {
   EXPECT_THAT(tree(), ElementsAre("Notes/other.txt: ", "notes.txt: written since"));
 }
 
+TEST_F(UndoSessionTest, ANewFileInTheSortedPlaceOfOneThatIsHomeHasALineOfItsOwn) {
+  put("scan.pdf", "first");
+  const std::string first = sort({{"scan.pdf", "Scans/scan.pdf"}});
+  move_by_hand("Scans/scan.pdf", "scan.pdf");
+  undo(first);
+  put("Scans/scan.pdf", "second");
+  undo(sort({{"Scans/scan.pdf", "Scans/2026/scan.pdf"}}));
+  EXPECT_THAT(tree(), ElementsAre("Scans/scan.pdf: second", "scan.pdf: first"));
+}
+
+TEST_F(UndoSessionTest, AFolderIsNotTakenForOneThatHadLainThere) {
+  for (const char* file : {"a/x", "b/y"}) put(file, file);
+  const std::string first = sort({{"a", "c"}});
+  const std::string second = sort({{"b", "a"}});
+  fs::remove_all(folder / "a");
+  undo(first);
+  EXPECT_THAT(texts(undo(second).errors), ElementsAre("File not found: " + (folder / "a").native()));
+  EXPECT_THAT(tree(), ElementsAre("a/x: a/x"));
+}
+
+TEST_F(UndoSessionTest, AMergedFolderGoesBackPastTheOneThatLiesThereNow) {
+  for (const char* file : {"a/x", "b/y", "c/z"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string moved = sort({{"a", "d"}});
+  LedgerRun merge(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "d/x", .to = folder / "b/x"});
+  merge.remove_left_folders({folder / "d"});
+  const std::string merged = merge.close().session_id;
+  const std::string other = sort({{"c", "d"}});
+  undo(moved);
+  EXPECT_THAT(tree(), ElementsAre("b/x: a/x", "b/y: b/y", "d/z: c/z"));
+  undo(merged);
+  undo(other);
+  EXPECT_EQ(tree(), before);
+}
+
 }  // namespace
 }  // namespace quorva
