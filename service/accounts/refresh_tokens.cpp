@@ -56,7 +56,8 @@ void refresh_tokens_go_with(const Connection& db, const std::string& table) {
     END;
   )",
                        table));
-  // They had one good token each, in a column of their own.
+  // They had their tokens in columns of their own. The one before the newest counts, too: its answer may be
+  // lost.
   const auto has = [&](const char* column) {
     return db.exists("SELECT 1 FROM pragma_table_info(?) WHERE name = ?", table, column);
   };
@@ -67,7 +68,12 @@ void refresh_tokens_go_with(const Connection& db, const std::string& table) {
                     " SELECT refresh_hash, id, 0 FROM {0} WHERE refresh_hash IS NOT NULL;"
                     "ALTER TABLE {0} DROP COLUMN refresh_hash;",
                     table));
-    if (has("spent_hash")) db.batch(fmt::format("ALTER TABLE {} DROP COLUMN spent_hash", table));
+    if (!has("spent_hash")) return;
+    db.batch(
+        fmt::format("INSERT OR IGNORE INTO refresh_tokens (hash, owner, is_replaced)"
+                    " SELECT spent_hash, id, 1 FROM {0} WHERE spent_hash IS NOT NULL;"
+                    "ALTER TABLE {0} DROP COLUMN spent_hash;",
+                    table));
   });
 }
 

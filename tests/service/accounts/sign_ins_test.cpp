@@ -103,11 +103,17 @@ TEST_F(SignInsTest, WhoWasSignedInBeforeAnUpgradeStaysSignedIn) {
     db.batch(
         "ALTER TABLE sign_ins ADD COLUMN refresh_hash TEXT; ALTER TABLE sign_ins ADD COLUMN spent_hash "
         "TEXT;");
-    db.run("INSERT INTO sign_ins (id, account, refresh_hash, ends_at) VALUES ('old', ?, ?, ?)", anna_.id,
-           hash_of_code("old.secret"), unix_seconds() + 60);
+    for (const char* id : {"old", "lost"}) {
+      db.run(
+          "INSERT INTO sign_ins (id, account, refresh_hash, spent_hash, device, ends_at) VALUES (?, ?, ?, ?, "
+          "'laptop', ?)",
+          id, anna_.id, hash_of_code(id + std::string(".secret")), hash_of_code(id + std::string(".before")),
+          unix_seconds() + 60);
+    }
   }
   SignIns upgraded(database_, accounts_);
-  EXPECT_EQ(check(upgraded.renew("old.secret", "").access_token), "200");
+  EXPECT_EQ(check(upgraded.renew("old.secret", "laptop").access_token), "200");
+  EXPECT_EQ(check(upgraded.renew("lost.before", "laptop").access_token), "200");  // The answer never came.
 }
 
 TEST_F(SignInsTest, NobodyCanWriteATokenThemselves) {
