@@ -59,14 +59,19 @@ export function watchUndo(): Promise<void> {
 }
 
 async function watch() {
-  await listen("undo-run-changed", ({ payload }) => take(payload));
+  let hasChanged = false;
+  await listen("undo-run-changed", ({ payload }) => {
+    hasChanged = true;
+    take(payload);
+  });
   await listen("undo-progress", ({ payload: { taskId, processed, total } }) => {
     if (running && running.taskId === taskId && total > 0) {
       running = { ...running, processed, total };
     }
   });
   const already = await call("get_running_undo");
-  if (already) take({ ...already, running: true });
+  // An event may overtake the answer, which then tells of an undo that has ended.
+  if (already && !hasChanged) take({ ...already, running: true });
 }
 
 function take(change: UndoRunChange) {

@@ -54,3 +54,14 @@ test("every page sees how far an undo is, also one that was running before it op
   core.send("undo-run-changed", { running: false });
   expect(undos.undo.running).toBeNull();
 });
+
+test("an undo that ends while the page asks for it is not shown for ever", async () => {
+  const core = startCore({
+    get_running_undo() {
+      core.send("undo-run-changed", { running: false }); // It overtakes the answer.
+      return { kind: "session", taskId: "t", processed: 0, total: 0 };
+    },
+  });
+  await undos.watchUndo();
+  expect(undos.undo.running).toBeNull();
+});
