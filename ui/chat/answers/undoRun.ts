@@ -100,7 +100,8 @@ async function checkAll(turn: TurnContext, ids: readonly string[], run: UndoRun)
       ready.push(check);
     } else if (/already (been fully reversed|undone)/i.test(reason)) {
       run.alreadyUndone.push(id);
-      run.wereAllBack &&= /fully reversed|All \d[\d,]* files were restored/.test(reason);
+      const { opsTotal = 0, opsRestored = 0 } = run.sessions.find((session) => session.id === id) ?? {};
+      run.wereAllBack &&= opsRestored >= opsTotal;
     } else {
       run.blocked.push({ id, reason });
     }

@@ -255,6 +255,26 @@ test("a card says so when its sort was undone in Activity", async () => {
   expect(last("plan").plan).toMatchObject({ status: "undone", undoneLeft: 1 });
 });
 
+test.each([
+  [2, "nothing left to put back"],
+  [1, "not every file could go back"],
+])("an undo that was made elsewhere and put back %i of 2 files is told so", async (opsRestored, words) => {
+  const session = { id: "s1", folderPath: folder, status: "undone", opsTotal: 2, opsRestored };
+  const { chat, last } = start({
+    apply_sort: () => ({ sessionId: "s1", movedFiles: 2, failedFiles: 0, skippedFiles: 0 }),
+    get_sort_history: () => ({ sessions: [session] }),
+    preflight_undo: () => ({
+      canProceed: false,
+      blockers: ["This was already undone on 5 March. 2 files are back where they were."],
+    }),
+  });
+  await chat.send(kSort);
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  await chat.act({ type: "plan.undo", blockId: last("plan").id });
+  expect(last("text").text).toContain(words);
+  expect(last("plan").plan).toMatchObject({ status: "undone", undoneLeft: 2 - opsRestored });
+});
+
 test("copies are offered to be set aside when no file has to move", async () => {
   const copies = files.map(({ name, path }) => ({ name, path, relPath: name }));
   const scan = {
