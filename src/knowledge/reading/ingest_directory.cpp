@@ -22,6 +22,7 @@ class FolderRun {
  public:
   FolderRun(const std::string& directory, const WalkSelection& selection, const Run& run)
       : directory_(directory), selection_(selection), run_(run) {
+    result_.stopped_early = run.stopped();  // Then not all files were even looked for.
     result_.total_files = selection.paths.size();
     result_.remaining = selection.left_without_words + selection.left_without_cards;
   }
@@ -99,7 +100,7 @@ IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirecto
 
   const uint32_t depth = std::max(request.max_depth.value_or(kUsualDepth), 1U);
   const WalkSelection selection =
-      ingest_walk(database, request.directory, depth, request.refresh_empty_before);
+      ingest_walk(database, request.directory, depth, request.refresh_empty_before, run);
   const ReadingOrder order{OcrLabel::kIngestDirectory, request.device_id,
                            parse_extraction_hints(request.extraction_hints)};
   FolderRun folder(request.directory, selection, run);

@@ -111,12 +111,13 @@ class Candidates {
 }  // namespace
 
 WalkSelection ingest_walk(Database& database, const std::string& root, uint32_t max_depth,
-                          const std::optional<std::string>& refresh_cutoff) {
+                          const std::optional<std::string>& refresh_cutoff, const Run& run) {
   Names names(database);
   Candidates candidates(database, refresh_cutoff);
   if (const auto facts = file_facts(root); facts && facts->kind == FileKind::kFile)
     candidates.consider(root, 0);
   walk(root, {.max_depth = max_depth}, [&](const WalkEntry& entry) {
+    if (run.stopped()) return WalkStep::kStop;
     if (entry.error) return WalkStep::kOn;
     if (entry.kind == FileKind::kFolder) {
       return entry.name().starts_with('.') || is_duplicates_folder_name(entry.name()) ? WalkStep::kSkip

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "base/task.h"
 #include "db/engine/database.h"
 
 namespace quorva {
@@ -19,8 +20,8 @@ struct WalkSelection {
 };
 
 // All files that it meets are afterwards found by their names. With a cutoff, files that gave nothing before
-// that time are read once more.
+// that time are read once more. Ends early when `run` is stopped.
 WalkSelection ingest_walk(Database& database, const std::string& root, uint32_t max_depth,
-                          const std::optional<std::string>& refresh_cutoff);
+                          const std::optional<std::string>& refresh_cutoff, const Run& run = Run());
 
 }  // namespace quorva

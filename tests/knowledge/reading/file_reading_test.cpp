@@ -174,6 +174,10 @@ TEST_F(Reading, AFewWordsAreFoundButNoModelIsAskedAboutThem) {
 TEST_F(Reading, TheWalkLearnsTheNamesOfAllFiles) {
   for (const char* name : {"in/song.mp3", "in/photos/beach.heic", "in/.hidden", "in/.git/config"})
     box_.write(name, "x");
+  const quorva::Run stopped;
+  stopped.stop("stopped");
+  ingest_walk(*database_, box_ / "in", 10, std::nullopt, stopped);
+  EXPECT_FALSE(Connection(database_).exists("SELECT 1 FROM file_search"));
   EXPECT_THAT(ingest_walk(*database_, box_ / "in", 10, std::nullopt).paths, testing::IsEmpty());
   EXPECT_THAT(
       Connection(database_).all("SELECT name FROM file_search", [](const Row& row) { return row.text(0); }),
