@@ -142,7 +142,10 @@ std::vector<Match> texts_with(const Connection& db, const std::string& expressio
 }
 
 // What was found for an expression. The forms of a question have many in common.
-using KnownMatches = std::map<std::string, std::vector<Match>>;
+struct KnownMatches {
+  std::map<std::string, std::vector<Match>> names;
+  std::map<std::string, std::vector<Match>> texts;
+};
 
 // Files that have all words, each in the name, the folder or the text.
 class TogetherSearch {
@@ -176,7 +179,7 @@ class TogetherSearch {
   void look_at_names() {
     for (size_t word = 0; word < words_.size(); ++word) {
       const std::string& expression = words_.word(word, form_, WordsOf::kNames);
-      const auto [known, is_new] = known_.try_emplace(expression);
+      const auto [known, is_new] = known_.names.try_emplace(expression);
       if (is_new) known->second = names_with(db_, expression);
       const std::vector<Match>& matches = known->second;
       if (std::ssize(matches) == kMostRanked) frequent_ |= uint64_t{1} << word;
@@ -193,7 +196,10 @@ class TogetherSearch {
   }
 
   void look_at_texts(uint64_t in_text, uint64_t in_name) {
-    for (const Match& match : texts_with(db_, words_.all_of(form_, WordsOf::kTexts, in_text))) {
+    const std::string expression = words_.all_of(form_, WordsOf::kTexts, in_text);
+    const auto [matches, is_new] = known_.texts.try_emplace(expression);
+    if (is_new) matches->second = texts_with(db_, expression);
+    for (const Match& match : matches->second) {
       const auto known = in_names_.find(match.file);
       const InName name = known == in_names_.end() ? InName() : known->second;
       const uint64_t wanting = in_name & ~name.words;
