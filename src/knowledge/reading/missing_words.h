@@ -12,9 +12,9 @@
 
 namespace quorva {
 
-// At most so many files, of one folder or of all. Returns within a moment when `run` is stopped, and when
-// content analysis is off. A file that is gone or was edited waits: it may come back, or is read as a new
-// one.
+// At most so many files, of one folder or of all. Returns within a moment when `run` is stopped. While
+// content analysis is off no file is opened: only excerpts that are known already enter the index. A file
+// that is gone or was edited waits: it may come back, or is read as a new one.
 void read_missing_words(Database& database, std::string_view folder, size_t most, const Run& run);
 
 }  // namespace quorva
