@@ -240,17 +240,24 @@ TraceOutcome search_everywhere(Database& db, UndoContext& context, const FileOpe
 }
 
 // Under another name in the same folder. Then what has the file's name is another one.
-std::optional<fs::path> find_beside(const UndoContext& context, const FileOperation& operation,
+std::optional<fs::path> find_beside(UndoContext& context, const FileOperation& operation,
                                     const FileLines::Step& last, const fs::path& place) {
   if (last.size.value_or(0) == 0) return std::nullopt;  // Empty files are all alike.
-  std::error_code error;
-  for (const auto& entry : fs::directory_iterator(place.parent_path(), error)) {
-    const auto facts = file_facts(entry.path());
-    const bool may_be_it = facts && facts->kind == FileKind::kFile && entry.path() != place &&
-                           static_cast<int64_t>(facts->size) == last.size;
-    if (may_be_it && has_content(entry.path(), last.size, last.hash) &&
-        !is_of_another(*context.lines, operation, entry.path()))
-      return entry.path();
+  const fs::path folder = place.parent_path();
+  const auto [known, is_new] = context.files_by_size.try_emplace(folder);
+  if (is_new) {  // Thousands of edited files may lie in one folder.
+    std::error_code error;
+    for (const auto& entry : fs::directory_iterator(folder, error)) {
+      const auto facts = file_facts(entry.path());
+      if (facts && facts->kind == FileKind::kFile) known->second.emplace(facts->size, entry.path());
+    }
+  }
+  const auto [first, end] = known->second.equal_range(*last.size);
+  for (auto file = first; file != end; ++file) {
+    const fs::path& path = file->second;
+    if (path != place && has_content(path, last.size, last.hash) &&
+        !is_of_another(*context.lines, operation, path))
+      return path;
   }
   return std::nullopt;
 }
@@ -314,15 +321,24 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
   }
   // A person may have taken it back to where it has lain.
   const std::vector<int>& steps = lines.steps_of(item);
+  const auto is_home = [&](const fs::path& place) {
+    return place == home ||
+           std::ranges::any_of(steps, [&](int each) {  // Or where an undone run had found it.
+             return each < step && lines.at(each).undone && lines.home(each) == place;
+           });
+  };
   for (auto each = steps.rbegin(); each != steps.rend(); ++each) {
     for (const std::string& place : {lines.target(*each), lines.home(*each)}) {
       if (!has_content(place, last.size, last.hash) || is_of_another(lines, operation, place)) continue;
-      return {place == home ? Kind::kAlreadyHome : Kind::kFound, place};
+      return {is_home(place) ? Kind::kAlreadyHome : Kind::kFound, place};
     }
   }
   TraceOutcome found = search_everywhere(db, context, operation, folder);
-  if (found.kind == Kind::kNotFound) found.path = last_known;
-  if (found.path == home) found.kind = Kind::kAlreadyHome;
+  if (found.kind == Kind::kNotFound) {
+    found.path = last_known;
+  } else if (is_home(found.path)) {
+    found.kind = Kind::kAlreadyHome;
+  }
   return found;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -77,6 +78,8 @@ struct UndoContext {
 
   // What files hold that go back next, read side by side.
   std::unordered_map<std::string, ContentFingerprint> contents;
+  // Of folders in which another file lay in the place of one of theirs.
+  std::unordered_map<std::string, std::multimap<int64_t, std::filesystem::path>> files_by_size;
 
   // Where files are looked for that a person has moved; see moved_file_trace.h.
   std::vector<std::filesystem::path> standing_roots;  // The home folder, then Spaces that lie elsewhere.

@@ -81,6 +81,7 @@ class SessionUndo {
   void read_contents() {
     constexpr size_t kThreads = 4;
     context_.contents.clear();
+    context_.files_by_size.clear();
     std::vector<std::string> files;
     for (const auto& [item, step] : oldest_) {
       const auto now = lines_.now(item);

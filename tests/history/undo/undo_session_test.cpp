@@ -326,6 +326,16 @@ TEST_F(UndoSessionTest, ANewFileInTheSortedPlaceOfOneThatIsHomeHasALineOfItsOwn)
   EXPECT_THAT(tree(), ElementsAre("Scans/scan.pdf: second", "scan.pdf: first"));
 }
 
+TEST_F(UndoSessionTest, AFileThatIsHomeStaysThereThoughAnEarlierVersionLetItsLaterMoveStand) {
+  put("a", "a");
+  const std::string first = sort({{"a", "b/a"}});
+  const std::string second = sort({{"b/a", "c/a"}});
+  move_by_hand("c/a", "a");
+  settle_file_operations(*db, {list_session_operations(db, first).at(0).id});
+  undo(second);
+  EXPECT_THAT(tree(), testing::Contains("a: a"));
+}
+
 TEST_F(UndoSessionTest, AFolderIsNotTakenForOneThatHadLainThere) {
   for (const char* file : {"a/x", "b/y"}) put(file, file);
   const std::string first = sort({{"a", "c"}});
