@@ -418,10 +418,18 @@ void FileLines::note_folders(Session& session, const Step& step) {
   for (std::string_view folder : folder_ancestors(step.from)) {
     const auto removed = session.removed_folders.find(std::string(folder));
     if (removed == session.removed_folders.end()) continue;
-    const Item item = folder_at(folder);
-    things_[item].removed = removed->second;
-    session.removed.emplace_back(item, removed->second);
-    session.removed_folders.erase(removed);
+    const auto note = [&](FolderRights::iterator each) {
+      const Item item = folder_at(each->first);
+      things_[item].removed = each->second;
+      session.removed.emplace_back(item, each->second);
+      return session.removed_folders.erase(each);
+    };
+    note(removed);
+    // With the empty ones in it, out of which nothing has moved.
+    const std::string inside = std::string(folder) + "/";
+    for (auto each = session.removed_folders.lower_bound(inside);
+         each != session.removed_folders.end() && each->first.starts_with(inside);)
+      each = note(each);
   }
 }
 

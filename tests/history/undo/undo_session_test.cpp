@@ -362,5 +362,21 @@ TEST_F(UndoSessionTest, AMergedFolderGoesBackPastTheOneThatLiesThereNow) {
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(UndoSessionTest, AnEmptyFolderThatAMergeRemovedGoesBackToo) {
+  for (const char* file : {"a/x", "b/y", "c/z"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string moved = sort({{"c", "a/c"}});
+  const std::string emptied = sort({{"a/c/z", "b/z"}});
+  LedgerRun merge(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "a/x", .to = folder / "b/x"});
+  merge.remove_left_folders({folder / "a", folder / "a/c"});
+  const std::string merged = merge.close().session_id;
+  undo(moved);
+  undo(merged);
+  undo(emptied);
+  EXPECT_EQ(tree(), before);
+  EXPECT_EQ(get_session_status(db, moved), "undone");
+}
+
 }  // namespace
 }  // namespace quorva
