@@ -175,7 +175,11 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
     LedgerRun ledger = LedgerRun::revert(db, current_path);
     const LedgerMoveResult result = ledger.move(*move);
     if (result.state == LedgerMoveResult::State::kFailed) throw Error(failure_text(*move, result));
-    settle(db, lines, lines.item_at(current_path).value(), visit->led);
+    try {
+      settle(db, lines, lines.item_at(current_path).value(), visit->led);
+    } catch (const DatabaseError& error) {  // The file has moved. The next undo sees that by itself.
+      log_warn("Earlier moves of {} can't be marked yet: {}", current_path, error.what());
+    }
     ledger.close();
     log_info("File reverted: {} -> {}", current_path, result.place.native());
     return {.error = {}, .restored_to = result.place, .skipped = false, .success = true};
