@@ -408,10 +408,8 @@ void FileLines::note_folders(Session& session, const Step& step) {
       const auto made = session.made_folders.find(std::string(folder));
       if (made == session.made_folders.end()) continue;
       const Item item = folder_at(folder);
-      made->second = item;
-      if (item < known && !things_[item].removed) continue;
-      note_made(session, item);
-      session.made_folders.erase(made);
+      const bool is_new = item >= known || things_[item].removed;
+      if (is_new || !made->second) made->second = item;
     }
   }
   if (session.removed_folders.empty()) return;

@@ -378,5 +378,18 @@ TEST_F(UndoSessionTest, AnEmptyFolderThatAMergeRemovedGoesBackToo) {
   EXPECT_EQ(get_session_status(db, moved), "undone");
 }
 
+TEST_F(UndoSessionTest, AFolderThatAContinuedRunMadeInAnOldPlaceMakesRoom) {
+  for (const char* file : {"a/x", "b", "c"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string first = sort({{"b", "a/b"}});
+  const std::string moved = sort({{"a", "d/a"}});
+  LedgerRun more(*db, {.id = first, .folder = folder, .prompt = {}, .continues = true});
+  more.move({.from = folder / "c", .to = folder / "a/c"});
+  more.close();
+  undo(first);
+  undo(moved);
+  EXPECT_EQ(tree(), before);
+}
+
 }  // namespace
 }  // namespace quorva
