@@ -6,8 +6,7 @@ export default {
   searching: "Searching...",
   refining: "Refining results...",
   noResults: 'No results for "{query}"',
-  onlyFilesWithText:
-    "Search finds only files that Quorva could read text from: no films, and no photos without text.",
+  onlyFilesWithText: "Search finds films and photos without text only by their names.",
   analysisOff:
     "Content analysis is off, so Quorva reads no files. What it has not read cannot be found, not even by name.",
   analysisSetting: "Turn it on in Settings",
