@@ -39,8 +39,9 @@ test("on a fresh computer the cards say what is missing, and Drive connects once
   const world = await startWorld({ hasClients: false });
   const page = await openWindow(world);
   for (const name of ["Clio", "Google Drive"]) {
+    await pressOnCard(page, name, "How to set this up");
     await card(page, name).getByText("settings.json").waitFor();
-    expect(await card(page, name).getByRole("button", { name: "Connect" }).isDisabled()).toBe(true);
+    expect(await card(page, name).getByRole("button", { name: "Connect" }).count()).toBe(0);
   }
 
   world.addClients();
@@ -214,6 +215,7 @@ test("Zotero connects with a key alone, and fifty papers arrive once though an a
   quorva.chooseFolder(`${home}/Papers`);
   await press(page, "Choose folder…");
   await see(page, "Capped at 50");
+  await page.getByRole("combobox").click(); // The top of the library stands there.
   await page.getByRole("combobox").pressSequentially("thes");
   await expect.poll(() => page.getByRole("option").count()).toBe(2);
   await page.keyboard.press("ArrowUp");

@@ -266,7 +266,10 @@ export class Planning {
     const streamed = provider.isCloud && !ai.lacksModel ? await planInCloud(request, work) : undefined;
     const plan = streamed ?? (await planHere(request, work));
     const reviewed = await work.ask(reviewPlan(plan, files, wish, contents.areSignalsKnown));
-    if (files.length && reviewed.rows.length === 0) throw new Error(t("sort.error.emptyPlan"));
+    const isAnswered =
+      plan.sortingPlan.length > 0 ||
+      plan.leftInPlace?.some(({ reasonPhrase }) => reasonPhrase?.code !== "sort.no_answer");
+    if (files.length && !(isAnswered && reviewed.rows.length)) throw new Error(t("sort.error.emptyPlan"));
     performance.mark("quorva:plan-checked"); // From here to the painted review is measured in bench/.
     const askedFolders = this.#structure?.folders ?? [];
     const unread = wish.contentRequired ? files.filter(({ hasContent }) => !hasContent) : [];
