@@ -170,7 +170,7 @@ void Preview::plan() {
 
 // Throws kNoModelAnswers when the wish needs one.
 void Preview::plan_the_rest_without_model() {
-  std::set<std::string_view> settled;
+  std::set<std::string, std::less<>> settled;
   for (const SortingPlan& row : state_.rows) settled.insert(row.source_path.value_or(""));
   for (const LeftInPlaceItem& item : state_.left_in_place) settled.insert(item.source_path.value_or(""));
   SortToPlan rest = sort_;
