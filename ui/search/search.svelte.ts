@@ -22,7 +22,6 @@ class Round {
   hasLookupFailed = $state(false);
   hasRefiningFailed = $state(false);
   hasActionFailed = $state(false);
-  isRefined = false;
   lookup = Promise.resolve();
 }
 
@@ -133,7 +132,6 @@ export class Search {
   async #lookUp(round: Round, query: string) {
     const hits = await call("typeahead_search", { query, limit: kMostResults }).catch(() => undefined);
     round.isLookingUp = false;
-    if (round.isRefined) return;
     round.hasLookupFailed = !hits;
     round.results = hits?.map((hit) => ({ ...hit, matchReasons: [] })) ?? [];
   }
@@ -144,6 +142,7 @@ export class Search {
     const response = await call("smart_search_explained", { query, limit: kMostResults }).catch(
       () => undefined,
     );
+    await round.lookup; // It tells which names hold all that was typed.
     if (!isNewest()) return;
     round.isRefining = false;
     if (!response) {
@@ -153,7 +152,6 @@ export class Search {
     round.response = response;
     // Where it has nothing to say, what the lookup found stays.
     if (response.results.length > 0 || response.interpretedQuery) {
-      round.isRefined = true;
       round.results = belowNamed(round.results, response.results, query);
       round.hasLookupFailed = false;
     }

@@ -45,8 +45,17 @@ test("every key is looked up, only the last one is refined, and late answers are
   await vi.advanceTimersByTimeAsync(300);
   expect(argsOf("smart_search_explained")).toEqual([{ query: "tax", limit: 20 }]);
   expect(await answer("lookup", "ta", ["old"])).toEqual([]);
+  expect(await answer("lookup", "tax", ["found"])).toEqual(["found"]);
   expect(await answer("smart", "tax", ["smart"])).toEqual(["smart"]);
-  expect(await answer("lookup", "tax", ["late"])).toEqual(["smart"]);
+  expect(search.isBusy).toBe(false);
+});
+
+test("a model that answers before the lookup takes the first place from no name that was typed", async () => {
+  const { search, answer } = searchWithSlowCore();
+  search.start("tax");
+  await vi.advanceTimersByTimeAsync(300);
+  expect(await answer("smart", "tax", ["notes", "tax"])).toEqual([]);
+  expect(await answer("lookup", "tax", ["tax", "other"])).toEqual(["tax", "notes"]);
   expect(search.isBusy).toBe(false);
 });
 
