@@ -68,6 +68,15 @@ bool index_knows_request(Database& database, std::string_view request) {
   }
 }
 
+// Whatever else the model thinks of, a file that is called as the person said comes first.
+void put_named_files_first(Database& database, std::string_view request, std::vector<GraphFileHit>& hits) {
+  FileMatches typed = match_files(database, request, hits.size());
+  typed.hits.resize(typed.by_name);
+  std::ranges::stable_partition(hits, [&](const GraphFileHit& hit) {
+    return std::ranges::find(typed.hits, hit.file_path, &GraphFileHit::file_path) != typed.hits.end();
+  });
+}
+
 std::vector<GraphFileHit> smart_search_ranked(Database& database, std::string_view request,
                                               std::optional<HandoffFacets> facets, size_t limit) {
   probe_search_index(database);
@@ -83,6 +92,7 @@ std::vector<GraphFileHit> smart_search_ranked(Database& database, std::string_vi
   for (const HandoffCandidate& file : rank_handoff_candidates(database, context, limit)) {
     hits.push_back(hit_with_entities(database, file.path, file.score));
   }
+  put_named_files_first(database, request, hits);
   if (!hits.empty()) return hits;
   hits = search_graph_and_files(database, request, limit);
   log_info("[smart_search] ranker empty, lexical fallback returned {}", hits.size());

@@ -95,6 +95,16 @@ TEST_F(SmartSearch, TheModelsWordsCountLikeTypedOnes) {
               ElementsAre("Résumé Ann.txt: "));
 }
 
+TEST_F(SmartSearch, AFileThatIsCalledAsTypedComesBeforeOneThatIsOnlyCalledAsTheModelSays) {
+  file("Invoice 1.pdf", "paid");
+  file("Invoice March 2024.pdf", "the sum is due");
+  file("Rechnung März.pdf", "Rechnung, invoice, bill: the sum is due");
+  replies = {R"({"text":["invoice","bill","Rechnung"]})",
+             R"({"docType":"invoice","docTypeTerms":["invoice","bill","Rechnung","sum due"]})"};
+  EXPECT_THAT(names(smart_search(*db, model, "where is my invoice", 8, spaces)),
+              ElementsAre("Invoice 1.pdf", "Invoice March 2024.pdf", "Rechnung März.pdf"));
+}
+
 TEST_F(SmartSearch, ASpaceIsMeantByItsName) {
   spaces.list = [&] { return std::vector<WatchedFolder>{{sandbox / "Steuer", "Taxes"}}; };
   file("Steuer/2023/total.txt", "total");

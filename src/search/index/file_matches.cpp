@@ -19,6 +19,7 @@ namespace quorva::search {
 namespace {
 
 constexpr int64_t kMostRanked = 2000;
+constexpr int64_t kHighestFile = INT64_MAX / 256;
 constexpr size_t kPathsAtOnce = 60;
 constexpr size_t kMostLookedFor = 64;  // Words. A whole page may have been pasted.
 constexpr size_t kMostTogether = 8;    // Words that are looked for in all places together.
@@ -115,43 +116,54 @@ class Expressions {
   std::map<std::tuple<size_t, Form, WordsOf>, std::string> known_;
 };
 
-// The newest of the matches, when there are very many.
-std::vector<Match> names_with(const Connection& db, const std::string& expression) {
-  return db.all(
+// Of very many matches the newest files come first, so many at once.
+struct Stretch {
+  const Connection& db;
+  int64_t below = kHighestFile;  // Only files with a lower id.
+  int64_t rest = 0;              // Below this one more may match; 0 when there are none.
+};
+
+std::vector<Match> names_with(Stretch& files, const std::string& expression) {
+  std::vector<Match> matches = files.db.all(
       "SELECT rowid, closeness(file_names_fts, 10.0, 1.0) FROM file_names_fts WHERE file_names_fts MATCH ?"
-      " ORDER BY rowid DESC LIMIT ?",
+      " AND rowid < ? ORDER BY rowid DESC LIMIT ?",
       [](const Row& row) {
         return Match{row.integer(0), row.real(1)};
       },
-      expression, kMostRanked);
-}
-
-// A long text has several rows; the best one tells.
-std::vector<Match> texts_with(const Connection& db, const std::string& expression) {
-  std::vector<Match> matches;
-  db.each(
-      "SELECT rowid / 256, closeness(file_texts_fts) FROM file_texts_fts WHERE file_texts_fts MATCH ?"
-      " ORDER BY rowid DESC LIMIT ?",
-      [&](const Row& row) {
-        const Match match{row.integer(0), row.real(1)};
-        if (matches.empty() || matches.back().file != match.file) return matches.push_back(match);
-        matches.back().score = std::max(matches.back().score, match.score);
-      },
-      expression, kMostRanked);
+      expression, files.below, kMostRanked);
+  if (std::ssize(matches) == kMostRanked) files.rest = std::max(files.rest, matches.back().file);
   return matches;
 }
 
-// What was found for an expression. The forms of a question have many in common.
+// A long text has several rows; the best one tells.
+std::vector<Match> texts_with(Stretch& files, const std::string& expression) {
+  std::vector<Match> matches;
+  int64_t rows = 0;
+  files.db.each(
+      "SELECT rowid / 256, closeness(file_texts_fts) FROM file_texts_fts WHERE file_texts_fts MATCH ?"
+      " AND rowid < ? ORDER BY rowid DESC LIMIT ?",
+      [&](const Row& row) {
+        const Match match{row.integer(0), row.real(1)};
+        ++rows;
+        if (matches.empty() || matches.back().file != match.file) return matches.push_back(match);
+        matches.back().score = std::max(matches.back().score, match.score);
+      },
+      expression, files.below * 256, kMostRanked);
+  if (rows == kMostRanked) files.rest = std::max(files.rest, matches.back().file);
+  return matches;
+}
+
+// What was found for an expression in a stretch. The forms of a question have many in common.
 struct KnownMatches {
-  std::map<std::string, std::vector<Match>> names;
-  std::map<std::string, std::vector<Match>> texts;
+  std::map<std::pair<int64_t, std::string>, std::vector<Match>> names;
+  std::map<std::pair<int64_t, std::string>, std::vector<Match>> texts;
 };
 
 // Files that have all words, each in the name, the folder or the text.
 class TogetherSearch {
  public:
-  TogetherSearch(const Connection& db, Expressions& words, Form form, KnownMatches& known)
-      : db_(db), words_(words), form_(form), known_(known) {}
+  TogetherSearch(Stretch& files, Expressions& words, Form form, KnownMatches& known)
+      : files_(files), words_(words), form_(form), known_(known) {}
 
   std::vector<Match> run() {
     look_at_names();
@@ -179,8 +191,9 @@ class TogetherSearch {
   void look_at_names() {
     for (size_t word = 0; word < words_.size(); ++word) {
       const std::string& expression = words_.word(word, form_, WordsOf::kNames);
-      const auto [known, is_new] = known_.names.try_emplace(expression);
-      if (is_new) known->second = names_with(db_, expression);
+      const auto [known, is_new] = known_.names.try_emplace({files_.below, expression});
+      Stretch with_word = files_;  // That more files have this one word doesn't matter.
+      if (is_new) known->second = names_with(with_word, expression);
       const std::vector<Match>& matches = known->second;
       if (std::ssize(matches) == kMostRanked) frequent_ |= uint64_t{1} << word;
       for (const Match& match : matches) {
@@ -191,14 +204,14 @@ class TogetherSearch {
     }
     // Each may be beyond the newest that have one of the words.
     if (frequent_ == 0) return;
-    for (const Match& match : names_with(db_, words_.all(form_, WordsOf::kNames)))
+    for (const Match& match : names_with(files_, words_.all(form_, WordsOf::kNames)))
       found_[match.file] = match.score;
   }
 
   void look_at_texts(uint64_t in_text, uint64_t in_name) {
     const std::string expression = words_.all_of(form_, WordsOf::kTexts, in_text);
-    const auto [matches, is_new] = known_.texts.try_emplace(expression);
-    if (is_new) matches->second = texts_with(db_, expression);
+    const auto [matches, is_new] = known_.texts.try_emplace({files_.below, expression});
+    if (is_new) matches->second = texts_with(files_, expression);
     for (const Match& match : matches->second) {
       const auto known = in_names_.find(match.file);
       const InName name = known == in_names_.end() ? InName() : known->second;
@@ -212,7 +225,7 @@ class TogetherSearch {
   // Asked only for words that very many names have, and of a few files.
   bool is_in_name(int64_t file, uint64_t wanting) {
     if (tried_++ >= kMostTried) return false;
-    const auto path = db_.first(
+    const auto path = files_.db.first(
         "SELECT path FROM file_search WHERE id = ?", [](const Row& row) { return row.text(0); }, file);
     std::vector<std::string> parts;
     if (path) cut_text(*path, [&](std::string_view word, bool) { parts.emplace_back(word); });
@@ -230,7 +243,7 @@ class TogetherSearch {
     return true;
   }
 
-  const Connection& db_;
+  Stretch& files_;
   Expressions& words_;
   const Form form_;
   KnownMatches& known_;
@@ -240,16 +253,16 @@ class TogetherSearch {
   std::unordered_map<int64_t, double> found_;
 };
 
-std::vector<Match> together(const Connection& db, Expressions& words, Form form, KnownMatches& known) {
+std::vector<Match> together(Stretch& files, Expressions& words, Form form, KnownMatches& known) {
   if (words.size() > kMostTogether) {
-    std::vector<Match> matches = texts_with(db, words.all(form, WordsOf::kTexts));
-    std::ranges::copy(names_with(db, words.all(form, WordsOf::kNames)), std::back_inserter(matches));
+    std::vector<Match> matches = texts_with(files, words.all(form, WordsOf::kTexts));
+    std::ranges::copy(names_with(files, words.all(form, WordsOf::kNames)), std::back_inserter(matches));
     return matches;
   }
-  return TogetherSearch(db, words, form, known).run();
+  return TogetherSearch(files, words, form, known).run();
 }
 
-std::vector<Match> with_some_words(const Connection& db, Expressions& words) {
+std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
   // A word that very many files have tells nothing, unless there is no other.
   for (const bool also_frequent : {false, true}) {
     std::vector<std::string> names;
@@ -258,21 +271,21 @@ std::vector<Match> with_some_words(const Connection& db, Expressions& words) {
       const std::string& name = words.word(word, Form::kInside, WordsOf::kNames);
       const std::string& text = words.word(word, Form::kAny, WordsOf::kTexts);
       if (also_frequent ||
-          !db.exists("SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? LIMIT 1 OFFSET ?", name,
-                     kMostRanked))
+          !files.db.exists("SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? LIMIT 1 OFFSET ?", name,
+                           kMostRanked))
         names.push_back(name);
       if (also_frequent ||
-          !db.exists("SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? LIMIT 1 OFFSET ?", text,
-                     kMostRanked))
+          !files.db.exists("SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? LIMIT 1 OFFSET ?", text,
+                           kMostRanked))
         texts.push_back(text);
     }
     std::unordered_map<int64_t, double> scores;
     if (!names.empty()) {
-      for (const Match& match : names_with(db, fmt::format("{}", fmt::join(names, " OR "))))
+      for (const Match& match : names_with(files, fmt::format("{}", fmt::join(names, " OR "))))
         scores[match.file] += match.score;
     }
     if (!texts.empty()) {
-      for (const Match& match : texts_with(db, fmt::format("{}", fmt::join(texts, " OR "))))
+      for (const Match& match : texts_with(files, fmt::format("{}", fmt::join(texts, " OR "))))
         scores[match.file] += match.score;
     }
     if (scores.empty()) continue;
@@ -306,42 +319,58 @@ class FileSearch {
 
   FileMatches run() {
     if (limit_ == 0 || words_.empty()) return {};
-    add([&](const Connection& db) {
-      std::vector<Match> matches = names_with(db, phrase(whole_name_word(query_), false));
+    add([&](Stretch& files) {
+      std::vector<Match> matches = names_with(files, phrase(whole_name_word(query_), false));
       for (Match& match : matches) match.score = 0;  // All are equal: the newest first.
       return matches;
     });
     Expressions all(database_, words_);
-    const auto add_names = [&](Form form) {
-      add([&](const Connection& db) {
-        return names_with(db, fmt::format("name : ({})", all.all(form, WordsOf::kNames)));
-      });
-    };
-    add_names(Form::kTyped);
-    add_names(Form::kLastBegins);
-    add_names(Form::kAny);
+    add_names(all);
+    Expressions telling(database_, telling_words(words_));
+    if (telling.size() < all.size()) add_names(telling);
     found_.by_name = found_.hits.size();
 
-    Expressions telling(database_, telling_words(words_));
     KnownMatches known;
     for (const Form form : {Form::kTyped, Form::kLastBegins, Form::kAny, Form::kInside}) {
-      add([&](const Connection& db) { return together(db, telling, form, known); });
+      add([&](Stretch& files) { return together(files, telling, form, known); });
     }
     found_.has_all_words = !found_.hits.empty();
     if (found_.has_all_words) return std::move(found_);
 
-    add([&](const Connection& db) { return with_some_words(db, telling); });
+    add([&](Stretch& files) { return with_some_words(files, telling); });
     return std::move(found_);
   }
 
  private:
   bool is_full() const { return found_.hits.size() >= limit_; }
 
-  // What a step finds comes after what the steps before it have found.
+  void add_names(Expressions& words) {
+    for (const Form form : {Form::kTyped, Form::kLastBegins, Form::kAny}) {
+      add([&](Stretch& files) {
+        return names_with(files, fmt::format("name : ({})", words.all(form, WordsOf::kNames)));
+      });
+    }
+  }
+
+  // What a step finds comes after what the steps before it have found. It goes on for those that are gone.
   template <class Find>
   void add(Find find) {
-    if (is_full()) return;
-    std::vector<Match> matches = find(Connection(database_));
+    int64_t below = kHighestFile;
+    while (!is_full() && below > 0) {
+      std::vector<Match> matches;
+      {
+        const Connection db(database_);
+        Stretch files{db, below};
+        matches = find(files);
+        below = files.rest;
+      }
+      const std::vector<Match> all = matches;
+      add_new(std::move(matches));
+      if (std::ranges::none_of(all, [&](const Match& match) { return gone_.contains(match.file); })) return;
+    }
+  }
+
+  void add_new(std::vector<Match> matches) {
     std::erase_if(matches, [&](const Match& match) { return !known_.insert(match.file).second; });
     std::ranges::stable_sort(matches, [](const Match& one, const Match& other) {
       return std::pair(one.score, one.file) > std::pair(other.score, other.file);
@@ -353,6 +382,7 @@ class FileSearch {
 
   void add_existing(std::span<const Match> matches) {
     struct Candidate {
+      int64_t file = 0;
       std::string path;
       int64_t modified = 0;
       double score = 0;
@@ -365,7 +395,7 @@ class FileSearch {
             "SELECT path, (SELECT mtime_epoch FROM file_index WHERE file_path = path) FROM file_search WHERE "
             "id = ?",
             [&](const Row& row) {
-              candidates.push_back({row.text(0), row.maybe_integer(1).value_or(0), match.score});
+              candidates.push_back({match.file, row.text(0), row.maybe_integer(1).value_or(0), match.score});
             },
             match.file);
       }
@@ -376,6 +406,7 @@ class FileSearch {
     for (Candidate& candidate : candidates) {
       if (is_full()) return;
       const auto facts = file_facts_behind_links(candidate.path);
+      if (!facts) gone_.insert(candidate.file);
       // A file is found once, also when a link leads to its folder.
       if (!facts || !seen_.emplace(facts->volume, facts->number).second) continue;
       const double place = static_cast<double>(found_.hits.size());
@@ -389,6 +420,7 @@ class FileSearch {
   const std::vector<QueryWord> words_;
   FileMatches found_;
   std::unordered_set<int64_t> known_;
+  std::unordered_set<int64_t> gone_;
   std::set<std::pair<uint64_t, uint64_t>> seen_;
 };
 

@@ -1,7 +1,8 @@
 // The search of files by the words of their names, folders and texts, in the order in which a person expects
 // them:
 //   1. the file whose name is what was typed, with or without its ending;
-//   2. all words in the name: as typed; with the last one unfinished; in other forms or unfinished;
+//   2. all words in the name: as typed; with the last one unfinished; in other forms or unfinished. Then the
+//      same without words that many queries have, as in "where is my invoice";
 //   3. the same in name, folder and text together;
 //   4. words that are parts of those in a name: "vertrag" in "Mietvertrag.pdf";
 //   5. only when no file has all words, those with some of them, the rare words first.
@@ -19,7 +20,7 @@ namespace quorva::search {
 
 struct FileMatches {
   std::vector<GraphFileHit> hits;  // Only files that exist, each once; `score` tells no more than the order.
-  size_t by_name = 0;              // So many have all words in their name. They come first.
+  size_t by_name = 0;              // So many were found by 1 or 2. They come first.
   bool has_all_words = false;      // Else no file has.
 };
 

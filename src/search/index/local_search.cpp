@@ -70,10 +70,16 @@ bool has_words(std::string_view entity, const std::vector<QueryWord>& wanted) {
   });
 }
 
-std::vector<GraphFileHit> by_entity_words(const Connection& db, const std::string& expression,
-                                          std::string_view typed, uint64_t limit) {
+struct EntityHits {
+  std::vector<GraphFileHit> files;
+  bool is_all = false;  // There are no more rows.
+};
+
+EntityHits by_entity_words(const Connection& db, const std::string& expression, std::string_view typed,
+                           int64_t rows) {
   const std::vector<QueryWord> wanted = cut_query(typed);
   std::vector<Mention> mentions;
+  int64_t seen = 0;
   try {
     db.each(
         fmt::format(R"sql(
@@ -83,15 +89,16 @@ std::vector<GraphFileHit> by_entity_words(const Connection& db, const std::strin
           WHERE entities_fts MATCH ? AND e.tombstone = 0 AND file IS NOT NULL ORDER BY rank LIMIT ?)sql",
                     kDescription),
         [&](const Row& row) {
+          ++seen;
           if (has_words(row.text(0) + ' ' + row.maybe_text(5).value_or(""), wanted))
             mentions.push_back(read_mention(row));
         },
-        expression, row_limit(limit, 10 * kRowsPerHit));
+        expression, rows);
   } catch (const DatabaseError& error) {
     // Mostly a "-" or "," in the query. Only the code is logged: the engine's text repeats what was typed.
     log_warn("[search] FTS5 query failed (falling back to LIKE): code {}", error.code);
   }
-  return group_by_file(std::move(mentions));
+  return {group_by_file(std::move(mentions)), seen < rows};
 }
 
 // The whole query, then its longer pieces; an amount also without its "$".
@@ -110,8 +117,7 @@ std::vector<std::string> like_terms(const std::string& query) {
   return terms;
 }
 
-std::vector<GraphFileHit> by_partial_entity_names(Database& database, const std::string& query,
-                                                  int64_t rows) {
+EntityHits by_partial_entity_names(Database& database, const std::string& query, int64_t rows) {
   std::vector<Mention> mentions;
   for (const std::string& term : like_terms(query)) {
     std::ranges::move(Connection(database).all_readable(fmt::format(R"sql(
@@ -124,22 +130,45 @@ std::vector<GraphFileHit> by_partial_entity_names(Database& database, const std:
                       std::back_inserter(mentions));
     if (std::ssize(mentions) >= rows) break;
   }
-  return group_by_file(std::move(mentions));
+  const bool is_all = std::ssize(mentions) < rows;
+  return {group_by_file(std::move(mentions)), is_all};
 }
 
-void drop_missing_files(std::vector<GraphFileHit>& hits) {
-  std::erase_if(hits, [](const GraphFileHit& hit) { return !file_facts_behind_links(hit.file_path); });
+// Asks `find` for more rows when so many of the files are gone that too few are left.
+template <class Find>
+std::vector<GraphFileHit> existing_files(uint64_t limit, int64_t rows, Find find) {
+  for (;; rows *= 4) {
+    EntityHits found = find(rows);
+    const auto gone = std::erase_if(
+        found.files, [](const GraphFileHit& hit) { return !file_facts_behind_links(hit.file_path); });
+    if (found.is_all || gone == 0 || found.files.size() >= limit) return std::move(found.files);
+  }
 }
+
+// Tells whether two paths lead to one file, as through a link to a folder.
+class SameFiles {
+ public:
+  // The path under which the file was met first.
+  const std::string& known_path(const std::string& path) {
+    const auto facts = file_facts_behind_links(path);
+    return facts ? paths_.try_emplace({facts->volume, facts->number}, path).first->second : path;
+  }
+
+ private:
+  std::map<std::pair<uint64_t, uint64_t>, std::string> paths_;
+};
 
 }  // namespace
 
 std::vector<GraphFileHit> top_weighted_terms(const std::vector<std::vector<GraphFileHit>>& lists) {
   std::vector<GraphFileHit> fused;
   std::map<std::string, size_t> places;
+  SameFiles files;
   for (const std::vector<GraphFileHit>& list : lists) {
     for (size_t place = 0; place < list.size(); ++place) {
-      const auto [known, is_new] = places.try_emplace(list[place].file_path, fused.size());
-      if (is_new) fused.push_back(file_hit(list[place].file_path, 0));
+      const std::string& path = files.known_path(list[place].file_path);
+      const auto [known, is_new] = places.try_emplace(path, fused.size());
+      if (is_new) fused.push_back(file_hit(path, 0));
       GraphFileHit& hit = fused[known->second];
       hit.score += 1 / (static_cast<double>(place) + kFusionDamping + 1);
       if (hit.matched_entities.empty()) hit.matched_entities = list[place].matched_entities;
@@ -155,11 +184,12 @@ std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string
   if (expression.empty() || limit == 0) return {};
 
   FileMatches files = match_files(database, typed, limit);
-  std::vector<GraphFileHit> by_entity = by_entity_words(database, expression, typed, limit);
-  drop_missing_files(by_entity);
+  std::vector<GraphFileHit> by_entity =
+      existing_files(limit, row_limit(limit, 10 * kRowsPerHit),
+                     [&](int64_t rows) { return by_entity_words(database, expression, typed, rows); });
   if (by_entity.empty() && !files.has_all_words) {
-    by_entity = by_partial_entity_names(database, typed, row_limit(limit, kRowsPerHit));
-    drop_missing_files(by_entity);
+    by_entity = existing_files(limit, row_limit(limit, kRowsPerHit),
+                               [&](int64_t rows) { return by_partial_entity_names(database, typed, rows); });
   }
 
   // A file that has all words in its name stays first, whoever else mentions a person of that name.
@@ -168,8 +198,10 @@ std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string
   std::ranges::stable_sort(fused, std::greater(), &GraphFileHit::score);
   files.hits.erase(rest, files.hits.end());
   std::vector<GraphFileHit> hits = top_weighted_terms({std::move(files.hits), {}});
+  SameFiles same;
+  for (const GraphFileHit& hit : hits) same.known_path(hit.file_path);
   for (GraphFileHit& hit : fused) {
-    const auto known = std::ranges::find(hits, hit.file_path, &GraphFileHit::file_path);
+    const auto known = std::ranges::find(hits, same.known_path(hit.file_path), &GraphFileHit::file_path);
     if (known != hits.end()) {
       known->matched_entities = std::move(hit.matched_entities);
     } else if (hits.size() < limit) {

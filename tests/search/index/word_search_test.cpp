@@ -94,6 +94,37 @@ TEST_F(WordSearch, AmongVeryManyMatchesTheNameIsStillFound) {
   EXPECT_EQ(typeahead_files(*db, "lea", 3).size(), 3u);
 }
 
+TEST_F(WordSearch, FilesThatAreGoneTakeNoPlaceFromThoseThatExist) {
+  entity("Ann", "person", {file("Beach of last year.txt", "sand")});
+  std::vector<std::string> gone;
+  Connection(db).transaction([&] {
+    for (int n = 0; n < 2100; ++n) gone.push_back(file(fmt::format("gone/beach {}.txt", n), "sand"));
+    entity("Ann Marlowe", "person", gone);
+  });
+  std::filesystem::remove_all(sandbox / "gone");
+  for (const char* typed : {"beach", "sand", "bea", "beach sand", "Ann"})
+    EXPECT_THAT(names(search_graph_and_files(*db, typed, 2)), ElementsAre("Beach of last year.txt")) << typed;
+}
+
+TEST_F(WordSearch, AFileBehindALinkToItsFolderIsFoundOnce) {
+  const std::string path = file("real/lease.txt", "rent");
+  std::filesystem::create_directory_symlink(sandbox / "real", sandbox / "link");
+  const std::string linked = sandbox / "link/lease.txt";
+  upsert_indexed_file(db, linked, "", 1, 4, 1);
+  upsert_file_excerpt(db, linked, "rent");
+  entity("Rent", "topic", {path, linked});
+  for (const char* typed : {"lease", "rent"})
+    EXPECT_EQ(search_graph_and_files(*db, typed, 8).size(), 1u) << typed;
+  EXPECT_EQ(search_any_of(*db, {"lease", "rent"}, 8).size(), 1u);
+}
+
+TEST_F(WordSearch, AnInvoiceIsTheFileThatIsCalledSo) {
+  for (int n = 1; n < 20; ++n) file(fmt::format("Invoice {} 2024.pdf", n), "the sum is due");
+  file("Rechnung März.pdf", "invoice, invoice");
+  for (const char* typed : {"where is my invoice", "find the invoice"})
+    EXPECT_EQ(names(search_graph_and_files(*db, typed, 8)).at(0), "Invoice 19 2024.pdf") << typed;
+}
+
 TEST_F(WordSearch, OnlyNamesAndDescriptionsOfEntitiesAreSearched) {
   entity("Harbour", "place", {file("a.txt")});
   entity("Ann", "person", {file("b.txt")});
