@@ -15,6 +15,16 @@ std::string_view without_last_separators(std::string_view folder) {
   return folder.substr(0, folder.find_last_not_of('/') + 1);
 }
 
+// The index may still know another file at the new place: one that was deleted or replaced there.
+void forget_stale_file(const Connection& db, std::string_view old_path, std::string_view new_path,
+                       std::string_view now) {
+  if (old_path == new_path || !file_metadata_row(db, new_path) || !file_metadata_row(db, old_path)) return;
+  forget_file_in_graph(db, new_path, now);
+  remove_indexed_file(db, new_path);
+}
+
+}  // namespace
+
 std::vector<std::string> known_paths_below(const Connection& db, const std::string& folder) {
   // "0" is the character after "/", so the range holds what begins with "folder/", and an index finds it.
   return db.all_readable(
@@ -25,16 +35,6 @@ std::vector<std::string> known_paths_below(const Connection& db, const std::stri
           WHERE source_file_path >= ?1 AND source_file_path < ?2)sql",
       [](const Row& row) { return row.text(0); }, folder + "/", folder + "0");
 }
-
-// The index may still know another file at the new place: one that was deleted or replaced there.
-void forget_stale_file(const Connection& db, std::string_view old_path, std::string_view new_path,
-                       std::string_view now) {
-  if (old_path == new_path || !file_metadata_row(db, new_path) || !file_metadata_row(db, old_path)) return;
-  forget_file_in_graph(db, new_path, now);
-  remove_indexed_file(db, new_path);
-}
-
-}  // namespace
 
 void rekey_file_in_graph(const Connection& db, std::string_view old_path, std::string_view new_path,
                          std::string_view now) {

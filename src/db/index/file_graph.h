@@ -6,7 +6,9 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "db/engine/database.h"
 
@@ -15,6 +17,9 @@ namespace quorva {
 // Its row in the index is the caller's: see rename_indexed_path() in db/index/file_index.h.
 void rekey_file_in_graph(const Connection& db, std::string_view old_path, std::string_view new_path,
                          std::string_view now);
+
+// All files below a folder that the index or the graph knows. Throws DatabaseError.
+std::vector<std::string> known_paths_below(const Connection& db, const std::string& folder);
 
 // Everything below a folder that moved, in the graph and in the index. Answers the number of files.
 int64_t rekey_folder_in_index(const Connection& db, std::string_view old_folder, std::string_view new_folder,

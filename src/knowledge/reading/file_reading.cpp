@@ -112,7 +112,7 @@ class FileReading {
     if (!is_at_ocr_ || ocr_cache_lookup_for_file(tools_.database, file_.path) != OcrCacheState::kMissing) {
       const Connection db(tools_.database);
       db.transaction([&] {
-        forget_earlier_words(db);
+        forget_earlier_text(db, file_.path, hash_);  // A blank page may have been scanned over a letter.
         record_ingest_attempt(db, state_, ocr_);
         clear_ingest_failures(db, file_.path);
       });
@@ -126,21 +126,10 @@ class FileReading {
     return IngestSummary{{}, {}, record};
   }
 
-  // Whom an earlier content names, when no card will tell whom this one does. Answers whether there was one.
-  bool forget_earlier_card(const Connection& db) const {
-    if (!db.exists("SELECT 1 FROM file_index WHERE file_path = ? AND content_hash != ?", file_.path, hash_))
-      return false;
-    forget_file_in_graph(db, file_.path, time_text(wall_now()));
-    return true;
-  }
-
-  // A blank page that was scanned over a letter would be found by what the letter said.
-  void forget_earlier_words(const Connection& db) const {
-    if (!forget_earlier_card(db)) return;
-    upsert_file_excerpt(db, file_.path, "");
-    // The letter may come back.
-    db.run("UPDATE file_index SET content_hash = NULL, extraction_version = 0 WHERE file_path = ?",
-           file_.path);
+  // Whom an earlier content names, when no card will tell whom this one does.
+  void forget_earlier_card(const Connection& db) const {
+    if (db.exists("SELECT 1 FROM file_index WHERE file_path = ? AND content_hash != ?", file_.path, hash_))
+      forget_file_in_graph(db, file_.path, time_text(wall_now()));
   }
 
   IngestFileOutcome end_with(const Words& words, ExtractionCard card) {
@@ -242,7 +231,10 @@ class FileReading {
              .outcome = words.from_ocr ? ReadingOutcome::kOcrCompleted : ReadingOutcome::kNone}};
   }
 
-  void strike(FailureKind kind) { record_failure(tools_.database, state_, kind); }
+  void strike(FailureKind kind) {
+    record_failure(tools_.database, state_, kind);
+    forget_earlier_text(tools_.database, file_.path, hash_);
+  }
 
   const ReadingTools& tools_;
   const ReadingOrder& order_;
@@ -268,7 +260,11 @@ IngestFileOutcome ingest_file_into_graph(const ReadingTools& tools, const Readin
   if (auto refusal = refusal_to_read(tools.database)) return IngestError{IngestError::kNotAllowed, *refusal};
   const auto facts = file_facts_behind_links(file.path);
   if (!facts) return vanished();
-  if (facts->kind != FileKind::kFile || facts->size > kLargestReadFile) return IngestSummary();
+  if (facts->kind != FileKind::kFile) return IngestSummary();
+  if (facts->size > kLargestReadFile) {
+    forget_earlier_text(tools.database, file.path, facts->size);
+    return IngestSummary();
+  }
   if (is_cloud_placeholder(file.path)) {
     return IngestError{
         IngestError::kFileNotLocal,

@@ -3,11 +3,13 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <utility>
 
 #include "base/paths.h"
 #include "knowledge/reading/ingest_walk.h"
 #include "knowledge/reading/missing_words.h"
+#include "knowledge/reading/moved_files.h"
 #include "knowledge/reading/permission.h"
 #include "llm/protocol/no_model.h"
 
@@ -17,6 +19,12 @@ namespace {
 constexpr uint32_t kUsualDepth = 10;
 constexpr uint64_t kUsualAtOnce = 4;
 constexpr size_t kMostReadAgain = 500;
+
+// "/x/../y/", "//y" and "/y/." would make three files of one.
+std::string tidy(const std::string& folder) {
+  const std::filesystem::path path = std::filesystem::path(folder).lexically_normal();
+  return (path.has_filename() || !path.has_relative_path() ? path : path.parent_path()).native();
+}
 
 class FolderRun {
  public:
@@ -98,9 +106,11 @@ IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirecto
   if (const auto refusal = missing_consent(database)) throw Error(*refusal);
   if (!is_content_analysis_enabled(database)) return {};
 
+  const std::string directory = tidy(request.directory);
+  follow_moved_files(database, directory, "", run);
+  forget_gone_files(database, directory, run);
   const uint32_t depth = std::max(request.max_depth.value_or(kUsualDepth), 1U);
-  const WalkSelection selection =
-      ingest_walk(database, request.directory, depth, request.refresh_empty_before, run);
+  const WalkSelection selection = ingest_walk(database, directory, depth, request.refresh_empty_before, run);
   const ReadingOrder order{OcrLabel::kIngestDirectory, request.device_id,
                            parse_extraction_hints(request.extraction_hints)};
   FolderRun folder(request.directory, selection, run);
@@ -108,7 +118,7 @@ IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirecto
                        {[&](size_t file) { return folder.start(file); },
                         [&](size_t file, const auto& outcome) { folder.end(file, outcome); }},
                        run);
-  read_missing_words(database, request.directory, kMostReadAgain, run);
+  read_missing_words(database, directory, kMostReadAgain, run);
   ingestion.track_reading(order.label, folder.tally(), run);
   folder.tell("");
   return folder.result();

@@ -56,8 +56,9 @@ class Candidates {
   void consider(const std::string& path, uint32_t depth) {
     if (!has_readable_name(path)) return;
     const auto details = file_details(path);
-    if (!details || details->size == 0 || details->size > kLargestReadFile || details->is_cloud_placeholder)
-      return;
+    if (!details || details->is_cloud_placeholder) return;
+    if (details->size == 0 || details->size > kLargestReadFile)
+      return forget_earlier_text(database_, path, details->size);
 
     const IngestClass known = classify_for_ingest(database_, {path, details->modified, details->size}, ocr_);
     if (known == IngestClass::kWordsOnly) {

@@ -9,7 +9,9 @@
 
 #include "base/log.h"
 #include "base/paths.h"
+#include "db/index/file_graph.h"
 #include "db/index/file_index.h"
+#include "db/index/search_index.h"
 #include "documents/ocr/installation.h"
 #include "documents/ocr/languages.h"
 #include "documents/text/readable_types.h"
@@ -97,6 +99,15 @@ bool can_be_opened(const std::string& path) {
   const FileDescriptor file = open_content(path);
   std::vector<char> first_byte(1);
   return file && read_piece(file.get(), first_byte);
+}
+
+void forget_text(const Connection& db, const std::string& path) {
+  db.transaction([&] {
+    forget_file_in_graph(db, path, time_text(wall_now()));
+    upsert_file_excerpt(db, path, "");
+    // The earlier content may come back.
+    db.run("UPDATE file_index SET content_hash = NULL, extraction_version = 0 WHERE file_path = ?", path);
+  });
 }
 
 const char* name_of(FailureKind kind) {
@@ -201,6 +212,19 @@ int64_t ingest_failure_strikes(const Connection& db, std::string_view path) {
   } catch (const DatabaseError&) {
     return 0;
   }
+}
+
+void forget_earlier_text(const Connection& db, const std::string& path,
+                         const std::optional<std::string>& hash) {
+  if (db.exists("SELECT 1 FROM file_index WHERE file_path = ? AND content_hash != ?", path, hash))
+    forget_text(db, path);
+}
+
+void forget_earlier_text(const Connection& db, const std::string& path, uint64_t size) {
+  if (db.exists(
+          "SELECT 1 FROM file_index WHERE file_path = ? AND content_hash IS NOT NULL AND file_size != ?",
+          path, size))
+    forget_text(db, path);
 }
 
 std::optional<std::string> file_content_hash(const std::string& path) {

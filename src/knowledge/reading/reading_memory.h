@@ -71,6 +71,12 @@ enum class FailureKind { kOcrError, kTimeout, kExtractError };
 void record_failure(Database& database, const FileState& file, FailureKind kind);
 int64_t ingest_failure_strikes(const Connection& db, std::string_view path);
 
+// For a file that gives no text now: what it said before its last edit would still find it, and name its
+// people. The first takes the content_hash, where the file can be read that far; the other the size.
+void forget_earlier_text(const Connection& db, const std::string& path,
+                         const std::optional<std::string>& hash);
+void forget_earlier_text(const Connection& db, const std::string& path, uint64_t size);
+
 std::optional<std::string> file_content_hash(const std::string& path);  // XXH64 of all its bytes.
 
 }  // namespace quorva

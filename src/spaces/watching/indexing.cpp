@@ -45,7 +45,11 @@ void FileIndexing::watcher_outcome_analytics(const Run& run) {
 
 bool FileIndexing::is_indexable(const ChangedFile& file) {
   const std::string& path = file.path;
-  if (file.facts.size == 0 || file.facts.size > kLargestReadFile || to_valid_utf8(path) != path) return false;
+  if (to_valid_utf8(path) != path) return false;
+  if (file.facts.size == 0 || file.facts.size > kLargestReadFile) {
+    forget_earlier_text(db_, path, file.facts.size);
+    return false;
+  }
   const bool may_hold_text =
       is_text_extractable(path) || (is_ocr_candidate(path) && OcrConditions(db_).is_enabled);
   return may_hold_text && !is_cloud_placeholder(path);

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "db/index/file_graph.h"
+#include "db/index/file_index.h"
 #include "db/settings.h"
 #include "knowledge/reading/content_signals.h"
 #include "knowledge/reading/ingest_walk.h"
@@ -158,6 +160,33 @@ TEST_F(Reading, AFileWithoutTextIsNotFoundByWhatItSaidBefore) {
   box_.write("a.txt", kLetter);
   std::filesystem::last_write_time(file, time - std::chrono::hours(1));
   EXPECT_EQ(class_of(file), IngestClass::kIngest);
+}
+
+TEST_F(Reading, AFileThatCanNoLongerBeReadIsNotFoundByWhatItSaidBefore) {
+  const std::string file = box_.write("a.txt", kLetter);
+  const auto is_found = [&] {
+    return Connection(database_).exists(
+        "SELECT 1 FROM file_search WHERE excerpt != '' UNION SELECT 1 FROM entity_mentions");
+  };
+  const std::string pdf = box_.write("a.pdf", "%PDF-1.4 and nothing that is one");
+  const auto turn_into_pdf = [&] {
+    // As if it had been a good one.
+    rekey_file_in_graph(*database_, file, pdf, "");
+    rename_indexed_path(*database_, file, pdf);
+    read(pdf);
+  };
+  const auto empty = [&] {
+    box_.write("a.txt", "");
+    ingest_walk(*database_, box_.path(), 10, std::nullopt);
+  };
+  for (const std::function<void()>& spoil :
+       {std::function<void()>(turn_into_pdf), std::function<void()>(empty)}) {
+    box_.write("a.txt", kLetter);
+    read(file);
+    EXPECT_TRUE(is_found());
+    spoil();
+    EXPECT_FALSE(is_found());
+  }
 }
 
 TEST_F(Reading, AFewWordsAreFoundButNoModelIsAskedAboutThem) {

@@ -1,0 +1,231 @@
+#include "knowledge/reading/moved_files.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <map>
+#include <optional>
+#include <span>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "base/log.h"
+#include "db/index/file_graph.h"
+#include "db/index/file_index.h"
+#include "documents/text/readable_types.h"
+#include "files/move/running_operations.h"
+#include "files/paths/skip_rules.h"
+#include "files/read/walk.h"
+#include "knowledge/reading/permission.h"
+#include "knowledge/reading/reading_memory.h"
+
+namespace quorva {
+namespace {
+
+constexpr size_t kChangedAtOnce = 500;  // Others wait for the database meanwhile.
+
+bool is_gone(const std::string& path) {
+  return !file_facts(path) && (errno == ENOENT || errno == ENOTDIR);
+}
+
+struct GoneFile {
+  std::string path;
+  std::string hash;
+};
+
+// The end of a path from its so-manieth last name on, or its beginning with so many names.
+using PartOf = std::optional<std::string_view> (*)(std::string_view path, size_t names);
+
+std::optional<std::string_view> last_names(std::string_view path, size_t names) {
+  size_t begin = path.size();
+  for (; names > 0; --names) {
+    if (begin == 0 || begin == path.npos) return std::nullopt;
+    begin = path.rfind('/', begin - 1);
+  }
+  return begin == path.npos ? std::nullopt : std::optional(path.substr(begin));
+}
+
+std::optional<std::string_view> first_names(std::string_view path, size_t names) {
+  size_t end = 0;
+  for (; names > 0; --names) {
+    end = path.find('/', end + 1);
+    if (end == path.npos) return std::nullopt;
+  }
+  return path.substr(0, end);
+}
+
+struct Move {
+  std::string from;
+  std::string to;
+};
+
+// Says which of several files with one content is which: those belong together whose paths agree in most
+// names, first from their ends, and then, when they were renamed, from their beginnings.
+class SameContent {
+ public:
+  std::vector<std::string> gone;
+  std::vector<std::string> found;
+
+  void pair_up(std::vector<Move>& moves) {
+    size_t deepest = 0;
+    for (const std::string& path : found) deepest = std::max<size_t>(deepest, std::ranges::count(path, '/'));
+    if (gone.size() == 1 && found.size() == 1) deepest = 0;
+    for (size_t names = deepest; names > 0; --names) pair_by(last_names, names, moves);
+    for (size_t names = deepest + 1; names > 0; --names) pair_by(first_names, names - 1, moves);
+  }
+
+ private:
+  void pair_by(PartOf part_of, size_t names, std::vector<Move>& moves) {
+    if (gone.empty() || found.empty()) return;
+    std::multimap<std::string_view, size_t> places;
+    for (size_t place = 0; place < gone.size(); ++place) {
+      if (const auto part = part_of(gone[place], names)) places.emplace(*part, place);
+    }
+    std::vector<size_t> paired;
+    std::erase_if(found, [&](const std::string& path) {
+      const auto part = part_of(path, names);
+      const auto match = part ? places.find(*part) : places.end();
+      if (match == places.end()) return false;
+      moves.push_back({gone[match->second], path});
+      paired.push_back(match->second);
+      places.erase(match);
+      return true;
+    });
+    std::ranges::sort(paired, std::greater());
+    for (const size_t place : paired) gone.erase(gone.begin() + static_cast<ptrdiff_t>(place));
+  }
+};
+
+// The files that the index doesn't know at their places, with the gone ones that have their contents.
+class MovedFiles {
+ public:
+  explicit MovedFiles(Database& database) : database_(database) {}
+
+  void look_at(const std::string& path) {
+    const auto details = file_details(path);
+    if (!details || details->size == 0 || details->size > kLargestReadFile || details->is_cloud_placeholder ||
+        is_known(path))
+      return;
+    const std::vector<GoneFile>& gone = gone_files_of(details->size);
+    if (gone.empty()) return;
+    const auto hash = file_content_hash(path);
+    if (!hash) return;
+    SameContent& same = contents_[{details->size, *hash}];
+    if (same.found.empty()) {
+      for (const GoneFile& file : gone) {
+        if (file.hash == *hash) same.gone.push_back(file.path);
+      }
+    }
+    same.found.push_back(path);
+  }
+
+  std::vector<Move> moves() {
+    std::vector<Move> moves;
+    for (auto& [content, same] : contents_) same.pair_up(moves);
+    return moves;
+  }
+
+ private:
+  bool is_known(const std::string& path) const {
+    return indexed_file_version(database_, path) &&
+           indexed_content(database_, path) != IndexedContent::kOutdated;
+  }
+
+  const std::vector<GoneFile>& gone_files_of(uint64_t size) {
+    const auto [known, is_new] = gone_by_size_.try_emplace(size);
+    if (!is_new) return known->second;
+    known->second = Connection(database_).all(
+        "SELECT file_path, content_hash FROM file_index WHERE file_size = ? AND content_hash IS NOT NULL",
+        [](const Row& row) {
+          return GoneFile{row.text(0), row.text(1)};
+        },
+        size);
+    std::erase_if(known->second, [](const GoneFile& file) { return !is_gone(file.path); });
+    return known->second;
+  }
+
+  Database& database_;
+  std::unordered_map<uint64_t, std::vector<GoneFile>> gone_by_size_;
+  std::map<std::pair<uint64_t, std::string>, SameContent> contents_;
+};
+
+template <class Item, class Change>
+void change_index(Database& database, std::span<const Item> items, const Run& run, Change change) {
+  for (size_t begin = 0; begin < items.size() && !run.stopped(); begin += kChangedAtOnce) {
+    const Connection db(database);
+    const std::string now = time_text(wall_now());
+    db.transaction([&] {
+      for (const Item& item : items.subspan(begin, std::min(kChangedAtOnce, items.size() - begin)))
+        change(db, item, now);
+    });
+  }
+}
+
+void follow(Database& database, std::span<const Move> moves, std::string_view space_id, const Run& run) {
+  change_index(database, moves, run, [&](const Connection& db, const Move& move, const std::string& now) {
+    // Somebody else may have followed it meanwhile.
+    const auto version = indexed_file_version(db, move.from);
+    const auto facts = file_facts(move.to);
+    if (!version || !facts) return;
+    rekey_file_in_graph(db, move.from, move.to, now);
+    rename_indexed_path(db, move.from, move.to);
+    const FileState file(move.to, facts->modified, facts->size);
+    upsert_indexed_file(db, move.to, space_id, file.mtime, file.size, version->extraction_version);
+  });
+}
+
+template <class Work>
+void unless_it_fails(Database& database, Work work) {
+  try {
+    if (is_content_analysis_enabled(database)) work();
+  } catch (const DatabaseError& error) {
+    log_warn("[moved-files] the index keeps old places: {}", error.what());
+  }
+}
+
+}  // namespace
+
+void follow_moved_files(Database& database, const std::string& folder, std::string_view space_id,
+                        const Run& run) {
+  unless_it_fails(database, [&] {
+    MovedFiles files(database);
+    walk(folder, {}, [&](const WalkEntry& entry) {
+      if (run.stopped()) return WalkStep::kStop;
+      if (entry.error || entry.name().starts_with('.')) return WalkStep::kSkip;
+      if (entry.kind == FileKind::kFile) files.look_at(entry.path.native());
+      return WalkStep::kOn;
+    });
+    const std::vector<Move> moves = files.moves();
+    follow(database, moves, space_id, run);
+    if (!moves.empty()) log_info("[moved-files] {} files were found at new places", moves.size());
+  });
+}
+
+bool follow_moved_file(Database& database, const std::string& path, std::string_view space_id) {
+  bool was_known = false;
+  unless_it_fails(database, [&] {
+    MovedFiles files(database);
+    files.look_at(path);
+    const std::vector<Move> moves = files.moves();
+    follow(database, moves, space_id, Run());
+    was_known = !moves.empty();
+  });
+  return was_known;
+}
+
+void forget_gone_files(Database& database, const std::string& folder, const Run& run) {
+  unless_it_fails(database, [&] {
+    if (!file_facts_behind_links(folder)) return;
+    std::vector<std::string> gone = known_paths_below(database, folder);
+    std::erase_if(gone, [&](const std::string& path) { return run.stopped() || !is_gone(path); });
+    if (are_files_moving()) return;  // The index follows those at the end.
+    change_index<std::string>(database, gone, run,
+                              [](const Connection& db, const std::string& path, const std::string& now) {
+                                forget_file_in_graph(db, path, now);
+                                remove_indexed_file(db, path);
+                              });
+    if (!gone.empty()) log_info("[moved-files] forgot {} files that are gone", gone.size());
+  });
+}
+
+}  // namespace quorva

@@ -1,0 +1,128 @@
+#include "knowledge/reading/moved_files.h"
+
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+#include <gmock/gmock.h>
+
+#include "base/patterns.h"
+#include "db/index/file_index.h"
+#include "db/settings.h"
+#include "knowledge/reading/ingest_directory.h"
+#include "tests/sandbox.h"
+
+namespace quorva {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+
+// Files that were read with a model. Each card names a person after the file's content.
+class MovedFiles : public testing::Test {
+ protected:
+  void SetUp() override {
+    write_setting(database_, "tos_accepted", "true");
+    write_setting(database_, "content_analysis_enabled", "true");
+  }
+
+  std::string letter(const std::string& name, const std::string& person) {
+    return box_.write(name, "A letter to the person whose name is " + person);
+  }
+  IngestDirectoryResult read(const std::string& folder) {
+    return ingest_directory(ingestion_, {.directory = folder, .device_id = "d"}, quorva::Run());
+  }
+  // "path: person" for each that is known, without the sandbox.
+  std::vector<std::string> known() {
+    return Connection(database_).all(
+        "SELECT substr(file_path, ?) || ': ' || name FROM file_index"
+        " LEFT JOIN entity_mentions m ON m.source_file_path = file_path"
+        " LEFT JOIN entities ON id = entity_id AND kind = 'person' WHERE name IS NOT NULL ORDER BY 1",
+        [](const Row& row) { return row.text(0); }, std::ssize(box_.path().native()) + 2);
+  }
+  std::vector<std::string> names() {
+    return Connection(database_).all("SELECT name FROM file_search ORDER BY name",
+                                     [](const Row& row) { return row.text(0); });
+  }
+
+  // A card for each file, as the model would write it.
+  static std::string cards_for(const LLMRequest& request) {
+    static const FixedPattern kFile(R"(===== FILE \d+ OF \d+: (.+?) =====[^=]*name is ([^\n]+))");
+    std::vector<std::string> cards;
+    for (const PatternMatch& match : kFile->find_all(request.user_prompt)) {
+      cards.push_back(fmt::format(R"({{"file": "{}", "doc_type": "letter", "entities": [{}]}})",
+                                  match.groups[1],
+                                  fmt::format(R"({{"name": "{}", "kind": "person"}})", match.groups[2])));
+    }
+    return fmt::format(R"({{"files": [{}]}})", fmt::join(cards, ","));
+  }
+
+  Sandbox box_;
+  std::shared_ptr<Database> database_ = Database::open(box_ / "quorva.db", {});
+  OcrService ocr_{*database_};
+  int asked_ = 0;
+  Ingestion ingestion_{*database_, ocr_, [this](const LLMRequest& request, const quorva::Run&) {
+                         ++asked_;
+                         return cards_for(request);
+                       }};
+};
+
+TEST_F(MovedFiles, AreKnownAgainAfterTheirFolderWasRenamed) {
+  letter("Docs/a.txt", "Ann Lee");
+  letter("Docs/deep/b.txt", "Bob Ray");
+  box_.write("Docs/photo.jpg", "no text");
+  read(box_ / "Docs");
+  EXPECT_THAT(known(), ElementsAre("Docs/a.txt: Ann Lee", "Docs/deep/b.txt: Bob Ray"));
+  const int asked = asked_;
+
+  fs::rename(box_ / "Docs", box_ / "Papers");
+  read(box_ / "Papers//deep/./../");
+  EXPECT_THAT(known(), ElementsAre("Papers/a.txt: Ann Lee", "Papers/deep/b.txt: Bob Ray"));
+  EXPECT_EQ(asked_, asked);
+}
+
+// Each copy carries a correction of its own: whose it is.
+TEST_F(MovedFiles, OfSeveralCopiesEachFollowsToOnePlaceOnly) {
+  for (const char* name : {"in/2023/lease.txt", "in/2024/lease.txt", "in/keep/it.txt"})
+    letter(name, "Ann Lee");
+  read(box_ / "in");
+  const Connection db(database_);
+  db.run("UPDATE file_index SET summary = substr(file_path, -14)");
+
+  fs::rename(box_ / "in/2023", box_ / "in/older");                    // Its name tells.
+  fs::rename(box_ / "in/2024/lease.txt", box_ / "in/2024/rent.txt");  // Its folder tells.
+  letter("in/new/copy.txt", "Ann Lee");
+  follow_moved_files(*database_, box_ / "in", "", quorva::Run());
+  EXPECT_THAT(db.all("SELECT substr(file_path, -14) || ' was ' || summary FROM file_index ORDER BY 1",
+                     [](const Row& row) { return row.text(0); }),
+              ElementsAre("/2024/rent.txt was 2024/lease.txt", "in/keep/it.txt was in/keep/it.txt",
+                          "lder/lease.txt was 2023/lease.txt"));
+}
+
+TEST_F(MovedFiles, AFileThatReplacedAnotherBringsItsOwnCard) {
+  letter("in/new.txt", "Ann Lee");
+  letter("in/final.txt", "Bob Ray");
+  read(box_ / "in");
+  const int asked = asked_;
+  fs::rename(box_ / "in/new.txt", box_ / "in/final.txt");
+  read(box_ / "in");
+  EXPECT_THAT(known(), ElementsAre("in/final.txt: Ann Lee"));
+  EXPECT_EQ(asked_, asked);
+}
+
+TEST_F(MovedFiles, WhatIsGoneIsForgottenUnlessItsDriveMayBeAway) {
+  letter("in/a.txt", "Ann Lee");
+  letter("in/b.txt", "Bob Ray");
+  box_.write("in/song.mp3", "x");
+  read(box_ / "in");
+  fs::remove(box_ / "in/a.txt");
+  fs::remove(box_ / "in/song.mp3");
+  read(box_ / "in");
+  EXPECT_THAT(known(), ElementsAre("in/b.txt: Bob Ray"));
+  EXPECT_THAT(names(), ElementsAre("b.txt"));
+
+  fs::rename(box_ / "in", box_ / "away");
+  read(box_ / "in");
+  EXPECT_THAT(known(), ElementsAre("in/b.txt: Bob Ray"));
+}
+
+}  // namespace
+}  // namespace quorva
