@@ -1,12 +1,11 @@
 // Uploading to Clio's stand-in beside openssl and curl, recognising uploaded files beside sha256sum, and the
 // refresh of many matters beside that of few.
-import { execFile, spawn } from "node:child_process";
+import { execFile } from "node:child_process";
 import { randomBytes } from "node:crypto";
-import { once } from "node:events";
 import { appendFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { createInterface } from "node:readline";
 import { promisify } from "node:util";
 import { runnerImport } from "vite";
+import { startCore } from "./core.mjs";
 
 const { startClio } = (await runnerImport("./tests/stand-ins/clio.ts")).module;
 const run = promisify(execFile); // The stand-in must go on answering.
@@ -21,34 +20,23 @@ async function timeOf(work) {
 
 // In a program of its own that is connected. Answers the time of that one call, and the program's peak memory.
 async function measure(command, args, isRight) {
-  const { XDG_DATA_HOME: _, ...environment } = process.env;
-  const HOME = mkdtempSync(`${scratch}/home-`);
-  const env = { ...environment, HOME, QUORVA_ENDPOINTS: `${clio.endpoints};service=http://127.0.0.1:9` };
-  const host = spawn("build/bin/quorva-host", { env, stdio: ["pipe", "pipe", "ignore"] });
-  const lines = createInterface(host.stdout)[Symbol.asyncIterator]();
-  async function call(command, args) {
-    host.stdin.write(`${JSON.stringify({ id: 1, command, args })}\n`);
-    for (;;) {
-      const { id, result, error } = JSON.parse((await lines.next()).value);
-      if (error) throw new Error(`${command}: ${error}`);
-      if (id) return result;
-    }
-  }
+  const home = mkdtempSync(`${scratch}/home-`);
+  const endpoints = `${clio.endpoints};service=http://127.0.0.1:9`;
+  const { pid, call, quit } = await startCore(home, { endpoints });
 
   try {
     await call("save_auth_tokens", { accessToken: "a", refreshToken: "r", email: "ann@example.com" });
     const user = { region: "US", clio_user_id: "1", email: "", connection_id: "1", expires_at_secs: 2 ** 40 };
-    writeFileSync(`${HOME}/.quorva/clio_auth.json`, JSON.stringify({ ...clio.grant(), ...user }));
+    writeFileSync(`${home}/.quorva/clio_auth.json`, JSON.stringify({ ...clio.grant(), ...user }));
     const time = await timeOf(async () => {
       if (!isRight(await call(command, args))) throw new Error(`${command} has answered wrongly`);
     });
     return {
       time,
-      memory: Number(/VmHWM:\s*(\d+)/.exec(readFileSync(`/proc/${host.pid}/status`, "utf8"))[1]),
+      memory: Number(/VmHWM:\s*(\d+)/.exec(readFileSync(`/proc/${pid}/status`, "utf8"))[1]),
     };
   } finally {
-    host.stdin.end();
-    await once(host, "exit");
+    await quit();
   }
 }
 

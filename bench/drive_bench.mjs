@@ -1,23 +1,18 @@
 // Applying and undoing a sort in Google Drive, against its stand-in: ten times the files may take twelve times as long.
-import { spawn } from "node:child_process";
-import { once } from "node:events";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { createInterface } from "node:readline";
 import { runnerImport } from "vite";
 import { report } from "./pages.mjs";
+import { startCore } from "./core.mjs";
 
 const kRounds = 3;
 
 const { Google } = (await runnerImport("./tests/stand-ins/google.ts")).module;
 const google = await new Google().listen();
-const { XDG_DATA_HOME: _, ...environment } = process.env;
-const HOME = mkdtempSync("/tmp/quorva-drive-");
-const QUORVA_ENDPOINTS = `${google.endpoints};ollama=http://127.0.0.1:1;lmstudio=http://127.0.0.1:1`;
-const host = spawn("build/bin/quorva-host", ["--http", "0"], {
-  env: { ...environment, HOME, QUORVA_ENDPOINTS },
-  stdio: ["pipe", "pipe", "ignore"],
+const home = mkdtempSync("/tmp/quorva-drive-");
+const { url, quit } = await startCore(home, {
+  endpoints: `${google.endpoints};ollama=http://127.0.0.1:1;lmstudio=http://127.0.0.1:1`,
+  words: ["--http", "0"],
 });
-const { url } = JSON.parse((await once(createInterface(host.stdout), "line"))[0]);
 const [, service] = /"(http:.*)"/.exec(await (await fetch(new URL("/_app/env.js", url))).text());
 
 let token = "";
@@ -48,7 +43,7 @@ try {
   const person = { email: "ann@example.org", password: "correct horse", first_name: "Ann", last_name: "Lee" };
   token = (await post("/api/v2/auth/register/", person)).access_token;
   writeFileSync(
-    `${HOME}/.local/share/com.quorva.direct/service/settings.json`,
+    `${home}/.local/share/com.quorva.direct/service/settings.json`,
     JSON.stringify({ "google-drive": google.credentials }),
   );
   await fetch((await askDrive("connect/")).authorize_url);
@@ -60,8 +55,7 @@ try {
   }
   report("Applying and undoing 2,000 files in Drive against 200", many, few, 12);
 } finally {
-  host.stdin.end();
-  await once(host, "exit");
+  await quit();
   google.close();
-  rmSync(HOME, { recursive: true, maxRetries: 5 });
+  rmSync(home, { recursive: true, maxRetries: 5 });
 }

@@ -5,24 +5,14 @@ import { mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSyn
 import { createInterface } from "node:readline";
 import { setTimeout as sleep } from "node:timers/promises";
 import { startDesktop, startOtherProgram } from "../tests/program/otherProgram.mjs";
+import { startCore } from "./core.mjs";
 
 const scratch = mkdtempSync("/tmp/quorva-handoff-");
 const desktop = await startDesktop();
 const { XDG_DATA_HOME: _, ...inherited } = process.env;
 const env = { ...inherited, ...desktop.environment, HOME: scratch };
 
-function startHost() {
-  const host = spawn("build/bin/quorva-host", { env, stdio: ["pipe", "pipe", "ignore"] });
-  const lines = createInterface(host.stdout)[Symbol.asyncIterator]();
-  return {
-    pid: host.pid,
-    async call(command, args) {
-      host.stdin.write(`${JSON.stringify({ id: 1, command, args })}\n`);
-      while (!JSON.parse((await lines.next()).value).id);
-    },
-    quit: () => (host.stdin.end(), once(host, "exit")),
-  };
-}
+const startHost = () => startCore(scratch, { environment: desktop.environment });
 
 function programWith(files) {
   const folder = `${scratch}/${files}`;
@@ -70,10 +60,10 @@ function tell(what, ours, theirs, limit) {
   if (!(ours / theirs <= limit)) process.exitCode = 1;
 }
 
-const first = startHost();
+const first = await startHost();
 await first.call("save_setting", { key: "handoff_enabled", value: "true" });
 await first.quit();
-const host = startHost();
+const host = await startHost();
 const [few, many] = [programWith(5), programWith(10_000)];
 try {
   const [early, late] = [await loadAfter(30, host, few), await loadAfter(270, host, few)];

@@ -4,6 +4,7 @@ import { execFileSync, spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { createInterface } from "node:readline";
+import { startCore } from "./core.mjs";
 
 const scratch = mkdtempSync("/tmp/quorva-reading-");
 const models = spawn("node", ["tests/stand-ins/model_server.mjs", "/dev/null"], {
@@ -56,19 +57,9 @@ async function timeOf(work) {
 }
 
 async function readWithQuorva(folder, files, { withModel = true } = {}) {
-  const { XDG_DATA_HOME: _, ...environment } = process.env;
-  const QUORVA_ENDPOINTS = `openai=${modelUrl}/openai;service=${modelUrl}/service`;
-  const env = { ...environment, HOME: mkdtempSync(`${scratch}/home-`), QUORVA_ENDPOINTS };
-  const host = spawn("build/bin/quorva-host", { env, stdio: ["pipe", "pipe", "ignore"] });
-  const lines = createInterface(host.stdout)[Symbol.asyncIterator]();
-  async function call(command, args) {
-    host.stdin.write(`${JSON.stringify({ id: 1, command, args })}\n`);
-    for (;;) {
-      const { id, result, error } = JSON.parse((await lines.next()).value);
-      if (error) throw new Error(`${command}: ${error}`);
-      if (id) return result;
-    }
-  }
+  const home = mkdtempSync(`${scratch}/home-`);
+  const endpoints = `openai=${modelUrl}/openai;service=${modelUrl}/service`;
+  const { pid, call, quit } = await startCore(home, { endpoints });
   async function readAll(expected) {
     let [pass, read] = [undefined, 0];
     do {
@@ -85,10 +76,9 @@ async function readWithQuorva(folder, files, { withModel = true } = {}) {
   if (withModel) await call("save_llm_settings", { request: { strategy: "byok", openaiApiKey: "sk-1" } });
   const first = await timeOf(() => readAll(files));
   const second = withModel ? await timeOf(() => readAll(0)) : undefined;
-  const memory = Number(/VmHWM:\s*(\d+)/.exec(readFileSync(`/proc/${host.pid}/status`, "utf8"))[1]);
-  host.stdin.end();
-  await once(host, "exit");
-  const database = `${env.HOME}/.local/share/com.quorva.direct/quorva.db`;
+  const memory = Number(/VmHWM:\s*(\d+)/.exec(readFileSync(`/proc/${pid}/status`, "utf8"))[1]);
+  await quit();
+  const database = `${home}/.local/share/com.quorva.direct/quorva.db`;
   execFileSync("sqlite3", [database, "PRAGMA wal_checkpoint (TRUNCATE)"]); // So that all lies in the one file.
   const disk = statSync(database).size;
   return { first, second, memory, disk };

@@ -5,6 +5,7 @@ import { once } from "node:events";
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { connect } from "node:net";
 import { createInterface } from "node:readline";
+import { startCore } from "./core.mjs";
 
 const kEntities = 10_000;
 const kPerson = { email: "ann@example.com", password: "correct horse battery staple" };
@@ -14,19 +15,7 @@ const models = spawn("node", ["tests/stand-ins/model_server.mjs", "/dev/null"], 
   stdio: ["pipe", "pipe", "inherit"],
 });
 const [modelUrl] = await once(createInterface(models.stdout), "line");
-const { XDG_DATA_HOME: _, ...environment } = process.env;
-const env = { ...environment, HOME: home, QUORVA_ENDPOINTS: `openai=${modelUrl}/openai` };
-const host = spawn("build/bin/quorva-host", { env, stdio: ["pipe", "pipe", "ignore"] });
-const lines = createInterface(host.stdout)[Symbol.asyncIterator]();
-
-async function call(command, args = {}) {
-  host.stdin.write(`${JSON.stringify({ id: 1, command, args })}\n`);
-  for (;;) {
-    const { id, result, error } = JSON.parse((await lines.next()).value);
-    if (error) throw new Error(`${command}: ${error}`);
-    if (id) return result;
-  }
-}
+const { call, quit } = await startCore(home, { endpoints: `openai=${modelUrl}/openai` });
 
 // Ten people in each file, whom no other names.
 async function fillGraph() {
@@ -149,7 +138,6 @@ try {
   );
 } finally {
   models.stdin.end();
-  host.stdin.end();
-  await once(host, "exit");
+  await quit();
   rmSync(home, { recursive: true, force: true, maxRetries: 20 }); // The service writes until its folder is gone.
 }

@@ -1,11 +1,10 @@
 // How often search puts the right file first, when somebody half remembers it: by a part of its name, another form of a
 // word, a word out of its middle. Beside recollq on the same folder. The files and questions lie in bench/remembered/;
 // who wrote them had not seen how Quorva searches.
-import { spawn, spawnSync } from "node:child_process";
-import { once } from "node:events";
+import { spawnSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
-import { createInterface } from "node:readline";
+import { startCore } from "./core.mjs";
 
 const kLeast = 0.95;
 const kNotes = 40; // In each language.
@@ -37,23 +36,11 @@ function makeFolder() {
 }
 
 async function startQuorva() {
-  const { XDG_DATA_HOME: _, ...environment } = process.env;
-  const env = { ...environment, HOME: mkdtempSync(`${scratch}/home-`) };
-  const host = spawn("build/bin/quorva-host", { env, stdio: ["pipe", "pipe", "ignore"] });
-  const lines = createInterface(host.stdout)[Symbol.asyncIterator]();
-  async function call(command, args) {
-    host.stdin.write(`${JSON.stringify({ id: 1, command, args })}\n`);
-    for (;;) {
-      const { id, result, error } = JSON.parse((await lines.next()).value);
-      if (error) throw new Error(`${command}: ${error}`);
-      if (id) return result;
-    }
-  }
-  const end = () => (host.stdin.end(), once(host, "exit"));
+  const quorva = await startCore(mkdtempSync(`${scratch}/home-`));
   for (const key of ["tos_accepted", "content_analysis_enabled"])
-    await call("save_setting", { key, value: "true" });
-  while ((await call("ingest_directory", { directory: folder, deviceId: "bench" })).remaining);
-  return { call, end };
+    await quorva.call("save_setting", { key, value: "true" });
+  while ((await quorva.call("ingest_directory", { directory: folder, deviceId: "bench" })).remaining);
+  return quorva;
 }
 
 function startRecoll() {
@@ -95,7 +82,7 @@ try {
     );
     if (!found[0] || !found[1]) missed.push(`${query} (${path})`);
   }
-  await quorva.end();
+  await quorva.quit();
 
   const total = [0, 0, 0, 0].map((_, place) =>
     [...kinds.values()].reduce((sum, counts) => sum + counts[place], 0),

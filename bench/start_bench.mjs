@@ -1,12 +1,11 @@
 // The start of a profile that has grown over the years beside that of an empty one: how long it takes until the
 // home page can be used, and the memory of the core at rest. 20 Spaces, 100 rules, 200,000 indexed files.
-import { execFileSync, spawn } from "node:child_process";
-import { once } from "node:events";
+import { execFileSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
-import { createInterface } from "node:readline";
 import { setTimeout as sleep } from "node:timers/promises";
 import { chromium } from "playwright-core";
 import { report } from "./pages.mjs";
+import { startCore } from "./core.mjs";
 
 const kRounds = 7;
 const kAtRest = 5_000; // ms. After the start, whatever it does at once is over.
@@ -14,28 +13,11 @@ const kAtRest = 5_000; // ms. After the start, whatever it does at once is over.
 const scratch = mkdtempSync("/tmp/quorva-start-");
 const browser = await chromium.launch({ executablePath: "/usr/bin/chromium" });
 
-async function start(home) {
-  const { XDG_DATA_HOME: _, ...environment } = process.env;
-  const QUORVA_ENDPOINTS = "ollama=http://127.0.0.1:1;lmstudio=http://127.0.0.1:1";
-  const env = { ...environment, HOME: home, QUORVA_ENDPOINTS };
-  const host = spawn("build/bin/quorva-host", ["--http", "0"], { env, stdio: ["pipe", "pipe", "ignore"] });
-  const answers = new Map();
-  const url = await new Promise((resolve) =>
-    createInterface(host.stdout).on("line", (text) => {
-      const line = JSON.parse(text);
-      if (line.ready) resolve(line.url);
-      if (line.id) answers.get(line.id)(line);
-    }),
-  );
-  let calls = 0;
-  async function call(command, args = {}) {
-    host.stdin.write(`${JSON.stringify({ id: ++calls, command, args })}\n`);
-    const { result, error } = await new Promise((resolve) => answers.set(calls, resolve));
-    if (error) throw new Error(`${command}: ${JSON.stringify(error)}`);
-    return result;
-  }
-  return { pid: host.pid, url, call, quit: () => (host.stdin.end(), once(host, "exit")) };
-}
+const start = (home) =>
+  startCore(home, {
+    endpoints: "ollama=http://127.0.0.1:1;lmstudio=http://127.0.0.1:1",
+    words: ["--http", "0"],
+  });
 
 async function makeProfile(name, { spaces, rules, files }) {
   const home = `${scratch}/${name}`;

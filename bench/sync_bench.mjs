@@ -4,23 +4,23 @@ import { execFileSync, spawn } from "node:child_process";
 import { randomInt } from "node:crypto";
 import { once } from "node:events";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
-import { createInterface } from "node:readline";
+import { startCore } from "./core.mjs";
 
 const scratch = mkdtempSync("/tmp/quorva-sync-");
-const programs = [];
+const services = [];
+const devices = []; // How to end them.
 
-function start(program, words, home, endpoints = "") {
-  const { XDG_DATA_HOME: _, ...environment } = process.env;
-  const env = { ...environment, HOME: home, QUORVA_ENDPOINTS: endpoints };
-  programs.push(spawn(`build/bin/${program}`, words, { env, stdio: ["pipe", "pipe", "ignore"] }));
-  return programs.at(-1);
+function startService(words, home) {
+  const env = { ...process.env, HOME: home };
+  services.push(spawn("build/bin/quorva-service", words, { env, stdio: ["pipe", "pipe", "ignore"] }));
+  return services.at(-1);
 }
 
 async function startTeam() {
   const [home, place] = [mkdtempSync(`${scratch}/service-`), `127.0.0.1:${randomInt(10_000, 32_000)}`];
   const address = `http://${place}`;
   const words = ["--serve", `${home}/service`, "--address", address, "--listen", place, "--open-sign-up"];
-  await once(start("quorva-service", words, home).stdout, "data");
+  await once(startService(words, home).stdout, "data");
   const post = async (path, body, headers) =>
     (
       await fetch(`${address}/api/v2/${path}`, { method: "POST", headers, body: JSON.stringify(body) })
@@ -36,16 +36,8 @@ async function startTeam() {
 
 async function startDevice({ address, ...member }) {
   const home = mkdtempSync(`${scratch}/home-`);
-  const host = start("quorva-host", [], home, `service=${address}`);
-  const lines = createInterface(host.stdout)[Symbol.asyncIterator]();
-  async function call(command, args = {}) {
-    host.stdin.write(`${JSON.stringify({ id: 1, command, args })}\n`);
-    for (;;) {
-      const { id, result, error } = JSON.parse((await lines.next()).value);
-      if (error) throw new Error(`${command}: ${error}`);
-      if (id) return result;
-    }
-  }
+  const { pid, call, quit } = await startCore(home, { endpoints: `service=${address}` });
+  devices.push(quit);
   const deviceId = await call("get_or_create_device_id");
   return {
     // As if each of so many entities had been edited once. By commands that would take far longer than the sync.
@@ -66,7 +58,7 @@ async function startDevice({ address, ...member }) {
         throw new Error(JSON.stringify(result));
       return performance.now() - start;
     },
-    memory: () => Number(/VmHWM:\s*(\d+)/.exec(readFileSync(`/proc/${host.pid}/status`, "utf8"))[1]),
+    memory: () => Number(/VmHWM:\s*(\d+)/.exec(readFileSync(`/proc/${pid}/status`, "utf8"))[1]),
   };
 }
 
@@ -101,7 +93,8 @@ try {
   }
   tell("Nothing new after 10,000 events takes", median(afterMany), "long as after 100", median(afterFew), 2);
 } finally {
-  for (const program of programs) program.kill("SIGKILL");
-  await Promise.all(programs.map((program) => program.exitCode ?? once(program, "exit")));
+  await Promise.all(devices.map((quit) => quit()));
+  for (const service of services) service.kill("SIGKILL");
+  await Promise.all(services.map((service) => service.exitCode ?? once(service, "exit")));
   rmSync(scratch, { recursive: true, force: true });
 }

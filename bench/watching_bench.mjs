@@ -5,6 +5,7 @@ import { once } from "node:events";
 import { mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { createInterface } from "node:readline";
 import { setTimeout as sleep } from "node:timers/promises";
+import { startCore } from "./core.mjs";
 
 const kDebounce = 2_000;
 const scratch = mkdtempSync("/tmp/quorva-watching-");
@@ -30,23 +31,14 @@ function tell(what, ours, rival, theirs, limit) {
 }
 
 async function startQuorva() {
-  const { XDG_DATA_HOME: _, ...environment } = process.env;
-  const env = { ...environment, HOME: newFolder(), QUORVA_ENDPOINTS: "service=http://127.0.0.1:9" };
-  const host = spawn("build/bin/quorva-host", { env, stdio: ["pipe", "pipe", "ignore"] });
-  const answers = new Map();
-  let [calls, onFiled] = [0, () => {}];
-  createInterface(host.stdout).on("line", (text) => {
-    const line = JSON.parse(text);
-    if (line.id) answers.get(line.id)(line);
-    if (line.event === "watcher-automation-ran") onFiled();
-    if (line.event === "watcher-automation-failed") throw new Error(text);
+  let onFiled = () => {};
+  const { pid, call, quit } = await startCore(newFolder(), {
+    endpoints: "service=http://127.0.0.1:9",
+    hear({ event, payload }) {
+      if (event === "watcher-automation-ran") onFiled();
+      if (event === "watcher-automation-failed") throw new Error(JSON.stringify(payload));
+    },
   });
-  async function call(command, args = {}) {
-    host.stdin.write(`${JSON.stringify({ id: ++calls, command, args })}\n`);
-    const { result, error } = await new Promise((resolve) => answers.set(calls, resolve));
-    if (error) throw new Error(`${command}: ${error}`);
-    return result;
-  }
   const conditions = { conditions: [{ field: "file.extension", comparator: "equals", value: "pdf" }] };
   const actions = [{ actionType: "MOVE", params: { destination: "Filed" } }];
   const ruleIds = [
@@ -55,10 +47,9 @@ async function startQuorva() {
   const addSpace = (folderPath) => call("create_space", { name: "In", folderPath, prompt: "", ruleIds });
   const switchOn = (space) => call("update_space", { space: { ...space, autoRunOnChange: true } });
   return {
-    ...{ pid: host.pid, call, ruleIds, addSpace, switchOn },
+    ...{ pid, call, quit, ruleIds, addSpace, switchOn },
     watch: async (folder = newFolder()) => (await switchOn(await addSpace(folder)), folder),
     filed: (count) => new Promise((resolve) => (onFiled = () => --count === 0 && resolve())),
-    quit: () => (host.stdin.end(), once(host, "exit")),
   };
 }
 

@@ -26,6 +26,8 @@
 //
 // What it says, in the form of its role, whole or streamed as the request asks:
 //   text      "Hello there", or a list with the pieces of a stream: ["Hel", "lo"]
+//   plan      of a sort, [{ "file": "rent.pdf", "folder": "Home" }], or a text of JSON, said as models
+//   bent      bend them: "in a fence", or another way of ../cases/bent_replies.mjs
 //   thinking  Ollama's separate thoughts
 //   calls     [{ "name": "list_folder", "arguments": { "path": "~" } }]: calls of tools
 //   stop      why the model stopped, in the words of its role: "length", "max_tokens"
@@ -52,6 +54,7 @@ import { openSync, writeSync } from "node:fs";
 import { createServer, STATUS_CODES } from "node:http";
 import { createInterface } from "node:readline";
 import { setTimeout as sleep } from "node:timers/promises";
+import { bend } from "../cases/bent_replies.mjs";
 import { cardsFor } from "./cards.mjs";
 
 const log = process.argv[2] ? openSync(process.argv[2], "a") : 2;
@@ -245,9 +248,9 @@ function chooseReply(request) {
   );
   if (!chosen) return {};
   chosen.used = true;
-  if (!chosen.compute) return chosen;
-  const computed = chosen.compute(request);
-  return { ...chosen, ...(typeof computed === "string" ? { text: computed } : computed) };
+  const computed = chosen.compute?.(request) ?? {};
+  const said = { ...chosen, ...(typeof computed === "string" ? { text: computed } : computed) };
+  return said.bent ? { ...said, text: bend(said.bent, said.plan ?? said.text) } : said;
 }
 
 function composeAnswer(request, reply) {

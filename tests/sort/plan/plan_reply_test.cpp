@@ -22,14 +22,15 @@ std::map<std::string, std::string> folders_in(const std::string& reply, const Fi
 TEST(PlanReplyTest, HoweverAReplyIsBentItsRowsAreFound) {
   const Files files{input_file("rent.pdf"), input_file("Café.jpg"), input_file("2. notes.txt"),
                     input_file("README")};
-  const MeantPlan plan{
-      {"rent.pdf", "Home/Rent"}, {"Café.jpg", "Photos"}, {"2. notes.txt", "Notes"}, {"README", "Notes"}};
   const std::map<std::string, std::string> meant{{"/in/rent.pdf", "Home/Rent"},
                                                  {"/in/Café.jpg", "Photos"},
                                                  {"/in/2. notes.txt", "Notes"},
                                                  {"/in/README", "Notes"}};
-  for (const BentReply& reply : bent_replies()) {
-    const auto found = folders_in(reply.write(plan), files);
+  for (const BentReply& reply : bent_replies({{"rent.pdf", "Home/Rent"},
+                                              {"Café.jpg", "Photos"},
+                                              {"2. notes.txt", "Notes"},
+                                              {"README", "Notes"}})) {
+    const auto found = folders_in(reply.text, files);
     EXPECT_EQ(found.size(), meant.size()) << reply.kind;
     if (!reply.bends_folders) EXPECT_EQ(found, meant) << reply.kind;
   }

@@ -73,10 +73,9 @@ TEST(MeantPlacesTest, HoweverFoldersAreBentTheirFilesComeTogether) {
   SortToPlan sort;
   sort.files = {input_file("rent.pdf"), input_file("photo.jpg")};
   sort.existing_folders = {"Home/Rent"};
-  const MeantPlan plan{{"rent.pdf", "Home/Rent"}, {"photo.jpg", "Home/Rent"}};
-  for (const BentReply& reply : bent_replies()) {
+  for (const BentReply& reply : bent_replies({{"rent.pdf", "Home/Rent"}, {"photo.jpg", "Home/Rent"}})) {
     FileRefIndex index(sort.files);
-    PlanReply read = read_plan_reply(reply.write(plan), index);
+    PlanReply read = read_plan_reply(reply.text, index);
     MeantPlaces(sort).tidy(read.rows, read.left_in_place);
     ASSERT_EQ(read.rows.size(), 2u) << reply.kind;
     for (const SortingPlan& row : read.rows) EXPECT_EQ(row.target_folder, "Home/Rent") << reply.kind;
