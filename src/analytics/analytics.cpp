@@ -179,10 +179,6 @@ std::filesystem::path event_queue_file() {
   }
 }
 
-void analytics_track_batch(AnalyticsService& analytics, std::vector<UsageEvent> events) {
-  for (UsageEvent& event : events) analytics.track(event.name, std::move(event.properties));
-}
-
 std::string processing_mode_label(std::string_view strategy, std::string_view byok_provider) {
   if (strategy == "byok") {
     const bool is_known = byok_provider == "anthropic" || byok_provider == "openrouter";

@@ -20,11 +20,6 @@
 
 namespace quorva {
 
-struct UsageEvent {
-  std::string_view name;  // Such as "search_index_health".
-  json::Value properties;
-};
-
 // An event as it is stored and sent.
 struct AnalyticsEvent {
   std::string event_type;
@@ -90,7 +85,6 @@ class AnalyticsService {
 
 std::filesystem::path event_queue_file();  // Throws Error.
 
-void analytics_track_batch(AnalyticsService& analytics, std::vector<UsageEvent> events);
 inline void analytics_set_processing_mode(AnalyticsService& analytics, std::string_view mode) {
   analytics.set_processing_mode(mode);
 }

@@ -79,7 +79,7 @@ class Printer {
       case json::Kind::kFloat:
         return "number";
       case json::Kind::kText:
-        return "string";
+        return type.names.empty() ? "string" : print_names(type, way);
       case json::Kind::kAny:
         return type.choice_name.empty() ? "Json" : std::string(type.choice_name);
       case json::Kind::kEnum:

@@ -3,9 +3,11 @@
 #include <chrono>
 
 #include "base/local_date.h"
+#include "json/words.h"
 
 namespace quorva {
 
+constexpr auto kTripReasons = json::words("failures", "leftover_rate");
 const json::Record AiStepConfig::record{
     "AiStepConfig",
     json::field("spaceId", &AiStepConfig::space_id),
@@ -20,7 +22,7 @@ const json::Record AiStepConfig::record{
     json::field("dailyTokenCap", &AiStepConfig::daily_token_cap),
     json::field("approvedBatches", &AiStepConfig::approved_batches),
     json::field("consecutiveFailures", &AiStepConfig::consecutive_failures),
-    json::field("trippedReason", &AiStepConfig::tripped_reason),
+    json::word_field<kTripReasons>("trippedReason", &AiStepConfig::tripped_reason),
     json::field("trippedAt", &AiStepConfig::tripped_at),
     json::field("updatedAt", &AiStepConfig::updated_at),
 };

@@ -1,6 +1,7 @@
 #include "db/chat_store.h"
 
 #include "base/clock.h"
+#include "json/words.h"
 
 namespace quorva {
 
@@ -14,10 +15,11 @@ const json::Record ChatConversationSummary::record{
     json::field("updatedAt", &ChatConversationSummary::updated_at),
 };
 
+constexpr auto kChatRoles = json::words("user", "assistant", "system");
 const json::Record StoredChatMessage::record{
     "StoredChatMessage",
     json::field("id", &StoredChatMessage::id),
-    json::field("role", &StoredChatMessage::role),
+    json::word_field<kChatRoles>("role", &StoredChatMessage::role),
     json::field("content", &StoredChatMessage::content),
     json::field("createdAt", &StoredChatMessage::created_at),
 };

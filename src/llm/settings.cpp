@@ -8,6 +8,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "db/settings.h"
+#include "json/words.h"
 #include "llm/catalog.h"
 #include "net/endpoints.h"
 #include "os/secrets.h"
@@ -29,9 +30,10 @@ const json::Record LlmSettingsView::record{
     json::field("lmstudioModel", &LlmSettingsView::lmstudio_model),
 };
 
+constexpr auto kStrategies = json::words("cloud", "ollama", "lmstudio", "byok");
 const json::Record SaveLlmSettingsRequest::record{
     "SaveLlmSettingsRequest",
-    json::field("strategy", &SaveLlmSettingsRequest::strategy),
+    json::word_field<kStrategies>("strategy", &SaveLlmSettingsRequest::strategy),
     json::field("byokProvider", &SaveLlmSettingsRequest::byok_provider),
     json::field("openaiApiKey", &SaveLlmSettingsRequest::openai_api_key),
     json::field("anthropicApiKey", &SaveLlmSettingsRequest::anthropic_api_key),

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "json/words.h"
 #include "sync/rules/rule_sync.h"
 
 namespace quorva::sync {
@@ -79,12 +80,14 @@ const json::Record SyncStatus::record{
     json::field("lastFailureError", &SyncStatus::last_failure_error),
 };
 
+constexpr auto kHistoryKinds = json::words("event", "failure");
+constexpr auto kHistoryTargets = json::words("entity", "relationship", "rule");
 const json::Record SyncHistoryEntry::record{
     "SyncHistoryEntry",
     json::field("id", &SyncHistoryEntry::id),
-    json::field("kind", &SyncHistoryEntry::kind),
+    json::word_field<kHistoryKinds>("kind", &SyncHistoryEntry::kind),
     json::field("operation", &SyncHistoryEntry::operation),
-    json::field("targetType", &SyncHistoryEntry::target_type),
+    json::word_field<kHistoryTargets>("targetType", &SyncHistoryEntry::target_type),
     json::field("targetId", &SyncHistoryEntry::target_id),
     json::field("success", &SyncHistoryEntry::success),
     json::field("error", &SyncHistoryEntry::error),

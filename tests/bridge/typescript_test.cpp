@@ -6,6 +6,7 @@
 #include <variant>
 
 #include "bridge/command_table.h"
+#include "json/words.h"
 #include "tests/bridge/run_command.h"
 
 namespace quorva {
@@ -58,11 +59,12 @@ inline constexpr auto quorva::json::choices_of<quorva::Vehicle> =
 namespace quorva {
 namespace {
 
+constexpr auto kNotes = json::words("short", "long");
 const json::Record Trip::record{
     "Trip",
     json::field("id", &Trip::id).never_written(),
     json::field("season", &Trip::season).defaulted(),
-    json::field("note", &Trip::note),
+    json::word_field<kNotes>("note", &Trip::note),
     json::field("photo-path", &Trip::photo).omit_empty(),
     json::field("places", &Trip::places),
     json::field("costs", &Trip::costs).defaulted().null_as_empty(),
@@ -109,7 +111,7 @@ export type Plane = {
 
 export type Trip = {
   season: "winter" | "summer";
-  note: string | null;
+  note: "short" | "long" | null;
   "photo-path"?: string;
   places: Place[];
   costs: { [key: string]: (number | null)[] };
@@ -119,7 +121,7 @@ export type Trip = {
 export type SentTrip = {
   id: string;
   season?: "winter" | "summer" | "sun";
-  note?: string | null;
+  note?: "short" | "long" | null;
   "photo-path"?: string | null;
   places: Place[];
   costs?: { [key: string]: (number | null)[] } | null;

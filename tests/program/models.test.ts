@@ -47,7 +47,7 @@ test("a key that was tested and saved answers at every start, and stands readabl
   expect(await first.call("test_byok_key", { provider: "openrouter", apiKey: key })).toBe(
     "OpenRouter key is valid",
   );
-  const request = { strategy: "byok", byokProvider: "openrouter", openrouterApiKey: key };
+  const request = { strategy: "byok", byokProvider: "openrouter", openrouterApiKey: key } as const;
   const saved = await first.call("save_llm_settings", { request });
   expect(saved.openrouterKeyPreview).toBe("sk-...cdef");
   expect(await first.call("chat_send_message", asked)).toBe("Hello from the stand-in.");
@@ -82,7 +82,7 @@ test("after a kill while choices are saved, one of them holds as a whole", async
   const home = makeHome();
   const first = await startQuorva(home);
   const choice = (name: string) => ({
-    strategy: "lmstudio",
+    strategy: "lmstudio" as const,
     ollamaModel: name,
     lmstudioModel: name,
     openrouterModel: name,

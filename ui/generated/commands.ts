@@ -361,7 +361,7 @@ export type ActionDescription = {
 export type ActivityItem = {
   filePath: string;
   fileName: string;
-  activityType: string;
+  activityType: "indexed";
   detail: string;
   timestamp: string;
   entities: EntityBrief[];
@@ -411,7 +411,7 @@ export type AiStepConfig = {
   dailyTokenCap: number;
   approvedBatches: number;
   consecutiveFailures: number;
-  trippedReason: string | null;
+  trippedReason: "failures" | "leftover_rate" | null;
   trippedAt: string | null;
   updatedAt: string | null;
 };
@@ -429,7 +429,7 @@ export type AiStepConfigInput = {
 };
 
 export type AiStepDisabled = {
-  reason: string;
+  reason: "failures" | "leftover_rate";
   spaceId: string;
   spaceName: string;
 };
@@ -555,7 +555,7 @@ export type BackupList = {
 export type BackupListEntry = {
   file_count: number;
   folder_path: string;
-  kind: string;
+  kind: "sort" | "automation";
   session_id: string;
   timestamp: string;
   zip_size_bytes: number;
@@ -749,7 +749,7 @@ export type ClioWhoAmI = {
 export type CloudStorageCheck = {
   isCloudStorage: boolean;
   isExternalDrive: boolean;
-  provider: string | null;
+  provider: "iCloud" | "OneDrive" | "Dropbox" | "Google Drive" | null;
   totalFiles: number;
   availableLocally: number;
   cloudOnlyFiles: string[];
@@ -848,7 +848,7 @@ export type ContentReadSummary = {
   needsOcrExts: { [key: string]: number };
   skippedInFlight: number;
   cappedAt?: number;
-  abortedReason?: string;
+  abortedReason?: "cancelled" | "errors";
   firstErrorClass?: string;
   lastErrorClass?: string;
   timedOut: number;
@@ -1170,7 +1170,7 @@ export type FileMoveMatch = {
   sourcePath: string;
   targetPath: string;
   renameTo: string | null;
-  operationType: string;
+  operationType: "move" | "folder_move" | "consolidate" | "duplicate_move" | "undo_move" | "revert_move";
   createdAt: string;
   undone: boolean;
   folderPath: string;
@@ -1191,7 +1191,7 @@ export type FileOperation = {
   sourcePath: string;
   targetPath: string;
   renameTo: string | null;
-  operationType: string;
+  operationType: "move" | "folder_move" | "consolidate" | "duplicate_move" | "undo_move" | "revert_move";
   createdAt: string;
   undone: boolean;
 };
@@ -1279,7 +1279,7 @@ export type FoundOperation = {
   sourcePath: string;
   targetPath: string;
   renameTo: string | null;
-  operationType: string;
+  operationType: "move" | "folder_move" | "consolidate" | "duplicate_move" | "undo_move" | "revert_move";
   createdAt: string;
   undone: boolean;
   folderPath: string;
@@ -1345,11 +1345,11 @@ export type HistoryEntry = {
   prompt: string | null;
   fileCount: number;
   foldersCreated: number;
-  status: string;
+  status: "in_progress" | "completed" | "undone";
   createdAt: string;
   undoneAt: string | null;
   durationMs: number | null;
-  sessionType: string;
+  sessionType: "sort" | "undo" | "revert" | "duplicates" | "rename";
   parentSessionId: string | null;
   lastPreflightAt: string | null;
   lastPreflightRestorable: number | null;
@@ -1366,7 +1366,7 @@ export type HistoryStep = {
   sourcePath: string;
   targetPath: string;
   renameTo: string | null;
-  operationType: string;
+  operationType: "move" | "folder_move" | "consolidate" | "duplicate_move" | "undo_move" | "revert_move";
   createdAt: string;
   undone: boolean;
   fileSize: number | null;
@@ -1380,7 +1380,7 @@ export type HistoryStepSession = {
   folderPath: string;
   prompt: string | null;
   createdAt: string;
-  sessionType: string;
+  sessionType: "sort" | "undo" | "revert" | "duplicates" | "rename";
 };
 
 export type IngestDirectoryResult = {
@@ -1410,7 +1410,7 @@ export type IngestionProgress = {
 
 export type InstallLocation = {
   shouldOfferMove: boolean;
-  kind: string;
+  kind: "unsupported";
   appPath: string;
   translocated: boolean;
 };
@@ -1424,7 +1424,7 @@ export type IntegrationConnected = {
 };
 
 export type InterruptedUndo = {
-  kind: string;
+  kind: "session" | "restore_everything";
   sessionId: string | null;
   startedAt: string;
   label: string;
@@ -1582,7 +1582,7 @@ export type PreflightEntry = {
   undoDestination: string;
   status: "ok" | "modified_externally" | "moved_by_later_sort" | "traced_and_found" | "missing" | "conflict";
   conflictDetail: PathConflict | null;
-  missingReason?: string;
+  missingReason?: "found_elsewhere" | "deleted_from_duplicates";
 };
 
 export type PreflightResult = {
@@ -1721,7 +1721,7 @@ export type Rule = {
   stopOnMatch: boolean;
   scopeFolderPath: string | null;
   scopeGlobPattern: string | null;
-  triggerType: string;
+  triggerType: "manual" | "on_change";
   conditions: ConditionGroup;
   actions: Action[];
   elseRuleId: string | null;
@@ -1742,7 +1742,7 @@ export type SentRule = {
   stopOnMatch?: boolean;
   scopeFolderPath?: string | null;
   scopeGlobPattern?: string | null;
-  triggerType?: string;
+  triggerType?: "manual" | "on_change";
   conditions?: SentConditionGroup;
   actions?: SentAction[];
   elseRuleId?: string | null;
@@ -1893,7 +1893,7 @@ export type RunningUndo = {
 };
 
 export type SaveLlmSettingsRequest = {
-  strategy: string;
+  strategy: "cloud" | "ollama" | "lmstudio" | "byok";
   byokProvider?: string | null;
   openaiApiKey?: string | null;
   anthropicApiKey?: string | null;
@@ -2013,7 +2013,7 @@ export type SortHistory = {
 };
 
 export type SortPlanProgress = {
-  phase: string;
+  phase: "context" | "model";
   processed: number;
   total: number;
   notLocal: number;
@@ -2034,7 +2034,7 @@ export type SortPrepProgress = {
   unreadable: number;
   currentFile: string;
   done: boolean;
-  abortedReason?: string;
+  abortedReason?: "cancelled" | "errors";
 };
 
 export type SortProgress = {
@@ -2050,7 +2050,7 @@ export type SortProgress = {
   totalBatches?: number;
   skipped?: number;
   resumed?: number;
-  phase?: string;
+  phase?: "backup";
   bytesProcessed?: number;
   totalBytes?: number;
   taskId?: string;
@@ -2074,11 +2074,11 @@ export type SortSession = {
   prompt: string | null;
   fileCount: number;
   foldersCreated: number;
-  status: string;
+  status: "in_progress" | "completed" | "undone";
   createdAt: string;
   undoneAt: string | null;
   durationMs: number | null;
-  sessionType: string;
+  sessionType: "sort" | "undo" | "revert" | "duplicates" | "rename";
   parentSessionId: string | null;
 };
 
@@ -2120,7 +2120,7 @@ export type Space = {
   includeFileContent: boolean;
   enableFileRenaming: boolean;
   kgIngest: boolean;
-  visibility: string;
+  visibility: "private" | "team";
   paused: boolean;
   autoSort: boolean;
   autoRunOnChange: boolean;
@@ -2138,7 +2138,7 @@ export type SentSpace = {
   includeFileContent: boolean;
   enableFileRenaming: boolean;
   kgIngest?: boolean;
-  visibility?: string;
+  visibility?: "private" | "team";
   paused?: boolean;
   autoSort?: boolean;
   autoRunOnChange?: boolean;
@@ -2152,7 +2152,7 @@ export type SpaceKgStats = {
 
 export type StoredChatMessage = {
   id: string;
-  role: string;
+  role: "user" | "assistant" | "system";
   content: string;
   createdAt: string;
 };
@@ -2173,9 +2173,9 @@ export type SentSuggestedTag = {
 
 export type SyncHistoryEntry = {
   id: string;
-  kind: string;
+  kind: "event" | "failure";
   operation: string;
-  targetType: string;
+  targetType: "entity" | "relationship" | "rule";
   targetId: string;
   success: boolean;
   error: string | null;
@@ -2283,7 +2283,7 @@ export type TopEntity = {
 
 export type UndoProgress = {
   taskId: string;
-  phase: string;
+  phase: "checking" | "searching" | "restoring";
   processed: number;
   total: number;
 };

@@ -1,5 +1,7 @@
 #include "ai_step/queue/events.h"
 
+#include "json/words.h"
+
 namespace quorva::ai_step {
 
 const json::Record AiStepQueued::record{
@@ -33,9 +35,10 @@ const json::Record AiStepCapped::record{
     json::field("waiting", &AiStepCapped::waiting),
 };
 
+constexpr auto kTripReasons = json::words("failures", "leftover_rate");
 const json::Record AiStepDisabled::record{
     "AiStepDisabled",
-    json::field("reason", &AiStepDisabled::reason),
+    json::word_field<kTripReasons>("reason", &AiStepDisabled::reason),
     json::field("spaceId", &AiStepDisabled::space_id),
     json::field("spaceName", &AiStepDisabled::space_name),
 };

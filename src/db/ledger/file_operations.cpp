@@ -8,6 +8,7 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "db/ledger/ledger_rows.h"
+#include "db/ledger/ledger_words.h"
 
 namespace quorva {
 namespace {
@@ -42,7 +43,7 @@ const json::Record FileOperation::record{
     json::field("sourcePath", &FileOperation::source_path),
     json::field("targetPath", &FileOperation::target_path),
     json::field("renameTo", &FileOperation::rename_to),
-    json::field("operationType", &FileOperation::operation_type),
+    json::word_field<kOperationKinds>("operationType", &FileOperation::operation_type),
     json::field("createdAt", &FileOperation::created_at),
     json::field("undone", &FileOperation::undone),
 };

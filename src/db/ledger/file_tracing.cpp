@@ -6,6 +6,7 @@
 
 #include "base/paths.h"
 #include "db/ledger/ledger_rows.h"
+#include "db/ledger/ledger_words.h"
 
 namespace quorva {
 namespace {
@@ -66,7 +67,7 @@ const json::Record HistoryStep::Session::record{
     json::field("folderPath", &Session::folder_path),
     json::field("prompt", &Session::prompt),
     json::field("createdAt", &Session::created_at),
-    json::field("sessionType", &Session::session_type),
+    json::word_field<kRunKinds>("sessionType", &Session::session_type),
 };
 
 const json::Record HistoryStep::record{

@@ -6,6 +6,7 @@
 
 #include "base/clock.h"
 #include "base/paths.h"
+#include "db/ledger/ledger_words.h"
 
 namespace quorva {
 namespace {
@@ -55,11 +56,11 @@ const json::Record SortSession::record{
     json::field("prompt", &SortSession::prompt),
     json::field("fileCount", &SortSession::file_count),
     json::field("foldersCreated", &SortSession::folders_created),
-    json::field("status", &SortSession::status),
+    json::word_field<kRunStatus>("status", &SortSession::status),
     json::field("createdAt", &SortSession::created_at),
     json::field("undoneAt", &SortSession::undone_at),
     json::field("durationMs", &SortSession::duration_ms),
-    json::field("sessionType", &SortSession::session_type),
+    json::word_field<kRunKinds>("sessionType", &SortSession::session_type),
     json::field("parentSessionId", &SortSession::parent_session_id),
 };
 
@@ -81,7 +82,7 @@ const json::Record RestorableSession::record{
     json::field("prompt", &RestorableSession::prompt),
     json::field("createdAt", &RestorableSession::created_at),
     json::field("pending", &RestorableSession::pending),
-    json::field("sessionType", &RestorableSession::session_type),
+    json::word_field<kRunKinds>("sessionType", &RestorableSession::session_type),
 };
 
 std::vector<HistoryEntry> list_sort_history(const Connection& db, const HistoryPage& page) {

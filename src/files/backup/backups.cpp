@@ -15,17 +15,19 @@
 #include "files/backup/session_ids.h"
 #include "files/read/walk.h"
 #include "files/read/zip_archive.h"
+#include "json/words.h"
 #include "os/file_facts.h"
 #include "os/file_store.h"
 #include "os/folders.h"
 
 namespace quorva {
 
+constexpr auto kBackupKinds = json::words("sort", "automation");
 const json::Record BackupListEntry::record{
     "BackupListEntry",
     json::field("file_count", &BackupListEntry::file_count),
     json::field("folder_path", &BackupListEntry::folder_path),
-    json::field("kind", &BackupListEntry::kind),
+    json::word_field<kBackupKinds>("kind", &BackupListEntry::kind),
     json::field("session_id", &BackupListEntry::session_id),
     json::field("timestamp", &BackupListEntry::timestamp),
     json::field("zip_size_bytes", &BackupListEntry::zip_size_bytes),

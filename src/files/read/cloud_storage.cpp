@@ -8,6 +8,7 @@
 #include "base/error.h"
 #include "base/paths.h"
 #include "files/read/walk.h"
+#include "json/words.h"
 #include "os/file_facts.h"
 
 namespace quorva {
@@ -78,11 +79,12 @@ CloudStorageCheck check_cloud_storage(const fs::path& folder) {
   return check;
 }
 
+constexpr auto kClouds = json::words("iCloud", "OneDrive", "Dropbox", "Google Drive");
 const json::Record CloudStorageCheck::record{
     "CloudStorageCheck",
     json::field("isCloudStorage", &CloudStorageCheck::is_cloud_storage),
     json::field("isExternalDrive", &CloudStorageCheck::is_external_drive),
-    json::field("provider", &CloudStorageCheck::provider),
+    json::word_field<kClouds>("provider", &CloudStorageCheck::provider),
     json::field("totalFiles", &CloudStorageCheck::total_files),
     json::field("availableLocally", &CloudStorageCheck::available_locally),
     json::field("cloudOnlyFiles", &CloudStorageCheck::cloud_only_files),

@@ -11,6 +11,7 @@
 #include "db/or_throw.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
+#include "json/words.h"
 #include "os/file_facts.h"
 
 namespace quorva {
@@ -21,6 +22,7 @@ const json::Record PathConflict::record{
     json::field("existingFileSize", &PathConflict::existing_file_size),
 };
 
+constexpr auto kMissingReasons = json::words("found_elsewhere", "deleted_from_duplicates");
 const json::Record PreflightEntry::record{
     "PreflightEntry",
     json::field("operationId", &PreflightEntry::operation_id),
@@ -30,7 +32,7 @@ const json::Record PreflightEntry::record{
     json::field("undoDestination", &PreflightEntry::undo_destination),
     json::field("status", &PreflightEntry::status),
     json::field("conflictDetail", &PreflightEntry::conflict_detail),
-    json::field("missingReason", &PreflightEntry::missing_reason).omit_empty(),
+    json::word_field<kMissingReasons>("missingReason", &PreflightEntry::missing_reason).omit_empty(),
 };
 
 const json::Record PreflightResult::record{

@@ -1,5 +1,7 @@
 #include "history/undo/undo_records.h"
 
+#include "json/words.h"
+
 namespace quorva {
 
 const json::Record ConflictResolution::record{
@@ -8,9 +10,10 @@ const json::Record ConflictResolution::record{
     json::field("action", &ConflictResolution::action),
 };
 
+constexpr auto kInterruptedKinds = json::words("session", "restore_everything");
 const json::Record InterruptedUndo::record{
     "InterruptedUndo",
-    json::field("kind", &InterruptedUndo::kind),
+    json::word_field<kInterruptedKinds>("kind", &InterruptedUndo::kind),
     json::field("sessionId", &InterruptedUndo::session_id),
     json::field("startedAt", &InterruptedUndo::started_at),
     json::field("label", &InterruptedUndo::label),
@@ -32,10 +35,11 @@ const json::Record RunningUndo::record{
     json::field("sinceProgressMs", &RunningUndo::since_progress_ms),
 };
 
+constexpr auto kUndoPhases = json::words("checking", "searching", "restoring");
 const json::Record UndoProgress::record{
     "UndoProgress",
     json::field("taskId", &UndoProgress::task_id),
-    json::field("phase", &UndoProgress::phase),
+    json::word_field<kUndoPhases>("phase", &UndoProgress::phase),
     json::field("processed", &UndoProgress::processed),
     json::field("total", &UndoProgress::total),
 };

@@ -3,14 +3,16 @@
 #include <fmt/format.h>
 
 #include "base/paths.h"
+#include "json/words.h"
 
 namespace quorva {
 
+constexpr auto kActivityTypes = json::words("indexed");
 const json::Record ActivityItem::record{
     "ActivityItem",
     json::field("filePath", &ActivityItem::file_path),
     json::field("fileName", &ActivityItem::file_name),
-    json::field("activityType", &ActivityItem::activity_type),
+    json::word_field<kActivityTypes>("activityType", &ActivityItem::activity_type),
     json::field("detail", &ActivityItem::detail),
     json::field("timestamp", &ActivityItem::timestamp),
     json::field("entities", &ActivityItem::entities),

@@ -1,5 +1,7 @@
 #include "rules/language/rule.h"
 
+#include "json/words.h"
+
 namespace quorva::rules {
 
 const json::Record Condition::record{
@@ -27,6 +29,7 @@ const json::Record Action::record{
     json::field("orderIndex", &Action::order_index).also("order_index").defaulted(),
 };
 
+constexpr auto kTriggers = json::words("manual", "on_change");
 const json::Record Rule::record{
     "Rule",
     json::field("id", &Rule::id),
@@ -37,7 +40,7 @@ const json::Record Rule::record{
     json::field("stopOnMatch", &Rule::stop_on_match).also("stop_on_match").defaulted(),
     json::field("scopeFolderPath", &Rule::scope_folder_path).also("scope_folder_path").defaulted(),
     json::field("scopeGlobPattern", &Rule::scope_glob_pattern).also("scope_glob_pattern").defaulted(),
-    json::field("triggerType", &Rule::trigger_type).also("trigger_type").defaulted(),
+    json::word_field<kTriggers>("triggerType", &Rule::trigger_type).also("trigger_type").defaulted(),
     json::field("conditions", &Rule::conditions).defaulted(),
     json::field("actions", &Rule::actions).defaulted(),
     json::field("elseRuleId", &Rule::else_rule_id).also("else_rule_id").defaulted(),

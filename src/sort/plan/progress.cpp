@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "json/words.h"
+
 namespace quorva {
 namespace {
 
@@ -16,6 +18,7 @@ const json::Record PlannedFile::record{
     json::field("target", &PlannedFile::target),
 };
 
+constexpr auto kSortPhases = json::words("backup");
 const json::Record SortProgress::record{
     "SortProgress",
     json::field("filesProcessed", &SortProgress::files_processed),
@@ -30,7 +33,7 @@ const json::Record SortProgress::record{
     json::field("totalBatches", &SortProgress::total_batches).omit_empty(),
     json::field("skipped", &SortProgress::skipped).omit_empty(),
     json::field("resumed", &SortProgress::resumed).omit_empty(),
-    json::field("phase", &SortProgress::phase).omit_empty(),
+    json::word_field<kSortPhases>("phase", &SortProgress::phase).omit_empty(),
     json::field("bytesProcessed", &SortProgress::bytes_processed).omit_empty(),
     json::field("totalBytes", &SortProgress::total_bytes).omit_empty(),
     json::field("taskId", &SortProgress::task_id).defaulted().omit_empty(),

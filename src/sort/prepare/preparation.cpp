@@ -1,7 +1,10 @@
 #include "sort/prepare/preparation.h"
 
+#include "json/words.h"
+
 namespace quorva {
 
+constexpr auto kAbortedReasons = json::words("cancelled", "errors");
 const json::Record SortPrepProgress::record{
     "SortPrepProgress",
     json::field("taskId", &SortPrepProgress::task_id),
@@ -11,9 +14,11 @@ const json::Record SortPrepProgress::record{
     json::field("unreadable", &SortPrepProgress::unreadable),
     json::field("currentFile", &SortPrepProgress::current_file),
     json::field("done", &SortPrepProgress::done),
-    json::field("abortedReason", &SortPrepProgress::aborted_reason).omit_empty(),
+    json::word_field<kAbortedReasons>("abortedReason", &SortPrepProgress::aborted_reason).omit_empty(),
 };
 
+constexpr auto kErrorClasses =
+    json::words("auth", "rate_limit", "network", "provider_5xx", "parse", "consent", "io", "other");
 const json::Record ContentReadSummary::record{
     "ContentReadSummary",
     json::field("requested", &ContentReadSummary::requested),
@@ -24,9 +29,9 @@ const json::Record ContentReadSummary::record{
     json::field("needsOcrExts", &ContentReadSummary::needs_ocr_exts),
     json::field("skippedInFlight", &ContentReadSummary::skipped_in_flight),
     json::field("cappedAt", &ContentReadSummary::capped_at).omit_empty(),
-    json::field("abortedReason", &ContentReadSummary::aborted_reason).omit_empty(),
-    json::field("firstErrorClass", &ContentReadSummary::first_error_class).omit_empty(),
-    json::field("lastErrorClass", &ContentReadSummary::last_error_class).omit_empty(),
+    json::word_field<kAbortedReasons>("abortedReason", &ContentReadSummary::aborted_reason).omit_empty(),
+    json::word_field<kErrorClasses>("firstErrorClass", &ContentReadSummary::first_error_class).omit_empty(),
+    json::word_field<kErrorClasses>("lastErrorClass", &ContentReadSummary::last_error_class).omit_empty(),
     json::field("timedOut", &ContentReadSummary::timed_out),
     json::field("gaveUp", &ContentReadSummary::gave_up),
     json::field("vanished", &ContentReadSummary::vanished),

@@ -8,6 +8,7 @@
 #include "analytics/track.h"
 #include "base/clock.h"
 #include "base/log.h"
+#include "json/words.h"
 #include "knowledge/reading/permission.h"
 #include "knowledge/reading/reading_memory.h"
 #include "llm/protocol/no_model.h"
@@ -85,9 +86,10 @@ void tell_options(const Options& options, const TaxonomyDesign& design, uint32_t
 
 }  // namespace
 
+constexpr auto kPlanPhases = json::words("context", "model");
 const json::Record SortPlanProgress::record{
     "SortPlanProgress",
-    json::field("phase", &SortPlanProgress::phase),
+    json::word_field<kPlanPhases>("phase", &SortPlanProgress::phase),
     json::field("processed", &SortPlanProgress::processed),
     json::field("total", &SortPlanProgress::total),
     json::field("notLocal", &SortPlanProgress::not_local),

@@ -17,7 +17,12 @@ Element.prototype.scrollIntoView = () => {};
 const press = async (name: string) => fireEvent.click(await screen.findByRole("button", { name }));
 
 test("a rule that failed to load cannot be saved over, and a save keeps what has no control", async () => {
-  const hidden = { scopeGlobPattern: "in/**", elseRuleId: "other", triggerType: "on_change", priority: -5 };
+  const hidden = {
+    scopeGlobPattern: "in/**",
+    elseRuleId: "other",
+    triggerType: "on_change",
+    priority: -5,
+  } as const;
   let isLocked = true;
   const core = startCore({
     get_setting: () => null,

@@ -8,8 +8,8 @@ test("the shown percentage only rises within a phase, and stays below a hundred"
     ["backup", 40],
     ["backup", 30],
     ["backup", 100],
-    ["move", 10],
-    ["move", 5],
+    [undefined, 10],
+    [undefined, 5],
   ] as const) {
     work.show({ phase, filesProcessed, totalFiles: 100, status: "applying" });
     await new Promise(requestAnimationFrame);
