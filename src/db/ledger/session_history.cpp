@@ -36,7 +36,8 @@ HistoryEntry read_history_entry(const Row& row) {
           .ops_total = row.integer(13),
           .ops_restored = row.integer(14),
           .reapplied_after_undo = row.flag(15),
-          .duplicates_set_aside = row.integer(16)};
+          .duplicates_set_aside = row.integer(16),
+          .was_cut_off = row.flag(17)};
 }
 
 template <class... Values>
@@ -73,6 +74,7 @@ const json::Record HistoryEntry::record{
     json::field("opsRestored", &HistoryEntry::ops_restored),
     json::field("reappliedAfterUndo", &HistoryEntry::reapplied_after_undo),
     json::field("duplicatesSetAside", &HistoryEntry::duplicates_set_aside),
+    json::field("wasCutOff", &HistoryEntry::was_cut_off),
 };
 
 const json::Record RestorableSession::record{
@@ -95,7 +97,8 @@ std::vector<HistoryEntry> list_sort_history(const Connection& db, const HistoryP
           EXISTS (SELECT 1 FROM sort_sessions
                   WHERE parent_session_id = s.id AND session_type = 'undo' AND status = 'undone'),
           (SELECT COUNT(*) FROM file_operations
-           WHERE session_id = s.id AND +operation_type = 'duplicate_move')
+           WHERE session_id = s.id AND +operation_type = 'duplicate_move'),
+          duration_ms IS NULL AND session_type NOT IN ('undo', 'revert')
         FROM sort_sessions s
         WHERE status <> 'in_progress'
           AND (?1 IS NULL OR folder_path LIKE '%' || ?1 || '%' OR prompt LIKE '%' || ?1 || '%')

@@ -36,6 +36,7 @@ struct HistoryEntry {
   int64_t ops_restored = 0;
   bool reapplied_after_undo = false;  // An undo of this run was itself undone.
   int64_t duplicates_set_aside = 0;
+  bool was_cut_off = false;  // With the program, and nobody went on with it. Undos and reverts are none.
   static const json::Record record;
 };
 

@@ -248,7 +248,7 @@ ReconciledSessions reconcile_interrupted_sessions(const Connection& db,
           WHERE status = 'in_progress' AND NOT is_unclear
             AND NOT EXISTS (SELECT 1 FROM file_operations WHERE session_id = sort_sessions.id))sql");
     sessions.adopted = db.all(fmt::format(R"sql(
-          UPDATE sort_sessions SET status = 'completed', file_count = ({})
+          UPDATE sort_sessions SET status = 'completed', duration_ms = NULL, file_count = ({})
           WHERE status = 'in_progress'
             AND EXISTS (SELECT 1 FROM file_operations WHERE session_id = sort_sessions.id)
           RETURNING id, folder_path, file_count)sql",

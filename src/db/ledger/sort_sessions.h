@@ -32,7 +32,7 @@ void reopen_undone_session(const Connection& db, std::string_view id);  // "comp
 bool delete_empty_undo_session(const Connection& db, std::string_view id);
 bool delete_empty_in_progress_session(const Connection& db, std::string_view id);
 
-// Undos. One without a duration has not finished.
+// Undos. One without a duration has not finished; that holds for forward runs, too.
 void create_undo_session(const Connection& db, std::string_view id, std::string_view parent_id, int64_t files,
                          std::optional<int64_t> duration_ms);
 // The move of one file back to an earlier place. It is "in_progress" until the file has moved.

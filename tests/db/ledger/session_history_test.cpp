@@ -65,7 +65,20 @@ TEST_F(SessionHistory, TellsWhatBecameOfARun) {
       R"([{"id":"s","folderPath":"/t","prompt":"Tidy","fileCount":1,"foldersCreated":0,"status":"completed",)"
       R"("createdAt":"then","undoneAt":null,"durationMs":10,"sessionType":"sort","parentSessionId":null,)"
       R"("lastPreflightAt":"later","lastPreflightRestorable":2,"opsTotal":2,"opsRestored":1,)"
-      R"("reappliedAfterUndo":true,"duplicatesSetAside":1}])");
+      R"("reappliedAfterUndo":true,"duplicatesSetAside":1,"wasCutOff":false}])");
+}
+
+TEST_F(SessionHistory, TellsWhatWasCutOffUntilItIsContinued) {
+  const auto cut_off = [&] { return list_sort_history(db, {})[0].was_cut_off; };
+  complete("s");
+  record("s", "/t/a", "/t/b");
+  EXPECT_FALSE(cut_off());
+  reopen_completed_session(db, "s");
+  reconcile_interrupted_sessions(db);
+  EXPECT_TRUE(cut_off());
+  reopen_completed_session(db, "s");
+  add_session_counts(db, "s", 1, 0, 5);
+  EXPECT_FALSE(cut_off());
 }
 
 TEST_F(SessionHistory, OffersTheNewestRunThatCanBeUndone) {

@@ -50,6 +50,7 @@ export function answers(core) {
         run("2", 90, { folderPath: longFolder, opsRestored: 40 }),
         run("3", 300, { sessionType: "duplicates", fileCount: 12 }),
         run("4", 1_500, { sessionType: "undo" }),
+        run("cut off", 2_000, { fileCount: 29, opsTotal: 29, wasCutOff: true }),
         run("5", 20_000, { status: "undone", opsRestored: 128, prompt: "[folder_consolidation]" }),
       ],
     }),

@@ -29,7 +29,7 @@ export function describeEntry(entry: HistoryEntry): EntryTexts {
     facts.push(t("history.duplicatesSetAside", { count: duplicatesSetAside }));
   return {
     title: entry.folderPath,
-    badge: badgeOf(status),
+    badge: endedEarly(entry) ? t("chatHome.ui.status.failed") : badgeOf(status),
     subtitle: isOfDuplicates
       ? t("history.duplicatesSetAside", { count: fileCount })
       : wishOf(shownPrompt(entry.prompt)),
@@ -37,6 +37,9 @@ export function describeEntry(entry: HistoryEntry): EntryTexts {
     undo: undoOf(entry),
   };
 }
+
+// With the program, before all its files had moved.
+export const endedEarly = ({ status, wasCutOff }: HistoryEntry) => wasCutOff && status === "completed";
 
 const kBadges = ["completed", "undone", "in_progress", "undo", "revert"] as const;
 

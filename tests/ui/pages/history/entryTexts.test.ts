@@ -20,6 +20,7 @@ const kSort: HistoryEntry = {
   opsRestored: 0,
   reappliedAfterUndo: false,
   duplicatesSetAside: 0,
+  wasCutOff: false,
 };
 
 test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry>>]>([
@@ -37,6 +38,12 @@ test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry
     "copies set aside alone",
     { sessionType: "duplicates", duplicatesSetAside: 9 },
     { subtitle: "Set aside 9 duplicate copies to _Duplicates", facts: ["9 files"] },
+  ],
+  ["a sort that was cut off", { wasCutOff: true }, { badge: "Didn’t finish", undo: "Undo" }],
+  [
+    "one that was cut off and undone",
+    { wasCutOff: true, status: "undone", opsRestored: 9 },
+    { badge: "undone", undo: "" },
   ],
   ["a sort that is partly back", { opsRestored: 2 }, { facts: ["9 files", "2 of 9 restored"], undo: "Undo" }],
   ["an undone sort", { status: "undone", opsRestored: 9 }, { facts: ["9 files", "all restored"], undo: "" }],
