@@ -61,10 +61,11 @@ void add_file_commands(CommandTable& table) {
       });
 
   table.task("list_backups", {}, [] { return list_backups(); });
-  table.disk_task("restore_from_backup", {"db", "sessionId"}, [](Database& db, std::string session_id) {
-    const auto restoring = begin_file_operation(db, FileOperationKind::kBackupRestore);
-    return restore_from_backup(session_id);
-  });
+  table.disk_task("restore_from_backup", {"db", "sessionId", "taskId?"},
+                  [](Database& db, std::string session_id, Run run) {
+                    const auto restoring = begin_file_operation(db, FileOperationKind::kBackupRestore);
+                    return restore_from_backup(session_id, run);
+                  });
 }
 
 }  // namespace quorva

@@ -108,11 +108,11 @@ void add_check_commands(CommandTable& table) {
                return preflight_file_revert(db, current_path, target_path, require_unchanged.value_or(false));
              });
   table.disk_task("execute_file_revert",
-                  {"db", "currentPath", "targetPath", "resolution", "requireUnchanged"},
+                  {"db", "currentPath", "targetPath", "resolution", "requireUnchanged", "taskId?"},
                   [](Database& db, std::string current_path, std::string target_path,
-                     std::optional<UndoAction> resolution, std::optional<bool> require_unchanged) {
+                     std::optional<UndoAction> resolution, std::optional<bool> require_unchanged, Run run) {
                     return execute_file_revert(db, current_path, target_path, resolution,
-                                               require_unchanged.value_or(false));
+                                               require_unchanged.value_or(false), run);
                   });
 }
 

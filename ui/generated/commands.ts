@@ -73,7 +73,7 @@ export interface Commands {
   dismiss_interrupted_undo: { args: { sessionId?: string | null }; result: null };
   dismiss_rules_then_ai: { args: { runId: string }; result: null };
   encrypt_database_cmd: { args: None; result: null };
-  execute_file_revert: { args: { currentPath: string; targetPath: string; resolution?: "skip" | "revert_to_sort_target" | "revert" | "rename_on_restore" | "overwrite" | null; requireUnchanged?: boolean | null }; result: FileRevertResult };
+  execute_file_revert: { args: { currentPath: string; targetPath: string; resolution?: "skip" | "revert_to_sort_target" | "revert" | "rename_on_restore" | "overwrite" | null; requireUnchanged?: boolean | null; taskId?: string | null }; result: FileRevertResult };
   execute_rule: { args: { ruleId: string; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RuleRunResult };
   execute_rule_confirmed: { args: { ruleId: string; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RuleRunResult };
   execute_rule_draft_dry_run: { args: { rule: SentRule; filePaths: string[]; rootPath?: string | null; taskId?: string | null }; result: RuleDryRunResult };
@@ -217,7 +217,7 @@ export interface Commands {
   repair_search_index: { args: None; result: SearchIndexReport };
   resolve_auth_method: { args: { email?: string | null }; result: AuthMethod };
   restore_everything: { args: { folder?: string | null; automationsOnly?: boolean | null; taskId?: string | null }; result: RestoreResult };
-  restore_from_backup: { args: { sessionId: string }; result: BackupRestoreReport };
+  restore_from_backup: { args: { sessionId: string; taskId?: string | null }; result: BackupRestoreReport };
   resume_space: { args: { spaceId: string }; result: null };
   retry_failed_syncs: { args: { token: string }; result: RuleSyncResult };
   reveal_in_file_manager: { args: { path: string }; result: null };
@@ -1357,6 +1357,7 @@ export type HistoryEntry = {
   opsRestored: number;
   reappliedAfterUndo: boolean;
   duplicatesSetAside: number;
+  wasCutOff: boolean;
 };
 
 export type HistoryStep = {
@@ -2451,6 +2452,7 @@ export const phrases = {
   "rules.hidden_destination": "{folder} is a hidden folder for programs. Automations put no files there. Choose another folder.",
   "rules.not_moved": "{name} could not be moved: {cause}",
   "rules.not_renamed": "{name} could not be renamed: {cause}",
+  "rules.refused": "{problems}",
   "set_aside.bad_folder_name": "set_aside_error:bad_folder_name",
   "set_aside.inside_duplicates": "set_aside_error:inside_duplicates",
   "set_aside.not_found": "set_aside_error:not_found",

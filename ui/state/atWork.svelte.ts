@@ -36,7 +36,7 @@ export interface Work {
 
 type Progress = { phase: string; processed: number; total: number };
 
-const kKinds: { [Name in TaskName]?: "files" | "rules" } = {
+const kKinds: { [Name in TaskName]?: "files" | "rules" | "back" } = {
   apply_sort: "files",
   apply_moves: "files",
   apply_renames: "files",
@@ -47,6 +47,8 @@ const kKinds: { [Name in TaskName]?: "files" | "rules" } = {
   execute_rules: "rules",
   execute_rules_dry_run: "rules",
   execute_rule_draft_dry_run: "rules",
+  execute_file_revert: "back", // Stopped or not, what is back stays back.
+  restore_from_backup: "back",
 };
 
 let entered = $state.raw<readonly Work[]>([]);
@@ -86,7 +88,7 @@ class TaskWork implements Work {
 
   constructor(
     readonly id: string,
-    readonly kind: "files" | "rules",
+    readonly kind: "files" | "rules" | "back",
   ) {}
 
   get processed() {
@@ -98,6 +100,7 @@ class TaskWork implements Work {
   }
 
   get text(): string {
+    if (this.kind === "back") return t("undoRun.starting");
     const { phase, total } = this.progress ?? { phase: "", total: 0 };
     const counts = { done: number(this.processed), total: number(total) };
     if (this.kind === "rules") {

@@ -113,7 +113,7 @@ json::Value parse_manifest(const std::string& text) {
 // Puts files back one by one and keeps count.
 class Restore {
  public:
-  Restore(const json::Value& manifest, const std::string& session_id) {
+  Restore(const json::Value& manifest, const std::string& session_id, const Run& run) : run_(run) {
     report_.session_id = session_id;
     const auto folder = text_member(manifest, "folder_path");
     if (!folder) throw damaged("Manifest missing folder_path");
@@ -125,6 +125,7 @@ class Restore {
     }
   }
 
+  bool stopped() const { return run_.stopped(); }
   void fail(Sentence reason) { report_.errors.push_back(std::move(reason)); }
 
   // Whether the file's folder lies in the restored one, also when links lead there.
@@ -159,6 +160,7 @@ class Restore {
     } catch (const ReadFailure& failure) {
       fail(failure.sentence());
     } catch (const Error& failure) {
+      if (stopped()) return;  // In the midst of a long file: nothing is left of it.
       fail({kFileNotWritten, {{"file", original.native()}, {"cause", failure.sentence()}}});
     }
   }
@@ -187,6 +189,7 @@ class Restore {
   }
 
  private:
+  const Run run_;
   fs::path folder_;
   BackupRestoreReport report_;
 };
@@ -195,10 +198,14 @@ Sentence unsafe(const char* details, const std::string& file) {
   return {kUnsafeEntry, {{"details", details}, {"file", file}}};
 }
 
+std::error_code check_stop(const Run& run) {
+  return run.stopped() ? std::make_error_code(std::errc::operation_canceled) : std::error_code();
+}
+
 // --- From a folder ---
 
 // `size` is what the manifest tells.
-BackupCopy copy_in_folder(const fs::path& stored, const std::string& name, uint64_t size) {
+BackupCopy copy_in_folder(const fs::path& stored, const std::string& name, uint64_t size, const Run& run) {
   return {
       [=](const fs::path& file) { return have_equal_content(stored, file); },
       [=](NewFile& file) {
@@ -210,12 +217,13 @@ BackupCopy copy_in_folder(const fs::path& stored, const std::string& name, uint6
         if (facts->kind != FileKind::kFile || facts->size < size) {
           throw copy_damaged(name, "backup", "the copy is damaged");
         }
-        throw_if(copy_file_into(file.descriptor(), in.get(), [] { return std::error_code(); }));
+        throw_if(copy_file_into(file.descriptor(), in.get(), [&] { return check_stop(run); }));
       },
   };
 }
 
-BackupRestoreReport restore_folder_backup(const fs::path& backup, const std::string& session_id) {
+BackupRestoreReport restore_folder_backup(const fs::path& backup, const std::string& session_id,
+                                          const Run& run) {
   std::optional<std::string> text;
   try {
     text = read_file(backup / kBackupManifest);
@@ -226,11 +234,12 @@ BackupRestoreReport restore_folder_backup(const fs::path& backup, const std::str
   if (!text) throw damaged("Backup is missing manifest.json: it was deleted");
 
   const json::Value manifest = parse_manifest(*text);
-  Restore restore(manifest, session_id);
+  Restore restore(manifest, session_id, run);
   // A sort that runs beside this makes a backup too, and then the oldest one goes (prune_backup_root).
   std::error_code stays_old;
   fs::last_write_time(backup, fs::file_time_type::clock::now(), stays_old);
   for (const json::Value& file : manifest_files(manifest)) {
+    if (restore.stopped()) break;
     const auto path = text_member(file, "path");
     if (!path) continue;
     const fs::path relative = plain_relative_path(*path);
@@ -242,7 +251,7 @@ BackupRestoreReport restore_folder_backup(const fs::path& backup, const std::str
     } else if (!relative_path_under(resolve_links(stored), resolve_links(backup / kBackupFiles))) {
       restore.fail(unsafe("Skipped backup entry with unsafe stored path", *path));
     } else {
-      restore.put_back(relative, copy_in_folder(stored, *path, count_member(file, "size").value_or(0)));
+      restore.put_back(relative, copy_in_folder(stored, *path, count_member(file, "size").value_or(0), run));
     }
   }
   return restore.finish();
@@ -280,9 +289,11 @@ bool equals_entry(const ZipArchive& archive, const ZipArchive::Entry& entry, con
   return is_equal;
 }
 
-void extract(const ZipArchive& archive, const ZipArchive::Entry& entry, const Tags& tags, NewFile& file) {
+void extract(const ZipArchive& archive, const ZipArchive::Entry& entry, const Tags& tags, NewFile& file,
+             const Run& run) {
   std::error_code error;
   archive.read(entry, [&](std::string_view piece) {
+    if (!error) error = check_stop(run);
     if (!error) error = write_all(file.descriptor(), piece);
   });
   throw_if(error);
@@ -296,7 +307,8 @@ void extract(const ZipArchive& archive, const ZipArchive::Entry& entry, const Ta
   if (futimens(file.descriptor(), times) != 0) throw system_error();
 }
 
-BackupCopy copy_in_zip(const ZipArchive& archive, const ZipArchive::Entry& entry, const Tags& tags) {
+BackupCopy copy_in_zip(const ZipArchive& archive, const ZipArchive::Entry& entry, const Tags& tags,
+                       const Run& run) {
   const auto reading = [=](const auto& read) {
     try {
       return read();
@@ -306,7 +318,7 @@ BackupCopy copy_in_zip(const ZipArchive& archive, const ZipArchive::Entry& entry
   };
   return {
       [=](const fs::path& file) { return reading([&] { return equals_entry(archive, entry, file); }); },
-      [=](NewFile& file) { reading([&] { extract(archive, entry, tags, file); }); },
+      [=](NewFile& file) { reading([&] { extract(archive, entry, tags, file, run); }); },
   };
 }
 
@@ -332,12 +344,12 @@ ZipArchive open_zip(const fs::path& zip) {
   }
 }
 
-BackupRestoreReport restore_zip_backup(const fs::path& zip, const std::string& session_id) {
+BackupRestoreReport restore_zip_backup(const fs::path& zip, const std::string& session_id, const Run& run) {
   const ZipArchive archive = open_zip(zip);
   const json::Value manifest = read_zip_manifest(archive);
-  Restore restore(manifest, session_id);
+  Restore restore(manifest, session_id, run);
   auto tags = tags_by_entry(manifest);
-  for (uint64_t index = 0; index < archive.count(); ++index) {
+  for (uint64_t index = 0; index < archive.count() && !restore.stopped(); ++index) {
     ZipArchive::Entry entry;
     try {
       entry = archive.entry(index);
@@ -353,7 +365,7 @@ BackupRestoreReport restore_zip_backup(const fs::path& zip, const std::string& s
     } else if (!restore.lies_inside(relative)) {
       restore.fail(unsafe("Skipped zip entry escaping backup root", entry.name));
     } else {
-      restore.put_back(relative, copy_in_zip(archive, entry, tags[entry.name]));
+      restore.put_back(relative, copy_in_zip(archive, entry, tags[entry.name], run));
     }
   }
   return restore.finish();
@@ -361,14 +373,14 @@ BackupRestoreReport restore_zip_backup(const fs::path& zip, const std::string& s
 
 }  // namespace
 
-BackupRestoreReport restore_from_backup(const std::string& session_id) {
+BackupRestoreReport restore_from_backup(const std::string& session_id, const Run& run) {
   const fs::path root = backups_root_dir();
   const std::string name = fs::path(session_id).filename();  // Whatever stands in front leads elsewhere.
   if (name.empty() || name == "." || name == "..") throw ProgramError("Invalid backup session id");
-  if (file_facts(root / name / kBackupManifest)) return restore_folder_backup(root / name, session_id);
+  if (file_facts(root / name / kBackupManifest)) return restore_folder_backup(root / name, session_id, run);
   for (const fs::path& folder : {root, root / "automations"}) {
     const fs::path zip = folder / (name + ".zip");
-    if (file_facts(zip)) return restore_zip_backup(zip, session_id);
+    if (file_facts(zip)) return restore_zip_backup(zip, session_id, run);
   }
   throw Error(kBackupGone, {{"session", session_id}});
 }

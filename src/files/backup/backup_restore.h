@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "base/task.h"
 #include "json/record.h"
 #include "json/sentence.h"
 
@@ -22,7 +23,7 @@ struct BackupRestoreReport {
 };
 
 // Throws Error when there is no such backup or it can't be understood. A file that can't be put back doesn't
-// keep the others from it.
-BackupRestoreReport restore_from_backup(const std::string& session_id);
+// keep the others from it. When the run is stopped, what is back stays.
+BackupRestoreReport restore_from_backup(const std::string& session_id, const Run& run = {});
 
 }  // namespace quorva

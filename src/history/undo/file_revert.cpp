@@ -158,7 +158,8 @@ FileRevertPreflight preflight_file_revert(Database& db, const std::string& curre
 
 FileRevertResult execute_file_revert(Database& db, const std::string& current_path,
                                      const std::string& target_path,
-                                     const std::optional<UndoAction>& resolution, bool require_unchanged) {
+                                     const std::optional<UndoAction>& resolution, bool require_unchanged,
+                                     const Run& run) {
   const auto place = begin_undo_run(db, UndoKind::kFileRevert, "", std::nullopt);
   if (!file_facts(current_path)) throw Error("File does not exist at the current path");
   if (const auto change = require_unchanged ? check_file_unchanged(db, current_path) : std::nullopt) {
@@ -173,7 +174,8 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
 
   try {
     LedgerRun ledger = LedgerRun::revert(db, current_path);
-    const LedgerMoveResult result = ledger.move(*move);
+    const LedgerMoveResult result = ledger.move(*move, run);
+    if (result.state == LedgerMoveResult::State::kFailed && run.stopped()) throw Stopped();
     if (result.state == LedgerMoveResult::State::kFailed) throw Error(failure_text(*move, result));
     try {
       settle(db, lines, lines.item_at(current_path).value(), visit->led);

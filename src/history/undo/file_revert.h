@@ -51,9 +51,10 @@ struct FileRevertResult {
   static const json::Record record;
 };
 // When the target is taken, `resolution` decides. Without one the file gets another name beside it.
-// Throws Error when the file stays where it is.
+// Throws Error when the file stays where it is, and Stopped when that is due to the run.
 FileRevertResult execute_file_revert(Database& db, const std::string& current_path,
                                      const std::string& target_path,
-                                     const std::optional<UndoAction>& resolution, bool require_unchanged);
+                                     const std::optional<UndoAction>& resolution, bool require_unchanged,
+                                     const Run& run = {});
 
 }  // namespace quorva

@@ -34,6 +34,7 @@ std::vector<std::string> texts(const std::vector<Sentence>& sentences) {
 namespace fs = std::filesystem;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 using testing::UnorderedElementsAre;
 using State = PresortBackup::State;
 
@@ -110,6 +111,18 @@ TEST_F(BackupsTest, FilesComeBackAsTheyWere) {
 
   EXPECT_EQ(restore_from_backup("one").status_message,
             "Successfully restored 0 files from backup, 2 already in place");
+}
+
+TEST_F(BackupsTest, AStoppedRestoreKeepsWhatIsBackAndCanGoOn) {
+  sandbox_.write("docs/a.txt", "a");
+  back_up({"docs/a.txt"});
+  fs::remove_all(docs_);
+  const quorva::Run stopped;
+  stopped.stop("stop");
+  const BackupRestoreReport report = restore_from_backup("one", stopped);
+  EXPECT_EQ(report.files_restored, 0u);
+  EXPECT_THAT(report.errors, IsEmpty());
+  EXPECT_EQ(restore_from_backup("one").files_restored, 1u);
 }
 
 TEST_F(BackupsTest, NothingIsReplacedByARestore) {

@@ -116,6 +116,10 @@ TEST_F(FileRevertTest, AFileThatCannotMoveStaysAndLeavesNoEntry) {
   Connection(db).batch(
       "CREATE TRIGGER refuse BEFORE INSERT ON sort_sessions BEGIN SELECT RAISE(ABORT, 'no room'); END");
   EXPECT_EQ(refusal("x/a", "a"), "Could not record this in History, so nothing was moved: no room");
+  Connection(db).batch("DROP TRIGGER refuse");
+  const quorva::Run stopped;
+  stopped.stop("stop");
+  EXPECT_THROW(execute_file_revert(*db, folder / "x/a", folder / "a", {}, false, stopped), Stopped);
   EXPECT_THAT(tree(), ElementsAre("file: ", "x/a: longer", "x/b: B", "x/c: c"));
   EXPECT_EQ(count_finished_sessions(db), entries);
 }

@@ -1,5 +1,6 @@
 import { render, screen, waitFor } from "@testing-library/svelte";
 import { expect, test, vi } from "vitest";
+import { runTask } from "../../../ui/bridge/runTask";
 import { jobCalled } from "../../../ui/integrations/clio/uploads.svelte";
 import { applyPlan } from "../../../ui/plan/applyPlan";
 import WorkBar from "../../../ui/shell/WorkBar.svelte";
@@ -54,6 +55,32 @@ test("a sort is seen, stopped and found again from another page, over all its st
   await waitFor(() => expect(screen.queryByRole("status")).toBeNull());
   expect(atWork.ended).toBe(begin + 1);
 });
+
+test.for(["restore_from_backup", "execute_file_revert"] as const)(
+  "files that %s puts back are seen, and can be stopped",
+  async (command) => {
+    let end = () => {};
+    const { calls } = startCore({
+      get_running_undo: () => null,
+      [command]: () => new Promise<void>((resolve) => (end = resolve)),
+      cancel_sort_task: () => {},
+    });
+    render(WorkBar);
+    const begin = atWork.ended;
+    navigate("/history");
+    const task = runTask(command, {} as never);
+    navigate("/");
+    await screen.findByText("Putting files back…");
+    await click(screen.getByRole("button", { name: "Stop" }));
+    expect(calls.at(-1)).toEqual({
+      command: "cancel_sort_task",
+      args: { taskId: task.id, reason: "stop" },
+    });
+    end();
+    await waitFor(() => expect(screen.queryByRole("status")).toBeNull());
+    expect(atWork.ended).toBe(begin + 1);
+  },
+);
 
 test("an upload whose drawer is closed can be paused, and goes when it is whole", async () => {
   startCore({ get_running_undo: () => null, clio_pause_queue: () => {}, clio_resume_queue: () => {} });

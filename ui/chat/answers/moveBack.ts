@@ -1,5 +1,6 @@
 // Single files: opened, shown in the file manager, or moved back to where they were.
 import { call } from "../../bridge/bridge";
+import { runTask } from "../../bridge/runTask";
 import { sayFailure } from "../../text/say";
 import { folderOf, nameOf } from "../../lib/paths";
 import type { ChatBlock, FoundFile, Leftover } from "../model/blocks";
@@ -125,10 +126,10 @@ async function revert(turn: TurnContext, currentPath: string, targetPath: string
     const { fileChanged, canProceed } = await call("preflight_file_revert", file);
     if (fileChanged || !canProceed) return { kind: fileChanged ? "changed" : "gone" };
     turn.noteMoving(...folders);
-    const { success, restoredTo, error } = await call("execute_file_revert", {
+    const { success, restoredTo, error } = await runTask("execute_file_revert", {
       ...file,
       resolution: "rename_on_restore",
-    });
+    }).result;
     if (!success || !restoredTo) throw new Error(error ?? t("chatHome.ui.card.failedDefault"));
     for (const folder of folders) invalidate(folder);
     return { kind: "moved", path: restoredTo };
