@@ -4,6 +4,7 @@
 #include "knowledge/reading/permission.h"
 #include "rules/authoring/rule_packs.h"
 #include "rules/authoring/rule_writer.h"
+#include "rules/language/checks.h"
 #include "rules/language/folders.h"
 #include "rules/run/file_actions.h"
 #include "rules/run/preview.h"
@@ -96,7 +97,7 @@ void add_pack_commands(CommandTable& table) {
 }  // namespace
 
 void add_commands(CommandTable& table, AutomationGuards& guards) {
-  table.phrases({kHiddenDestination, kFileInTheWay, kNotMoved, kNotRenamed, kFolderNotMade});
+  table.phrases({kHiddenDestination, kFileInTheWay, kNotMoved, kNotRenamed, kFolderNotMade, kRuleRefused});
   add_storage_commands(table);
   add_preview_commands(table);
   add_run_commands(table, guards);

@@ -138,7 +138,8 @@ std::vector<std::string> problems_of(const GeneratedRule& rule) {
     problems.push_back(kMatchesNearlyEveryFile);
   }
   if (const auto contradiction = all_group_contradiction(rule.conditions)) problems.push_back(*contradiction);
-  std::ranges::move(rule_problems(rule.conditions, rule.actions), std::back_inserter(problems));
+  for (RuleProblem& problem : rule_problems(rule.conditions, rule.actions))
+    problems.push_back(std::move(problem.text));
   std::ranges::move(rename_problems(rule), std::back_inserter(problems));
   return problems;
 }

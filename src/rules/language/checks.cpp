@@ -18,6 +18,7 @@ namespace quorva::rules {
 namespace {
 
 using Texts = std::vector<std::string>;
+using Problems = std::vector<RuleProblem>;
 
 constexpr std::string_view kExtractedKinds[] = {"person",    "organization", "document",
                                                 "financial", "date",         "location"};
@@ -29,68 +30,84 @@ bool is_one_of(const T& value, std::initializer_list<std::type_identity_t<T>> ch
 
 // --- Problems ---
 
-std::optional<std::string> square_bracket_problem(const std::vector<Action>& actions) {
-  for (const Action& action : actions) {
+// Takes the problems of one action.
+struct ActionProblems {
+  void add(std::string_view param, std::string text) {
+    all.push_back({std::move(text), fmt::format("actions/{}/{}", place, param)});
+  }
+  std::string label(std::string_view kind) const { return fmt::format("Action {} ({})", place + 1, kind); }
+
+  size_t place;
+  Problems& all;
+};
+
+void check_square_brackets(const std::vector<Action>& actions, Problems& problems) {
+  for (size_t i = 0; i < actions.size(); ++i) {
+    const Action& action = actions[i];
     const auto found =
         find_square_bracket_variable(first_param_str(action, template_keys(action)).value_or(""));
-    if (found) return square_bracket_message(action.action_type, *found);
+    if (!found) continue;
+    return ActionProblems{i, problems}.add(
+        action_kind(action) == ActionKind::kMove ? "destination" : "pattern",
+        square_bracket_message(action.action_type, *found));
   }
-  return std::nullopt;
 }
 
-void check_variables(const std::string& label, const std::vector<TemplatePiece>& pieces, Texts& problems) {
+void check_variables(std::string_view param, const std::string& label,
+                     const std::vector<TemplatePiece>& pieces, ActionProblems& problems) {
   const Texts unknown = unknown_placeholders(pieces);
   if (unknown.empty()) return;
-  problems.push_back(fmt::format("{} uses {}, which is not a variable Quorva knows. Supported: {}", label,
-                                 fmt::join(unknown, ", "), kSupportedVariables));
+  problems.add(param, fmt::format("{} uses {}, which is not a variable Quorva knows. Supported: {}", label,
+                                  fmt::join(unknown, ", "), kSupportedVariables));
 }
 
-void check_move(const std::string& label, const Action& action, Texts& problems) {
+void check_move(const Action& action, ActionProblems& problems) {
+  const std::string label = problems.label("Move");
   const auto destination = first_param_str(action, kMoveDestinationKeys);
-  if (!destination) return problems.push_back(label + " needs a destination folder.");
-  check_variables(label, parse_destination(*destination), problems);
+  if (!destination) return problems.add("destination", label + " needs a destination folder.");
+  check_variables("destination", label, parse_destination(*destination), problems);
 }
 
-void check_rename(const std::string& label, const Action& action, Texts& problems) {
+void check_rename(const Action& action, ActionProblems& problems) {
+  const std::string label = problems.label("Rename");
   try {
     parse_find_replace(action);
   } catch (const Error& error) {
     const std::string_view reason = error.what();
-    problems.push_back(fmt::format("{} {}{}", label, reason, reason.ends_with('.') ? "" : "."));
+    problems.add("find", fmt::format("{} {}{}", label, reason, reason.ends_with('.') ? "" : "."));
   }
   const auto pattern = first_param_str(action, kRenamePatternKeys);
   if (!pattern) {
     if (!find_param_str(action))
-      problems.push_back(label + " needs a rename pattern or text to find in the name.");
+      problems.add("pattern", label + " needs a rename pattern or text to find in the name.");
   } else if (pattern->find_first_of("/\\") != std::string_view::npos) {
-    problems.push_back(label + " cannot contain / or \\. To put files in a folder, add a Move action.");
+    problems.add("pattern", label + " cannot contain / or \\. To put files in a folder, add a Move action.");
   } else {
-    check_variables(label, parse_template(*pattern), problems);
+    check_variables("pattern", label, parse_template(*pattern), problems);
   }
 }
 
-void check_tag(const std::string& label, const Action& action, Texts& problems) {
+void check_tag(const Action& action, ActionProblems& problems) {
+  const std::string label = problems.label("Tag");
   try {
     const auto has_brace = [](const std::string& tag) { return tag.find('{') != std::string::npos; };
     if (std::ranges::none_of(parse_tag_params(action.params).tags, has_brace)) return;
-    problems.push_back(
-        label +
-        " uses a {variable} in a tag name. Tags are written as typed; variables only work in a "
-        "Move destination or a Rename pattern.");
+    problems.add("tags", label +
+                             " uses a {variable} in a tag name. Tags are written as typed; variables only "
+                             "work in a Move destination or a Rename pattern.");
   } catch (const Error& error) {
-    problems.push_back(fmt::format("{}: {}", label, error.what()));
+    problems.add("tags", fmt::format("{}: {}", label, error.what()));
   }
 }
 
-void check_action(size_t number, const Action& action, Texts& problems) {
-  const auto label = [&](std::string_view kind) { return fmt::format("Action {} ({})", number, kind); };
+void check_action(const Action& action, ActionProblems problems) {
   const auto kind = action_kind(action);
-  if (kind == ActionKind::kMove) return check_move(label("Move"), action, problems);
-  if (kind == ActionKind::kRename) return check_rename(label("Rename"), action, problems);
-  if (kind == ActionKind::kTag) return check_tag(label("Tag"), action, problems);
-  problems.push_back(
-      fmt::format("Action {} has type '{}', which automations cannot run. Use Move, Rename or Tag.", number,
-                  ascii_upper(action.action_type)));
+  if (kind == ActionKind::kMove) return check_move(action, problems);
+  if (kind == ActionKind::kRename) return check_rename(action, problems);
+  if (kind == ActionKind::kTag) return check_tag(action, problems);
+  problems.add("type",
+               fmt::format("Action {} has type '{}', which automations cannot run. Use Move, Rename or Tag.",
+                           problems.place + 1, ascii_upper(action.action_type)));
 }
 
 bool looks_for_part(Comparator comparator) {
@@ -131,13 +148,17 @@ std::optional<std::string> condition_problem(const Condition& condition) {
   }
 }
 
-void check_group(const ConditionGroup& group, const std::string& label, Texts& problems) {
+void check_group(const ConditionGroup& group, const std::string& label, const std::string& place,
+                 Problems& problems) {
   for (size_t i = 0; i < group.conditions.size(); ++i) {
     const auto problem = condition_problem(group.conditions[i]);
-    if (problem) problems.push_back(fmt::format("{} {} {}", label, i + 1, *problem));
+    if (!problem) continue;
+    problems.push_back(
+        {fmt::format("{} {} {}", label, i + 1, *problem), fmt::format("{}/conditions/{}", place, i)});
   }
   for (size_t i = 0; i < group.children.size(); ++i) {
-    check_group(group.children[i], fmt::format("Group {}, condition", i + 1), problems);
+    check_group(group.children[i], fmt::format("Group {}, condition", i + 1),
+                fmt::format("{}/children/{}", place, i), problems);
   }
 }
 
@@ -207,23 +228,25 @@ bool condition_matches_nearly_every_file(const Condition& condition) {
 
 }  // namespace
 
-std::vector<std::string> rule_problems(const ConditionGroup& conditions, const std::vector<Action>& actions) {
-  Texts problems;
-  if (auto problem = square_bracket_problem(actions)) problems.push_back(std::move(*problem));
-  for (size_t i = 0; i < actions.size(); ++i) check_action(i + 1, actions[i], problems);
-  std::ranges::move(condition_group_problems(conditions), std::back_inserter(problems));
-  return problems;
-}
-
-std::vector<std::string> condition_group_problems(const ConditionGroup& group) {
-  Texts problems;
-  check_group(group, "Condition", problems);
+std::vector<RuleProblem> rule_problems(const ConditionGroup& conditions, const std::vector<Action>& actions) {
+  Problems problems;
+  check_square_brackets(actions, problems);
+  for (size_t i = 0; i < actions.size(); ++i) check_action(actions[i], {i, problems});
+  check_group(conditions, "Condition", "conditions", problems);
   return problems;
 }
 
 std::vector<std::string> rule_warnings(const Rule& rule) {
-  const Texts problems = rule_problems(rule.conditions, rule.actions);
-  if (!problems.empty()) throw Error(fmt::to_string(fmt::join(problems, " ")));
+  const Problems problems = rule_problems(rule.conditions, rule.actions);
+  if (!problems.empty()) {
+    Texts texts, places;
+    for (const RuleProblem& problem : problems) {
+      texts.push_back(problem.text);
+      places.push_back(problem.place);
+    }
+    throw Error(kRuleRefused, {{"problems", fmt::to_string(fmt::join(texts, " "))},
+                               {"places", fmt::to_string(fmt::join(places, " "))}});
+  }
 
   Texts warnings;
   if (rule.actions.empty()) {
@@ -238,10 +261,8 @@ std::vector<std::string> rule_warnings(const Rule& rule) {
   if (uses_entity_variables(rule.actions)) {
     warnings.push_back(
         "This rule uses entity variables ({entity.*}). They only have values for files Quorva has read: turn "
-        "on "
-        "Settings > General > Analyze file contents, then index the folder (add it as a Space, or Re-index "
-        "one "
-        "you already have).");
+        "on Settings > General > Analyze file contents, then add the folder under Folders, or Re-index it "
+        "there.");
   }
   if (auto warning = unknown_entity_kinds_warning(rule.actions)) warnings.push_back(std::move(*warning));
   for (size_t i = 0; i < rule.actions.size(); ++i) {

@@ -5,13 +5,19 @@
 #include <string>
 #include <vector>
 
+#include "base/phrase.h"
 #include "rules/language/rule.h"
 
 namespace quorva::rules {
 
-std::vector<std::string> rule_problems(const ConditionGroup& conditions, const std::vector<Action>& actions);
-std::vector<std::string> condition_group_problems(const ConditionGroup& group);
+struct RuleProblem {
+  std::string text;
+  std::string place;  // In the rule: "actions/0/destination", "conditions/children/0/conditions/1".
+};
+std::vector<RuleProblem> rule_problems(const ConditionGroup& conditions, const std::vector<Action>& actions);
 
+// `places`, with a blank between them, tell the editor what to mark.
+inline constexpr Phrase kRuleRefused{"rules.refused", "{problems}"};
 std::vector<std::string> rule_warnings(const Rule& rule);  // Throws Error with its problems, if it has any.
 
 bool group_matches_every_file(const ConditionGroup& group);

@@ -149,7 +149,8 @@ TEST(Conditions, ThatCannotBeReadAreRefusedWhenSavedAndWhenRun) {
   };
   for (const auto& each : kCases) {
     const ConditionGroup group{"NONE", {each.first}};
-    EXPECT_THAT(condition_group_problems(group), ElementsAre(HasSubstr(each.second)));
+    EXPECT_THAT(rule_problems(group, {}),
+                ElementsAre(testing::Field(&RuleProblem::text, HasSubstr(each.second))));
     EXPECT_THAT([&] { matches(group, file_named("a")); },
                 ThrowsMessage<Error>(AllOf(HasSubstr(each.second), EndsWith(". Nothing was changed."))));
   }
@@ -167,7 +168,7 @@ TEST(Conditions, ThatTakeEveryFileAreToldFromThoseThatOnlyLookLikeIt) {
   };
   for (const auto& [condition, takes] : kCases) {
     const ConditionGroup group{"ALL", {condition}};
-    EXPECT_THAT(condition_group_problems(group), testing::IsEmpty());
+    EXPECT_THAT(rule_problems(group, {}), testing::IsEmpty());
     EXPECT_EQ(group_matches_every_file(group)          ? "every"
               : group_matches_nearly_every_file(group) ? "nearly every"
                                                        : "some",
@@ -435,6 +436,11 @@ TEST(Saving, RefusesWhatCannotWork) {
   };
   for (const auto& each : kCases)
     EXPECT_THAT([&] { rule_warnings(each.first); }, ThrowsMessage<Error>(HasSubstr(each.second)));
+  const ConditionGroup nested{
+      "ALL", {{"name", "is", "a"}}, {{"ANY", {{"name", "is", "a"}, {"name", "is", ""}}}}};
+  EXPECT_THAT(rule_problems(nested, {move_to("a"), replace_in_name("(a)", "$2")}),
+              ElementsAre(testing::Field(&RuleProblem::place, "actions/1/find"),
+                          testing::Field(&RuleProblem::place, "conditions/children/0/conditions/1")));
   EXPECT_NO_THROW(
       rule_warnings(rule_of({{"size", "between", json::parse(R"({"min": 1, "max": "2 MB"})")}}, {})));
 }

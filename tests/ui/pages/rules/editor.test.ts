@@ -8,7 +8,7 @@ import EditorPage from "../../../../ui/pages/rules/EditorPage.svelte";
 import { loadIncludeSubfolders } from "../../../../ui/rules/runScope.svelte";
 import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
 import { navigate } from "../../../../ui/state/router.svelte";
-import { startCore } from "../../core";
+import { refuse, startCore } from "../../core";
 import { space, spaceCommands } from "../../spaces/space";
 import { storedRule } from "./rule";
 
@@ -91,6 +91,37 @@ test("a field that keeps the rule from being saved is marked, and the reason sta
   const reason = await screen.findByRole("alert");
   expect(field.getAttribute("aria-invalid")).toBe("true");
   expect(field.compareDocumentPosition(reason)).toBe(Node.DOCUMENT_POSITION_FOLLOWING);
+});
+
+test("a field that the core refuses is marked until its part is changed", async () => {
+  const problems = "Action 2 (Rename) finds no group. Group 1, condition 1 (name) cannot work.";
+  const places = "actions/1/find conditions/children/0/conditions/0";
+  const condition = { field: "file.name", comparator: "regex", value: "a" };
+  startCore({
+    get_setting: () => null,
+    get_rule: () =>
+      storedRule({
+        conditions: {
+          operator: "ALL",
+          conditions: [condition],
+          children: [{ operator: "ANY", conditions: [{ ...condition, value: "b" }], children: [] }],
+        },
+        actions: [
+          storedRule().actions[0]!,
+          { ...storedRule().actions[0]!, actionType: "RENAME", params: { find: "(c)", replace: "$2" } },
+        ],
+      }),
+    update_rule: () => refuse(problems, "rules.refused", { problems, places }),
+  });
+  navigate("/automations/create?edit=refused");
+  const { container } = render(EditorPage);
+  const marked = () =>
+    [...container.querySelectorAll<HTMLInputElement>("[aria-invalid=true]")].map(({ value }) => value);
+  await press("Save Changes");
+  await within(await screen.findByRole("alert")).findByText(/finds no group/);
+  expect(marked()).toEqual(["b", "(c)"]);
+  await fireEvent.input(screen.getByDisplayValue("$2"), { target: { value: "$1" } });
+  expect(marked()).toEqual(["b"]);
 });
 
 test("a new rule that was stored by a run is called changed when it is saved again", async () => {

@@ -2,7 +2,7 @@
 // is stored before a save or a real run.
 import { analytics } from "../../../analytics/analytics";
 import { call } from "../../../bridge/bridge";
-import { errorText } from "../../../bridge/failure";
+import { codeOf, errorText, type Failure } from "../../../bridge/failure";
 import { toast } from "../../../components/toast.svelte";
 import type { AIRuleGenerationResult, GeneratedRule, Rule } from "../../../generated/commands";
 import { saysNoModelAnswers } from "../../../plan/contents";
@@ -20,6 +20,7 @@ import {
   type Draft,
 } from "../logic/draft";
 import { fieldLabel } from "../../../rules/words/labels";
+import { refusedFields, type RefusedField } from "../logic/refusedFields";
 import { draftProblems, type Problem } from "../logic/validation";
 import { SpaceChoice } from "./spaceChoice.svelte";
 
@@ -29,6 +30,13 @@ export type RefinedPart = (typeof kRefinedParts)[number];
 
 type Work = "loading" | "generating" | "refining" | "saving" | "previewing" | "running";
 
+interface Banner {
+  text: string;
+  isAboutModel?: boolean;
+  isAboutDraft?: boolean;
+  refused?: RefusedField[];
+}
+
 export class Editor {
   stage = $state<"prompt" | "editor" | "done">("prompt");
   draft = $state(newDraft());
@@ -37,7 +45,7 @@ export class Editor {
   companions = $state.raw<GeneratedRule[]>([]); // The further rules of one request.
   saveNotes = $state.raw<string[]>([]);
   work = $state<Work | null>(null); // One thing at a time.
-  banner = $state.raw<{ text: string; isAboutModel?: boolean; isAboutDraft?: boolean } | null>(null);
+  banner = $state.raw<Banner | null>(null);
   hasChangedRule = $state(false); // Whether the last save has changed a rule, and has not made a new one.
   loadFailed = $state(false); // Then there is no editor: an empty draft must not be saved over the rule.
   knownTags = $state.raw<string[]>([]);
@@ -204,10 +212,15 @@ export class Editor {
     } catch (failure) {
       const error = errorText(failure);
       const isAboutModel = error.startsWith(kModelFailed);
+      const places = codeOf(failure) === "rules.refused" && (failure as Failure).phrase?.facts["places"];
       const text = saysNoModelAnswers(error)
         ? `${t("aiSettings.noModel.title")} ${t("autoCreate.noModel")}`
         : t(failed, { error: isAboutModel ? modelTrouble(error) : error });
-      this.banner = { text, isAboutModel };
+      this.banner = {
+        text,
+        isAboutModel,
+        ...(places && { isAboutDraft: true, refused: refusedFields(this.draft, String(places)) }),
+      };
       return false;
     } finally {
       this.work = null;
