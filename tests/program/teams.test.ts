@@ -160,8 +160,10 @@ test("a switch outlasts a restart, and signs out no window that still has the ol
   expect(claimsOf(renewed.access_token)).toMatchObject({ team_id: teamId, role: "owner" });
 });
 
-test("with only this computer's service, the pages lead to the guide for a shared one", async () => {
-  const quorva = await startSignedIn(makeHome());
+test("with only this computer's service, the pages lead to the guide for a shared one, and nobody is invited", async () => {
+  const home = makeHome();
+  const opened = catchAddresses(home);
+  const quorva = await startSignedIn(home);
   for (const [path, hash] of [
     ["/settings", "#team"],
     ["/settings", "#account"],
@@ -171,6 +173,19 @@ test("with only this computer's service, the pages lead to the guide for a share
     await page.getByRole("link", { name: "How to run a shared service" }).click();
     await page.getByRole("heading", { name: "Running a shared service" }).waitFor();
   }
+
+  const page = await openWindow(quorva, "/settings", "#team");
+  await page.getByLabel("Team name").fill("Harbor Studio");
+  await press(page, "Create team");
+  await page.getByText("(you)").waitFor();
+  expect(await page.getByText("Nobody else is here yet").count()).toBe(0);
+  await press(page, "Manage team");
+  const console = await open(await opened());
+  await console.getByLabel("Email").fill(kEmail);
+  await console.getByLabel("Password").fill(kPassword);
+  await press(console, "Sign in");
+  await console.getByText("nobody else could open an invitation").waitFor();
+  expect(await console.getByRole("button", { name: "Make link" }).count()).toBe(0);
 });
 
 async function startTeam() {
