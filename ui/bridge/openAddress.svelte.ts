@@ -5,14 +5,22 @@ import { call } from "./bridge";
 
 export const unopened = $state({ address: "" });
 
+let wanted = "";
+
 /** Answers whether it opened. */
 export async function openAddress(address: string): Promise<boolean> {
   unopened.address = "";
+  wanted = address;
   try {
     await call("open_url", { url: address });
     return true;
   } catch {
-    unopened.address = address;
+    if (wanted === address) unopened.address = address; // A slow computer takes seconds to find no browser.
     return false;
   }
+}
+
+// For whoever has got what they opened it for, or waits for it no longer.
+export function forgetAddress() {
+  wanted = unopened.address = "";
 }

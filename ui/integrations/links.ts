@@ -4,6 +4,7 @@
 //   onDestroy(takeLinks((link) => …));   // The page.
 //   onDestroy(holdLinks());              // A drawer, while it is open: no link changes it or leads away from it.
 import { listen } from "../bridge/bridge";
+import { forgetAddress } from "../bridge/openAddress.svelte";
 import { toast } from "../components/toast.svelte";
 import type { Events } from "../generated/commands";
 import { navigate } from "../state/router.svelte";
@@ -37,6 +38,7 @@ export function holdLinks(): () => void {
 }
 
 function hear(link: Link) {
+  forgetAddress(); // They have found a browser.
   if (taker && link.event === "integration-connected") return taker(link); // It opens nothing.
   waiting.set(link.event, link);
   if (holders > 0) toast.info(t("integrations.linkWaits"));

@@ -1,6 +1,7 @@
-import { fireEvent, render, screen, waitFor } from "@testing-library/svelte";
+import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/svelte";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { requireSignIn } from "../../../ui/account/account.svelte";
+import { unopened } from "../../../ui/bridge/openAddress.svelte";
 import SignInWall from "../../../ui/shell/signIn/SignInWall.svelte";
 import { startCore } from "../core";
 
@@ -99,6 +100,27 @@ test("cancelling the browser is silent, and the port is let go", async () => {
   await hasAlert("");
   expect(button("Other ways to sign in").disabled).toBe(false);
   expect(onSignedIn).not.toHaveBeenCalled();
+});
+
+test("the address that no browser opened goes when the person is signed in, even if that fails late", async () => {
+  let fail = () => {};
+  const noBrowser = () => new Promise<void>((_, refuse) => (fail = () => refuse("no browser")));
+  open("launch_unauthenticated", { begin_web_auth: () => "s", open_url: noBrowser });
+  const address = "/auth/register?tos_acked=1&state=s";
+  for (const isLate of [false, true]) {
+    await fireEvent.click(screen.getByRole("checkbox"));
+    await press("Sign up with email");
+    await screen.findByText("Create your account in your browser");
+    if (!isLate) {
+      fail();
+      await waitFor(() => expect(unopened.address).toBe(address));
+    }
+    cleanup(); // The frame takes the wall away.
+    fail();
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(unopened.address).toBe("");
+    if (!isLate) render(SignInWall, { request: { source: "launch_unauthenticated" }, onSignedIn: vi.fn() });
+  }
 });
 
 test("a taken port leads to a code, which is asked about until the person has entered it", async () => {

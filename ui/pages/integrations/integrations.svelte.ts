@@ -68,7 +68,7 @@ class Integrations {
     const { awaited } = this.connections;
     const connection = this.connections.of(awaited?.slug ?? "");
     if (connection?.status !== "active" || this.#providerOf(awaited!.slug)?.connected) return;
-    this.connections.awaited = undefined;
+    this.connections.stopWaiting();
     this.#told = connection.id;
     this.#tellConnected(connection);
   }
@@ -76,7 +76,7 @@ class Integrations {
   async #connected(link: IntegrationConnected) {
     const { provider: slug, label, error } = link;
     const own = this.#providerOf(slug);
-    this.connections.awaited = undefined;
+    this.connections.stopWaiting();
     if (error) toast.error(t("integrations.connectionFailed", { error }), 10_000);
     await own?.connected?.(link);
     await this.connections.refresh();

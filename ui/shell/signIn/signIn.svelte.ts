@@ -1,5 +1,5 @@
 // The ways to sign in, and how far the person has come on one of them. The wall shows it.
-import { openAddress } from "../../bridge/openAddress.svelte";
+import { forgetAddress, openAddress } from "../../bridge/openAddress.svelte";
 import { call } from "../../bridge/bridge";
 import { errorText } from "../../bridge/failure";
 import type { BrowserSignInStart, TokenResponse } from "../../generated/commands";
@@ -120,6 +120,7 @@ export class SignIn {
   // Nothing that still runs signs anybody in or says anything.
   stop() {
     this.newest();
+    if (this.view.kind !== "form") forgetAddress();
     if (this.view.kind === "browser") void call("cancel_browser_sign_in").catch(() => {});
   }
 

@@ -1,5 +1,5 @@
 // The account's connections to other services, and the way to a new one through the browser.
-import { openAddress } from "../../../bridge/openAddress.svelte";
+import { forgetAddress, openAddress } from "../../../bridge/openAddress.svelte";
 import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
 import { ask } from "../../../integrations/client";
@@ -34,7 +34,7 @@ export class Connections extends SharedList<Connection[]> {
     try {
       await this.signInAt(await askWhereToSignIn(entry.slug), entry);
     } catch (failure) {
-      this.awaited = undefined;
+      this.stopWaiting();
       toast.error(sayFailure(failure) || t("integrations.couldNotStartConnection"));
     }
   }
@@ -42,6 +42,11 @@ export class Connections extends SharedList<Connection[]> {
   async signInAt(url: string, entry: Entry) {
     this.awaited = entry;
     await openAddress(url);
+  }
+
+  stopWaiting() {
+    if (this.awaited) forgetAddress();
+    this.awaited = undefined;
   }
 
   // It leaves the list at once, and comes back when the service refuses.

@@ -132,7 +132,7 @@ export class Clio implements Provider {
   }
 
   #welcome(status: ClioConnectionStatus) {
-    this.#connections.awaited = undefined;
+    this.#connections.stopWaiting();
     if (this.#isWelcomed) return void this.#readStatus(); // This one may be older than the index by now.
     this.#newestStatus();
     this.status = status;
