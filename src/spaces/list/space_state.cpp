@@ -90,7 +90,7 @@ void SpaceState::replace(const Space& space) {
   if (get(space.id).folder_path != space.folder_path) {
     refuse_protected(space.folder_path);
     // The next start would keep only one of the two.
-    if (space_on(space.folder_path)) throw Error("Another Space already has this folder.");
+    if (space_on(space.folder_path)) throw Error("This folder is already in the list.");
   }
   store(space);
   log_info("Updated space: {}", space.id);

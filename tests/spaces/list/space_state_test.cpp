@@ -63,7 +63,7 @@ TEST(SpaceState, ProtectedAndTakenFoldersAreRefused) {
     EXPECT_THAT([&] { list.replace(second); }, is_refused);
   }
   second.folder_path = first.folder_path;
-  EXPECT_THAT([&] { list.replace(second); }, ThrowsMessage<Error>("Another Space already has this folder."));
+  EXPECT_THAT([&] { list.replace(second); }, ThrowsMessage<Error>("This folder is already in the list."));
   EXPECT_EQ(list.all(), before);
 }
 
