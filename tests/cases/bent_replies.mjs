@@ -41,8 +41,10 @@ export const bentReplies = [
   ),
   {
     kind: "behind thoughts whose begin is lost",
-    write: (plan) =>
-      `${straight(plan.map(({ file }) => ({ file, folder: "Draft" })))}</think>${straight(plan)}`,
+    write(plan) {
+      const draft = straight(plan.map(({ file }) => ({ file, folder: "Draft" })));
+      return `They want their files sorted. ${draft} That is too rough.</think>${straight(plan)}`;
+    },
   },
   form("with fileId", (plan) => ({ sortingPlan: rowsOf(plan, "fileId") })),
   form("with name and folder", (plan) => ({ plan: rowsOf(plan, "name", "folder") })),

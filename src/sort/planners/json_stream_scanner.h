@@ -17,7 +17,8 @@ class JsonStreamScanner {
 
   bool is_closed() const { return closed_end_.has_value(); }
   bool is_started_over() const { return cut_.has_value(); }  // Or it went on with what belongs to no plan.
-  size_t rows_done() const { return rows_done_; }            // Whole objects in the lists of the object.
+  size_t read_so_far() const { return at_; }
+  size_t rows_done() const { return rows_done_; }  // Whole objects in the lists of the object.
 
  private:
   friend std::optional<std::string> salvage_reply_object(const JsonStreamScanner& scanner,

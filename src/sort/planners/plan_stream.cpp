@@ -6,6 +6,7 @@
 
 #include "analytics/track.h"
 #include "base/log.h"
+#include "base/text.h"
 #include "llm/protocol/provider.h"
 
 namespace quorva {
@@ -14,6 +15,9 @@ namespace {
 constexpr size_t npos = std::string_view::npos;
 constexpr std::string_view kFile = R"("file")";
 constexpr size_t kLongestKey = std::string_view(R"("target_folder")").size();
+constexpr std::string_view kThoughtsBegin = "<think>";
+constexpr std::string_view kThoughtsEnd = "</think>";
+constexpr size_t kMostBehindDraft = 4000;  // Characters that a model may still think.
 
 size_t most_rows(size_t files) {
   return files + std::max<size_t>(4, files / 4);
@@ -41,29 +45,50 @@ PlanStream::PlanStream(Run call, SortProgress progress, PlanFeed& feed, size_t b
       progress_(std::move(progress)),
       feed_(feed),
       batch_files_(batch_files),
-      guarded_(guarded) {
+      guarded_(guarded),
+      rows_before_(feed.size()) {
   progress_.current_file = progress_.current_target = "";
 }
 
 void PlanStream::take(std::string_view piece) {
   if (piece == kStreamEnd || end_ != ReplyEnd::kOpen) return;
   text_ += piece;
+  skip_thoughts(text_.size() - piece.size());
   if (guarded_) guard();
   show_rows();
   progress_.files_processed = std::min<uint64_t>(feed_.size(), progress_.total_files);
   emit_sort_progress(call_, progress_, feed_);
 }
 
+// A draft in them is no answer. Some servers swallow where they begin.
+void PlanStream::skip_thoughts(size_t new_text) {
+  const size_t end = text_.find(kThoughtsEnd, new_text - std::min(new_text, kThoughtsEnd.size()));
+  if (end == npos || end < answer_begin_) return;
+  answer_begin_ = seen_ = end + kThoughtsEnd.size();
+  scanner_ = {};
+  in_rows_ = false;
+  feed_.cut(rows_before_);
+}
+
 void PlanStream::guard() {
-  scanner_.feed(text_);
-  // A draft in the model's thoughts closes, too, and one row after another may do so.
+  scanner_.feed(answer());
   const bool has_most_rows = 2 * scanner_.rows_done() >= batch_files_;
+  if (may_be_draft()) return;
   if ((scanner_.is_closed() && has_most_rows) || scanner_.is_started_over()) {
     end_ = ReplyEnd::kComplete;
   } else if (scanner_.rows_done() > most_rows(batch_files_)) {
     end_ = ReplyEnd::kLooped;
   }
   if (end_ != ReplyEnd::kOpen) call_.stop("the reply has ended");
+}
+
+// A plan that stands behind words may stand amid thoughts, whose end tells.
+bool PlanStream::may_be_draft() const {
+  const std::string_view said = trim(answer());
+  if (said.starts_with(kThoughtsBegin)) return true;
+  const bool begins_with_words = !said.empty() && std::string_view("{[`").find(said[0]) == npos;
+  return begins_with_words && scanner_.is_closed() &&
+         answer().size() < scanner_.read_so_far() + kMostBehindDraft;
 }
 
 void PlanStream::show_rows() {
@@ -119,8 +144,8 @@ std::string PlanStream::salvage(std::string_view provider) const {
                                         {"salvaged", true},
                                         {"elapsed_ms", elapsed.count()}});
   }
-  const auto kept =
-      end_ == ReplyEnd::kLooped ? keep_finished_rows(scanner_, text_) : salvage_reply_object(scanner_, text_);
+  const auto kept = end_ == ReplyEnd::kLooped ? keep_finished_rows(scanner_, answer())
+                                              : salvage_reply_object(scanner_, answer());
   return kept.value_or(text_);
 }
 

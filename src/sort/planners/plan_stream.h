@@ -45,7 +45,10 @@ class PlanStream {
   std::string salvage(std::string_view provider) const;
 
  private:
+  void skip_thoughts(size_t new_text);
   void guard();
+  bool may_be_draft() const;
+  std::string_view answer() const { return std::string_view(text_).substr(answer_begin_); }
   void show_rows();
   bool show_row();
   size_t find(std::initializer_list<std::string_view> keys);
@@ -58,6 +61,8 @@ class PlanStream {
   const SteadyTime begin_ = steady_now();
 
   std::string text_;
+  size_t answer_begin_ = 0;  // Behind what the model has thought.
+  const size_t rows_before_;
   JsonStreamScanner scanner_;
   ReplyEnd end_ = ReplyEnd::kOpen;
   bool in_rows_ = false;

@@ -98,6 +98,25 @@ TEST_F(PlanStreamTest, ACompleteReplyIsReadNoFurther) {
             R"({"sortingPlan":[)" + row(1) + R"({"file":"b","targetFolder":"B"}]})");
 }
 
+TEST_F(PlanStreamTest, ADraftInThoughtsIsNoAnswer) {
+  const std::string draft = R"({"sortingPlan":[{"file":"a","targetFolder":"Draft"}]})";
+  const std::string plan = R"({"sortingPlan":[{"file":"a","targetFolder":"A"}]})";
+  for (const char* begin : {"<think>", "The user wants "}) {
+    feed.cut(2);
+    PlanStream stream = start(1, true);
+    for (const char letter : begin + draft + " That looks right.</think>") stream.take({&letter, 1});
+    EXPECT_EQ(stream.end(), ReplyEnd::kOpen) << begin;
+    stream.take(plan + " Bye");
+    EXPECT_EQ(stream.end(), ReplyEnd::kComplete) << begin;
+    EXPECT_EQ(stream.salvage("ollama"), plan);
+    EXPECT_EQ(feed.size(), 3u);
+  }
+
+  PlanStream stream = start(1, true);
+  stream.take("Here it is: " + plan + std::string(5000, '.'));  // It runs away.
+  EXPECT_EQ(stream.end(), ReplyEnd::kComplete);
+}
+
 TEST_F(PlanStreamTest, AReplyWithFarTooManyRowsIsStoppedAndKeepsThem) {
   const struct { size_t files, most_rows; } batches[] = {{1, 5}, {12, 16}, {19, 23}, {20, 25}, {50, 62}};
   for (const auto& [files, most_rows] : batches) {
