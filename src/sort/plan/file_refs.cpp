@@ -40,9 +40,11 @@ std::string_view without_list_mark(std::string_view name) {
   return is_mark ? trim(rest.substr(2)) : name;
 }
 
-std::string_view stem_of(std::string_view name) {
-  const size_t dot = name.rfind('.');
-  return dot == std::string_view::npos || dot == 0 ? std::string_view() : name.substr(0, dot);
+// Of a name or a path; empty where nothing can be left out.
+std::string_view stem_of(std::string_view file) {
+  const size_t dot = file.rfind('.');
+  const size_t name = file.rfind('/') + 1;
+  return dot == std::string_view::npos || dot <= name ? std::string_view() : file.substr(0, dot);
 }
 
 void add(std::unordered_map<std::string, std::vector<size_t>>& table, std::string key, size_t id) {
@@ -63,7 +65,8 @@ FileRefIndex::FileRefIndex(std::span<const InputFile> files) {
     const std::string_view name = file.name();
     add(by_name_, name_ref_key(name.empty() ? path : name), id);
     add(by_path_, normalize_ref_key(path), id);
-    add(by_path_, normalize_ref_key(relative_ref_key(file)), id);
+    names_.push_back(relative_ref_key(file));
+    add(by_path_, normalize_ref_key(names_.back()), id);
   }
   claimed_.resize(paths_.size());
 }
@@ -91,7 +94,11 @@ const FileRefIndex::Ids* FileRefIndex::find_inexact(std::string_view reference, 
       }
     }
     for (const auto& [path, ids] : by_path_) {
-      for (const size_t id : ids) add(inexact_->by_path, inexact_key(path), id);
+      const std::string key = inexact_key(path);
+      for (const size_t id : ids) {
+        add(inexact_->by_path, key, id);
+        add(inexact_->by_path_stem, std::string(stem_of(key)), id);
+      }
     }
   }
   const auto find_in = [](const Table& table, std::string_view key) {
@@ -102,6 +109,7 @@ const FileRefIndex::Ids* FileRefIndex::find_inexact(std::string_view reference, 
     if (key.empty()) continue;
     if (is_path || key.find('/') != std::string::npos) {
       if (const Ids* ids = find_in(inexact_->by_path, key)) return ids;
+      if (const Ids* ids = find_in(inexact_->by_path_stem, key)) return ids;
       continue;
     }
     if (const Ids* ids = find_in(inexact_->by_name, key)) return ids;
@@ -137,6 +145,11 @@ std::optional<std::string> FileRefIndex::claim_file_ref(std::string_view file,
   if (!id) return std::nullopt;
   claimed_[*id] = true;
   return paths_[*id];
+}
+
+const std::string& FileRefIndex::name_of(const std::string& path) const {
+  const Ids& ids = by_path_.at(normalize_ref_key(path));
+  return names_[*std::ranges::find(ids, path, [&](size_t id) { return paths_[id]; })];
 }
 
 bool FileRefIndex::has_exactly(std::string_view file) const {

@@ -30,6 +30,8 @@ class FileRefIndex {
   // With `again` it also finds a file that is claimed already, when no other can be meant.
   std::optional<std::string> claim_file_ref(std::string_view file,
                                             const std::optional<std::string>& source_path, bool again = true);
+  // How models are told the file at this path, which is one of them.
+  const std::string& name_of(const std::string& path) const;
   bool contains(std::string_view file) const;     // Knows it, even if it can't tell which one it is.
   bool has_exactly(std::string_view file) const;  // As it is written.
 
@@ -42,14 +44,15 @@ class FileRefIndex {
   std::optional<size_t> resolve(const Ids* candidates, bool allow_claimed) const;
 
   std::vector<std::string> paths_;
+  std::vector<std::string> names_;  // Below the sorted folder.
   std::vector<bool> claimed_;
   Table by_name_;
   Table by_path_;  // Whole, and below the sorted folder.
 
-  // Made when the first reference fits nothing. By inexact_key() of names, names without extension, and
-  // paths.
+  // Made when the first reference fits nothing. By inexact_key() of names and paths, each
+  // also without extension.
   struct Inexact {
-    Table by_name, by_stem, by_path;
+    Table by_name, by_stem, by_path, by_path_stem;
   };
   mutable std::optional<Inexact> inexact_;
 };

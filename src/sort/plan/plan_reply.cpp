@@ -164,6 +164,9 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files) {
     for (LeftInPlaceItem& item : found.left)
       item.source_path = files.claim_file_ref(item.file, item.source_path);
     std::erase_if(found.left, [](const LeftInPlaceItem& item) { return !item.source_path; });
+    // People read its name as it is, not as the model wrote it.
+    for (SortingPlan& row : found.rows) row.file = files.name_of(*row.source_path);
+    for (LeftInPlaceItem& item : found.left) item.file = files.name_of(*item.source_path);
     const auto prepend = [](auto& all, auto& some) {
       all.insert(all.begin(), std::move_iterator(some.begin()), std::move_iterator(some.end()));
     };

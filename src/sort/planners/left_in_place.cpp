@@ -67,7 +67,7 @@ struct Known {
 Reason why_it_stays(const SortingPlan& row, const Known& known, const SortRequirements& required,
                     std::string_view prompt) {
   // On its way through the pages such a name has lost its bytes: U+FFFD stands in their place.
-  if (row.file.find("\uFFFD") != std::string::npos) return Sentence(kNameIsNoText);
+  if (to_valid_utf8(row.file).find("\uFFFD") != std::string::npos) return Sentence(kNameIsNoText);
   if (claims_to_see(row)) return Sentence(kUnseen);
   const bool needs_content = known.flag("contentRequired", required.content_required) &&
                              !known.flag("allowFilenameOnly", false) &&
