@@ -30,6 +30,8 @@ struct TreeEvent {
     kRemoved,  // Or moved out.
     kMoved,    // Within the tree, as the next.
     kFolderMoved,
+    kFolderCame,  // Moved in as a whole. Nothing is told of its files, nor with the next.
+    kFolderLeft,  // Or got a name that isn't watched.
     // Of the tree as a whole:
     kOverflow,      // Events were lost. The files that have changed since then follow as arrivals.
     kLimitReached,  // What is watched goes on working, and no more folders are tried.

@@ -164,7 +164,7 @@ class TreeWatch::Reader {
     const auto folder = inotify_.child(from.folder, from.name);
     if (!to || !choice_.enters(to->name)) {
       if (folder) inotify_.remove(*folder);
-      return;
+      return tell_({Kind::kFolderLeft, path_of(from)});
     }
     tell_({Kind::kFolderMoved, path_of(*to), path_of(from)});
     if (folder) inotify_.put(*folder, to->folder, to->name);
@@ -188,6 +188,7 @@ class TreeWatch::Reader {
     // before the first event was read, that one has been taken for new.
     if (folder == before) std::erase_if(looks_, [&](const Look& look) { return look.folder == *folder; });
     looks_.push_back({*folder});
+    tell_({Kind::kFolderCame, path_of(event)});
   }
 
   void take_next_look() {

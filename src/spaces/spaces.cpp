@@ -4,6 +4,7 @@
 
 #include "spaces/watching/consumer.h"
 #include "spaces/watching/index_changes.h"
+#include "spaces/watching/missed_changes.h"
 #include "spaces/watching/space_watches.h"
 
 namespace quorva::spaces {
@@ -16,13 +17,15 @@ struct Spaces::WatcherState {
         indexing(tools.ingestion, tools.device_id),
         queue(tools.life),
         consumer(tools.db, list, queue, indexing, automations, tools.events),
-        watches(queue, tools.events) {}
+        missed(tools.db, list, tools.events),
+        watches(queue, missed, tools.events) {}
 
   WatcherNotices notices;
   OnChangeAutomations automations;
   FileIndexing indexing;
   EventQueue queue;
   WatchEventConsumer consumer;
+  MissedChanges missed;
   SpaceWatches watches;
 };
 
@@ -43,6 +46,7 @@ void Spaces::start_watching(const InBackground& in_background) {
   watcher_->watches.start_space_watchers(folders);
   in_background("watch-events", [this](const Run& run) { watcher_->consumer.consume(run); });
   in_background("watch-lookout", [this](const Run& run) { watcher_->watches.keep_looking(run); });
+  in_background("watch-missed", [this](const Run& run) { watcher_->missed.keep_looking(run); });
   in_background("watch-notices", [this](const Run& run) { watcher_->notices.watcher_notices_loop(run); });
 }
 

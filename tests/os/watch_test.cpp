@@ -31,8 +31,9 @@ class TreeWatchTest : public testing::Test {
 
   void start() {
     watch_->start([this](const TreeEvent& event) {
-      constexpr const char* kNames[] = {"created ",      "arrived ", "written ", "removed ", "moved ",
-                                        "folder moved ", "overflow", "limit",    "gone"};
+      constexpr const char* kNames[] = {"created ", "arrived ",      "written ",     "removed ",
+                                        "moved ",   "folder moved ", "folder came ", "folder left ",
+                                        "overflow", "limit",         "gone"};
       const size_t root = (disk_ / "in/").native().size();
       std::string line = kNames[static_cast<int>(event.kind)];
       if (!event.from.empty()) line += event.from.substr(root) + " ";
@@ -108,7 +109,7 @@ TEST_F(TreeWatchTest, FilesOfANewFolderArriveAndThoseOfAMovedOneDoNot) {
   fs::create_directory(disk_ / "in/claimed");
   move("claimed", "in/claimed");
   start();
-  EXPECT_THAT(heard(), ElementsAre("arrived new/deep/d"));
+  EXPECT_THAT(heard(), ElementsAre("folder came project", "folder came claimed", "arrived new/deep/d"));
 
   for (const char* file : {"in/project/src/e", "in/new/inner/f", "in/claimed/g"}) disk_.write(file, "");
   EXPECT_THAT(heard(), ElementsAre("created project/src/e", "created new/inner/f", "created claimed/g"));
@@ -125,7 +126,8 @@ TEST_F(TreeWatchTest, WatchesFollowARenamedFolderAndEndWhenItLeaves) {
   move("in/hide", "in/.hide");
   fs::create_directory(disk_ / "in/code/.git");
   for (const char* file : {"in/c/b/y", "out/b/y", "in/.hide/y", "in/code/y"}) disk_.write(file, "");
-  EXPECT_THAT(heard(), ElementsAre("folder moved a c", "created c/b/y"));
+  EXPECT_THAT(heard(),
+              ElementsAre("folder moved a c", "folder left out", "folder left hide", "created c/b/y"));
 
   move("in", "trash");
   std::unique_lock lock(mutex_);

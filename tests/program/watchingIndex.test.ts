@@ -3,8 +3,8 @@ import { mkdirSync, renameSync, rmSync, utimesSync, writeFileSync } from "node:f
 import { expect, test } from "vitest";
 import { write } from "./folder";
 import { startModelServer } from "./modelServer";
-import { signUp } from "./quorva";
-import { heard, startWatching } from "./watchedFolder";
+import { signUp, startQuorva, type Quorva } from "./quorva";
+import { addSpace, heard, startWatching } from "./watchedFolder";
 
 const letter = (word: string) => `a letter about ${word} from Ann Lee of Kestrel Mining Ltd`;
 
@@ -73,7 +73,7 @@ test("rows follow renames, folders, deletions and the program's own moves, and n
   expect(Object.fromEntries(places)).toEqual({
     otters: ["Zoo/badgers.md"],
     badgers: ["Zoo/badgers.md"], // By its name.
-    herons: [],
+    herons: ["Zoo/herons.md"], // So is this one.
     lizards: [],
     marmots: ["Zoo/marmots.md"],
     ferrets: ["Old/Pets/ferrets.md"],
@@ -82,6 +82,48 @@ test("rows follow renames, folders, deletions and the program's own moves, and n
   });
   expect(models.requests()).toHaveLength(asked);
   expect(heard(quorva, "watcher-file-removed").map(({ path }) => path)).toContain(zoo("lizards"));
+});
+
+test("what is moved between folders, or while Quorva is closed, is found again and asks no model", async () => {
+  const { home, folder, quorva, models, settled, found } = await startIndexing({ hasModel: true });
+  const other = `${home}/Other`;
+  mkdirSync(other);
+  const anywhere = async (at: Quorva, query: string) =>
+    [...JSON.stringify(await at.call("typeahead_search", { query })).matchAll(/"filePath":"([^"]+)"/g)]
+      .map(([, path]) => path!.slice(home.length + 1))
+      .sort();
+  await addSpace(quorva, other, { kgIngest: true, autoRunOnChange: false });
+  const words = ["otters", "badgers", "herons", "lizards", "marmots"];
+  write(folder, Object.fromEntries(words.map((word) => [`Zoo/${word}.md`, letter(word)])));
+  write(folder, { "Zoo/beach.jpg": "x", "Pond/frogs.md": letter("frogs") });
+  await expect.poll(() => heard(quorva, "watcher-file-indexed")).toHaveLength(6);
+  await settled();
+  const asked = models.requests().length;
+
+  renameSync(`${folder}/Zoo/otters.md`, `${other}/swimmers.md`);
+  renameSync(`${folder}/Zoo/beach.jpg`, `${folder}/Zoo/sunset.jpg`);
+  renameSync(`${folder}/Pond`, `${other}/Pond`);
+  await expect.poll(() => anywhere(quorva, "otters")).toEqual(["Other/swimmers.md"]);
+  await expect.poll(() => anywhere(quorva, "frogs")).toEqual(["Other/Pond/frogs.md"]);
+  await expect.poll(() => anywhere(quorva, "sunset")).toEqual(["Inbox/Zoo/sunset.jpg"]);
+  await settled();
+  renameSync(`${folder}/Zoo`, `${home}/Trash`);
+  await expect
+    .poll(() => heard(quorva, "watcher-file-removed").map(({ path }) => path))
+    .toContain(`${folder}/Zoo/herons.md`);
+  renameSync(`${home}/Trash`, `${folder}/Zoo`);
+  expect(await found("herons")).toEqual([]);
+
+  await quorva.quit();
+  renameSync(`${other}/Pond`, `${other}/Lake`);
+  rmSync(`${other}/swimmers.md`);
+  const again = await startQuorva(home, {});
+  await expect.poll(() => anywhere(again, "frogs")).toEqual(["Other/Lake/frogs.md"]);
+  await expect
+    .poll(() => heard(again, "watcher-file-removed").map(({ path }) => path))
+    .toEqual([`${other}/swimmers.md`]);
+  expect(await again.call("search_knowledge_graph", { query: "Ann Lee" })).toHaveLength(1);
+  expect(models.requests()).toHaveLength(asked);
 });
 
 test("a model that never answers holds up neither a pause nor the end", async () => {

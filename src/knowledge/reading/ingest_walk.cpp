@@ -8,6 +8,7 @@
 #include "documents/text/readable_types.h"
 #include "files/paths/skip_rules.h"
 #include "files/read/walk.h"
+#include "knowledge/reading/known_names.h"
 #include "knowledge/reading/reading_memory.h"
 
 namespace quorva {
@@ -15,37 +16,10 @@ namespace {
 
 constexpr size_t kMostSelected = 500;
 constexpr size_t kMostCandidates = 5000;
-constexpr size_t kNamesAtOnce = 1000;
 
 struct Candidate {
   uint32_t depth = 0;
   std::string path;
-};
-
-// Every file is found by its name, also one that can't be read.
-class Names {
- public:
-  explicit Names(Database& database) : database_(database) {}
-
-  void add(const std::string& path) {
-    const std::string_view name = search_name(path);
-    if (name.starts_with('.') || is_system_junk_file(name) || to_valid_utf8(path) != path) return;
-    paths_.push_back(path);
-    if (paths_.size() == kNamesAtOnce) store();
-  }
-
-  void store() {
-    const Connection db(database_);
-    db.transaction([&] {
-      for (const std::string& path : paths_)
-        db.try_run("INSERT OR IGNORE INTO file_search (path, name) VALUES (?, ?)", path, search_name(path));
-    });
-    paths_.clear();
-  }
-
- private:
-  Database& database_;
-  std::vector<std::string> paths_;
 };
 
 class Candidates {
@@ -113,7 +87,7 @@ class Candidates {
 
 WalkSelection ingest_walk(Database& database, const std::string& root, uint32_t max_depth,
                           const std::optional<std::string>& refresh_cutoff, const Run& run) {
-  Names names(database);
+  KnownNames names(database);
   Candidates candidates(database, refresh_cutoff);
   if (const auto facts = file_facts(root); facts && facts->kind == FileKind::kFile)
     candidates.consider(root, 0);

@@ -54,11 +54,6 @@ std::optional<std::string_view> first_names(std::string_view path, size_t names)
   return path.substr(0, end);
 }
 
-struct Move {
-  std::string from;
-  std::string to;
-};
-
 // Says which of several files with one content is which: those belong together whose paths agree in most
 // names, first from their ends, and then, when they were renamed, from their beginnings.
 class SameContent {
@@ -66,7 +61,7 @@ class SameContent {
   std::vector<std::string> gone;
   std::vector<std::string> found;
 
-  void pair_up(std::vector<Move>& moves) {
+  void pair_up(std::vector<MovedFile>& moves) {
     size_t deepest = 0;
     for (const std::string& path : found) deepest = std::max<size_t>(deepest, std::ranges::count(path, '/'));
     if (gone.size() == 1 && found.size() == 1) deepest = 0;
@@ -75,7 +70,7 @@ class SameContent {
   }
 
  private:
-  void pair_by(PartOf part_of, size_t names, std::vector<Move>& moves) {
+  void pair_by(PartOf part_of, size_t names, std::vector<MovedFile>& moves) {
     if (gone.empty() || found.empty()) return;
     std::multimap<std::string_view, size_t> places;
     for (size_t place = 0; place < gone.size(); ++place) {
@@ -107,8 +102,7 @@ class MovedFiles {
         is_known(path))
       return;
     const std::vector<GoneFile>& gone = gone_files_of(details->size);
-    if (gone.empty()) return;
-    const auto hash = file_content_hash(path);
+    const auto hash = gone.empty() ? std::nullopt : file_content_hash(path);
     if (!hash) return;
     SameContent& same = contents_[{details->size, *hash}];
     if (same.found.empty()) {
@@ -119,8 +113,8 @@ class MovedFiles {
     same.found.push_back(path);
   }
 
-  std::vector<Move> moves() {
-    std::vector<Move> moves;
+  std::vector<MovedFile> moves() {
+    std::vector<MovedFile> moves;
     for (auto& [content, same] : contents_) same.pair_up(moves);
     return moves;
   }
@@ -161,33 +155,37 @@ void change_index(Database& database, std::span<const Item> items, const Run& ru
   }
 }
 
-void follow(Database& database, std::span<const Move> moves, std::string_view space_id, const Run& run) {
-  change_index(database, moves, run, [&](const Connection& db, const Move& move, const std::string& now) {
-    // Somebody else may have followed it meanwhile.
-    const auto version = indexed_file_version(db, move.from);
-    const auto facts = file_facts(move.to);
-    if (!version || !facts) return;
-    rekey_file_in_graph(db, move.from, move.to, now);
-    rename_indexed_path(db, move.from, move.to);
-    const FileState file(move.to, facts->modified, facts->size);
-    upsert_indexed_file(db, move.to, space_id, file.mtime, file.size, version->extraction_version);
-  });
+void follow(Database& database, std::span<const MovedFile> moves, std::string_view space_id, const Run& run) {
+  change_index(
+      database, moves, run, [&](const Connection& db, const MovedFile& move, const std::string& now) {
+        // Somebody else may have followed it meanwhile.
+        const auto version = indexed_file_version(db, move.from);
+        const auto facts = file_facts(move.to);
+        if (!version || !facts) return;
+        rekey_file_in_graph(db, move.from, move.to, now);
+        rename_indexed_path(db, move.from, move.to);
+        const FileState file(move.to, facts->modified, facts->size);
+        upsert_indexed_file(db, move.to, space_id, file.mtime, file.size, version->extraction_version);
+      });
 }
 
-template <class Work>
-void unless_it_fails(Database& database, Work work) {
+// Answers what `work` has noted down when it fails, too.
+template <class List, class Work>
+List noted(Database& database, Work work) {
+  List list;
   try {
-    if (is_content_analysis_enabled(database)) work();
+    if (is_content_analysis_enabled(database)) work(list);
   } catch (const DatabaseError& error) {
     log_warn("[moved-files] the index keeps old places: {}", error.what());
   }
+  return list;
 }
 
 }  // namespace
 
-void follow_moved_files(Database& database, const std::string& folder, std::string_view space_id,
-                        const Run& run) {
-  unless_it_fails(database, [&] {
+std::vector<MovedFile> follow_moved_files(Database& database, const std::string& folder,
+                                          std::string_view space_id, const Run& run) {
+  return noted<std::vector<MovedFile>>(database, [&](std::vector<MovedFile>& moves) {
     MovedFiles files(database);
     walk(folder, {}, [&](const WalkEntry& entry) {
       if (run.stopped()) return WalkStep::kStop;
@@ -195,30 +193,28 @@ void follow_moved_files(Database& database, const std::string& folder, std::stri
       if (entry.kind == FileKind::kFile) files.look_at(entry.path.native());
       return WalkStep::kOn;
     });
-    const std::vector<Move> moves = files.moves();
+    moves = files.moves();
     follow(database, moves, space_id, run);
     if (!moves.empty()) log_info("[moved-files] {} files were found at new places", moves.size());
   });
 }
 
 bool follow_moved_file(Database& database, const std::string& path, std::string_view space_id) {
-  bool was_known = false;
-  unless_it_fails(database, [&] {
-    MovedFiles files(database);
-    files.look_at(path);
-    const std::vector<Move> moves = files.moves();
-    follow(database, moves, space_id, Run());
-    was_known = !moves.empty();
-  });
-  return was_known;
+  return !noted<std::vector<MovedFile>>(database, [&](std::vector<MovedFile>& moves) {
+            MovedFiles files(database);
+            files.look_at(path);
+            moves = files.moves();
+            follow(database, moves, space_id, Run());
+          }).empty();
 }
 
-void forget_gone_files(Database& database, const std::string& folder, const Run& run) {
-  unless_it_fails(database, [&] {
+std::vector<std::string> forget_gone_files(Database& database, const std::string& folder, const Run& run) {
+  return noted<std::vector<std::string>>(database, [&](std::vector<std::string>& gone) {
     if (!file_facts_behind_links(folder)) return;
-    std::vector<std::string> gone = known_paths_below(database, folder);
-    std::erase_if(gone, [&](const std::string& path) { return run.stopped() || !is_gone(path); });
+    std::vector<std::string> known = known_paths_below(database, folder);
+    std::erase_if(known, [&](const std::string& path) { return run.stopped() || !is_gone(path); });
     if (are_files_moving()) return;  // The index follows those at the end.
+    gone = std::move(known);
     change_index<std::string>(database, gone, run,
                               [](const Connection& db, const std::string& path, const std::string& now) {
                                 forget_file_in_graph(db, path, now);

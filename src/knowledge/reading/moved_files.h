@@ -8,20 +8,27 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/task.h"
 #include "db/engine/database.h"
 
 namespace quorva {
 
+struct MovedFile {
+  std::string from;
+  std::string to;
+};
+
 // Looks among all files below the folder. They become files of that Space, if one is named.
-void follow_moved_files(Database& database, const std::string& folder, std::string_view space_id,
-                        const Run& run);
+std::vector<MovedFile> follow_moved_files(Database& database, const std::string& folder,
+                                          std::string_view space_id, const Run& run);
 
 // The same for one that has just arrived. Answers whether it was known elsewhere.
 bool follow_moved_file(Database& database, const std::string& path, std::string_view space_id);
 
-// Called after that: forgets what is gone from the folder, unless its drive may not be connected.
-void forget_gone_files(Database& database, const std::string& folder, const Run& run);
+// Called after that: forgets what is gone from the folder, unless its drive may not be connected. Answers
+// what it was.
+std::vector<std::string> forget_gone_files(Database& database, const std::string& folder, const Run& run);
 
 }  // namespace quorva

@@ -103,7 +103,8 @@ void WatchEventConsumer::handle_change(const SpaceEvent& taken) {
 
 void WatchEventConsumer::handle_delete(const SpaceEvent& taken) {
   const std::string& path = taken.event.path;
-  if (!is_text_extractable(path) && !is_ocr_candidate(path)) return;
+  const bool may_be_indexed = is_text_extractable(path) || is_ocr_candidate(path);
+  if (!may_be_indexed && !is_name_known(db_, path)) return;
   forget_file(db_, path);
   events_.send(kFileRemoved, {path, taken.space_id});
 }
@@ -113,6 +114,7 @@ void WatchEventConsumer::handle_rename(const SpaceEvent& taken) {
   follow_rename(db_, event.from, event.path);
   const auto file = file_of(taken);
   if (!file) return;
+  indexing_.learn_name(*file);
   events_.send(kFileRenamed, {event.from, event.path, taken.space_id});
   if (event.was_written) return handle_change(taken);
   // Who only moves a file to another folder has chosen its place.

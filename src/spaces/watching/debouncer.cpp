@@ -10,6 +10,9 @@ namespace {
 
 using Kind = WatchEvent::Kind;
 
+// A file that was moved to another Space is met there before it is forgotten here.
+constexpr std::chrono::seconds kTimeToArrive{1};
+
 bool counts(std::string_view path) {
   return is_watchable_name(path.substr(path.rfind('/') + 1));
 }
@@ -112,6 +115,7 @@ std::optional<Debouncer::Waiting> Debouncer::take_out(const std::string& path) {
 // Nothing else may wait for its path.
 void Debouncer::put(Waiting waiting, Now now) {
   waiting.due = now.steady + kDebounceTime;
+  if (waiting.event.kind == Kind::kDelete) waiting.due += kTimeToArrive;
   waiting.event.seen_at = now.wall;
   const auto place = waiting_.insert(waiting_.end(), std::move(waiting));
   by_path_.emplace(place->event.path, place);

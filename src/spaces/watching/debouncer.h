@@ -1,6 +1,6 @@
-// Debounces the events of one Space: a path is due two seconds after its last event, and what counts is the
-// outcome. An arrival stays an arrival when it is written to or renamed; a file that is deleted and made
-// anew, as editors save, is one arrival; a rename to an ignored name is a deletion.
+// Debounces the events of one Space: a path is due two seconds after its last event, a deletion after three,
+// and what counts is the outcome. An arrival stays an arrival when it is written to or renamed; a file that
+// is deleted and made anew, as editors save, is one arrival; a rename to an ignored name is a deletion.
 //
 // It has no thread and no clock: it is fed events and the time. What is due stays here until it is taken, so
 // a backlog never hands out a path that has changed since.

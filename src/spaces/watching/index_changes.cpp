@@ -44,19 +44,23 @@ bool is_indexed_as(const Connection& db, const std::string& path, const FileFact
   return row && row->mtime_epoch == file.mtime && static_cast<uint64_t>(row->file_size) == file.size;
 }
 
+bool is_name_known(const Connection& db, const std::string& path) {
+  return db.exists("SELECT 1 FROM file_search WHERE path = ?", path);
+}
+
 void forget_file(Database& database, const std::string& path) {
   if (is_in_its_place(database, path)) return;
   change_index(database, [&](const Connection& db, const std::string& now) { forget(db, path, now); });
 }
 
 void follow_rename(Database& database, const std::string& from, const std::string& to) {
-  const bool is_left_behind = file_metadata_row(database, from) && !is_in_its_place(database, from);
+  const bool is_indexed = file_metadata_row(database, from).has_value();
+  const bool is_left_behind = is_indexed && !is_in_its_place(database, from);
   if (!is_left_behind && (!file_facts(to) || is_in_its_place(database, to))) return;
   change_index(database, [&](const Connection& db, const std::string& now) {
     forget(db, to, now);  // The file that it has replaced.
-    if (!is_left_behind) return;
-    rekey_file_in_graph(db, from, to, now);
-    rename_indexed_path(db, from, to);
+    if (is_left_behind) rekey_file_in_graph(db, from, to, now);
+    if (is_left_behind || !is_indexed) rename_indexed_path(db, from, to);  // Of some only the name is known.
   });
 }
 

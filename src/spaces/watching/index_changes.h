@@ -12,6 +12,8 @@ namespace quorva::spaces {
 // Whether the path's row is about a file of this size and time.
 bool is_indexed_as(const Connection& db, const std::string& path, const FileFacts& facts);
 
+bool is_name_known(const Connection& db, const std::string& path);
+
 void forget_file(Database& db, const std::string& path);
 void follow_rename(Database& db, const std::string& from, const std::string& to);
 void follow_folder_rename(Database& db, const std::string& from, const std::string& to);

@@ -6,6 +6,8 @@
 #include "base/text.h"
 #include "db/index/file_index.h"
 #include "documents/text/readable_types.h"
+#include "knowledge/reading/known_names.h"
+#include "knowledge/reading/moved_files.h"
 #include "knowledge/reading/permission.h"
 #include "knowledge/reading/reading_memory.h"
 #include "spaces/watching/index_changes.h"
@@ -27,12 +29,15 @@ bool has_no_words(const ReadingRecord& reading) {
 
 FileIndexing::Outcome FileIndexing::index_file(const ChangedFile& file, const Run& run) {
   try {
+    learn_name(file);
     if (!is_indexable(file)) return Outcome::kNotIndexed;
     // Another Space or a re-index may have read it first.
     const bool is_known = is_indexed_as(db_, file.path, file.facts) && !has_hidden_edit(db_, state_of(file));
     if (is_known) return Outcome::kNotIndexed;
     if (adopt_time_of_same_content(file)) return Outcome::kOnlyTouched;
-    return wants_reading(file) && read(file, run) ? Outcome::kIndexed : Outcome::kNotIndexed;
+    if (!wants_reading(file)) return Outcome::kNotIndexed;
+    const bool is_indexed = follow_moved_file(db_, file.path, file.space.id) || read(file, run);
+    return is_indexed ? Outcome::kIndexed : Outcome::kNotIndexed;
   } catch (const DatabaseError& error) {
     log_warn("Watcher: failed to index a file ({}); running automations anyway", error.what());
     return Outcome::kNotIndexed;
@@ -41,6 +46,13 @@ FileIndexing::Outcome FileIndexing::index_file(const ChangedFile& file, const Ru
 
 void FileIndexing::watcher_outcome_analytics(const Run& run) {
   ingestion_.track_reading(OcrLabel::kWatcher, std::exchange(tally_, {}), run);
+}
+
+void FileIndexing::learn_name(const ChangedFile& file) {
+  if (!file.space.kg_ingest || !is_content_analysis_enabled(db_)) return;
+  KnownNames names(db_);
+  names.add(file.path);
+  names.store();
 }
 
 bool FileIndexing::is_indexable(const ChangedFile& file) {

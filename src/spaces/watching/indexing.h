@@ -20,6 +20,7 @@ class FileIndexing {
     kOnlyTouched,  // It has a new time and the old contents, so it has not changed.
   };
   Outcome index_file(const ChangedFile& file, const Run& run);  // Takes at most two minutes.
+  void learn_name(const ChangedFile& file);                     // Also of what can't be read, such as songs.
 
   void watcher_outcome_analytics(const Run& run);  // Tells how reading has gone since the last call.
 

@@ -129,6 +129,7 @@ void SpaceWatches::begin(const std::string& id, Watch& watch) {
   try {
     watch.tree->start([this, id, folder = watch.folder](const TreeEvent& event) { hear(id, folder, event); });
     log_info("Started watching Space {}", id);
+    missed_.look_for(id, watch.folder);
   } catch (const Error& error) {
     set_problem(id, Problem{fmt::format("Failed to create watcher: {}", error.what()), true});
   }
@@ -163,7 +164,11 @@ void SpaceWatches::hear(const std::string& id, const std::string& folder, const 
   switch (event.kind) {
     case TreeEvent::Kind::kOverflow:
       log_warn("Watcher: the system's queue overflowed; looking space {} over", id);
+      missed_.look_for(id, folder);
       return queue_.count_overflow();
+    case TreeEvent::Kind::kFolderCame:
+    case TreeEvent::Kind::kFolderLeft:
+      return missed_.look_for(id, folder);
     case TreeEvent::Kind::kLimitReached:
       return set_problem(id, Problem{failed_to_watch(folder, kWatchLimitReason)});
     case TreeEvent::Kind::kGone:

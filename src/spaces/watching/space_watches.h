@@ -13,13 +13,15 @@
 #include "os/file_facts.h"
 #include "os/watch.h"
 #include "spaces/watching/event_queue.h"
+#include "spaces/watching/missed_changes.h"
 #include "spaces/watching/status.h"
 
 namespace quorva::spaces {
 
 class SpaceWatches {
  public:
-  SpaceWatches(EventQueue& queue, Events& events) : queue_(queue), events_(events) {}
+  SpaceWatches(EventQueue& queue, MissedChanges& missed, Events& events)
+      : queue_(queue), missed_(missed), events_(events) {}
 
   // Changes nothing for Spaces that are started. Never fails: the status tells the reason. Waits only a
   // moment for the disks: a share whose server is gone can take for ever, and is watched once it answers.
@@ -60,6 +62,7 @@ class SpaceWatches {
   void set_problem(const std::string& id, std::optional<Problem> problem);
 
   EventQueue& queue_;
+  MissedChanges& missed_;
   Events& events_;
 
   // For the next two, and never held while the disk is asked.

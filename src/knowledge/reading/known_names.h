@@ -1,0 +1,28 @@
+// The names by which files are found, also those that can't be read or weren't yet.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/task.h"
+#include "db/engine/database.h"
+
+namespace quorva {
+
+// Takes the names of many files and stores them together. For one thread.
+class KnownNames {
+ public:
+  explicit KnownNames(Database& database) : database_(database) {}
+
+  void add(const std::string& path);  // Does nothing for hidden files, and for those that are known.
+  void store();                       // Those that were added last. Throws DatabaseError, as add() does.
+
+ private:
+  Database& database_;
+  std::vector<std::string> paths_;
+};
+
+// All below the folder. Never fails: the next time finds what is missing.
+void learn_names_below(Database& database, const std::string& folder, const Run& run);
+
+}  // namespace quorva
