@@ -4,6 +4,7 @@
 #include <cerrno>
 #include <map>
 #include <optional>
+#include <set>
 #include <span>
 #include <unordered_map>
 #include <utility>
@@ -14,6 +15,7 @@
 #include "db/index/file_index.h"
 #include "documents/text/readable_types.h"
 #include "files/move/running_operations.h"
+#include "files/paths/drives.h"
 #include "files/paths/skip_rules.h"
 #include "files/read/walk.h"
 #include "knowledge/reading/permission.h"
@@ -24,9 +26,37 @@ namespace {
 
 constexpr size_t kChangedAtOnce = 500;  // Others wait for the database meanwhile.
 
-bool is_gone(const std::string& path) {
-  return !file_facts(path) && (errno == ENOENT || errno == ENOTDIR);
-}
+// Tells files that were moved or deleted from those on a drive that isn't connected.
+class GoneFiles {
+ public:
+  explicit GoneFiles(Database& database) : database_(database) {}
+
+  bool contains(const std::string& path) {
+    if (file_facts(path) || (errno != ENOENT && errno != ENOTDIR)) return false;
+    const auto [folder, is_new] = is_away_.try_emplace(path.substr(0, path.rfind('/') + 1));
+    if (is_new) folder->second = is_drive_away(database_, folder->first);
+    return !folder->second;
+  }
+
+ private:
+  Database& database_;
+  std::unordered_map<std::string, bool> is_away_;  // By folders.
+};
+
+// Also those that are mounted below it.
+class SeenDrives {
+ public:
+  explicit SeenDrives(Database& database) : database_(database) {}
+
+  void remember(const std::string& folder) {
+    const auto facts = file_facts_behind_links(folder);
+    if (facts && volumes_.insert(facts->volume).second) remember_drive_of(database_, folder);
+  }
+
+ private:
+  Database& database_;
+  std::set<uint64_t> volumes_;
+};
 
 struct GoneFile {
   std::string path;
@@ -94,7 +124,7 @@ class SameContent {
 // The files that the index doesn't know at their places, with the gone ones that have their contents.
 class MovedFiles {
  public:
-  explicit MovedFiles(Database& database) : database_(database) {}
+  explicit MovedFiles(Database& database) : database_(database), gone_(database) {}
 
   void look_at(const std::string& path) {
     const auto details = file_details(path);
@@ -134,11 +164,12 @@ class MovedFiles {
           return GoneFile{row.text(0), row.text(1)};
         },
         size);
-    std::erase_if(known->second, [](const GoneFile& file) { return !is_gone(file.path); });
+    std::erase_if(known->second, [&](const GoneFile& file) { return !gone_.contains(file.path); });
     return known->second;
   }
 
   Database& database_;
+  GoneFiles gone_;
   std::unordered_map<uint64_t, std::vector<GoneFile>> gone_by_size_;
   std::map<std::pair<uint64_t, std::string>, SameContent> contents_;
 };
@@ -187,9 +218,12 @@ std::vector<MovedFile> follow_moved_files(Database& database, const std::string&
                                           std::string_view space_id, const Run& run) {
   return noted<std::vector<MovedFile>>(database, [&](std::vector<MovedFile>& moves) {
     MovedFiles files(database);
+    SeenDrives drives(database);
+    drives.remember(folder);
     walk(folder, {}, [&](const WalkEntry& entry) {
       if (run.stopped()) return WalkStep::kStop;
       if (entry.error || entry.name().starts_with('.')) return WalkStep::kSkip;
+      if (entry.kind == FileKind::kFolder) drives.remember(entry.path.native());
       if (entry.kind == FileKind::kFile) files.look_at(entry.path.native());
       return WalkStep::kOn;
     });
@@ -211,8 +245,10 @@ bool follow_moved_file(Database& database, const std::string& path, std::string_
 std::vector<std::string> forget_gone_files(Database& database, const std::string& folder, const Run& run) {
   return noted<std::vector<std::string>>(database, [&](std::vector<std::string>& gone) {
     if (!file_facts_behind_links(folder)) return;
+    GoneFiles gone_files(database);
     std::vector<std::string> known = known_paths_below(database, folder);
-    std::erase_if(known, [&](const std::string& path) { return run.stopped() || !is_gone(path); });
+    std::erase_if(known,
+                  [&](const std::string& path) { return run.stopped() || !gone_files.contains(path); });
     if (are_files_moving()) return;  // The index follows those at the end.
     gone = std::move(known);
     change_index<std::string>(database, gone, run,

@@ -124,5 +124,21 @@ TEST_F(MovedFiles, WhatIsGoneIsForgottenUnlessItsDriveMayBeAway) {
   EXPECT_THAT(known(), ElementsAre("in/b.txt: Bob Ray"));
 }
 
+// An unmounted drive may leave an empty folder behind.
+TEST_F(MovedFiles, ACopyTakesNothingFromAFileOnADriveThatIsAway) {
+  letter("in/stick/a.txt", "Ann Lee");
+  read(box_ / "in");
+  const int asked = asked_;
+  write_setting(database_, "mount_points_seen", fmt::format(R"(["{}"])", (box_ / "in/stick").native()));
+  fs::rename(box_ / "in/stick/a.txt", box_ / "elsewhere.txt");
+  letter("in/copy.txt", "Ann Lee");
+  read(box_ / "in");
+  EXPECT_THAT(known(), ElementsAre("in/copy.txt: Ann Lee", "in/stick/a.txt: Ann Lee"));
+
+  fs::rename(box_ / "elsewhere.txt", box_ / "in/stick/a.txt");
+  read(box_ / "in");
+  EXPECT_EQ(asked_, asked + 1);  // About the copy.
+}
+
 }  // namespace
 }  // namespace quorva
