@@ -5,7 +5,9 @@
 #include <vector>
 
 #include "base/characters.h"
+#include "base/iban.h"
 #include "base/log.h"
+#include "base/number_text.h"
 #include "base/patterns.h"
 #include "base/text.h"
 
@@ -24,15 +26,16 @@ constinit const FixedPattern SSN_CONTEXT_AFTER_RE(
 // numbers, so those in groups count only when groups and beginning are a card's, and what stands behind a
 // decimal point never does.
 constinit const FixedPattern CARD_NUMBER_RE(
-    R"((?<!\d\.)\b(?=(\d{13,19}\b|(?:[3-6]\d|2[2-7])\d\d(?:[\p{Zs}\p{Pd}]\d{4}){3}\b|3\d{3}[\p{Zs}\p{Pd}]\d{6}[\p{Zs}\p{Pd}]\d{4,5}\b|3[47]\d\d(?:[\p{Zs}\p{Pd}]\d{4}){2}[\p{Zs}\p{Pd}]\d{3}\b)))");
+    R"((?<!\d\.)(?<!\d)(?=(\d{13,19}(?!\d)|(?:[3-6]\d|2[2-7])\d\d(?:[\p{Zs}\p{Pd}]\d{4}){3}(?!\d)|3\d{3}[\p{Zs}\p{Pd}]\d{6}[\p{Zs}\p{Pd}]\d{4,5}(?!\d)|3[47]\d\d(?:[\p{Zs}\p{Pd}]\d{4}){2}[\p{Zs}\p{Pd}]\d{3}(?!\d))))");
 constinit const FixedPattern LONG_CARD_NUMBER_RE(
-    R"((?<!\d\.)\b(?=((?:5[06-8]|6\d)\d\d(?:[\p{Zs}\p{Pd}]\d{4}){3}[\p{Zs}\p{Pd}]\d{3}\b)))");
+    R"((?<!\d\.)(?<!\d)(?=((?:5[06-8]|6\d)\d\d(?:[\p{Zs}\p{Pd}]\d{4}){3}[\p{Zs}\p{Pd}]\d{3}(?!\d))))");
 // Neither is an amount. In a CSV file, a short number behind the comma is the next field.
 constinit const FixedPattern NINE_DIGITS_RE(
     R"((?<!\d\.)\b(?:(?<=,)|(?!\d+,\d{1,2}\b(?!,\S)))\d{9}\b(?!\.\d{1,2}\b))");
 constinit const FixedPattern ACCOUNT_NUMBER_RE(
     R"((?<!\d\.)\b(?:(?<=,)|(?!\d+,\d{1,2}\b(?!,\S)))\d{6,17}\b(?!\.\d{1,2}\b))");
 constinit const FixedPattern OPENAI_KEY_RE(R"(\bsk-[A-Za-z0-9_-]{20,}\b)");
+constinit const FixedPattern STRIPE_KEY_RE(R"(\b[sr]k_(?:live|test)_[A-Za-z0-9]{16,}\b)");
 constinit const FixedPattern AWS_ACCESS_KEY_ID_RE(R"(\b(?:AKIA|ASIA)[A-Z0-9]{16}\b)");
 constinit const FixedPattern GITHUB_TOKEN_RE(R"(\bgh[pousr]_[A-Za-z0-9]{30,}\b)");
 constinit const FixedPattern SLACK_TOKEN_RE(R"(\bxox[baprs]-[A-Za-z0-9-]{10,}\b)");
@@ -139,9 +142,25 @@ unsigned redact(std::string& text, std::vector<Span> spans, const char* label) {
   return count;
 }
 
+// Whether a number is a piece of a word that is no card's: a hash, a serial number, or the time in a photo's
+// name. "Visa4111…" is one.
+bool is_in_code(std::string_view text, Span number) {
+  const std::string_view digits = text.substr(number.begin);
+  const bool begins_like_card =
+      (digits[0] >= '3' && digits[0] <= '6') || (digits[0] == '2' && digits[1] >= '2' && digits[1] <= '7');
+  const auto is_alone = [&](auto from, auto to) {
+    const auto end =
+        std::find_if_not(from, to, [](char c) { return is_ascii_letter(c) || is_ascii_digit(c); });
+    return std::none_of(from, end, is_ascii_digit) && (from == end || begins_like_card);
+  };
+  return !is_alone(text.begin() + number.end, text.end()) ||
+         !is_alone(text.rbegin() + (text.size() - number.begin), text.rend());
+}
+
 unsigned scrub_cards(std::string& text) {
   std::vector<Span> found = numbers_in(text, CARD_NUMBER_RE, is_card_number);
   std::ranges::copy(numbers_in(text, LONG_CARD_NUMBER_RE, is_card_number), std::back_inserter(found));
+  std::erase_if(found, [&](Span number) { return is_in_code(text, number); });
   return redact(text, std::move(found), kCard);
 }
 
@@ -151,6 +170,16 @@ bool stand_together(std::string_view text, Span one, Span other) {
   if (one.end > other.begin || other.begin - one.end > kWidestGap) return false;
   const std::string_view between = text.substr(one.end, other.begin - one.end);
   return std::count(between.begin(), between.end(), '\n') <= 1;
+}
+
+unsigned scrub_ibans(std::string& text) {
+  std::vector<Span> found;
+  for (size_t place = 0; place < text.size();) {
+    const size_t length = iban_in_front(std::string_view(text).substr(place));
+    if (length > 0) found.push_back({place, place + length});
+    place += std::max<size_t>(length, 1);
+  }
+  return redact(text, std::move(found), kBank);
 }
 
 // A number of nine digits is taken for a bank's only when others stand near it. Which of them is the account
@@ -177,7 +206,9 @@ unsigned scrub_bank_accounts(std::string& text) {
 bool may_begin_key(std::string_view text) {
   switch (text[0]) {
     case 's':
-      return text.starts_with("sk-");
+      return text.starts_with("sk-") || text.starts_with("sk_");
+    case 'r':
+      return text.starts_with("rk_");
     case 'A':
       return text.starts_with("AKIA") || text.starts_with("ASIA");
     case 'g':
@@ -210,7 +241,7 @@ bool is_worth_a_search(std::string_view line) {
       together = 0;
       ++gaps;
       dashes += character != ' ' ? 1 : 0;
-      if (may_begin_key(here)) return true;
+      if (may_begin_key(here) || iban_in_front(here) > 0) return true;
     }
   }
   return false;
@@ -220,8 +251,10 @@ void scrub(std::string& text, ScrubReport& report) {
   report.ssn += replace_all_counted(text, SSN_DASHED_RE, kSsn);
   report.ssn += scrub_numbers_after_words(text);
   report.ssn += scrub_numbers_before_words(text);
+  report.bank += scrub_ibans(text);  // Before the digits of one are taken for something else.
   report.card += scrub_cards(text);
-  for (const FixedPattern* key : {&OPENAI_KEY_RE, &AWS_ACCESS_KEY_ID_RE, &GITHUB_TOKEN_RE, &SLACK_TOKEN_RE}) {
+  for (const FixedPattern* key :
+       {&OPENAI_KEY_RE, &STRIPE_KEY_RE, &AWS_ACCESS_KEY_ID_RE, &GITHUB_TOKEN_RE, &SLACK_TOKEN_RE}) {
     report.api_key += replace_all_counted(text, *key, kApiKey);
   }
   report.jwt += replace_all_counted(text, JWT_RE, kJwt);

@@ -47,6 +47,17 @@ TEST(ScrubberTest, TakesOutNumbersAndLeavesTheWords) {
       {"4111 1111 1111 1111 5500 0000 0000 0004", "[REDACTED:CC] [REDACTED:CC]"},
       {"6304 0000 0000 0000 000", "[REDACTED:CC]"},
       {"17,4111111111111111,12/27", "17,[REDACTED:CC],12/27"},
+      // Nor does a word right before it.
+      {"Visa4111111111111111", "Visa[REDACTED:CC]"},
+      {"卡号4111111111111111。", "卡号[REDACTED:CC]。"},
+      {"card_no_4111 1111 1111 1111exp 12/27", "card_no_[REDACTED:CC]exp 12/27"},
+      {"IMG20240305081500002", "IMG20240305081500002"},
+      {"3f4111111111111111a0", "3f4111111111111111a0"},
+      {"IBAN: DE89 3704 0044 0532 0130 00, BIC", "IBAN: [REDACTED:BANK], BIC"},
+      {"NL91ABNA0417164300", "[REDACTED:BANK]"},
+      {"MT84\u00A0MALT\u00A00110\u00A00001\u00A02345\u00A0MTLC\u00A0AST0\u00A001S", "[REDACTED:BANK]"},
+      {"DE88 3704 0044 0532 0130 00", "DE88 3704 0044 0532 0130 00"},
+      {"NL91ABNA04171643001", "NL91ABNA04171643001"},
       // Tables are full of numbers.
       {"Year 2010 2011 2012 2013", "Year 2010 2011 2012 2013"},
       {"1400 1500 1650 1704 1800", "1400 1500 1650 1704 1800"},
@@ -79,7 +90,7 @@ TEST(ScrubberTest, TakesOutKeysAndTokens) {
   for (const std::string key :
        {"sk-" + kLetters, "sk-proj-" + kLetters, "sk-ant-api03-" + kLetters,
         std::string("AKIA") + "ABCDEFGHIJ123456", std::string("ASIA") + "ABCDEFGHIJ123456", "ghp_" + kLetters,
-        "xoxb-" + kLetters}) {
+        "xoxb-" + kLetters, "sk_live_" + kLetters, "rk_test_" + kLetters}) {
     const ScrubReport report = scrub_pii("use " + key + ", please");
     EXPECT_EQ(report.text, "use [REDACTED:API_KEY], please") << key;
     EXPECT_EQ(report.api_key, 1u) << key;
