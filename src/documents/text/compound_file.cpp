@@ -41,16 +41,17 @@ std::string name_of(std::string_view entry) {
 }  // namespace
 
 std::string_view CompoundFile::Sectors::at(uint32_t number) const {
-  return number < bytes.size() / size ? bytes.substr(number * size, size) : std::string_view();
+  return slice(bytes, uint64_t{number} * size, size);
 }
 
 std::string CompoundFile::Sectors::read_chain(uint32_t first, uint64_t most_bytes) const {
-  std::vector<bool> is_visited(bytes.size() / size);
+  std::vector<bool> is_visited(bytes.size() / size + 1);
   std::string chain;
   if (most_bytes <= bytes.size()) chain.reserve(most_bytes);
   for (uint32_t number = first; chain.size() < most_bytes && !at(number).empty() && !is_visited[number];) {
     is_visited[number] = true;
     chain += slice(at(number), 0, most_bytes - chain.size());
+    if (at(number).size() < size) break;  // What follows would stand in the wrong place.
     number = number < table.size() / 4 ? number_at(table, uint64_t{number} * 4) : kEndOfChain;
   }
   return chain;
@@ -81,7 +82,7 @@ std::string CompoundFile::read_fat() const {
   const size_t count = all.bytes.size() / all.size;
   std::string fat;
   const auto add = [&](uint32_t sector) {
-    if (fat.size() / 4 < count) fat += all.at(sector);  // More would tell of sectors that aren't there.
+    if (fat.size() / 4 <= count) fat += all.at(sector);  // More would tell of sectors that aren't there.
   };
   for (size_t place = kDifat; place < kHeaderBytes && number_at(bytes_, place) < kEndOfChain; place += 4) {
     add(number_at(bytes_, place));

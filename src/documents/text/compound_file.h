@@ -29,7 +29,7 @@ class CompoundFile {
     size_t size = 0;
     std::string_view table;
 
-    std::string_view at(uint32_t number) const;  // Empty when it isn't there whole.
+    std::string_view at(uint32_t number) const;  // Many files end within their last one.
     std::string read_chain(uint32_t first, uint64_t most_bytes = UINT64_MAX) const;
   };
 

@@ -11,6 +11,7 @@
 #include "base/error.h"
 #include "documents/text/compound_file.h"
 #include "documents/text/encodings.h"
+#include "documents/text/number_formats.h"
 #include "documents/text/shared_strings.h"
 
 namespace quorva {
@@ -21,12 +22,14 @@ constexpr const char* kLocked = "the workbook is protected by a password";
 enum RecordType : uint16_t {
   kFormula = 0x0006,
   kEnd = 0x000A,
+  kDateMode = 0x0022,
   kPassword = 0x002F,
   kContinue = 0x003C,
   kCodePage = 0x0042,
   kSheet = 0x0085,
   kShortNumbers = 0x00BD,
   kRichLabel = 0x00D6,
+  kStyle = 0x00E0,
   kSharedStrings = 0x00FC,
   kSharedLabel = 0x00FD,
   kNumber = 0x0203,
@@ -34,6 +37,7 @@ enum RecordType : uint16_t {
   kBooleanOrError = 0x0205,
   kFormulaText = 0x0207,
   kShortNumber = 0x027E,
+  kFormat = 0x041E,
   kBegin = 0x0809,
 };
 
@@ -128,6 +132,7 @@ struct Workbook {
   int code_page = kWesternCodePage;
   std::vector<Sheet> sheets;
   SharedStrings strings;
+  NumberFormats formats;
 
   std::string text_at(const BiffRecord& record, size_t place, int length_bytes) const {
     DataReader data(record, place);
@@ -153,6 +158,11 @@ Workbook read_workbook(std::string_view stream) {
   for (; record && record->type != kEnd; record = record->next()) {
     if (record->type == kPassword) throw Error(kLocked);
     if (record->type == kCodePage) book.code_page = windows_code_page(word_at(record->data, 0));
+    if (record->type == kDateMode && word_at(record->data, 0) == 1) book.formats.count_from_1904();
+    if (record->type == kStyle) book.formats.add_style(word_at(record->data, 2));
+    if (record->type == kFormat) {
+      book.formats.add_format(word_at(record->data, 0), book.text_at(*record, 2, book.has_unicode ? 2 : 1));
+    }
     if (record->type == kSheet && book.sheets.size() < kMostSheets) {
       book.sheets.push_back({book.text_at(*record, 6, 1), little_endian<uint32_t>(record->data, 0)});
     }
@@ -201,18 +211,18 @@ class SheetCells {
       case kRichLabel:
         return add_own(place, book_.text_at(record, 6, 2));
       case kNumber:
-        return add(place, std::bit_cast<double>(little_endian<uint64_t>(data, 6)));
+        return add(place, std::bit_cast<double>(little_endian<uint64_t>(data, 6)), word_at(data, 4));
       case kShortNumber:
-        return add(place, short_number(little_endian<uint32_t>(data, 6)));
+        return add(place, short_number(little_endian<uint32_t>(data, 6)), word_at(data, 4));
       case kShortNumbers:
         for (uint32_t i = 0; holds(data, 6 + 6 * i, 6); ++i) {
-          add(place + i, short_number(little_endian<uint32_t>(data, 6 + 6 * i)));
+          add(place + i, short_number(little_endian<uint32_t>(data, 6 + 6 * i)), word_at(data, 4 + 6 * i));
         }
         return;
       case kBooleanOrError:
         return add(place, boolean_or_error(byte_at(data, 6), byte_at(data, 7)));
       case kFormula:
-        return take_formula(place, slice(data, 6, 8));
+        return take_formula(place, word_at(data, 4), slice(data, 6, 8));
     }
   }
 
@@ -220,8 +230,9 @@ class SheetCells {
     if (!std::ranges::is_sorted(cells_, {}, &Cell::place)) std::ranges::stable_sort(cells_, {}, &Cell::place);
     for (size_t i = 0; i < cells_.size() && !text.has_enough(); ++i) {
       const Value& value = cells_[i].value;
-      std::holds_alternative<double>(value) ? text.add_number(std::get<double>(value))
-                                            : text.add_cell(std::get<std::string_view>(value));
+      std::holds_alternative<double>(value)
+          ? book_.formats.write(std::get<double>(value), cells_[i].style, text)
+          : text.add_cell(std::get<std::string_view>(value));
       if (i + 1 == cells_.size() || cells_[i + 1].place >> 16 != cells_[i].place >> 16) text.end_row();
     }
   }
@@ -230,10 +241,11 @@ class SheetCells {
   using Value = std::variant<double, std::string_view>;
   struct Cell {
     uint32_t place;  // Its row above its column.
+    uint16_t style;
     Value value;
   };
 
-  void add(uint32_t place, Value value) { cells_.push_back({place, value}); }
+  void add(uint32_t place, Value value, uint16_t style = 0) { cells_.push_back({place, style, value}); }
 
   void add_own(uint32_t place, std::string text) {
     own_bytes_ += text.size();
@@ -242,10 +254,10 @@ class SheetCells {
 
   // The result is a double, or tells in its first byte what else it is. A text follows in a record of its
   // own.
-  void take_formula(uint32_t place, std::string_view result) {
+  void take_formula(uint32_t place, uint16_t style, std::string_view result) {
     formula_.reset();
     if (word_at(result, 6) != 0xFFFF)
-      return add(place, std::bit_cast<double>(little_endian<uint64_t>(result, 0)));
+      return add(place, std::bit_cast<double>(little_endian<uint64_t>(result, 0)), style);
     const uint8_t kind = byte_at(result, 0);
     if (kind == 0) formula_ = place;
     if (kind == 1 || kind == 2) add(place, boolean_or_error(byte_at(result, 2), kind == 2));

@@ -9,6 +9,7 @@
 #include "base/number_text.h"
 #include "base/text.h"
 #include "documents/text/encodings.h"
+#include "documents/text/number_formats.h"
 #include "documents/text/shared_strings.h"
 
 namespace quorva {
@@ -43,7 +44,10 @@ class ValueListener : public XmlListener {
     name = local_name(name);
     if (name == "v" || name == "t") is_in_value_ = !is_phonetic_;
     if (name == "rPh") is_phonetic_ = true;
-    if (name == "c") type_ = attributes["t"];
+    if (name == "c") {
+      type_ = attributes["t"];
+      style_ = attributes["s"];
+    }
     if (name == "c" || name == "si" || name == "is") value_.clear();
   }
   void end(std::string_view name, bool) final {
@@ -61,6 +65,7 @@ class ValueListener : public XmlListener {
   virtual void ended(std::string_view name) = 0;
 
   std::string type_;
+  std::string style_;
   std::string value_;
 
  private:
@@ -83,7 +88,8 @@ class StringsListener final : public ValueListener {
 
 class SheetListener final : public ValueListener {
  public:
-  SheetListener(const SharedStrings& strings, SheetText& text) : strings_(strings), text_(text) {}
+  SheetListener(const SharedStrings& strings, const NumberFormats& formats, SheetText& text)
+      : strings_(strings), formats_(formats), text_(text) {}
   bool has_enough() const override { return text_.has_enough(); }
 
  private:
@@ -97,11 +103,34 @@ class SheetListener final : public ValueListener {
     if (type_ == "s") return text_.add_cell(strings_[parse_number<size_t>(plain).value_or(SIZE_MAX)]);
     if (type_ == "b") return text_.add_cell(plain == "0" || plain == "false" ? "false" : "true");
     const auto number = type_.empty() || type_ == "n" ? parse_number<double>(plain) : std::nullopt;
-    number ? text_.add_number(*number) : text_.add_cell(without_escapes(value_));
+    number ? formats_.write(*number, parse_number<size_t>(style_).value_or(0), text_)
+           : text_.add_cell(without_escapes(value_));
   }
 
   const SharedStrings& strings_;
+  const NumberFormats& formats_;
   SheetText& text_;
+};
+
+// Of the styles, only those of cells count: the file has others before them.
+class StylesListener final : public XmlListener {
+ public:
+  explicit StylesListener(NumberFormats& formats) : formats_(formats) {}
+
+  void start(std::string_view name, const XmlAttributes& attributes) override {
+    name = local_name(name);
+    const uint32_t id = parse_number<uint32_t>(attributes["numFmtId"]).value_or(0);
+    if (name == "numFmt") formats_.add_format(id, attributes["formatCode"]);
+    if (name == "cellXfs") is_in_cell_styles_ = true;
+    if (name == "xf" && is_in_cell_styles_) formats_.add_style(id);
+  }
+  void end(std::string_view name, bool) override { has_all_ |= local_name(name) == "cellXfs"; }
+  bool has_enough() const override { return has_all_; }
+
+ private:
+  NumberFormats& formats_;
+  bool is_in_cell_styles_ = false;
+  bool has_all_ = false;
 };
 
 // Hands over the attributes of each element of one name, up to a number that no sound workbook reaches.
@@ -187,12 +216,23 @@ void read_xlsx(OfficeArchive& archive, SheetText& text) {
   SharedStrings strings;
   parts.parse(part_of_type(links, "/sharedStrings", "xl/sharedStrings.xml"), StringsListener(strings));
 
+  NumberFormats formats;
+  try {
+    parts.parse(part_of_type(links, "/styles", "xl/styles.xml"), StylesListener(formats));
+  } catch (const ZipError&) {
+    // Some dates will be numbers.
+  }
+  parts.parse(workbook, ElementListener("workbookPr", [&](const XmlAttributes& properties) {
+                if (properties["date1904"] == "1" || properties["date1904"] == "true")
+                  formats.count_from_1904();
+              }));
+
   for (const auto& [name, id] : sheets) {
     const auto link = links.find(id);
     if (link == links.end() || text.has_enough()) continue;
     text.begin_sheet(name);
     try {
-      if (!parts.parse(link->second.part, SheetListener(strings, text))) text.drop_sheet();
+      if (!parts.parse(link->second.part, SheetListener(strings, formats, text))) text.drop_sheet();
       text.end_row();
     } catch (const ZipError&) {
       text.drop_sheet();  // The others are still worth reading.

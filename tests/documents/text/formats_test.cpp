@@ -100,6 +100,33 @@ TEST(Xlsx, GivesTheCellsOfEverySheet) {
   EXPECT_THAT(text_of("a.xlsx", docx_of("text")), StartsWith("refused: spreadsheet open failed: "));
 }
 
+TEST(Xlsx, DatesAreDatesAndNoNumbers) {
+  struct Case {
+    const char* code;
+    const char* number;
+    const char* text;
+  };
+  for (const auto& [code, number, text] : std::initializer_list<Case>{
+           {"dd/mm/yy", "45356", "2024-03-05"},
+           {"[$-407]d. mmm yyyy hh:mm", "45356.604166666664", "2024-03-05 14:30"},
+           {"m/d/yyyy h:mm:ss AM/PM", "45356.99999999", "2024-03-06"},
+           {"yyyy", "59", "1900-02-28"},
+           {"yyyy", "61", "1900-03-01"},
+           {"h:mm", "0.25", "06:00"},
+           {"[h]:mm", "1.5", "36:00"},
+           {"h:mm", "-1", "-1"},
+           {"yyyy", "2958466", "2958466"},
+           {"0.00", "45356", "45356"},
+           {"#,##0\\ \"days\"", "45356", "45356"},
+           {"[Red]_d*y0", "45356", "45356"},
+       }) {
+    EXPECT_EQ(text_of("a.xlsx", xlsx_of(R"(<row><c s="1"><v>)" + std::string(number) + "</v></c></row>",
+                                        {"", "<sst/>"}, code)),
+              "Q1\n" + std::string(text) + "\nQ2")
+        << code;
+  }
+}
+
 TEST(Xlsx, TheTextEndsBehindARowOrAtTheLimit) {
   const ZipPart strings{"", "<sst><si><t>" + repeated("€", 10'000) + "</t></si></sst>"};
   const std::string cell = R"(<c t="s"><v>0</v></c>)";
@@ -119,8 +146,9 @@ TEST(Xlsx, SharedStringsBeyondTheirRoomAreEmpty) {
 }
 
 TEST(Xls, GivesItsCellsInOrderWithoutThoseOfCharts) {
-  EXPECT_EQ(text_of("misnamed.xlsx", varied_xls()),
-            "Q1\nName Café日本\n0.0000001 -3.5 2.5\nsum true #DIV/0!");
+  EXPECT_EQ(
+      text_of("misnamed.xlsx", varied_xls()),
+      "Q1\nName Café日本\n0.0000001 -3.5 2.5\nsum true #DIV/0!\n2024-03-05 2024-03-06 2024-03-07 12:00");
   EXPECT_EQ(text_of("a.xls",
                     xls_of(biff(0x42, le(1251, 2)), biff_cell(0x204, 0, 0, le(2, 2) + "\xC4\xE0"), 0x0500)),
             "Q1\nДа");
@@ -146,6 +174,13 @@ TEST(Doc, GivesItsPiecesOrElseItsRange) {
   };
   for (const auto& [file, text] : cases) EXPECT_EQ(text_of("a.doc", file.doc()), text);
   EXPECT_EQ(text_of("a.doc", docx_of("text")), "(none)");
+}
+
+TEST(Xls, ALastSectorThatIsCutShortKeepsItsCells) {
+  const std::string filler = biff_cell(0x204, 0, 0, le(4000, 2) + zeros(1) + std::string(4000, 'x'));
+  std::string file = xls_of("", filler + biff_cell(0x27E, 1, 0, le(17 << 2 | 2, 4)));
+  file.resize(file.find_last_not_of('\0') + 1);
+  EXPECT_THAT(text_of("a.xls", file), testing::EndsWith("x\n17"));
 }
 
 TEST(Doc, ChainsThatComeBackEndThere) {

@@ -66,8 +66,10 @@ inline std::string docx_of(const std::string& body) {
   return zip_of({{"word/document.xml", "<w:document>" + body + "</w:document>"}});
 }
 
-// Its sheets are Q1, with these rows, and the empty Q2. The names of their parts say the opposite.
-inline std::string xlsx_of(const std::string& rows, ZipPart strings = {"", "<sst/>"}) {
+// Its sheets are Q1, with these rows, and the empty Q2. The names of their parts say the opposite. Cells of
+// style 1 show their numbers in that format.
+inline std::string xlsx_of(const std::string& rows, ZipPart strings = {"", "<sst/>"},
+                           const std::string& format = "0") {
   strings.name = "xl/strings.xml";
   return zip_of(
       {{"xl/workbook.xml",
@@ -75,6 +77,9 @@ inline std::string xlsx_of(const std::string& rows, ZipPart strings = {"", "<sst
        {"xl/_rels/workbook.xml.rels",
         R"(<R><Relationship Id="a" Target="sheet1.xml"/><Relationship Id="b" Target="/xl/Sheet2.xml"/>)"
         R"(<Relationship Id="c" Type="strict/sharedStrings" Target="../xl/strings.xml"/></R>)"},
+       {"xl/styles.xml", "<s><numFmts><numFmt numFmtId='164' formatCode='" + format +
+                             "'/></numFmts><cellStyleXfs><xf numFmtId='14'/></cellStyleXfs>"
+                             "<cellXfs><xf numFmtId='0'/><xf numFmtId='164'/></cellXfs></s>"},
        {"xl/sheet1.xml", "<sheet/>"},
        {"xl/sheet2.xml", "<sheet>" + rows + "</sheet>"},
        strings});
@@ -153,21 +158,27 @@ inline std::string xls_of(const std::string& globals, const std::string& cells, 
   return compound_of({{version == 0x0600 ? u"WORKBOOK" : u"Book", stream}});
 }
 
-// Cells of every kind. Its second shared string goes on in another record, and is wide from there on.
+// Cells of every kind. Numbers of style 2 are dates. Its second shared string goes on in another record, and
+// is wide from there on.
 inline std::string varied_xls() {
   const std::string strings = biff(0xFC, zeros(8) + le(4, 2) + "\x08" + le(1, 2) + "Name" + zeros(4) +
                                              le(6, 2) + zeros(1) + "Caf\xE9") +
                               biff(0x3C, "\1" + utf16le(u"日本"));
   const std::string no_number = zeros(3) + "\xFF\xFF";
-  return xls_of(strings,
-                biff_cell(0x203, 1, 0, le(std::bit_cast<uint64_t>(1e-7), 8)) +
-                    biff_cell(0xFD, 0, 3, le(1, 4)) + biff_cell(0xFD, 0, 1, le(0, 4)) +
-                    biff(0x809, le(0x600, 2)) + biff_cell(0x27E, 0, 0, le(99 << 2 | 2, 4)) + biff(0x0A) +
-                    biff_cell(0xBD, 1, 1, le(-350 * 4 | 3, 4) + zeros(2) + le(0x40040000, 4) + le(2, 2)) +
-                    biff_cell(0x06, 60'000, 0, zeros(3) + no_number) +
-                    biff(0x207, le(3, 2) + zeros(1) + "sum") +
-                    biff_cell(0x06, 60'000, 1, le(0x010001, 3) + no_number) +
-                    biff_cell(0x205, 60'000, 255, "\x07\x01"));
+  const std::string styles = biff(0x41E, le(200, 2) + le(4, 2) + zeros(1) + "yyyy") + biff(0xE0, zeros(4)) +
+                             biff(0xE0, zeros(2) + le(14, 2)) + biff(0xE0, zeros(2) + le(200, 2));
+  return xls_of(
+      styles + strings,
+      biff_cell(0x203, 1, 0, le(std::bit_cast<uint64_t>(1e-7), 8)) + biff_cell(0xFD, 0, 3, le(1, 4)) +
+          biff_cell(0xFD, 0, 1, le(0, 4)) + biff(0x809, le(0x600, 2)) +
+          biff_cell(0x27E, 0, 0, le(99 << 2 | 2, 4)) + biff(0x0A) +
+          biff_cell(0xBD, 1, 1, le(-350 * 4 | 3, 4) + zeros(2) + le(0x40040000, 4) + le(2, 2)) +
+          biff_cell(0x06, 60'000, 0, zeros(3) + no_number) + biff(0x207, le(3, 2) + zeros(1) + "sum") +
+          biff_cell(0x06, 60'000, 1, le(0x010001, 3) + no_number) +
+          biff_cell(0x205, 60'000, 255, "\x07\x01") +
+          biff(0x27E, le(60'001, 2) + zeros(2) + le(2, 2) + le(45'356 << 2 | 2, 4)) +
+          biff(0xBD, le(60'001, 2) + le(1, 2) + le(1, 2) + le(45'357 << 2 | 2, 4) + le(2, 2)) +
+          biff(0x06, le(60'001, 2) + le(2, 2) + le(1, 2) + le(std::bit_cast<uint64_t>(45358.5), 8)));
 }
 
 }  // namespace quorva
