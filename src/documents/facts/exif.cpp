@@ -16,6 +16,7 @@ enum Tag : uint16_t {
   kImageLength = 0x0101,
   kMake = 0x010F,
   kModel = 0x0110,
+  kOrientation = 0x0112,
   kExifDirectory = 0x8769,
   kGpsDirectory = 0x8825,
   // Of the Exif directory.
@@ -29,7 +30,15 @@ enum Tag : uint16_t {
   kLongitude = 4,
 };
 
-enum Type : uint16_t { kByte = 1, kShort = 3, kLong = 4, kRational = 5, kDirectoryPlace = 13 };
+enum Type : uint16_t {
+  kByte = 1,
+  kShort = 3,
+  kLong = 4,
+  kRational = 5,
+  kSignedLong = 9,
+  kSignedRational = 10,
+  kDirectoryPlace = 13,
+};
 
 // A list of entries, each with a tag, a type, a count, and its value or the place of a longer one.
 class Directory {
@@ -49,7 +58,9 @@ class Directory {
     uint32_t first = 0;
     if (type == kByte) first = byte_at(value(found, 1), 0);
     if (type == kShort) first = number<uint16_t>(value(found, 2), 0);
-    if (type == kLong || type == kDirectoryPlace) first = number<uint32_t>(value(found, 4), 0);
+    if (type == kLong || type == kDirectoryPlace || type == kSignedLong)
+      first = number<uint32_t>(value(found, 4), 0);
+    if (type == kSignedLong && first > INT32_MAX) first = 0;
     return first > 0 ? std::optional(first) : std::nullopt;
   }
 
@@ -63,13 +74,19 @@ class Directory {
 
   std::optional<double> gps_coordinate_degrees(Tag tag, Tag reference) const {
     const std::string_view found = entry(tag);
-    const std::string parts = number<uint16_t>(found, 2) == kRational ? value(found, 8) : "";
-    const auto part = [&](size_t i) {
-      return static_cast<double>(number<uint32_t>(parts, 8 * i)) / number<uint32_t>(parts, 8 * i + 4);
+    const auto type = number<uint16_t>(found, 2);
+    const std::string parts = type == kRational || type == kSignedRational ? value(found, 8) : "";
+    const auto term = [&](size_t place) {
+      const auto bits = number<uint32_t>(parts, place);
+      return type == kSignedRational ? static_cast<double>(static_cast<int32_t>(bits)) : bits;
     };
-    const double degrees = part(0) + part(1) / 60 + part(2) / 3600;
+    const auto part = [&](size_t i) { return term(8 * i) / term(8 * i + 4); };
+    const double degrees = std::abs(part(0)) + std::abs(part(1)) / 60 + std::abs(part(2)) / 3600;
     if (!std::isfinite(degrees)) return std::nullopt;  // A part is missing, or "0/0": no place was found.
-    return text(reference).value_or("").find_first_of("SW") == std::string::npos ? degrees : -degrees;
+    // Who writes signed numbers may tell the south twice.
+    const bool is_negative =
+        part(0) < 0 || text(reference).value_or("").find_first_of("SW") != std::string::npos;
+    return is_negative ? -degrees : degrees;
   }
 
  private:
@@ -117,6 +134,7 @@ bool begins_like_tiff(std::string_view bytes) {
 }
 
 TiffFacts read_tiff(const ByteSource& tiff) {
+  constexpr uint32_t kFirstTurn = 3;  // 1 is upright, 2 is mirrored.
   const std::string header = tiff(0, 8);
   if (header.size() < 8 || !begins_like_tiff(header)) return {};
   const bool is_big_endian = header[0] == 'M';
@@ -125,7 +143,10 @@ TiffFacts read_tiff(const ByteSource& tiff) {
   const Directory photo = image.directory(kExifDirectory);
   const Directory gps = image.directory(kGpsDirectory);
 
-  TiffFacts facts{{}, image.whole_number(kImageWidth), image.whole_number(kImageLength)};
+  TiffFacts facts{{},
+                  image.whole_number(kImageWidth),
+                  image.whole_number(kImageLength),
+                  image.whole_number(kOrientation).value_or(0) >= kFirstTurn};
   facts.exif = {
       .camera_make = image.text(kMake),
       .camera_model = image.text(kModel),

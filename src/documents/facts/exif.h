@@ -28,6 +28,7 @@ struct TiffFacts {
   ExifSummary exif;
   std::optional<uint32_t> width;  // Of the first picture in it.
   std::optional<uint32_t> height;
+  bool is_turned = false;  // To be seen upright, the picture must be turned.
 };
 
 bool begins_like_tiff(std::string_view bytes);  // Raw photos do, too.

@@ -12,9 +12,11 @@ ImageFacts read_image_facts(const std::filesystem::path& file) {
   try {
     const ImageHeader header = read_image_header(in);
     const TiffFacts tiff = header.exif ? read_tiff(header.exif) : TiffFacts();
-    if (header.width > 0 && header.height > 0) return {tiff.exif, header.width, header.height};
-    if (header.is_tiff && tiff.width && tiff.height) return {tiff.exif, tiff.width, tiff.height};
-    return {tiff.exif, std::nullopt, std::nullopt};
+    if (header.width > 0 && header.height > 0)
+      return {tiff.exif, header.width, header.height, tiff.is_turned};
+    if (header.is_tiff && tiff.width && tiff.height)
+      return {tiff.exif, tiff.width, tiff.height, tiff.is_turned};
+    return {tiff.exif, std::nullopt, std::nullopt, tiff.is_turned};
   } catch (const Error&) {
     return {};  // The disk failed.
   }

@@ -15,6 +15,7 @@ struct ImageFacts {
   // Of the picture that the file holds; both or none. A raw photo tells only that of its small preview.
   std::optional<uint32_t> width;
   std::optional<uint32_t> height;
+  bool is_turned = false;  // It lies on its side or head, and EXIF says how to turn it.
 };
 ImageFacts read_image_facts(const std::filesystem::path& file);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <utility>
 
 #include "base/binary.h"
 #include "base/log.h"
@@ -38,7 +39,12 @@ Error tesseract_read_image(const fs::path& picture, int code, const OcrJob& job)
   return job.refusal("file_missing");
 }
 
-FileDescriptor open_picture(const fs::path& picture, const OcrJob& job) {
+struct Picture {
+  FileDescriptor file;
+  bool is_turned = false;
+};
+
+Picture open_picture(const fs::path& picture, const OcrJob& job) {
   FileDescriptor file = try_open_regular_file(picture);
   char head[64];
   const ssize_t got = file ? pread(file.get(), head, sizeof head, 0) : -1;
@@ -47,25 +53,27 @@ FileDescriptor open_picture(const fs::path& picture, const OcrJob& job) {
     log_debug("OCR skipped, not a format tesseract reads: {}", picture.native());
     throw job.refusal("tesseract_unsupported");
   }
-  if (const ImageFacts size = read_image_facts(picture);
-      size.width > kLongestSide || size.height > kLongestSide) {
-    log_debug("OCR skipped, {}x{} is past tesseract's limit: {}", *size.width, *size.height,
+  const ImageFacts facts = read_image_facts(picture);
+  if (facts.width > kLongestSide || facts.height > kLongestSide) {
+    log_debug("OCR skipped, {}x{} is past tesseract's limit: {}", *facts.width, *facts.height,
               picture.native());
     throw job.refusal("tesseract_too_large");
   }
-  return file;
+  return {std::move(file), facts.is_turned};
 }
 
-ChildResult recognise(const FileDescriptor& picture, const std::string& languages, const OcrJob& job) {
+ChildResult recognise(const Picture& picture, const std::string& languages, const OcrJob& job) {
   std::error_code unknown;
   const fs::path ours = job.programs.assets / "tesseract";
   const std::string program = fs::is_regular_file(ours, unknown) ? ours.native() : "tesseract";
   ChildCommand command{.words = {program, "stdin", "stdout", "-l", languages},
                        .time_limit = job.programs.step_limit,
-                       .input_file = picture.get(),
+                       .input_file = picture.file.get(),
                        .environment = {{"OMP_THREAD_LIMIT", "1"}},
                        .memory_limit = kReaderMemory,
                        .output_limit = kMostOutput};
+  // Tesseract doesn't heed EXIF, but can find out by itself. That takes nearly a second.
+  if (picture.is_turned) command.words.insert(command.words.end(), {"--psm", "1"});
   if (const auto data = tessdata_dir(job.programs.assets)) command.environment["TESSDATA_PREFIX"] = *data;
   try {
     return run_child(command, job.run);

@@ -38,6 +38,16 @@ TEST(ImageFactsTest, ReadsWhatTheCameraWroteInEveryFormat) {
   }
 }
 
+TEST(ImageFactsTest, ReadsPlacesInSignedFractions) {
+  const Sandbox sandbox;
+  const Exif written{.gps = {{Exif::kLatitude, Exif::SignedFractions{-33, 1, 30, 1, 36, 1}},
+                             {Exif::kNorthOrSouth, "S"},
+                             {Exif::kLongitude, Exif::SignedFractions{151, 1, 12, 1, 0, 1}}}};
+  const ExifSummary exif = read_exif(sandbox.write("a.jpg", written.jpeg()));
+  EXPECT_EQ(exif.gps_latitude, -33.51);
+  EXPECT_EQ(exif.gps_longitude, 151.2);
+}
+
 TEST(ImageFactsTest, ReadsTheSizeOfPicturesWithoutExif) {
   const Sandbox sandbox;
   const std::string webp = "RIFF" + zeros(4) + "WEBP";

@@ -20,11 +20,12 @@ inline constexpr std::string_view kPhoto(
     27);
 
 struct Exif {
-  enum Tag { kWidth = 0x100, kLength = 0x101, kMake = 0x10F, kModel = 0x110 };
+  enum Tag { kWidth = 0x100, kLength = 0x101, kMake = 0x10F, kModel = 0x110, kOrientation = 0x112 };
   enum PhotoTag { kTaken = 0x9003, kPixelX = 0xA002, kPixelY = 0xA003 };
   enum GpsTag { kNorthOrSouth = 1, kLatitude, kEastOrWest, kLongitude };
   using Fractions = std::vector<uint32_t>;  // Numerator, denominator, numerator, …
-  using Directory = std::map<int, std::variant<std::string, int, Fractions>>;
+  using SignedFractions = std::vector<int32_t>;
+  using Directory = std::map<int, std::variant<std::string, int, Fractions, SignedFractions>>;
 
   Directory image = {};
   Directory photo = {};
@@ -86,7 +87,10 @@ struct Exif {
       if (const auto* parts = std::get_if<Fractions>(&value)) {
         for (const uint32_t part : *parts) bytes += number(part, 4);
       }
-      const int types[] = {2, 4, 5}, sizes[] = {1, 4, 8};
+      if (const auto* parts = std::get_if<SignedFractions>(&value)) {
+        for (const int32_t part : *parts) bytes += number(part, 4);
+      }
+      const int types[] = {2, 4, 5, 10}, sizes[] = {1, 4, 8, 8};
       entries +=
           number(tag, 2) + number(types[value.index()], 2) + number(bytes.size() / sizes[value.index()], 4);
       entries += bytes.size() <= 4 ? bytes + zeros(4 - bytes.size()) : number(block.size(), 4);

@@ -92,6 +92,16 @@ TEST_F(OcrFileTest, TesseractGetsThePictureItsLanguagesAndItsLimits) {
   EXPECT_THAT(recognise(picture, {"ja"}), testing::HasSubstr("-l eng 1"));
 }
 
+TEST_F(OcrFileTest, TesseractTurnsWhatTheCameraHeldOnItsSide) {
+  tesseract_that(R"sh(echo "$*")sh");
+  for (const auto& [orientation, words] : std::map<int, std::string>{{1, "stdin stdout -l eng\n"},
+                                                                     {2, "stdin stdout -l eng\n"},
+                                                                     {6, "stdin stdout -l eng --psm 1\n"}}) {
+    const Exif exif{.image = {{Exif::kOrientation, orientation}}};
+    EXPECT_EQ(recognise(sandbox_.write("a.jpg", exif.jpeg())), words) << orientation;
+  }
+}
+
 TEST_F(OcrFileTest, WhatIsNoPictureNeverReachesTesseract) {
   tesseract_that("echo read");
   for (const char* bytes : {"/tmp/a.pWEBP\n/home/ann/passport.png", "GIF\n/a.png", "\x89PNG\n/a.png", ""}) {
