@@ -6,13 +6,14 @@
 #include "documents/facts/sortable_files.h"
 #include "documents/ocr/installation.h"
 #include "documents/ocr/languages.h"
+#include "documents/text/compound_file.h"
 #include "documents/text/file_text.h"
 #include "os/file_facts.h"
 
 namespace quorva {
 
 void add_document_commands(CommandTable& table) {
-  table.phrases({kFileMissing});
+  table.phrases({kFileMissing, kNeedsPassword});
   table.disk_task(
       "get_files_for_sorting",
       {"path", "maxDepth", "excludePatterns", "includeHidden", "sortBy", "scanMode", "fileCap"},

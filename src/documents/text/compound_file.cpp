@@ -5,6 +5,8 @@
 #include "base/binary.h"
 #include "base/text.h"
 #include "documents/text/encodings.h"
+#include "documents/text/limits.h"
+#include "os/regular_file.h"
 
 namespace quorva {
 namespace {
@@ -120,6 +122,37 @@ std::optional<std::string> CompoundFile::read_stream(std::string_view name, Lett
     return Sectors{mini_stream, mini_size, mini_fat}.read_chain(first, size);
   }
   return std::nullopt;
+}
+
+std::vector<std::string> stream_names(const FileDescriptor& file) {
+  constexpr int kMostSectors = 64;
+  const std::string header = read_at(file, 0, kHeaderBytes);
+  const auto shift = little_endian<uint16_t>(header, kSectorShift);
+  if (!header.starts_with(CompoundFile::kSignature) || shift < 7 || shift > 12) return {};
+  const uint64_t size = uint64_t{1} << shift;
+  const auto begin_of = [&](uint32_t sector) { return (uint64_t{sector} + 1) * size; };
+
+  std::vector<std::string> names;
+  uint32_t sector = number_at(header, kFirstDirectorySector);
+  for (int i = 0; i < kMostSectors && sector < kEndOfChain; ++i) {
+    const std::string entries = read_at(file, begin_of(sector), size);
+    for (size_t place = 0; holds(entries, place, kEntryBytes); place += kEntryBytes) {
+      const std::string_view entry = slice(entries, place, kEntryBytes);
+      if (byte_at(entry, kType) == kStreamType) names.push_back(name_of(entry));
+    }
+    const uint64_t in_header = kDifat + sector / (size / 4) * 4;
+    if (!holds(header, in_header, 4)) break;
+    const uint64_t next = begin_of(number_at(header, in_header)) + sector % (size / 4) * 4;
+    sector = little_endian<uint32_t>(read_at(file, next, 4), 0);
+  }
+  return names;
+}
+
+bool is_locked_office_file(const FileDescriptor& file) {
+  if (read_at(file, 0, CompoundFile::kSignature.size()) != CompoundFile::kSignature) return false;
+  const std::string bytes = read_whole(file);
+  const auto compound = CompoundFile::open(bytes);
+  return compound && compound->read_stream("EncryptionInfo");
 }
 
 }  // namespace quorva

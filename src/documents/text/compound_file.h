@@ -7,8 +7,14 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
+
+#include "base/phrase.h"
+#include "os/file_descriptor.h"
 
 namespace quorva {
+
+inline constexpr Phrase kNeedsPassword{"documents.needs_password", "The file is protected by a password"};
 
 class CompoundFile {
  public:
@@ -43,5 +49,12 @@ class CompoundFile {
   std::string fat_;
   std::string directory_;
 };
+
+// The names of its streams in their order, or of as many as a file has that isn't huge or damaged. Reads
+// little else than its directory, which may lie anywhere. Throws Error when the disk fails.
+std::vector<std::string> stream_names(const FileDescriptor& file);
+
+// Newer Office files with a password lie encrypted in such a container. Throws Error when the disk fails.
+bool is_locked_office_file(const FileDescriptor& file);
 
 }  // namespace quorva

@@ -3,14 +3,13 @@
 #include <algorithm>
 #include <string_view>
 
-#include "base/characters.h"
 #include "base/error.h"
 #include "base/scrubber.h"
 #include "base/text.h"
 #include "documents/pdf/pdf_text.h"
 #include "documents/text/legacy_doc.h"
-#include "documents/text/limits.h"
 #include "documents/text/office_text.h"
+#include "documents/text/plain_text.h"
 #include "documents/text/readable_types.h"
 #include "documents/text/rtf.h"
 #include "documents/text/spreadsheet_text.h"
@@ -33,19 +32,6 @@ FileFacts facts_of(const std::filesystem::path& file) {
   return *facts;
 }
 
-// Up to the end of a line: half a card number would not be taken for one.
-std::string plain_text(const std::filesystem::path& file) {
-  std::string text = read_beginning(file, kMostPlainText);
-  if (text.size() < kMostPlainText) return text;
-  if (const size_t line = text.rfind('\n'); line != text.npos) {
-    text.resize(line);
-  } else {
-    while (!text.empty() && (text.back() & 0xC0) == 0x80) text.pop_back();
-    if (!text.empty()) text.pop_back();
-  }
-  return text;
-}
-
 }  // namespace
 
 std::optional<std::string> extract_text(const std::filesystem::path& file, const Run& run) {
@@ -57,10 +43,7 @@ std::optional<std::string> extract_text(const std::filesystem::path& file, const
   if (extension == "rtf") return rtf_to_text(file);
   if (extension == "doc") return legacy_doc_text(file);
   if (std::ranges::find(kPlainTexts, extension) == std::end(kPlainTexts)) return std::nullopt;
-  std::string text = plain_text(file);
-  if (count_characters(text, [](UChar32 character) { return character < 0; }) > 0)
-    throw Error("stream did not contain valid UTF-8");
-  return text;
+  return read_plain_text(file);
 }
 
 std::string extract_text_for_classification(const std::filesystem::path& file, size_t most_characters,

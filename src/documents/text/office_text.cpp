@@ -3,21 +3,25 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <set>
+#include <utility>
 #include <vector>
 
 #include "base/number_text.h"
+#include "documents/text/compound_file.h"
 #include "documents/text/limits.h"
-#include "documents/text/office_archive.h"
+#include "documents/text/office_parts.h"
 #include "os/regular_file.h"
 
 namespace quorva {
 namespace {
 
+constexpr const char* kLetter = "word/document.xml";
 constexpr std::string_view kSlidePrefix = "ppt/slides/slide";
 constexpr std::string_view kSlideSuffix = ".xml";
 
 // All character data counts, whatever element holds it.
-class TextCollector final : public XmlListener {
+class TextCollector : public XmlListener {
  public:
   explicit TextCollector(std::string& text) : text_(text) {}
 
@@ -35,14 +39,65 @@ class TextCollector final : public XmlListener {
   std::string& text_;
 };
 
+// A letter's body, and which headers and footers its sections refer to.
+class LetterCollector final : public TextCollector {
+ public:
+  using TextCollector::TextCollector;
+
+  void start(std::string_view name, const XmlAttributes& attributes) override {
+    constexpr size_t kMostReferences = 100;
+    const bool is_header = name == "w:headerReference";
+    if ((is_header || name == "w:footerReference") && headers.size() + footers.size() < kMostReferences)
+      (is_header ? headers : footers).emplace(attributes["id"]);
+  }
+
+  std::set<std::string> headers;
+  std::set<std::string> footers;
+};
+
+// What computes a page's number is no text of its header.
+class HeaderCollector final : public TextCollector {
+ public:
+  using TextCollector::TextCollector;
+
+  void start(std::string_view name, const XmlAttributes&) override { is_in_field_ |= name == "w:instrText"; }
+  void end(std::string_view name, bool is_empty_element) override {
+    if (name == "w:instrText") is_in_field_ = false;
+    TextCollector::end(name, is_empty_element);
+  }
+  void text(std::string_view piece) override {
+    if (!is_in_field_) TextCollector::text(piece);
+  }
+
+ private:
+  bool is_in_field_ = false;
+};
+
+// The sender stands there. What is damaged is left out.
+void add_headers(OfficeArchive& archive, const std::set<std::string>& references, std::string& text) {
+  if (references.empty()) return;
+  try {
+    OfficeParts parts(archive);
+    const OfficeParts::Relationships links = parts.relationships_of(kLetter);
+    for (const std::string& id : references) {
+      if (const auto link = links.find(id); link != links.end())
+        parts.parse(link->second.part, HeaderCollector(text));
+    }
+  } catch (const ZipError&) {
+    // The letter itself is still worth reading.
+  }
+}
+
 void xml_text_events(OfficeArchive& archive, const ZipArchive::Entry& part, std::string& text) {
   TextCollector collector(text);
   archive.parse(part, collector);
 }
 
 OfficeArchive open_zip_archive(const std::filesystem::path& file, const Run& run) {
+  FileDescriptor in = open_regular_file(file);
+  if (is_locked_office_file(in)) throw Error(kNeedsPassword);
   try {
-    return OfficeArchive(open_regular_file(file), run);
+    return OfficeArchive(std::move(in), run);
   } catch (const ZipError& error) {
     throw Error(fmt::format("not a valid Office archive: {}", error.what()));
   }
@@ -73,8 +128,15 @@ std::vector<ZipArchive::Entry> slides_in_order(const ZipArchive& zip) {
 
 std::optional<std::string> docx_text(const std::filesystem::path& file, const Run& run) {
   OfficeArchive archive = open_zip_archive(file, run);
+  const auto part = archive.zip().find(kLetter);
+  if (!part) return std::nullopt;
+  std::string body;
+  LetterCollector letter(body);
+  archive.parse(*part, letter);
   std::string text;
-  if (const auto part = archive.zip().find("word/document.xml")) xml_text_events(archive, *part, text);
+  add_headers(archive, letter.headers, text);
+  append_within_limit(text, body);
+  add_headers(archive, letter.footers, text);
   return trimmed_text(text);
 }
 

@@ -20,6 +20,7 @@ std::optional<std::string> spreadsheet_text(const std::filesystem::path& file, c
       read_xlsx(archive, text);
     }
   } catch (const Error& error) {
+    if (error.is(kNeedsPassword)) throw;
     throw Error(fmt::format("spreadsheet open failed: {}", error.what()));
   }
   return text.finish();

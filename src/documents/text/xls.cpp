@@ -17,8 +17,6 @@
 namespace quorva {
 namespace {
 
-constexpr const char* kLocked = "the workbook is protected by a password";
-
 enum RecordType : uint16_t {
   kFormula = 0x0006,
   kEnd = 0x000A,
@@ -156,7 +154,7 @@ Workbook read_workbook(std::string_view stream) {
   Workbook book;
   book.has_unicode = version == kExcel97;
   for (; record && record->type != kEnd; record = record->next()) {
-    if (record->type == kPassword) throw Error(kLocked);
+    if (record->type == kPassword) throw Error(kNeedsPassword);
     if (record->type == kCodePage) book.code_page = windows_code_page(word_at(record->data, 0));
     if (record->type == kDateMode && word_at(record->data, 0) == 1) book.formats.count_from_1904();
     if (record->type == kStyle) book.formats.add_style(word_at(record->data, 2));
@@ -290,7 +288,8 @@ std::string workbook_stream(std::string_view bytes) {
   for (const char* name : {"Workbook", "Book"}) {
     if (auto stream = compound->read_stream(name, CompoundFile::LetterCase::kAny)) return std::move(*stream);
   }
-  throw Error(compound->read_stream("EncryptionInfo") ? kLocked : "the file holds no workbook");
+  if (compound->read_stream("EncryptionInfo")) throw Error(kNeedsPassword);
+  throw Error("the file holds no workbook");
 }
 
 }  // namespace

@@ -1,15 +1,13 @@
 #include "documents/text/xlsx.h"
 
 #include <charconv>
-#include <filesystem>
-#include <functional>
-#include <map>
 #include <vector>
 
 #include "base/number_text.h"
 #include "base/text.h"
 #include "documents/text/encodings.h"
 #include "documents/text/number_formats.h"
+#include "documents/text/office_parts.h"
 #include "documents/text/shared_strings.h"
 
 namespace quorva {
@@ -133,68 +131,9 @@ class StylesListener final : public XmlListener {
   bool has_all_ = false;
 };
 
-// Hands over the attributes of each element of one name, up to a number that no sound workbook reaches.
-class ElementListener final : public XmlListener {
- public:
-  using Take = std::function<void(const XmlAttributes&)>;
-  ElementListener(std::string_view name, Take take) : name_(name), take_(std::move(take)) {}
-
-  void start(std::string_view name, const XmlAttributes& attributes) override {
-    if (local_name(name) != name_) return;
-    take_(attributes);
-    ++count_;
-  }
-  bool has_enough() const override { return count_ >= 65'536; }
-
- private:
-  const std::string_view name_;
-  const Take take_;
-  size_t count_ = 0;
-};
-
-// The parts of a workbook, which name each other through relationships.
-class Parts {
- public:
-  struct Relationship {
-    std::string type;
-    std::string part;
-  };
-  using Relationships = std::map<std::string, Relationship, std::less<>>;  // By their ids.
-
-  explicit Parts(OfficeArchive& archive) : archive_(archive) {
-    for (uint64_t i = 0; i < archive.zip().count(); ++i)
-      by_name_.emplace(key_of(archive.zip().entry(i).name), i);
-  }
-
-  // False when there is no such part.
-  bool parse(std::string_view name, XmlListener&& listener) {
-    const auto found = by_name_.find(key_of(name));
-    if (found != by_name_.end()) archive_.parse(archive_.zip().entry(found->second), listener);
-    return found != by_name_.end();
-  }
-
-  Relationships relationships_of(const std::filesystem::path& part) {
-    constexpr size_t kLongestName = 1024;
-    const std::filesystem::path folder = part.parent_path();
-    Relationships found;
-    parse((folder / "_rels" / part.filename()).native() + ".rels",
-          ElementListener("Relationship", [&](const XmlAttributes& link) {
-            const auto target = (folder / link["Target"].substr(0, kLongestName)).lexically_normal();
-            found.emplace(link["Id"], Relationship{std::string(link["Type"]), target.relative_path()});
-          }));
-    return found;
-  }
-
- private:
-  // Some programs write names in another letter case than they link them, or with backslashes.
-  static std::string key_of(std::string_view name) { return to_lower(replace_each(name, '\\', '/')); }
-
-  OfficeArchive& archive_;
-  std::map<std::string, uint64_t> by_name_;
-};
-
 // By the end of its type: the strict form of the format has other beginnings.
-std::string part_of_type(const Parts::Relationships& links, std::string_view type, std::string usual_name) {
+std::string part_of_type(const OfficeParts::Relationships& links, std::string_view type,
+                         std::string usual_name) {
   for (const auto& [id, link] : links) {
     if (link.type.ends_with(type)) return link.part;
   }
@@ -204,7 +143,7 @@ std::string part_of_type(const Parts::Relationships& links, std::string_view typ
 }  // namespace
 
 void read_xlsx(OfficeArchive& archive, SheetText& text) {
-  Parts parts(archive);
+  OfficeParts parts(archive);
   const std::string workbook = part_of_type(parts.relationships_of(""), "/officeDocument", "xl/workbook.xml");
   std::vector<std::pair<std::string, std::string>> sheets;
   parts.parse(workbook, ElementListener("sheet", [&](const XmlAttributes& sheet) {
@@ -212,7 +151,7 @@ void read_xlsx(OfficeArchive& archive, SheetText& text) {
               }));
   if (sheets.empty()) throw Error("the archive holds no workbook");
 
-  const Parts::Relationships links = parts.relationships_of(workbook);
+  const OfficeParts::Relationships links = parts.relationships_of(workbook);
   SharedStrings strings;
   parts.parse(part_of_type(links, "/sharedStrings", "xl/sharedStrings.xml"), StringsListener(strings));
 

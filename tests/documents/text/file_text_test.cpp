@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/error.h"
+#include "tests/documents/bytes.h"
 #include "tests/sandbox.h"
 
 namespace quorva {
@@ -32,7 +33,7 @@ TEST_F(FileTextTest, ReadsPlainTextsWhole) {
   sandbox_.write("Notes.TXT", "\xef\xbb\xbf Dear Ann: 123-45-6789 ");
   sandbox_.write("main.c", "int main;");
   sandbox_.write("empty.md", "");
-  sandbox_.write("latin.txt", "\xe9");
+  sandbox_.write("picture.txt", "\xff\xd8\xff\xe0" + std::string(4, '\0'));
   for (const char* name : {".env", "Makefile", "a.zip"}) sandbox_.write(name, "text");
 
   EXPECT_EQ(extract_text(sandbox_ / "Notes.TXT", quorva::Run()), "\xef\xbb\xbf Dear Ann: 123-45-6789 ");
@@ -40,7 +41,27 @@ TEST_F(FileTextTest, ReadsPlainTextsWhole) {
   EXPECT_EQ(extract_text(sandbox_ / "empty.md", quorva::Run()), "");
   for (const char* name : {".env", "Makefile", "a.zip"})
     EXPECT_EQ(extract_text(sandbox_ / name, quorva::Run()), std::nullopt);
-  EXPECT_EQ(text("latin.txt"), "refused: stream did not contain valid UTF-8");
+  EXPECT_EQ(text("picture.txt"), "refused: stream did not contain valid UTF-8");
+}
+
+TEST_F(FileTextTest, ReadsPlainTextsOfOtherPrograms) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"\xff\xfe" + utf16le(u"Größe 日本\n"), "Größe 日本\n"},
+      {std::string("\xfe\xff\0H\0i\x53\xcb\0", 9), "Hi友"},
+      {"Name;Betrag\r\nM\xfcller;3,50 \x80\r\n", "Name;Betrag\r\nMüller;3,50 €\r\n"},
+      {repeated("3,50;plain\n", 2000) + "Gr\xfc\xdf"
+                                        "e aus M\xfcnchen, Stra\xdf"
+                                        "e 4",
+       repeated("3,50;plain\n", 2000) + "Grüße aus München, Straße 4"},
+      {"\xc4\xee\xe3\xee\xe2\xee\xf0 \xe0\xf0\xe5\xed\xe4\xfb \xea\xe2\xe0\xf0\xf2\xe8\xf0\xfb",
+       "Договор аренды квартиры"},
+      {"\xe9", "é"},
+      {"Grüße, Straße, Müller, Ärger, Öl und \xfc", "Grüße, Straße, Müller, Ärger, Öl und \uFFFD"},
+  };
+  for (const auto& [bytes, text] : cases) {
+    sandbox_.write("a.csv", bytes);
+    EXPECT_EQ(extract_text(sandbox_ / "a.csv", quorva::Run()), text);
+  }
 }
 
 TEST_F(FileTextTest, OfALongTextTheFirstLinesAreRead) {

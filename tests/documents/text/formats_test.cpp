@@ -51,6 +51,32 @@ TEST(Docx, GivesTheTextOfItsMainPart) {
   EXPECT_EQ(text_of("a.docx", with_wrong_checksum(docx_of("a</b>"))), "refused: CRC error");
 }
 
+TEST(Docx, HeadersAndFootersStandAroundTheLetter) {
+  const auto letter = [](const std::string& references) {
+    return zip_of(
+        {{"word/header1.xml", "<w:hdr><w:p>Baker &amp; Co<w:instrText>PAGE</w:instrText> 1</w:p></w:hdr>"},
+         {"word/header2.xml", "<w:hdr>of a deleted section</w:hdr>"},
+         {"word/document.xml", "<w:document><w:p>Dear Ann</w:p>" + references + "</w:document>"},
+         {"word/_rels/document.xml.rels",
+          R"(<R><Relationship Id="h" Target="header1.xml"/><Relationship Id="x" Target="header2.xml"/>)"
+          R"(<Relationship Id="f" Target="/word/footer1.xml"/></R>)"},
+         {"word/footer1.xml", "<w:ftr><w:p>IBAN</w:p></w:ftr>"}});
+  };
+  const std::string references = R"(<w:footerReference r:id="f"/><w:headerReference r:id="h"/>)"
+                                 R"(<w:headerReference r:id="h"/><w:headerReference r:id="gone"/>)";
+  EXPECT_EQ(text_of("a.docx", letter(references)), "Baker & Co 1\nDear Ann\nIBAN");
+  EXPECT_EQ(text_of("a.docx", letter("")), "Dear Ann");
+  EXPECT_THAT(text_of("a.docx", with_wrong_checksum(letter(references))),
+              StartsWith("Baker & Co 1\nDear Ann"));
+}
+
+TEST(AnyOfficeFile, SaysThatItNeedsAPassword) {
+  const std::string locked = compound_of({{u"EncryptionInfo", "cipher"}, {u"EncryptedPackage", "cipher"}});
+  for (const char* name : {"a.docx", "a.pptx", "a.xlsx"})
+    EXPECT_EQ(text_of(name, locked), "refused: The file is protected by a password") << name;
+  EXPECT_EQ(text_of("a.xls", xls_of(biff(0x2F, "salt"), "")), "refused: The file is protected by a password");
+}
+
 TEST(Docx, AZipBombEndsEarly) {
   const auto bomb = [](const std::string& middle) {
     return text_of("a.docx", zip_of({{"word/document.xml", "<a>kept", middle, 300, "beyond</a>"}}));
@@ -152,8 +178,7 @@ TEST(Xls, GivesItsCellsInOrderWithoutThoseOfCharts) {
   EXPECT_EQ(text_of("a.xls",
                     xls_of(biff(0x42, le(1251, 2)), biff_cell(0x204, 0, 0, le(2, 2) + "\xC4\xE0"), 0x0500)),
             "Q1\nДа");
-  for (const std::string& refused :
-       {xls_of(biff(0x2F, "salt"), ""), xls_of("", "", 0x0400), WordFile{"a", {}}.doc()}) {
+  for (const std::string& refused : {xls_of("", "", 0x0400), WordFile{"a", {}}.doc()}) {
     EXPECT_THAT(text_of("a.xls", refused), StartsWith("refused: spreadsheet open failed: "));
   }
 }
