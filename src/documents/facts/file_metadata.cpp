@@ -96,13 +96,14 @@ void add_video_facts(FileMetadata& metadata) {
 // What the first bytes say: the kind of the file, and its first words when it is a text.
 void add_content_facts(FileMetadata& metadata) {
   std::string beginning;
+  std::optional<std::string_view> mime_type;
   try {
     beginning = read_beginning(metadata.path, kPreviewBytes);
+    mime_type = mime_type_of_content(metadata.path, std::string_view(beginning).substr(0, kSignatureBytes));
   } catch (const Error&) {
     metadata.mime_type.reset();
     return;
   }
-  const auto mime_type = mime_type_from_signature(std::string_view(beginning).substr(0, kSignatureBytes));
   if (mime_type) metadata.mime_type = *mime_type;
   const bool is_text = !beginning.empty() && to_valid_utf8(beginning) == beginning;
   if (is_text && metadata.size <= kLargestReadFile) metadata.content_preview = scrub_pii(beginning).text;

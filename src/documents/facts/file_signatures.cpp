@@ -6,6 +6,8 @@
 #include <string>
 
 #include "base/text.h"
+#include "documents/text/compound_file.h"
+#include "os/regular_file.h"
 
 namespace quorva {
 namespace {
@@ -160,6 +162,7 @@ struct Signature {
   bool (*fits)(std::string_view bytes) = nullptr;  // Where the magic alone could be something else.
 };
 
+constexpr std::string_view kSomeOldOffice = "application/x-ole-storage";
 constexpr std::string_view kOldOffice = "\xd0\xcf\x11\xe0\xa1\xb1\x1a\xe1";
 
 // The first that fits counts.
@@ -294,7 +297,7 @@ constexpr Signature kSignatures[] = {
     {"application/x-rpm", 0, "\xed\xab\xee\xdb"},
     {"application/dicom", 128, "DICM"},
     {"application/zstd", 0, "\x28\xb5\x2f\xfd"},
-    {"application/x-ole-storage", 0, kOldOffice},
+    {kSomeOldOffice, 0, kOldOffice},
     {"application/x-cpio", 0, "\xc7\x71"},
     {"application/x-cpio", 0, "\x71\xc7"},
     {"application/x-cpio", 0, "0707", is_archive_header},
@@ -312,6 +315,18 @@ std::optional<std::string_view> mime_type_from_signature(std::string_view first_
   });
   if (signature == std::end(kSignatures)) return std::nullopt;
   return signature->mime_type;
+}
+
+std::optional<std::string_view> mime_type_of_content(const std::filesystem::path& file,
+                                                     std::string_view first_bytes) {
+  const auto type = mime_type_from_signature(first_bytes);
+  if (type != kSomeOldOffice) return type;
+  for (const std::string& stream : stream_names(open_regular_file(file))) {
+    if (stream == "WordDocument") return "application/msword";
+    if (stream == "Workbook" || stream == "Book") return "application/vnd.ms-excel";
+    if (stream == "PowerPoint Document") return "application/vnd.ms-powerpoint";
+  }
+  return type;
 }
 
 }  // namespace quorva

@@ -66,7 +66,7 @@ std::optional<int64_t> date_in(std::string_view window) {
 
 std::optional<std::string> mime_type_of(const fs::path& file) {
   try {
-    return std::optional<std::string>(mime_type_from_signature(read_beginning(file, kSignatureBytes)));
+    return std::optional<std::string>(mime_type_of_content(file, read_beginning(file, kSignatureBytes)));
   } catch (const Error&) {
     return std::nullopt;  // Gone or closed to us: its name still tells something.
   }

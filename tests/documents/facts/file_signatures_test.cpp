@@ -4,6 +4,9 @@
 
 #include <string>
 
+#include "tests/documents/text/office_files.h"
+#include "tests/sandbox.h"
+
 namespace quorva {
 namespace {
 
@@ -64,6 +67,26 @@ TEST(FileSignaturesTest, TellsAlikeKindsApart) {
       {"#!/bin/sh -e\n", "text/x-shellscript"},
   };
   for (const auto& row : rows) EXPECT_EQ(mime_type_from_signature(row.bytes), row.mime_type);
+}
+
+TEST(FileSignaturesTest, LooksForTheStreamsOfOldOfficeWhereverTheyAreListed) {
+  const Sandbox sandbox;
+  const auto type_of = [&](const std::string& bytes) {
+    return mime_type_of_content(sandbox.write("a", bytes),
+                                std::string_view(bytes).substr(0, kSignatureBytes));
+  };
+  // The list goes on behind a long stream, and the first stream begins like no document.
+  const std::string long_text(20'000, 'x');
+  std::string file = compound_of({{u"1Table", long_text}, {u"Data", "a"}, {u"WordDocument", "b"}});
+  const size_t last = file.size() / 512 - 1;
+  const std::string second_half = file.substr(1024 + 256, 256);
+  file.replace(1024 + 256, 256, zeros(256));
+  file.replace(512 + 4, 4, le(last, 4));
+  file += second_half + zeros(256);
+  EXPECT_EQ(type_of(file), "application/msword");
+  file.replace(512 + 4, 4, le(1, 4));  // The list goes on with itself.
+  EXPECT_EQ(type_of(file), "application/x-ole-storage");
+  EXPECT_EQ(type_of(file.substr(0, 600)), "application/x-ole-storage");
 }
 
 TEST(FileSignaturesTest, TakesNoTextForSomethingElse) {
