@@ -13,6 +13,7 @@
 #include "db/index/search_index.h"
 #include "documents/facts/index_metadata.h"
 #include "documents/ocr/ocr_cache.h"
+#include "documents/pdf/stamped_scan.h"
 #include "documents/text/file_text.h"
 #include "documents/text/readable_types.h"
 #include "files/paths/file_names.h"
@@ -46,7 +47,8 @@ struct Words {
   std::string excerpt;
   int64_t redactions = 0;
   bool from_ocr = false;
-  IndexMetadata metadata;
+  IndexMetadata metadata = {};
+  bool are_stored = false;  // By an earlier reading, and with all that belongs to them.
 };
 
 // Time, size and hash are taken before the text: a file that is edited meanwhile must not count as read.
@@ -60,7 +62,6 @@ class FileReading {
         run_(run),
         facts_(facts),
         state_(file.path, facts.modified, facts.size),
-        hash_(file_content_hash(file.path)),
         ocr_(tools.database) {}
 
   IngestFileOutcome read() {
@@ -88,19 +89,54 @@ class FileReading {
 
  private:
   std::optional<Words> find_words() {
+    if (auto known = words_without_card()) return known;
+    hash_ = file_content_hash(file_.path);
     std::optional<std::string> text = extract_text(file_.path, run_);
     if (text && trim(*text).empty()) text = std::nullopt;
-    if ((!text || text->size() < kLeastText) && ocr_.is_enabled && is_ocr_candidate(file_.path)) {
-      is_at_ocr_ = true;
-      std::optional<std::string> recognised = tools_.ocr.text_of(file_.path, order_.label, run_);
-      if (recognised && trim(*recognised).size() >= kLeastText) text = std::move(recognised);
-      if (!text || text->size() < kLeastText) return std::nullopt;
+    if (!needs_recognition(text)) return text ? std::optional(words_of(*text, false)) : std::nullopt;
+
+    is_at_ocr_ = true;
+    std::optional<std::string> recognised = tools_.ocr.text_of(file_.path, order_.label, run_);
+    if (!recognised && !has_recognition_ended()) {
+      text_layer_ = std::move(text);
+      return std::nullopt;
     }
-    if (!text) return std::nullopt;
-    ScrubReport scrubbed = scrub_pii(*text);  // Before the cut, which could halve a number.
+    if (recognised && trim(*recognised).size() < kLeastText) recognised = std::nullopt;
+    if (!text && !recognised) return std::nullopt;
+    std::string all = text.value_or("");
+    if (recognised) all.append(text ? "\n" : "").append(*recognised);
+    return words_of(all, recognised.has_value());
+  }
+
+  // When only the card is missing, the file itself has nothing new to tell.
+  std::optional<Words> words_without_card() const {
+    if (!file_.trusts_index || classify_for_ingest(tools_.database, state_, ocr_) != IngestClass::kWordsOnly)
+      return std::nullopt;
+    return Connection(tools_.database)
+        .first(
+            "SELECT excerpt, COALESCE(ocr_used, 0) FROM file_search JOIN file_index ON file_path = path"
+            " WHERE path = ? AND excerpt != ''",
+            [](const Row& row) {
+              return Words{
+                  .text = row.text(0), .excerpt = row.text(0), .from_ocr = row.flag(1), .are_stored = true};
+            },
+            file_.path);
+  }
+
+  bool needs_recognition(const std::optional<std::string>& text) const {
+    return ocr_.is_enabled && is_ocr_candidate(file_.path) &&
+           (!text || text->size() < kLeastText || is_stamped_scan(file_.path, *text));
+  }
+
+  bool has_recognition_ended() const {
+    return ocr_cache_lookup_for_file(tools_.database, file_.path) != OcrCacheState::kMissing;
+  }
+
+  Words words_of(std::string_view text, bool from_ocr) const {
+    ScrubReport scrubbed = scrub_pii(text);  // Before the cut, which could halve a number.
     std::string excerpt = head_tail_excerpt(scrubbed.text);
-    return Words{std::move(scrubbed.text), std::move(excerpt), redaction_mask(scrubbed), is_at_ocr_,
-                 read_index_metadata(file_.path, *text)};
+    return Words{std::move(scrubbed.text), std::move(excerpt), redaction_mask(scrubbed), from_ocr,
+                 read_index_metadata(file_.path, text)};
   }
 
   IngestFileOutcome end_without_text() {
@@ -109,7 +145,7 @@ class FileReading {
     if (record.needs_ocr)
       record.outcome = ocr_.is_enabled ? ReadingOutcome::kBlank : ReadingOutcome::kUnavailable;
 
-    if (!is_at_ocr_ || ocr_cache_lookup_for_file(tools_.database, file_.path) != OcrCacheState::kMissing) {
+    if (!is_at_ocr_ || has_recognition_ended()) {
       const Connection db(tools_.database);
       db.transaction([&] {
         forget_earlier_text(db, file_.path, hash_);  // A blank page may have been scanned over a letter.
@@ -123,7 +159,17 @@ class FileReading {
       record.outcome = ReadingOutcome::kError;
       strike(FailureKind::kOcrError);
     }
+    if (text_layer_) store_until_recognised(words_of(*text_layer_, false));
     return IngestSummary{{}, {}, record};
+  }
+
+  void store_until_recognised(const Words& words) {
+    const Connection db(tools_.database);
+    if (is_gone()) return;
+    db.transaction([&] {
+      store_words(db, words, kUnrecognisedVersion);
+      forget_ingest_attempt(db, file_.path);
+    });
   }
 
   // Whom an earlier content names, when no card will tell whom this one does.
@@ -163,13 +209,17 @@ class FileReading {
   // then finds these rows and takes them along.
   IngestFileOutcome store(const Words& words, int64_t version, const ExtractionCard* card,
                           IngestFileOutcome outcome) {
-    index_rest_of_text(tools_.database, file_.path, words.text);
+    if (!words.are_stored) index_rest_of_text(tools_.database, file_.path, words.text);
     const Connection db(tools_.database);
     if (is_gone()) return vanished();
     if (has_unseen_edit()) version = kWordsOnlyVersion;
     db.transaction([&] {
       if (words.text.size() < kLeastText) forget_earlier_card(db);
-      store_words(db, words, version);
+      if (!words.are_stored) {
+        store_words(db, words, version);
+      } else if (version != kWordsOnlyVersion) {
+        upsert_indexed_file(db, file_.path, "", state_.mtime, state_.size, version);
+      }
       if (card) store_card(db, *card);
       clear_ingest_failures(db, file_.path);
       version == kExtractionVersion ? record_ingest_attempt(db, state_, ocr_)
@@ -242,9 +292,10 @@ class FileReading {
   const Run& run_;
   const FileFacts facts_;
   const FileState state_;
-  const std::optional<std::string> hash_;
   const OcrConditions ocr_;
+  std::optional<std::string> hash_;
   bool is_at_ocr_ = false;
+  std::optional<std::string> text_layer_;  // The few words of a scan whose recognition has not ended.
 };
 
 std::optional<std::string> refusal_to_read(const Connection& db) {

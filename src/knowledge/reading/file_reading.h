@@ -32,6 +32,7 @@ struct FileToRead {
   bool wants_card = true;
   const CardPool::Crew* crew = nullptr;
   std::optional<SteadyTime> deadline;  // When its run will be stopped.
+  bool trusts_index = false;           // Words that are stored and only lack a card are not read again.
 };
 
 // Blocks, and never throws. A run that is stopped gives TimedOut.

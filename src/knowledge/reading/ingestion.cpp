@@ -41,8 +41,8 @@ void Ingestion::read_files(std::span<const std::string> paths, size_t at_once, c
       std::optional<IngestFileOutcome> outcome;
       if (const auto choice = steps.starts(file); choice != ReadingSteps::kPassOver) {
         lock.unlock();
-        outcome = ingest_directory_file_task(order, {paths[file], choice == ReadingSteps::kRead, &crew, {}},
-                                             beside);
+        outcome = ingest_directory_file_task(
+            order, {paths[file], choice == ReadingSteps::kRead, &crew, {}, true}, beside);
         lock.lock();
       }
       steps.ends(file, outcome);

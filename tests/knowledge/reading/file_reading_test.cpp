@@ -2,13 +2,15 @@
 
 #include <gmock/gmock.h>
 
+#include "base/text.h"
 #include "db/index/file_graph.h"
 #include "db/index/file_index.h"
 #include "db/settings.h"
+#include "documents/ocr/installation.h"
 #include "knowledge/reading/content_signals.h"
 #include "knowledge/reading/ingest_walk.h"
 #include "knowledge/reading/reading_memory.h"
-#include "tests/sandbox.h"
+#include "tests/documents/pdf/pdf_file.h"
 
 namespace quorva {
 namespace {
@@ -198,6 +200,50 @@ TEST_F(Reading, AFewWordsAreFoundButNoModelIsAskedAboutThem) {
   EXPECT_EQ(class_of(file), IngestClass::kUnchanged);
   EXPECT_TRUE(Connection(database_).exists("SELECT 1 FROM file_texts_fts ('sunflower42')"));
   EXPECT_FALSE(Connection(database_).exists("SELECT 1 FROM entity_mentions"));
+}
+
+TEST_F(Reading, AStampOrAFewWordsOnAScanCountBesideWhatIsRecognised) {
+  static const Sandbox programs;  // Their folder is set once for the whole process.
+  set_ocr_assets_dir(programs.path());
+  const std::string picture = "99 0 obj <</Subtype/Image/Width 1240/Height 1754>> stream endstream endobj";
+  const auto words_after = [&](const std::string& words, const std::string& tesseract) {
+    const std::string file =
+        box_.write("scan.pdf", pdf_of({words_at(20, 40, words)}, "/MediaBox[0 0 400 100]") + picture);
+    const auto script = write_script(programs, "tesseract", tesseract);
+    OcrService ocr(*database_, {});
+    const CardPool::Crew alone(cards_, 1);
+    ingest_file_into_graph({*database_, ocr, cards_}, {}, {file, true, &alone, {}}, {});
+    std::filesystem::remove(script);
+    const auto excerpt = Connection(database_).first("SELECT excerpt FROM file_search",
+                                                     [](const Row& row) { return row.text(0); });
+    return std::string(trim(excerpt.value_or("")));
+  };
+  const std::string stamp = "Scanned with the best of all apps";
+  EXPECT_EQ(words_after(stamp, "echo 'Dear Ann, the rent is due'"),
+            stamp + "\n\n\n\nDear Ann, the rent is due");
+  EXPECT_EQ(words_after("wifi 42", ":"), "wifi 42");
+  EXPECT_EQ(class_of(box_ / "scan.pdf"), IngestClass::kUnchanged);
+  EXPECT_EQ(words_after("wifi 4711", "exit 1"), "wifi 4711");
+  EXPECT_EQ(class_of(box_ / "scan.pdf"), IngestClass::kIngest) << "recognition is tried once more";
+}
+
+TEST_F(Reading, AFileThatOnlyLacksItsCardIsNotReadAgain) {
+  while_asked_ = [](const quorva::Run&) { throw LLMError(LLMError::kNetwork, "No model"); };
+  const std::string file = box_.write("a.txt", kLetter);
+  read(file);
+  ASSERT_EQ(class_of(file), IngestClass::kWordsOnly);
+
+  Connection(database_).run("UPDATE file_search SET excerpt = 'the words that the index has'");
+  std::string asked;
+  CardPool cards([&](const LLMRequest& request, const quorva::Run&) {
+    asked = request.user_prompt;
+    return R"({"files": [{"file": "a.txt", "doc_type": "letter"}]})";
+  });
+  const CardPool::Crew alone(cards, 1);
+  ingest_file_into_graph({*database_, ocr_, cards}, {}, {file, true, &alone, {}, true}, {});
+  EXPECT_THAT(asked, testing::HasSubstr("the words that the index has"));
+  EXPECT_EQ(class_of(file), IngestClass::kUnchanged);
+  EXPECT_TRUE(Connection(database_).exists("SELECT 1 FROM file_index WHERE doc_type = 'letter'"));
 }
 
 TEST_F(Reading, TheWalkLearnsTheNamesOfAllFiles) {
