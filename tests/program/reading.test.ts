@@ -178,7 +178,7 @@ test("tags are learnt from one folder, and added to those that the files of anot
     "old/Invoice June.pdf": "x",
     "new/Invoice July.pdf": "x",
     "new/Invoice tagged.pdf": "x",
-    "new/holiday.jpg": "a photo that is much larger",
+    "new/shopping.pdf": "x", // Of the same type and size, and nothing more.
   });
   const tag = (file: string, tags: string) =>
     execFileSync("setfattr", ["-n", "user.xdg.tags", "-v", tags, `${folder}/${file}`]);

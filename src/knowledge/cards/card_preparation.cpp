@@ -1,5 +1,7 @@
 #include "knowledge/cards/card_preparation.h"
 
+#include <unicode/uscript.h>
+
 #include <algorithm>
 #include <cmath>
 #include <initializer_list>
@@ -125,6 +127,27 @@ bool looks_like_code_token(std::string_view name) {
   return count_characters(name, is_white_space) == 0 && kSignOfCode->matches(name);
 }
 
+// A word of Chinese, Japanese or Korean: names have two letters there.
+bool is_in_syllables(std::string_view name) {
+  return count_characters(name, [](UChar32 character) {
+           UErrorCode error = U_ZERO_ERROR;
+           const UScriptCode script = character < 0 ? USCRIPT_UNKNOWN : uscript_getScript(character, &error);
+           return script == USCRIPT_HAN || script == USCRIPT_HANGUL || script == USCRIPT_HIRAGANA ||
+                  script == USCRIPT_KATAKANA;
+         }) > 0;
+}
+
+// One or two letters are a name only where they are known to be one: 李华, or a firm in capitals.
+bool is_long_enough(const ExtractedEntity& entity, std::string_view text) {
+  const std::string_view name = trim(entity.name);
+  if (first_characters(name, 2) != name || is_one_of(entity.kind, {"date", "financial"})) return true;
+  if (first_characters(name, 1) == name) return false;
+  if (is_in_syllables(name)) return true;
+  const bool is_firm = entity.kind == "organization" && to_lower(name) != name &&
+                       count_characters(name, [](UChar32 letter) { return u_isULowercase(letter); }) == 0;
+  return is_firm && std::ranges::count(name_tokens(text), std::string_view(to_lower(name))) > 0;
+}
+
 bool passes_junk_floor(const ExtractedEntity& entity, const CustomKinds& custom_kinds,
                        std::string_view text) {
   const std::string_view name = trim(entity.name);
@@ -136,7 +159,7 @@ bool passes_junk_floor(const ExtractedEntity& entity, const CustomKinds& custom_
     if (count_characters(name, is_letter) == 0 && !entity.amount && !entity.normalized_value) return false;
     if (kYear->matches(name) || looks_like_code_token(name)) return false;
   }
-  if (first_characters(name, 2) == name) return is_one_of(entity.kind, {"date", "financial"});
+  if (!is_long_enough(entity, text)) return false;
   return !is_one_of(entity.kind, {"person", "location", "organization"}) || stands_in(text, entity);
 }
 

@@ -67,8 +67,31 @@ bool keeps_written_case(std::string_view word, WholeName name) {
   return count_characters(word, is_upper) > 0;
 }
 
+// "O'Brien" and "D'Angelo", but "McDonald's".
+std::string with_capital_behind_apostrophe(std::string_view word) {
+  for (const std::string_view apostrophe : {"'", "’"}) {
+    const size_t place = word.find(apostrophe);
+    if (place == word.npos || first_characters(word, 1).size() != place) continue;
+    const std::string_view rest = word.substr(place + apostrophe.size());
+    if (count_characters(rest, is_letter) < 3) continue;
+    return with_capital(word.substr(0, place)).append(apostrophe).append(with_capital(rest));
+  }
+  return with_capital(word);
+}
+
+std::string with_capitals(std::string_view word) {
+  std::vector<std::string> parts;
+  for (const std::string_view part : split(word, '-')) {
+    const bool is_minor = !parts.empty() && std::ranges::count(kMinorWords, part) > 0;
+    parts.push_back(is_minor ? std::string(part) : with_capital_behind_apostrophe(part));
+  }
+  return fmt::format("{}", fmt::join(parts, "-"));
+}
+
 std::string recase_name_piece(std::string_view piece, WholeName name) {
-  return keeps_written_case(piece, name) ? std::string(piece) : with_capital(to_lower(piece));
+  if (keeps_written_case(piece, name)) return std::string(piece);
+  const bool has_both = count_characters(piece, is_upper) > 0 && count_characters(piece, is_lower) > 0;
+  return has_both ? with_capital(to_lower(piece)) : with_capitals(to_lower(piece));
 }
 
 std::string recase_name_word(std::string_view word, bool is_first, WholeName name) {
@@ -77,9 +100,9 @@ std::string recase_name_word(std::string_view word, bool is_first, WholeName nam
     for (const std::string_view piece : split(word, '/')) pieces.push_back(recase_name_piece(piece, name));
     return fmt::format("{}", fmt::join(pieces, "/"));
   }
-  if (keeps_written_case(word, name)) return std::string(word);
-  std::string lower = to_lower(word);
-  return !is_first && std::ranges::count(kMinorWords, lower) ? lower : with_capital(lower);
+  const std::string lower = to_lower(word);
+  const bool is_minor = !is_first && std::ranges::count(kMinorWords, lower) > 0;
+  return is_minor && !keeps_written_case(word, name) ? lower : recase_name_piece(word, name);
 }
 
 }  // namespace

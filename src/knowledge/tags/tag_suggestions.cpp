@@ -46,8 +46,9 @@ std::vector<SuggestedTag> score_file_against_corpus(const TagSuggestion& file, c
   std::vector<SuggestedTag> fitting;
   for (const TagProfile& tag : corpus.tags) {
     if (std::ranges::count(file.current_tags, tag.tag_name) > 0) continue;
-    const double score = 0.6 * share_of_keywords(keywords, tag) + 0.25 * share_of_type(type, tag) +
-                         0.15 * likeness_of_size(size, tag);
+    const double shared = share_of_keywords(keywords, tag);
+    if (shared == 0) continue;  // Type and size alone say nothing of what a file is about.
+    const double score = 0.6 * shared + 0.25 * share_of_type(type, tag) + 0.15 * likeness_of_size(size, tag);
     if (score < kThreshold) continue;
     fitting.push_back({tag.tag_name, tag.color, float(std::min(score, 1.0)), SuggestionSource::kHeuristic});
   }

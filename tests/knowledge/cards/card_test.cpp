@@ -51,15 +51,22 @@ TEST(Card, EntitiesAreCleanedAndJunkIsDropped) {
       {R"(["Leo Martinez", "person"])", "Leo Martinez "},
       {R"(["Leo Martinez", "organization"])", "Leo Martinez dropped"},
       {R"(["Ann Invented", "person"])", "Ann Invented dropped"},
-      {R"(["HP", "organization"])", "HP dropped"},
+      {R"(["HP", "organization"])", "HP "},
+      {R"(["AC", "organization"])", "AC dropped"},  // Only in "Acme".
+      {R"(["HP", "person"])", "HP dropped"},
+      {R"(["Co", "organization"])", "Co dropped"},
+      {R"(["李华", "person"])", "李华 "},
+      {R"(["삼성", "organization"])", "삼성 "},
+      {R"(["华", "person"])", "华 dropped"},
       {R"(["1.2.3a", "document"])", "1.2.3a dropped"},
       {R"(["Acme Corp", "Company"])", "Acme Corp dropped"},
       {R"(["24_117", "case_number"])", "24_117 "},
   };
   for (const auto& [entity, expected] : cases) {
-    const auto kept = prepared(fmt::format(R"("entities": [{}])", entity),
-                               "Acme\nCorp, HP. FIRST | LEO | LAST | MARTINEZ", {"case_number"})
-                          .entities;
+    const auto kept =
+        prepared(fmt::format(R"("entities": [{}])", entity),
+                 "Acme\nCorp, HP & Co, 李华, 삼성. FIRST | LEO | LAST | MARTINEZ", {"case_number"})
+            .entities;
     const std::string outcome = kept.empty() ? *json::parse(entity).text_at("/0") + " dropped"
                                              : kept[0].name + " " + kept[0].normalized_value.value_or("") +
                                                    kept[0].currency.value_or("");
