@@ -88,11 +88,11 @@ TEST_F(FolderScanTest, ACheckoutStaysWholeUnlessItIsTheChosenFolder) {
   EXPECT_THAT(found({.max_depth = 10}, "in/git"), ElementsAre("README", "src/a.c"));
 }
 
-TEST_F(FolderScanTest, TheChosenFolderMustPassToo) {
+TEST_F(FolderScanTest, TheChosenFolderMayHaveANameThatIsSkippedBelowIt) {
   const struct {
     const char* folder;
     size_t files;
-  } rows[] = {{"build", 0}, {".x", 0}, {"my tmp", 0}, {"_Duplicates", 1}};
+  } rows[] = {{"build", 1}, {"Recovery", 1}, {".x", 0}, {"my tmp", 0}, {"_Duplicates", 1}};
   for (const auto& row : rows) {
     sandbox_.write(std::string(row.folder) + "/a.txt", "");
     EXPECT_EQ(found({.exclude_patterns = {{"tmp"}}}, row.folder).size(), row.files) << row.folder;
