@@ -8,13 +8,14 @@ import { IndexHealth } from "./indexHealth.svelte";
 import { holdsAllWords } from "./resultTexts";
 
 const kTypingPause = 300; // ms
-const kMostResults = 20;
+const kMostResults = 20; // One more is asked for, which tells whether there are others.
 
 export type Action = "open_file" | "reveal_in_file_manager";
 
 // One query's way through both stages. Late answers land in a round that nobody shows any more.
 class Round {
   results = $state.raw<SmartSearchHit[]>([]);
+  hasMore = $state(false); // Than are shown.
   chosenPath = $state<string>(); // The choice follows the file, not its row.
   response = $state.raw<SmartSearchResponse>();
   isLookingUp = $state(false);
@@ -33,7 +34,7 @@ function belowNamed(shown: SmartSearchHit[], refined: SmartSearchHit[], query: s
   const withReasons = (hit: SmartSearchHit) =>
     refined.find(({ filePath }) => filePath === hit.filePath) ?? hit;
   const others = refined.filter(({ filePath }) => !named.some((hit) => hit.filePath === filePath));
-  return [...named.map(withReasons), ...others].slice(0, kMostResults);
+  return [...named.map(withReasons), ...others];
 }
 
 export class Search {
@@ -130,16 +131,21 @@ export class Search {
   }
 
   async #lookUp(round: Round, query: string) {
-    const hits = await call("typeahead_search", { query, limit: kMostResults }).catch(() => undefined);
+    const hits = await call("typeahead_search", { query, limit: kMostResults + 1 }).catch(() => undefined);
     round.isLookingUp = false;
     round.hasLookupFailed = !hits;
-    round.results = hits?.map((hit) => ({ ...hit, matchReasons: [] })) ?? [];
+    this.#show(round, hits?.map((hit) => ({ ...hit, matchReasons: [] })) ?? []);
+  }
+
+  #show(round: Round, hits: SmartSearchHit[]) {
+    round.results = hits.slice(0, kMostResults);
+    round.hasMore = hits.length > kMostResults;
   }
 
   async #refine(round: Round, query: string) {
     const isNewest = this.#newest();
     const begin = performance.now();
-    const response = await call("smart_search_explained", { query, limit: kMostResults }).catch(
+    const response = await call("smart_search_explained", { query, limit: kMostResults + 1 }).catch(
       () => undefined,
     );
     await round.lookup; // It tells which names hold all that was typed.
@@ -152,7 +158,7 @@ export class Search {
     round.response = response;
     // Where it has nothing to say, what the lookup found stays.
     if (response.results.length > 0 || response.interpretedQuery) {
-      round.results = belowNamed(round.results, response.results, query);
+      this.#show(round, belowNamed(round.results, response.results, query));
       round.hasLookupFailed = false;
     }
     analytics.trackSearch(query, round.results.length, Math.round(performance.now() - begin), this.#place);

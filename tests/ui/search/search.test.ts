@@ -43,7 +43,7 @@ test("every key is looked up, only the last one is refined, and late answers are
   const { search, answer, argsOf } = searchWithSlowCore();
   for (const query of ["t", "ta", "tax"]) search.start(query);
   await vi.advanceTimersByTimeAsync(300);
-  expect(argsOf("smart_search_explained")).toEqual([{ query: "tax", limit: 20 }]);
+  expect(argsOf("smart_search_explained")).toEqual([{ query: "tax", limit: 21 }]);
   expect(await answer("lookup", "ta", ["old"])).toEqual([]);
   expect(await answer("lookup", "tax", ["found"])).toEqual(["found"]);
   expect(await answer("smart", "tax", ["smart"])).toEqual(["smart"]);
@@ -73,6 +73,17 @@ test.each([
   await answer("lookup", query, found);
   await vi.advanceTimersByTimeAsync(300);
   expect(await answer("smart", query, ["b", ...staying.slice(1), "a"])).toEqual([...staying, "b", "a"]);
+});
+
+test("of more results than are shown, it is told that there are more", async () => {
+  const { search, answer } = searchWithSlowCore();
+  const names = Array.from({ length: 21 }, (_, n) => `${n}`);
+  search.start("tax");
+  expect(await answer("lookup", "tax", names.slice(1))).toHaveLength(20);
+  expect(search.round.hasMore).toBe(false);
+  await vi.advanceTimersByTimeAsync(300);
+  expect(await answer("smart", "tax", names)).toEqual(names.slice(0, 20));
+  expect(search.round.hasMore).toBe(true);
 });
 
 test.each([

@@ -18,6 +18,7 @@ export class Activity {
 
   query = $state(""); // What the lists answer to.
   files = $state.raw<FileMoveMatch[]>([]);
+  hasMoreFiles = $state(false); // Than are shown.
   isFindingFiles = $state(false);
 
   backedUp = $state.raw<ReadonlySet<string>>(new Set()); // Ids of runs.
@@ -87,12 +88,14 @@ export class Activity {
     const isNewest = this.newestFiles();
     this.isFindingFiles = this.query !== "";
     if (!this.query) return;
-    const found = await call("find_file_moves", { query: this.query, limit: kMostShown }).catch((failure) => {
+    const limit = kMostShown + 1; // Which tells whether there are more.
+    const found = await call("find_file_moves", { query: this.query, limit }).catch((failure) => {
       console.warn("[history] files cannot be searched:", failure);
       return { matches: [] };
     });
     if (!isNewest()) return;
-    this.files = found.matches;
+    this.files = found.matches.slice(0, kMostShown);
+    this.hasMoreFiles = found.matches.length > kMostShown;
     this.isFindingFiles = false;
   }
 }

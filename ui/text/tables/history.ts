@@ -20,6 +20,7 @@ export default {
   fileMatchesSearching: "Looking for that file...",
   "fileMatchesCount.one": "{count} file matches “{query}”",
   "fileMatchesCount.other": "{count} files match “{query}”",
+  fileMatchesMore: "More than {count} files match “{query}”",
   fileMatchesNone:
     "No sorted file matches that name. Try part of the original name, the new name, or a folder it might be in.",
   fileMatchUndone: "moved back",

@@ -50,6 +50,7 @@ export default {
   "search.results": "Search results",
   "search.resultCount.one": "{count} result",
   "search.resultCount.other": "{count} results",
+  "search.moreResults": "More than {count} results",
   "search.resultsHelp": "Still looking? Add its folder to include more files in Search.",
   "search.noResultsHelp": "Add the folder containing this file and let Quorva index it, then try again.",
   "search.add": "Add a folder",

@@ -2,6 +2,7 @@ import { render, screen } from "@testing-library/svelte";
 import { expect, test } from "vitest";
 import EntitiesPage from "../../../../ui/pages/entities/EntitiesPage.svelte";
 import { watchIndexing } from "../../../../ui/state/indexing.svelte";
+import { click } from "../../click";
 import { startCore } from "../../core";
 
 test("what a reading finds while the page is open is listed", async () => {
@@ -17,4 +18,20 @@ test("what a reading finds while the page is open is listed", async () => {
   entities = [ann];
   send("ingestion-progress", { currentFile: "letter.txt", processed: 1, total: 1 });
   await screen.findByText("Ann");
+});
+
+test("the graph offers only the kinds that it draws", async () => {
+  const entity = (name: string, kind: string) => ({ id: name, name, kind, aliases: [], mentionCount: 1 });
+  const drawn = [entity("Ann", "person"), entity("Acme", "organization")];
+  startCore({
+    get_all_entities_cmd: () => [...drawn, entity("5 March 2024", "date")],
+    get_graph_data_cmd: () => ({ nodes: drawn, edges: [] }),
+    track_event: () => {},
+  });
+  render(EntitiesPage);
+  await click(await screen.findByRole("button", { name: "DATE" }));
+  await click(screen.getByRole("radio", { name: "Graph" }));
+  await screen.findByLabelText("Ann, PERSON");
+  expect(screen.queryByRole("button", { name: "DATE" })).toBeNull();
+  expect(screen.getByRole("button", { name: "All" }).getAttribute("aria-pressed")).toBe("true");
 });

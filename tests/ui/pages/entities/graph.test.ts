@@ -41,6 +41,17 @@ test("zooming keeps what is under the pointer, also at the limit", () => {
   expect([camera.scale, camera.pointAt(pointer)]).toEqual([2, before]);
 });
 
+test("a large graph begins so near that it can be read, and is there whole when asked for", () => {
+  const camera = new Camera(() => ({ x: 0, y: 0, width: 2_000, height: 1_000 }));
+  camera.screen = { width: 500, height: 280 };
+  expect(camera.scale * 12).toBeGreaterThan(9); // Its letters are 12 units high.
+  const before = camera.scale;
+  camera.zoomBy(1.2);
+  expect(camera.scale).toBeGreaterThan(before);
+  camera.showAll();
+  expect(camera.scale).toBe(0.25);
+});
+
 test.each([
   [" Works-For ", "works for"],
   ["author of", "authored by"],

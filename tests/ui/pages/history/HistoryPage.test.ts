@@ -101,6 +101,21 @@ test("files that a search has found are told where they lie now when another run
   await screen.findByText(currentPath);
 });
 
+test("a search that finds more files than are shown says so", async () => {
+  const matches = Array.from({ length: 101 }, (_, id) => ({
+    id,
+    fileName: `${id}.txt`,
+    targetPath: `/home/ann/${id}.txt`,
+    createdAt: "2026-01-01",
+  }));
+  const { calls } = startCore({ ...core, find_file_moves: () => ({ matches }) });
+  render(HistoryPage);
+  await fireEvent.input(await screen.findByRole("searchbox"), { target: { value: "txt" } });
+  await screen.findByText("More than 100 files match “txt”");
+  expect(calls.find(({ command }) => command === "find_file_moves")!.args).toMatchObject({ limit: 101 });
+  expect(screen.queryByText("100.txt")).toBeNull();
+});
+
 test("an undo asks about the files that need it, and does what was chosen", async () => {
   const operation = (operationId: string, status: string) => ({
     operationId,

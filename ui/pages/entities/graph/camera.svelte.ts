@@ -4,10 +4,13 @@ import type { Point, Size } from "./layout";
 const kLeastZoom = 0.4;
 const kMostZoom = 4;
 const kLargestFit = 1.15; // Two boxes alone are not blown up to fill the window.
+// In pixels for one unit:
+const kReadable = 0.85; // Letters are ten pixels high.
+const kMostScale = 2; // At least so close can be gone in a graph of any size.
 
 export class Camera {
   screen = $state({ width: 0, height: 0 }); // In pixels.
-  #zoom = $state(1);
+  #zoom = $state<number>(); // Against all of the graph. At first, it is seen as near as can be read.
   #centre = $state.raw<Point>();
   readonly #bounds: () => Point & Size;
 
@@ -17,8 +20,12 @@ export class Camera {
 
   // Pixels for one unit of the graph.
   get scale(): number {
+    return this.#zoom === undefined ? Math.max(this.#wholeScale, kReadable) : this.#zoom * this.#wholeScale;
+  }
+
+  get #wholeScale(): number {
     const { width, height } = this.#bounds();
-    return this.#zoom * (Math.min(this.screen.width / width, this.screen.height / height, kLargestFit) || 1);
+    return Math.min(this.screen.width / width, this.screen.height / height, kLargestFit) || 1;
   }
 
   get viewBox(): string {
@@ -38,7 +45,8 @@ export class Camera {
   // What lies under the pixel stays there.
   zoomBy(factor: number, pixel = { x: this.screen.width / 2, y: this.screen.height / 2 }) {
     const before = this.pointAt(pixel);
-    this.#zoom = Math.min(kMostZoom, Math.max(kLeastZoom, this.#zoom * factor));
+    const wanted = (this.scale / this.#wholeScale) * factor;
+    this.#zoom = Math.min(Math.max(kMostZoom, kMostScale / this.#wholeScale), Math.max(kLeastZoom, wanted));
     const after = this.pointAt(pixel);
     this.panBy({ x: (after.x - before.x) * this.scale, y: (after.y - before.y) * this.scale });
   }
@@ -49,11 +57,15 @@ export class Camera {
   }
 
   closeIn({ x, y }: Point) {
-    this.#zoom = Math.max(this.#zoom, 1.6);
+    this.#zoom = Math.max(this.scale / this.#wholeScale, 1.6);
     this.#centre = { x, y };
   }
 
-  fit() {
+  begin() {
+    this.#zoom = this.#centre = undefined;
+  }
+
+  showAll() {
     this.#zoom = 1;
     this.#centre = undefined;
   }
