@@ -145,16 +145,15 @@ unsigned redact(std::string& text, std::vector<Span> spans, const char* label) {
 // Whether a number is a piece of a word that is no card's: a hash, a serial number, or the time in a photo's
 // name. "Visa4111…" is one.
 bool is_in_code(std::string_view text, Span number) {
+  const auto is_part = [](char c) { return is_ascii_letter(c) || is_ascii_digit(c); };
+  if (number.end < text.size() && is_part(text[number.end])) return true;
+  const auto before = text.rbegin() + static_cast<std::ptrdiff_t>(text.size() - number.begin);
+  const auto word = std::find_if_not(before, text.rend(), is_part);
+  if (before == word) return false;
   const std::string_view digits = text.substr(number.begin);
   const bool begins_like_card =
       (digits[0] >= '3' && digits[0] <= '6') || (digits[0] == '2' && digits[1] >= '2' && digits[1] <= '7');
-  const auto is_alone = [&](auto from, auto to) {
-    const auto end =
-        std::find_if_not(from, to, [](char c) { return is_ascii_letter(c) || is_ascii_digit(c); });
-    return std::none_of(from, end, is_ascii_digit) && (from == end || begins_like_card);
-  };
-  return !is_alone(text.begin() + number.end, text.end()) ||
-         !is_alone(text.rbegin() + (text.size() - number.begin), text.rend());
+  return !begins_like_card || std::any_of(before, word, is_ascii_digit);
 }
 
 unsigned scrub_cards(std::string& text) {

@@ -2387,6 +2387,7 @@ export const phrases = {
   "consent.unreadable": "Consent required — failed to read setting: {details}",
   "database.already_encrypted": "Database is already encrypted",
   "dialog.nothing_chosen": "No folder selected",
+  "documents.needs_password": "The file is protected by a password",
   "duplicates.bad_selection": "duplicates_error:bad_selection",
   "duplicates.cannot_create_folder": "duplicates_error:cannot_create_folder",
   "duplicates.inside_duplicates": "duplicates_error:inside_duplicates",

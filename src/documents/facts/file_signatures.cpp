@@ -323,7 +323,8 @@ std::optional<std::string_view> mime_type_of_content(const std::filesystem::path
   if (type != kSomeOldOffice) return type;
   for (const std::string& stream : stream_names(open_regular_file(file))) {
     if (stream == "WordDocument") return "application/msword";
-    if (stream == "Workbook" || stream == "Book") return "application/vnd.ms-excel";
+    if (equal_but_ascii_case(stream, "Workbook") || equal_but_ascii_case(stream, "Book"))
+      return "application/vnd.ms-excel";
     if (stream == "PowerPoint Document") return "application/vnd.ms-powerpoint";
   }
   return type;
