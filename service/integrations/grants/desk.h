@@ -10,10 +10,10 @@
 
 #include "base/number_text.h"
 #include "base/query.h"
+#include "base/turns.h"
 #include "service/accounts/office.h"
 #include "service/integrations/grants/grants.h"
 #include "service/integrations/grants/tickets.h"
-#include "service/integrations/grants/turns.h"
 
 namespace quorva::service::integrations {
 

@@ -53,7 +53,7 @@ class ItemRun {
 
   Uploaded upload(const OpenFile& file) {
     const std::string hash = file.sha256_hex(run_);
-    const auto turn = uploader_.turns.wait_for(hash, run_);
+    const auto turn = uploader_.turns.take(hash, run_);
     in_step<Error>("rate limit wait failed", [&] { uploader_.bucket.acquire(run_); });
     in_step<Error>("quorva sign-in required", [&] { require_sign_in(uploader_.keeper.tokens()); });
     Client clio(uploader_.keeper, run_);

@@ -1,6 +1,6 @@
 // Puts one file into a matter, and never twice: when the audit knows the file, or an earlier try ended with a
 // kill or a lost answer, Clio is asked what it has before anything is sent. The caller has the turn for this
-// content (see upload/content_turns.h).
+// content (see upload/uploader.h).
 #pragma once
 
 #include <cstdint>

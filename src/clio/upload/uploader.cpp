@@ -12,7 +12,7 @@ ClioUploadResult clio_upload_file(Uploader& uploader, const Upload& upload, cons
   uploader.bucket.acquire(run);
   const OpenFile file = open_for_hash(upload.file_path);
   const std::string hash = file.sha256_hex(run);
-  const auto turn = uploader.turns.wait_for(hash, run);
+  const auto turn = uploader.turns.take(hash, run);
   try {
     return upload_once(uploader.db, clio, upload, file, hash).document;
   } catch (const AlreadyUploaded& already) {

@@ -1,8 +1,8 @@
 // What the two ways of uploading share, one file at once and the queue, and the first of them.
 #pragma once
 
+#include "base/turns.h"
 #include "clio/api/keeper.h"
-#include "clio/upload/content_turns.h"
 #include "clio/upload/token_bucket.h"
 #include "clio/upload/upload_once.h"
 #include "db/engine/database.h"
@@ -13,7 +13,7 @@ struct Uploader {
   Database& db;
   Keeper& keeper;
   TokenBucket bucket = {};
-  ContentTurns turns = {};
+  Turns turns = {};
 };
 
 // Throws Error, also for a file that was uploaded before, or Stopped.
