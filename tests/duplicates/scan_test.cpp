@@ -102,11 +102,11 @@ TEST_F(DuplicateScan, AFileWithTwoNamesIsNoCopy) {
 TEST_F(DuplicateScan, RefusesFoldersThatMustStayAsTheyAre) {
   put("x.app/in/a", "a");
   put("_Duplicates/a", "a");
-  fs::create_directory_symlink(folder, sandbox_ / "link");
+  fs::create_directory_symlink(folder / "x.app", sandbox_ / "link");
   const std::pair<fs::path, const char*> cases[] = {
       {folder / "gone", "duplicates_error:not_found"},
       {folder / "_Duplicates/a", "duplicates_error:not_found"},
-      {sandbox_ / "link", "duplicates_error:not_found"},
+      {sandbox_ / "link", "duplicates_error:protected:a package or library folder"},
       {sandbox_.path(), "duplicates_error:protected:your home folder"},
       {folder / "x.app/in", "duplicates_error:protected:a package or library folder"},
       {folder / "_Duplicates", "duplicates_error:inside_duplicates"},

@@ -80,12 +80,6 @@ bool any_name_of(std::string_view path, bool (*is_it)(std::string_view)) {
       parts, [&](const PathPart& part) { return part.kind == PathPart::Kind::kName && is_it(part.text); });
 }
 
-bool is_folder_itself(fs::path folder) {
-  if (!folder.has_filename()) folder = folder.parent_path();  // "link/" would be followed.
-  struct stat facts {};
-  return lstat(folder.c_str(), &facts) == 0 && S_ISDIR(facts.st_mode);
-}
-
 bool exists_itself(const fs::path& path) {
   struct stat facts {};
   return lstat(path.c_str(), &facts) == 0;
@@ -170,7 +164,8 @@ void check_folder_exists(const fs::path& folder) {
 
 void check_scan_root(const fs::path& folder, const ScanRefusals& refusals) {
   const Fact name{"folder", folder.filename().native()};
-  if (!is_folder_itself(folder)) throw Error(refusals.not_found, {name});
+  const auto facts = file_facts_behind_links(folder);
+  if (!facts || facts->kind != FileKind::kFolder) throw Error(refusals.not_found, {name});
   const fs::path places[] = {folder, resolve_links(folder)};
   for (const fs::path& place : places) {
     if (const auto reason = classify_protected_folder(place))

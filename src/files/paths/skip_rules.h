@@ -63,7 +63,8 @@ void check_folder_exists(const std::filesystem::path& folder);
 
 inline constexpr Phrase kPackageFolder{"protected.package", "a package or library folder"};
 
-// How a search for files to move refuses a folder. Each gets its name as `folder`.
+// How a search for files to move refuses a folder. Each gets its name as `folder`. The folder may be a link,
+// as "Documents" often is to a second disk.
 struct ScanRefusals {
   Phrase not_found;
   Phrase is_protected;  // Gets what the folder is as `reason`.

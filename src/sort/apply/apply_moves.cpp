@@ -196,7 +196,6 @@ MoveResult run_apply_moves(Database& db, const WatchedFolders& spaces, const fs:
                            const Run& run) {
   const auto moving = begin_file_operation(db, FileOperationKind::kMove);
   const BaseFolder base{folder, check_base_folder(folder, "Refusing to move items in {}: it is {}.")};
-  if (fs::is_symlink(folder)) throw no_base_folder(folder);
 
   const std::vector<Watcher> watchers = rule_scope_folders(db, spaces);
   std::vector<CheckedItem> items;

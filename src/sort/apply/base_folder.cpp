@@ -15,7 +15,10 @@ namespace fs = std::filesystem;
 fs::path check_base_folder(const fs::path& folder, const char* refusal) {
   const auto facts = file_facts_behind_links(folder);
   if (!facts) throw apply_error(apply_error_from_io(last_error(), folder, "stat"));
-  if (facts->kind != FileKind::kFolder) throw no_base_folder(folder);
+  if (facts->kind != FileKind::kFolder) {
+    throw apply_error(
+        ApplyNotFound{fmt::format("Base path is not a directory: {}", folder.native()), folder.native()});
+  }
 
   std::error_code error;
   fs::path real = fs::canonical(folder, error);
@@ -27,11 +30,6 @@ fs::path check_base_folder(const fs::path& folder, const char* refusal) {
     }
   }
   return real;
-}
-
-RecordError no_base_folder(const fs::path& folder) {
-  return apply_error(
-      ApplyNotFound{fmt::format("Base path is not a directory: {}", folder.native()), folder.native()});
 }
 
 }  // namespace quorva

@@ -3,14 +3,10 @@
 
 #include <filesystem>
 
-#include "bridge/command_table.h"
-
 namespace quorva {
 
 // Where the folder really lies. Throws an ApplyError when it is none, or a protected one: `refusal` then
 // takes the folder and what it is, as "Refusing to sort {} — it is {}."
 std::filesystem::path check_base_folder(const std::filesystem::path& folder, const char* refusal);
-
-RecordError no_base_folder(const std::filesystem::path& folder);  // To be thrown.
 
 }  // namespace quorva

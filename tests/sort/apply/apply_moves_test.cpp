@@ -18,10 +18,11 @@ using testing::SizeIs;
 
 class ApplyMovesTest : public UndoTestBase {
  protected:
-  MoveResult move(const Moves& moves, const quorva::Run& run = {}) {
+  MoveResult move(const Moves& moves, const quorva::Run& run = {}) { return move_in(folder, moves, run); }
+  MoveResult move_in(const fs::path& chosen, const Moves& moves, const quorva::Run& run = {}) {
     std::vector<MoveRequest> requests;
-    for (const auto& [item, target] : moves) requests.push_back({folder / item, target});
-    return run_apply_moves(*db, spaces, folder, requests, "Tidy up", run);
+    for (const auto& [item, target] : moves) requests.push_back({chosen / item, target});
+    return run_apply_moves(*db, spaces, chosen, requests, "Tidy up", run);
   }
   void add_rule(const std::string& name, const std::string& scope) {
     Connection(db).run(
@@ -45,6 +46,18 @@ TEST_F(ApplyMovesTest, FilesAndFoldersGoToTheirNewPlacesAndBack) {
   EXPECT_EQ(list_sort_history(db, {}).at(0).session.prompt, "Move: Tidy up");
 
   undo(*result.session_id);
+  EXPECT_EQ(tree(), before);
+}
+
+TEST_F(ApplyMovesTest, TheChosenFolderMayBeALinkToAnotherDisk) {
+  for (const char* file : {"a", "docs/x"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  fs::create_directory_symlink(folder, sandbox_ / "Documents");
+
+  const MoveResult result = move_in(sandbox_ / "Documents", {{"a", "Old"}, {"docs", "Old"}});
+  EXPECT_THAT(result.errors, IsEmpty());
+  EXPECT_THAT(tree(), ElementsAre("Old/a: a", "Old/docs/x: docs/x"));
+  undo(result.session_id.value());
   EXPECT_EQ(tree(), before);
 }
 
