@@ -9,6 +9,7 @@
 #include "base/bytes.h"
 #include "base/clock.h"
 #include "base/log.h"
+#include "base/turns.h"
 #include "duplicates/progress.h"
 #include "duplicates/scan.h"
 #include "files/move/move.h"
@@ -69,6 +70,17 @@ bool is_still_a_copy(Copy& copy, const Run& run) {
          !same_file_path(copy.keeper->path, copy.file.path);
 }
 
+// One move at a time: nothing holds the keeper after the look at it, and another move may have chosen that
+// one as its copy. Answers nothing when the run is stopped.
+std::shared_ptr<void> wait_for_other_moves(const Run& run) {
+  static Turns& turns = *new Turns;  // Never destroyed: runs may end until the process is gone.
+  try {
+    return turns.take("duplicates", run);
+  } catch (const Stopped&) {
+    return {};
+  }
+}
+
 LedgerRun open_history(Database& db, const fs::path& folder, const std::optional<std::string>& prompt) {
   try {
     return LedgerRun(
@@ -118,6 +130,7 @@ DuplicateMoveResult move_duplicates(Database& db, const DuplicateScanResult& sca
 
   DuplicateMoveResult result;
   result.duplicates_folder = duplicates_folder;
+  const auto turn = wait_for_other_moves(run);
   LedgerRun history = open_history(db, folder, prompt);
   DuplicatesMeter meter(run, DuplicatesPhase::kMoving, copies.size(), bytes);
   history.move_all(moves, run, [&](size_t i, const LedgerMoveResult& moved) {

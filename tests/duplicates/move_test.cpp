@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <set>
+#include <thread>
 
 #include "db/ledger/session_history.h"
 #include "duplicates/scan.h"
@@ -72,6 +73,20 @@ TEST_F(DuplicateMove, MovesWhatThePersonChose) {
   EXPECT_THAT(tree(), ElementsAre("_Duplicates/b: a", "_Duplicates/d: a", "a: a", "c: a"));
 }
 
+TEST_F(DuplicateMove, TheChosenFolderMayBeALinkToAnotherDisk) {
+  for (const char* file : {"a", "x/a"}) put(file, "a");
+  const std::vector<std::string> before = tree();
+  const fs::path documents = sandbox_ / "Documents";
+  fs::create_directory_symlink(folder, documents);
+
+  const DuplicateScanResult found = scan_duplicate_files(documents, 10, {});
+  const DuplicateMoveResult moved = move(found);
+  EXPECT_EQ(moved.duplicates_folder, documents / "_Duplicates");
+  EXPECT_THAT(tree(), ElementsAre("_Duplicates/x/a: a", "a: a", "x/"));
+  undo(moved.session_id.value());
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(DuplicateMove, OneGoodCopyStaysWhateverHappenedSince) {
   const fs::path keeper = folder / "1/a";
   const fs::path copy = folder / "2/a";
@@ -115,6 +130,28 @@ TEST_F(DuplicateMove, OneGoodCopyStaysWhateverHappenedSince) {
     EXPECT_EQ(result.session_id.has_value(), moved > 0);
     if (moved == 0) EXPECT_EQ(tree(), before);
   }
+}
+
+TEST_F(DuplicateMove, TwoMovesAtOnceLeaveOneOfEachPair) {
+  constexpr int kPairs = 500;
+  for (int i = 0; i < kPairs; ++i) {
+    for (const char* side : {"1/", "2/"}) put(side + std::to_string(i), std::to_string(i));
+  }
+  const DuplicateScanResult found = scan();
+  ASSERT_EQ(found.groups.size(), kPairs);
+  // One keeps what the other sets aside.
+  DuplicateMoveResult results[2];
+  const auto move_other_than = [&](uint64_t keeper) {
+    std::vector<DuplicateSelection> selections;
+    for (const DuplicateGroup& group : found.groups) selections.push_back({group.id, keeper, {}});
+    results[keeper] = move_duplicates(*db, found, selections, {}, {});
+  };
+  std::thread one(move_other_than, 0), other(move_other_than, 1);
+  one.join(), other.join();
+
+  EXPECT_EQ(count_files(folder / "1") + count_files(folder / "2"), kPairs);
+  EXPECT_EQ(results[0].moved + results[1].moved, kPairs);
+  EXPECT_EQ(results[0].skipped_changed + results[1].skipped_changed, kPairs);
 }
 
 TEST_F(DuplicateMove, ABadChoiceMovesNothing) {
