@@ -85,7 +85,8 @@ std::error_code copy_with_holes(int source, int copy, const GoOn& go_on) {
     if (got < 0) return last_error();
     if (got == 0) return ftruncate(copy, size) == 0 ? std::error_code() : last_error();
     size += got;
-    if (std::all_of(bytes.begin(), bytes.begin() + got, [](char c) { return c == 0; })) {
+    // The first piece is written in any case: a file without data would count as one in a cloud.
+    if (size > got && std::all_of(bytes.begin(), bytes.begin() + got, [](char c) { return c == 0; })) {
       if (lseek(copy, got, SEEK_CUR) < 0) return last_error();
     } else if (const auto error = write_all(copy, {bytes.data(), static_cast<size_t>(got)})) {
       return error;

@@ -169,6 +169,18 @@ TEST(InterruptionsTest, OnlyWholeFilesGoToAnotherVolume) {
   EXPECT_TRUE(content.starts_with("begin") && content.ends_with("end"));
 }
 
+// A copy without a single block would look like a file in a cloud, and nothing would touch it again.
+TEST(InterruptionsTest, AFileOfZerosComesBackFromAnotherVolume) {
+  Sandbox sandbox;
+  fs::create_directory(sandbox / "there");
+  const fs::path file = sandbox.write("here/zeros", std::string(10'000, '\0'));
+  fs::resize_file(file, 1'000'000);
+  DiskTrouble two_volumes({.has_two_volumes = true});
+  ASSERT_FALSE(move_file_with_retry(file, sandbox / "there/zeros"));
+  EXPECT_FALSE(move_file_with_retry(sandbox / "there/zeros", file));
+  EXPECT_TRUE(sandbox.read("here/zeros") == std::string(1'000'000, '\0'));
+}
+
 // --- Backups ---
 
 // A backup of "a" to which "b" and "c" are added.
