@@ -2,6 +2,7 @@
 #include <benchmark/benchmark.h>
 
 #include <filesystem>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -44,6 +45,33 @@ void BM_UndoBesideTheSort(benchmark::State& state) {
   tell_ratio(state, undo, "the sort of the same files", sort, 1.5);
 }
 BENCHMARK(BM_UndoBesideTheSort)->Unit(benchmark::kMillisecond)->Iterations(3);
+
+// Into one folder: scanners call all their files "scan.pdf".
+std::chrono::steady_clock::duration time_of_moves_together(const std::function<std::string(int)>& name_of) {
+  constexpr int kScans = 3000;
+  Sandbox sandbox;
+  const auto db = Database::open(sandbox / "quorva.db", {});
+  std::vector<LedgerMove> moves;
+  for (int i = 0; i < kScans; ++i) {
+    const std::string way = "in/" + std::to_string(i) + "/" + name_of(i);
+    moves.push_back({.from = sandbox.write(way, way), .to = sandbox / "in/all" / name_of(i)});
+  }
+  return time_of([&] {
+    LedgerRun run(*db, {.id = "one", .folder = sandbox / "in", .prompt = {}});
+    run.move_all(moves, {}, [](size_t, const LedgerMoveResult&) {});
+    run.close();
+  });
+}
+
+void BM_FilesOfOneName(benchmark::State& state) {
+  std::chrono::steady_clock::duration one_name{}, own_names{};
+  for (auto _ : state) {
+    one_name += time_of_moves_together([](int) { return "scan.pdf"; });
+    own_names += time_of_moves_together([](int i) { return "scan " + std::to_string(i) + ".pdf"; });
+  }
+  tell_ratio(state, one_name, "with names of their own", own_names, 2);
+}
+BENCHMARK(BM_FilesOfOneName)->Unit(benchmark::kMillisecond)->Iterations(3);
 
 // The same files, sorted again and again: each time from one folder into the next.
 class SortedAgainAndAgain {

@@ -5,7 +5,9 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <numeric>
 #include <tuple>
+#include <utility>
 
 #include "base/error.h"
 #include "files/move/new_file.h"
@@ -25,7 +27,7 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
-constexpr int kNamesTried = 10'000;
+constexpr int kMostNumbers = 1'000'000;
 constexpr int kRetries = 3;
 constexpr std::chrono::milliseconds kPause{150};
 
@@ -180,14 +182,28 @@ bool same_file_path(const fs::path& one, const fs::path& other) {
 
 std::optional<fs::path> claim_destination_name(const fs::path& source, const fs::path& destination,
                                                const std::function<bool(const fs::path&)>& is_promised) {
-  fs::path candidate = destination;
-  for (int number = 1; number <= kNamesTried; ++number) {
+  const auto is_free = [&](const fs::path& name) {
     // What can't be looked at is left to the move, which tells the reason.
-    if (!file_facts(candidate) && !(is_promised && is_promised(candidate))) return candidate;
-    if (number == 1 && same_file_path(source, destination)) return std::nullopt;
-    candidate = destination.parent_path() / numbered_name(destination.filename().native(), number);
+    return !file_facts(name) && !(is_promised && is_promised(name));
+  };
+  if (is_free(destination)) return destination;
+  if (same_file_path(source, destination)) return std::nullopt;
+  const fs::path folder = destination.parent_path();
+  const auto numbered = [&](int number) {
+    return folder / numbered_name(destination.filename().native(), number);
+  };
+  // The numbers below are mostly taken without a gap, by thousands of files of one name: so not one by one.
+  int taken = 0, free = 1;
+  while (!is_free(numbered(free))) {
+    if (free > kMostNumbers)
+      throw Error(kNoFreeName, {{"file", destination.native()}, {"tries", std::to_string(free)}});
+    taken = std::exchange(free, free * 2);
   }
-  throw Error(kNoFreeName, {{"file", destination.native()}, {"tries", std::to_string(kNamesTried)}});
+  while (free - taken > 1) {
+    const int middle = std::midpoint(taken, free);
+    (is_free(numbered(middle)) ? free : taken) = middle;
+  }
+  return numbered(free);
 }
 
 std::error_code move_file_with_retry(const fs::path& source, const fs::path& destination, const Run& run) {

@@ -46,6 +46,21 @@ TEST_F(MoveTest, ATakenNameGetsANumber) {
             sandbox_ / "free (1).txt");
 }
 
+// Scanners give thousands of files one name.
+TEST_F(MoveTest, ANumberIsFreeAboveTenThousandNames) {
+  sandbox_.write("source", "");
+  sandbox_.write("scan.pdf", "");
+  int looks = 0;
+  const auto up_to_12345 = [&](const fs::path& path) {
+    ++looks;
+    int number = 0;
+    return sscanf(path.filename().c_str(), "scan (%d).pdf", &number) == 1 && number <= 12'345;
+  };
+  EXPECT_EQ(claim_destination_name(sandbox_ / "source", sandbox_ / "scan.pdf", up_to_12345),
+            sandbox_ / "scan (12346).pdf");
+  EXPECT_LT(looks, 50);
+}
+
 TEST_F(MoveTest, OneFileUnderTwoPaths) {
   const fs::path file = sandbox_.write("folder/a", "text");
   fs::create_directory_symlink(sandbox_ / "folder", sandbox_ / "linked");
