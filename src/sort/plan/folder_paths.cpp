@@ -10,7 +10,7 @@
 #include "base/paths.h"
 #include "base/text.h"
 #include "files/paths/file_names.h"
-#include "files/read/walk.h"
+#include "files/read/folder_scan.h"
 
 namespace quorva {
 namespace {
@@ -130,12 +130,11 @@ FileNameIndex::FileNameIndex(fs::path root) : root_(std::move(root)) {
 void FileNameIndex::look() {
   if (has_looked_) return;
   has_looked_ = true;
-  walk(root_, {}, [&](const WalkEntry& entry) {
-    if (entry.kind != FileKind::kFile) return WalkStep::kOn;
-    by_name_[std::string(entry.name())].push_back(entry.path);
-    std::string shown = to_valid_utf8(entry.path.native());
-    if (has_unreadable_part(shown)) unreadable_[std::move(shown)].push_back(entry.path);
-    return WalkStep::kOn;
+  WalkErrorSummary errors;  // What can't be read holds nothing that a row could mean.
+  scan_folder(root_, {.max_depth = UINT32_MAX}, errors, [&](const WalkEntry& file) {
+    by_name_[std::string(file.name())].push_back(file.path);
+    std::string shown = to_valid_utf8(file.path.native());
+    if (has_unreadable_part(shown)) unreadable_[std::move(shown)].push_back(file.path);
   });
 }
 

@@ -40,7 +40,8 @@ std::string planned_name(const std::optional<std::string>& rename, const std::st
 // nothing as they stand, because here "\" may belong to a name.
 std::string with_plain_slashes(std::string_view file);
 
-// Where files of a name lie in the sorted folder. Looks when it is first asked, and only then.
+// Where files of a name lie in the sorted folder, among those that a scan shows. Looks when it is first
+// asked, and only then. Throws what scan_folder() does.
 class FileNameIndex {
  public:
   explicit FileNameIndex(std::filesystem::path root);

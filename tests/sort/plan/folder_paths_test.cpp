@@ -36,8 +36,10 @@ TEST(FolderPathsTest, FoldersAreComparedWhateverTheirSlashes) {
 class SourceLookupTest : public testing::Test {
  protected:
   SourceLookupTest() {
-    for (const char* name : {"disk/top.txt", "disk/one/same.txt", "disk/two/same.txt", "disk/one/only.txt",
-                             R"(disk/one/odd\name.txt)", "disk/\xff/bytes.txt", "outside/secret.txt"}) {
+    for (const char* name :
+         {"disk/top.txt", "disk/one/same.txt", "disk/two/same.txt", "disk/one/only.txt",
+          R"(disk/one/odd\name.txt)", "disk/\xff/bytes.txt", "outside/secret.txt", "disk/.ssh/id_rsa",
+          "disk/node_modules/x/index.js", "disk/code/.git/HEAD", "disk/code/main.c"}) {
       home.write(name, name);
     }
     fs::create_directory_symlink(home / "disk", home / "in");
@@ -91,6 +93,12 @@ TEST_F(SourceLookupTest, ARowMeansOneFileOfTheSortedFolderOrNone) {
       {"link.txt", std::nullopt, "not found"},
       {"one", std::nullopt, "not found"},
       {"bytes.txt", std::nullopt, "\xff/bytes.txt"},
+      // What no scan shows, nobody means by a bare name.
+      {"id_rsa", std::nullopt, "not found"},
+      {"index.js", std::nullopt, "not found"},
+      {"HEAD", std::nullopt, "not found"},
+      {"main.c", std::nullopt, "not found"},
+      {"main.c", in_home("in/code/main.c"), "code/main.c"},
       {"", "", "not found"},
       {std::string("top.txt\0x", 9), std::string("/\0", 2), "not found"},
   };
