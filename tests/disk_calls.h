@@ -30,7 +30,8 @@ struct DiskKind {
   bool lacks_careful_renames = false;  // None that never replace.
   bool lacks_unnamed_files = false;
   bool ignores_letter_case = false;
-  bool fails_late = false;  // What fails has happened all the same, as on some servers.
+  bool fails_late = false;       // What fails has happened all the same, as on some servers.
+  std::string_view locked = {};  // The name of a file that nobody may open.
 };
 DiskKind disk_kind();
 
@@ -72,6 +73,8 @@ inline std::optional<int> trouble_with(const char* call, const std::filesystem::
 }
 
 inline std::optional<int> trouble_opening(const char* call, const std::filesystem::path& path, int flags) {
+  const std::string_view locked = disk_kind().locked;
+  if (!locked.empty() && path.filename() == locked) return EACCES;
   const bool is_unnamed = (flags & O_TMPFILE) == O_TMPFILE;
   if (is_unnamed && disk_kind().lacks_unnamed_files) return EOPNOTSUPP;
   const bool changes = is_unnamed || flags & (O_CREAT | O_TRUNC);

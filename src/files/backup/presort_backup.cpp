@@ -25,6 +25,7 @@
 #include "files/move/new_file.h"
 #include "files/paths/file_names.h"
 #include "files/paths/file_paths.h"
+#include "files/read/content.h"
 #include "json/value.h"
 #include "os/file_descriptor.h"
 #include "os/file_facts.h"
@@ -292,10 +293,23 @@ BackupError copy_error(const std::vector<CopyFailure>& failures, size_t planned)
                      first.error);
 }
 
+// Why the file can't be read. Nothing when the failure lies with the place of the copies.
+std::error_code reading_error(const fs::path& file) {
+  const FileDescriptor in(::open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW));
+  const bool are_too_many_open = !in && (errno == EMFILE || errno == ENFILE);
+  if (!in) return are_too_many_open ? std::error_code() : last_error();
+  std::vector<char> bytes(1 << 20);
+  for (;;) {
+    const auto piece = read_piece(in.get(), bytes);
+    if (!piece) return last_error();
+    if (piece->size() < bytes.size()) return {};
+  }
+}
+
 // Adds what was copied to the files of the manifest. A file that is gone from its place is left out; any
-// other failure ends the backup.
+// other failure ends the backup, if it can't be entered as `unreadable`.
 void enter_copies(const std::vector<PlannedCopy>& plan, const std::vector<CopyResult>& copies,
-                  json::Value::Array& files) {
+                  json::Value::Array& files, UnreadableFiles* unreadable) {
   std::vector<CopyFailure> failures;
   for (size_t i = 0; i < plan.size(); ++i) {
     const PlannedCopy& planned = plan[i];
@@ -303,6 +317,12 @@ void enter_copies(const std::vector<PlannedCopy>& plan, const std::vector<CopyRe
     if (error && is_gone(planned.source)) {
       log_info("A file is left out of the backup: it is no longer there");
       continue;
+    }
+    if (error && unreadable && failures.empty()) {
+      if (const auto cause = reading_error(planned.source)) {
+        unreadable->emplace(planned.source, cause);
+        continue;
+      }
     }
     if (error) {
       failures.push_back({planned.relative.native(), error});
@@ -328,7 +348,8 @@ std::optional<uint64_t> size_in_backup(const fs::path& file) {
 
 PresortBackup create_presort_backup(const std::string& session_id, const fs::path& folder,
                                     const std::vector<BackupSource>& sources, std::optional<uint64_t> limit,
-                                    const Run& run, const BackupProgressSink& tell) {
+                                    const Run& run, const BackupProgressSink& tell,
+                                    UnreadableFiles* unreadable) {
   using State = PresortBackup::State;
   const fs::path place = folder_of_backup(session_id);
   const json::Value earlier = earlier_manifest(place, folder);
@@ -372,7 +393,9 @@ PresortBackup create_presort_backup(const std::string& session_id, const fs::pat
     log_info("Sort backup cancelled after {} of {} files", progress.files_processed, plan.size());
     return as_before;
   }
-  enter_copies(plan, copies, files);
+  const size_t earlier_files = files.size();
+  enter_copies(plan, copies, files, unreadable);
+  if (files.size() == earlier_files && is_new) return as_before;
 
   const size_t count = files.size();
   backup->commit(describe(session_id, folder, std::move(files)));
@@ -384,7 +407,8 @@ PresortBackup create_presort_backup(const std::string& session_id, const fs::pat
 
 PresortBackup backup_with_history(Database& db, const std::string& session_id, const fs::path& folder,
                                   const std::vector<fs::path>& files, std::optional<uint64_t> limit,
-                                  const Run& run, const BackupProgressSink& tell) {
+                                  const Run& run, const BackupProgressSink& tell,
+                                  UnreadableFiles* unreadable) {
   std::vector<FileOperation> earlier;
   try {
     earlier = list_session_operations(db, session_id);
@@ -405,7 +429,7 @@ PresortBackup backup_with_history(Database& db, const std::string& session_id, c
   for (const fs::path& file : files) {
     if (!originals.contains(file)) sources.push_back({file, file});
   }
-  return create_presort_backup(session_id, folder, sources, limit, run, tell);
+  return create_presort_backup(session_id, folder, sources, limit, run, tell, unreadable);
 }
 
 void drop_new_backup(const PresortBackup& backup) {

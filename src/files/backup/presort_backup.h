@@ -10,6 +10,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <system_error>
@@ -51,20 +52,25 @@ struct BackupSource {
   std::filesystem::path original_path;  // Before the run moved anything.
 };
 
+// Files that stay without a copy because nobody can read them, with what the system says.
+using UnreadableFiles = std::map<std::filesystem::path, std::error_code>;
+
 // Nothing for what is left out: folders, links, and files whose content lies with a cloud service.
 std::optional<uint64_t> size_in_backup(const std::filesystem::path& file);
 
-// `folder` is the one that is sorted. Without a limit every size will do.
+// `folder` is the one that is sorted. Without a limit every size will do. A file that can't be read ends the
+// whole backup, unless somebody wants to know of it.
 PresortBackup create_presort_backup(const std::string& session_id, const std::filesystem::path& folder,
                                     const std::vector<BackupSource>& sources, std::optional<uint64_t> limit,
-                                    const Run& run = {}, const BackupProgressSink& tell = {});
+                                    const Run& run = {}, const BackupProgressSink& tell = {},
+                                    UnreadableFiles* unreadable = nullptr);
 
 // Finds out by itself what earlier moves of this entry have already put elsewhere.
 PresortBackup backup_with_history(Database& db, const std::string& session_id,
                                   const std::filesystem::path& folder,
                                   const std::vector<std::filesystem::path>& files,
                                   std::optional<uint64_t> limit, const Run& run = {},
-                                  const BackupProgressSink& tell = {});
+                                  const BackupProgressSink& tell = {}, UnreadableFiles* unreadable = nullptr);
 
 // For a run that moved nothing in the end. A backup that was there before stays.
 void drop_new_backup(const PresortBackup& backup);
