@@ -110,6 +110,7 @@ void add_preview_command(CommandTable& table) {
 }
 
 void add_apply_commands(CommandTable& table) {
+  table.phrases({kFileChanged, kFileNotBackedUp});
   table
       .disk_task("apply_sort", {"db", "plan", "basePath", "prompt", "sessionId", "taskId?", "backupMode"},
                  [](Database& db, std::vector<SortingPlan> plan, std::string base_path,

@@ -96,6 +96,21 @@ test.for([
   expect(look(folder)).toEqual(before);
 });
 
+test("a file that is replaced under its card stays, and the chat says why", async () => {
+  const { folder, window, propose } = await start(kFiles);
+  await propose(byName);
+  await applyButton(window).waitFor();
+  write(folder, { "a.txt": "another one" });
+  await applyButton(window).click();
+  await window.getByText('"a.txt": it was changed or replaced after the plan was made').waitFor();
+  expect(contentsOf(folder)).toEqual({
+    "B/b.zip": "zip",
+    "a.txt": "another one",
+    "old/a.txt": "same",
+    "old/c.zip": "old zip",
+  });
+});
+
 const kMany = Object.fromEntries(Array.from({ length: 60 }, (_, n) => [`a${n}.zip`, `${n >> 1}`]));
 const names = Object.keys(kMany);
 

@@ -3,7 +3,7 @@ import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
-import { look } from "./folder";
+import { look, write } from "./folder";
 import type { ModelReply } from "./modelServer";
 import { byLetter, isClear, isFine, openFolder, press, startSorting } from "./sorting";
 
@@ -38,6 +38,19 @@ test("a sort in which a file failed is not called a success", async () => {
   await press(page, "Apply Changes");
   await page.getByText("1 file moved to its new location").waitFor();
   expect(await page.getByRole("heading", { name: "Some files couldn't be moved" }).count()).toBe(1);
+});
+
+test("a file that is replaced while its plan is looked at stays", async () => {
+  const started = await startSorting(newProfile, ["ann.txt", "bob.txt"]);
+  const { folder, models, page } = started;
+  await models.play([isFine, isClear, byLetter]);
+  await openFolder(started);
+  await press(page, "Preview changes");
+  await page.getByText("2 of 2 files will be moved").waitFor();
+  write(folder, { "bob.txt": "Quite another letter" });
+  await press(page, "Apply Changes");
+  await page.getByText('"bob.txt": it was changed or replaced after the plan was made').waitFor();
+  expect(look(folder).map(({ path }) => path)).toEqual(["A", "A/ann.txt", "bob.txt"]);
 });
 
 test("with the keyboard alone a folder is chosen, planned, changed, sorted and put back", async () => {

@@ -1255,6 +1255,11 @@ export type FileScanResult = {
   walk_errors: WalkErrorSummary;
 };
 
+export type FileStamp = {
+  size: number;
+  modifiedAt: string;
+};
+
 export type FolderCluster = {
   folders: string[];
   fileCounts: number[];
@@ -1996,6 +2001,7 @@ export type SortApplyResult = {
   skippedFiles: number;
   failedFiles: number;
   notMoved?: string[];
+  notMovedPhrases?: (SaidPhrase | null)[];
   statusMessage: string;
   cancelled: boolean;
   restoreIncomplete: boolean;
@@ -2090,6 +2096,7 @@ export type SortingPlan = {
   reason: string | null;
   fallback_routed?: boolean;
   sourcePath?: string;
+  fileStamp?: FileStamp;
 };
 
 export type SentSortingPlan = {
@@ -2099,6 +2106,7 @@ export type SentSortingPlan = {
   reason?: string | null;
   fallback_routed?: boolean | null;
   sourcePath?: string | null;
+  fileStamp?: FileStamp | null;
 };
 
 export type SortingResult = {
@@ -2463,6 +2471,8 @@ export const phrases = {
   "sort.analysis_off": "Turn on Analyze contents to classify this document by its contents. Left unchanged.",
   "sort.belongs_to": "Belongs to {file}",
   "sort.cloud_only": "This file is stored online. Make it available on this device, then read it before sorting. Left unchanged.",
+  "sort.file_changed": "\"{file}\": it was changed or replaced after the plan was made",
+  "sort.file_not_backed_up": "\"{file}\": no backup could be made of it ({cause})",
   "sort.model_stopped": "The language model stopped responding. The remaining files are grouped by type and date.",
   "sort.name_is_no_text": "Its name is not valid text, so it stays where it is. Rename it to sort it.",
   "sort.no_answer": "The model gave no answer for this file.",

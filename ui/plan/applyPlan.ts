@@ -20,6 +20,7 @@ import type {
 import { runTask, stopTask } from "../bridge/runTask";
 import { enterTask, rollbackOf } from "../state/atWork.svelte";
 import { runUndo } from "../state/undo.svelte";
+import { say } from "../text/say";
 
 export interface PlanToApply {
   folder: string;
@@ -39,6 +40,11 @@ export type ApplyOutcome =
 export interface ApplyProgress {
   copies?: (progress: DuplicatesProgress) => void;
   files?: (progress: SortProgress) => void;
+}
+
+// The files that stayed, each with its reason.
+export function whyNotMoved({ notMoved = [], notMovedPhrases }: SortApplyResult): string[] {
+  return notMoved.map((line, place) => say(line, notMovedPhrases?.[place]));
 }
 
 // A backup that would be too large: the person decides what then. Nothing when there is nothing to ask.

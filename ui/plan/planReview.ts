@@ -3,8 +3,10 @@
 import type {
   FileContentSignal,
   FileMetadata,
+  FileStamp,
   PhraseCode,
   SaidPhrase,
+  SentSortingPlan,
   SortingResult,
 } from "../generated/commands";
 import { customerOfFolder, namesOrganisations, unsupportedCustomer } from "./customers";
@@ -20,6 +22,7 @@ export const kReviewFolder = "_Needs Review";
 export type ScannedFile = Pick<FileMetadata, "path" | "name"> & Partial<FileMetadata & FileContentSignal>;
 
 export interface ReviewRow extends PlanRow {
+  fileStamp?: FileStamp | null;
   lowConfidence?: boolean;
   confidenceReason?: "content_not_read" | "content_unreadable";
 }
@@ -64,7 +67,22 @@ export async function reviewPlan(
   const marked = wish.contentRequired && areSignalsKnown ? markUnread(rows, files) : { rows, photosKept: 0 };
   // Models give new names also when nobody wants them, and make them up for pictures that nobody can read.
   const unnamed = wish.renameFiles ? files.filter((file) => areSignalsKnown && isTextless(file)) : files;
-  return { ...marked, rows: dropNewNames(marked.rows, new FileSet(unnamed)), leftOut };
+  return { ...marked, rows: stampRows(dropNewNames(marked.rows, new FileSet(unnamed)), files), leftOut };
+}
+
+// What the core is told when a plan is applied, whoever shows it.
+export function rowToSend(row: ReviewRow, targetFolder = row.targetFolder): SentSortingPlan {
+  const { file, rename = null, reason = null, sourcePath = null, fileStamp = null } = row;
+  return { file, targetFolder, rename, reason, sourcePath, fileStamp };
+}
+
+// So that no other file is taken for the one that was planned. The core has stamped its own rows, perhaps days ago.
+function stampRows(rows: ReviewRow[], files: readonly ScannedFile[]): ReviewRow[] {
+  const find = fileFinder(files);
+  return rows.map((row) => {
+    const { size, modifiedAt } = (!row.fileStamp && find(row)) || {};
+    return size === undefined || !modifiedAt ? row : { ...row, fileStamp: { size, modifiedAt } };
+  });
 }
 
 // Contents decide: what could not be read goes to review, and what was placed by its name alone says so.

@@ -9,6 +9,7 @@ const json::Record SortApplyResult::record{
     json::field("skippedFiles", &SortApplyResult::skipped_files),
     json::field("failedFiles", &SortApplyResult::failed_files),
     json::field("notMoved", &SortApplyResult::not_moved).omit_empty(),
+    json::phrase_field("notMovedPhrases", &SortApplyResult::not_moved),
     json::field("statusMessage", &SortApplyResult::status_message),
     json::field("cancelled", &SortApplyResult::cancelled),
     json::field("restoreIncomplete", &SortApplyResult::restore_incomplete),

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "json/record.h"
+#include "json/sentence.h"
 
 namespace quorva {
 
@@ -34,7 +35,7 @@ struct SortApplyResult {
   uint32_t moved_files = 0;
   uint32_t skipped_files = 0;  // Gone, without a usable name or without a free place.
   uint32_t failed_files = 0;
-  std::vector<std::string> not_moved;  // Each of these, with its reason.
+  std::vector<Sentence> not_moved;  // Each of these, with its reason.
   std::string status_message;
   bool cancelled = false;
   bool restore_incomplete = false;  // After a stop, some files could not be put back.

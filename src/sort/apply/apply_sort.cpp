@@ -14,6 +14,7 @@
 #include "base/counted.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "documents/facts/file_metadata.h"
 #include "files/backup/backups.h"
 #include "files/backup/presort_backup.h"
 #include "files/backup/session_ids.h"
@@ -21,12 +22,14 @@
 #include "files/paths/file_names.h"
 #include "history/ledger/ledger_run.h"
 #include "os/file_facts.h"
+#include "os/system_error.h"
 #include "sort/apply/apply_error.h"
 #include "sort/apply/base_folder.h"
 #include "sort/apply/continuation.h"
 #include "sort/apply/plan_moves.h"
 #include "sort/apply/stopped_run.h"
 #include "sort/plan/progress.h"
+#include "sort/plan/reasons.h"
 #include "sort/plan/requirements.h"
 
 namespace quorva {
@@ -34,6 +37,21 @@ namespace fs = std::filesystem;
 namespace {
 
 using Paths = std::unordered_set<std::string>;
+
+std::string shown_name(const fs::path& file) {
+  return to_valid_utf8(file.filename().native());
+}
+
+// Whether the file is still the one that was planned. One that is gone is left to the move.
+std::function<bool()> is_as_scanned(const fs::path& file, const std::optional<FileStamp>& stamp) {
+  if (!stamp) return {};
+  return [file, stamp = *stamp] {
+    const auto details = own_file_details(file);
+    if (!details) return true;
+    const FileMetadata now = file_info_from_outside(file, *details);
+    return stamp == FileStamp{now.size, now.modified_at};
+  };
+}
 
 // The first of the places on the way to the file's new folder, from the outside in.
 std::optional<fs::path> first_on_the_way(const fs::path& folder, const LedgerMove& move,
@@ -63,23 +81,22 @@ struct Failures {
   uint32_t in_use = 0;  // Another program has them.
   uint32_t denied = 0;
   uint32_t others = 0;
-  std::string first_reason;        // Of the others.
-  std::vector<std::string> lines;  // "\"a.pdf\": Permission denied"
+  std::string first_reason;     // Of the others.
+  std::vector<Sentence> lines;  // "\"a.pdf\": Permission denied"
 
   uint32_t count() const { return in_use + denied + others; }
 
   void add(const LedgerMove& move, const LedgerMoveResult& result) {
     const bool is_busy =
         result.error == std::errc::device_or_resource_busy || result.error == std::errc::text_file_busy;
-    const std::string line =
-        fmt::format("\"{}\": {}", to_valid_utf8(move.from.filename().native()), result.reason);
+    const Sentence line(fmt::format("\"{}\": {}", shown_name(move.from), result.reason));
     if (!is_busy && !is_access_denied(result.error)) return add(line);
     ++(is_busy ? in_use : denied);
     lines.push_back(line);
   }
-  void add(const std::string& reason) {
-    if (others++ == 0) first_reason = reason;
-    lines.push_back(reason);
+  void add(const Sentence& line) {
+    if (others++ == 0) first_reason = line.text;
+    lines.push_back(line);
   }
 
   std::string sentences() const {
@@ -174,9 +191,10 @@ class SortRun {
       if (move.state == PlannedMove::State::kMoves) {
         // The path of the sorted folder was repeated in front of the target.
         if (move.folder != plain_target_folder(row.target_folder)) ++stripped_targets_;
-        moves_.push_back({.from = std::move(move.from), .to = std::move(move.to)});
+        moves_.push_back(
+            {.from = move.from, .to = move.to, .may_move = is_as_scanned(move.from, row.file_stamp)});
       } else if (move.state == PlannedMove::State::kOutside) {
-        failures_.add(fmt::format("\"{}\" leads out of the sorted folder", move.folder.native()));
+        failures_.add(Sentence(fmt::format("\"{}\" leads out of the sorted folder", move.folder.native())));
       } else {
         ++result_.skipped_files;
         ++stay[move.state];
@@ -209,14 +227,17 @@ class SortRun {
     std::vector<fs::path> files;
     files.reserve(moves_.size());
     for (const LedgerMove& move : moves_) files.push_back(move.from);
+    UnreadableFiles unreadable;
     try {
-      backup_ = backup_with_history(db_, session_, request_.folder, files,
-                                    request_.backup_mode == BackupMode::kForce ? std::nullopt : limit, run_,
-                                    [&](const BackupProgress& progress) { tell_backup_progress(progress); });
+      backup_ = backup_with_history(
+          db_, session_, request_.folder, files,
+          request_.backup_mode == BackupMode::kForce ? std::nullopt : limit, run_,
+          [&](const BackupProgress& progress) { tell_backup_progress(progress); }, &unreadable);
     } catch (const Error& error) {
       log_warn("Sort backup failed, refusing to sort: {}", error.what());
       throw apply_error(ApplyBackupFailed{error.what()});
     }
+    leave(unreadable);
     switch (backup_.state) {
       case PresortBackup::State::kCreated:
         result_.backup_created = true;
@@ -230,6 +251,17 @@ class SortRun {
         log_warn("Sort backup skipped: {} over the {} limit", human_size(backup_.total_bytes),
                  human_size(limit.value_or(0)));
     }
+  }
+
+  // What has no backup stays where it is.
+  void leave(const UnreadableFiles& files) {
+    std::erase_if(moves_, [&](const LedgerMove& move) {
+      const auto found = files.find(move.from);
+      if (found == files.end()) return false;
+      failures_.add(
+          {kFileNotBackedUp, {{"file", shown_name(move.from)}, {"cause", sentence_of(found->second)}}});
+      return true;
+    });
   }
 
   void tell_backup_progress(const BackupProgress& backup) {
@@ -258,10 +290,13 @@ class SortRun {
       } else {
         const std::string name = move.from.filename();
         const LedgerMoveResult aside =
-            ledger.move({.from = move.from, .to = move.from.parent_path() / marked_name(name, "moving")});
+            ledger.move({.from = move.from,
+                         .to = move.from.parent_path() / marked_name(name, "moving"),
+                         .may_move = move.may_move});
         if (aside.state == LedgerMoveResult::State::kMoved) {
           waiting_.push_back({.from = aside.place, .to = move.from, .name = name});
           move.from = aside.place;
+          move.may_move = {};
           move.name = name;
         }
         others.push_back(std::move(move));
@@ -292,6 +327,8 @@ class SortRun {
       filled_folders_.insert(result.place.parent_path());
       return;
     }
+    if (result.state == LedgerMoveResult::State::kNotAllowed)
+      return failures_.add({kFileChanged, {{"file", shown_name(move.from)}}});
     const bool is_gone = result.error == std::errc::no_such_file_or_directory && !file_facts(move.from);
     if (result.state == LedgerMoveResult::State::kAlreadyThere || is_gone) {
       ++result_.skipped_files;
@@ -307,9 +344,8 @@ class SortRun {
       return facts && facts->kind == FileKind::kFile;
     });
     if (obstacle) {
-      return failures_.add(fmt::format("\"{}\": a file named \"{}\" is in the way of the folder",
-                                       to_valid_utf8(move.from.filename().native()),
-                                       to_valid_utf8(obstacle->filename().native())));
+      return failures_.add(Sentence(fmt::format("\"{}\": a file named \"{}\" is in the way of the folder",
+                                                shown_name(move.from), shown_name(*obstacle))));
     }
     failures_.add(move, result);
   }

@@ -62,6 +62,7 @@ FileRefIndex::FileRefIndex(std::span<const InputFile> files) {
     if (path.empty() || !known.insert(path).second) continue;
     const size_t id = paths_.size();
     paths_.emplace_back(path);
+    stamps_.push_back(file.stamp());
     const std::string_view name = file.name();
     add(by_name_, name_ref_key(name.empty() ? path : name), id);
     add(by_path_, normalize_ref_key(path), id);
@@ -136,15 +137,28 @@ std::optional<std::string> FileRefIndex::resolve_file_ref(std::string_view file,
   return id ? std::optional(paths_[*id]) : std::nullopt;
 }
 
-std::optional<std::string> FileRefIndex::claim_file_ref(std::string_view file,
-                                                        const std::optional<std::string>& source_path,
-                                                        bool again) {
+std::optional<size_t> FileRefIndex::claim(std::string_view file,
+                                          const std::optional<std::string>& source_path, bool again) {
   const Ids* candidates = find(file, source_path);
   std::optional<size_t> id = resolve(candidates, false);
   if (!id && again) id = resolve(candidates, true);
-  if (!id) return std::nullopt;
-  claimed_[*id] = true;
-  return paths_[*id];
+  if (id) claimed_[*id] = true;
+  return id;
+}
+
+std::optional<std::string> FileRefIndex::claim_file_ref(std::string_view file,
+                                                        const std::optional<std::string>& source_path,
+                                                        bool again) {
+  const std::optional<size_t> id = claim(file, source_path, again);
+  return id ? std::optional(paths_[*id]) : std::nullopt;
+}
+
+bool FileRefIndex::claim_for(SortingPlan& row, const std::optional<std::string>& source_path) {
+  const std::optional<size_t> id = claim(row.file, source_path, false);
+  if (!id) return false;
+  row.source_path = paths_[*id];
+  if (!row.file_stamp) row.file_stamp = stamps_[*id];
+  return true;
 }
 
 const std::string& FileRefIndex::name_of(const std::string& path) const {
@@ -167,11 +181,10 @@ bool FileRefIndex::contains(std::string_view file) const {
 void claim_files(std::span<SortingPlan> rows, FileRefIndex& files) {
   std::vector<std::pair<SortingPlan*, std::optional<std::string>>> unclear;
   for (SortingPlan& row : rows) {
-    std::optional<std::string> named = std::move(row.source_path);
-    row.source_path = files.claim_file_ref(row.file, named, false);
-    if (!row.source_path) unclear.emplace_back(&row, std::move(named));
+    std::optional<std::string> named = std::exchange(row.source_path, {});
+    if (!files.claim_for(row, named)) unclear.emplace_back(&row, std::move(named));
   }
-  for (const auto& [row, named] : unclear) row->source_path = files.claim_file_ref(row->file, named, false);
+  for (const auto& [row, named] : unclear) files.claim_for(*row, named);
 }
 
 void resolve_plan_rows(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,

@@ -32,6 +32,9 @@ class FileRefIndex {
                                             const std::optional<std::string>& source_path, bool again = true);
   // How models are told the file at this path, which is one of them.
   const std::string& name_of(const std::string& path) const;
+  // Gives the row the path of its file, if that is free, and its stamp. One that was planned earlier keeps
+  // the stamp that it has.
+  bool claim_for(SortingPlan& row, const std::optional<std::string>& source_path);
   bool contains(std::string_view file) const;     // Knows it, even if it can't tell which one it is.
   bool has_exactly(std::string_view file) const;  // As it is written.
 
@@ -42,9 +45,12 @@ class FileRefIndex {
   const Ids* find(std::string_view file, const std::optional<std::string>& source_path) const;
   const Ids* find_inexact(std::string_view reference, bool is_path) const;
   std::optional<size_t> resolve(const Ids* candidates, bool allow_claimed) const;
+  std::optional<size_t> claim(std::string_view file, const std::optional<std::string>& source_path,
+                              bool again);
 
   std::vector<std::string> paths_;
   std::vector<std::string> names_;  // Below the sorted folder.
+  std::vector<std::optional<FileStamp>> stamps_;
   std::vector<bool> claimed_;
   Table by_name_;
   Table by_path_;  // Whole, and below the sorted folder.

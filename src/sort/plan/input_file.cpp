@@ -23,6 +23,12 @@ std::string_view InputFile::modified_at() const {
   return text_of(facts_, "modifiedAt");
 }
 
+std::optional<FileStamp> InputFile::stamp() const {
+  const auto size = facts_.count_at("/size");
+  if (!size || modified_at().empty()) return std::nullopt;
+  return FileStamp{*size, std::string(modified_at())};
+}
+
 std::string_view InputFile::summary() const {
   return text_of(facts_, "summary");
 }

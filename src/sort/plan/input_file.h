@@ -2,12 +2,14 @@
 // is kept whole, and what the planners themselves need of it has a name here. What is missing is empty.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
 
 #include "json/value.h"
+#include "sort/plan/plan.h"
 
 namespace quorva {
 
@@ -21,6 +23,7 @@ class InputFile {
   std::string_view name() const;
   std::string_view relative_dir() const;  // Below the sorted folder.
   std::string_view modified_at() const;   // Unix seconds.
+  std::optional<FileStamp> stamp() const;
   std::string_view summary() const;
   bool flag(std::string_view key, bool when_missing) const;
 

@@ -2,6 +2,12 @@
 
 namespace quorva {
 
+const json::Record FileStamp::record{
+    "FileStamp",
+    json::field("size", &FileStamp::size),
+    json::field("modifiedAt", &FileStamp::modified_at),
+};
+
 const json::Record SortingPlan::record{
     "SortingPlan",
     json::field("file", &SortingPlan::file),
@@ -14,6 +20,7 @@ const json::Record SortingPlan::record{
     json::field("reason", &SortingPlan::reason).defaulted(),
     json::field("fallback_routed", &SortingPlan::fallback_routed).defaulted().omit_empty(),
     json::field("sourcePath", &SortingPlan::source_path).defaulted().omit_empty(),
+    json::field("fileStamp", &SortingPlan::file_stamp).defaulted().omit_empty(),
 };
 
 const json::Record LeftInPlaceItem::record{

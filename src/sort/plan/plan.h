@@ -17,14 +17,23 @@ inline bool operator==(const Sentence& one, const Sentence& other) {
   return one.code == other.code && one.text == other.text;
 }
 
+// How a scan saw a file. Whoever edits or replaces it changes one of the two.
+struct FileStamp {
+  uint64_t size = 0;
+  std::string modified_at;  // As FileMetadata has it.
+  bool operator==(const FileStamp&) const = default;
+  static const json::Record record;
+};
+
 // One file that moves.
 struct SortingPlan {
   std::string file;           // A path below the sorted folder or a bare name, as the plan's writer put it.
   std::string target_folder;  // Below the sorted folder, its names separated by "/".
   std::optional<std::string> rename;
   std::optional<std::string> reason;
-  std::optional<bool> fallback_routed;     // It goes to the folder for all that fits no other.
-  std::optional<std::string> source_path;  // The whole path, once `file` is known to mean exactly one file.
+  std::optional<bool> fallback_routed;       // It goes to the folder for all that fits no other.
+  std::optional<std::string> source_path;    // The whole path, once `file` is known to mean exactly one file.
+  std::optional<FileStamp> file_stamp = {};  // What was planned for another file moves none.
   bool operator==(const SortingPlan&) const = default;
   static const json::Record record;
 };

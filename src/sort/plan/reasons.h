@@ -28,6 +28,12 @@ inline constexpr Phrase kPartOfPage{"sort.part_of_page", "A saved web page and i
 inline constexpr Phrase kStillDownloading{"sort.still_downloading", "Still downloading"};
 inline constexpr Phrase kBelongsTo{"sort.belongs_to", "Belongs to {file}"};
 
+// Found out when the plan is applied.
+inline constexpr Phrase kFileChanged{"sort.file_changed",
+                                     "\"{file}\": it was changed or replaced after the plan was made"};
+inline constexpr Phrase kFileNotBackedUp{"sort.file_not_backed_up",
+                                         "\"{file}\": no backup could be made of it ({cause})"};
+
 // Only pages find these, because they know how a file was read.
 inline constexpr Phrase kUnmatched{
     "sort.unmatched", "The source document could not be matched unambiguously. Left unchanged for review."};

@@ -4,6 +4,7 @@
 
 #include "db/ledger/session_history.h"
 #include "db/settings.h"
+#include "documents/facts/file_metadata.h"
 #include "files/backup/backups.h"
 #include "os/file_facts.h"
 #include "sort/apply/apply_error.h"
@@ -111,6 +112,61 @@ TEST_F(ApplySortTest, EachRowMeansTheFileThatLayThereBefore) {
   for (const char* file : {"a", "b"}) put(file, file);
   apply({row("a", "x"), row("b", "folder", "a"), row("a", "y")});
   EXPECT_THAT(tree(), ElementsAre("a: b", "x/a: a"));
+}
+
+// Somebody has saved it, or put another one there, while the plan was looked at.
+TEST_F(ApplySortTest, AFileThatIsNoLongerTheOneThatWasPlannedStays) {
+  for (const char* file : {"edited", "replaced", "as before", "sub/touched", "gone", "unknown"})
+    put(file, file);
+  std::vector<SortingPlan> plan;
+  for (const char* file : {"edited", "replaced", "as before", "sub/touched", "gone"}) {
+    const FileMetadata seen = file_info_from_outside(folder / file, file_details(folder / file).value());
+    plan.push_back(row(file, "New"));
+    plan.back().file_stamp = {seen.size, seen.modified_at};
+  }
+  plan.push_back(row("unknown", "New"));
+  plan.push_back(row("as before", "edited"));  // Its second row counts for nothing.
+  const auto later = fs::file_time_type::clock::now() + std::chrono::seconds(5);
+  put("edited", "longer than before");
+  put("new", "REPLACED");
+  fs::last_write_time(folder / "new", later);
+  fs::rename(folder / "new", folder / "replaced");
+  fs::last_write_time(folder / "sub/touched", later);
+  fs::remove(folder / "gone");
+
+  const SortApplyResult result = apply(plan);
+  EXPECT_THAT(tree(),
+              ElementsAre("New/as before: as before", "New/unknown: unknown", "edited: longer than before",
+                          "replaced: REPLACED", "sub/touched: sub/touched"));
+  EXPECT_THAT(texts(result.not_moved),
+              ElementsAre("\"edited\": it was changed or replaced after the plan was made",
+                          "\"replaced\": it was changed or replaced after the plan was made",
+                          "\"touched\": it was changed or replaced after the plan was made"));
+  EXPECT_EQ(result.failed_files, 3);
+  EXPECT_EQ(result.skipped_files, 2);
+}
+
+TEST_F(ApplySortTest, AChangedFileThatLiesWhereAFolderIsNeededStays) {
+  for (const char* file : {"a", "taxes"}) put(file, file);
+  std::vector<SortingPlan> plan{row("a", "taxes"), row("taxes", "taxes")};
+  plan.back().file_stamp = {5, "1"};
+  EXPECT_EQ(apply(plan).failed_files, 2);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "taxes: taxes"));
+}
+
+TEST_F(ApplySortTest, AFileThatNobodyCanReadStaysAndTheOthersAreSorted) {
+  for (const char* file : {"a", "locked", "b"}) put(file, file);
+  const std::vector<SortingPlan> plan{row("a", "New"), row("locked", "New"), row("b", "New")};
+  SortApplyResult result;
+  {
+    DiskTrouble disk({.locked = "locked"});
+    result = apply(plan);
+  }
+  EXPECT_THAT(tree(), ElementsAre("New/a: a", "New/b: b", "locked: locked"));
+  EXPECT_THAT(texts(result.not_moved),
+              ElementsAre("\"locked\": no backup could be made of it (Permission denied)"));
+  EXPECT_TRUE(result.backup_created);
+  EXPECT_EQ(backups(), 1);
 }
 
 TEST_F(ApplySortTest, AFileThatLiesWhereAFolderIsNeededMovesFirst) {

@@ -251,7 +251,12 @@ TEST_F(PreviewTest, WhateverAModelAnswersAUsablePlanComesOut) {
 }
 
 TEST_F(PreviewTest, AStoppedSortGoesOnWhereItStopped) {
-  add_files(120);
+  const auto scan_at = [&](const char* time) {
+    request.files.clear();
+    for (int n = 0; n < 120; ++n)
+      request.files.push_back(input_file(fmt::format("{:04}.txt", n), {{"size", 5}, {"modifiedAt", time}}));
+  };
+  scan_at("1700000000");
   play(
       {"return plan(files.slice(1).map((file) => row(file)), { leftInPlace: [{ file: files[0].fileId, "
        "reason: 'Good.' }] })",
@@ -262,9 +267,15 @@ TEST_F(PreviewTest, AStoppedSortGoesOnWhereItStopped) {
   run.stop("stop");
   EXPECT_EQ(sort.get(), "SORT_CANCELLED");
 
+  scan_at("1709251200");  // All were edited meanwhile.
   play({"return plan(files.map((file) => row(file)))"});
   const SortingResult result = preview();
   EXPECT_THAT(files_asked(), ElementsAre(50, 50, 50, 20));
+  const auto planned_as = [&](const char* time) {
+    return std::ranges::count(result.sorting_plan, FileStamp{5, time}, &SortingPlan::file_stamp);
+  };
+  EXPECT_EQ(planned_as("1700000000"), 49);
+  EXPECT_EQ(planned_as("1709251200"), 70);
   EXPECT_THAT(result.sorting_plan, SizeIs(119));
   EXPECT_THAT(result.left_in_place,
               ElementsAre(LeftInPlaceItem{"0000.txt", Sentence("Good."), "/in/0000.txt"}));

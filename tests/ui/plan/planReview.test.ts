@@ -3,6 +3,7 @@ import {
   classifyFiles,
   reviewPlan,
   routeToReview,
+  rowToSend,
   unreadWarning,
   type LeftFile,
   type ReviewRow,
@@ -57,6 +58,21 @@ test.each([
   if (!why) return expect([rows[0]!.targetFolder, leftOut.size]).toEqual([targetFolder, 0]);
   expect(rows[0]).toMatchObject({ leftInPlace: true, reason: expect.stringMatching(why) });
   expect([...leftOut]).toEqual([`${kFolder}/a.pdf`]);
+});
+
+test("each row tells which file was planned, also one that is taken in or was planned before", async () => {
+  const seen = { size: 5, modifiedAt: "1709251200" };
+  const earlier = { size: 3, modifiedAt: "1700000000" };
+  const rows = [row("new.txt", "A"), row("planned.txt", "A", { fileStamp: earlier }), row("gone.txt", "A")];
+  const files = ["new.txt", "planned.txt", "left.txt"].map((name) => file(name, seen));
+  const { rows: reviewed } = await review(rows, files, byNames, [{ file: "left.txt" }]);
+  const sent = reviewed.map((row) => rowToSend(row, "Edited"));
+  expect(sent.map(({ file, fileStamp }) => [file, fileStamp])).toEqual([
+    ["new.txt", seen],
+    ["planned.txt", earlier],
+    ["gone.txt", null],
+    ["left.txt", seen],
+  ]);
 });
 
 test("what stays in place can still be taken in, and goes where that is most likely right", async () => {

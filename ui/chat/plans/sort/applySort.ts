@@ -2,10 +2,10 @@
 import { analytics } from "../../../analytics/analytics";
 import { asApplyError } from "../../../bridge/applyError";
 import { errorText } from "../../../bridge/failure";
-import type { BackupPreflight, SentSortingPlan, SortProgress } from "../../../generated/commands";
-import { applyPlan, findBackupQuestion, type ApplyOutcome } from "../../../plan/applyPlan";
+import type { BackupPreflight, SortProgress } from "../../../generated/commands";
+import { applyPlan, findBackupQuestion, whyNotMoved, type ApplyOutcome } from "../../../plan/applyPlan";
 import { duplicatesError, selectCopies } from "../../../plan/duplicates";
-import { unreadWarning, type ReviewRow } from "../../../plan/planReview";
+import { rowToSend, unreadWarning, type ReviewRow } from "../../../plan/planReview";
 import { formatBytes } from "../../../text/bytes";
 import { finish } from "../../model/turn";
 import { ifAny, t } from "../../words/words";
@@ -23,7 +23,8 @@ export async function nextQuestion(sort: SortPlanResult, kept: readonly ReviewRo
   const isContentOff = sort.needsContent && !(await isOn("content_analysis_enabled"));
   const { warn, notRead, total } = unreadWarning(kept, isContentOff);
   if (warn && !consents.unread) return unreadQuestion(notRead, total, isContentOff);
-  const backup = !consents.backupMode && (await findBackupQuestion(kept.map(asSent), sort.folder.path));
+  const plan = kept.map((row) => rowToSend(row));
+  const backup = !consents.backupMode && (await findBackupQuestion(plan, sort.folder.path));
   return backup ? backupQuestion(backup) : undefined;
 }
 
@@ -45,7 +46,7 @@ export async function applySort(
   const wanted = {
     folder: folder.path,
     prompt,
-    plan: kept.map(asSent),
+    plan: kept.map((row) => rowToSend(row)),
     backupMode: consents.backupMode ?? "auto",
     duplicates,
   };
@@ -76,8 +77,7 @@ function tellApplied(
   const copies = duplicates?.moved ?? 0;
   // The core knows why files stayed.
   const failures =
-    failed > 0 &&
-    `${t("chatHome.sort.applied.failed", { count: failed })} ${(result.notMoved ?? []).join("; ")}`;
+    failed > 0 && `${t("chatHome.sort.applied.failed", { count: failed })} ${whyNotMoved(result).join("; ")}`;
   if (count + copies === 0)
     return { status: "stale", text: failures || t("chatHome.sort.applied.noneMoved") };
 
@@ -104,16 +104,6 @@ function tellApplied(
     text: joined(sentences),
     applied: { sessionId, filesMoved: count, filesRenamed, failed },
   };
-}
-
-function asSent({
-  file,
-  targetFolder,
-  rename = null,
-  reason = null,
-  sourcePath = null,
-}: ReviewRow): SentSortingPlan {
-  return { file, targetFolder, rename, reason, sourcePath };
 }
 
 function unreadQuestion(notRead: number, total: number, isContentOff: boolean): Confirmation {

@@ -15,6 +15,7 @@ import { nameOf } from "../../../lib/paths";
 import {
   FileSet,
   kReviewFolder,
+  rowToSend,
   unreadDocuments,
   type ReviewedPlan,
   type ReviewRow,
@@ -214,13 +215,7 @@ export class Review {
   get chosenRows(): SentSortingPlan[] {
     return this.rows
       .filter((row) => !this.skipped.has(rowKey(row)))
-      .map((row) => ({
-        file: row.file,
-        targetFolder: row.plannedFolder,
-        rename: row.rename ?? null,
-        reason: row.reason ?? null,
-        sourcePath: row.sourcePath ?? null,
-      }));
+      .map((row) => rowToSend(row, row.plannedFolder));
   }
 
   get chosenCopies() {
