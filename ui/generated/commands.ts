@@ -829,6 +829,8 @@ export type ConsolidationResult = {
   clustersMerged: number;
   filesMoved: number;
   foldersRemoved: number;
+  notMoved?: string[];
+  notMovedPhrases?: (SaidPhrase | null)[];
   statusMessage: string;
   sessionId: string | null;
 };
@@ -849,8 +851,8 @@ export type ContentReadSummary = {
   skippedInFlight: number;
   cappedAt?: number;
   abortedReason?: "cancelled" | "errors";
-  firstErrorClass?: string;
-  lastErrorClass?: string;
+  firstErrorClass?: "auth" | "rate_limit" | "network" | "provider_5xx" | "parse" | "consent" | "io" | "other";
+  lastErrorClass?: "auth" | "rate_limit" | "network" | "provider_5xx" | "parse" | "consent" | "io" | "other";
   timedOut: number;
   gaveUp: number;
   vanished: number;
@@ -2129,7 +2131,7 @@ export type Space = {
   includeFileContent: boolean;
   enableFileRenaming: boolean;
   kgIngest: boolean;
-  visibility: "private" | "team";
+  visibility: string;
   paused: boolean;
   autoSort: boolean;
   autoRunOnChange: boolean;
@@ -2147,7 +2149,7 @@ export type SentSpace = {
   includeFileContent: boolean;
   enableFileRenaming: boolean;
   kgIngest?: boolean;
-  visibility?: "private" | "team";
+  visibility?: string;
   paused?: boolean;
   autoSort?: boolean;
   autoRunOnChange?: boolean;

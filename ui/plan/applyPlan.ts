@@ -9,6 +9,7 @@ import { isAnswerLost } from "../bridge/failure";
 import type {
   BackupPreflight,
   ConsolidationError,
+  ConsolidationResult,
   DuplicateMoveResult,
   DuplicateSelection,
   DuplicatesProgress,
@@ -42,9 +43,20 @@ export interface ApplyProgress {
   files?: (progress: SortProgress) => void;
 }
 
+type Stayed = Pick<SortApplyResult, "notMoved" | "notMovedPhrases">;
+
 // The files that stayed, each with its reason.
-export function whyNotMoved({ notMoved = [], notMovedPhrases }: SortApplyResult): string[] {
+export function whyNotMoved({ notMoved = [], notMovedPhrases }: Stayed): string[] {
   return notMoved.map((line, place) => say(line, notMovedPhrases?.[place]));
+}
+
+// The sort also tells what had stayed when folders were merged, unless it has tried that file again.
+function withStayed(result: SortApplyResult, merged: Stayed | undefined): SortApplyResult {
+  const { notMoved = [], failedFiles } = result;
+  const told = new Set(whyNotMoved(result));
+  const others = whyNotMoved(merged ?? {}).filter((line) => !told.has(line));
+  if (others.length === 0) return result;
+  return { ...result, notMoved: [...notMoved, ...others], failedFiles: failedFiles + others.length };
 }
 
 // A backup that would be too large: the person decides what then. Nothing when there is nothing to ask.
@@ -68,6 +80,7 @@ export function applyPlan(wanted: PlanToApply, { copies = () => {}, files = () =
   const taskId = crypto.randomUUID();
   let isStopped = false;
   let session: string | null = null; // The entry of History, as soon as something has moved.
+  let merged: ConsolidationResult | undefined;
 
   async function run(): Promise<ApplyOutcome> {
     let step: "duplicates" | "merges" | "files" = "duplicates";
@@ -82,7 +95,7 @@ export function applyPlan(wanted: PlanToApply, { copies = () => {}, files = () =
       const result = await runTask("apply_sort", args, { "sort-progress": files }).result;
       // When it was stopped it has put back what the steps before it did, too.
       if (result.cancelled) return { kind: "stopped", isPutBack: !result.restoreIncomplete };
-      return { kind: "applied", result, duplicates };
+      return { kind: "applied", result: withStayed(result, merged), duplicates };
     } catch (failure) {
       const isLost =
         isAnswerLost(failure) || (failure as Partial<ConsolidationError> | null)?.recoveryIncomplete === true;
@@ -102,7 +115,8 @@ export function applyPlan(wanted: PlanToApply, { copies = () => {}, files = () =
     if (!wanted.merges?.clusters.length) return;
     const args = { plan: wanted.merges, basePath, sessionId: session };
     try {
-      session = (await call("apply_folder_consolidation", args)).sessionId ?? session;
+      merged = await call("apply_folder_consolidation", args);
+      session = merged.sessionId ?? session;
     } catch (failure) {
       session = (failure as ConsolidationError).sessionId ?? session;
       throw failure;

@@ -22,12 +22,12 @@
 #include "files/paths/file_names.h"
 #include "history/ledger/ledger_run.h"
 #include "os/file_facts.h"
-#include "os/system_error.h"
 #include "sort/apply/apply_error.h"
 #include "sort/apply/base_folder.h"
 #include "sort/apply/continuation.h"
 #include "sort/apply/plan_moves.h"
 #include "sort/apply/stopped_run.h"
+#include "sort/apply/without_backup.h"
 #include "sort/plan/progress.h"
 #include "sort/plan/reasons.h"
 #include "sort/plan/requirements.h"
@@ -237,7 +237,7 @@ class SortRun {
       log_warn("Sort backup failed, refusing to sort: {}", error.what());
       throw apply_error(ApplyBackupFailed{error.what()});
     }
-    leave(unreadable);
+    for (const Sentence& reason : leave_without_backup(moves_, unreadable)) failures_.add(reason);
     switch (backup_.state) {
       case PresortBackup::State::kCreated:
         result_.backup_created = true;
@@ -251,17 +251,6 @@ class SortRun {
         log_warn("Sort backup skipped: {} over the {} limit", human_size(backup_.total_bytes),
                  human_size(limit.value_or(0)));
     }
-  }
-
-  // What has no backup stays where it is.
-  void leave(const UnreadableFiles& files) {
-    std::erase_if(moves_, [&](const LedgerMove& move) {
-      const auto found = files.find(move.from);
-      if (found == files.end()) return false;
-      failures_.add(
-          {kFileNotBackedUp, {{"file", shown_name(move.from)}, {"cause", sentence_of(found->second)}}});
-      return true;
-    });
   }
 
   void tell_backup_progress(const BackupProgress& backup) {

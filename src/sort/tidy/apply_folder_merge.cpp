@@ -15,6 +15,7 @@
 #include "history/ledger/ledger_run.h"
 #include "os/system_error.h"
 #include "sort/apply/apply_error.h"
+#include "sort/apply/without_backup.h"
 #include "sort/tidy/merge_moves.h"
 
 namespace quorva {
@@ -63,18 +64,17 @@ class FolderMerge {
     }
     log_info("Applying folder consolidation: {} cluster(s), {} planned file moves", merge.clusters(),
              moves_.size());
-    const PresortBackup backup = back_up();
+    const PresortBackup backup = back_up(result);
     move_files(ledger);
     if (moved_ == 0) {
       drop_new_backup(backup);
     } else {
       result.folders_removed = ledger.remove_left_folders(merge.left_folders());
     }
-    close(ledger);
+    if (close(ledger)) result.session_id = session_;
 
     result.clusters_merged = merge.clusters();
     result.files_moved = moved_;
-    result.session_id = session_;
     result.status_message = fmt::format(
         "Consolidated {} folder {}: {} files moved, {} empty folders removed.", result.clusters_merged,
         plural(result.clusters_merged, "cluster", "clusters"), result.files_moved, result.folders_removed);
@@ -99,12 +99,15 @@ class FolderMerge {
     }
   }
 
-  PresortBackup back_up() {
+  PresortBackup back_up(ConsolidationResult& result) {
     std::vector<fs::path> files;
     for (const LedgerMove& move : moves_) files.push_back(move.from);
     const std::optional<uint64_t> limit = backup_size_limit(db_);
     try {
-      const PresortBackup backup = backup_with_history(db_, session_, folder_, files, limit);
+      UnreadableFiles unreadable;
+      const PresortBackup backup =
+          backup_with_history(db_, session_, folder_, files, limit, {}, {}, &unreadable);
+      result.not_moved = leave_without_backup(moves_, unreadable);
       if (backup.state == PresortBackup::State::kSkippedTooLarge) {
         log_warn("Consolidation backup skipped: {} bytes over the {} byte limit", backup.total_bytes, *limit);
       }
@@ -133,15 +136,15 @@ class FolderMerge {
     });
   }
 
-  // Throws when anything went wrong until then.
-  void close(LedgerRun& ledger) {
+  // Throws when anything went wrong until then. Answers whether History has an entry.
+  bool close(LedgerRun& ledger) {
     const LedgerRun::Summary summary = ledger.close();
     if (!summary.left_open.empty()) {
       failure_.emplace();
       failure_->message = {kMergeLeftOpen, {{"details", summary.left_open}}};
       failure_->step = "ledger";
     }
-    if (!failure_) return;
+    if (!failure_) return summary.has_entry;
     if (summary.has_entry) failure_->session_id = session_;
     failure_->recovery_incomplete = !summary.left_open.empty();
     failure_->files_moved = moved_;

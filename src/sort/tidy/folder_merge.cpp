@@ -21,6 +21,8 @@ const json::Record ConsolidationResult::record{
     json::field("clustersMerged", &ConsolidationResult::clusters_merged),
     json::field("filesMoved", &ConsolidationResult::files_moved),
     json::field("foldersRemoved", &ConsolidationResult::folders_removed),
+    json::field("notMoved", &ConsolidationResult::not_moved).omit_empty(),
+    json::phrase_field("notMovedPhrases", &ConsolidationResult::not_moved),
     json::field("statusMessage", &ConsolidationResult::status_message),
     json::field("sessionId", &ConsolidationResult::session_id),
 };

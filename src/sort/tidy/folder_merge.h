@@ -29,6 +29,7 @@ struct ConsolidationResult {
   uint32_t clusters_merged = 0;
   uint32_t files_moved = 0;
   uint32_t folders_removed = 0;
+  std::vector<Sentence> not_moved;  // Files that stayed, each with its reason.
   std::string status_message;
   std::optional<std::string> session_id;  // Its entry in History, if there is one.
   static const json::Record record;

@@ -90,6 +90,20 @@ TEST_F(ApplyFolderMerge, WhatMustStayWholeStaysWhereItIs) {
   EXPECT_TRUE(fs::is_symlink(folder / "B/link"));
 }
 
+TEST_F(ApplyFolderMerge, AFileThatNobodyCanReadStaysInItsFolder) {
+  for (const char* file : {"Bills/a", "Bill/b", "Bill/locked"}) put(file, file);
+  const std::vector<FolderCluster> clusters{cluster({"Bills", "Bill"})};
+  DiskTrouble disk({.locked = "locked"});
+  const ConsolidationResult result = merge(clusters);
+  EXPECT_THAT(tree(), ElementsAre("Bill/locked: Bill/locked", "Bills/a: Bills/a", "Bills/b: Bill/b"));
+  EXPECT_THAT(texts(result.not_moved),
+              ElementsAre("\"locked\": no backup could be made of it (Permission denied)"));
+
+  const ConsolidationResult again = merge(clusters);  // Now there is nothing else.
+  EXPECT_THAT(again.not_moved, testing::SizeIs(1));
+  EXPECT_EQ(again.session_id, std::nullopt);
+}
+
 TEST_F(ApplyFolderMerge, NoFolderElsewhereIsTouched) {
   for (const char* file : {"A/1", "A/in/2", "x.app/3", "repository/.git/HEAD", "repository/Docs/4",
                            "_Duplicates/B/5", "../outside/6", "../.config/7", "Tool/lib/tool.so"}) {

@@ -53,6 +53,14 @@ test("copies, folders and files are one entry of History", async () => {
   ]);
 });
 
+test("a file that stayed when folders were merged is told once", async () => {
+  const { outcome } = await run({
+    apply_folder_consolidation: () => ({ sessionId: "h", notMoved: ["a: locked", "b: locked"] }),
+    apply_sort: () => ({ movedFiles: 1, failedFiles: 1, cancelled: false, notMoved: ["a: locked"] }),
+  });
+  expect(outcome).toMatchObject({ result: { failedFiles: 2, notMoved: ["a: locked", "b: locked"] } });
+});
+
 const fail = (failure: unknown) => () => Promise.reject(failure);
 const notAll = () => ({
   filesRestored: 0,
