@@ -22,7 +22,7 @@ auto with_database_code(Work work) {
 }
 
 void add_config_commands(CommandTable& table) {
-  table.phrases({kFolderOutside});
+  table.phrases({kFolderOutside, kDriveAway, kRulesChanged});
   table.quick("get_ai_step_config", {"db", "spaceId"}, [](Database& db, std::string space_id) {
     return with_database_code([&] { return config_or_default(db, space_id); });
   });

@@ -8,8 +8,11 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "db/ai_step.h"
+#include "files/paths/drives.h"
 #include "rules/language/folders.h"
 #include "rules/run/rules_in_order.h"
+#include "rules/run/stored_rules.h"
+#include "sort/apply/apply_moves.h"
 #include "sort/apply/apply_sort.h"
 #include "sort/plan/folder_paths.h"
 
@@ -31,14 +34,31 @@ const json::Record ApplyRequest::record{
 
 namespace {
 
+void keep_chosen_rows(CombinedPreview& preview, const ApplyRequest& request) {
+  if (!request.row_ids) return;
+  const std::unordered_set<std::string> chosen(request.row_ids->begin(), request.row_ids->end());
+  std::erase_if(preview.rows, [&](const PreviewRow& row) { return !chosen.contains(row.row_id); });
+}
+
+// Those that the rules get.
+std::vector<std::string> paths_for_rules(const CombinedPreview& preview) {
+  std::vector<std::string> paths;
+  for (const PreviewRow& row : preview.rows) {
+    if (row.rules_pending && !preview.rule_ids.empty()) paths.push_back(row.source_path);
+  }
+  return paths;
+}
+
+// Than those that were shown.
+bool would_run_other_rules(Database& db, const CombinedPreview& preview) {
+  return !paths_for_rules(preview).empty() &&
+         stamp_of(rules::load_rules_in_order(db, preview.rule_ids)) != preview.rules_stamp;
+}
+
 class Application {
  public:
   Application(Database& db, CombinedPreview preview, const ApplyRequest& request, const Run& run)
-      : db_(db), preview_(std::move(preview)), request_(request), run_(run), result_{preview_.run_id} {
-    if (!request.row_ids) return;
-    const std::unordered_set<std::string> chosen(request.row_ids->begin(), request.row_ids->end());
-    std::erase_if(preview_.rows, [&](const PreviewRow& row) { return !chosen.contains(row.row_id); });
-  }
+      : db_(db), preview_(std::move(preview)), request_(request), run_(run), result_{preview_.run_id} {}
 
   AiStepApplyResult apply(rules::AutomationGuards& guards, const std::string& history_prompt) {
     try {
@@ -50,20 +70,19 @@ class Application {
                  stopped) {  // While it waited for its turn. The run is claimed, so it has to be closed.
       result_.error = stopped.what();
     }
+    if (!result_.error && !result_.refused.empty()) result_.error = result_.refused.front().reason;
     if (result_.error && !result_.has_filed()) result_.status = AiStepRunStatus::kFailed;
     return result_;
   }
 
  private:
   void run_rules(rules::AutomationGuards& guards) {
-    std::vector<std::string> paths;
-    for (const PreviewRow& row : preview_.rows) {
-      if (row.rules_pending) paths.push_back(row.source_path);
-    }
-    if (paths.empty() || preview_.rule_ids.empty()) return;
+    const std::vector<std::string> paths = paths_for_rules(preview_);
+    if (paths.empty()) return;
 
     const auto turn = guards.wait_for_undo_then_guard(db_, preview_.rule_ids, preview_.root_path, run_);
     if (!turn.guard) throw Stopped();
+    if (would_run_other_rules(db_, preview_)) throw Error(kRulesChanged);  // The wait may have been long.
     const rules::RulesRunResult ran =
         rules::run_rules_in_order(db_, preview_.rule_ids, {paths, preview_.root_path}, run_);
     for (const rules::RuleRunResult& rule : ran.results) {
@@ -104,10 +123,17 @@ class Application {
         ++result_.files_missing;
         continue;
       }
+      const std::string target = target_of(row);
+      const auto refusal =
+          request_.is_unattended ? why_not_moved(preview_.root_path, {*path, target}) : std::nullopt;
+      if (refusal) {
+        result_.refused.push_back({*path, *refusal});
+        continue;
+      }
       SortingPlan& move = plan.emplace_back();
       move.file = rules::name_of(*path);
       move.source_path = path;
-      move.target_folder = exactly(target_of(row));
+      move.target_folder = exactly(target);
       move.reason = row.reason;
       if (row.kind == PreviewRowKind::kFallback) move.fallback_routed = true;
     }
@@ -167,7 +193,14 @@ void close_run(Database& db, const std::string& space_id, const AiStepApplyResul
 AiStepApplyResult apply_ai_step_run(Database& db, const spaces::SpaceState& spaces,
                                     rules::AutomationGuards& guards, const ApplyRequest& request,
                                     const Run& run) {
-  CombinedPreview preview = claim_pending_run(db, request.run_id, AiStepRunStatus::kApplying);
+  CombinedPreview preview = load_ai_step_run(db, request.run_id).preview;
+  if (is_drive_away(db, preview.root_path)) throw Error(kDriveAway);
+  keep_chosen_rows(preview, request);
+  if (would_run_other_rules(db, preview)) {
+    claim_pending_run(db, request.run_id, AiStepRunStatus::kDismissed);
+    throw Error(kRulesChanged);
+  }
+  claim_pending_run(db, request.run_id, AiStepRunStatus::kApplying);
   const std::string space_id = preview.space_id;
   const std::optional<spaces::Space> space = spaces.find(space_id);
   const AiStepApplyResult result = Application(db, std::move(preview), request, run)

@@ -7,11 +7,18 @@
 #include <vector>
 
 #include "ai_step/store/records.h"
+#include "base/phrase.h"
 #include "rules/run/automation_guard.h"
 #include "sort/apply/apply_records.h"
 #include "spaces/list/space_state.h"
 
 namespace quorva::ai_step {
+
+inline constexpr Phrase kDriveAway{"ai_step.drive_away",
+                                   "The drive of this folder is not connected, so nothing was moved."};
+inline constexpr Phrase kRulesChanged{
+    "ai_step.rules_changed",
+    "The automations have changed since this preview, so nothing was moved. Run a new preview."};
 
 // Another folder than the one that the model proposed.
 struct RowOverride {
@@ -31,7 +38,7 @@ struct ApplyRequest {
 
 // The caller holds a file operation (files/move/running_operations.h), so that no undo comes between the
 // halves. An Error means that the run could not be claimed and nothing has changed; what goes wrong after
-// that is told in the result.
+// that is told in the result. A run whose rules are no longer those that were shown is dismissed.
 AiStepApplyResult apply_ai_step_run(Database& db, const spaces::SpaceState& spaces,
                                     rules::AutomationGuards& guards, const ApplyRequest& request,
                                     const Run& run);

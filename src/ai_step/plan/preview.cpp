@@ -34,6 +34,7 @@ class Preview {
 
   CombinedPreview make(const std::vector<std::string>& paths) {
     preview_.warnings = rules_.load_errors;
+    preview_.rules_stamp = stamp_of(rules_);
     matches_ = match_rules(db_, rules_.rules, {paths, root_}, preview_.warnings, run_);
     classify(paths);
     std::vector<LeftoverEntry> files = std::move(leftovers_);

@@ -12,6 +12,7 @@
 #include "base/local_date.h"
 #include "base/log.h"
 #include "files/move/running_operations.h"
+#include "files/paths/drives.h"
 #include "os/read_lease.h"
 #include "rules/language/folders.h"
 #include "rules/run/stored_rules.h"
@@ -76,6 +77,7 @@ AiStepTickOutcome QueueWorker::check_ai_step_for_space(const spaces::Space& spac
   const std::optional<AiStepConfig> config = active_ai_step_config(db_, space.id);
   if (!config) return Skipped{"not_active"};
   if (!files_on_change(space)) return Skipped{"space_not_on_change"};
+  if (is_drive_away(db_, space.folder_path)) return Skipped{"drive_away"};  // Its files seem to be gone.
   const std::shared_ptr<void> turn = claim(space.id);  // First, or two runs could share the last room.
   if (!turn) return Skipped{"busy"};
 
@@ -186,11 +188,16 @@ void QueueWorker::apply_unasked(const spaces::Space& space, const CombinedPrevie
   }
   if (run.stopped()) throw Stopped();
 
+  for (const RefusedFile& file : result.refused) {
+    spaces::emit_automation_failed(events_, space, file.path, file.reason);
+  }
   if (result.status == AiStepRunStatus::kFailed) {
     log_warn("AI step auto-apply failed for Space {}", space.id);
     const auto moving = std::ranges::find_if(preview.rows, &PreviewRow::moves);
     const PreviewRow& first = moving == preview.rows.end() ? preview.rows.front() : *moving;
-    spaces::emit_automation_failed(events_, space, first.source_path, *result.error);
+    if (result.refused.empty()) {
+      spaces::emit_automation_failed(events_, space, first.source_path, *result.error);
+    }
     count_failure(db_, events_, space, run);
   } else if (result.ai_files_moved > 0) {
     for (const PlacedFileIdentity& file : files) loops.automation_pass_record(file, steady_now());

@@ -66,10 +66,17 @@ const json::Record CombinedPreview::record{
     json::field("rootPath", &CombinedPreview::root_path),
     json::field("ruleIds", &CombinedPreview::rule_ids),
     json::field("fallbackFolder", &CombinedPreview::fallback_folder),
+    json::field("rulesStamp", &CombinedPreview::rules_stamp).defaulted(),
     json::field("rows", &CombinedPreview::rows),
     json::field("counts", &CombinedPreview::counts),
     json::field("aiStep", &CombinedPreview::ai_step),
     json::field("warnings", &CombinedPreview::warnings),
+};
+
+const json::Record RefusedFile::record{
+    "RefusedFile",
+    json::field("path", &RefusedFile::path),
+    json::field("reason", &RefusedFile::reason),
 };
 
 const json::Record AiStepApplyResult::record{
@@ -84,6 +91,7 @@ const json::Record AiStepApplyResult::record{
     json::field("aiFilesSkipped", &AiStepApplyResult::ai_files_skipped),
     json::field("aiFilesFailed", &AiStepApplyResult::ai_files_failed),
     json::field("filesMissing", &AiStepApplyResult::files_missing),
+    json::field("refused", &AiStepApplyResult::refused).defaulted().omit_empty(),
     json::field("error", &AiStepApplyResult::error),
     json::field("backupCreated", &AiStepApplyResult::backup_created),
 };

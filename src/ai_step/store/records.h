@@ -82,6 +82,7 @@ struct CombinedPreview {
   std::string root_path;
   std::vector<std::string> rule_ids;
   std::string fallback_folder;
+  std::optional<std::string> rules_stamp = {};  // Of the rules that the rows show.
   std::vector<PreviewRow> rows = {};
   PreviewCounts counts = {};
   AiStepSummary ai_step = {};
@@ -89,6 +90,13 @@ struct CombinedPreview {
   static const json::Record record;
 
   bool moves_files() const { return std::ranges::any_of(rows, &PreviewRow::moves); }
+};
+
+// A file that the model would have put where nobody would look for it, or where it does harm.
+struct RefusedFile {
+  std::string path;
+  std::string reason;  // A sentence.
+  static const json::Record record;
 };
 
 struct AiStepApplyResult {
@@ -102,6 +110,7 @@ struct AiStepApplyResult {
   uint32_t ai_files_skipped = 0;
   uint32_t ai_files_failed = 0;
   uint32_t files_missing = 0;
+  std::vector<RefusedFile> refused = {};  // Only of a run that nobody has looked at.
   std::optional<std::string> error = {};
   bool backup_created = false;
   static const json::Record record;

@@ -155,4 +155,17 @@ RulesInOrder load_rules_in_order(Database& db, const std::vector<std::string>& i
   return loaded;
 }
 
+std::string stamp_of(const RulesInOrder& loaded) {
+  json::Value::Array rules;
+  for (const Rule& rule : loaded.rules) {
+    rules.push_back(json::Value::Object{{"id", rule.id.value_or("")},
+                                        {"stopOnMatch", rule.stop_on_match},
+                                        {"folder", rule.scope_folder_path.value_or("")},
+                                        {"pattern", rule.scope_glob_pattern.value_or("")},
+                                        {"conditions", json::to_json_value(rule.conditions)},
+                                        {"actions", json::to_json_value(rule.actions)}});
+  }
+  return hex(sha256(json::to_json_string(json::Value(std::move(rules)))));
+}
+
 }  // namespace quorva::rules

@@ -31,4 +31,7 @@ struct RulesInOrder {
 };
 RulesInOrder load_rules_in_order(Database& db, const std::vector<std::string>& ids);
 
+// Another one once these would do something else with a file, or in another order.
+std::string stamp_of(const RulesInOrder& loaded);
+
 }  // namespace quorva::rules

@@ -217,4 +217,11 @@ MoveResult run_apply_moves(Database& db, const WatchedFolders& spaces, const fs:
   };
 }
 
+std::optional<std::string> why_not_moved(const fs::path& folder, const MoveRequest& request) {
+  const BaseFolder base{folder, check_base_folder(folder, "Refusing to move items in {}: it is {}.")};
+  const CheckedItem item = validate_folder_move(base, {}, request);  // Nothing watches a single file.
+  const auto* refused = std::get_if<ItemOutcome>(&item);
+  return refused ? std::optional(refused->text) : std::nullopt;
+}
+
 }  // namespace quorva

@@ -36,16 +36,45 @@ TEST_F(Apply, TakesOnlyTheChosenRowsAndTheirLastOverride) {
 }
 
 TEST_F(Apply, AFileThatARuleTakesElsewhereIsNotMistakenForItsNamesake) {
-  add_rule("txt", {rules::tag_with("seen")}, false);
+  rules::Rule archive = rules::rule_of({{"tags", "contains", "old"}}, {move_to(sandbox / "Archive")});
+  add_rule("txt", {rules::tag_with("old")}, false);  // Only a real run gives the tag that the next one wants.
+  archive.priority = 200;
+  space.rule_ids.push_back(*rules::create_rule(*db, archive).rule.id);
+  spaces.replace(space);
   model_says("{'*': 'Letters'}");
   const std::string id = preview({"a.txt"}).run_id;
   write("Mine/a.txt");
-  rules::Rule edited = rules::load_rule(*db, space.rule_ids[0]);
-  edited.actions = {move_to(sandbox / "Archive")};
-  rules::update_rule(*db, edited);
 
   EXPECT_EQ(step.apply({id}, run).files_missing, 1u);
   EXPECT_THAT(on_disk(), ElementsAre("Mine/a.txt"));
+}
+
+TEST_F(Apply, RunsNoRulesButThoseThatWereShown) {
+  model_says("{'*': 'Letters'}");
+  add_rule("pdf", {move_to("Invoices")});
+  const auto edit = [&](const std::function<void(rules::Rule&)>& change) {
+    rules::Rule rule = rules::load_rule(*db, space.rule_ids[0]);
+    change(rule);
+    rules::update_rule(*db, rule);
+  };
+  const std::function<void(rules::Rule&)> changes[] = {
+      [](rules::Rule& rule) { rule.actions = {move_to("Trash")}; },
+      [](rules::Rule& rule) { rule.conditions.conditions[0].value = "txt"; },
+      [](rules::Rule& rule) { rule.enabled = false; },
+  };
+  for (const auto& change : changes) {
+    const std::string id = preview({"a.txt", "i.pdf"}).run_id;
+    const rules::Rule before = rules::load_rule(*db, space.rule_ids[0]);
+    edit(change);
+    EXPECT_REFUSED(step.apply({id}, run), kRulesChanged.text);
+    EXPECT_EQ(load_ai_step_run(*db, id).preview.status, AiStepRunStatus::kDismissed);
+    EXPECT_THAT(on_disk(), ElementsAre("a.txt", "i.pdf"));
+    rules::update_rule(*db, before);
+  }
+  const std::string id = preview({"a.txt", "i.pdf"}).run_id;
+  edit([](rules::Rule& rule) { rule.name = "Another name"; });
+  step.apply({id}, run);
+  EXPECT_THAT(on_disk(), ElementsAre("Invoices/i.pdf", "Letters/a.txt"));
 }
 
 TEST_F(Apply, AnotherFileUnderTheProposedNameStays) {

@@ -176,6 +176,20 @@ TEST_F(Queue, AnAutomaticApplyThatMovesNothingIsAFailure) {
   EXPECT_EQ(status().config.consecutive_failures, 1);
 }
 
+TEST_F(Queue, WhatNobodyHasLookedAtGoesIntoNoLibraryAndNotAmongCopies) {
+  trust();
+  model_says(
+      R"({"a.txt": "Letters", "photo.txt": "Photos.photoslibrary/originals", "copy.txt": "_Duplicates"})");
+  for (const char* name : {"a.txt", "copy.txt", "photo.txt"}) arrive(name);
+  flush();
+  EXPECT_THAT(on_disk(), ElementsAre("Letters/a.txt", "copy.txt", "photo.txt"));
+  EXPECT_THAT(events.of("watcher-automation-failed"),
+              testing::UnorderedElementsAre(
+                  AllOf(HasSubstr(R"("fileName":"copy.txt")"), HasSubstr("holds copies set aside")),
+                  AllOf(HasSubstr(R"("fileName":"photo.txt")"), HasSubstr("inside a package or library"))));
+  EXPECT_EQ(status().config.consecutive_failures, 0);
+}
+
 // These go by the real clock: another thread waits.
 using RunningBatch = WithSpace;
 

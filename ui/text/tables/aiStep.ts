@@ -42,6 +42,7 @@ export default {
   "inbox.watcher": "New files",
   "inbox.review": "Review",
   "notRun.busy": "The AI step is already working on this Space. Try again in a moment.",
+  "notRun.driveAway": "The drive of this folder is not connected. Its files go on waiting.",
   "notRun.notActive": "The AI step is off for this Space.",
   "notRun.notOnChange": "This Space does not run automations when files are added, so nothing is waiting.",
   "notRun.nothingLeft": "No waiting files are left to sort.",

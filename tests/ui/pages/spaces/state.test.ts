@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { toast } from "../../../../ui/components/toast.svelte";
+import { Review } from "../../../../ui/pages/spaces/aiStep/state/review.svelte";
+import { Standing } from "../../../../ui/pages/spaces/aiStep/state/standing.svelte";
 import { crumbsTo } from "../../../../ui/pages/spaces/contents/places";
 import { Details } from "../../../../ui/pages/spaces/state/details.svelte";
 import { onFolderChanges } from "../../../../ui/pages/spaces/state/folderChanges";
@@ -7,7 +9,7 @@ import { Indexing } from "../../../../ui/pages/spaces/state/indexing.svelte";
 import { SpaceRun } from "../../../../ui/pages/spaces/state/spaceRun.svelte";
 import { AutoTag } from "../../../../ui/pages/spaces/tags/autoTag.svelte";
 import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
-import { startCore } from "../../core";
+import { refuse, startCore } from "../../core";
 import { space, spaceCommands } from "../../spaces/space";
 
 const directory = space().folderPath;
@@ -67,6 +69,18 @@ test("a pass that was begun elsewhere shows until its last event, or until it st
   tell("slow.txt");
   vi.advanceTimersByTime(180_000);
   expect([indexing.countOf(directory), shown()]).toEqual([undefined, []]);
+});
+
+test("a preview whose automations were edited goes, so that the page offers a new one", async () => {
+  const preview = { runId: "run", spaceId: "in", trigger: "manual", status: "pending", rows: [] };
+  startCore({
+    get_rules_then_ai_run: () => ({ preview, result: null }),
+    apply_rules_then_ai: () => refuse("The automations have changed.", "ai_step.rules_changed"),
+  });
+  const review = new Review(new Standing("in"));
+  await review.open("run");
+  await review.apply(review.run!);
+  expect([review.run, review.error]).toEqual([undefined, expect.stringContaining("Run a new preview")]);
 });
 
 test("a burst of filing refreshes every three seconds, and once after its end", async () => {

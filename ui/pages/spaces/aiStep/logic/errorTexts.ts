@@ -18,6 +18,7 @@ const kTexts: Record<string, TextKey> = {
   AI_STEP_NOT_RUN: "aiStep.notRun.unknown",
   "AI_STEP_NOT_RUN not_active": "aiStep.notRun.notActive",
   "AI_STEP_NOT_RUN space_not_on_change": "aiStep.notRun.notOnChange",
+  "AI_STEP_NOT_RUN drive_away": "aiStep.notRun.driveAway",
   "AI_STEP_NOT_RUN busy": "aiStep.notRun.busy",
   "AI_STEP_NOT_RUN nothing_left": "aiStep.notRun.nothingLeft",
 };

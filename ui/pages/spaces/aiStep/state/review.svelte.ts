@@ -1,6 +1,7 @@
 // How a run comes before the person, and what they decide about it. One thing happens at a time.
 import { analytics } from "../../../../analytics/analytics";
 import { call } from "../../../../bridge/bridge";
+import { codeOf } from "../../../../bridge/failure";
 import { toast } from "../../../../components/toast.svelte";
 import type { CombinedPreview } from "../../../../generated/commands";
 import { dropNotice } from "../../../../spaces/aiStepNotices";
@@ -50,7 +51,15 @@ export class Review {
   }
 
   apply(run: OpenRun) {
-    return this.#do("applying", () => run.apply());
+    return this.#do("applying", async () => {
+      try {
+        await run.apply();
+      } catch (failure) {
+        // The core has dismissed it. Without a run the panel offers a new preview.
+        if (codeOf(failure) === "ai_step.rules_changed") this.run = undefined;
+        throw failure;
+      }
+    });
   }
 
   dismiss({ preview: { runId, trigger, rows } }: OpenRun) {
