@@ -110,6 +110,24 @@ json::Value parse_manifest(const std::string& text) {
   }
 }
 
+std::string status_message_of(const BackupRestoreReport& report) {
+  if (!report.errors.empty()) {
+    std::string message = fmt::format("Restored {} with {}", counted(report.files_restored, "file", "files"),
+                                      counted(report.errors.size(), "error", "errors"));
+    for (const Sentence& error : report.errors)
+      message += (&error == &report.errors.front() ? ": " : "; ") + error.text;
+    return message;
+  }
+  std::string message =
+      fmt::format("Successfully restored {} from backup", counted(report.files_restored, "file", "files"));
+  if (report.files_kept_alongside > 0) {
+    message +=
+        fmt::format(", {} placed next to a newer file as \"(from backup)\"", report.files_kept_alongside);
+  }
+  if (report.files_identical > 0) message += fmt::format(", {} already in place", report.files_identical);
+  return message;
+}
+
 // Puts files back one by one and keeps count.
 class Restore {
  public:
@@ -166,23 +184,7 @@ class Restore {
   }
 
   BackupRestoreReport finish() {
-    std::string& message = report_.status_message;
-    if (!report_.errors.empty()) {
-      message = fmt::format("Restored {} with {}", counted(report_.files_restored, "file", "files"),
-                            counted(report_.errors.size(), "error", "errors"));
-      for (const Sentence& error : report_.errors)
-        message += (&error == &report_.errors.front() ? ": " : "; ") + error.text;
-    } else {
-      message = fmt::format("Successfully restored {} from backup",
-                            counted(report_.files_restored, "file", "files"));
-      if (report_.files_kept_alongside > 0) {
-        message += fmt::format(", {} placed next to a newer file as \"(from backup)\"",
-                               report_.files_kept_alongside);
-      }
-      if (report_.files_identical > 0) {
-        message += fmt::format(", {} already in place", report_.files_identical);
-      }
-    }
+    report_.status_message = status_message_of(report_);
     log_info("Restored {} files from a backup, {} were in place, {} errors", report_.files_restored,
              report_.files_identical, report_.errors.size());
     return std::move(report_);
@@ -371,6 +373,19 @@ BackupRestoreReport restore_zip_backup(const fs::path& zip, const std::string& s
   return restore.finish();
 }
 
+// One that is damaged doesn't keep the others from it.
+void add_zip(BackupRestoreReport& report, const fs::path& zip, const Run& run) {
+  try {
+    const BackupRestoreReport part = restore_zip_backup(zip, report.session_id, run);
+    report.errors.insert(report.errors.end(), part.errors.begin(), part.errors.end());
+    report.files_identical += part.files_identical;
+    report.files_kept_alongside += part.files_kept_alongside;
+    report.files_restored += part.files_restored;
+  } catch (const Error& error) {
+    report.errors.push_back(error.sentence());
+  }
+}
+
 }  // namespace
 
 BackupRestoreReport restore_from_backup(const std::string& session_id, const Run& run) {
@@ -378,11 +393,20 @@ BackupRestoreReport restore_from_backup(const std::string& session_id, const Run
   const std::string name = fs::path(session_id).filename();  // Whatever stands in front leads elsewhere.
   if (name.empty() || name == "." || name == "..") throw ProgramError("Invalid backup session id");
   if (file_facts(root / name / kBackupManifest)) return restore_folder_backup(root / name, session_id, run);
-  for (const fs::path& folder : {root, root / "automations"}) {
-    const fs::path zip = folder / (name + ".zip");
-    if (file_facts(zip)) return restore_zip_backup(zip, session_id, run);
+
+  std::vector<fs::path> zips;
+  for (const fs::path& folder : {root, rule_backups_dir()}) {
+    for (const StoredBackup& backup : stored_backups(folder)) {
+      if (backup.is_zip && backup.id() == name) zips.push_back(backup.path);
+    }
   }
-  throw Error(kBackupGone, {{"session", session_id}});
+  if (zips.empty()) throw Error(kBackupGone, {{"session", session_id}});
+  if (zips.size() == 1) return restore_zip_backup(zips.front(), session_id, run);
+  BackupRestoreReport report;
+  report.session_id = session_id;
+  for (const fs::path& zip : zips) add_zip(report, zip, run);
+  report.status_message = status_message_of(report);
+  return report;
 }
 
 }  // namespace quorva

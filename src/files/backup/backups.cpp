@@ -130,7 +130,9 @@ fs::path rule_backups_dir() {
 }
 
 std::string StoredBackup::id() const {
-  return is_zip ? path.stem() : path.filename();
+  if (!is_zip) return path.filename();
+  const std::string name = path.stem();
+  return name.substr(0, name.find(kBackupPart));
 }
 
 std::vector<StoredBackup> stored_backups(const fs::path& folder) {

@@ -29,7 +29,7 @@ struct StoredBackup {
   uint64_t size = 0;
   WallTime modified;
 
-  std::string id() const;
+  std::string id() const;  // Of the entry in History. Several zips may belong to one.
 };
 std::vector<StoredBackup> stored_backups(const std::filesystem::path& folder);  // Newest first.
 

@@ -11,6 +11,7 @@
 #include "files/backup/backup_manifest.h"
 #include "files/backup/backup_phrases.h"
 #include "files/backup/backups.h"
+#include "files/backup/session_ids.h"
 #include "files/backup/zip_writer.h"
 #include "files/move/new_file.h"
 #include "files/paths/file_paths.h"
@@ -131,7 +132,10 @@ std::optional<fs::path> create_rule_run_backup(const std::string& session_id,
     return std::nullopt;
   }
 
-  const fs::path backup = rule_backups_dir() / (session_id + ".zip");
+  fs::path backup = rule_backups_dir() / (session_id + ".zip");
+  if (file_facts(backup)) {  // Of an earlier run, whose entry this one goes on with.
+    backup.replace_filename(fmt::format("{}{}{}.zip", session_id, kBackupPart, random_uuid()));
+  }
   make_private_dir(backup.parent_path());
   NewFile file;
   throw_if(file.create_for(backup), "Failed to create backup zip");

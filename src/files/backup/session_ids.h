@@ -10,6 +10,8 @@
 namespace quorva {
 
 inline constexpr std::string_view kUnattendedPrefix = "auto_";
+// In the name of a further backup of the same entry, behind its id: "auto_1234~5678.zip".
+inline constexpr char kBackupPart = '~';
 
 inline std::string new_session_id(bool is_unattended) {
   return std::string(is_unattended ? kUnattendedPrefix : "") + random_uuid();

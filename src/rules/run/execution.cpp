@@ -77,7 +77,7 @@ void execute_plan(Database& db, const RulePlan& plan, const LedgerRun::Entry& en
     LedgerRun history = open_history(db, entry);
     const auto backup = try_backup(entry.id, std::exchange(moving, {}), run);
     act_on_all(files, &history, run);
-    const bool has_moved = history.close().has_entry;
+    const bool has_moved = history.close().moved > 0;
     if (has_moved) result.session_id = entry.id;
     if (backup) has_moved ? prune_rule_backups(*backup) : drop_rule_run_backup(*backup);
   }

@@ -1,7 +1,9 @@
 #include "rules/run/file_actions.h"
 
 #include <algorithm>
+#include <cerrno>
 
+#include "os/file_facts.h"
 #include "os/file_tags.h"
 #include "os/system_error.h"
 #include "rules/language/folders.h"
@@ -120,6 +122,10 @@ void FileActions::log(size_t action, std::string path, ActionStatus status, json
 }
 
 void FileActions::log_failure(size_t action, const Sentence& error) {
+  if (!file_facts(place_) && errno == ENOENT) {  // Somebody has renamed or taken it while this was under way.
+    is_gone_ = is_done_ = true;
+    return;
+  }
   log(action, file_.path, ActionStatus::kFailed, error_details(error));
   if (!actions_[action].action.continue_on_error) is_done_ = true;
 }
@@ -128,6 +134,10 @@ void FileActions::add_to(RuleRunResult& result) {
   const auto some = [&](ActionStatus status) {
     return std::ranges::any_of(logs_, [&](const auto& entry) { return entry && entry->status == status; });
   };
+  if (is_gone_) {
+    ++result.files.missing;
+    result.missing_paths.push_back(file_.path);
+  }
   result.files.processed += some(ActionStatus::kSuccess);
   result.files.failed += some(ActionStatus::kFailed);
   result.files.skipped +=

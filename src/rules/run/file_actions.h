@@ -57,6 +57,7 @@ class FileActions {
   std::string place_;
   std::vector<std::optional<RuleActionLog>> logs_;  // Of each action that is over.
   bool is_done_ = false;
+  bool is_gone_ = false;
 };
 
 }  // namespace quorva::rules

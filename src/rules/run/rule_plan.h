@@ -2,6 +2,7 @@
 // differ. Making it changes nothing.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -19,6 +20,8 @@ struct RuleInput {
   std::optional<std::string> root = {};
   bool root_is_guessed = false;  // From the files. Then it wanders with them from run to run.
   bool is_unattended = false;    // No person has begun the run.
+  // By the ids of their rules: the entries of History with which the run goes on.
+  std::map<std::string, std::string> continued_entries = {};
 
   void guess_missing_root();  // For several rules, which shall all count from one folder.
 };

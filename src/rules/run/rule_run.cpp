@@ -135,9 +135,12 @@ RuleRunResult run_automation(Database& db, const std::string& rule_id, const Rul
   }
 
   if (!plan.files.empty()) {
-    const LedgerRun::Entry entry{.id = new_session_id(input.is_unattended),
+    const auto continued = input.continued_entries.find(rule_id);
+    const bool continues = continued != input.continued_entries.end();
+    const LedgerRun::Entry entry{.id = continues ? continued->second : new_session_id(input.is_unattended),
                                  .folder = history_folder(input),
-                                 .prompt = history_prompt(rule)};
+                                 .prompt = history_prompt(rule),
+                                 .continues = continues};
     execute_plan(db, plan, entry, run, result);
   }
   result.status = status_of(result.files, !input.paths.empty());

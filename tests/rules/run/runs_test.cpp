@@ -12,6 +12,7 @@
 #include "history/undo/undo_session.h"
 #include "os/file_tags.h"
 #include "rules/run/automation_guard.h"
+#include "rules/run/file_actions.h"
 #include "rules/run/file_choice.h"
 #include "rules/run/preview.h"
 #include "rules/run/preview_summary.h"
@@ -454,6 +455,41 @@ TEST_F(Runs, LeaveAZipThatRestoresNamesTimesRightsAndTags) {
   EXPECT_EQ(fs::status(folder / "large").permissions(), fs::perms::owner_read);
   for (const std::string& name : tagged) EXPECT_THAT(read_file_tags(folder / name), ElementsAre("Tax", name));
   EXPECT_THAT(read_file_tags(folder / "empty"), IsEmpty());
+}
+
+TEST_F(Runs, GoOnWithAnEntryAndItsBackup) {
+  const std::string id = save_for_all({move_to("Old")});
+  put("a", "a");
+  const std::string entry = run(id).session_id;
+  for (const std::string name : {"b", "c"}) {
+    put(name, name);
+    EXPECT_EQ(
+        run(id, {.paths = {folder / name}, .root = folder, .continued_entries = {{id, entry}}}).session_id,
+        entry);
+  }
+  EXPECT_THAT(rows(entry), ElementsAre("a -> Old/a", "b -> Old/b", "c -> Old/c"));
+  const auto idle = run(id, {.paths = {folder / "gone"}, .root = folder, .continued_entries = {{id, entry}}});
+  EXPECT_EQ(idle.session_id, "");
+
+  fs::remove_all(folder);
+  EXPECT_EQ(restore_from_backup(entry).files_restored, 3u);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c"));
+}
+
+TEST_F(Runs, TakeAFileThatIsRenamedMeanwhileForMissing) {
+  put("a", "a");
+  const Rule rule = load_rule(*db, save_for_all({tag_with("new"), move_to("Old")}));
+  const RulePlan plan = plan_rule(*db, rule, all_files(), Run());
+  FileActions actions(plan.actions, plan.files.front());
+  const auto move = actions.wanted_move();
+  fs::rename(folder / "a", folder / "by hand");
+  actions.take_result(LedgerRun(*db, {.id = "run", .folder = folder}).move(*move));
+
+  RuleRunResult result;
+  actions.add_to(result);
+  EXPECT_TRUE(actions.is_done());
+  EXPECT_EQ(result.files.failed, 0);
+  EXPECT_THAT(result.missing_paths, ElementsAre(folder / "a"));
 }
 
 TEST_F(Runs, StopBetweenTwoFilesAndTellWhatMoved) {
