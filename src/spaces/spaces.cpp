@@ -1,7 +1,9 @@
 #include "spaces/spaces.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "files/paths/drives.h"
 #include "spaces/watching/consumer.h"
 #include "spaces/watching/index_changes.h"
 #include "spaces/watching/missed_changes.h"
@@ -18,7 +20,7 @@ struct Spaces::WatcherState {
         queue(tools.life),
         consumer(tools.db, list, queue, indexing, automations, tools.events),
         missed(tools.db, list, tools.events),
-        watches(queue, missed, tools.events) {}
+        watches(tools.db, queue, missed, tools.events) {}
 
   WatcherNotices notices;
   OnChangeAutomations automations;
@@ -62,7 +64,11 @@ WatcherStatus Spaces::watcher_counters() const {
 Space Spaces::create_space(Space wanted) {
   const std::lock_guard lock(changing_);
   begin_change();
+  const std::vector<Space> before = list_.all();
   const Space space = list_.add(std::move(wanted));
+  if (std::ranges::find(before, space.id, &Space::id) == before.end()) {
+    expect_no_drive_at(db_, space.folder_path);
+  }
   follow(space);
   return space;
 }
@@ -72,7 +78,10 @@ void Spaces::update_space(const Space& space) {
   begin_change();
   const bool has_new_folder = list_.get(space.id).folder_path != space.folder_path;
   list_.replace(space);
-  if (has_new_folder) watcher_->watches.stop_space_watcher(space.id);
+  if (has_new_folder) {
+    watcher_->watches.stop_space_watcher(space.id);
+    expect_no_drive_at(db_, space.folder_path);
+  }
   follow(space);
 }
 
@@ -81,7 +90,7 @@ void Spaces::set_paused(const std::string& id, bool paused) {
   begin_change();
   const Space space = list_.set_paused(id, paused);
   // A resume tries anew what has failed, such as at the system's limit of watches.
-  if (watcher_->watches.has_problem(id)) watcher_->watches.stop_space_watcher(id);
+  if (watcher_->watches.has_problem(id)) watcher_->watches.pause_space_watcher(id);
   follow(space);
 }
 
@@ -102,7 +111,7 @@ void Spaces::follow(const Space& space) {
   if (space.wants_watching()) {
     return watcher_->watches.start_space_watchers({{space.id, space.folder_path}});
   }
-  watcher_->watches.stop_space_watcher(space.id);
+  watcher_->watches.pause_space_watcher(space.id);
 }
 
 }  // namespace quorva::spaces

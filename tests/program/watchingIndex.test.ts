@@ -139,5 +139,5 @@ test("a model that never answers holds up neither a pause nor the end", async ()
   write(folder, { "b.txt": letter("otters") });
   await expect.poll(() => models.requests()).toHaveLength(2);
   expect(await quorva.quit()).toBe(0);
-  expect(files()).toEqual(["a.txt", "b.txt"]);
+  expect(files()).toEqual(["Filed/a.txt", "b.txt"]); // Its words are known; its card can wait.
 });

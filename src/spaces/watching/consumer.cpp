@@ -45,7 +45,7 @@ void WatchEventConsumer::consume(const Run& run) {
       try {
         handle_watch_event(*taken);
       } catch (const Stopped&) {
-        // Its Space is no longer watched.
+        queue_.put_back(*taken);  // Its Space is paused, or is gone.
       } catch (const std::exception&) {
         write_panic_log();  // The other files are not to blame.
       }

@@ -40,6 +40,14 @@ void Debouncer::put_off(const std::string& path, Now now) {
   if (later == by_path_.end() || later->second->event.kind == Kind::kModified) arrive(path, false, now);
 }
 
+void Debouncer::put_back(WatchEvent event, Now now) {
+  if (event.kind == Kind::kFolderRename) return folder_renames_.push_front(std::move(event));
+  if (holds(event.path)) return;
+  const WallTime seen_at = event.seen_at;
+  put({std::move(event)}, now);
+  waiting_.back().event.seen_at = seen_at;
+}
+
 std::optional<SteadyTime> Debouncer::next_due() const {
   if (!folder_renames_.empty()) return SteadyTime();
   return waiting_.empty() ? std::nullopt : std::optional(waiting_.front().due);

@@ -40,6 +40,8 @@ class Debouncer {
   void add(const TreeEvent& event, Now now);
   // A file that was taken too early comes again as an arrival, unless it has left meanwhile.
   void put_off(const std::string& path, Now now);
+  // One that was taken, and about which nothing was done. What has happened to its path since counts more.
+  void put_back(WatchEvent event, Now now);
 
   std::optional<SteadyTime> next_due() const;
   WatchEvent take();  // The one that is due first.

@@ -20,7 +20,18 @@ Debouncer::Now now() {
 
 void EventQueue::open(const std::string& space_id) {
   const std::lock_guard lock(mutex_);
-  lanes_.try_emplace(space_id, Lane{{}, life_.child()});
+  const auto [lane, is_new] = lanes_.try_emplace(space_id);
+  if (is_new) lane->second.number = ++lanes_so_far_;
+  if (is_new || lane->second.run.stopped()) lane->second.run = life_.child();
+  if (nap_ && lane->second.waiting.size() > 0) nap_->stop("opened");
+}
+
+void EventQueue::pause(const std::string& space_id) {
+  std::unique_lock lock(mutex_);
+  const auto lane = lanes_.find(space_id);
+  const std::optional<Run> run = lane == lanes_.end() ? std::nullopt : std::optional(lane->second.run);
+  lock.unlock();
+  if (run) run->stop("not watched");
 }
 
 void EventQueue::close(const std::string& space_id) {
@@ -38,7 +49,7 @@ void EventQueue::wait_until_done_with(const std::string& space_id) {
 void EventQueue::add(const std::string& space_id, const TreeEvent& event) {
   const std::lock_guard lock(mutex_);
   const auto lane = lanes_.find(space_id);
-  if (lane == lanes_.end()) return;
+  if (lane == lanes_.end() || lane->second.run.stopped()) return;
   Debouncer& waiting = lane->second.waiting;
   // What waits already must go on hearing of its file, or it would be taken while it is written.
   const bool is_about_waiting =
@@ -55,9 +66,12 @@ void EventQueue::count_overflow() {
 
 void EventQueue::put_off(const SpaceEvent& taken) {
   const std::lock_guard lock(mutex_);
-  const auto lane = lanes_.find(taken.space_id);
-  // A Space that was paused and resumed meanwhile has a new lane, and nothing of the old one gets into it.
-  if (lane != lanes_.end() && !taken.run.stopped()) lane->second.waiting.put_off(taken.event.path, now());
+  if (Debouncer* lane = lane_of(taken)) lane->put_off(taken.event.path, now());
+}
+
+void EventQueue::put_back(const SpaceEvent& taken) {
+  const std::lock_guard lock(mutex_);
+  if (Debouncer* lane = lane_of(taken)) lane->put_back(taken.event, now());
 }
 
 std::optional<SpaceEvent> EventQueue::take(const Run& run) {
@@ -70,7 +84,7 @@ std::optional<SpaceEvent> EventQueue::take(const Run& run) {
     const auto left = std::chrono::ceil<Run::Milliseconds>(nap_end_ - steady_now());
     if (lane != lanes_.end() && left <= 0ms) {
       being_handled_ = lane->first;
-      return SpaceEvent{lane->first, lane->second.waiting.take(), lane->second.run};
+      return SpaceEvent{lane->first, lane->second.waiting.take(), lane->second.run, lane->second.number};
     }
     const Run nap = nap_.emplace(run.child());
     lock.unlock();
@@ -91,9 +105,16 @@ uint64_t EventQueue::dropped() const {
   return dropped_;
 }
 
+// Nothing once the event's Space was deleted or got another folder.
+Debouncer* EventQueue::lane_of(const SpaceEvent& taken) {
+  const auto lane = lanes_.find(taken.space_id);
+  return lane != lanes_.end() && lane->second.number == taken.lane ? &lane->second.waiting : nullptr;
+}
+
 EventQueue::Lanes::iterator EventQueue::first_due() {
   auto first = lanes_.end();
   for (auto lane = lanes_.begin(); lane != lanes_.end(); ++lane) {
+    if (lane->second.run.stopped()) continue;
     const auto due = lane->second.waiting.next_due();
     if (due && (first == lanes_.end() || due < first->second.waiting.next_due())) first = lane;
   }
@@ -102,7 +123,9 @@ EventQueue::Lanes::iterator EventQueue::first_due() {
 
 uint64_t EventQueue::count_waiting() const {
   uint64_t count = 0;
-  for (const auto& [id, lane] : lanes_) count += lane.waiting.size();
+  for (const auto& [id, lane] : lanes_) {
+    if (!lane.run.stopped()) count += lane.waiting.size();
+  }
   return count;
 }
 

@@ -17,7 +17,8 @@ namespace quorva::spaces {
 struct SpaceEvent {
   std::string space_id;
   WatchEvent event;
-  Run run;  // Stopped when its Space is no longer watched.
+  Run run;            // Stopped when its Space is no longer watched.
+  uint64_t lane = 0;  // A Space that gets another folder gets a new one.
 };
 
 class EventQueue {
@@ -25,29 +26,34 @@ class EventQueue {
   explicit EventQueue(Run life) : life_(std::move(life)) {}
 
   void open(const std::string& space_id);
-  // Drops what waits for that Space, and stops the event of it that is being handled.
+  // Both stop the event of that Space that is being handled. What waits for it goes on waiting until it is
+  // opened again; or it is dropped.
+  void pause(const std::string& space_id);
   void close(const std::string& space_id);
   // For that event to end; but not for long, should a disk hang.
   void wait_until_done_with(const std::string& space_id);
 
   void add(const std::string& space_id, const TreeEvent& event);
   void count_overflow();
-  void put_off(const SpaceEvent& taken);
+  void put_off(const SpaceEvent& taken);   // Its file comes again as an arrival.
+  void put_back(const SpaceEvent& taken);  // Nothing was done about it.
 
   // Waits for the event that is due first; nothing when the run is stopped before. The one that was taken
   // last counts as being handled until this is called again.
   std::optional<SpaceEvent> take(const Run& run);
 
-  uint64_t depth() const;
+  uint64_t depth() const;  // Without paused Spaces.
   uint64_t dropped() const;
 
  private:
   struct Lane {
     Debouncer waiting;
-    Run run;
+    Run run;  // Stopped while it is paused.
+    uint64_t number = 0;
   };
   using Lanes = std::map<std::string, Lane>;
 
+  Debouncer* lane_of(const SpaceEvent& taken);
   Lanes::iterator first_due();
   uint64_t count_waiting() const;
   bool has_room(const std::string& space_id);
@@ -55,6 +61,7 @@ class EventQueue {
   const Run life_;
   mutable std::mutex mutex_;
   Lanes lanes_;
+  uint64_t lanes_so_far_ = 0;
   std::optional<std::string> being_handled_;  // The id of its Space.
   std::condition_variable handled_;
   std::optional<Run> nap_;  // Of the taker, who sleeps until `nap_end_`. Stopping it wakes them.

@@ -6,6 +6,7 @@
 
 #include "base/log.h"
 #include "base/thread.h"
+#include "files/paths/drives.h"
 #include "files/paths/file_paths.h"
 #include "files/paths/skip_rules.h"
 #include "os/system_error.h"
@@ -35,11 +36,6 @@ std::optional<std::string_view> reason_to_refuse(const std::string& folder) {
     return "a package or library folder";
   }
   return std::nullopt;
-}
-
-bool is_mount_point(const std::string& folder, const FileFacts& facts) {
-  const auto parent = file_facts_behind_links(folder + "/..");
-  return parent && parent->volume != facts.volume;
 }
 
 // On a thread of its own, which nobody waits for at the end.
@@ -77,9 +73,19 @@ void SpaceWatches::start_space_watchers(const Folders& folders) {
   }
 }
 
+void SpaceWatches::pause_space_watcher(const std::string& id) {
+  const std::lock_guard lock(mutex_);
+  queue_.pause(id);
+  end(id);
+}
+
 void SpaceWatches::stop_space_watcher(const std::string& id) {
   const std::lock_guard lock(mutex_);
   queue_.close(id);
+  end(id);
+}
+
+void SpaceWatches::end(const std::string& id) {
   if (watches_.erase(id) == 0) return;
   queue_.wait_until_done_with(id);
   set_problem(id, std::nullopt);
@@ -120,7 +126,7 @@ void SpaceWatches::add_to(WatcherStatus& status) const {
 }
 
 void SpaceWatches::begin(const std::string& id, Watch& watch) {
-  queue_.close(id);
+  queue_.pause(id);
   watch.tree.reset();
   const std::optional<Problem> problem = open_tree(watch);
   set_problem(id, problem);
@@ -144,9 +150,7 @@ std::optional<SpaceWatches::Problem> SpaceWatches::open_tree(Watch& watch) {
   const auto facts = file_facts_behind_links(folder);
   if (!facts && errno == ENOENT) return Problem{failed_to_watch(folder, kGoneReason), true};
   if (!facts) return Problem{failed_to_watch(folder, system_error().what()), true};
-  const bool is_mounted = is_mount_point(folder, *facts);
-  // An unmounted drive may leave an empty folder behind.
-  if (watch.is_mount_point && !is_mounted) return Problem{failed_to_watch(folder, kGoneReason), true};
+  if (is_drive_away(db_, folder)) return Problem{failed_to_watch(folder, kGoneReason), true};
   try {
     watch.tree = std::make_unique<TreeWatch>(folder, watched_subfolders());
   } catch (const WatchError& error) {
@@ -155,7 +159,7 @@ std::optional<SpaceWatches::Problem> SpaceWatches::open_tree(Watch& watch) {
     return Problem{failed_to_watch(folder, error.what()), error.kind == WatchError::Kind::kFolder};
   }
   watch.root = *facts;
-  watch.is_mount_point = is_mounted;
+  remember_drive_of(db_, folder);
   return std::nullopt;
 }
 
@@ -172,7 +176,7 @@ void SpaceWatches::hear(const std::string& id, const std::string& folder, const 
     case TreeEvent::Kind::kLimitReached:
       return set_problem(id, Problem{failed_to_watch(folder, kWatchLimitReason)});
     case TreeEvent::Kind::kGone:
-      queue_.close(id);
+      queue_.pause(id);
       return set_problem(id, Problem{failed_to_watch(folder, kGoneReason), true});
     default:
       return queue_.add(id, event);

@@ -10,6 +10,7 @@
 #include <string>
 
 #include "bridge/events.h"
+#include "db/engine/database.h"
 #include "os/file_facts.h"
 #include "os/watch.h"
 #include "spaces/watching/event_queue.h"
@@ -20,14 +21,16 @@ namespace quorva::spaces {
 
 class SpaceWatches {
  public:
-  SpaceWatches(EventQueue& queue, MissedChanges& missed, Events& events)
-      : queue_(queue), missed_(missed), events_(events) {}
+  SpaceWatches(Database& db, EventQueue& queue, MissedChanges& missed, Events& events)
+      : db_(db), queue_(queue), missed_(missed), events_(events) {}
 
   // Changes nothing for Spaces that are started. Never fails: the status tells the reason. Waits only a
   // moment for the disks: a share whose server is gone can take for ever, and is watched once it answers.
   using Folders = std::map<std::string, std::string>;  // By the ids of their Spaces.
   void start_space_watchers(const Folders& folders);
-  // Nothing of this Space is filed or indexed after it.
+  // Nothing of this Space is filed or indexed after these. What waits for that goes on waiting for the next
+  // start, or is dropped.
+  void pause_space_watcher(const std::string& id);
   void stop_space_watcher(const std::string& id);
   bool has_problem(const std::string& id) const;
 
@@ -42,7 +45,6 @@ class SpaceWatches {
     std::string folder;
     std::unique_ptr<TreeWatch> tree = nullptr;
     FileFacts root = {};
-    bool is_mount_point = false;
     std::future<void> answer = {};  // Of the disk, which was asked for the folder when the Space was started.
 
     bool has_answer() const { return answer.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }
@@ -53,14 +55,16 @@ class SpaceWatches {
     bool operator==(const Problem&) const = default;
   };
 
+  void end(const std::string& id);
   void begin(const std::string& id, Watch& watch);
-  static std::optional<Problem> open_tree(Watch& watch);
+  std::optional<Problem> open_tree(Watch& watch);
   void hear(const std::string& id, const std::string& folder, const TreeEvent& event);
   void look_at(const std::string& id, const std::string& folder);
   Run::Milliseconds time_to_next_look() const;
   std::optional<Problem> problem_of(const std::string& id) const;
   void set_problem(const std::string& id, std::optional<Problem> problem);
 
+  Database& db_;
   EventQueue& queue_;
   MissedChanges& missed_;
   Events& events_;

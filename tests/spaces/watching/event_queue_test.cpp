@@ -44,5 +44,28 @@ TEST(EventQueue, ClosingDropsWhatWaitsAndStopsWhatIsTaken) {
   EXPECT_EQ(queue.depth(), 1);
 }
 
+TEST(EventQueue, APausedSpaceKeepsWhatWaitsAndHearsNothingNew) {
+  FixedClock clock(wall_now());
+  const quorva::Run life;
+  EventQueue queue(life);
+  queue.open("one");
+  for (const char* name : {"a", "b", "c"}) queue.add("one", created(name));
+  clock.advance(kDebounceTime);
+  const SpaceEvent arrived = queue.take(life).value();
+  const SpaceEvent unheard = queue.take(life).value();
+  queue.pause("one");
+  EXPECT_TRUE(arrived.run.stopped());
+  queue.put_off(arrived);
+  queue.put_back(unheard);
+  queue.add("one", created("meanwhile"));
+  EXPECT_EQ(queue.depth(), 0);
+
+  queue.open("one");
+  clock.advance(kDebounceTime);
+  std::vector<std::string> paths;
+  while (queue.depth() > 0) paths.push_back(queue.take(life)->event.path);
+  EXPECT_EQ(paths, (std::vector<std::string>{"/s/c", "/s/a", "/s/b"}));
+}
+
 }  // namespace
 }  // namespace quorva::spaces
