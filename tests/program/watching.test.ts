@@ -184,19 +184,53 @@ test("during a burst a person's undo and run go first, and the backup of an earl
   expect(backups.length).toBeLessThan(20);
 });
 
-test("a pause stops all filing at once, and what came meanwhile stays", async () => {
+test("a pause stops all filing at once, and then goes on with what waited", async () => {
   const { folder, quorva, space, files, settled, status } = await startWatching();
-  write(folder, papers(1000));
+  write(folder, papers(400));
   await expect.poll(() => heard(quorva, "watcher-automation-ran").length).toBeGreaterThan(0);
   await quorva.call("pause_space", { spaceId: space.id });
   write(folder, { "paused.pdf": "paused" });
   const atPause = files();
   expect(atPause.filter((file) => file.startsWith("paper")).length).toBeGreaterThan(0);
   expect(await status()).toMatchObject({ active_spaces: 0, queue_depth: 0 });
+  await new Promise((resolve) => setTimeout(resolve, 3_000)); // Longer than a file has to be quiet.
+  expect(files()).toEqual(atPause);
 
   await quorva.call("resume_space", { spaceId: space.id });
-  expect(await settled()).toEqual(atPause);
+  expect((await settled()).filter((file) => !file.startsWith("Filed/"))).toEqual(["paused.pdf"]);
   expect(heard(quorva, "watcher-automation-failed")).toEqual([]);
+});
+
+test("a burst is one entry, which its notice names whole, until somebody undoes it", async () => {
+  const { folder, quorva, settled } = await startWatching();
+  const sorts = async () =>
+    (await quorva.call("get_sort_history", {})).sessions.filter((run) => run.sessionType === "sort");
+  write(folder, papers(30));
+  await settled();
+  write(folder, { "one more.pdf": "one more" });
+  await settled();
+  expect((await sorts()).map((run) => run.fileCount)).toEqual([31]);
+  const { sessionId, fileCount, earlierSessionIds } = heard(quorva, "watcher-automation-ran").at(-1)!;
+  expect([fileCount, earlierSessionIds]).toEqual([31, undefined]);
+
+  expect(await quorva.call("execute_undo", { sessionId })).toMatchObject({ filesRestored: 31 });
+  write(folder, { "after.pdf": "after" });
+  const files = await settled();
+  expect(files.filter((file) => file.startsWith("Filed/"))).toEqual(["Filed/after.pdf"]);
+  expect((await sorts()).map((run) => [run.fileCount, run.status])).toEqual([
+    [1, "completed"],
+    [31, "undone"],
+  ]);
+});
+
+test("a new download under the name of a file that was just put back is filed", async () => {
+  const { folder, quorva, settled } = await startWatching();
+  write(folder, { "bill.pdf": "March" });
+  await settled();
+  await quorva.call("execute_undo", { sessionId: heard(quorva, "watcher-automation-ran")[0]!.sessionId });
+  fs.rmSync(`${folder}/bill.pdf`);
+  write(folder, { "bill.pdf": "April, and longer" });
+  expect(await settled()).toEqual(["Filed/bill.pdf"]);
 });
 
 test("a new folder counts at once, and is watched again after a restart", async () => {
@@ -298,6 +332,29 @@ test.runIf(mayBeApart)(
     await expect.poll(() => filesIn(drive)).toEqual(["Filed/a.pdf"]);
   },
 );
+
+test.runIf(mayBeApart)("a start without the drive leaves alone what lands in its empty folder", async () => {
+  const { home, folder, quorva, space } = await startWatching({ within: kApart });
+  await quorva.call("pause_space", { spaceId: space.id });
+  beside(quorva.pid, `mount -t tmpfs drive ${folder}`);
+  await quorva.call("resume_space", { spaceId: space.id });
+  await quorva.kill();
+
+  const again = await startQuorva(home, { within: kApart }); // Its drives are those of this test.
+  const status = () => again.call("get_watcher_status", {});
+  const unwatched = { [space.id]: expect.stringContaining("drive is not connected") };
+  expect(await status()).toMatchObject({ active_spaces: 0, unwatched });
+  await again.call("pause_space", { spaceId: space.id });
+  await again.call("resume_space", { spaceId: space.id });
+  expect(await status()).toMatchObject({ active_spaces: 0, unwatched });
+
+  beside(again.pid, `mount -t tmpfs drive ${folder}`);
+  await expect.poll(async () => (await status()).active_spaces).toBe(1);
+  await again.call("delete_space", { spaceId: space.id });
+  beside(again.pid, `umount ${folder}`);
+  await addSpace(again, folder, {}); // Who chooses the folder as it is now means that one.
+  expect(await status()).toMatchObject({ active_spaces: 1 });
+});
 
 test.runIf(mayBeApart)(
   "at the limit of watches the reason is told, and what is watched goes on",

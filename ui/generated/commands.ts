@@ -387,6 +387,7 @@ export type AiStepApplyResult = {
   aiFilesSkipped: number;
   aiFilesFailed: number;
   filesMissing: number;
+  refused?: RefusedFile[];
   error: string | null;
   backupCreated: boolean;
 };
@@ -545,6 +546,7 @@ export type AutomationRan = {
   sessionId: string;
   filesProcessed: number;
   ruleCount: number;
+  fileCount: number;
   earlierSessionIds?: string[];
 };
 
@@ -766,6 +768,7 @@ export type CombinedPreview = {
   rootPath: string;
   ruleIds: string[];
   fallbackFolder: string;
+  rulesStamp: string | null;
   rows: PreviewRow[];
   counts: PreviewCounts;
   aiStep: AiStepSummary;
@@ -1662,6 +1665,11 @@ export type PromptValidation = {
   category: string | null;
 };
 
+export type RefusedFile = {
+  path: string;
+  reason: string;
+};
+
 export type RelayStatus = {
   opted_in: boolean;
   enrolled: boolean;
@@ -2377,7 +2385,9 @@ export type WatcherStatus = {
 export const phrases = {
   "address.not_opened": "Failed to open URL: {cause}",
   "address.wrong": "Failed to open URL: only web and mail addresses can be opened",
+  "ai_step.drive_away": "The drive of this folder is not connected, so nothing was moved.",
   "ai_step.folder_outside": "“{folder}” lies outside this folder, so the AI can't use it. Nothing was saved.",
+  "ai_step.rules_changed": "The automations have changed since this preview, so nothing was moved. Run a new preview.",
   "backup.archive_too_large": "The archive is too large",
   "backup.cannot_grow": "{details}",
   "backup.copy_damaged": "Failed to read {file} from {place}: {details}",

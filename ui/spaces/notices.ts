@@ -9,12 +9,13 @@ import { undoAndTell } from "../undo/undoAndTell";
 
 const kShown = 30_000; // ms
 const kGathered = 250;
+const keyOf = (spaceId: string) => `watcher-auto-run:${spaceId}`;
 
 type FilingRun = Events["watcher-automation-ran"];
 
 // By the id of their Space.
 const untold = new Map<string, FilingRun[]>();
-const filed = new Map<string, { fileCount: number; sessionIds: string[] }>(); // What its notice stands for.
+const told = new Map<string, string[]>(); // The ids of the runs that its notice offers to undo.
 const lastWarned = new Map<string, number>();
 
 export async function watchFiling() {
@@ -24,6 +25,19 @@ export async function watchFiling() {
     const facts = { space: onOneLine(spaceName), file: onOneLine(fileName), passes };
     toast.warning(t("spaces.autoRunLoopStopped", facts), kShown);
   });
+  await listen("undo-run-changed", ({ payload: { running, kind, sessionId } }) => {
+    for (const [spaceId, sessionIds] of told) {
+      const isUndone = kind === "restore_everything" || sessionIds.includes(sessionId ?? "");
+      if (running && isUndone) dropNotice(spaceId);
+    }
+  });
+}
+
+// Its files are being put back, perhaps from another page.
+function dropNotice(spaceId: string) {
+  told.delete(spaceId);
+  const notice = toast.list.find(({ key }) => key === keyOf(spaceId));
+  if (notice) toast.remove(notice.id);
 }
 
 // Each file is a run of its own, and thousands may come in a second: too many to draw a notice for each.
@@ -37,24 +51,17 @@ function gather(run: FilingRun) {
   }, kGathered);
 }
 
-// The runs of one Space. They join those of its notice for as long as that is shown.
+// The runs of one Space. The last one names all that its Undo takes back, also what earlier notices have told.
 function tellFiled(news: FilingRun[]) {
-  const { spaceId, spaceName: name, ruleCount } = news[0]!;
+  const { spaceId, spaceName: name, ruleCount, fileCount, sessionId, earlierSessionIds = [] } = news.at(-1)!;
   const files_processed = news.reduce((sum, { filesProcessed }) => sum + filesProcessed, 0);
   analytics.track("watch_folder_run", { name, files_processed, rule_count: ruleCount });
 
-  const key = `watcher-auto-run:${spaceId}`;
-  const runs = (toast.hasKey(key) && filed.get(spaceId)) || { fileCount: 0, sessionIds: [] };
-  runs.fileCount += news.length; // `filesProcessed` counts a file once for each rule that has taken it.
-  for (const run of news) runs.sessionIds.push(...(run.earlierSessionIds ?? []), run.sessionId);
-  filed.set(spaceId, runs);
-
-  async function undo() {
-    filed.delete(spaceId); // What is filed from now on is no part of this undo.
-    await undoAndTell("watcher_toast", runs.sessionIds.toReversed(), { fileCount: runs.sessionIds.length });
-  }
-  const text = t("spaces.autoRunNotification", { space: onOneLine(name), count: runs.fileCount });
-  toast.withAction(text, { label: t("spaces.autoRunUndo"), run: undo }, "info", kShown, key);
+  const newestFirst = [...earlierSessionIds, sessionId].toReversed();
+  const undo = async () => void (await undoAndTell("watcher_toast", newestFirst, { fileCount }));
+  const text = t("spaces.autoRunNotification", { space: onOneLine(name), count: fileCount });
+  told.set(spaceId, newestFirst);
+  toast.withAction(text, { label: t("spaces.autoRunUndo"), run: undo }, "info", kShown, keyOf(spaceId));
 }
 
 function tellFailure({ spaceId, spaceName: name, fileName, error }: Events["watcher-automation-failed"]) {

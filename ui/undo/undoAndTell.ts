@@ -29,7 +29,8 @@ export async function undoAndTell(
   try {
     const resolutions = await besideOthers(sessionIds);
     const undone = await runUndo(source, sessionIds, { resolutions, ...options });
-    const { filesRestored: count, filesFailed, filesSkipped, cancelled, results } = undone;
+    const { filesRestored, filesFailed, filesSkipped, cancelled, results } = undone;
+    const count = Math.min(filesRestored, options.fileCount ?? Infinity); // A file may come back in two steps.
     // Copies that the person has deleted are nothing that stays.
     const stays =
       filesSkipped - results.reduce((sum, { filesAlreadyDeleted }) => sum + (filesAlreadyDeleted ?? 0), 0);

@@ -4,13 +4,13 @@
 
 #include <string_view>
 
-#include "base/clock.h"
 #include "db/engine/database.h"
 
 namespace quorva {
 
-bool recently_moved_by_app(const Connection& db, std::string_view target_path, WallTime since);
-
 bool is_path_in_ledger(const Connection& db, std::string_view path);  // As a source or as a target.
+
+// Whether anything was undone, restored or reverted after that stored time. A failure counts as "yes" here.
+bool has_undo_since(const Connection& db, std::string_view stored_time);
 
 }  // namespace quorva

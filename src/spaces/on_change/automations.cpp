@@ -1,12 +1,14 @@
 #include "spaces/on_change/automations.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/log.h"
-#include "db/ledger/recent_moves.h"
+#include "db/ledger/file_operations.h"
 #include "db/settings.h"
 #include "files/paths/file_paths.h"
 #include "files/paths/skip_rules.h"
+#include "files/read/fingerprint.h"
 #include "rules/run/rules_in_order.h"
 #include "rules/run/stored_rules.h"
 #include "spaces/on_change/run_outcome.h"
@@ -44,7 +46,7 @@ bool is_own_placing(const std::string& path, const FileFacts& facts) {
 OnChangeAutomations::OnChangeAutomations(Database& db, const SpaceState& spaces,
                                          rules::AutomationGuards& guards, Events& events,
                                          WatcherNotices& notices)
-    : db_(db), spaces_(spaces), guards_(guards), notices_(notices), reports_(events) {}
+    : db_(db), spaces_(spaces), guards_(guards), notices_(notices), reports_(events), bursts_(db) {}
 
 OnChangeAutomations::Outcome OnChangeAutomations::automations_after_event(const ChangedFile& file,
                                                                           const Run& run) {
@@ -57,7 +59,7 @@ OnChangeAutomations::Outcome OnChangeAutomations::automations_after_event(const 
 
 OnChangeAutomations::Outcome OnChangeAutomations::run_on_change_automations(const ChangedFile& file,
                                                                             const Run& run) {
-  if (was_just_placed(file.path)) return Outcome::kDone;
+  if (was_just_placed(file)) return Outcome::kDone;
   const SteadyTime begin = steady_now();
   const bool has_ai_step = ai_step_.is_active(file.space.id);
   std::optional<SkipReason> skip = reason_to_skip(file, has_ai_step);
@@ -84,14 +86,22 @@ OnChangeAutomations::Outcome OnChangeAutomations::run_on_change_automations(cons
     if (const auto leftover = leftover_of(db_, file.space, file.path, *ran))
       ai_step_.take(file.space, *leftover);
   }
-  reports_.ran(file.space, file.path, *ran, {begin, passes}, run);
+  reports_.ran(file.space, file.path, *ran, bursts_.add(file.space, *ran), {begin, passes}, run);
   give_first_notice(file, *ran, run);
   return Outcome::kDone;
 }
 
-bool OnChangeAutomations::was_just_placed(const std::string& path) {
-  return recent_paths_.contains(path, steady_now()) ||
-         recently_moved_by_app(db_, path, wall_now() - kJustMoved);
+// Also when a cloud's client has touched it since, which makes it another file to is_own_placing().
+bool OnChangeAutomations::was_just_placed(const ChangedFile& file) {
+  try {
+    const std::optional<LastMoveInto> move = operations_into_path(db_, file.path);
+    if (!move || move->created_at < time_text(wall_now() - kJustMoved)) return false;
+    if (move->file_size && std::cmp_not_equal(*move->file_size, file.facts.size)) return false;
+    const auto now = move->file_hash ? file_content_fingerprint(file.path) : std::nullopt;
+    return !now || now->hash == move->file_hash;
+  } catch (const DatabaseError&) {
+    return false;  // Without History no rule runs anyway.
+  }
 }
 
 std::optional<SkipReason> OnChangeAutomations::reason_to_skip(const ChangedFile& file, bool has_ai_step) {
@@ -118,8 +128,12 @@ std::optional<rules::RulesRunResult> OnChangeAutomations::run_guarded(
   if (!guard) return std::nullopt;
   if (waited.count() > 0) reports_.waited(waited, run);
   if (!is_as_it_was(file, run) || is_own_placing(file.path, file.facts)) return std::nullopt;
-  return rules::run_rules_in_order(
-      db_, rule_ids, {.paths = {file.path}, .root = file.space.folder_path, .is_unattended = true}, run);
+  return rules::run_rules_in_order(db_, rule_ids,
+                                   {.paths = {file.path},
+                                    .root = file.space.folder_path,
+                                    .is_unattended = true,
+                                    .continued_entries = bursts_.open(file.space).entries},
+                                   run);
 }
 
 bool OnChangeAutomations::is_as_it_was(const ChangedFile& file, const Run& run) {
@@ -132,7 +146,6 @@ uint32_t OnChangeAutomations::note_moves(const rules::RulesRunResult& ran,
                                          const std::optional<PlacedFileIdentity>& identity) {
   bool has_moved = false;
   for (const rules::RuleRunResult& result : ran.results) {
-    for (const auto& move : result.moves) recent_paths_.note(move.to, steady_now());
     has_moved |= !result.moves.empty();
   }
   return has_moved && identity ? loops_.automation_pass_record(*identity, steady_now()) : 0;

@@ -9,6 +9,7 @@
 
 #include "rules/run/automation_guard.h"
 #include "spaces/list/space_state.h"
+#include "spaces/on_change/bursts.h"
 #include "spaces/on_change/leftovers.h"
 #include "spaces/on_change/loop_table.h"
 #include "spaces/on_change/memos.h"
@@ -42,7 +43,7 @@ class OnChangeAutomations {
 
  private:
   Outcome run_on_change_automations(const ChangedFile& file, const Run& run);
-  bool was_just_placed(const std::string& path);
+  bool was_just_placed(const ChangedFile& file);
   std::optional<SkipReason> reason_to_skip(const ChangedFile& file, bool has_ai_step);
   bool keeps_returning(const ChangedFile& file, const PlacedFileIdentity& identity, const Run& run);
   std::optional<rules::RulesRunResult> run_guarded(const ChangedFile& file,
@@ -57,9 +58,9 @@ class OnChangeAutomations {
   WatcherNotices& notices_;
   LeftoverTaker ai_step_;
   OnChangeReports reports_;
+  Bursts bursts_;
   UnfinishedFiles unfinished_;
   RulesRanMemo rules_ran_;
-  RecentAutomationPaths recent_paths_;
   AutomationLoopTable loops_;
 };
 

@@ -20,6 +20,7 @@ const json::Record AutomationRan::record{
     json::field("sessionId", &AutomationRan::session_id),
     json::field("filesProcessed", &AutomationRan::files_processed),
     json::field("ruleCount", &AutomationRan::rule_count),
+    json::field("fileCount", &AutomationRan::file_count),
     json::field("earlierSessionIds", &AutomationRan::earlier_session_ids).omit_empty(),
 };
 

@@ -20,11 +20,12 @@ inline constexpr Event<WatchedFile> kRulesRan{"watcher-rules-ran"};  // Also whe
 struct AutomationRan {
   std::string space_id;
   std::string space_name;
-  std::string session_id;  // The entry of History.
-  int32_t files_processed = 0;
+  // The files that came close together have common entries in History, one for each rule that moved some.
+  std::string session_id;       // The last one.
+  int32_t files_processed = 0;  // Just now, by each rule.
   int32_t rule_count = 0;
-  std::vector<std::string> earlier_session_ids =
-      {};  // Of rules that had moved the file before; oldest first.
+  int32_t file_count = 0;                             // That an undo of all these entries takes back.
+  std::vector<std::string> earlier_session_ids = {};  // Oldest first.
   static const json::Record record;
 };
 inline constexpr Event<AutomationRan> kAutomationRan{"watcher-automation-ran"};

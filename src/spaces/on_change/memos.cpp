@@ -6,7 +6,6 @@ namespace quorva::spaces {
 namespace {
 
 constexpr size_t kFilesInOneHalf = 50'000;
-constexpr std::chrono::seconds kRecent{30};
 
 std::string key_of(const std::string& space_id, const std::string& path) {
   return path + '\0' + space_id;
@@ -26,19 +25,6 @@ bool RulesRanMemo::rules_already_ran(const std::string& space_id, const std::str
 void RulesRanMemo::note(const std::string& space_id, const std::string& path, const FileFacts& facts) {
   if (newer_.size() == kFilesInOneHalf) older_ = std::exchange(newer_, {});
   newer_.insert_or_assign(key_of(space_id, path), facts);
-}
-
-bool RecentAutomationPaths::contains(const std::string& path, SteadyTime now) {
-  while (!oldest_first_.empty() && now - oldest_first_.front().first >= kRecent) {
-    paths_.erase(paths_.find(oldest_first_.front().second));
-    oldest_first_.pop_front();
-  }
-  return paths_.contains(path);
-}
-
-void RecentAutomationPaths::note(const std::string& path, SteadyTime now) {
-  oldest_first_.emplace_back(now, path);
-  paths_.insert(path);
 }
 
 }  // namespace quorva::spaces

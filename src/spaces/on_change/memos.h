@@ -1,13 +1,10 @@
 // What the automations remember, so that no file is taken twice. In memory only, and for one thread.
 #pragma once
 
-#include <deque>
 #include <string>
 #include <unordered_map>
-#include <unordered_set>
 #include <utility>
 
-#include "base/clock.h"
 #include "os/file_facts.h"
 
 namespace quorva::spaces {
@@ -23,17 +20,6 @@ class RulesRanMemo {
   using Files = std::unordered_map<std::string, FileFacts>;
   Files newer_;
   Files older_;  // Forgotten all at once when `newer_` is full.
-};
-
-// Where the automations themselves have put files in the last 30 seconds.
-class RecentAutomationPaths {
- public:
-  bool contains(const std::string& path, SteadyTime now);
-  void note(const std::string& path, SteadyTime now);
-
- private:
-  std::deque<std::pair<SteadyTime, std::string>> oldest_first_;
-  std::unordered_multiset<std::string> paths_;
 };
 
 }  // namespace quorva::spaces

@@ -1,5 +1,7 @@
 #include "spaces/on_change/reports.h"
 
+#include <algorithm>
+
 #include "analytics/track.h"
 #include "base/log.h"
 #include "spaces/on_change/events.h"
@@ -64,7 +66,7 @@ void OnChangeReports::waited(std::chrono::nanoseconds time, const Run& run) {
 }
 
 void OnChangeReports::ran(const Space& space, const std::string& path, const rules::RulesRunResult& ran,
-                          Effort effort, const Run& run) {
+                          const Bursts::Burst& burst, Effort effort, const Run& run) {
   if (ran.error_message) {
     log_warn("Watcher: a rule errored in space {}", space.id);  // Its reason may name a file.
     track_run(run, "automation_run_failed", {{"error", *ran.error_message}});
@@ -81,19 +83,19 @@ void OnChangeReports::ran(const Space& space, const std::string& path, const rul
                {"duration_ms", millis_since(effort.begin)}});
     events_.send(kRulesRan, {path, space.id});
   }
-  tell_pages(space, path, ran);
+  tell_pages(space, path, ran, burst);
 }
 
 void OnChangeReports::tell_pages(const Space& space, const std::string& path,
-                                 const rules::RulesRunResult& ran) {
-  std::vector<std::string> sessions;
-  for (const rules::RuleRunResult& result : ran.results) {
-    if (result.files.processed > 0 && !result.session_id.empty()) sessions.push_back(result.session_id);
-  }
-  if (!sessions.empty()) {
+                                 const rules::RulesRunResult& ran, const Bursts::Burst& burst) {
+  const bool has_moved =
+      std::ranges::any_of(ran.results, [](const auto& rule) { return !rule.moves.empty(); });
+  if (has_moved) {
+    std::vector<std::string> sessions = burst.session_ids;
     const std::string last = sessions.back();
     sessions.pop_back();
-    events_.send(kAutomationRan, {space.id, space.name, last, ran.files.processed, ran.rules_run, sessions});
+    events_.send(kAutomationRan, {space.id, space.name, last, ran.files.processed, ran.rules_run, burst.files,
+                                  std::move(sessions)});
   } else if (ran.files.failed > 0 || ran.error_message) {
     emit_automation_failed(events_, space, path, first_failure_text(ran));
   }

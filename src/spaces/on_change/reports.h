@@ -10,6 +10,7 @@
 #include "bridge/events.h"
 #include "rules/run/results.h"
 #include "spaces/list/space.h"
+#include "spaces/on_change/bursts.h"
 #include "spaces/on_change/loop_table.h"
 
 namespace quorva::spaces {
@@ -36,11 +37,12 @@ class OnChangeReports {
     SteadyTime begin;
     uint32_t passes = 0;  // Of the loop protection.
   };
-  void ran(const Space& space, const std::string& path, const rules::RulesRunResult& ran, Effort effort,
-           const Run& run);
+  void ran(const Space& space, const std::string& path, const rules::RulesRunResult& ran,
+           const Bursts::Burst& burst, Effort effort, const Run& run);
 
  private:
-  void tell_pages(const Space& space, const std::string& path, const rules::RulesRunResult& ran);
+  void tell_pages(const Space& space, const std::string& path, const rules::RulesRunResult& ran,
+                  const Bursts::Burst& burst);
 
   Events& events_;
   std::set<std::pair<std::string, SkipReason>> skips_;

@@ -8,8 +8,11 @@ const kLong = { timeout: 60_000 };
 const kOneBack = { filesRestored: 1, filesSkipped: 0, filesFailed: 0, filesTraced: 0, cancelled: false };
 
 const { send } = startCore();
-const file = (sessionId: string, spaceId = "a") =>
-  send("watcher-automation-ran", { spaceId, spaceName: spaceId, sessionId, filesProcessed: 1 });
+const file = (sessionId: string, more: object = {}) =>
+  send("watcher-automation-ran", {
+    ...{ spaceId: "a", spaceName: "a", sessionId, filesProcessed: 1, fileCount: 1 },
+    ...more,
+  });
 const shown = () => toast.list.map(({ message }) => message);
 
 beforeAll(watchFiling);
@@ -18,41 +21,40 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test("one Undo takes all that its notice counted, newest first, under one count, and nothing later", async () => {
-  file("gone");
-  await expect.poll(shown, kLong).toHaveLength(1);
-  toast.clear();
+test("one Undo takes all that its notice counts, newest first and under one count", async () => {
   file("1");
   await expect.poll(shown, kLong).toHaveLength(1);
-  // One file that two rules have moved.
-  send("watcher-automation-ran", {
-    spaceId: "a",
-    spaceName: "a",
-    earlierSessionIds: ["2"],
-    sessionId: "3",
-    filesProcessed: 2,
-  });
-  file("other", "b");
+  toast.clear(); // What it has told belongs to the next notice, too.
+  file("1", { fileCount: 2 });
+  file("2", { fileCount: 3, earlierSessionIds: ["1"] }); // A second rule has moved on what the first had moved.
+  file("other", { spaceId: "b", spaceName: "b" });
   await expect
     .poll(shown, kLong)
-    .toEqual(["a: moved 2 files automatically", "b: moved 1 file automatically"]);
+    .toEqual(["a: moved 3 files automatically", "b: moved 1 file automatically"]);
 
   const asked: string[] = [];
   startCore({
     execute_undo({ sessionId }: { sessionId: string }) {
       asked.push(`${sessionId} at ${undo.running?.processed} of ${undo.running?.total}`);
-      if (asked.length !== 2) return kOneBack;
-      file("4");
+      if (asked.length !== 2) return { ...kOneBack, filesRestored: 2 };
       refuse("A rule is moving files.", "undo.files_moving", {
         what: { code: "files.automation_moving", facts: {} },
       });
     },
   });
   await toast.list[0]!.action!.run();
-  expect(asked).toEqual(["3 at 0 of 3", "2 at 1 of 3", "2 at 1 of 3", "1 at 2 of 3"]);
+  expect(asked).toEqual(["2 at 0 of 3", "1 at 2 of 3", "1 at 2 of 3"]);
   expect(undo.running).toBeNull();
   expect(shown()).toContain("Undone — 3 files restored");
-  await expect.poll(shown, kLong).toContain("a: moved 1 file automatically");
+});
+
+test("a notice goes when its files are put back from elsewhere", async () => {
+  file("1");
+  file("other", { spaceId: "b", spaceName: "b" });
+  await expect.poll(shown, kLong).toHaveLength(2);
+  send("undo-run-changed", { running: true, kind: "session", taskId: "t", sessionId: "1" });
+  await expect.poll(shown, kLong).toEqual(["b: moved 1 file automatically"]);
+  send("undo-run-changed", { running: false });
 });
 
 test("an Undo that leaves a file behind says so, and asks for another name where the old one is taken", async () => {

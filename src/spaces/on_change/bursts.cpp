@@ -1,0 +1,41 @@
+#include "spaces/on_change/bursts.h"
+
+#include "db/ledger/recent_moves.h"
+
+namespace quorva::spaces {
+namespace {
+
+constexpr std::chrono::seconds kLongestPause{60};
+
+}  // namespace
+
+const Bursts::Burst& Bursts::open(const Space& space) {
+  Burst& burst = bursts_[space.id];
+  if (is_over(burst, space)) burst = Burst();
+  burst.folder = space.folder_path;
+  return burst;
+}
+
+const Bursts::Burst& Bursts::add(const Space& space, const rules::RulesRunResult& ran) {
+  Burst& burst = bursts_[space.id];
+  for (const rules::RuleRunResult& result : ran.results) {
+    if (result.moves.empty()) continue;
+    if (burst.entries.emplace(result.rule_id, result.session_id).second) {
+      burst.session_ids.push_back(result.session_id);
+    }
+    for (const auto& [from, to] : result.moves) {
+      if (burst.places.erase(from) == 0) ++burst.files;  // Else another rule has moved it before.
+      burst.places.insert(to);
+    }
+    burst.last_file = steady_now();
+    burst.last_file_stored = stored_now();
+  }
+  return burst;
+}
+
+bool Bursts::is_over(const Burst& burst, const Space& space) const {
+  return burst.folder != space.folder_path || steady_now() - burst.last_file >= kLongestPause ||
+         has_undo_since(db_, burst.last_file_stored);
+}
+
+}  // namespace quorva::spaces
