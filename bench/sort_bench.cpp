@@ -108,22 +108,24 @@ void sort_with_backup(benchmark::State& state) {
 }
 BENCHMARK(sort_with_backup)->Unit(benchmark::kMillisecond)->Iterations(3);
 
-// A model that answers at once.
-constexpr const char* kModel = R"js([{"always": true, "compute": "({ text }) => {
+// A model that answers at once. Where INEXACT is true, it writes names as small ones do.
+constexpr std::string_view kModel = R"js([{"always": true, "compute": "({ text }) => {
   const folder = (n) => `Topic ${n % 10}/Part ${n % 100}`;
   if (text.includes('Design the complete')) return JSON.stringify({ folders: Array.from({ length: 100 }, (_, n) => folder(n)) });
   const lines = text.split('Files:\\n')[1].split('\\nSorting Prompt:')[0].split('\\n');
-  const rows = lines.map((line) => JSON.parse(line)).map(({ fileId, size }) => ({ file: fileId, targetFolder: folder(size), reason: 'It is about that.' }));
+  const rows = lines.map((line) => JSON.parse(line)).map(({ fileId, size }, n) => ({ file: INEXACT ? `${n + 1}. ${fileId.toUpperCase().replace('.TXT', '')}` : fileId, targetFolder: folder(size), reason: 'It is about that.' }));
   return JSON.stringify({ newFolders: [], sortingPlan: rows });
 }"}])js";
 
 struct FilesToPlan {
-  explicit FilesToPlan(LLMStrategy strategy) {
+  explicit FilesToPlan(LLMStrategy strategy, bool is_inexact = false) {
     setenv("HOME", home.path().c_str(), 1);
     models.byok.set_byok_config({.openai_api_key = "key", .openai_model = "gpt-4o"});
     models.ollama.set_ollama_model("llama3.2");
     models.set_llm_strategy(strategy);
-    server.play(kModel);
+    std::string script(kModel);
+    script.replace(script.find("INEXACT"), 7, is_inexact ? "true" : "false");
+    server.play(script);
   }
 
   // The processor's time that planning takes, without that of the model.
@@ -167,8 +169,8 @@ struct FilesToPlan {
   LLMService models{tokens};
 };
 
-void plan_many_files(benchmark::State& state, LLMStrategy strategy) {
-  FilesToPlan files(strategy);
+void plan_many_files(benchmark::State& state, LLMStrategy strategy, bool is_inexact) {
+  FilesToPlan files(strategy, is_inexact);
   files.plan(1000);
   std::chrono::microseconds large{}, small{};
   for (auto _ : state) {
@@ -177,10 +179,13 @@ void plan_many_files(benchmark::State& state, LLMStrategy strategy) {
   }
   tell_ratio(state, large, "for a tenth of the files", small, 12);
 }
-BENCHMARK_CAPTURE(plan_many_files, with_a_tree, LLMStrategy::kByok)
+BENCHMARK_CAPTURE(plan_many_files, with_a_tree, LLMStrategy::kByok, false)
     ->Unit(benchmark::kMillisecond)
     ->Iterations(3);
-BENCHMARK_CAPTURE(plan_many_files, in_batches, LLMStrategy::kLocalOllama)
+BENCHMARK_CAPTURE(plan_many_files, in_batches, LLMStrategy::kLocalOllama, false)
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(3);
+BENCHMARK_CAPTURE(plan_many_files, by_inexact_names, LLMStrategy::kLocalOllama, true)
     ->Unit(benchmark::kMillisecond)
     ->Iterations(3);
 

@@ -160,8 +160,8 @@ std::map<std::string, Value> ask_about(Models& models, std::span<const Paper> pa
   std::map<std::string, Value> answers;
   try {
     const std::string content = models.generate(question, run).content;
-    const Value reply = find_in_reply(content, {"papers"});
-    for (const Value& answer : list_in(reply, "papers")) answers.emplace(said(answer, "id"), answer);
+    for (const Value& answer : find_list_in_reply(content, "papers", "id").value_or(Value::Array()))
+      answers.emplace(said(answer, "id"), answer);
   } catch (const LLMError&) {  // The plan's message tells of papers without an answer,
   } catch (const Refusal&) {   // also when there is no model.
   }

@@ -86,14 +86,12 @@ json::Value with_text_ids(json::Value assignment) {
 
 // By file. Of several for one file the last counts; what can't be read is left out.
 std::map<std::string, LLMAssignment> read_assignments(std::string_view reply) {
-  const json::Value envelope = without_nulls(find_in_reply(reply, {"assignments"}));
-  const json::Value* found = envelope.find("assignments");
-  const auto* list = found ? found->get<json::Value::Array>() : nullptr;
+  const auto list = find_list_in_reply(reply, "assignments", "file_id");
   if (!list) throw Error("matter_matching response not valid JSON: it has no list of assignments");
   std::map<std::string, LLMAssignment> by_file;
   for (const json::Value& element : *list) {
     try {
-      const auto assignment = json::from_json<LLMAssignment>(with_text_ids(element));
+      const auto assignment = json::from_json<LLMAssignment>(with_text_ids(without_nulls(element)));
       by_file[assignment.file_id] = assignment;
     } catch (const json::ReadError& error) {
       log_warn("[clio] one assignment can't be read: {}", error.what());

@@ -37,13 +37,13 @@ std::vector<Entry> readable_entries(const json::Value& card, std::string_view ke
 
 std::vector<ExtractionCard> parse_card_batch_reply(std::string_view reply) {
   if (values_in_reply(reply).empty()) throw json::ReadError("card response is not JSON");
-  const json::Value whole = without_nulls(find_in_reply(reply, {"files"}));
-  const json::Value::Array* files = list_at(whole, "files");
+  const auto files = find_list_in_reply(reply, "files", "file");
   if (!files) throw json::ReadError("card response has no files array");
   if (files->empty()) throw json::ReadError("card response files array is empty");
 
   std::vector<ExtractionCard> cards;
-  for (const json::Value& card : *files) {
+  for (const json::Value& written : *files) {
+    const json::Value card = without_nulls(written);
     std::string file = text_or_empty(card, "/file");
     if (trim(file).empty()) continue;
     cards.push_back({std::move(file), text_or_empty(card, "/doc_type"), text_or_empty(card, "/summary"),

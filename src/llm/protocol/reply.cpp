@@ -44,6 +44,15 @@ const json::Value* find_object(const json::Value& value, std::initializer_list<s
   return nullptr;
 }
 
+void collect_elements(const json::Value& value, std::string_view key, json::Value::Array& elements) {
+  if (value.find(key)) return elements.push_back(value);
+  if (const auto* list = value.get<json::Value::Array>()) {
+    for (const json::Value& element : *list) collect_elements(element, key, elements);
+  } else if (const auto* members = value.get<json::Value::Object>()) {
+    for (const auto& [name, member] : *members) collect_elements(member, key, elements);
+  }
+}
+
 }  // namespace
 
 std::vector<json::Value> values_in_reply(std::string_view reply, CutShort cut) {
@@ -74,6 +83,16 @@ json::Value find_in_reply(std::string_view reply, std::initializer_list<std::str
     if (const json::Value* found = find_object(*value, keys)) return *found;
   }
   return nullptr;
+}
+
+std::optional<json::Value::Array> find_list_in_reply(std::string_view reply, std::string_view key,
+                                                     std::string_view element_key) {
+  const json::Value object = find_in_reply(reply, {key});
+  const json::Value* found = object.find(key);
+  if (const auto* list = found ? found->get<json::Value::Array>() : nullptr) return *list;
+  json::Value::Array elements;
+  for (const json::Value& value : values_in_reply(reply)) collect_elements(value, element_key, elements);
+  return elements.empty() ? std::nullopt : std::optional(std::move(elements));
 }
 
 json::Value without_nulls(json::Value value) {

@@ -28,6 +28,11 @@ std::vector<json::Value> values_in_reply(std::string_view reply, CutShort cut = 
 json::Value find_in_reply(std::string_view reply, std::initializer_list<std::string_view> keys,
                           CutShort cut = CutShort::kTakeWhole);
 
+// The list under this key. Models also write its elements without it: alone, or in a list of another name.
+// Then they are known by a key that each of them has. Nothing when there are none.
+std::optional<json::Value::Array> find_list_in_reply(std::string_view reply, std::string_view key,
+                                                     std::string_view element_key);
+
 // "reason": null is as good as no reason.
 json::Value without_nulls(json::Value value);
 

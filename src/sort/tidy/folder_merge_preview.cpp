@@ -12,6 +12,7 @@
 #include "base/text.h"
 #include "base/thread.h"
 #include "json/value.h"
+#include "llm/protocol/reply.h"
 #include "os/file_facts.h"
 #include "os/system_error.h"
 #include "sort/tidy/folder_clusters.h"
@@ -67,11 +68,10 @@ LLMRequest question(Batch batch) {
   return request;
 }
 
-void apply_picks(const json::Value& reply, Batch batch) {
-  const json::Value* picks = reply.find("picks");
-  const auto* list = picks ? picks->get<json::Value::Array>() : nullptr;
-  if (!list) return;
-  for (const json::Value& pick : *list) {
+void apply_picks(std::string_view reply, Batch batch) {
+  const auto picks = find_list_in_reply(reply, "picks", "choice");
+  if (!picks) return log_warn("folder consolidation: a reply names no folders");
+  for (const json::Value& pick : *picks) {
     const auto group = pick.count_at("/group");
     const auto choice = pick.count_at("/choice");
     if (!group || !choice || *group >= batch.size() || *choice >= batch[*group]->folders.size()) continue;
@@ -82,18 +82,12 @@ void apply_picks(const json::Value& reply, Batch batch) {
 }
 
 void ask(LLMService& models, Batch batch, const Run& run) {
-  std::string reply;
   try {
-    reply = models.llm_generate(question(batch), run).content;
+    apply_picks(models.llm_generate(question(batch), run).content, batch);
   } catch (const Stopped&) {
-    return;  // The caller sees it, too.
+    // The caller sees it, too.
   } catch (const LLMError& error) {
-    return log_warn("folder consolidation: canonical-pick batch failed: {}", loggable_text(error));
-  }
-  try {
-    apply_picks(json::parse(reply), batch);
-  } catch (const json::ReadError& error) {
-    log_warn("folder consolidation: canonical-pick batch unparseable: {}", error.what());
+    log_warn("folder consolidation: canonical-pick batch failed: {}", loggable_text(error));
   }
 }
 

@@ -32,6 +32,16 @@ TEST(ReplyTest, WhatWasAskedForIsFoundInWhateverIsAroundIt) {
   }
 }
 
+TEST(ReplyTest, TheElementsOfAListAreFoundWithoutIt) {
+  for (const char* reply : {R"({"files":[{"file":1},{"file":2}]})", R"([{"file":1},{"file":2}])",
+                            "{\"file\":1}\n{\"file\":2}", R"({"cards":{"x":{"file":1},"y":{"file":2}}})"}) {
+    const auto list = find_list_in_reply(reply, "files", "file");
+    EXPECT_EQ(json::to_json_string(list.value_or(json::Value::Array())), R"([{"file":1},{"file":2}])")
+        << reply;
+  }
+  EXPECT_EQ(find_list_in_reply(R"({"files":"none"})", "files", "file"), std::nullopt);
+}
+
 TEST(ReplyTest, WhereAPartWouldMeanSomethingElseItIsRefused) {
   EXPECT_TRUE(find_in_reply(R"({"a":[{"b":1}],"c)", {"a"}, CutShort::kRefuse).is_null());
   EXPECT_FALSE(find_in_reply(R"({"a":[{"b":1}]})", {"a"}, CutShort::kRefuse).is_null());

@@ -46,7 +46,7 @@ TEST_F(FolderMergePreview, AModelChoosesTheNameWhereTheSearchCanOnlyGuess) {
     const char* reply;
     std::vector<std::string> names;
   } cases[] = {
-      {R"({\"picks\": [{\"group\": 0, \"choice\": 1}, {\"group\": 1, \"choice\": 0}]})",
+      {R"(```json\n{\"picks\": [{\"group\": 0, \"choice\": 1}, {\"group\": 1, \"choice\": 0}]}\n```)",
        {"Bills", "Invoices", "Plan 1"}},
       {R"({\"picks\": [{\"group\": 0, \"choice\": 2}, {\"group\": 7, \"choice\": 0}, {\"group\": 1, \"choice\": -1}]})",
        {"Bills", "Invoice", "Plan 1 copy"}},
