@@ -114,8 +114,9 @@ void ask_for_the_rest(PreviewRunState& plan, Models& models, const SortToPlan& s
   if (rest.files.empty()) return;
   if (rest.files.size() == sort.files.size()) throw UnusableReply("The plan leaves all files out.");
 
-  std::set<std::string, std::less<>> folders;
-  for (const SortingPlan& row : plan.rows) folders.insert(row.target_folder);
+  for (const SortingPlan& row : plan.rows) rest.existing_folders.push_back(row.target_folder);
+  const std::set<std::string, std::less<>> folders(rest.existing_folders.begin(),
+                                                   rest.existing_folders.end());
   const PromptBatch batch{
       .files = rest.files, .folders = rest.folders ? &*rest.folders : nullptr, .existing_folders = &folders};
   const uint32_t longest = longest_plan(rest.files.size(), rest.rename);

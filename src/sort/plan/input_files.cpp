@@ -55,9 +55,10 @@ void add_relative_dirs(std::span<InputFile> files, std::string_view sorted_folde
   }
 }
 
-std::vector<std::string> existing_subfolders(std::span<const InputFile> files) {
+std::vector<std::string> existing_subfolders(std::span<const InputFile> files,
+                                             std::span<const std::string> others) {
   const size_t common = common_depth(files);
-  std::set<std::string> found;
+  std::set<std::string> found(others.begin(), others.end());
   for (const InputFile& file : files) {
     const std::vector<std::string_view> folders = folders_of(file.path());
     for (size_t depth = common + 1; depth <= folders.size(); ++depth)

@@ -21,9 +21,10 @@ void add_relative_dirs(std::span<InputFile> files, std::string_view sorted_folde
 // Of the files that have both; of equal paths the last counts.
 std::map<std::string, std::string> relative_dir_by_path(std::span<const InputFile> files);
 
-// The folders between the one that all files have in common and each of them, the shallow ones first. At most
-// 60: they are there to be shown to a model.
-std::vector<std::string> existing_subfolders(std::span<const InputFile> files);
+// The folders between the one that all files have in common and each of them, and `others` that lie there,
+// too; the shallow ones first. At most 60: they are there to be shown to a model.
+std::vector<std::string> existing_subfolders(std::span<const InputFile> files,
+                                             std::span<const std::string> others = {});
 
 // What a model is asked to call the file: "Letters/plan.txt".
 std::string relative_ref_key(const InputFile& file);

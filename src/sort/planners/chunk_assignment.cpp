@@ -26,7 +26,8 @@ class ChunkRunner {
         in_vain_(in_vain),
         models_(models),
         run_(run),
-        places_(sort, chunk.folders ? std::span(chunk.folders->folders) : std::span<const std::string>()) {
+        places_(sort, chunk.files,
+                chunk.folders ? std::span(chunk.folders->folders) : std::span<const std::string>()) {
     waiting_.emplace_back(chunk.files.begin(), chunk.files.end());
   }
 

@@ -1,6 +1,7 @@
 #include "sort/planners/meant_places.h"
 
 #include <algorithm>
+#include <climits>
 #include <filesystem>
 #include <utility>
 
@@ -32,9 +33,12 @@ fs::path sorted_folder_of(std::span<const InputFile> files) {
   return {};
 }
 
-bool leads_up(std::string_view folder) {
+// It leads up, or a whole sentence stands there.
+bool can_be_no_folder(std::string_view folder) {
   const std::string text = replace_each(folder, '\\', '/');
-  return std::ranges::any_of(split(text, '/'), [](std::string_view name) { return trim(name) == ".."; });
+  return std::ranges::any_of(split(text, '/'), [](std::string_view name) {
+    return trim(name) == ".." || trim(name).size() > NAME_MAX;
+  });
 }
 
 std::string join(std::string_view parent, std::string_view name) {
@@ -63,14 +67,15 @@ bool is_known_kind(std::string_view name) {
 
 }  // namespace
 
-MeantPlaces::MeantPlaces(const SortToPlan& sort, std::span<const std::string> more_folders)
+MeantPlaces::MeantPlaces(const SortToPlan& sort, std::span<const InputFile> files,
+                         std::span<const std::string> tree)
     : root_(sorted_folder_of(sort.files)) {
-  for (const InputFile& file : sort.files) files_.emplace(file.path(), &file);
+  for (const InputFile& file : files) files_.emplace(file.path(), &file);
   if (sort.folders) {
     std::ranges::for_each(sort.folders->folders, [&](const std::string& folder) { add_folder(folder); });
     add_folder(sort.folders->fallback);
   }
-  std::ranges::for_each(more_folders, [&](const std::string& folder) { add_folder(folder); });
+  std::ranges::for_each(tree, [&](const std::string& folder) { add_folder(folder); });
   std::ranges::for_each(sort.existing_folders, [&](const std::string& folder) { add_folder(folder); });
 }
 
@@ -92,7 +97,7 @@ std::string MeantPlaces::known_name(const std::string& parent, std::string_view 
 }
 
 std::optional<std::string> MeantPlaces::folder_of(std::string_view written, const InputFile& file) const {
-  if (leads_up(written)) return std::nullopt;
+  if (can_be_no_folder(written)) return std::nullopt;
   const std::string text = replace_each(trim(written), '\\', '/');
   std::vector<std::string> names;
   for (const fs::path& name : sanitize_target_folder(root_, text)) names.push_back(name);
@@ -121,7 +126,7 @@ void MeantPlaces::tidy(std::vector<SortingPlan>& rows, std::vector<LeftInPlaceIt
     const std::string_view name = file->first.substr(file->first.rfind('/') + 1);
     if (row.rename) row.rename = meant_file_name(*row.rename, name, row.target_folder);
     auto folder = folder_of(row.target_folder, *file->second);
-    if (!folder && leads_up(row.target_folder))
+    if (!folder && can_be_no_folder(row.target_folder))
       left_in_place.push_back({row.file, kNoFolderNamed, row.source_path});
     if (!folder) return true;
     row.target_folder = std::move(*folder);

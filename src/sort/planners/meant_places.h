@@ -23,14 +23,16 @@ namespace quorva {
 
 class MeantPlaces {
  public:
-  // Keeps the sort's files by reference. `more_folders` are those of a tree that was designed for it.
-  explicit MeantPlaces(const SortToPlan& sort, std::span<const std::string> more_folders = {});
+  // Keeps the files by reference.
+  explicit MeantPlaces(const SortToPlan& sort) : MeantPlaces(sort, sort.files, {}) {}
+  // For some files of the sort, and the folders of a tree that was designed for it.
+  MeantPlaces(const SortToPlan& sort, std::span<const InputFile> files, std::span<const std::string> tree);
 
   // A file whose folder would lie outside of the sorted one stays; a row out of our own example is none.
   void tidy(std::vector<SortingPlan>& rows, std::vector<LeftInPlaceItem>& left_in_place);
 
-  // Where the file goes when its folder was written so; "" is the sorted folder itself. Nothing for "../x"
-  // and for the names out of our own example.
+  // Where the file goes when its folder was written so; "" is the sorted folder itself. Nothing for what can
+  // be no folder, as "../x", and for the names out of our own example.
   std::optional<std::string> folder_of(std::string_view written, const InputFile& file) const;
 
  private:

@@ -12,7 +12,7 @@ constexpr uint32_t kLongestTree = 3000;  // Tokens.
 
 TaxonomyDesign::TaxonomyDesign(const SortToPlan& sort, uint32_t options)
     : corpus(measure_corpus(sort.files)),
-      existing_folders(existing_subfolders(sort.files)),
+      existing_folders(existing_subfolders(sort.files, sort.existing_folders)),
       files_to_hold(corpus.is_mostly_photos() ? 0 : corpus.weighted_count),
       years(file_date_span(sort.files)),
       options_(options),

@@ -4,6 +4,7 @@
 
 #include "sort/plan/plan_reply.h"
 #include "tests/cases/bent_replies.h"
+#include "tests/cases/cases.h"
 #include "tests/sort/input_file.h"
 
 namespace quorva {
@@ -40,11 +41,12 @@ TEST(MeantPlacesTest, AFolderIsTheOneThatTheModelMeant) {
       {"A.TXT", ""},
       {"/home/t/in/Docs", "Docs"},
       {"in/Docs", "Docs"},
-      {"../Docs", {}},
-      {"Docs/../../x", {}},
       {"folder1", {}},
   };
   for (const auto& [written, is] : rows) EXPECT_EQ(places.folder_of(written, sort.files[0]), is) << written;
+  for (const json::Value& folder : cases("folder_paths", "can_be_no_folder"))
+    EXPECT_EQ(places.folder_of(*folder.get<std::string>(), sort.files[0]), std::nullopt)
+        << json::to_json_string(folder);
   EXPECT_EQ(places.folder_of("Docs/notes", sort.files[1]), "Docs/notes");
   EXPECT_EQ(places.folder_of("Photos/YEAR", sort.files[1]), "Photos/YEAR");  // Nothing tells which.
 }

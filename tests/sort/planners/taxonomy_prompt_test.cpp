@@ -97,6 +97,8 @@ TEST(TaxonomyPromptTest, ShallowFoldersAreShownFirst) {
                                      input_file("A/z.txt"), json::Value(7)};
   EXPECT_THAT(existing_subfolders(files), ElementsAre("A", "a", "b", "a/deep"));
   EXPECT_THAT(existing_subfolders(std::span(files).subspan(1, 1)), ElementsAre());
+  const std::vector<std::string> others{"c", "a/deep"};
+  EXPECT_THAT(existing_subfolders(files, others), ElementsAre("A", "a", "b", "c", "a/deep"));
 }
 
 }  // namespace

@@ -10,14 +10,16 @@ test.each(cases<{ root: string; target: string; is: string }>("folder_paths", "s
 test.each([
   ["Letters/2024", undefined],
   ["/home/t/in/Letters", undefined],
-  ["../Letters", "elsewhere"],
   ["/etc", "elsewhere"],
   ["/home/t/inner", "elsewhere"],
   ["~/Letters", "elsewhere"],
   ["C:\\Letters", "elsewhere"],
   ["Letters/.git", "hidden"],
   ["é".repeat(127), undefined],
-  ["é".repeat(128), "tooLong"],
 ])("%s typed as a folder: %s", (typed, problem) => {
   expect(folderProblem(typed, "/home/t/in")).toBe(problem);
 });
+
+test.each(cases<string>("folder_paths", "can_be_no_folder"))("nobody can type %s", (typed) =>
+  expect(folderProblem(typed, "/home/t/in")).toBeDefined(),
+);
