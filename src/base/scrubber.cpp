@@ -24,9 +24,10 @@ constinit const FixedPattern SSN_CONTEXT_AFTER_RE(
 
 // A card's number, also with other digits before or behind it; it is in the bracket. Tables are full of
 // numbers, so those in groups count only when groups and beginning are a card's, and what stands behind a
-// decimal point never does.
+// decimal point never does. Nor do times, which begin with 1 or a year (1709625600000, 20240305080000), and
+// the numbers of books.
 constinit const FixedPattern CARD_NUMBER_RE(
-    R"((?<!\d\.)(?<!\d)(?=(\d{13,19}(?!\d)|(?:[3-6]\d|2[2-7])\d\d(?:[\p{Zs}\p{Pd}]\d{4}){3}(?!\d)|3\d{3}[\p{Zs}\p{Pd}]\d{6}[\p{Zs}\p{Pd}]\d{4,5}(?!\d)|3[47]\d\d(?:[\p{Zs}\p{Pd}]\d{4}){2}[\p{Zs}\p{Pd}]\d{3}(?!\d))))");
+    R"((?<!\d\.)(?<!\d)(?=((?!1|2[01]|97[89]\d{10}(?!\d))\d{13,19}(?!\d)|(?:[3-6]\d|2[2-7])\d\d(?:[\p{Zs}\p{Pd}]\d{4}){3}(?!\d)|3\d{3}[\p{Zs}\p{Pd}]\d{6}[\p{Zs}\p{Pd}]\d{4,5}(?!\d)|3[47]\d\d(?:[\p{Zs}\p{Pd}]\d{4}){2}[\p{Zs}\p{Pd}]\d{3}(?!\d))))");
 constinit const FixedPattern LONG_CARD_NUMBER_RE(
     R"((?<!\d\.)(?<!\d)(?=((?:5[06-8]|6\d)\d\d(?:[\p{Zs}\p{Pd}]\d{4}){3}[\p{Zs}\p{Pd}]\d{3}(?!\d))))");
 // Neither is an amount. In a CSV file, a short number behind the comma is the next field.
@@ -98,10 +99,13 @@ bool is_card_number(std::string_view text) {
   return sum % 10 == 0;
 }
 
-// The check of US banks' routing numbers.
+// The check of US banks' routing numbers. Their beginning tells the district of the Federal Reserve; a sum in
+// a table seldom has one.
 bool is_routing_number(std::string_view text) {
   const std::vector<int> d = digits_of(text);
-  return d.size() == 9 &&
+  if (d.size() != 9) return false;
+  const int first = 10 * d[0] + d[1];
+  return (first <= 12 || (first >= 21 && first <= 32) || (first >= 61 && first <= 72) || first == 80) &&
          (3 * (d[0] + d[3] + d[6]) + 7 * (d[1] + d[4] + d[7]) + d[2] + d[5] + d[8]) % 10 == 0;
 }
 
@@ -202,7 +206,8 @@ unsigned scrub_bank_accounts(std::string& text) {
   return redact(text, std::move(found), kBank) / 2;
 }
 
-bool may_begin_key(std::string_view text) {
+bool may_begin_code(std::string_view text) {
+  if (text[0] >= 'A' && text[0] <= 'Z' && iban_in_front(text) > 0) return true;
   switch (text[0]) {
     case 's':
       return text.starts_with("sk-") || text.starts_with("sk_");
@@ -240,7 +245,7 @@ bool is_worth_a_search(std::string_view line) {
       together = 0;
       ++gaps;
       dashes += character != ' ' ? 1 : 0;
-      if (may_begin_key(here) || iban_in_front(here) > 0) return true;
+      if (may_begin_code(here)) return true;
     }
   }
   return false;

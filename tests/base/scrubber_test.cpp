@@ -60,6 +60,7 @@ TEST(ScrubberTest, TakesOutNumbersAndLeavesTheWords) {
       {"DE88 3704 0044 0532 0130 00", "DE88 3704 0044 0532 0130 00"},
       {"NL91ABNA04171643001", "NL91ABNA04171643001"},
       // Tables are full of numbers.
+      {"1700000000004 20240305081505 9780140449131", "1700000000004 20240305081505 9780140449131"},
       {"Year 2010 2011 2012 2013", "Year 2010 2011 2012 2013"},
       {"1400 1500 1650 1704 1800", "1400 1500 1650 1704 1800"},
       {"0.4111111111111111", "0.4111111111111111"},
@@ -77,6 +78,7 @@ TEST(ScrubberTest, TakesOutNumbersAndLeavesTheWords) {
       {"Invoice 556677, routing 123456780, account 12345678",
        "Invoice [REDACTED:BANK], routing [REDACTED:BANK], account [REDACTED:BANK]"},
       {"123456780 is alone", "123456780 is alone"},
+      {"Sales 450000003 and 12345678", "Sales 450000003 and 12345678"},
       {"123456781 and 12345678", "123456781 and 12345678"},
       {"", ""},
       {"Grüße aus 10115 Berlin", "Grüße aus 10115 Berlin"},

@@ -11,6 +11,7 @@
 #include "base/text.h"
 #include "documents/facts/file_metadata.h"
 #include "documents/facts/index_metadata.h"
+#include "documents/pdf/stamped_scan.h"
 #include "documents/text/file_text.h"
 #include "os/file_content.h"
 #include "tests/documents/facts/photo.h"
@@ -51,6 +52,7 @@ void read_damaged(const std::string& name, const std::function<std::string(std::
     }
     read_index_metadata(file);
     read_file_info(file);
+    is_stamped_scan(file, "stamp");
   }
 }
 
@@ -59,12 +61,25 @@ void read_damaged(const std::string& name, const std::string& bytes) {
 }
 
 TEST(DamagedFiles, Documents) {
+  const std::string letter =
+      R"(<w:document><w:headerReference r:id="h"/><w:headerReference r:id="f"/>Hello<w:br/>World</w:document>)";
+  const std::string links =
+      R"(<R><Relationship Id="h" Target="h.xml"/><Relationship Id="f" Target="f.xml"/></R>)";
   const std::string rows =
-      R"(<row><c t="s"><v>0</v></c><c><v>1.5e3</v></c><c t="str"><v>_xD83D__xDE00_</v></c></row>)";
-  read_damaged("a.docx", docx_of("<w:p>Hello<w:br/>World</w:p>"));
+      R"(<row><c s="1"><v>45356.5</v></c><c t="s"><v>0</v></c><c><v>1.5e3</v></c><c t="str"><v>_xD83D__xDE00_</v></c></row>)";
+  read_damaged("a.docx", zip_of({{"word/document.xml", letter},
+                                 {"word/_rels/document.xml.rels", links},
+                                 {"word/h.xml", "<w:hdr>Baker</w:hdr>"},
+                                 {"word/f.xml", "<w:ftr>1</w:ftr>"}}));
+  read_damaged("b.docx", compound_of({{u"EncryptionInfo", "cipher"}, {u"EncryptedPackage", "cipher"}}));
+  read_damaged("a.csv", "Name;Betrag\r\nM\xfcller;3,50 \x80\r\n\xc4\xee\xe3\xee\xe2\xee\xf0");
+  read_damaged("b.csv", "\xff\xfe" + utf16le(u"Größe 日本\n"));
   read_damaged("a.pptx",
                zip_of({{"ppt/slides/slide1.xml", "<a>one</a>"}, {"docProps/app.xml", "<Words>1</Words>"}}));
   read_damaged("a.xlsx", xlsx_of(rows));
+  read_damaged("c.xlsx", [&](std::mt19937& random) {
+    return xlsx_of(rows, {"", "<sst/>"}, damaged("[$-407]dd.mm.yy \\a hh:mm", random));
+  });
   read_damaged("b.xlsx", [&](std::mt19937& random) { return xlsx_of(damaged(rows, random)); });
   read_damaged("a.xls", varied_xls());
   read_damaged("a.doc", WordFile{utf16le(u"日本") + "text", {{4, 4}, {0, 2, true}}}.doc());
