@@ -9,6 +9,8 @@ import { isPhoto } from "../safety/fileKinds";
 import { dayText, whenText } from "../words/when";
 import { breadcrumb, ifAny, t } from "../words/words";
 
+const kMostShown = 3;
+
 export interface Candidate {
   path: string; // Where it lies now.
   move?: FileMoveMatch;
@@ -17,6 +19,7 @@ export interface Candidate {
 
 export interface Findings {
   candidates: Candidate[];
+  hasMore: boolean; // Than these.
   vanished: FileMoveMatch | undefined; // It was moved, and is no longer there.
   hasIndexFailed: boolean;
   hasActivityFailed: boolean;
@@ -68,7 +71,8 @@ async function search(term: string): Promise<Findings> {
   }
   for (const path of hits ?? []) if (!byPath.has(path)) byPath.set(path, { path });
   return {
-    candidates: await Promise.all([...byPath.values()].slice(0, 3).map(withWayBack)),
+    candidates: await Promise.all([...byPath.values()].slice(0, kMostShown).map(withWayBack)),
+    hasMore: byPath.size > kMostShown,
     vanished: moves?.find(({ currentPathExists }) => !currentPathExists),
     hasIndexFailed: !hits,
     hasActivityFailed: !moves,
@@ -110,7 +114,7 @@ async function withWayBack(candidate: Candidate): Promise<Candidate> {
   return { ...candidate, backTo: sourcePath === path ? undefined : sourcePath };
 }
 
-function leadOf({ candidates, vanished }: Findings, term: string, home: string): string[] {
+function leadOf({ candidates, hasMore, vanished }: Findings, term: string, home: string): string[] {
   const [first] = candidates;
   const facts = (move: FileMoveMatch, path: string) => ({
     source: nameOf(move.folderPath),
@@ -123,18 +127,18 @@ function leadOf({ candidates, vanished }: Findings, term: string, home: string):
   if (!first) return [t("chatHome.engine.find.nothing", { term })];
   const { move, path } = first;
   const folder = breadcrumb(folderOf(path), home);
-  if (!move)
-    return [
-      t(`chatHome.engine.find.lead.${candidates.length > 1 ? "several" : "found"}`, {
-        folder,
-        count: candidates.length,
-      }),
-    ];
+  const count = candidates.length;
+  if (!move) {
+    const found = hasMore ? "many" : count > 1 ? "several" : "found";
+    return [t(`chatHome.engine.find.lead.${found}`, { folder, count })];
+  }
   const isRenamed = folderOf(path) === folderOf(move.sourcePath);
   const key = move.undone ? "backHome" : isRenamed ? "found" : ruleOf(move.prompt) ? "rule" : "sort";
   return [
     t(`chatHome.engine.find.lead.${key}`, facts(move, path)),
-    ifAny("chatHome.engine.find.lead.alsoFound", candidates.length - 1),
+    hasMore
+      ? t("chatHome.engine.find.lead.alsoMany", { count: count - 1 })
+      : ifAny("chatHome.engine.find.lead.alsoFound", count - 1),
   ];
 }
 

@@ -54,8 +54,10 @@ export default {
   "engine.find.failed": "I couldn’t search just now.",
   "engine.find.lead.alsoFound.one": "I also found {count} other file that could be it.",
   "engine.find.lead.alsoFound.other": "I also found {count} other files that could be it.",
+  "engine.find.lead.alsoMany": "More than {count} other files could be it, too.",
   "engine.find.lead.backHome": "Found it. It’s back where it was before Quorva moved it.",
   "engine.find.lead.found": "Found it in {folder}.",
+  "engine.find.lead.many": "More than {count} files could be it. These are the likeliest.",
   "engine.find.lead.movedMissing":
     "Your {source} sort {day} moved it into {folder}, but it isn’t there anymore. It may have been moved or deleted since.",
   "engine.find.lead.rule": "Found it. Your rule “{rule}” moved it into {folder} {day}.",

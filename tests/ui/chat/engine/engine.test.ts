@@ -234,6 +234,17 @@ test("a found file goes back along its last move that still stands", async () =>
   expect(last("files").files[0]!.moveBack).toEqual({ to: `${folder}/second/a.txt` });
 });
 
+test.each([
+  [3, "I found 3 files that could be it."],
+  [4, "More than 3 files could be it. These are the likeliest."],
+])("of %i files that could be it, three are shown", async (count, told) => {
+  const hits = Array.from({ length: count }, (_, n) => ({ filePath: `${folder}/${n}.txt` }));
+  const { chat, last } = start({ typeahead_search: () => hits, find_file_moves: () => ({ matches: [] }) });
+  await chat.send('where is "txt"');
+  expect(last("text").text).toBe(told);
+  expect(last("files").files).toHaveLength(3);
+});
+
 test("an unticked file stays out of the next plan, too, after an apply that was stopped", async () => {
   const { chat, last } = start({ apply_sort: () => ({ cancelled: true, restoreIncomplete: false }) });
   await chat.send(kSort);
