@@ -21,11 +21,26 @@ const json::Record AgentContext::record{
     json::field("platform", &AgentContext::platform).defaulted(),
 };
 
+// What the person has chosen in Settings, in place of the model that the service finds.
+struct ChosenModel {
+  LocalModel::Server server;
+  std::string name;
+  std::optional<std::string> address;
+  static const json::Record record;
+};
+const json::Record ChosenModel::record{
+    "ChosenModel",
+    json::field("server", &ChosenModel::server),
+    json::field("name", &ChosenModel::name),
+    json::field("address", &ChosenModel::address).defaulted(),
+};
+
 struct AgentQuestion {
   std::string toolset;
   std::vector<ToolMessage> messages;
   std::string locale = "en";
   AgentContext context;
+  std::optional<ChosenModel> model;
   static const json::Record record;
 };
 const json::Record AgentQuestion::record{
@@ -34,6 +49,7 @@ const json::Record AgentQuestion::record{
     json::field("messages", &AgentQuestion::messages),
     json::field("locale", &AgentQuestion::locale).defaulted(),
     json::field("context", &AgentQuestion::context).defaulted(),
+    json::field("model", &AgentQuestion::model).defaulted(),
 };
 
 struct AgentAnswer {
@@ -56,18 +72,26 @@ unsigned status_of(ToolChatError::Kind kind) {
   return 502;
 }
 
+// A model that was chosen is never replaced by another one.
+std::optional<LocalModel> model_for(const AgentQuestion& question, Models& models, const Run& run) {
+  if (const auto& chosen = question.model) return LocalModel{chosen->server, chosen->name, chosen->address};
+  return models.which(run);
+}
+
 Reply answer(Models& models, AgentQuestion question, const Run& run) {
   if (question.toolset != "v1" && question.toolset != "v2" && question.toolset != "v3") {
     throw Refusal(400, "This service does not know that set of tools.", "AGENT_UNSUPPORTED_TOOLSET");
   }
-  const auto model = models.which(run);
+  const auto model = model_for(question, models, run);
   if (!model) throw Refusal(503, kNoModel);
   const ToolChat chat{agent_prompt(question.context.today, question.context.platform, question.locale),
                       std::move(question.messages), agent_tools()};
   try {
     return json_reply(AgentAnswer{ask_with_tools(*model, chat, run)});
   } catch (const ToolChatError& error) {
-    if (error.kind == ToolChatError::Kind::kOther && models.is_gone(run)) throw Refusal(503, kNoModel);
+    const bool is_found = !question.model;
+    if (is_found && error.kind == ToolChatError::Kind::kOther && models.is_gone(run))
+      throw Refusal(503, kNoModel);
     throw Refusal(status_of(error.kind), error.what());
   }
 }
@@ -78,7 +102,10 @@ void add_agent_calls(Server& server, Office& office, Models& models) {
   server.post_waiting(
       "/api/v2/chat-home/agent",
       [&](const Request& request, const Run& run) {
-        return answer(models, request.read<AgentQuestion>(), run);
+        AgentQuestion question = request.read<AgentQuestion>();
+        // With its address, others could have this computer ask any server in its network.
+        if (question.model && office.is_shared()) throw Refusal(400, "A shared service chooses its model.");
+        return answer(models, std::move(question), run);
       },
       [&](const Request& request) { return office.caller(request).id; });
 }

@@ -194,3 +194,47 @@ test("a model that is stopped, circles, dies or has no tools leaves a working ch
   await window.getByText("I’m in simple mode right now").waitFor();
   await window.getByText("cannot use tools").waitFor();
 });
+
+test("the local model that is chosen in the settings answers, and no other", async () => {
+  const { quorva, models, window, send, asked } = await startAgent(newProfile, {});
+  await quorva.call("save_llm_settings", { request: { strategy: "ollama", ollamaModel: "mine:7b" } });
+  await send("Hello", [{ text: "From mine." }]);
+  await window.getByText("From mine.").waitFor();
+  expect(asked().map(({ body }) => JSON.parse(body).model)).toEqual(["mine:7b"]);
+
+  // No model of another server takes its place.
+  const lmstudioHost = `${models.url("lmstudio")}`;
+  await quorva.call("save_llm_settings", {
+    request: { strategy: "lmstudio", lmstudioHost, lmstudioModel: "big" },
+  });
+  await send("Hello again", [], [{ path: "/v1/chat/completions", text: "From the big one." }]);
+  await window.getByText("From the big one.").waitFor();
+  expect(asked().map(({ role }) => role)).toEqual(["ollama", "lmstudio"]);
+  expect(await window.getByText("simple mode").count()).toBe(0);
+});
+
+test("what a model claims to have done is set right, and plain requests need no agent", async () => {
+  const files = { "Downloads/bill.pdf": "1", "Downloads/cat.jpg": "2" };
+  const { home, quorva, window, send, asked } = await startAgent(newProfile, files);
+  const folder = `${home}/Downloads`;
+  const before = look(folder);
+  const sortingPlan = ["bill.pdf", "cat.jpg"].map((file) => ({ file, targetFolder: "Things" }));
+  const planner = { path: "/api/generate", always: true, text: JSON.stringify({ sortingPlan }) };
+  const claim = { text: "I have sorted your Downloads into folders." };
+  await send("Make my Downloads nicer", [claim], [planner]);
+  await window.getByText("This answer moved no files.").waitFor();
+  expect(look(folder)).toEqual(before);
+
+  quorva.chooseFolder(folder);
+  await press(window, "Make a plan for Downloads");
+  await press(window, "Apply plan");
+  await window.getByRole("button", { name: "Undo", exact: true }).waitFor();
+  expect(existsSync(`${folder}/Things/bill.pdf`)).toBe(true);
+
+  const rounds = asked().length;
+  await send("undo", [], [planner]);
+  await window.getByText("Choose what to put back").waitFor();
+  await send("Sort my Downloads by type, including subfolders", [], [planner]);
+  await window.getByText("in the right place").waitFor();
+  expect(asked()).toHaveLength(rounds);
+});

@@ -110,6 +110,17 @@ test("each failure has its status and a sentence, and who hangs up frees the mod
     expect(await post(kAgent, question)).toMatchObject({ status, message: expect.stringContaining(words) });
   }
 
+  const chosen = { server: "ollama", name: "mine:7b" };
+  await play({ status: 404, body: '{"error":"model not found"}' });
+  expect(await post(kAgent, { ...question, model: chosen })).toMatchObject({
+    status: 502,
+    message: "Ollama has no model named mine:7b. Choose another one in Settings.",
+  });
+  expect(await post(kAgent, { ...question, model: { server: "lmstudio", name: "" } })).toMatchObject({
+    status: 502,
+    message: "LM Studio doesn't answer. Start it for the full assistant.",
+  });
+
   const device = await quorva.call("create_device_jwt", {
     deviceId: await quorva.call("get_or_create_device_id", {}),
   });

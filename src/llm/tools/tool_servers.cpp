@@ -63,58 +63,77 @@ Value ollama_messages(const ToolChat& chat) {
 }
 
 // What exceeds its context Ollama drops without a word, so it is told how much room all of it needs.
-HttpRequest ollama_request(const std::string& model, const ToolChat& chat) {
+HttpRequest ollama_request(const LocalModel& model, const ToolChat& chat) {
   const std::string messages = json::to_json_string(ollama_messages(chat));
   const std::string tools = json::to_json_string(offered(chat.tools));
-  return json_post(address_of(Endpoint::kOllama) + "/api/chat",
+  return json_post(model.address.value_or(address_of(Endpoint::kOllama)) + "/api/chat",
                    fmt::format(R"({{"model":{},"stream":false,"think":false,"messages":{},"tools":{},)"
                                R"("options":{{"num_predict":{},"num_ctx":{}}}}})",
-                               json::json_quote_text(model), messages, tools, kLongestReply,
+                               json::json_quote_text(model.name), messages, tools, kLongestReply,
                                ollama_context_size(kLongestReply, messages.size() + tools.size())));
 }
 
-HttpRequest lm_studio_request(const std::string& model, const ToolChat& chat) {
+HttpRequest lm_studio_request(const LocalModel& model, const ToolChat& chat) {
   Value::Array messages{system_message(chat)};
   for (const ToolMessage& message : chat.messages) messages.push_back(json::to_json_value(message));
-  const Value body = Value::Object{{"model", model},
+  const Value body = Value::Object{{"model", model.name},
                                    {"stream", false},
                                    {"max_tokens", kLongestReply},
                                    {"messages", std::move(messages)},
                                    {"tools", offered(chat.tools)}};
-  return json_post(chat_completions_url(address_of(Endpoint::kLmStudio)), json::to_json_string(body));
+  return json_post(chat_completions_url(model.address.value_or(address_of(Endpoint::kLmStudio))),
+                   json::to_json_string(body));
+}
+
+const char* name_of(LocalModel::Server server) {
+  return server == LocalModel::Server::kOllama ? "Ollama" : "LM Studio";
+}
+
+std::string called(const LocalModel& model) {
+  return model.name.empty() ? fmt::format("The model in {}", name_of(model.server))
+                            : "The model " + model.name;
 }
 
 // The servers tell these apart only in words. What they say is not passed on: it may quote the conversation.
-ToolChatError refusal_of(HttpResponse& response, const std::string& model) {
+ToolChatError refusal_of(HttpResponse& response, const LocalModel& asked) {
+  const std::string model = called(asked);
+  if (response.status() == 404) {
+    return {Kind::kOther, fmt::format("{} has no model named {}. Choose another one in Settings.",
+                                      name_of(asked.server), asked.name)};
+  }
   const std::string reason = response.status() == 400 ? to_lower(response.text_if_readable()) : "";
   if (reason.find("does not support tools") != std::string::npos) {
     return {Kind::kNoTools,
-            fmt::format("The model {} cannot use tools. The full assistant needs one that can.", model)};
+            fmt::format("{} cannot use tools. The full assistant needs one that can.", model)};
   }
   if (reason.find("context length") != std::string::npos) {
-    return {Kind::kTooLong, fmt::format("This conversation is too long for the model {}.", model)};
+    return {Kind::kTooLong, fmt::format("This conversation is too long. {} can take less at once.", model)};
   }
-  return {Kind::kOther, fmt::format("The model {} failed to answer ({}).", model, response.status_text())};
+  return {Kind::kOther, fmt::format("{} failed to answer ({}).", model, response.status_text())};
 }
 
 }  // namespace
 
 ToolMessage ask_with_tools(const LocalModel& model, const ToolChat& chat, const Run& run) try {
   const bool is_ollama = model.server == LocalModel::Server::kOllama;
-  HttpRequest request = is_ollama ? ollama_request(model.name, chat) : lm_studio_request(model.name, chat);
+  HttpRequest request = is_ollama ? ollama_request(model, chat) : lm_studio_request(model, chat);
   request.limits.idle = kLongestSilence;
   HttpResponse response = send(request, run);
-  if (!response.ok()) throw refusal_of(response, model.name);
+  if (!response.ok()) throw refusal_of(response, model);
 
   const auto reply = json::parse_if_json(response.text());
   const Value* message = reply ? reply->at(is_ollama ? "/message" : "/choices/0/message") : nullptr;
   if (!message || !message->get<Value::Object>()) {
-    throw ToolChatError(Kind::kOther, fmt::format("The answer of the model {} cannot be read.", model.name));
+    throw ToolChatError(Kind::kOther, called(model) + " gave an answer that cannot be read.");
   }
   return read_tool_reply(*message, chat.tools);
 } catch (const HttpError& error) {
+  if (error.kind == HttpError::Kind::kCannotConnect) {
+    throw ToolChatError(Kind::kOther, fmt::format("{} doesn't answer. Start it for the full assistant.",
+                                                  name_of(model.server)));
+  }
   throw ToolChatError(error.kind == HttpError::Kind::kTimedOut ? Kind::kSilent : Kind::kOther,
-                      fmt::format("The model {} stopped answering: {}", model.name, error.what()));
+                      fmt::format("{} stopped answering: {}", called(model), error.what()));
 }
 
 }  // namespace quorva

@@ -25,7 +25,7 @@ export async function runRounds(request: AgentRequest, log: AgentMessage[]) {
 
   async function round(): Promise<AgentEnd | undefined> {
     ++rounds;
-    const reply = await askAgent(trimForRequest(log), turn);
+    const reply = await askAgent(trimForRequest(log), turn, request.model);
     if (turn.signal.aborted) return { outcome: "stopped" };
     if ("error" in reply) return { outcome: rounds === 1 ? "fallback" : "failed", error: reply.error };
 
@@ -34,7 +34,7 @@ export async function runRounds(request: AgentRequest, log: AgentMessage[]) {
     if (content || calls.length > 0)
       log.push({ role: "assistant", content, ...(calls.length > 0 && { tool_calls: calls }) });
     say(turn, visible(plainText(content ?? "")));
-    if (calls.length === 0) return { outcome: "answered" };
+    if (calls.length === 0) return { outcome: environment.hasPlanned ? "no_plan" : "answered" };
 
     for (const call of calls)
       log.push({ role: "tool", tool_call_id: call.id, content: written(await answer(call), turn.home) });

@@ -3,7 +3,7 @@ import { auth } from "../../account/account.svelte";
 import { askService } from "../../account/webService";
 import { errorText } from "../../bridge/failure";
 import { locale } from "../../text/language.svelte";
-import type { AgentFailure } from "../model/agent";
+import type { AgentFailure, ChosenModel } from "../model/agent";
 import type { AgentMessage, ToolCall } from "../model/agentLog";
 import { untilStopped, type TurnContext } from "../model/turn";
 import { localDay } from "./tools/tool";
@@ -24,6 +24,7 @@ const toolsets = ["v3", "v2", "v1"]; // Those that the service does not know dro
 export async function askAgent(
   messages: AgentMessage[],
   turn: Pick<TurnContext, "signal" | "home">,
+  model?: ChosenModel,
 ): Promise<AgentReply> {
   if (!auth.token) return failed("unauthorized", "Not signed in", 401);
   const { signal, home } = turn;
@@ -31,7 +32,7 @@ export async function askAgent(
   try {
     for (;;) {
       const [toolset] = toolsets;
-      const body = JSON.stringify({ toolset, messages, locale: locale.current, context });
+      const body = JSON.stringify({ toolset, messages, locale: locale.current, context, model });
       const answer = await untilStopped(
         turn,
         askService("/api/v2/chat-home/agent", { method: "POST", body, signal }),

@@ -1,7 +1,7 @@
 // What becomes of a typed message.
 import { analytics } from "../../analytics/analytics";
 import { isWellFormed, withoutNoteMarks } from "../model/agentLog";
-import { cardOf, type Question } from "../model/blocks";
+import { cardOf, planKindOf, type Question } from "../model/blocks";
 import {
   blocksSinceTyped,
   kAgentQuestion,
@@ -14,8 +14,10 @@ import {
 import { say, type TurnContext } from "../model/turn";
 import { cancelWaiting } from "../plans/live/registry";
 import { findTerm, withoutFiller } from "../requests/findTerm";
+import { sortsWholeFolder } from "../requests/options";
 import { route, type ChatIntent } from "../requests/router";
 import { t } from "../words/words";
+import { followWords } from "./onlyWords";
 import type { Parts } from "./parts";
 import { answerSimply, resumeIn, type Request } from "./simpleMode";
 import { titleFor } from "./titles";
@@ -36,17 +38,34 @@ export async function send(parts: Parts, current: Conversation | undefined, text
 
   const conversation = current ?? begin(parts, request);
   const isHelp = intent.intent === "help";
+  const isPlain = needsNoAgent(conversation, request);
   closeAgentQuestions(conversation, text);
   conversations.addLine(conversation, isHelp ? "uh" : "u", text);
   const answer = async (turn: TurnContext) => {
-    const mode = await modes.choose();
-    analytics.trackChatHomeMessageSent({ intent: intent.intent, mode: mode === "agent" ? mode : "simple" });
-    if (mode === "agent") await turns.waitFor(superseded, 2_000); // They still write their part of the log.
+    const choice = await modes.choose();
+    const isAgent = choice.mode === "agent";
+    analytics.trackChatHomeMessageSent({ intent: intent.intent, mode: isAgent ? "agent" : "simple" });
+    if (isAgent) await turns.waitFor(superseded, 2_000); // They still write their part of the log.
     const simply = (turn: TurnContext) => answerSimply(turn, folders, request);
+    if (isAgent && isPlain) return simply(turn);
     if (isHelp) turn.setMessagePrefix("mh");
-    return modes.answer(mode, { turn, folders, userText: text, sendText: text }, simply);
+    const outcome = await modes.answer(choice, { turn, folders, userText: text, sendText: text }, simply);
+    await followWords(turn, folders, request, outcome === "agent_answered");
+    return outcome;
   };
   await turns.run(conversation, answer, { intent: intent.intent, canRetry: true });
+}
+
+// What is understood without a model is done at once: the list of what can be undone, and a plan for a whole folder.
+// A small model would rather talk about it.
+function needsNoAgent(conversation: Conversation, { text, intent, named }: Request): boolean {
+  if (intent.intent === "undo") return true;
+  if (intent.intent !== "sort" || openQuestions(blocksSinceTyped(conversation), kAgentQuestion).length > 0)
+    return false;
+  const [waiting] = readyCards(conversation);
+  if (waiting?.kind === "plan" && planKindOf(waiting.plan) === "sort") return true;
+  const hasFolder = conversation.folder !== null || (named !== undefined && !intent.folderPlace);
+  return hasFolder && (sortsWholeFolder(text) || intent.onlyCopies === true);
 }
 
 export function read({ folders }: Parts, conversation: Conversation | undefined, text: string): Request {

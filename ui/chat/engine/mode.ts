@@ -4,18 +4,26 @@ import { claimsOf } from "../../account/tokenClaims";
 import { vendor } from "../../account/vendor";
 import { isServiceHere } from "../../account/webService";
 import { call } from "../../bridge/bridge";
-import type { Agent, AgentFailure, AgentRequest } from "../model/agent";
+import type { LlmSettingsView } from "../../generated/commands";
+import type { Agent, AgentFailure, AgentRequest, ChosenModel } from "../model/agent";
 import { hasSaid } from "../model/conversation";
 import { say, sayNote, untilStopped, type Flow, type TurnContext } from "../model/turn";
 import { t } from "../words/words";
 
 // "off": there is no agent, so nobody is told that it is missing.
-export type Mode = "agent" | "off" | "not_cloud" | "signed_out" | "unreachable";
+// "stays_here": the chosen model runs on this computer, and the service elsewhere.
+export type Mode = "agent" | "off" | "own_key" | "stays_here" | "signed_out" | "unreachable";
+
+export interface Choice {
+  mode: Mode;
+  model?: ChosenModel | undefined;
+}
 
 const kPause = 60_000; // Milliseconds for which a service that is down is left alone.
 const kNotes = {
   unreachable: "simpleMode",
-  not_cloud: "simpleModeNotCloud",
+  own_key: "simpleModeOwnKey",
+  stays_here: "simpleModeStaysHere",
   signed_out: "simpleModeSignedOut",
 } as const;
 
@@ -29,10 +37,17 @@ export class Modes {
     this.#loadAgent = loadAgent;
   }
 
-  async choose(): Promise<Mode> {
-    if (!this.#loadAgent) return "off";
+  async choose(): Promise<Choice> {
+    if (!this.#loadAgent) return { mode: "off" };
     const settings = await call("get_llm_settings").catch(() => undefined);
-    if (settings?.strategy !== "cloud") return "not_cloud";
+    if (!settings) return { mode: "unreachable" };
+    if (settings.strategy === "byok") return { mode: "own_key" };
+    const model = chosenModel(settings);
+    if (model && !isServiceHere) return { mode: "stays_here" };
+    return { mode: this.#reach(), model };
+  }
+
+  #reach(): Mode {
     const { token } = auth;
     const isDevice = /^(?:quorva\|device|auth0\|app_store)\|/.test(String(claimsOf(token ?? "")["sub"]));
     if (!token || isDevice || token === this.#rejectedToken) return "signed_out";
@@ -40,14 +55,14 @@ export class Modes {
   }
 
   // `simply` is how simple mode answers the same message.
-  async answer(mode: Mode, request: AgentRequest, simply: Flow): Promise<unknown> {
+  async answer({ mode, model }: Choice, request: AgentRequest, simply: Flow): Promise<unknown> {
     const { turn } = request;
     if (mode !== "agent") {
       this.#explain(turn, mode);
       return simply(turn);
     }
     const agent = await untilStopped(turn, this.#loadAgent!());
-    const end = await agent(request);
+    const end = await agent({ ...request, model });
     if (!("error" in end)) return `agent_${end.outcome}`;
 
     const { kind } = end.error;
@@ -72,10 +87,12 @@ export class Modes {
       this.#rejectedToken = auth.token;
       return "signed_out";
     }
+    // On this computer it only says that a model is missing, and it is asked again as soon as somebody has one.
+    const isItsAnswer = isServiceHere && kind === "unavailable" && status !== null;
     const isDown =
       kind === "unavailable" && (status === null || status === 404 || status === 500 || status >= 503);
-    if (isDown || kind === "rate_limited") this.#pausedUntil = Date.now() + kPause;
-    this.#serviceSaid = isServiceHere && kind === "unavailable" && status !== null ? message : "";
+    if ((isDown && !isItsAnswer) || kind === "rate_limited") this.#pausedUntil = Date.now() + kPause;
+    this.#serviceSaid = isItsAnswer ? message : "";
     return "unreachable";
   }
 
@@ -89,4 +106,11 @@ export class Modes {
       if (note && !hasSaid(turn.conversation, note)) sayNote(turn, note);
     }
   }
+}
+
+function chosenModel(settings: LlmSettingsView): ChosenModel | undefined {
+  const { strategy, ollamaModel, lmstudioModel, lmstudioHost } = settings;
+  if (strategy === "ollama") return { server: "ollama", name: ollamaModel };
+  if (strategy !== "lmstudio") return undefined;
+  return { server: "lmstudio", name: lmstudioModel, ...(lmstudioHost && { address: lmstudioHost }) };
 }

@@ -20,6 +20,7 @@ import { untilStopped, type TurnContext } from "../model/turn";
 import { ChatSortSkill } from "../plans/skill";
 import { t } from "../words/words";
 import { read } from "./messages";
+import { followWords } from "./onlyWords";
 import type { Parts } from "./parts";
 import { answerSimply, answerWithFolder, resumeIn } from "./simpleMode";
 
@@ -142,12 +143,12 @@ async function tellAgent(
 ) {
   const { modes, folders } = parts;
   const sendText = withoutNoteMarks(`Answer to "${question.prompt}": "${answer}"`);
-  const simply = (turn: TurnContext) =>
-    answerSimply(turn, folders, {
-      ...read(parts, turn.conversation, words),
-      ...(chosen && { named: chosen }),
-    });
-  return modes.answer(await modes.choose(), { turn, folders, userText: words, sendText }, simply);
+  const request = { ...read(parts, turn.conversation, words), ...(chosen && { named: chosen }) };
+  const simply = (turn: TurnContext) => answerSimply(turn, folders, request);
+  const choice = await modes.choose();
+  const outcome = await modes.answer(choice, { turn, folders, userText: words, sendText }, simply);
+  await followWords(turn, folders, request, outcome === "agent_answered");
+  return outcome;
 }
 
 function pressedOption({ question }: QuestionBlock, action: CardAction) {

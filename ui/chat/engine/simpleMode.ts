@@ -106,7 +106,7 @@ function earlierWishes(conversation: Conversation): string {
   return typedTexts(conversation).slice(0, -1).filter(isWish).slice(-4).join("\n");
 }
 
-function askForFolder(turn: TurnContext, folders: KnownFolders) {
+export function askForFolder(turn: TurnContext, folders: KnownFolders) {
   const choices = folders.choices.slice(0, 4);
   const labels = folderLabels(choices, turn.home);
   const options = choices.map(({ path, icon, fileCount }) => ({

@@ -27,11 +27,19 @@ export interface FolderDesk {
   confirm(turn: TurnContext, path?: string): Promise<Folder | undefined>;
 }
 
+// The model on this computer that the person has chosen. The service asks no other in its place.
+export interface ChosenModel {
+  server: "ollama" | "lmstudio";
+  name: string;
+  address?: string; // Of LM Studio, where it isn't the usual one.
+}
+
 export interface AgentRequest {
   turn: TurnContext;
   folders: FolderDesk;
   userText: string; // As the chat shows it,
   sendText: string; // and as the model is told: an answer to its question names that question.
+  model?: ChosenModel | undefined; // Without one the service takes the one that it finds.
 }
 
 export interface AgentFailure {
@@ -41,10 +49,11 @@ export interface AgentFailure {
   status: number | null;
 }
 
+// "no_plan": a plan was looked for, and the chat tells why there is none.
 // "fallback": the first round failed and nothing was added; simple mode takes the message. "failed": a later one
 // did. For both the engine says what happened.
 export type AgentEnd =
-  | { outcome: "answered" | "question" | "card" | "round_cap" | "stopped" }
+  | { outcome: "answered" | "no_plan" | "question" | "card" | "round_cap" | "stopped" }
   | { outcome: "fallback" | "failed"; error: AgentFailure };
 
 export type Agent = (request: AgentRequest) => Promise<AgentEnd>;

@@ -60,6 +60,18 @@ export function asksOnlyForCopies(text: string): boolean {
   return readOptions(text).duplicates === true && !kFolderVerb.test(wanted) && !kIntoFolders.test(wanted);
 }
 
+const kWholeFolder =
+  /\b(?:sort|(?:re)?organi[sz]e|clean ?up|tidy|declutter|arrange|group|categori[sz]e|de-?dupe|deduplicate)\b/;
+const kSingleFiles =
+  /\b(?:move|put|place|set aside|archive|merge|consolidate|split|older than|larger than|bigger than)\b|[^\s.]\.[a-z]\w{1,4}\b/;
+
+// The request is for all that lies in a folder, and not for single files of it.
+export function sortsWholeFolder(text: string): boolean {
+  const wanted = lower(text);
+  if (kSingleFiles.test(wanted)) return false;
+  return kWholeFolder.test(wanted) || (patternsOf(locale.current)?.sort.test(text) ?? false);
+}
+
 const kNoMoving =
   /\b(?:don['’]?t|do not|never|without|no)\s+(?:move|moving|sort|sorting|organi[sz]e|organi[sz]ing)\w*(?:\s+(?:anything|them|it|any files|files|my files))?/g;
 const kRenaming = [

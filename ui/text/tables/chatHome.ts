@@ -3,16 +3,22 @@
 export default {
   "engine.agent.lostConnection":
     "I lost the connection partway through. Everything above is still there. Send your message again to pick up where I stopped.",
+  "engine.agent.makePlan": "Make a plan for {folder}",
   "engine.agent.noAnswer": "I don’t have an answer for that. Could you put it another way?",
+  "engine.agent.nothingMoved":
+    "This answer moved no files. They move only when you press the button on a plan.",
   "engine.agent.refused": "I can’t help with that request.",
   "engine.agent.refusedContact": "If you think that’s a mistake, write to {address}.",
   "engine.agent.roundCap": "I’ve stopped here so I don’t go around in circles. Tell me what you’d like next.",
+  "engine.agent.showUndo": "Show what I can undo",
   "engine.agent.simpleMode":
     "I’m in simple mode right now, so I can’t look inside folders for you. I can still sort, rename, find and undo.",
-  "engine.agent.simpleModeNotCloud":
-    "I’m in simple mode because your AI isn’t set to Quorva Cloud, so I can’t look inside folders for you. I can still sort, rename, find and undo.",
+  "engine.agent.simpleModeOwnKey":
+    "I’m in simple mode because the full assistant doesn’t work with your own API key, so I can’t look inside folders for you. I can still sort, rename, find and undo.",
   "engine.agent.simpleModeSignedOut":
     "I’m in simple mode because you’re not signed in, so I can’t look inside folders for you. Sign in to use the full assistant.",
+  "engine.agent.simpleModeStaysHere":
+    "I’m in simple mode so that your questions go only to the model you chose. I can’t look inside folders for you, but I can still sort, rename, find and undo.",
   "engine.agent.step.activity": "Checking what Quorva changed recently",
   "engine.agent.step.activityDone": "Checked what Quorva changed recently",
   "engine.agent.step.find": "Looking for “{name}” in what Quorva moved",

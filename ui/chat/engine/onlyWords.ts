@@ -1,0 +1,48 @@
+// A model can only talk and propose. When it says that files are sorted, or lets a wish to sort them pass in talk, its
+// answer is followed by what is so, and by a button that makes a real plan.
+import { showUndoOptions } from "../answers/undoOptions";
+import { typedTexts, type Conversation } from "../model/conversation";
+import { sayNote, type TurnContext } from "../model/turn";
+import { ask } from "../plans/live/cards";
+import { claimsToHaveMoved } from "../requests/claims";
+import { route } from "../requests/router";
+import { t } from "../words/words";
+import type { KnownFolders } from "./knownFolders.svelte";
+import { answerSimply, askForFolder, type Request } from "./simpleMode";
+
+const kWords = ["text", "steps", "question"];
+
+// `isTalk`: the agent has made no plan, nor tried to.
+export function followWords(turn: TurnContext, folders: KnownFolders, request: Request, isTalk: boolean) {
+  if (turn.signal.aborted || !turn.addedKinds.every((kind) => kWords.includes(kind))) return;
+  const isWish = ["sort", "rename"].includes(request.intent.intent);
+  const isAsked = turn.addedKinds.includes("question");
+  if (!saidBy(turn).some(claimsToHaveMoved) && !(isTalk && isWish && !isAsked)) return;
+
+  const prompt = t("chatHome.engine.agent.nothingMoved");
+  const folder = turn.conversation.folder ?? request.named;
+  if (!folder) {
+    sayNote(turn, prompt);
+    return askForFolder(turn, folders);
+  }
+  const options = [
+    { id: "plan", label: t("chatHome.engine.agent.makePlan", { folder: folder.name }) },
+    { id: "undo", label: t("chatHome.engine.agent.showUndo") },
+  ];
+  ask(turn, folder, { prompt, options }, (turn, optionId) => {
+    if (optionId === "undo") return showUndoOptions(turn, { folder });
+    const text = isWish ? request.text : lastWish(turn.conversation);
+    return answerSimply(turn, folders, { ...request, text, intent: { ...route(text), intent: "sort" } });
+  });
+}
+
+function saidBy(turn: TurnContext): string[] {
+  return turn.addedIds.flatMap((id) => {
+    const block = turn.get(id);
+    return block?.kind === "text" && !block.tone ? [block.text] : [];
+  });
+}
+
+function lastWish(conversation: Conversation): string {
+  return typedTexts(conversation).findLast((text) => route(text).intent === "sort") ?? "";
+}
