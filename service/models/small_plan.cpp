@@ -34,7 +34,8 @@ void look_after(PreviewRunState& plan, const SortToPlan& sort) {
   const auto is_unknown = [](const auto& row) { return !row.source_path; };
   std::erase_if(plan.rows, is_unknown);
   std::erase_if(plan.left_in_place, is_unknown);
-  left_in_place_reason(plan.rows, plan.left_in_place, sort.files, sort.contexts, sort.prompt);
+  left_in_place_reason(plan.rows, plan.left_in_place, sort.files, sort.contexts, sort.prompt,
+                       sort.existing_folders);
 }
 
 }  // namespace

@@ -9,7 +9,7 @@ import type {
   SentSortingPlan,
   SortingResult,
 } from "../generated/commands";
-import { customerOfFolder, namesOrganisations, unsupportedCustomer } from "./customers";
+import { Customers } from "./customers";
 import { inSlices } from "../lib/inSlices";
 import { folderOf, isInside, joinPath, nameOf } from "../lib/paths";
 import { rowKey, type PlanRow } from "./planTree";
@@ -190,6 +190,9 @@ export function isUnplaced({ reasonPhrase }: Pick<LeftFile, "reasonPhrase">): bo
 
 const kDocument = /\.(?:pdf|docx?|xlsx?|pptx|txt|md|csv|rtf|png|jpe?g|tiff?)$/i;
 
+const kMedia =
+  /\.(?:jpe?g|png|gif|bmp|tiff?|hei[cf]|webp|raw|cr2|nef|arw|dng|mp4|m4v|mov|avi|mkv|wmv|mts|3gp|webm)$/i;
+
 // Rows that break the roots which the prompt asks for, or put a file under a customer whom it doesn't name.
 export async function leaveMisplaced(
   { rows, leftInPlace }: Plan,
@@ -197,18 +200,22 @@ export async function leaveMisplaced(
   { prompt, contentRequired, allowFilenameOnly }: Wish,
 ): Promise<Plan> {
   const reading = readPrompt(prompt);
-  const isByRegion = namesOrganisations(prompt);
+  const customers = new Customers(
+    prompt,
+    rows.map(({ targetFolder }) => targetFolder),
+  );
   const needsContent = (contentRequired || reading.contentRequired) && !allowFilenameOnly;
   const find = fileFinder(files);
   const plan: Plan = { rows: [], leftInPlace: [...leftInPlace] };
 
   const whyItStays = ({ targetFolder }: ReviewRow, file: ScannedFile | undefined) => {
-    if (!file && customerOfFolder(targetFolder, isByRegion)) return held("sort.unmatched");
+    if (!file && customers.of(targetFolder)) return held("sort.unmatched");
     if (file && needsContent && !file.hasContent && !file.summary?.trim() && kDocument.test(file.name)) {
       return file.readinessReason === "cloud_only" ? held("sort.cloud_only") : held("sort.no_content");
     }
     if (!fitsRoots(reading, targetFolder)) return held("sort.other_roots");
-    const customer = file && unsupportedCustomer(targetFolder, `${file.name}\n${file.summary ?? ""}`, prompt);
+    if (!file || kMedia.test(file.name)) return undefined; // A photo has no customer.
+    const customer = customers.mistaken(targetFolder, `${file.name}\n${file.summary ?? ""}`);
     return customer ? held("sort.other_customer", { customer }) : undefined;
   };
 

@@ -8,30 +8,10 @@
 
 #include "base/patterns.h"
 #include "base/text.h"
-#include "documents/places/countries.h"
 #include "json/record.h"
 
 namespace quorva {
 namespace {
-
-// A folder with one folder for each customer or partner: "02 - Customers".
-constinit const FixedPattern CUSTOMER_COLLECTION_FOLDER_RE(
-    R"((?i)^(?:\d+\s*[-_.]\s*)?(?:customers?|clients?(?: and opportunities)?|client work|customer work|partners?|channel partners?(?: and distributors)?|distributors?)$)");
-
-// A folder for what fits nowhere: "Other", "General Files".
-constinit const FixedPattern CATCH_ALL_FOLDER_RE(
-    R"((?i)^(?:other|unknown|unclassified|uncategorized|general|all|review)(?:\b|$))");
-
-// The user asks to sort by organisation.
-constinit const FixedPattern ORGANISATION_WORDS_RE(
-    R"((?i)customers?|clients?|partners?|organisations?|organizations?|departments?)");
-
-// Whom a document was written for; the name is in the first bracket.
-constinit const FixedPattern PREPARED_FOR_RE(
-    R"((?i)(?:prepared for|(?:project plan|proposal|quote|invoice|statement of work|request|rfi(?: technical responses)?|rfq|tender)\s+(?:prepared\s+)?(?:from|for))\s+([^\n.;]{2,160}))");
-
-// Where "clientInvoices" becomes two words: between the two brackets.
-constinit const FixedPattern CAMEL_CASE_BOUNDARY_RE(R"(([a-z])([A-Z]))");
 
 constexpr size_t kMostRoots = 20;
 constexpr size_t kLongestRoot = 200;
@@ -61,20 +41,6 @@ constexpr std::string_view kReviewRoot =
     "Use {} for the review destination; uncertain files stay in leftInPlace until approved.\n";
 constexpr std::string_view kNoReviewRoot =
     "There is no authorised catch-all root. Leave uncertain files in leftInPlace.\n";
-
-// clang-format off
-constexpr std::string_view kRegions[] = {
-    "australia", "new zealand", "papua new guinea", "singapore", "malaysia", "fiji", "vanuatu", "thailand",
-    "indonesia", "philippines", "myanmar", "sri lanka", "macau", "hong kong", "south africa",
-    "united kingdom", "united states", "canada", "apac", "anz", "anz apac", "emea", "europe", "asia",
-    "america", "africa", "india", "china", "japan", "germany", "france", "italy", "netherlands", "usa",
-    "uk", "png",
-};
-// clang-format on
-
-// They tell what kind of company it is, not which.
-constexpr std::string_view kCompanyForms[] = {"pty", "ltd",  "inc",     "llc",        "nsw",
-                                              "png", "corp", "limited", "corporation"};
 
 std::string_view without_quotes(std::string_view text) {
   constexpr std::string_view kQuotes[] = {"*", "`", "\"", "'", "“", "”", "‘", "’"};
@@ -118,15 +84,6 @@ std::vector<std::string> find_roots(std::string_view prompt) {
   return {};
 }
 
-std::string join(const std::vector<std::string>& words, std::string_view between) {
-  return fmt::format("{}", fmt::join(words, between));
-}
-
-bool is_region(std::string_view folder) {
-  return std::ranges::find(kRegions, join(name_words(folder), " ")) != std::end(kRegions) ||
-         is_country_name(folder);
-}
-
 }  // namespace
 
 SortRequirements sort_requirements(std::string_view prompt) {
@@ -164,63 +121,6 @@ std::vector<std::string> restrict_to_required_roots(const SortRequirements& requ
     if (meets_required_roots(required, folder) && seen.insert(folder).second) kept.push_back(folder);
   }
   return kept;
-}
-
-std::optional<std::string> unsupported_customer_folder(std::string_view folder, std::string_view evidence,
-                                                       std::string_view prompt) {
-  std::optional<std::string> customer =
-      customer_folder_of_destination(folder, ORGANISATION_WORDS_RE->matches(prompt));
-  if (!customer) return std::nullopt;
-
-  const std::string text = replace_each(evidence, '_', ' ');
-  const std::vector<PatternMatch> parties = PREPARED_FOR_RE->find_all(text);
-  const bool is_for_others =
-      !parties.empty() && std::ranges::none_of(parties, [&](const PatternMatch& party) {
-        return name_in_text(*customer, party.groups[1]);
-      });
-  if (is_for_others || !name_in_text(*customer, evidence)) return customer;
-  return std::nullopt;
-}
-
-std::optional<std::string> customer_folder_of_destination(std::string_view folder, bool look_for_region) {
-  const std::string path = replace_each(folder, '\\', '/');
-  const std::vector<std::string_view> names = split(path, '/');
-  auto above = std::ranges::find_if(
-      names, [](std::string_view name) { return CUSTOMER_COLLECTION_FOLDER_RE->matches(trim(name)); });
-  if (above == names.end() && look_for_region) above = std::ranges::find_if(names, is_region);
-  if (above == names.end()) return std::nullopt;
-
-  const auto customer = std::find_if_not(above + 1, names.end(), is_region);
-  if (customer == names.end() || customer->empty() || CATCH_ALL_FOLDER_RE->matches(*customer)) {
-    return std::nullopt;
-  }
-  return std::string(*customer);
-}
-
-bool name_in_text(std::string_view name, std::string_view text) {
-  const std::vector<std::string> all = name_words(name);
-  std::vector<std::string> telling = all;
-  std::erase_if(telling, [](const std::string& word) {
-    return std::ranges::find(kCompanyForms, word) != std::end(kCompanyForms);
-  });
-  const std::vector<std::string> words = name_words(text);
-  const std::set<std::string_view> known(words.begin(), words.end());
-  if (telling.empty() || known.empty()) return false;
-
-  const auto is_known = [&](const std::string& word) { return known.contains(word); };
-  if (std::ranges::all_of(telling, is_known) || is_known(join(telling, ""))) return true;
-  std::string initials;
-  for (const std::string& word : all) initials += first_characters(word, 1);
-  return initials.size() > 2 && is_known(initials);
-}
-
-std::vector<std::string> name_words(std::string_view text) {
-  const std::string apart = CAMEL_CASE_BOUNDARY_RE->replace_all(text, [](const PatternMatch& boundary) {
-    return fmt::format("{} {}", boundary.groups[1], boundary.groups[2]);
-  });
-  const std::string plain = to_lower(without_accents(apart));
-  const std::vector<std::string_view> found = words(plain);
-  return {found.begin(), found.end()};
 }
 
 }  // namespace quorva

@@ -28,13 +28,4 @@ bool meets_required_roots(const SortRequirements& required, std::string_view fol
 std::vector<std::string> restrict_to_required_roots(const SortRequirements& required,
                                                     const std::vector<std::string>& folders);
 
-// The customer or partner whose folder it is, when nothing in the document speaks for that one.
-std::optional<std::string> unsupported_customer_folder(std::string_view folder, std::string_view evidence,
-                                                       std::string_view prompt);
-// "Kestrel" for "Clients/Australia/Kestrel/2024"; with `look_for_region` for "Australia/Kestrel", too.
-std::optional<std::string> customer_folder_of_destination(std::string_view folder, bool look_for_region);
-// "Kestrel Mining Pty Ltd" is in "Invoice for KESTREL mining", and "Big Blue Sky" in "BBS report".
-bool name_in_text(std::string_view name, std::string_view text);
-std::vector<std::string> name_words(std::string_view text);  // "KestrelCorp Café" gives kestrel, corp, cafe.
-
 }  // namespace quorva

@@ -8,6 +8,7 @@
 #include "base/patterns.h"
 #include "base/text.h"
 #include "documents/text/readable_types.h"
+#include "sort/plan/customers.h"
 #include "sort/plan/file_refs.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/folder_templates.h"
@@ -65,7 +66,7 @@ struct Known {
 };
 
 Reason why_it_stays(const SortingPlan& row, const Known& known, const SortRequirements& required,
-                    std::string_view prompt) {
+                    const Customers& customers) {
   // On its way through the pages such a name has lost its bytes: U+FFFD stands in their place.
   if (to_valid_utf8(row.file).find("\uFFFD") != std::string::npos) return Sentence(kNameIsNoText);
   if (claims_to_see(row)) return Sentence(kUnseen);
@@ -76,7 +77,8 @@ Reason why_it_stays(const SortingPlan& row, const Known& known, const SortRequir
   // A wish such as "Clients/{Client}" is copied by small models as it stands.
   if (path_has_blank(row.target_folder) || !meets_required_roots(required, row.target_folder))
     return Sentence(kOtherRoots);
-  const auto customer = unsupported_customer_folder(row.target_folder, known.evidence(row), prompt);
+  if (is_photo_or_video_name(row.file)) return std::nullopt;
+  const auto customer = customers.mistaken(row.target_folder, known.evidence(row));
   return customer ? Reason(Sentence(kOtherCustomer, {{"customer", *customer}})) : std::nullopt;
 }
 
@@ -84,8 +86,11 @@ Reason why_it_stays(const SortingPlan& row, const Known& known, const SortRequir
 
 void left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
                           std::span<const InputFile> files, const FileContexts& contexts,
-                          std::string_view prompt) {
+                          std::string_view prompt, std::span<const std::string> existing_folders) {
   const SortRequirements required = sort_requirements(prompt);
+  Customers customers(prompt);
+  for (const SortingPlan& row : plan) customers.know(row.target_folder);
+  for (const std::string& folder : existing_folders) customers.know(folder);
   const FileRefIndex index(files);
   std::map<std::string_view, const InputFile*> by_path;
   for (const InputFile& file : files) by_path[file.path()] = &file;
@@ -97,7 +102,7 @@ void left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlac
       known.file = by_path.at(*path);
       if (const auto found = contexts.find(*path); found != contexts.end()) known.context = &found->second;
     }
-    return stays(row, why_it_stays(row, known, required, prompt), std::move(path));
+    return stays(row, why_it_stays(row, known, required, customers), std::move(path));
   });
 }
 

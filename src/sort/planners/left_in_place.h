@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -15,11 +16,11 @@
 namespace quorva {
 
 // Takes rows out of the plan for which the model had no ground: it claims to have seen who is on a photo, had
-// no content where contents decide, left the folders that the wish fixes, or chose a customer whom the file
-// does not name.
+// no content where contents decide, left the folders that the wish fixes, or chose a customer while the file
+// names another: one with a folder in the plan, or on the disk.
 void left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
                           std::span<const InputFile> files, const FileContexts& contexts,
-                          std::string_view prompt);
+                          std::string_view prompt, std::span<const std::string> existing_folders = {});
 
 // The first of these alone.
 void media_left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place);

@@ -313,7 +313,8 @@ SortingResult Preview::result() {
   for (SortingPlan& row : result.sorting_plan) {
     if (row.rename) row.rename = planned_name(row.rename, std::string(search_name(*row.source_path)));
   }
-  left_in_place_reason(result.sorting_plan, result.left_in_place, sort_.files, sort_.contexts, sort_.prompt);
+  left_in_place_reason(result.sorting_plan, result.left_in_place, sort_.files, sort_.contexts, sort_.prompt,
+                       sort_.existing_folders);
   const bool is_without_model = state_.message.has_value();
   if (is_without_model) keep_companions_with_their_files(result.sorting_plan, result.left_in_place);
   account_for_every_file(result);

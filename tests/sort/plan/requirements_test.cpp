@@ -43,24 +43,6 @@ TEST(RequirementsTest, APlannedFolderKeepsToThem) {
   EXPECT_THAT(restrict_to_required_roots({}, {"C", "C"}), ElementsAre("C", "C"));
 }
 
-TEST(RequirementsTest, ACustomersFolderNeedsADocumentThatNamesTheCustomer) {
-  EXPECT_THAT(name_words("KestrelCorp Café"), ElementsAre("kestrel", "corp", "cafe"));
-  for (const json::Value& row : cases("requirements", "name_in_text")) {
-    EXPECT_EQ(name_in_text(text(row, "name"), text(row, "text")), flag(row, "is"))
-        << json::to_json_string(row);
-  }
-  for (const json::Value& row : cases("requirements", "customer_folder_of_destination")) {
-    EXPECT_EQ(customer_folder_of_destination(text(row, "folder"), flag(row, "look_for_region")),
-              read<MaybeText>(row, "is"))
-        << json::to_json_string(row);
-  }
-  for (const json::Value& row : cases("requirements", "unsupported_customer_folder")) {
-    EXPECT_EQ(unsupported_customer_folder(text(row, "folder"), text(row, "evidence"), text(row, "prompt")),
-              read<MaybeText>(row, "is"))
-        << json::to_json_string(row);
-  }
-}
-
 TEST(RequirementsTest, ThePromptTellsTheModel) {
   EXPECT_THAT(requirement_prompt_text({}), SizeIs(428));
   EXPECT_THAT(

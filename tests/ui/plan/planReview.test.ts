@@ -45,7 +45,8 @@ const kOtherRoots = /does not match the folder roots/;
 
 test.each([
   ["Clients/Kestrel", "", { summary: "Offer for KESTREL" }, undefined],
-  ["Clients/Kestrel", "", {}, /does not establish Kestrel/],
+  ["Clients/Kestrel", "", {}, undefined],
+  ["Clients/Kestrel", "", { summary: "Proposal for Halden" }, /does not establish Kestrel/],
   ["Clients/Other", "", {}, undefined],
   ["Clients/Kestrel", "", null, /could not be matched/],
   ["Letters", "", null, undefined],

@@ -6,10 +6,10 @@
 
 #include "base/text.h"
 #include "files/paths/file_names.h"
+#include "sort/plan/customers.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/folder_templates.h"
 #include "sort/plan/reasons.h"
-#include "sort/plan/requirements.h"
 
 namespace quorva::without_model {
 namespace {
