@@ -8,6 +8,7 @@
 #include "base/log.h"
 #include "base/scrubber.h"
 #include "json/value.h"
+#include "llm/protocol/limits.h"
 #include "net/endpoints.h"
 
 namespace quorva {
@@ -57,7 +58,7 @@ HttpResponse ask_service(Tokens& tokens, const char* path, const ChatTurn& turn,
   const auto send_with = [&](const std::string& token) {
     HttpRequest request = json_post(address_of(Endpoint::kService) + path, json::to_json_string(body));
     request.headers.push_back(bearer(token));
-    request.limits.idle = 180s;
+    request.limits = service_limits({.idle = 180s});
     return send(request, run);
   };
   try {

@@ -70,8 +70,8 @@ void add_turn_commands(CommandTable& table) {
   table.event(kChatToken);
   table.event(kChatDone);
   table.event(kChatError);
-  const CommandTable::Names names = {"llmService",  "tokens",      "token", "messages",
-                                     "currentPage", "pageContext", ""};
+  const CommandTable::Names names = {"llmService",  "tokens",      "token",  "messages",
+                                     "currentPage", "pageContext", "taskId?"};
   table.task("chat_send_message", names,
              [](LLMService& models, Tokens& tokens, std::string token, std::vector<ChatMessage> messages,
                 std::string page, std::optional<std::string> context, Run run) {

@@ -30,8 +30,8 @@ export interface Commands {
   can_self_update: { args: None; result: SelfUpdateCheck };
   cancel_browser_sign_in: { args: None; result: null };
   cancel_sort_task: { args: { taskId: string; reason?: string | null }; result: null };
-  chat_send_message: { args: { token: string; messages: ChatMessage[]; currentPage: string; pageContext?: string | null }; result: string };
-  chat_send_message_stream: { args: { token: string; messages: ChatMessage[]; currentPage: string; pageContext?: string | null }; result: null };
+  chat_send_message: { args: { token: string; messages: ChatMessage[]; currentPage: string; pageContext?: string | null; taskId?: string | null }; result: string };
+  chat_send_message_stream: { args: { token: string; messages: ChatMessage[]; currentPage: string; pageContext?: string | null; taskId?: string | null }; result: null };
   chat_submit_feedback: { args: { token: string; messageId: string; rating: number; reason?: string | null }; result: Json };
   check_cloud_status: { args: None; result: ServerStatus };
   check_cloud_storage: { args: { path: string }; result: CloudStorageCheck };

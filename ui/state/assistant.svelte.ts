@@ -10,6 +10,7 @@ import { route } from "./router.svelte";
 export interface AssistantMessage extends ChatMessage {
   serverId?: string | undefined; // With it, an answer can be rated.
   feedback?: 1 | -1 | undefined;
+  isNotice?: true; // Quorva's own words about an answer. No model hears them.
 }
 
 export interface Feedback {

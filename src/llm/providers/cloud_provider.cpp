@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "json/value.h"
+#include "llm/protocol/limits.h"
 #include "llm/protocol/streamed_lines.h"
 #include "net/endpoints.h"
 
@@ -10,11 +11,6 @@ namespace quorva {
 namespace {
 
 using namespace std::chrono_literals;
-
-// The service on this computer hands the question on to a model that may be slow. Stop still ends the wait.
-HttpLimits limits_of(HttpLimits far_away) {
-  return is_service_elsewhere() ? far_away : HttpLimits();
-}
 
 HttpResponse send_with(const std::string& token, HttpRequest request, const Run& run) {
   request.headers.push_back(bearer(token));
@@ -54,7 +50,7 @@ bool CloudProvider::is_available(const Run&) {
 }
 
 LLMResponse CloudProvider::generate(const LLMRequest& request, const Run& run) {
-  HttpResponse response = ask("/api/v2/llm/complete/", request, limits_of({.total = 90s}), run);
+  HttpResponse response = ask("/api/v2/llm/complete/", request, service_limits({.total = 90s}), run);
   LLMResponse reply = read_reply<LLMResponse>(response);
   // So the service says that the answer was cut short.
   if (reply.content.empty() && request.wants_json()) throw truncated_error(name(), request.max_tokens);
@@ -62,7 +58,7 @@ LLMResponse CloudProvider::generate(const LLMRequest& request, const Run& run) {
 }
 
 std::string CloudProvider::stream(const LLMRequest& request, const OnToken& on_token, const Run& run) {
-  HttpResponse response = ask("/api/v2/llm/stream/", request, limits_of({.idle = 180s}), run);
+  HttpResponse response = ask("/api/v2/llm/stream/", request, service_limits({.idle = 180s}), run);
   try {
     return read_stream(response, on_token);
   } catch (const HttpError& error) {

@@ -1,13 +1,14 @@
 // Questions about Quorva itself, and the way to the rules.
 import { auth } from "../../account/account.svelte";
 import { call } from "../../bridge/bridge";
+import { runTask } from "../../bridge/runTask";
 import type { ChatMessage } from "../../generated/commands";
 import { modelTrouble } from "../../plan/recovery";
 import { pageHelpOf } from "../../state/pageHelp";
 import { navigate } from "../../state/router.svelte";
 import type { RuleCard } from "../model/blocks";
 import type { Conversation } from "../model/conversation";
-import { say, sayError, untilStopped, type TurnContext } from "../model/turn";
+import { follow, say, sayError, Stopped, untilStopped, type TurnContext } from "../model/turn";
 import { plainText } from "../words/plainText";
 import { t } from "../words/words";
 
@@ -27,16 +28,16 @@ export async function askHelp(
     call("get_llm_settings").catch(() => undefined),
   );
   const messages = [...(settings?.strategy === "cloud" ? history : []), { role: "user", content: question }];
-  const asking = call("chat_send_message", {
+  const asking = runTask("chat_send_message", {
     token,
     messages,
     currentPage: "/",
     pageContext: pageHelpOf("/").description,
   });
-  const answer = await untilStopped(
-    turn,
-    asking.then(plainText, (failure) => ({ error: modelTrouble(failure) })),
-  );
+  const answer = await follow(turn, asking).then(plainText, (failure) => {
+    if (failure instanceof Stopped) throw failure;
+    return { error: modelTrouble(failure) };
+  });
   if (typeof answer !== "string") return sayError(turn, t("chatHome.engine.help.failed", answer), again);
   if (!answer) return sayError(turn, t("chatHome.engine.help.empty"), again);
   say(turn, answer);

@@ -1,6 +1,8 @@
 // A question to the assistant, and its answer piece by piece.
 import { auth } from "../../account/account.svelte";
 import { call, listen, type ArgsOf } from "../../bridge/bridge";
+import { runTask } from "../../bridge/runTask";
+import { claimsToHaveMoved } from "../../chat/requests/claims";
 import { modelTrouble } from "../../plan/recovery";
 import { assistant, noteSaved, type PanelConversation } from "../../state/assistant.svelte";
 import { pageHelpOf } from "../../state/pageHelp";
@@ -9,8 +11,10 @@ import { t } from "../../text/language.svelte";
 
 const kLongestTitle = 60;
 
-// The events of a stream do not tell whose they are, so one stream waits for the end of the other.
+// The events of a stream do not tell whose they are, so one stream waits for the end of the other. A new question ends
+// an answer that nobody reads any more: on a slow model that takes minutes.
 let lastStream: Promise<unknown> = Promise.resolve();
+let stopLast = () => {};
 
 export async function ask(conversation: PanelConversation, question: string) {
   const { messages } = conversation;
@@ -29,16 +33,20 @@ export async function ask(conversation: PanelConversation, question: string) {
     messages.push({ role: "assistant", content: "" });
     const answer = messages.at(-1)!;
     const isWanted = () => assistant.conversation === conversation;
+    stopLast();
     const streamed = lastStream.then(() =>
       isWanted() ? stream(args, (piece) => (answer.content += piece)) : undefined,
     );
     lastStream = streamed.catch(() => {});
     answer.serverId = await streamed;
+    if (claimsToHaveMoved(answer.content))
+      messages.push({ role: "assistant", content: t("chat.movesNothing"), isNotice: true });
     if (isWanted()) void save(conversation, currentPage);
   } catch (failure) {
     messages.push({
       role: "assistant",
       content: t("chat.errorPrefix", { error: modelTrouble(failure) }),
+      isNotice: true,
     });
   } finally {
     conversation.loading = false;
@@ -46,11 +54,16 @@ export async function ask(conversation: PanelConversation, question: string) {
 }
 
 function said({ messages }: PanelConversation) {
-  return messages.filter(({ content }) => content).map(({ role, content }) => ({ role, content }));
+  return messages
+    .filter(({ content, isNotice }) => content && !isNotice)
+    .map(({ role, content }) => ({ role, content }));
 }
 
 // Answers the service's id of the answer. The first of the two events and the command's failure ends it.
-async function stream(args: ArgsOf<"chat_send_message_stream">, hear: (piece: string) => void) {
+async function stream(
+  args: Omit<ArgsOf<"chat_send_message_stream">, "taskId">,
+  hear: (piece: string) => void,
+) {
   let succeed!: (id: string | undefined) => void;
   let fail!: (failure: unknown) => void;
   const end = new Promise<string | undefined>((resolve, reject) => ([succeed, fail] = [resolve, reject]));
@@ -59,7 +72,9 @@ async function stream(args: ArgsOf<"chat_send_message_stream">, hear: (piece: st
     listen("chat-done", ({ payload }) => succeed(payload ?? undefined)),
     listen("chat-error", ({ payload }) => fail(payload)),
   ]);
-  call("chat_send_message_stream", args).catch(fail);
+  const task = runTask("chat_send_message_stream", args);
+  task.result.catch(fail);
+  stopLast = () => void task.stop().catch((failure) => console.warn("[assistant] stop failed:", failure));
   return end.finally(() => releases.forEach((release) => release()));
 }
 

@@ -10,6 +10,8 @@ export default {
   inputPlaceholder: "Ask a question…",
   notAuthenticated: "Not authenticated. Please sign in.",
   errorPrefix: "Sorry, something went wrong: {error}",
+  movesNothing:
+    "This answer moved no files. To put some in order, open [[navigate:/|Home]] and say what you want.",
 
   "rating.helpful": "Helpful",
   "rating.notHelpful": "Not helpful",
