@@ -40,7 +40,7 @@ const kFiles = { "a.txt": "same", "b.zip": "zip", "old/a.txt": "same", "old/c.zi
 test.for([
   {
     call: byName,
-    says: "Done. Moved 2 files into 2 folders.",
+    says: "Done. Moved 2 files.",
     moves: { "a.txt": "A/a.txt", "b.zip": "B/b.zip" },
   },
   {

@@ -2007,6 +2007,7 @@ export type SmartSearchResponse = {
 
 export type SortApplyResult = {
   newFolders: string[];
+  foldersCreated: number;
   movedFiles: number;
   skippedFiles: number;
   failedFiles: number;

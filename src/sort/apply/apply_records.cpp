@@ -5,6 +5,7 @@ namespace quorva {
 const json::Record SortApplyResult::record{
     "SortApplyResult",
     json::field("newFolders", &SortApplyResult::new_folders),
+    json::field("foldersCreated", &SortApplyResult::folders_created),
     json::field("movedFiles", &SortApplyResult::moved_files),
     json::field("skippedFiles", &SortApplyResult::skipped_files),
     json::field("failedFiles", &SortApplyResult::failed_files),

@@ -31,7 +31,8 @@ inline constexpr auto json::names_of<BackupSkipCause> = json::names<BackupSkipCa
 });
 
 struct SortApplyResult {
-  std::vector<std::string> new_folders;
+  std::vector<std::string> new_folders;  // Those that hold files.
+  uint64_t folders_created = 0;          // All new ones, as Activity counts them.
   uint32_t moved_files = 0;
   uint32_t skipped_files = 0;  // Gone, without a usable name or without a free place.
   uint32_t failed_files = 0;

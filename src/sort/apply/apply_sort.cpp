@@ -341,7 +341,7 @@ class SortRun {
 
   void finish(const LedgerRun::Summary& summary) {
     if (summary.has_entry) result_.session_id = session_;
-    created_folders_ = summary.created_folders.size();
+    result_.folders_created = summary.created_folders.size();
     for (const fs::path& folder : summary.created_folders) {
       // Those that only hold other new ones aren't told.
       if (filled_folders_.contains(folder)) {
@@ -358,7 +358,7 @@ class SortRun {
     result_.not_moved = failures_.lines;
     const std::string counts = fmt::format(
         "Sort complete: {} moved, {} skipped, {} created", counted(result_.moved_files, "file", "files"),
-        result_.skipped_files, counted(created_folders_, "new folder", "new folders"));
+        result_.skipped_files, counted(result_.folders_created, "new folder", "new folders"));
     result_.status_message = counts + failures_.sentences();
     log_info("{}, {} failed", counts, result_.failed_files);  // The sentences name files.
     return result_;
@@ -408,6 +408,7 @@ class SortRun {
     SortApplyResult result = result_;
     result.cancelled = true;
     result.new_folders.clear();
+    result.folders_created = 0;
     result.skipped_files = 0;
     result.moved_files = static_cast<uint32_t>(still_moved);
     result.restore_incomplete = is_incomplete;
@@ -426,7 +427,6 @@ class SortRun {
   PresortBackup backup_;
   std::unordered_set<std::string> filled_folders_;
   size_t stripped_targets_ = 0;
-  size_t created_folders_ = 0;
   Failures failures_;
   SortApplyResult result_;  // So far. A stop keeps how many files had moved.
 };

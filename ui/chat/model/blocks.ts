@@ -44,6 +44,7 @@ export interface Applied {
   sessionId: string; // Empty when Activity has no entry of it.
   at: number;
   filesMoved?: number;
+  foldersCreated?: number;
   filesRenamed?: number;
   renamed?: number;
   failed: number;

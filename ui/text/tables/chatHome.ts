@@ -255,6 +255,10 @@ export default {
   "sort.alt.loose.titlePhotos.one": "Only sort the {count} loose photo at the top of {folder}",
   "sort.alt.loose.titlePhotos.other": "Only sort the {count} loose photos at the top of {folder}",
   "sort.alt.moreFolders.other": "{count} more",
+  "sort.alt.names.title": "Sort them by their names only",
+  "sort.alt.read.detail":
+    "Turns on “Analyze file contents” in Settings. Your AI provider then receives about 4 KB of each document.",
+  "sort.alt.read.title": "Let Quorva read the files, and plan again",
   "sort.alt.rename.detail.one": "{count} file gets its date in front, and no folder changes.",
   "sort.alt.rename.detail.other": "{count} files get their date in front, and no folder changes.",
   "sort.alt.rename.title": "Don’t move anything. Add the date to each file name.",
@@ -277,10 +281,8 @@ export default {
   "sort.alt.subfolders.title.one": "Also sort the {count} file inside its folders",
   "sort.alt.subfolders.title.other": "Also sort the {count} files inside its folders",
 
-  "sort.applied.done.one": "Done. Moved {count} file into {folders} folders. You can undo this anytime.",
-  "sort.applied.done.other": "Done. Moved {count} files into {folders} folders. You can undo this anytime.",
-  "sort.applied.doneOneFolder.one": "Done. Moved {count} file into one folder. You can undo this anytime.",
-  "sort.applied.doneOneFolder.other": "Done. Moved {count} files into one folder. You can undo this anytime.",
+  "sort.applied.done.one": "Done. Moved {count} file. You can undo this anytime.",
+  "sort.applied.done.other": "Done. Moved {count} files. You can undo this anytime.",
   "sort.applied.duplicates.one": "{count} duplicate file is set aside in _Duplicates.",
   "sort.applied.duplicates.other": "{count} duplicate files are set aside in _Duplicates.",
   "sort.applied.failed.one": "{count} file couldn’t be moved.",
@@ -405,6 +407,8 @@ export default {
     "Your local model didn’t return a usable answer for {count} of the {total} files, so there’s no plan yet. Try again, or choose a larger model in Settings.",
   "sort.error.needsModel":
     "No language model is set up yet, so I can’t follow your words. You can choose one under Settings → AI processing.",
+  "sort.error.needsReading":
+    "Sorting by what the files say needs “Analyze file contents”, which is off. Nothing has moved.",
   "sort.error.noFilesSelected": "No files are selected, so there’s nothing to apply.",
   "sort.error.permission":
     "Quorva isn’t allowed to move files here. Give it access, then try again. Nothing moved.",
@@ -524,8 +528,7 @@ export default {
   "sort.note.aiSkipped.other":
     "The AI didn’t return a usable answer for {count} of the {total} files, so they stay where they are. Ask again to try them.",
   "sort.note.cannotDo": "Quorva can’t do that. It moves and renames files, and never deletes them.",
-  "sort.note.contentOff":
-    "Reading what’s inside files is off, so I sorted these by their names. Turn on Analyze contents in Settings to sort by what they say.",
+  "sort.note.contentOff": "Reading what’s inside files is off, so I sorted these by their names.",
   "sort.note.duplicatesOn":
     "I turned on Set aside duplicates, so extra copies go to a _Duplicates folder instead of being sorted. Nothing is deleted.",
   "sort.note.keptEdits.one": "I kept the {count} file you unticked before out of this plan.",

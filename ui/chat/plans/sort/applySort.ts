@@ -90,9 +90,8 @@ function tellApplied(
     duplicates_set_aside: copies,
     backup_created: result.backupCreated,
   });
-  const folders = new Set(kept.map(({ targetFolder }) => targetFolder)).size;
   const sentences = [
-    ifAny(`chatHome.sort.applied.${folders === 1 ? "doneOneFolder" : "done"}`, count, { folders }),
+    ifAny("chatHome.sort.applied.done", count),
     ifAny(`chatHome.sort.applied.${count === 0 ? "onlyDuplicates" : "duplicates"}`, copies),
     failures,
     ifAny("chatHome.sort.applied.skipped", result.skippedFiles),
@@ -102,7 +101,7 @@ function tellApplied(
   return {
     status: "applied",
     text: joined(sentences),
-    applied: { sessionId, filesMoved: count, filesRenamed, failed },
+    applied: { sessionId, filesMoved: count, foldersCreated: result.foldersCreated, filesRenamed, failed },
   };
 }
 

@@ -8,7 +8,7 @@ import { runTask } from "../../../bridge/runTask";
 import type { DuplicateScanResult, Json, SortingResult, SortProgress } from "../../../generated/commands";
 import { withoutContents, withSignals } from "../../../plan/contents";
 import { duplicatesError, scanDepth, withoutCopies } from "../../../plan/duplicates";
-import { reviewPlan, type ReviewedPlan, type ScannedFile } from "../../../plan/planReview";
+import { reviewPlan, unreadDocuments, type ReviewedPlan, type ScannedFile } from "../../../plan/planReview";
 import { isRateLimit, modelTrouble, recoveryKind } from "../../../plan/recovery";
 import { kDefaultPrompt } from "../../../plan/sortPrompt";
 import { engineOf, type Engine } from "../../../state/ai.svelte";
@@ -32,6 +32,7 @@ export interface SortJob {
   instruction: string; // Empty when a folder was only pressed.
   options: SortOptions;
   allowedFolders?: string[] | undefined;
+  namesOnly?: boolean | undefined; // The person wants no file read for it.
 }
 
 export interface SortPlanResult extends SortJob, ReviewedPlan {
@@ -41,6 +42,7 @@ export interface SortPlanResult extends SortJob, ReviewedPlan {
   copies: DuplicateScanResult | undefined;
   existingFolders: string[];
   needsContent: boolean;
+  isReadingOff: boolean; // What is in the files would help, but they may not be read.
   message: string; // What the planner says about the whole plan.
 }
 
@@ -69,11 +71,11 @@ export async function planSort(
 
   const askIndex = () => untilStopped(turn, withSignals(scan.files));
   let known: ScannedFile[] | undefined = (await askIndex()) ?? (await askIndex());
-  const needs = await checkPrompt(
-    turn,
-    { instruction, prompt, files: known ?? scan.files, mayRead },
-    steps.notes,
-  );
+  const wish = { instruction, prompt, files: known ?? scan.files, mayRead };
+  const needs = await checkPrompt(turn, wish, steps.notes);
+  const isReadingOff = !mayRead && !job.namesOnly && unreadDocuments(wish.files).length > 0;
+  if (needs.content && isReadingOff) throw new NeedsReading();
+  if (job.namesOnly) Object.assign(needs, { content: false, namesOnly: true });
   if (needs.duplicates && !job.options.duplicates) steps.notes.push(t("chatHome.sort.note.duplicatesOn"));
   const options = { ...job.options, duplicates: job.options.duplicates || needs.duplicates };
   const copies = options.duplicates ? await findCopies(turn, steps, job) : undefined;
@@ -99,14 +101,14 @@ export async function planSort(
   });
   analytics.trackFunnel("sort", "sort_started", kSource);
   const { answer, unanswered } = await askPlanner(turn, steps, { ...job, prompt, engine, files, needs });
-  const wish = {
+  const reading = {
     folder: folder.path,
     prompt,
     contentRequired: needs.content,
     allowFilenameOnly: needs.namesOnly,
     renameFiles: options.rename,
   };
-  const reviewed = await untilStopped(turn, reviewPlan(answer, files, wish, known !== undefined));
+  const reviewed = await untilStopped(turn, reviewPlan(answer, files, reading, known !== undefined));
   const moving = keptRows(reviewed.rows, reviewed.leftOut);
   if (unanswered > 0 && moving.length === 0) throw noAnswer(engine, unanswered, files.length);
   steps.notes.push(ifAny("chatHome.sort.note.aiSkipped", unanswered, { total: files.length }));
@@ -136,6 +138,7 @@ export async function planSort(
     copies,
     existingFolders,
     needsContent: needs.content,
+    isReadingOff: isReadingOff && needs.namesOnly && !answer.messagePhrase,
     message,
   };
 }
@@ -237,6 +240,13 @@ const kProviderProblems = {
 export class NeedsModel extends Refusal {
   constructor() {
     super(t("chatHome.sort.error.needsModel"), "answer");
+  }
+}
+
+// Only what is in the files tells where they go, and content analysis is off.
+export class NeedsReading extends Refusal {
+  constructor() {
+    super(t("chatHome.sort.error.needsReading"), "answer");
   }
 }
 

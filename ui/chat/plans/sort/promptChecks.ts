@@ -48,7 +48,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
   // A check that fails leaves it open, and then reading is the safer way. Without a model nobody could use what is read.
   const failed = (failure: unknown) => {
     needs.namesOnly ||= saysNoModelAnswers(errorText(failure));
-    needs.content = !needs.namesOnly && (needs.content || files.some(isPending));
+    needs.content = !needs.namesOnly && (needs.content || (mayRead && files.some(isPending)));
     return undefined;
   };
   const check = <Reply>({ id, result, stop }: Task<Reply>) =>
@@ -77,7 +77,8 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
   const { level, confidence } = analysis.content_depth;
   needs.isScoped = analysis.scope?.kind === "scoped_subset";
   if (level !== "preview" && level !== "full") return needs;
-  if (mayRead || confidence === "low") return { ...needs, content: true };
+  if (mayRead) return { ...needs, content: true };
+  if (needs.content || confidence === "low") return needs;
   analytics.trackSort("preflight_auto_choice", {
     choice: "names_only",
     confidence,

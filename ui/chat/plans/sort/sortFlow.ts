@@ -17,14 +17,14 @@ import { untickedIn } from "../live/registry";
 import { StepsCard, withSteps } from "../live/steps";
 import { isRenamed, topFolders } from "../live/treeSummary";
 import { renameByDate, safeRenameCount } from "../rename/renameFlow";
-import { NeedsModel, planSort, type SortJob, type SortPlanResult } from "./planning";
+import { NeedsModel, NeedsReading, planSort, type SortJob, type SortPlanResult } from "./planning";
 import { sortPlan, type PlanEdits, type SortPlan } from "./sortPlan";
 
 export async function runSort(turn: TurnContext, job: SortJob): Promise<void> {
   const again = (turn: TurnContext) => runSort(turn, job);
   await withSteps(turn, job.folder, again, async (steps) => {
     const sort = await planSort(turn, steps, job).catch((failure: unknown) => {
-      if (failure instanceof NeedsModel) return failure;
+      if (failure instanceof NeedsModel || failure instanceof NeedsReading) return failure;
       throw failure;
     });
     if (!sort) {
@@ -35,6 +35,11 @@ export async function runSort(turn: TurnContext, job: SortJob): Promise<void> {
       steps.finish();
       say(turn, sort.message);
       return offerByType(turn, job);
+    }
+    if (sort instanceof NeedsReading) {
+      steps.finish();
+      say(turn, sort.message);
+      return offerReading(turn, job, true);
     }
     const excluded = untickedIn(turn.conversation.id, job.folder.path);
     const plan = planFor(turn, sort, { excluded, included: new Map() });
@@ -60,12 +65,13 @@ async function replan(
   on: boolean,
   isOverridden: boolean,
 ) {
-  const { folder, instruction, options, allowedFolders } = old.sort;
+  const { folder, instruction, options, allowedFolders, namesOnly } = old.sort;
   const steps = new StepsCard();
   const sort = await planSort(turn, steps, {
     folder,
     instruction,
     allowedFolders,
+    namesOnly,
     options: { ...options, [option]: on },
   });
   if (!sort) throw new Refusal(t("chatHome.sort.error.toggleEmpty"));
@@ -99,6 +105,7 @@ async function showSort(turn: TurnContext, plan: SortPlan, isOverridden = false)
   showCard(turn, plan, isOverridden ? t("chatHome.sort.text.anywayIntro") : plan.intro(), isOverridden);
   analytics.trackFunnel("sort", "preview_shown", { source: "chat_home" });
   if (sort.message) return; // No model listened, so other words would change nothing.
+  if (sort.isReadingOff) offerReading(turn, sort, false);
   const hasPdfs = rows.some(({ file }) => extensionOf(file) === "pdf");
   const example = kept.some(({ file }) => isPhoto(file)) ? "photos" : hasPdfs ? "pdfs" : "fewer";
   say(turn, t("chatHome.sort.text.after", { example: t(`chatHome.sort.text.example.${example}`) }));
@@ -191,6 +198,30 @@ async function renameWay({ sort }: SortPlan, home: string): Promise<Alternative[
     ];
   }
   return [];
+}
+
+// Turns content analysis on, and plans anew. `hasNoPlan`: then the names alone are offered, too.
+function offerReading(turn: TurnContext, job: SortJob, hasNoPlan: boolean) {
+  const { folder, instruction, options, allowedFolders } = job;
+  const again = { folder, instruction, options, allowedFolders };
+  const read: Alternative = {
+    id: "read",
+    title: t("chatHome.sort.alt.read.title"),
+    detail: t("chatHome.sort.alt.read.detail"),
+    icon: "file",
+    run: async (turn) => {
+      await untilStopped(turn, call("save_setting", { key: "content_analysis_enabled", value: "true" }));
+      await runSort(turn, again);
+    },
+  };
+  const byNames: Alternative = {
+    id: "names",
+    title: t("chatHome.sort.alt.names.title"),
+    detail: t("chatHome.sort.alt.subfolders.detail"),
+    icon: "folder",
+    run: (turn) => runSort(turn, { ...again, namesOnly: true }),
+  };
+  showAlternatives(turn, folder, hasNoPlan ? [read, byNames] : [read]);
 }
 
 function offerByType(turn: TurnContext, job: SortJob) {

@@ -27,7 +27,7 @@ export function figuresOf(card: PlanCard): { label: string; value: string }[] {
   const kind = planKindOf(card);
   const moving = [`${kind}.${applied ? "done" : "planned"}`, applied?.filesMoved ?? counts.moving] as const;
   const space = ["space", cleanup?.space ?? ""] as const;
-  const folders = ["newFolders", counts.newFolders] as const;
+  const folders = ["newFolders", applied?.foldersCreated ?? counts.newFolders] as const;
   const left = ["left", counts.leftInPlace] as const;
   const figures = {
     sort: [moving, folders, [`renamed.${card.renamedNoun}`, counts.renamed] as const, left],
