@@ -131,6 +131,15 @@ test("a finished plan is not dropped by one click", async () => {
   await button("Drop a folder here");
 });
 
+test("another folder is sorted by the same wish", async () => {
+  startCore(core);
+  render(SortPage);
+  await fireEvent.input(await screen.findByRole("textbox"), { target: { value: "By year" } });
+  await press("Change");
+  await button("Drop a folder here");
+  expect(screen.getByRole("textbox")).toHaveProperty("value", "By year");
+});
+
 test("under a question its answers are the only way on, until the wish is another one", async () => {
   const reply = { shouldSuggest: true, suggestedPrompt: "By client", reason: "Clearer" };
   startCore({ ...core, analyze_prompt: () => reply, validate_sort_prompt: () => ({ valid: true }) });

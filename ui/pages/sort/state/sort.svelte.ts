@@ -98,14 +98,19 @@ export class Sort extends SortParts {
     this.#reviewedOptions = undefined;
   };
 
-  // For another folder.
   reset = () => {
+    this.changeFolder();
+    this.setup.reset();
+  };
+
+  // What the person wants is kept for the next one.
+  changeFolder = () => {
     this.state = "empty";
     this.error = undefined;
     this.isAutoSort = false;
     this.folder.clear();
     this.contents.clear();
-    this.setup.reset();
+    this.setup.openTab = undefined;
     this.planning.clear();
     this.structures.clear();
     this.review.clear();
