@@ -5,6 +5,7 @@ export default {
   "nav.sync": "Sync",
   "nav.help": "Help & getting started",
   "onboarding.preparing": "Preparing {folder}",
+  "onboarding.planned": "The plan for {folder} is ready",
   "onboarding.analysisOff": "Content analysis is off. The plan goes by the names and types of your files.",
   "onboarding.analysisUnknown": "Quorva is making a plan for this folder.",
   "onboarding.contentsNotRead": "The contents of your files were not read.",
