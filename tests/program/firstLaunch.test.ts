@@ -60,7 +60,12 @@ test("somebody new sorts a folder, finds a file by its name, undoes the sort and
   await window.getByText("~/Downloads/June bill.txt").waitFor();
   expect(look(folder)).toEqual(before);
 
+  expect(await quorva.call("typeahead_search", { query: "june" })).toEqual([]);
+  await press(window, "Let Quorva read this folder");
   await press(window, "Open Quorva");
+  await expect
+    .poll(() => quorva.call("typeahead_search", { query: "june" }))
+    .toMatchObject([{ fileName: "June bill.txt" }]);
   await window.getByText("Create your account to keep organizing.").waitFor();
   await window.getByText("By continuing, you agree").waitFor();
   await signUp(home, window, async () => openWindow(await nextAddress()), { hasAgreed: true });

@@ -84,5 +84,8 @@ export default {
   "search.noResults": "Nothing found for “{query}”.",
   "search.shortcutPrefix": "Later,",
   "search.shortcutSuffix": "opens Quorva’s search from anywhere.",
+  "search.analysisOff":
+    "This trial goes by the names in one folder. Later, Search finds only files that Quorva has read, and content analysis is off.",
+  "search.turnAnalysisOn": "Let Quorva read this folder",
   "search.openQuorva": "Open Quorva",
 };

@@ -47,7 +47,8 @@ export default {
   deleteConfirmYes: "Yes, delete",
 
   analysisOff:
-    'Content analysis is off, so Quorva reads no files and Search cannot find them. Rules work all the same. Once it is on, "Re-index" reads a folder.',
+    "Content analysis is off, so Quorva reads no files and Search cannot find them. Rules work all the same.",
+  turnAnalysisOn: "Turn it on and read my folders",
   turnIndexingOn: "Turn search indexing on",
   reindex: "Re-index",
   reindexing: "Re-indexing...",
