@@ -52,6 +52,20 @@ test("without a model, files are found by name and by words, and opened by keybo
   await page.getByText('No results for "unicorn"').waitFor();
 });
 
+test("where content analysis is off, the page turns it on and reads the folders", async () => {
+  const { quorva, page, go } = await readFolder({ withModel: false });
+  await quorva.call("save_setting", { key: "content_analysis_enabled", value: "false" });
+  const unread = makeHome();
+  writeFileSync(`${unread}/heron.txt`, "wades");
+  await quorva.call("create_space", { name: "Birds", folderPath: unread, prompt: "", kgIngest: true });
+  await go("/search");
+  await page.getByRole("button", { name: "Turn it on and read my folders" }).click();
+  await expect
+    .poll(() => quorva.call("typeahead_search", { query: "wades" }))
+    .toMatchObject([{ fileName: "heron.txt" }]);
+  await expect.poll(() => page.getByText("Content analysis is off").count()).toBe(0);
+});
+
 test("a described file is found with reasons; a silent model is hung up on, and the words answer", async () => {
   const { models, page, go } = await readFolder({ withModel: true });
   await models.play([
