@@ -181,7 +181,8 @@ bool same_file_path(const fs::path& one, const fs::path& other) {
 }
 
 std::optional<fs::path> claim_destination_name(const fs::path& source, const fs::path& destination,
-                                               const std::function<bool(const fs::path&)>& is_promised) {
+                                               const std::function<bool(const fs::path&)>& is_promised,
+                                               int* last_number) {
   const auto is_free = [&](const fs::path& name) {
     // What can't be looked at is left to the move, which tells the reason.
     return !file_facts(name) && !(is_promised && is_promised(name));
@@ -192,17 +193,19 @@ std::optional<fs::path> claim_destination_name(const fs::path& source, const fs:
   const auto numbered = [&](int number) {
     return folder / numbered_name(destination.filename().native(), number);
   };
-  // The numbers below are mostly taken without a gap, by thousands of files of one name: so not one by one.
-  int taken = 0, free = 1;
-  while (!is_free(numbered(free))) {
+  // Thousands of files may have one name, and their numbers mostly no gaps: so not one by one.
+  int taken = last_number ? *last_number : 0;
+  int free = taken + 1;
+  for (int step = 1; !is_free(numbered(free)); step *= 2) {
     if (free > kMostNumbers)
       throw Error(kNoFreeName, {{"file", destination.native()}, {"tries", std::to_string(free)}});
-    taken = std::exchange(free, free * 2);
+    taken = std::exchange(free, free + step);
   }
   while (free - taken > 1) {
     const int middle = std::midpoint(taken, free);
     (is_free(numbered(middle)) ? free : taken) = middle;
   }
+  if (last_number) *last_number = free;
   return numbered(free);
 }
 

@@ -33,10 +33,11 @@ inline constexpr Phrase kNoFreeName{"files.no_free_name",
 
 // The name that a file can have there: the wanted one, else "name (1).pdf" and so on. Nothing when it lies
 // there already. The name isn't kept for anybody: the move finds out whether it is still free. `is_promised`
-// tells names that other files will get before this one moves. Throws Error when all names are taken.
+// tells names that other files will get before this one moves. Who asks for many files keeps the
+// `last_number` of each wanted name, and gets those behind it. Throws Error when all names are taken.
 std::optional<std::filesystem::path> claim_destination_name(
     const std::filesystem::path& source, const std::filesystem::path& destination,
-    const std::function<bool(const std::filesystem::path&)>& is_promised = {});
+    const std::function<bool(const std::filesystem::path&)>& is_promised = {}, int* last_number = nullptr);
 
 // Moves a file, or a folder within its volume, to a free name: `file_exists` when it isn't free. A file that
 // another program uses gets a retry for a second. A stop ends a long copy: `operation_canceled`.

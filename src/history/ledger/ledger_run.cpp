@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <chrono>
 #include <thread>
+#include <unordered_map>
 #include <utility>
 
 #include "base/bytes.h"
@@ -84,6 +85,7 @@ struct LedgerRun::Group {
   std::vector<Row> rows;
   std::unordered_set<std::string> sources;
   std::unordered_set<std::string> targets;
+  std::unordered_map<std::string, int> last_numbers;  // By the names that were wanted.
 
   bool has_room_for(const LedgerMove& move) const {
     return rows.empty() || (rows.size() < kMovesAtOnce && !rows.back().is_folder &&
@@ -249,12 +251,12 @@ void LedgerRun::take_fingerprints(Group& group, const Run& run) {
   for (size_t i = 0; i < count; ++i) take_fingerprint(i);
 }
 
-std::optional<fs::path> LedgerRun::free_name(const LedgerMove& move, const Group& group) {
-  return claim_destination_name(move.from, move.to,
-                                [&](const fs::path& name) { return group.promises(name); });
+std::optional<fs::path> LedgerRun::free_name(const LedgerMove& move, const Group& group, int* last_number) {
+  return claim_destination_name(
+      move.from, move.to, [&](const fs::path& name) { return group.promises(name); }, last_number);
 }
 
-LedgerRun::Row LedgerRun::plan(const LedgerMove& move, const Group& group) {
+LedgerRun::Row LedgerRun::plan(const LedgerMove& move, Group& group) {
   Row row{.move = move, .target = move.to, .is_folder = false, .operation = {}, .result = {}};
   const auto known = [&](LedgerMoveResult result) {
     row.result = std::move(result);
@@ -274,7 +276,7 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, const Group& group) {
     }
     if (move.if_taken == LedgerMove::IfTaken::kFreeName) {
       try {
-        row.target = free_name(move, group).value_or(move.to);
+        row.target = free_name(move, group, &group.last_numbers[move.to]).value_or(move.to);
       } catch (const Error& error) {
         return known(failure(move, Step::kMove, error.what()));
       }

@@ -118,8 +118,9 @@ class LedgerRun {
   static void plan_group(Group& group, const std::vector<LedgerMove>& moves, size_t begin, const Run& run);
   static Group plan_beside(const std::vector<LedgerMove>& moves, size_t begin, const Group& moving,
                            const Run& run);
-  static Row plan(const LedgerMove& move, const Group& group);
-  static std::optional<std::filesystem::path> free_name(const LedgerMove& move, const Group& group);
+  static Row plan(const LedgerMove& move, Group& group);
+  static std::optional<std::filesystem::path> free_name(const LedgerMove& move, const Group& group,
+                                                        int* last_number = nullptr);
   static void take_fingerprints(Group& group, const Run& run);
   void write_ahead(Group& group);
   LedgerMoveResult carry_out(Row& row, const Group& group, const Run& run);

@@ -59,6 +59,10 @@ TEST_F(MoveTest, ANumberIsFreeAboveTenThousandNames) {
   EXPECT_EQ(claim_destination_name(sandbox_ / "source", sandbox_ / "scan.pdf", up_to_12345),
             sandbox_ / "scan (12346).pdf");
   EXPECT_LT(looks, 50);
+
+  int last = 12'345;
+  claim_destination_name(sandbox_ / "source", sandbox_ / "scan.pdf", up_to_12345, &last);
+  EXPECT_EQ(last, 12'346);
 }
 
 TEST_F(MoveTest, OneFileUnderTwoPaths) {
