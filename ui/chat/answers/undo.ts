@@ -1,5 +1,5 @@
 // The buttons that undo: those of the undo list, and that of an applied card.
-import { cardOf, planKindOf, type ChatBlock, type UndoList } from "../model/blocks";
+import { cardOf, planKindOf, statusOfList, type ChatBlock, type UndoList } from "../model/blocks";
 import { blocksOf } from "../model/conversation";
 import { say, type TurnContext } from "../model/turn";
 import { changeCard } from "../plans/live/registry";
@@ -23,12 +23,7 @@ export async function undoFromList(
   const mark = (statusOf: (id: string) => UndoList["items"][number]["status"]) =>
     turn.update(block.id, "undoList", (list) => {
       for (const item of list.items) if (ids.includes(item.sessionId)) item.status = statusOf(item.sessionId);
-      const statuses = list.items.map(({ status }) => status);
-      list.status = statuses.includes("undoing")
-        ? "undoing"
-        : statuses.every((status) => status === "undone")
-          ? "done"
-          : "ready";
+      list.status = statusOfList(list);
     });
 
   mark(() => "undoing");

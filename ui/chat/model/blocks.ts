@@ -175,6 +175,11 @@ export interface UndoList {
   status: "ready" | "undoing" | "done";
 }
 
+export function statusOfList({ items }: UndoList): UndoList["status"] {
+  if (items.some(({ status }) => status === "undoing")) return "undoing";
+  return items.every(({ status }) => status === "undone") ? "done" : "ready";
+}
+
 export interface Leftover {
   name: string;
   detail: string;

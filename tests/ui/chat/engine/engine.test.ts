@@ -266,6 +266,31 @@ test("a card says so when its sort was undone in Activity", async () => {
   expect(last("plan").plan).toMatchObject({ status: "undone", undoneLeft: 1 });
 });
 
+test("the list of undos no longer offers what was undone in Activity", async () => {
+  const session = (id: string) => {
+    const createdAt = new Date().toISOString();
+    return {
+      id,
+      folderPath: folder,
+      sessionType: "sort",
+      status: "completed",
+      createdAt,
+      opsTotal: 1,
+      opsRestored: 0,
+    };
+  };
+  const sessions = [session("s1"), session("s2")];
+  const { chat, last } = start({ get_sort_history: () => ({ sessions }) });
+  await chat.send("undo");
+  const statuses = () => last("undoList").undoList.items.map(({ status }) => status);
+  Object.assign(sessions[0]!, { status: "undone", opsRestored: 1 });
+  await chat.markUndone();
+  expect(statuses().toSorted()).toEqual(["ready", "undone"]);
+  Object.assign(sessions[1]!, { status: "undone", opsRestored: 1 });
+  await chat.markUndone();
+  expect(last("undoList").undoList.status).toBe("done");
+});
+
 test.each([
   [2, "nothing left to put back"],
   [1, "not every file could go back"],
