@@ -25,6 +25,7 @@ class Preview {
  public:
   Preview(Database& db, LLMService& models, const spaces::Space& space, const Run& run)
       : db_(db),
+        past_(db),
         models_(models),
         run_(run),
         root_(space.folder_path),
@@ -78,7 +79,7 @@ class Preview {
     ++preview_.counts.leftovers;
     if (is_inside_any_folder(path, filed)) {
       ++preview_.counts.skipped_already_filed;
-    } else if (placed_by_ai_step(db_, path)) {
+    } else if (placed_by_ai_step(past_, path)) {
       ++preview_.counts.skipped_ai_output;
     } else if (can_be_moved(path, root_)) {
       leftovers_.push_back({path});
@@ -132,6 +133,7 @@ class Preview {
   }
 
   Database& db_;
+  PlacedBy past_;
   LLMService& models_;
   const Run& run_;
   const std::string root_;

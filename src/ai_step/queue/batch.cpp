@@ -10,10 +10,10 @@
 namespace quorva::ai_step {
 namespace {
 
-bool is_still_left_over(Database& db, const std::string& path,
+bool is_still_left_over(PlacedBy& past, const std::string& path,
                         const std::vector<std::string>& filed_folders) {
   if (is_inside_any_folder(path, filed_folders)) return false;
-  return !was_placed_by_app(path) || rules::was_only_renamed_by_rule(db, path);
+  return !was_placed_by_app(path) || rules::was_only_renamed_by_rule(past, path);
 }
 
 bool keeps_returning(const std::string& path, spaces::AutomationLoopTable& loops) {
@@ -26,11 +26,12 @@ bool keeps_returning(const std::string& path, spaces::AutomationLoopTable& loops
 std::vector<LeftoverEntry> next_batch(Database& db, const spaces::Space& space, const AiStepConfig& config,
                                       const std::vector<std::string>& filed_folders, size_t budget,
                                       spaces::AutomationLoopTable& loops) {
+  PlacedBy past(db);
   const auto needs_model = [&](const LeftoverEntry& file) {
     return can_be_moved(file.path, space.folder_path) &&
            (file.rule_folder ? config.refine_rule_folders
-                             : is_still_left_over(db, file.path, filed_folders)) &&
-           !placed_by_ai_step(db, file.path) && !keeps_returning(file.path, loops);
+                             : is_still_left_over(past, file.path, filed_folders)) &&
+           !placed_by_ai_step(past, file.path) && !keeps_returning(file.path, loops);
   };
   std::vector<LeftoverEntry> batch, passed_over;
   const size_t most_rows = 4 * budget + 50;  // So that a long queue of stale rows is no long look.

@@ -18,7 +18,7 @@ void enqueue_ai_step_leftover(Database& db, Events& events, const spaces::Space&
     const std::vector<rules::Rule> rules = rules::load_rules_in_order(db, space.rule_ids).rules;
     if (is_inside_any_folder(file.path, filed_folders(space.folder_path, *config, rules))) return;
   }
-  if (placed_by_ai_step(db, file.path)) return;
+  if (PlacedBy past(db); placed_by_ai_step(past, file.path)) return;
 
   queue_leftover(db, space.id, file);
   events.send(kQueued, {space.id});

@@ -2,7 +2,6 @@
 
 #include <fmt/format.h>
 
-#include "history/ledger/placed_by.h"
 #include "os/file_facts.h"
 
 namespace quorva::ai_step {
@@ -16,10 +15,11 @@ std::string history_prompt(std::string_view space_name, std::string_view space_i
   return fmt::format("{}{} ({})", kPromptPrefix, space_name, space_id);
 }
 
-bool placed_by_ai_step(Database& db, const std::string& path) {
+bool placed_by_ai_step(PlacedBy& past, const std::string& path) {
   const std::optional<FileFacts> file = file_facts(path);
-  return file && was_placed_by(db, path, file->size,
-                               [](std::string_view prompt) { return prompt.starts_with(kPromptPrefix); });
+  return file && past.was_placed_by(path, file->size, [](std::string_view prompt) {
+    return prompt.starts_with(kPromptPrefix);
+  });
 }
 
 }  // namespace quorva::ai_step

@@ -5,13 +5,13 @@
 #include <string>
 #include <string_view>
 
-#include "db/engine/database.h"
+#include "history/ledger/placed_by.h"
 
 namespace quorva::ai_step {
 
 std::string history_prompt(std::string_view space_name, std::string_view space_id);
 
 // False for a file that was edited since, or put back by an undo. Throws DatabaseError.
-bool placed_by_ai_step(Database& db, const std::string& path);
+bool placed_by_ai_step(PlacedBy& past, const std::string& path);
 
 }  // namespace quorva::ai_step

@@ -2,8 +2,6 @@
 
 #include <fmt/format.h>
 
-#include "db/ledger/file_operations.h"
-#include "history/ledger/placed_by.h"
 #include "rules/language/folders.h"
 
 namespace quorva::rules {
@@ -21,27 +19,26 @@ std::string history_prompt(const Rule& rule) {
   return fmt::format("{}{} ({})", kPromptPrefix, rule.name, rule.id.value_or(""));
 }
 
-bool already_processed_by_rule(Database& db, const std::string& rule_id, const FileMetadata& file) {
-  return was_placed_by(db, file.path, file.size,
-                       [&](std::string_view prompt) { return is_prompt_of(rule_id, prompt); });
+bool already_processed_by_rule(PlacedBy& past, const std::string& rule_id, const FileMetadata& file) {
+  return past.was_placed_by(file.path, file.size,
+                            [&](std::string_view prompt) { return is_prompt_of(rule_id, prompt); });
 }
 
-bool is_place_of_own_output(Database& db, const std::string& rule_id, const std::string& path) {
-  const std::optional<LastMoveInto> move = operations_into_path(db, path);
-  return move && is_prompt_of(rule_id, move->prompt.value_or(""));
+bool is_place_of_own_output(PlacedBy& past, const std::string& rule_id, const std::string& path) {
+  const std::vector<HistoryStep> moves = past.moves_to(path);
+  return !moves.empty() && is_prompt_of(rule_id, moves.front().session.prompt.value_or(""));
 }
 
-NameBeforeRule name_before_rule(Database& db, const std::string& rule_id, const std::string& path) {
+NameBeforeRule name_before_rule(PlacedBy& past, const std::string& rule_id, const std::string& path) {
   NameBeforeRule before{std::string(name_of(path))};
   std::string name = before.name;  // That it had at the place that is looked at.
   bool is_own = false;             // The newest rename.
   bool is_of_other_rule = false;
-  for (auto move = operations_into_path(db, path); move;  // Each is earlier than the one before.
-       move = operations_into_path(db, move->source_path, move->created_at)) {
-    if (move->session_type == "undo" || move->session_type == "revert") break;
-    const std::string prompt = move->prompt.value_or("");
-    const bool renames = name_of(move->source_path) != name;
-    name = name_of(move->source_path);
+  for (const HistoryStep& move : past.moves_to(path)) {
+    const std::string prompt = move.session.prompt.value_or("");
+    const std::string& source = move.operation.source_path;
+    const bool renames = name_of(source) != name;
+    name = name_of(source);
     if (!renames) continue;
     if (is_prompt_of(rule_id, prompt)) {
       is_own = true;
@@ -55,10 +52,10 @@ NameBeforeRule name_before_rule(Database& db, const std::string& rule_id, const 
   return before;
 }
 
-bool was_only_renamed_by_rule(Database& db, const std::string& path) {
-  const std::optional<LastMoveInto> move = operations_into_path(db, path);
-  return move && move->prompt.value_or("").starts_with(kPromptPrefix) &&
-         folder_of(move->source_path) == folder_of(path);
+bool was_only_renamed_by_rule(PlacedBy& past, const std::string& path) {
+  const std::vector<HistoryStep> moves = past.moves_to(path);
+  return !moves.empty() && moves.front().session.prompt.value_or("").starts_with(kPromptPrefix) &&
+         folder_of(moves.front().operation.source_path) == folder_of(path);
 }
 
 }  // namespace quorva::rules

@@ -5,8 +5,8 @@
 
 #include <string>
 
-#include "db/engine/database.h"
 #include "documents/facts/file_metadata.h"
+#include "history/ledger/placed_by.h"
 #include "rules/language/rule.h"
 
 namespace quorva::rules {
@@ -14,10 +14,10 @@ namespace quorva::rules {
 std::string history_prompt(const Rule& rule);  // "Rule: Invoices (<id>)"
 
 // Throws DatabaseError: without History's answer the run could change a file a second time.
-bool already_processed_by_rule(Database& db, const std::string& rule_id, const FileMetadata& file);
+bool already_processed_by_rule(PlacedBy& past, const std::string& rule_id, const FileMetadata& file);
 
 // Whether the rule has put a file just there, whatever was written to it since. Throws DatabaseError.
-bool is_place_of_own_output(Database& db, const std::string& rule_id, const std::string& path);
+bool is_place_of_own_output(PlacedBy& past, const std::string& rule_id, const std::string& path);
 
 // What the file was called before this rule, whatever was written to it since. An edited file is a new one to
 // the rule, but its name is not: "note scanned" must not become "note scanned scanned". Once another rule has
@@ -26,10 +26,10 @@ struct NameBeforeRule {
   std::string name;
   bool is_settled = false;
 };
-NameBeforeRule name_before_rule(Database& db, const std::string& rule_id,
+NameBeforeRule name_before_rule(PlacedBy& past, const std::string& rule_id,
                                 const std::string& path);  // Throws DatabaseError.
 
 // Whether the last thing that happened to the file is that some rule gave it this name where it lay.
-bool was_only_renamed_by_rule(Database& db, const std::string& path);
+bool was_only_renamed_by_rule(PlacedBy& past, const std::string& path);
 
 }  // namespace quorva::rules

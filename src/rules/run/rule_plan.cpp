@@ -63,9 +63,10 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
   }
 
   // In a watched folder each save of a note would else give it a longer name, under the editor's hands.
+  PlacedBy past(db);
   const auto is_own_output = [&](const FileMetadata& file) {
-    return already_processed_by_rule(db, *rule.id, file) ||
-           (input.is_unattended && is_place_of_own_output(db, *rule.id, file.path));
+    return already_processed_by_rule(past, *rule.id, file) ||
+           (input.is_unattended && is_place_of_own_output(past, *rule.id, file.path));
   };
   const bool renames = std::ranges::count(plan.actions, ActionKind::kRename, &ReadyAction::kind) > 0;
   SafeDestinations destinations;
@@ -79,7 +80,7 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
     planned.is_own_output = may_meet_own_output && is_own_output(file);
     if (planned.is_own_output) continue;
     NameBeforeRule before{file.name};
-    if (rule.id && renames) before = name_before_rule(db, *rule.id, file.path);
+    if (rule.id && renames) before = name_before_rule(past, *rule.id, file.path);
     file.name = std::move(before.name);
     const auto own = entities.find(file.path);
     const TemplateValues values{.file = file,
