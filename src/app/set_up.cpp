@@ -36,6 +36,7 @@
 #include "files/move/new_file.h"
 #include "handoff/staged_file.h"
 #include "history/ledger/recovery.h"
+#include "history/undo/old_rows.h"
 #include "knowledge/commands.h"
 #include "knowledge/graph/duplicate_entities.h"
 #include "knowledge/reading/missing_words.h"
@@ -276,6 +277,11 @@ void SetUp::recover_moves() {
     unclear_runs_ = recover_interrupted_runs(*app_.database_);
   } catch (const Error& error) {
     log_warn("Could not look for runs that were cut off: {}", error.what());
+  }
+  try {
+    settle_old_rows(*app_.database_);
+  } catch (const Error& error) {
+    log_warn("Some entries of History may offer an undo that moves nothing: {}", error.what());
   }
 }
 

@@ -33,6 +33,10 @@ std::vector<LedgerSession> list_ledger_sessions(const Connection& db) {
       });
 }
 
+void set_undone_at(const Connection& db, std::string_view session, std::string_view time) {
+  db.run("UPDATE sort_sessions SET undone_at = ?2 WHERE id = ?1", session, time);
+}
+
 void each_operation(const Connection& db, const std::function<void(FileOperation)>& take) {
   static const std::string sql =
       fmt::format("SELECT {} FROM file_operations o ORDER BY created_at, rowid", kOperationColumns);

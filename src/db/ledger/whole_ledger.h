@@ -4,6 +4,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "db/engine/database.h"
@@ -20,6 +21,9 @@ struct LedgerSession {
 };
 // Only those with anything to tell beside their rows.
 std::vector<LedgerSession> list_ledger_sessions(const Connection& db);
+
+// For a run whose files had gone back before its rows were settled.
+void set_undone_at(const Connection& db, std::string_view session, std::string_view time);
 
 void each_operation(const Connection& db, const std::function<void(FileOperation)>& take);
 

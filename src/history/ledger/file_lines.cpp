@@ -120,7 +120,7 @@ int FileLines::top_after(const Thing& thing, const Step& step) const {
   for (auto each = thing.steps.rbegin(); each != thing.steps.rend(); ++each) {
     if (is_back_at(steps_[*each].to) || is_back_at(target(*each))) return steps_[*each].after;
   }
-  return kNone;
+  return thing.top;  // It is on its way, see `SessionUndo::step_out`.
 }
 
 void FileLines::leave(Item item) {
@@ -190,7 +190,7 @@ void FileLines::follow_marks() {
     Step& step = steps_[each];
     if (step.by != By::kRun || step.undone || step.before == kNone || !steps_[step.before].undone) continue;
     if (was_taken_past[each]) {
-      step.undone = true;  // Earlier versions let it stand.
+      step.undone = step.was_left_standing = true;
     } else {
       step.before = kNone;  // A person had taken the file home, and then put one there.
     }

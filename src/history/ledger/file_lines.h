@@ -52,6 +52,7 @@ class FileLines {
     Item to_folder = 0;
     int before = kNone;  // The last step that had led here before this one, and after it.
     int after = kNone;
+    bool was_left_standing = false;  // By an earlier version, though its file had gone back.
   };
   static constexpr int kNone = -1;
 
@@ -65,6 +66,7 @@ class FileLines {
 
   std::optional<int> find(std::string_view id) const;
   const Step& at(int step) const { return steps_[step]; }
+  int count() const { return static_cast<int>(steps_.size()); }
   const std::vector<int>& steps_of(Item item) const { return things_[item].steps; }
 
   // Nothing when another file has taken its place since.
@@ -100,6 +102,7 @@ class FileLines {
   // its own undo.
   std::vector<std::filesystem::path> left_folders(const std::vector<int>& steps,
                                                   const std::string& session) const;
+  bool was_made(Item folder) const { return things_[folder].was_made; }
   std::optional<uint32_t> was_removed(Item folder) const { return things_[folder].removed; }  // Its rights.
   FolderRights removed_by(const std::string& session) const;  // By where they belong today.
 
