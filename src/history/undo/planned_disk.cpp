@@ -24,9 +24,11 @@ void PlannedDisk::move(const fs::path& from, const fs::path& to, bool is_folder)
   folders_.emplace_back(from, to);
 }
 
-bool PlannedDisk::will_be_filled(const fs::path& folder) const {
-  return std::ranges::any_of(
-      files_, [&](const auto& file) { return file.second && is_within(file.first, folder.native()); });
+bool PlannedDisk::will_be_filled(const fs::path& folder, const fs::path& without) const {
+  return std::ranges::any_of(files_, [&](const auto& file) {
+    const bool counts = without.empty() || !is_within(file.first, without.native());
+    return file.second && counts && is_within(file.first, folder.native());
+  });
 }
 
 std::optional<fs::path> PlannedDisk::real(const fs::path& path) const {

@@ -17,7 +17,8 @@ class PlannedDisk {
 
   // Where it lies now, what will have that path. Nothing when it will have moved away.
   std::optional<std::filesystem::path> real(const std::filesystem::path& path) const;
-  bool will_be_filled(const std::filesystem::path& folder) const;
+  // Whatever comes to lie in `without`.
+  bool will_be_filled(const std::filesystem::path& folder, const std::filesystem::path& without = {}) const;
 
  private:
   std::unordered_map<std::string, std::optional<std::string>> files_;

@@ -46,6 +46,7 @@ const json::Record PreflightResult::record{
     json::field("blockers", &PreflightResult::blockers),
     json::phrase_field("blockerPhrases", &PreflightResult::blockers),
     json::field("warnings", &PreflightResult::warnings),
+    json::phrase_field("warningPhrases", &PreflightResult::warnings),
 };
 
 namespace fs = std::filesystem;
@@ -86,15 +87,20 @@ void tell(PreflightResult& result, const std::vector<FileOperation>& operations,
     if (way == context.ways.end() || way->second.operation_id != operation.id) continue;
     PreflightEntry& entry = result.operations.emplace_back(entry_of(operation, way->second, folder));
     // Its folder may have gone back after it.
+    const auto then = context.lines->now(way->first);
     if (way->second.end == WayBack::End::kBack)
-      entry.undo_destination = context.lines->now(way->first).value_or(entry.undo_destination);
+      entry.undo_destination = then.value_or(entry.undo_destination);
     if (entry.status == PreflightStatus::kModified) {
-      result.warnings.push_back(fmt::format("{} was modified since sorting", operation.file_name));
+      result.warnings.push_back({kModifiedSince, {{"file", operation.file_name}}});
     } else if (way->second.found.kind == TraceOutcome::Kind::kMovedOn) {
-      result.warnings.push_back(fmt::format("{} was moved by a later sort (now at {})", operation.file_name,
-                                            way->second.found.path.native()));
+      result.warnings.push_back(
+          {kMovedOnTo, {{"file", operation.file_name}, {"place", way->second.found.path.native()}}});
     } else if (way->second.reason.code == kWaitsForFolder.code) {
-      result.warnings.push_back(way->second.reason.text);
+      result.warnings.push_back(way->second.reason);
+    }
+    const fs::path& place = way->second.found.path;
+    if (way->second.end == WayBack::End::kStays && then && place != *then && !place.empty()) {
+      result.warnings.push_back({kStaysInFolder, {{"file", place.native()}, {"place", *then}}});
     }
   }
 }
@@ -160,9 +166,7 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
   }
   tell(result, operations, context, get_session_folder_path(db, session_id));
   if (!result.is_top_of_stack) {
-    result.warnings.insert(
-        result.warnings.begin(),
-        "This sort is not the most recent. Some files may have been moved by later sorts.");
+    result.warnings.insert(result.warnings.begin(), kNotMostRecent);
   }
   record_check(db, session_id, result.operations);
   result.cancelled = false;

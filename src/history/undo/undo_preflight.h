@@ -48,6 +48,16 @@ inline constexpr Phrase kAlreadyUndoneOn{
     "undo.already_undone_on", "This was already undone on {when}. {count} file is back where it was.",
     "This was already undone on {when}. {count} files are back where they were."};
 
+inline constexpr Phrase kModifiedSince{"undo.modified_since", "{file} was modified since sorting"};
+inline constexpr Phrase kMovedOnTo{"undo.moved_on_to", "{file} was moved by a later sort (now at {place})"};
+inline constexpr Phrase kNotMostRecent{
+    "undo.not_most_recent",
+    "This sort is not the most recent. Some files may have been moved by later sorts."};
+// Its folder goes back, and what stays in it goes along.
+inline constexpr Phrase kStaysInFolder{"undo.stays_in_folder",
+                                       "{file} can't go back yet. It stays in its folder, and will lie here: "
+                                       "{place}"};
+
 struct PreflightResult {
   std::string session_id;
   std::optional<bool> cancelled;  // Not told when there is nothing to undo.
@@ -56,7 +66,7 @@ struct PreflightResult {
   uint64_t total_operations = 0;
   std::vector<PreflightEntry> operations;
   std::vector<Sentence> blockers;
-  std::vector<std::string> warnings;
+  std::vector<Sentence> warnings;
   static const json::Record record;
 };
 

@@ -15,6 +15,7 @@
 #include "db/ledger/sort_sessions.h"
 #include "db/or_throw.h"
 #include "files/move/move.h"
+#include "files/paths/file_names.h"
 #include "history/ledger/empty_folders.h"
 #include "history/undo/moved_file_trace.h"
 #include "os/file_facts.h"
@@ -192,18 +193,26 @@ class SessionUndo {
                            last_known.native()));
   }
 
-  void plan_move(const FileOperation& operation, int step, const fs::path& place) {
+  void plan_move(const FileOperation& operation, int step, fs::path place) {
     // Straight to where the run had found it, unless what lies there has yet to go back itself.
     const int oldest = oldest_.at(lines_.at(step).item);
-    if (step != oldest && !has_yet_to_leave(lines_.home(oldest), place)) step = oldest;
+    if (step != oldest && !has_yet_to_leave(lines_.home(oldest), place, step)) step = oldest;
     fs::path home = lines_.home(step);
     if (home != place && is_within(home.native(), place.native())) {
       return fail(step, {kWaitsForFolder, {{"folder", place.native()}}});
     }
     auto if_taken = LedgerMove::IfTaken::kFail;
-    if (const auto occupant = occupant_of(home)) {
+    const bool is_shut_in = lies_alone_in(home, place, step);
+    if (is_shut_in && ledger_) place = step_out(home, place, step);
+    const auto occupant = is_shut_in && !ledger_ ? std::nullopt : occupant_of(home);
+    if (occupant) {
       if (place == home || same_file_path(place, home)) return come_home(step);
       if (step != oldest) return;  // The older step decides.
+      if (is_folder_move(operation) && occupant->kind == FileKind::kFolder && is_left_over(place, step)) {
+        lines_.found_home(step);
+        settle(step);
+        return end(step, End::kGone);
+      }
       way(step).taken = occupant->size;
       const UndoAction action = this->action(step).value_or(UndoAction::kSkip);
       if (action == UndoAction::kSkip || action == UndoAction::kKeep) return end(step, End::kStays);
@@ -225,7 +234,7 @@ class SessionUndo {
     planned_places_.insert({place, home});
   }
 
-  bool has_yet_to_leave(const fs::path& place, const fs::path& for_file) {
+  bool has_yet_to_leave(const fs::path& place, const fs::path& for_file, int step) {
     if (is_planned(place)) move_planned();
     // Only its letter case was changed, which took a third name.
     if (place != for_file && same_file_path(place, for_file)) return true;
@@ -233,7 +242,8 @@ class SessionUndo {
     if (!occupant || occupant->kind == FileKind::kFolder) return occupant.has_value();
     const auto item = lines_.item_at(place);
     const auto own = item ? oldest_.find(*item) : oldest_.end();
-    return own != oldest_.end() && !lines_.at(own->second).undone;
+    // One whose turn has been stays.
+    return own != oldest_.end() && !lines_.at(own->second).undone && own->second < step;
   }
 
   std::optional<FileFacts> facts(const fs::path& place) const {
@@ -255,12 +265,54 @@ class SessionUndo {
     return facts(place);
   }
 
-  bool will_be_empty(const fs::path& folder) const {
+  // A run had made this folder, and nothing is in it any longer. Then it goes instead of moving.
+  bool is_left_over(const fs::path& folder, int step) {
+    if (!lines_.was_made(lines_.at(step).item)) return false;
+    move_planned();
+    if (!will_be_empty(folder)) return false;
+    if (!ledger_) return true;
+    std::vector<fs::path> folders = folders_to_remove();
+    std::erase_if(folders, [&](const fs::path& each) { return !is_within(each.native(), folder.native()); });
+    folders.push_back(folder);
+    remove_empty_parent_dirs(std::move(folders));
+    return !facts(folder);
+  }
+
+  // "taxes" has become "taxes/taxes": a run has made a folder in its old place, and has put it in there.
+  bool lies_alone_in(const fs::path& folder, const fs::path& place, int step) {
+    if (place == folder || !is_within(place.native(), folder.native())) return false;
+    move_planned();
+    return std::ranges::count(folders_left_by(step), folder) > 0 && will_be_empty(folder, place);
+  }
+
+  std::vector<fs::path> folders_left_by(int step) const {
+    std::vector<int> steps = lines_.later(step);
+    steps.push_back(step);
+    return lines_.left_folders(steps, session_);
+  }
+
+  // Beside that folder, which can go then. Answers where it lies now.
+  fs::path step_out(const fs::path& folder, const fs::path& place, int step) {
+    const std::vector<fs::path> left = folders_left_by(step);
+    const fs::path aside = folder.parent_path() / marked_name(folder.filename().native(), "moving");
+    const LedgerMoveResult moved = ledger_->move({.from = place, .to = aside});
+    if (moved.state != LedgerMoveResult::State::kMoved) return place;
+    note_move(step, place, moved.place);
+    std::vector<fs::path> empty;
+    for (const fs::path& each : left) {
+      if (is_within(each.native(), folder.native())) empty.push_back(each);
+    }
+    remove_empty_parent_dirs(std::move(empty));
+    return moved.place;
+  }
+
+  bool will_be_empty(const fs::path& folder, const fs::path& without = {}) const {
     std::error_code error;
     for (const auto& entry : fs::recursive_directory_iterator(folder, error)) {
-      if (!entry.is_directory(error) && context_.disk.real(entry.path())) return false;
+      const bool stays = without.empty() || !is_within(entry.path().native(), without.native());
+      if (stays && !entry.is_directory(error) && context_.disk.real(entry.path())) return false;
     }
-    return !context_.disk.will_be_filled(folder);
+    return !context_.disk.will_be_filled(folder, without);
   }
 
   fs::path free_restored_name(const fs::path& file, const fs::path& home) const {
@@ -298,6 +350,14 @@ class SessionUndo {
   }
 
   void has_moved(int step, const fs::path& from, const fs::path& to) {
+    note_move(step, from, to);
+    restored_places_.insert(to);
+    come_home(step);
+    const FileLines::Step& each = lines_.at(step);
+    if (each.is_folder) leave_guests(each.item);
+  }
+
+  void note_move(int step, const fs::path& from, const fs::path& to) {
     const FileLines::Step& each = lines_.at(step);
     FileLines::Step undo{.session = ledger_ ? ledger_->session_id() : "",
                          .by = FileLines::By::kUndo,
@@ -307,9 +367,6 @@ class SessionUndo {
                          .size = each.size,
                          .hash = each.hash};
     lines_.add(std::move(undo), each.item);
-    restored_places_.insert(to);
-    come_home(step);
-    if (each.is_folder) leave_guests(each.item);
   }
 
   // Files that came back to where this folder has lain until now don't go with it.

@@ -74,10 +74,11 @@ class RandomUndoTest : public UndoTestBase {
     if (ledger.close().has_entry && !continues) runs_.push_back(id);
   }
 
-  void move(LedgerRun& ledger, const std::string& from, const std::string& to) {
+  bool move(LedgerRun& ledger, const std::string& from, const std::string& to) {
     const LedgerMoveResult result = ledger.move({.from = folder / from, .to = folder / to});
-    told("  " + from + " -> " +
-         (result.state == LedgerMoveResult::State::kMoved ? short_path(result.place) : "(stays)"));
+    const bool has_moved = result.state == LedgerMoveResult::State::kMoved;
+    told("  " + from + " -> " + (has_moved ? short_path(result.place) : "(stays)"));
+    return has_moved;
   }
 
   void sort() {
@@ -115,9 +116,11 @@ class RandomUndoTest : public UndoTestBase {
     told(id + " merges " + from + " into " + to);
     run("merge", id, false, [&](LedgerRun& ledger) {
       std::vector<fs::path> left = {folder / from};
+      bool has_moved = false;
       for (const std::string& file : files()) {
-        if (is_within(file, from)) move(ledger, file, to + file.substr(from.size()));
+        if (is_within(file, from)) has_moved |= move(ledger, file, to + file.substr(from.size()));
       }
+      if (!has_moved) return;  // Then the program removes no folders.
       for (const std::string& each : folders()) {
         if (is_within(each, from)) left.push_back(folder / each);
       }
@@ -156,7 +159,14 @@ class RandomUndoTest : public UndoTestBase {
       const std::string now = entry.actual_location.value_or(entry.recorded_target);
       const bool stays =
           entry.status == PreflightStatus::kMissing || entry.status == PreflightStatus::kConflict;
-      if (fs::is_regular_file(now)) promised[read(short_path(now))] = stays ? now : entry.undo_destination;
+      if (!fs::is_regular_file(now)) continue;
+      std::string& place = promised[read(short_path(now))];
+      place = stays ? now : entry.undo_destination;
+      for (const Sentence& warning : check.warnings) {
+        const bool is_about_it =
+            warning.code == kStaysInFolder.code && std::get<std::string>(warning.facts[0].value) == now;
+        if (is_about_it) place = std::get<std::string>(warning.facts[1].value);
+      }
     }
     told("undo " + id);
     try {

@@ -73,7 +73,7 @@ TEST_F(UndoPreflightTest, TellsWhereEachFileIsAndChangesNothing) {
                                         "deleted: missing", "home: ok at home", "taken: conflict"));
   EXPECT_EQ(result.operations.back().conflict_detail->existing_file_size, 3u);
   EXPECT_THAT(
-      result.warnings,
+      texts(result.warnings),
       ElementsAre("This sort is not the most recent. Some files may have been moved by later sorts.",
                   "edited was modified since sorting",
                   "moved on was moved by a later sort (now at " + (folder / "y/moved on").native() + ")"));
@@ -125,6 +125,17 @@ TEST_F(UndoPreflightTest, AStoppedCheckLeavesNoTrace) {
   EXPECT_FALSE(result.can_proceed);
   EXPECT_THAT(result.operations, IsEmpty());
   EXPECT_EQ(list_sort_history(db, {}).at(0).last_preflight_at, std::nullopt);
+}
+
+TEST_F(UndoPreflightTest, WhatStaysInAFolderThatGoesBackIsTold) {
+  put("a", "a");
+  put("c/b", "b");
+  const std::string session = sort({{"c", "d"}, {"a", "d/a"}});
+  put("a", "new");
+  EXPECT_THAT(texts(check(session).warnings),
+              ElementsAre((folder / "d/a").native() +
+                          " can't go back yet. It stays in its folder, and will lie here: " +
+                          (folder / "c/a").native()));
 }
 
 }  // namespace

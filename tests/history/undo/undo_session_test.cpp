@@ -391,5 +391,34 @@ TEST_F(UndoSessionTest, AFolderThatAContinuedRunMadeInAnOldPlaceMakesRoom) {
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(UndoSessionTest, AFolderComesOutOfTheOneThatLiesInItsOldPlace) {
+  put("a/x", "x");
+  const std::vector<std::string> before = tree();
+  const std::string first = sort({{"a", "b"}});
+  const std::string second = sort({{"b", "a/b"}});
+  undo(first);
+  EXPECT_EQ(tree(), before);
+  EXPECT_EQ(get_session_status(db, second), "undone");
+}
+
+TEST_F(UndoSessionTest, AnEmptyFolderOfARunNeedsNoPlaceToGoBackTo) {
+  put("a", "a");
+  const std::string first = sort({{"a", "x/a"}});
+  const std::string moved = sort({{"x", "y"}});
+  put("x/new", "new");
+  undo(first);
+  undo(moved);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "x/new: new"));
+  EXPECT_EQ(get_session_status(db, moved), "undone");
+}
+
+TEST_F(UndoSessionTest, AFileThatCannotGoHomeDoesNotStopHalfway) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  const std::string session = sort({{"b", "c"}, {"c", "d"}, {"a", "b"}});
+  put("a", "new");
+  undo(session);
+  EXPECT_THAT(tree(), ElementsAre("a: new", "b: a", "d: b"));
+}
+
 }  // namespace
 }  // namespace quorva
