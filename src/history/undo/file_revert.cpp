@@ -11,6 +11,7 @@
 #include "files/move/move.h"
 #include "files/move/running_operations.h"
 #include "files/read/fingerprint.h"
+#include "history/ledger/empty_folders.h"
 #include "history/ledger/file_lines.h"
 #include "history/ledger/ledger_run.h"
 #include "history/undo/moved_file_trace.h"
@@ -79,14 +80,17 @@ std::string failure_text(const LedgerMove& move, const LedgerMoveResult& result)
 // Exactly those moves stand that had led to where it is now.
 void settle(Database& db, const FileLines& lines, FileLines::Item item, const std::vector<int>& led) {
   std::vector<std::string> standing, settled;
+  std::vector<int> taken_back;
   for (const int each : lines.steps_of(item)) {
     const FileLines::Step& step = lines.at(each);
     if (step.by != FileLines::By::kRun) continue;
     const bool stands = std::ranges::count(led, each) > 0;
     if (stands == step.undone) (stands ? standing : settled).push_back(step.id);
+    if (!stands) taken_back.push_back(each);
   }
   settle_file_operations(db, settled);
   let_file_operations_stand(db, standing);
+  remove_empty_parent_dirs(lines.left_folders(taken_back, ""));
 }
 
 std::optional<FileLines::Visit> find_visit(const FileLines& lines, const std::string& file,
