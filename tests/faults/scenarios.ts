@@ -60,6 +60,11 @@ const secondPlan = (pages: number): Row[] => [
   ...each(pages, (page) => ({ file: `page ${page} copy.txt`, targetFolder: "Copies" })),
 ];
 
+const planIntoOwnName: Row[] = [
+  { file: "letter.txt", targetFolder: "letter.txt" },
+  { file: "letter (2).txt", targetFolder: "letter.txt" },
+];
+
 async function sort({ quorva, folder, pages }: Stage, plan = firstPlan(pages), sessionId?: string) {
   const sort = { plan, basePath: folder, sessionId: sessionId ?? null };
   const result = await quorva.call("apply_sort", sort);
@@ -151,6 +156,46 @@ export const scenarios: Record<string, Scenario> = {
     stage.begin();
     const result = await stage.quorva.call("execute_undo", { sessionId });
     return result.filesRestored === firstPlan(stage.pages).length;
+  },
+
+  // A file steps aside for the folder that takes its name, and then goes into it.
+  "a file goes into a folder of its own name": async (stage) => {
+    stage.begin();
+    return (await sort(stage, planIntoOwnName)).isDone;
+  },
+
+  "an undo takes a file out of a folder of its own name": async (stage) => {
+    const { sessionId } = await sort(stage, planIntoOwnName);
+    stage.begin();
+    return (await stage.quorva.call("execute_undo", { sessionId })).filesRestored === planIntoOwnName.length;
+  },
+
+  // That of the rename settles the merge, and what this had removed is made again.
+  "an undo also ends a later merge": async ({ quorva, folder, begin }) => {
+    const renames = [{ sourcePath: `${folder}/Bills/2023/April.pdf`, newName: "paid.pdf" }];
+    const { sessionId } = await quorva.call("apply_renames", { basePath: folder, renames });
+    const folders = [`${folder}/Bills/2023`, `${folder}/bill/old`];
+    const cluster = {
+      folders,
+      fileCounts: [1, 1],
+      sampleNames: [],
+      suggestedCanonical: "old",
+      canonicalIndex: 1,
+    };
+    await quorva.call("apply_folder_consolidation", { plan: { clusters: [cluster] }, basePath: folder });
+    begin();
+    return (await quorva.call("execute_undo", { sessionId: sessionId! })).filesRestored === 1;
+  },
+
+  "an undo takes a folder out of the one in its old place": async ({ quorva, folder, begin }) => {
+    const move = async (name: string, targetFolder: string) => {
+      const moves = [{ sourcePath: `${folder}/${name}`, targetFolder }];
+      return (await quorva.call("apply_moves", { basePath: folder, moves })).sessionId!;
+    };
+    const sessionId = await move("Bills", "Old");
+    await move("Old/Bills", "Bills");
+    begin();
+    return (await quorva.call("execute_undo", { sessionId })).filesRestored === 1;
   },
 
   "a restore of everything": async (stage) => {

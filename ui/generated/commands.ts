@@ -1606,6 +1606,7 @@ export type PreflightResult = {
   blockers: string[];
   blockerPhrases?: (SaidPhrase | null)[];
   warnings: string[];
+  warningPhrases?: (SaidPhrase | null)[];
 };
 
 export type PreviewCounts = {
@@ -2532,10 +2533,14 @@ export const phrases = {
   "undo.another_running": "Another undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was changed.",
   "undo.files_moving": "{what} Wait for it to finish, then undo. Nothing was changed.",
   "undo.is_an_undo": "This entry is the undo itself, so there is nothing to undo about it. Undoing it would move the files back out to where the sort had put them. Open the sort it reversed instead.",
+  "undo.modified_since": "{file} was modified since sorting",
+  "undo.moved_on_to": "{file} was moved by a later sort (now at {place})",
   "undo.no_such_entry": "History has no such entry.",
+  "undo.not_most_recent": "This sort is not the most recent. Some files may have been moved by later sorts.",
   "undo.nothing_recorded": "No operations found for this session.",
   "undo.run_left_open": "History could not finish its record of this run, perhaps because the disk was full. Make room and start Quorva again, then undo it in Activity. Nothing was changed.",
   "undo.sort_still_runs": "This sort is still running. Wait for it to finish, then undo it.",
+  "undo.stays_in_folder": "{file} can't go back yet. It stays in its folder, and will lie here: {place}",
   "undo.waits_for_folder": "Its old place lies in {folder} itself now. Undo the move of the folder above it first.",
   "update.folder_stays": "Quorva can't replace its own folder.",
   "update.installs_already": "An update is being installed already.",

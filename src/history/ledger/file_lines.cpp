@@ -138,7 +138,7 @@ void FileLines::leave(Item item) {
   } else if (old != all.end()) {
     all.erase(old);
   }
-  if (thing.is_folder) last_folder_path_.clear();
+  if (thing.is_folder) known_folders_.clear();
   thing.beneath.reset();
   thing.is_lost = false;
 }
@@ -378,12 +378,11 @@ FileLines::Place FileLines::place_at(std::string_view path) {
 
 FileLines::Item FileLines::folder_at(std::string_view path) {
   if (path.empty()) return kRoot;
-  if (path == last_folder_path_) return last_folder_;
+  if (const auto known = known_folders_.find(path); known != known_folders_.end()) return known->second;
   const Place place = place_at(path);
   const auto found = folders_.find(place);
   const Item folder = found == folders_.end() ? add_thing(place, true) : found->second;
-  last_folder_path_ = path;
-  last_folder_ = folder;
+  known_folders_.emplace(path, folder);
   return folder;
 }
 

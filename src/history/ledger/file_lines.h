@@ -18,6 +18,7 @@
 #include <cstdint>
 #include <deque>
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -161,8 +162,11 @@ class FileLines {
   std::unordered_map<std::string_view, int> by_id_;
   std::unordered_map<std::string, std::vector<int>> left_;  // By the place, what runs have taken from there.
   std::unordered_map<std::string, Session> sessions_;
-  std::string last_folder_path_;  // Rows of one folder stand together.
-  Item last_folder_ = 0;
+  struct HashPath : std::hash<std::string_view> {
+    using is_transparent = void;
+  };
+  // Until a folder moves.
+  std::unordered_map<std::string, Item, HashPath, std::equal_to<>> known_folders_;
 };
 
 // "report (restored).pdf", then "report (restored 2).pdf": for what comes back to a taken place.

@@ -286,10 +286,9 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
   const std::string home = lines.home(step);
   const auto is_its_own = [&](const fs::path& place) {
     if (last.hash.empty()) return true;
-    const auto read = context.contents.find(place.native());
-    return read == context.contents.end()
-               ? has_content(place, last.size, last.hash)
-               : read->second.hash == last.hash && static_cast<int64_t>(read->second.size) == last.size;
+    const ContentFingerprint* read = context.contents.find(place);
+    return read ? read->hash == last.hash && static_cast<int64_t>(read->size) == last.size
+                : has_content(place, last.size, last.hash);
   };
 
   const auto now = lines.now(item);
@@ -297,7 +296,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
   for (const auto& place : {now, lines.last_seen(item)}) {
     const auto real = place ? context.disk.real(*place) : std::nullopt;
     const bool comes_back = is_folder_move(operation) && place && context.disk.will_be_filled(*place);
-    const bool was_read = real && context.contents.contains(real->native());
+    const bool was_read = real && context.contents.find(*real);
     if (!real || (!comes_back && !was_read && !op_path_exists(operation, *real))) continue;
     TraceOutcome found{.kind = *place == home              ? Kind::kAlreadyHome
                                : was_moved_on(lines, step) ? Kind::kMovedOn

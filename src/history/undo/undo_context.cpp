@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <utility>
 
 #include "base/paths.h"
 #include "history/undo/undo_records.h"
@@ -26,6 +27,14 @@ UndoContext undo_search_roots(const Run& run, const WatchedFolders& spaces) {
     if (!is_searched) context.standing_roots.push_back(space);
   }
   return context;
+}
+
+void read_contents_of(UndoContext& context, const std::vector<FileOperation>& operations) {
+  std::vector<std::string> files;
+  for (const FileOperation& operation : operations) {
+    if (!operation.undone) files.push_back(operation.target_path);
+  }
+  context.contents.read(std::move(files), context.run);
 }
 
 void emit_undo_progress(UndoContext& context, std::string_view phase, uint64_t processed, uint64_t total) {

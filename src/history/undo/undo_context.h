@@ -16,10 +16,11 @@
 
 #include "base/clock.h"
 #include "base/task.h"
+#include "db/ledger/file_operations.h"
 #include "files/move/running_operations.h"
 #include "files/paths/watched_folders.h"
-#include "files/read/fingerprint.h"
 #include "history/ledger/file_lines.h"
+#include "history/undo/content_reader.h"
 #include "history/undo/file_locator.h"
 #include "history/undo/planned_disk.h"
 
@@ -76,8 +77,7 @@ struct UndoContext {
   std::unordered_map<FileLines::Item, WayBack> ways;  // What has become of each file and folder.
   std::unordered_set<std::string> settled_runs;       // Of which at least one file is back.
 
-  // What files hold that go back next, read side by side.
-  std::unordered_map<std::string, ContentFingerprint> contents;
+  ContentReader contents;  // Of the files that go back next.
   // Of folders in which another file lay in the place of one of theirs.
   std::unordered_map<std::string, std::multimap<int64_t, std::filesystem::path>> files_by_size;
 
@@ -89,6 +89,9 @@ struct UndoContext {
   bool has_read_set_aside = false;
   std::optional<SetAsideIndex> set_aside;  // None when it can't be read.
 };
+
+// Beside whatever comes next, most often while the ledger is read.
+void read_contents_of(UndoContext& context, const std::vector<FileOperation>& operations);
 
 UndoContext undo_search_roots(const Run& run, const WatchedFolders& spaces);
 

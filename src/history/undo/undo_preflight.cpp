@@ -134,6 +134,7 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
                     [&] { return list_session_operations(db, session_id); });
   };
   std::vector<FileOperation> operations = read_operations();
+  read_contents_of(context, operations);
   context.lines = or_throw("Failed to read the ledger", [&] { return FileLines::read(db); });
   if (let_stand_again(db, context, operations)) operations = read_operations();
   const bool has_any = has_standing_moves(db, context, operations);

@@ -7,16 +7,17 @@
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 #include "base/counted.h"
 #include "base/log.h"
 #include "base/paths.h"
-#include "base/thread.h"
 #include "db/ledger/sort_sessions.h"
 #include "db/or_throw.h"
 #include "files/move/move.h"
 #include "files/paths/file_names.h"
 #include "history/ledger/empty_folders.h"
+#include "history/undo/free_places.h"
 #include "history/undo/moved_file_trace.h"
 #include "os/file_facts.h"
 
@@ -78,10 +79,7 @@ class SessionUndo {
     if (!context_.quiet) emit_undo_progress(context_, phase, operations_.size(), operations_.size());
   }
 
-  // Each file has to be opened, to see that it is the one that was moved.
   void read_contents() {
-    constexpr size_t kThreads = 4;
-    context_.contents.clear();
     context_.files_by_size.clear();
     std::vector<std::string> files;
     for (const auto& [item, step] : oldest_) {
@@ -89,16 +87,7 @@ class SessionUndo {
       const auto real = now && !lines_.at(step).is_folder ? context_.disk.real(*now) : std::nullopt;
       if (real) files.push_back(*real);
     }
-    std::vector<std::optional<ContentFingerprint>> contents(files.size());
-    share_work(
-        "contents", files.size(),
-        [&](size_t i) {
-          if (!context_.run.stopped()) contents[i] = file_content_fingerprint(files[i]);
-        },
-        kThreads);
-    for (size_t i = 0; i < files.size(); ++i) {
-      if (contents[i]) context_.contents.emplace(std::move(files[i]), std::move(*contents[i]));
-    }
+    context_.contents.read(std::move(files), context_.run);
   }
 
   void put_back(const FileOperation& operation) {
@@ -178,6 +167,7 @@ class SessionUndo {
       fs::path place = lines_.path(item);
       if (facts(place)) place = free_restored_name(place, place);  // Another folder lies there now.
       if (ledger_) ledger_->make_folders_again({{place, *rights}});
+      free_places_.forget();
       removed_again_.push_back(item);
       plan_move(operation, step, place);
       move_planned();
@@ -201,6 +191,7 @@ class SessionUndo {
     if (home != place && is_within(home.native(), place.native())) {
       return fail(step, {kWaitsForFolder, {{"folder", place.native()}}});
     }
+    find_removed_folders(lines_.at(oldest).from_folder);
     auto if_taken = LedgerMove::IfTaken::kFail;
     const bool is_shut_in = lies_alone_in(home, place, step);
     if (is_shut_in && ledger_) place = step_out(home, place, step);
@@ -209,9 +200,7 @@ class SessionUndo {
       if (place == home || same_file_path(place, home)) return come_home(step);
       if (step != oldest) return;  // The older step decides.
       if (is_folder_move(operation) && occupant->kind == FileKind::kFolder && is_left_over(place, step)) {
-        lines_.found_home(step);
-        settle(step);
-        return end(step, End::kGone);
+        return forget_folder(step);
       }
       way(step).taken = occupant->size;
       const UndoAction action = this->action(step).value_or(UndoAction::kSkip);
@@ -226,12 +215,20 @@ class SessionUndo {
       }
     }
     way(step).home = home;
-    const auto content = context_.contents.find(place);
+    const ContentFingerprint* content = context_.contents.find(place);
     planned_.push_back({.from = place, .to = home, .if_taken = if_taken, .name = operation.file_name});
-    if (content != context_.contents.end()) planned_.back().content = content->second;
+    if (content) planned_.back().content = *content;
     planned_steps_.push_back(step);
     planned_items_.insert(lines_.at(step).item);
     planned_places_.insert({place, home});
+  }
+
+  // A merge has removed the person's own folder. It comes back with the rights that it had.
+  void find_removed_folders(FileLines::Item folder) {
+    if (!homes_.insert(folder).second) return;
+    for (const FileLines::Item each : lines_.folders_above(folder)) {
+      if (const auto rights = lines_.was_removed(each)) removed_folders_.emplace(lines_.path(each), *rights);
+    }
   }
 
   bool has_yet_to_leave(const fs::path& place, const fs::path& for_file, int step) {
@@ -246,9 +243,9 @@ class SessionUndo {
     return own != oldest_.end() && !lines_.at(own->second).undone && own->second < step;
   }
 
-  std::optional<FileFacts> facts(const fs::path& place) const {
+  std::optional<FileFacts> facts(const fs::path& place) {
     const auto real = context_.disk.real(place);
-    return real ? file_facts(*real) : std::nullopt;
+    return real && !free_places_.is_free(*real) ? file_facts(*real) : std::nullopt;
   }
 
   std::optional<FileFacts> occupant_of(const fs::path& place) {
@@ -278,11 +275,28 @@ class SessionUndo {
     return !facts(folder);
   }
 
+  // With all its moves: none has anything left to put back.
+  void forget_folder(int step) {
+    const std::vector<int>& steps = lines_.steps_of(lines_.at(step).item);
+    for (const int each : steps) {
+      if (lines_.at(each).by == FileLines::By::kRun && !lines_.at(each).undone) settle(each);
+    }
+    lines_.found_home(steps.front());
+    end(step, End::kGone);
+  }
+
   // "taxes" has become "taxes/taxes": a run has made a folder in its old place, and has put it in there.
   bool lies_alone_in(const fs::path& folder, const fs::path& place, int step) {
     if (place == folder || !is_within(place.native(), folder.native())) return false;
     move_planned();
-    return std::ranges::count(folders_left_by(step), folder) > 0 && will_be_empty(folder, place);
+    const std::vector<fs::path> left = folders_left_by(step);
+    const auto goes = [&](const fs::path& each) { return std::ranges::count(left, each) > 0; };
+    std::error_code error;
+    for (const auto& entry : fs::recursive_directory_iterator(folder, error)) {
+      const bool stays = entry.is_directory(error) && !goes(entry.path()) && context_.disk.real(entry.path());
+      if (stays && !is_within(entry.path().native(), place.native())) return false;
+    }
+    return goes(folder) && will_be_empty(folder, place);
   }
 
   std::vector<fs::path> folders_left_by(int step) const {
@@ -303,7 +317,10 @@ class SessionUndo {
       if (is_within(each.native(), folder.native())) empty.push_back(each);
     }
     remove_empty_parent_dirs(std::move(empty));
-    return moved.place;
+    if (!facts(folder)) return moved.place;
+    const LedgerMoveResult back = ledger_->move({.from = moved.place, .to = place});  // Something is in it.
+    if (back.state == LedgerMoveResult::State::kMoved) note_move(step, moved.place, back.place);
+    return back.place;
   }
 
   bool will_be_empty(const fs::path& folder, const fs::path& without = {}) const {
@@ -315,7 +332,7 @@ class SessionUndo {
     return !context_.disk.will_be_filled(folder, without);
   }
 
-  fs::path free_restored_name(const fs::path& file, const fs::path& home) const {
+  fs::path free_restored_name(const fs::path& file, const fs::path& home) {
     for (int number = 1;; ++number) {
       const fs::path name = restored_name(home, number);
       const bool has_it = name == file;  // The person has put back this one before.
@@ -335,6 +352,7 @@ class SessionUndo {
       report_undo_progress(context_, "restoring", handled_, operations_.size());
     };
     if (ledger_) {
+      ledger_->make_folders_again(std::exchange(removed_folders_, {}));
       ledger_->move_all(planned_, context_.run, after_each);
       if (moved < planned_.size()) result_.cancelled = true;
     } else {
@@ -367,26 +385,22 @@ class SessionUndo {
                          .size = each.size,
                          .hash = each.hash};
     lines_.add(std::move(undo), each.item);
+    free_places_.forget();
+    if (ledger_) context_.contents.has_moved(from, to);
   }
 
   // Files that came back to where this folder has lain until now don't go with it.
   void leave_guests(FileLines::Item folder) {
     for (const FileLines::Item guest : lines_.guests_of(folder)) {
-      const FileLines::Step& first = lines_.at(lines_.steps_of(guest).front());
-      const std::string home = lines_.home(lines_.steps_of(guest).front());
+      const int first = lines_.steps_of(guest).front();
+      const std::string home = lines_.home(first);
       for (const auto& place : {lines_.now(guest), lines_.last_seen(guest)}) {
         if (!place || *place == home || !facts(*place) || facts(home)) continue;
         const LedgerMove move{.from = *place, .to = home, .if_taken = LedgerMove::IfTaken::kFail};
         const bool has_moved = !ledger_ || ledger_->move(move).state == LedgerMoveResult::State::kMoved;
         if (!has_moved) continue;
         if (!ledger_) context_.disk.move(*place, home, false);
-        lines_.add({.session = ledger_ ? ledger_->session_id() : "",
-                    .by = FileLines::By::kUndo,
-                    .from = *place,
-                    .to = home,
-                    .size = first.size,
-                    .hash = first.hash},
-                   guest);
+        note_move(first, *place, home);
         break;
       }
     }
@@ -502,6 +516,9 @@ class SessionUndo {
   std::unordered_set<FileLines::Item> planned_items_;
   std::unordered_set<std::string> planned_places_;
 
+  std::unordered_set<FileLines::Item> homes_;  // Folders into which files go back.
+  FolderRights removed_folders_;               // Those of them that are gone.
+  FreePlaces free_places_;
   std::unordered_set<std::string> restored_places_;  // Where this undo has put files.
   std::vector<int> all_settled_;
   std::vector<FileLines::Item> removed_again_;
@@ -540,6 +557,7 @@ std::vector<FileOperation> operations_to_undo(Database& db, const std::string& s
   };
   std::vector<FileOperation> operations = read();
   if (operations.empty()) throw Error(kNothingRecorded);
+  read_contents_of(context, operations);
   if (!context.lines) context.lines = FileLines::read(db);
   if (let_stand_again(db, context, operations)) operations = read();
   if (!has_standing_moves(db, context, operations)) throw Error(kAlreadyUndone);
@@ -586,6 +604,7 @@ UndoResult undo_session(Database& db, const std::string& session_id,
 UndoResult undo_session(Database& db, const std::string& session_id, UndoContext& context,
                         LedgerRun& restore) {
   const std::vector<FileOperation> operations = list_session_operations(db, session_id);
+  context.contents.forget();  // A person may have edited some since the runs before this one.
   close_earlier_undos(db, session_id);
   return run_undo(db, session_id, context, restore, operations, {});
 }

@@ -1,0 +1,39 @@
+// What many files hold, read side by side while others work: each has to be opened, to see that it is the one
+// that was moved. Not thread-safe.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <thread>
+#include <unordered_map>
+#include <vector>
+
+#include "base/task.h"
+#include "files/read/fingerprint.h"
+
+namespace quorva {
+
+class ContentReader {
+ public:
+  ContentReader();
+  ContentReader(ContentReader&&) noexcept;
+  ~ContentReader();
+
+  // Goes on beside the caller. Those that are known already aren't read again.
+  void read(std::vector<std::string> files, const Run& run);
+  // Waits until all are read. Nothing for others, and for what can't be read.
+  const ContentFingerprint* find(const std::string& file);
+  // It lies elsewhere now.
+  void has_moved(const std::string& from, const std::string& to);
+  void forget();
+
+ private:
+  struct Batch;
+  void wait();
+
+  std::thread reader_;
+  std::unique_ptr<Batch> batch_;
+  std::unordered_map<std::string, ContentFingerprint> contents_;
+};
+
+}  // namespace quorva
