@@ -389,7 +389,8 @@ uint32_t LedgerRun::remove_left_folders(const std::vector<fs::path>& folders) {
 
 void LedgerRun::make_folders_again(const FolderRights& folders) {
   for (const auto& [folder, rights] : folders) {  // Outer ones first.
-    // The move of each file that belongs there tries again, and tells its failure.
+    // Twice, because the move of a file that belongs there would make it without its rights.
+    if (!make_folder(folder, rights)) continue;
     if (const auto error = make_folder(folder, rights))
       log_warn("A folder did not come back: {}", error.message());
   }

@@ -311,8 +311,8 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
 
   const std::string last_known = now && *now != operation.target_path ? *now : "";
   if (is_folder_move(operation)) {
-    return op_path_exists(operation, home) ? TraceOutcome{Kind::kAlreadyHome, home}
-                                           : TraceOutcome{Kind::kNotFound, last_known};
+    const bool is_home = op_path_exists(operation, home) && !is_of_another(lines, operation, home);
+    return is_home ? TraceOutcome{Kind::kAlreadyHome, home} : TraceOutcome{Kind::kNotFound, last_known};
   }
   if (was_set_aside(lines, step)) {
     log_info("{} was set aside as a duplicate; not searching for it by content", operation.file_name);

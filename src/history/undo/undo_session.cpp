@@ -168,11 +168,11 @@ class SessionUndo {
       if (facts(place)) place = free_restored_name(place, place);  // Another folder lies there now.
       if (ledger_) ledger_->make_folders_again({{place, *rights}});
       free_places_.forget();
-      removed_again_.push_back(item);
       plan_move(operation, step, place);
       move_planned();
-      if (way(step).end == End::kBack) end(step, End::kGone);
-      return;
+      if (way(step).end != End::kBack) return;
+      removed_again_.push_back(item);
+      return end(step, End::kGone);
     }
     if (last_known.empty()) {
       log_warn("Target file no longer exists and no subsequent moves found: {}", operation.target_path);
