@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "base/text.h"
 #include "llm/protocol/mended_json.h"
 
 namespace quorva {
@@ -93,6 +94,12 @@ std::optional<json::Value::Array> find_list_in_reply(std::string_view reply, std
   json::Value::Array elements;
   for (const json::Value& value : values_in_reply(reply)) collect_elements(value, element_key, elements);
   return elements.empty() ? std::nullopt : std::optional(std::move(elements));
+}
+
+json::Value as_truth(const json::Value& value) {
+  const auto* text = value.get<std::string>();
+  const std::string word = text ? to_lower(trim(*text)) : "";
+  return word == "true" || word == "false" ? json::Value(word == "true") : value;
 }
 
 json::Value without_nulls(json::Value value) {

@@ -6,6 +6,7 @@
 //   const auto verdict = read_reply<Verdict>(reply, {"valid"});   // Nothing when no object has such a key.
 #pragma once
 
+#include <algorithm>
 #include <initializer_list>
 #include <optional>
 #include <string_view>
@@ -36,15 +37,39 @@ std::optional<json::Value::Array> find_list_in_reply(std::string_view reply, std
 // "reason": null is as good as no reason.
 json::Value without_nulls(json::Value value);
 
+// "valid": "False" means false, where a text is not what was asked for.
+json::Value as_truth(const json::Value& value);
+
 template <class Record>
-std::optional<Record> read_reply(std::string_view reply, std::initializer_list<std::string_view> keys = {}) {
-  const json::Value found = find_in_reply(reply, keys);
-  if (found.is_null()) return std::nullopt;
+std::optional<Record> read_record(const json::Value& object) {
   try {
-    return json::from_json<Record>(without_nulls(found));
-  } catch (const json::ReadError&) {  // It has the key, but isn't what was asked for.
+    return json::from_json<Record>(object);
+  } catch (const json::ReadError&) {
     return std::nullopt;
   }
+}
+
+// A member that isn't what was asked for is left out. Nothing when that holds for all that have one of the
+// keys.
+template <class Record>
+std::optional<Record> read_reply(std::string_view reply, std::initializer_list<std::string_view> keys = {}) {
+  const json::Value found = without_nulls(find_in_reply(reply, keys));
+  const auto* members = found.get<json::Value::Object>();
+  if (!members) return std::nullopt;
+  if (auto whole = read_record<Record>(found)) return whole;
+
+  json::Value::Object readable;
+  bool has_key = keys.size() == 0;
+  for (const auto& [key, member] : *members) {
+    for (const json::Value& meant : {member, as_truth(member)}) {
+      if (!read_record<Record>(json::Value::Object{{key, meant}})) continue;
+      readable[key] = meant;
+      has_key = has_key || std::ranges::find(keys, key) != keys.end();
+      break;
+    }
+  }
+  if (!has_key || readable.empty()) return std::nullopt;
+  return read_record<Record>(std::move(readable));
 }
 
 }  // namespace quorva

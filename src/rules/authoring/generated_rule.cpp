@@ -53,6 +53,36 @@ std::string first_text_of_keys(const json::Value& value, const char* first, cons
   return text ? std::string(trim(*text)) : "";
 }
 
+bool is_rule(const json::Value& value) {
+  return value.find("actions") != nullptr;
+}
+
+// Small models leave out what was to stand around the rules. Half a rule would take more files than the whole
+// one.
+json::Value answer_in(std::string_view reply) {
+  using Object = json::Value::Object;
+  json::Value answer = find_in_reply(reply, {"rule", "rules"}, CutShort::kRefuse);
+  if (!answer.is_null()) return answer;
+  if (const auto values = values_in_reply(reply, CutShort::kRefuse); !values.empty()) {
+    const json::Value& last = values.back();
+    if (is_rule(last)) return Object{{"success", true}, {"rule", last}};
+    const auto* list = last.get<json::Value::Array>();
+    if (list && !list->empty() && std::ranges::all_of(*list, is_rule))
+      return Object{{"success", true}, {"rules", last}};
+  }
+  answer = find_in_reply(reply, {"success", "suggestions", "error"}, CutShort::kRefuse);
+  return answer.is_null() ? json::parse(extract_rule_json(reply)) : answer;
+}
+
+// Its remarks are not worth losing it.
+json::Value rules_alone(const json::Value& answer) {
+  json::Value::Object rules;
+  for (const char* key : {"success", "rule", "rules"}) {
+    if (const json::Value* member = answer.find(key)) rules.emplace(key, *member);
+  }
+  return rules;
+}
+
 }  // namespace
 
 const json::Record GeneratedRule::record{
@@ -114,12 +144,13 @@ std::string_view extract_rule_json(std::string_view reply) {
 }
 
 AIRuleGenerationResult parse_rule_generation_result(std::string_view reply) {
-  // Half a rule would take more files than the whole one.
-  json::Value value = find_in_reply(reply, {"rule", "rules"}, CutShort::kRefuse);
-  if (value.is_null()) value = json::parse(extract_rule_json(reply));
-  value = without_nulls(std::move(value));
-  move_nested_groups_to_children(value);
-  return json::from_json<AIRuleGenerationResult>(value);
+  json::Value answer = without_nulls(answer_in(reply));
+  move_nested_groups_to_children(answer);
+  try {
+    return json::from_json<AIRuleGenerationResult>(answer);
+  } catch (const json::ReadError&) {
+    return json::from_json<AIRuleGenerationResult>(rules_alone(answer));
+  }
 }
 
 std::vector<RenameExample> rename_example_pairs(const GeneratedRule& rule) {

@@ -169,11 +169,7 @@ AIRuleGenerationResult suggest_rules(LLMService& models, std::vector<FileMetadat
   const std::string question = "Based on these sample files, suggest useful organization rules:\n" +
                                json::to_json_string_indented(samples);
   const std::string reply = ask(models, request_for_rules(TaskType::kRuleGenerate, question), run);
-  try {
-    return json::from_json<AIRuleGenerationResult>(extract_rule_json(reply));
-  } catch (const json::ReadError& error) {
-    throw Error(fmt::format("Failed to parse suggestions: {}", error.what()));
-  }
+  return read_reply(reply, "suggestions");
 }
 
 }  // namespace quorva::rules

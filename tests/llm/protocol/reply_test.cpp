@@ -32,6 +32,28 @@ TEST(ReplyTest, WhatWasAskedForIsFoundInWhateverIsAroundIt) {
   }
 }
 
+struct Verdict {
+  bool valid = true;
+  std::optional<std::string> reason;
+  std::optional<uint64_t> count;
+  static const json::Record record;
+};
+const json::Record Verdict::record{"Verdict", json::field("valid", &Verdict::valid).defaulted(),
+                                   json::field("reason", &Verdict::reason),
+                                   json::field("count", &Verdict::count)};
+
+TEST(ReplyTest, OneSlipDoesNotSpoilTheRest) {
+  for (const char* reply :
+       {R"({"valid":false,"reason":["no"],"count":3})", R"({"reason":{},"valid":"False","count":3})"}) {
+    const auto verdict = read_reply<Verdict>(reply, {"valid"});
+    ASSERT_TRUE(verdict) << reply;
+    EXPECT_FALSE(verdict->valid) << reply;
+    EXPECT_EQ(verdict->count, 3u) << reply;
+  }
+  EXPECT_FALSE(read_reply<Verdict>(R"({"valid":"perhaps","count":3})", {"valid"}));
+  EXPECT_FALSE(read_reply<Verdict>(R"({"count":"many"})"));
+}
+
 TEST(ReplyTest, TheElementsOfAListAreFoundWithoutIt) {
   for (const char* reply : {R"({"files":[{"file":1},{"file":2}]})", R"([{"file":1},{"file":2}])",
                             "{\"file\":1}\n{\"file\":2}", R"({"cards":{"x":{"file":1},"y":{"file":2}}})"}) {

@@ -61,6 +61,17 @@ TEST(GeneratedRules, AreReadLenientlyAndWrittenInOneForm) {
   EXPECT_THROW(parse_rule_generation_result(reply(R"("ALL")", "")), json::ReadError);
 }
 
+TEST(GeneratedRules, AreReadWithoutWhatStandsAroundThem) {
+  const std::string rule = fmt::format(R"({{"conditions": {}, "actions": [{}], "name": "N"}})", kPdfs, kMove);
+  for (const std::string& text : {rule, "[" + rule + "]", "```json\n" + rule + "\n```",
+                                  R"({"success": true, "confidence": "high", "rule": )" + rule + "}"}) {
+    const auto rules = parse_rule_generation_result(text).all_rules();
+    ASSERT_EQ(rules.size(), 1u) << text;
+    EXPECT_EQ(rules[0].name, "N");
+  }
+  EXPECT_THROW(parse_rule_generation_result(rule.substr(0, rule.size() - 3)), json::ReadError);
+}
+
 TEST(GeneratedRules, SeveralDestinationsBecomeSeveralRulesOrAreRefused) {
   const auto check = [](const char* op) {
     const std::string group = fmt::format(
