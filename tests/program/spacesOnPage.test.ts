@@ -94,7 +94,7 @@ test("a folder that came before content analysis was on is not indexed, says so,
   await card(page).getByText("2 files").waitFor();
 });
 
-test("a pause stops filing at once, also of what already waits; saving a rule does not end it", async () => {
+test("what waits at a pause is filed after it, what comes meanwhile is not; saving a rule does not end it", async () => {
   const { folder, quorva, page, go, has, makeSpace, untilWatcherIsThrough } = await start();
   const { id } = await makeSpace({ autoRunOnChange: true });
   await go("/automations/create", "edit=papers");
@@ -118,11 +118,11 @@ test("a pause stops filing at once, also of what already waits; saving a rule do
   await press(page, "Live indexing paused");
   await see(page, "1 folder active");
   await untilWatcherIsThrough();
-  expect([has("waiting.pdf"), has("meanwhile.pdf")]).toEqual([true, true]);
+  expect([has("Papers/waiting.pdf"), has("meanwhile.pdf")]).toEqual([true, true]);
 
   await press(page, "Run Rules");
-  await see(page, "All rules complete: 2 files processed");
-  expect([has("Papers/waiting.pdf"), has("Papers/meanwhile.pdf")]).toEqual([true, true]);
+  await see(page, "All rules complete: 1 file processed");
+  expect(has("Papers/meanwhile.pdf")).toBe(true);
 });
 
 test("a folder that is taken away shows as not watched, and is watched again when it is back", async () => {

@@ -9,6 +9,7 @@ import { undoAndTell } from "../undo/undoAndTell";
 
 const kShown = 30_000; // ms
 const kGathered = 250;
+const kNewsIsLate = 1_000;
 const keyOf = (spaceId: string) => `watcher-auto-run:${spaceId}`;
 
 type FilingRun = Events["watcher-automation-ran"];
@@ -16,7 +17,12 @@ type FilingRun = Events["watcher-automation-ran"];
 // By the id of their Space.
 const untold = new Map<string, FilingRun[]>();
 const told = new Map<string, string[]>(); // The ids of the runs that its notice offers to undo.
+const undone = new Set<string>(); // Ids of runs. News of them may still be on its way.
 const lastWarned = new Map<string, number>();
+
+// By its first entry: how many files it has moved by now.
+const burstSizes = new Map<string, number>();
+const burstOf = ({ earlierSessionIds, sessionId }: FilingRun) => earlierSessionIds?.[0] ?? sessionId;
 
 export async function watchFiling() {
   await listen("watcher-automation-ran", ({ payload }) => gather(payload));
@@ -26,39 +32,47 @@ export async function watchFiling() {
     toast.warning(t("spaces.autoRunLoopStopped", facts), kShown);
   });
   await listen("undo-run-changed", ({ payload: { running, kind, sessionId } }) => {
-    for (const [spaceId, sessionIds] of told) {
-      const isUndone = kind === "restore_everything" || sessionIds.includes(sessionId ?? "");
-      if (running && isUndone) dropNotice(spaceId);
-    }
+    if (running) return dropNotices(kind === "restore_everything" ? undefined : (sessionId ?? ""));
+    const over = [...undone];
+    setTimeout(() => over.forEach((id) => undone.delete(id)), kNewsIsLate);
   });
 }
 
-// Its files are being put back, perhaps from another page.
-function dropNotice(spaceId: string) {
-  told.delete(spaceId);
-  const notice = toast.list.find(({ key }) => key === keyOf(spaceId));
-  if (notice) toast.remove(notice.id);
+// Files are being put back, perhaps from another page: those of one run, or all.
+function dropNotices(sessionId?: string) {
+  if (sessionId) undone.add(sessionId);
+  for (const [spaceId, sessionIds] of told) {
+    if (sessionId !== undefined && !sessionIds.includes(sessionId)) continue;
+    sessionIds.forEach((id) => undone.add(id));
+    told.delete(spaceId);
+    const notice = toast.list.find(({ key }) => key === keyOf(spaceId));
+    if (notice) toast.remove(notice.id);
+  }
 }
 
 // Each file is a run of its own, and thousands may come in a second: too many to draw a notice for each.
 function gather(run: FilingRun) {
   const { spaceId } = run;
+  burstSizes.set(burstOf(run), run.fileCount);
   if (untold.has(spaceId)) return void untold.get(spaceId)!.push(run);
   untold.set(spaceId, [run]);
   setTimeout(() => {
-    tellFiled(untold.get(spaceId)!);
+    const news = untold.get(spaceId)!.filter(({ sessionId }) => !undone.has(sessionId));
     untold.delete(spaceId);
+    if (news.length > 0) tellFiled(news);
   }, kGathered);
 }
 
 // The runs of one Space. The last one names all that its Undo takes back, also what earlier notices have told.
 function tellFiled(news: FilingRun[]) {
-  const { spaceId, spaceName: name, ruleCount, fileCount, sessionId, earlierSessionIds = [] } = news.at(-1)!;
+  const last = news.at(-1)!;
+  const { spaceId, spaceName: name, ruleCount, fileCount, sessionId, earlierSessionIds = [] } = last;
   const files_processed = news.reduce((sum, { filesProcessed }) => sum + filesProcessed, 0);
   analytics.track("watch_folder_run", { name, files_processed, rule_count: ruleCount });
 
   const newestFirst = [...earlierSessionIds, sessionId].toReversed();
-  const undo = async () => void (await undoAndTell("watcher_toast", newestFirst, { fileCount }));
+  const filesMoved = () => burstSizes.get(burstOf(last))!; // More may be filed until the undo begins.
+  const undo = async () => void (await undoAndTell("watcher_toast", newestFirst, { fileCount }, filesMoved));
   const text = t("spaces.autoRunNotification", { space: onOneLine(name), count: fileCount });
   told.set(spaceId, newestFirst);
   toast.withAction(text, { label: t("spaces.autoRunUndo"), run: undo }, "info", kShown, keyOf(spaceId));

@@ -20,17 +20,19 @@ async function besideOthers(sessionIds: string[]): Promise<Record<string, Confli
   return Object.fromEntries(await Promise.all(answers));
 }
 
-// Answers whether it came to its end without a failure.
+// Answers whether it came to its end without a failure. A file that several of the runs have moved comes back in
+// several steps: `filesMoved` tells how many files there are, at the end.
 export async function undoAndTell(
   source: string,
   sessionIds: string[],
   options: UndoOptions = {},
+  filesMoved = () => Infinity,
 ): Promise<boolean> {
   try {
     const resolutions = await besideOthers(sessionIds);
     const undone = await runUndo(source, sessionIds, { resolutions, ...options });
     const { filesRestored, filesFailed, filesSkipped, cancelled, results } = undone;
-    const count = Math.min(filesRestored, options.fileCount ?? Infinity); // A file may come back in two steps.
+    const count = Math.min(filesRestored, filesMoved());
     // Copies that the person has deleted are nothing that stays.
     const stays =
       filesSkipped - results.reduce((sum, { filesAlreadyDeleted }) => sum + (filesAlreadyDeleted ?? 0), 0);

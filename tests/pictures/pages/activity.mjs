@@ -54,7 +54,7 @@ export function answers(core) {
         run("5", 20_000, { status: "undone", opsRestored: 128, prompt: "[folder_consolidation]" }),
       ],
     }),
-    list_backups: () => ({ backups: [{ session_id: "1" }] }),
+    list_backups: () => ({ backups: [{ session_id: "1", file_count: 128 }] }),
     get_session_details: () => ({ operations: files }),
     find_file_moves: () => ({ matches: files }),
     preflight_undo: () => ({

@@ -49,12 +49,16 @@ test("one Undo takes all that its notice counts, newest first and under one coun
 });
 
 test("a notice goes when its files are put back from elsewhere", async () => {
-  file("1");
+  file("elsewhere");
   file("other", { spaceId: "b", spaceName: "b" });
   await expect.poll(shown, kLong).toHaveLength(2);
-  send("undo-run-changed", { running: true, kind: "session", taskId: "t", sessionId: "1" });
+  send("undo-run-changed", { running: true, kind: "session", taskId: "t", sessionId: "elsewhere" });
+  file("elsewhere"); // News of the last file before the undo.
   await expect.poll(shown, kLong).toEqual(["b: moved 1 file automatically"]);
   send("undo-run-changed", { running: false });
+  file("next"); // What comes afterwards has an entry of its own.
+  await expect.poll(shown, kLong).toHaveLength(2);
+  expect(toast.list[1]!.seq).toBe(0);
 });
 
 test("an Undo that leaves a file behind says so, and asks for another name where the old one is taken", async () => {

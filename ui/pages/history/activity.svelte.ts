@@ -21,7 +21,7 @@ export class Activity {
   hasMoreFiles = $state(false); // Than are shown.
   isFindingFiles = $state(false);
 
-  backedUp = $state.raw<ReadonlySet<string>>(new Set()); // Ids of runs.
+  backedUp = $state.raw<ReadonlyMap<string, number>>(new Map()); // How many files, by the ids of runs.
   order = $state<Order>("desc");
 
   private readonly newestList = latest();
@@ -54,7 +54,9 @@ export class Activity {
   async loadBackups() {
     try {
       const { backups } = await call("list_backups");
-      this.backedUp = new Set(backups.map(({ session_id }) => session_id));
+      const files = new Map<string, number>(); // A run in a watched folder has a backup for each file.
+      for (const { session_id: id, file_count } of backups) files.set(id, (files.get(id) ?? 0) + file_count);
+      this.backedUp = files;
     } catch (failure) {
       console.warn("[history] the backups are not known:", failure);
     }

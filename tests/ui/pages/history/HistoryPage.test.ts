@@ -44,7 +44,7 @@ test("a run of rules that ends while the page is open is listed", async () => {
 
 test("what a watched folder files while the page is open is listed, with its backup", async () => {
   const sessions = [entry("1", "/home/ann/Downloads")];
-  const backups: { session_id: string }[] = [];
+  const backups: { session_id: string; file_count: number }[] = [];
   const { send } = startCore({
     ...core,
     get_sort_history: () => ({ sessions }),
@@ -53,7 +53,8 @@ test("what a watched folder files while the page is open is listed, with its bac
   render(HistoryPage);
   await screen.findByText("Downloads");
   sessions.unshift(entry("2", "/home/ann/Scans"));
-  backups.push({ session_id: "2" });
+  backups.push({ session_id: "2", file_count: 2 }, { session_id: "2", file_count: 1 }); // Of all three files.
+  backups.push({ session_id: "1", file_count: 2 });
   send("watcher-automation-ran", { spaceId: "scans", spaceName: "Scans", sessionId: "2", filesProcessed: 1 });
   await screen.findByText("Scans", {}, { timeout: 10_000 });
   await screen.findByText("Backed up");
