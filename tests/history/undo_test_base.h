@@ -27,10 +27,14 @@ class UndoTestBase : public FolderTestBase {
     return sort(*db, moves, std::move(operation));
   }
   std::string sort(Database& own, const Moves& moves, std::string operation = "move") {
+    return sort_in(folder, own, moves, std::move(operation));
+  }
+  static std::string sort_in(const std::filesystem::path& chosen, Database& own, const Moves& moves,
+                             std::string operation = "move") {
     LedgerRun run(own,
-                  {.id = random_uuid(), .folder = folder, .prompt = {}, .operation = std::move(operation)});
+                  {.id = random_uuid(), .folder = chosen, .prompt = {}, .operation = std::move(operation)});
     std::vector<LedgerMove> planned;
-    for (const auto& [from, to] : moves) planned.push_back({.from = folder / from, .to = folder / to});
+    for (const auto& [from, to] : moves) planned.push_back({.from = chosen / from, .to = chosen / to});
     run.move_all(planned, {}, [](size_t, const LedgerMoveResult& result) { EXPECT_EQ(result.reason, ""); });
     return run.close().session_id;
   }

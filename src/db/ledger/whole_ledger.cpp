@@ -20,6 +20,11 @@ Folders read_folders(const std::optional<std::string>& json) {
 
 }  // namespace
 
+std::vector<std::string> list_sorted_folders(const Connection& db) {
+  return db.all("SELECT DISTINCT folder_path FROM sort_sessions",
+                [](const Row& row) { return row.maybe_text(0).value_or(""); });
+}
+
 std::vector<LedgerSession> list_ledger_sessions(const Connection& db) {
   return db.all(
       R"sql(

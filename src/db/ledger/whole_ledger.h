@@ -19,6 +19,8 @@ struct LedgerSession {
   std::vector<std::string> created_folders;  // As they were called when they were made.
   FolderRights removed_folders;
 };
+std::vector<std::string> list_sorted_folders(const Connection& db);  // Each once.
+
 // Only those with anything to tell beside their rows.
 std::vector<LedgerSession> list_ledger_sessions(const Connection& db);
 

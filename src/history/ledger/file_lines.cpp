@@ -26,12 +26,17 @@ FileLines::FileLines() {
 
 FileLines FileLines::read(const Connection& db) {
   FileLines lines;
+  lines.names_ = FolderNames(list_sorted_folders(db));
   for (LedgerSession& session : list_ledger_sessions(db)) {
     std::unordered_map<std::string, std::optional<Item>> made;
-    for (std::string& folder : session.created_folders) made.emplace(std::move(folder), std::nullopt);
+    for (std::string& folder : session.created_folders)
+      made.emplace(lines.names_.one_for_all(std::move(folder)), std::nullopt);
+    FolderRights removed;
+    for (const auto& [folder, rights] : session.removed_folders)
+      removed.emplace(lines.names_.one_for_all(folder), rights);
     lines.sessions_[session.id] = {.parent = std::move(session.parent_id),
                                    .made_folders = std::move(made),
-                                   .removed_folders = std::move(session.removed_folders),
+                                   .removed_folders = std::move(removed),
                                    .made = {},
                                    .removed = {},
                                    .steps = {}};
@@ -59,6 +64,8 @@ FileLines FileLines::read(const Connection& db) {
 
 int FileLines::add(Step step, std::optional<Item> item) {
   const int number = static_cast<int>(steps_.size());
+  step.from = names_.one_for_all(std::move(step.from));
+  step.to = names_.one_for_all(std::move(step.to));
   const Place from = place_at(step.from);
   step.item = item ? *item : item_that_leaves(step, from);
   step.from_folder = from.folder;
@@ -263,7 +270,8 @@ std::vector<int> FileLines::settled_by(int undo) const {
   return settled;
 }
 
-std::optional<FileLines::Visit> FileLines::visit(Item item, const std::string& place) const {
+std::optional<FileLines::Visit> FileLines::visit(Item item, const std::string& given_place) const {
+  const std::string place = names_.one_for_all(given_place);
   const std::vector<int>& steps = things_[item].steps;
   for (auto each = steps.rbegin(); each != steps.rend(); ++each) {  // The last time counts.
     const Step& step = steps_[*each];
@@ -275,7 +283,8 @@ std::optional<FileLines::Visit> FileLines::visit(Item item, const std::string& p
   return std::nullopt;
 }
 
-std::optional<FileLines::Item> FileLines::item_at(const std::string& path) const {
+std::optional<FileLines::Item> FileLines::item_at(const std::string& given_path) const {
+  const std::string path = names_.one_for_all(given_path);
   for (const Places* all : {&files_, &folders_}) {
     Item folder = kRoot;
     bool is_known = true;

@@ -12,7 +12,8 @@
 // move stands or was taken back. A folder that was removed and made anew has the same path and is another
 // one.
 //
-// Nothing here looks at the disk. Not thread-safe. Reading throws DatabaseError.
+// Nothing here looks at the disk, but for links among the sorted folders. Not thread-safe. Reading throws
+// DatabaseError.
 #pragma once
 
 #include <cstdint>
@@ -28,6 +29,7 @@
 
 #include "db/engine/database.h"
 #include "db/ledger/sort_sessions.h"
+#include "history/ledger/folder_names.h"
 
 namespace quorva {
 
@@ -160,6 +162,7 @@ class FileLines {
   Places folders_;
   std::deque<Step> steps_;  // They never move: others point to their ids.
   std::unordered_map<std::string_view, int> by_id_;
+  FolderNames names_;
   std::unordered_map<std::string, std::vector<int>> left_;  // By the place, what runs have taken from there.
   std::unordered_map<std::string, Session> sessions_;
   struct HashPath : std::hash<std::string_view> {

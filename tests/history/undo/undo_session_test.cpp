@@ -40,6 +40,21 @@ TEST_F(UndoSessionTest, PutsEverythingBackAndIsInHistoryItself) {
   EXPECT_THROW(undo(session), Error);  // Already undone.
 }
 
+TEST_F(UndoSessionTest, AFolderThatWasSortedUnderTwoNamesIsOne) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const fs::path documents = sandbox_ / "Documents";
+  fs::create_directory_symlink(folder, documents);
+  for (const bool is_link_first : {true, false}) {
+    const std::string older = sort_in(is_link_first ? documents : folder, *db, {{"a", "x/a"}, {"b", "x/b"}});
+    const std::string newer =
+        sort_in(is_link_first ? folder : documents, *db, {{"x/a", "y/a"}, {"x/b", "y/b"}});
+    EXPECT_EQ(undo(older).files_restored, 2);
+    EXPECT_EQ(tree(), before);
+    EXPECT_EQ(get_session_status(db, newer), "undone");
+  }
+}
+
 TEST_F(UndoSessionTest, AFolderInTheOldPlaceOfAFileMakesRoom) {
   for (const char* file : {"a", "b", "c"}) put(file, file);
   const std::string session = sort({{"a", "old a"}, {"b", "a/b"}, {"c", "a/deep/c"}});
