@@ -23,17 +23,21 @@ bool has(const Folders& folders, std::string_view folder) {
   return std::ranges::find(folders, folder) != folders.end();
 }
 
+// "Finance/" is "Finance".
 Folders clean(const Folders& list) {
   Folders folders;
   for (const std::string& entry : list) {
-    const std::string_view folder = trim(entry);
-    if (!folder.empty() && !has(folders, folder)) folders.emplace_back(folder);
+    std::string folder = plain_target_folder(trim(entry));
+    if (!folder.empty() && !has(folders, folder)) folders.push_back(std::move(folder));
   }
   return folders;
 }
 
 std::string choose_fallback(const Folders& folders, const std::optional<std::string>& wish) {
-  if (wish && has(folders, *wish)) return *wish;
+  if (wish) {
+    const std::string folder = plain_target_folder(trim(*wish));
+    if (has(folders, folder)) return folder;
+  }
   for (const char* name : {"junk", "misc", "other"}) {
     const auto folder = std::ranges::find(folders, name, to_lower);
     if (folder != folders.end()) return *folder;

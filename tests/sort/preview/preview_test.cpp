@@ -609,6 +609,16 @@ TEST_F(PreviewTest, LaterBatchesGoNoDeeperThanEarlierOnesExceptIntoListedFolders
   EXPECT_EQ(preview().sorting_plan.back().target_folder, "Bills/Tax");
 }
 
+TEST_F(PreviewTest, AListedFolderIsTheSameWithSlashesAtItsEnds) {
+  add_files(2);
+  request.allowed_folders = {"Bills/", "/Other", "Bills"};
+  request.unmatched_fallback = "/Other";
+  play({"return plan([row(files[0], 'Bills'), row(files[1], 'Elsewhere')])"});
+  const SortingResult plan = preview();
+  EXPECT_EQ(plan.sorting_plan.at(0).target_folder, "Bills");
+  EXPECT_EQ(plan.sorting_plan.at(1).target_folder, "Other");
+}
+
 TEST_F(PreviewTest, UsageEventsTellHowItWentAndNothingOfTheFiles) {
   std::vector<std::string> events;
   const Run::Tracker tracker = [&](std::string_view name, const std::string& facts) {

@@ -12,6 +12,7 @@ test.each([
   ['["Photos", " Tax ", "", 2024]', ["Photos", "Tax", "2024"]],
   ["Photos, Tax\n\nJunk ,", ["Photos", "Tax", "Junk"]],
   ["[Photos, Tax]", ["[Photos", "Tax]"]],
+  ["Tax/, /Tax, Tax / 2024", ["Tax", "Tax/2024"]],
   ["照片，税务、合同", ["照片", "税务", "合同"]],
 ])("the folder list %j", (text, folders) => expect(parseFolderList(text)).toEqual(folders));
 

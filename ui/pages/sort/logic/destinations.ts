@@ -1,6 +1,7 @@
 // The folders into which a sort may put files, when the person gives a list of them.
 
 import { splitList } from "../../../lib/splitList";
+import { plainFolder } from "../../../plan/folderPaths";
 
 export type DestinationMode = "off" | "explicit" | "mirror";
 
@@ -15,8 +16,8 @@ export interface FolderConstraint {
 
 // One name a line, or with commas between them, or a JSON array.
 export function parseFolderList(text: string): string[] {
-  const names = parseArray(text)?.map((name) => String(name).trim());
-  return names?.filter(Boolean) ?? splitList(text);
+  const names = parseArray(text)?.map(String) ?? splitList(text);
+  return [...new Set(names.map(plainFolder))].filter(Boolean);
 }
 
 function parseArray(text: string): unknown[] | undefined {

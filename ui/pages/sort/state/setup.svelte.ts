@@ -2,6 +2,7 @@
 import { call } from "../../../bridge/bridge";
 import { sayFailure } from "../../../text/say";
 import { latest } from "../../../lib/latest";
+import { folderProblem } from "../../../plan/folderPaths";
 import { isTextless } from "../../../plan/planReview";
 import { ai } from "../../../state/ai.svelte";
 import { t } from "../../../text/language.svelte";
@@ -57,8 +58,15 @@ export class Setup {
     return prompt.length >= 5 && !quickPrompts.some(({ wish }) => t(wish).toLowerCase() === prompt);
   }
 
+  readonly #typedFolders = $derived(parseFolderList(this.folderListText));
+
+  // Why one of the typed folders is left out.
+  readonly folderListProblem = $derived(
+    this.#typedFolders.map((name) => folderProblem(name)).find((problem) => problem !== undefined),
+  );
+
   readonly folderList = $derived.by(() => {
-    if (this.destinationMode === "explicit") return parseFolderList(this.folderListText);
+    if (this.destinationMode === "explicit") return this.#typedFolders.filter((name) => !folderProblem(name));
     return this.destinationMode === "mirror" ? this.mirrored.folders : [];
   });
 
