@@ -8,6 +8,7 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "base/task.h"
+#include "db/engine/quick_commits.h"
 #include "db/engine/schema.h"
 #include "db/engine/upgrade.h"
 
@@ -184,6 +185,7 @@ void index_rest_of_text(Database& database, std::string_view path, std::string_v
     const std::string_view piece = text.substr(0, end_of_piece(text));
     text.remove_prefix(piece.size());
     const Connection db(database);
+    const QuickCommits quick(db);
     db.transaction([&] {
       db.run("INSERT OR IGNORE INTO file_search (path, name) VALUES (?, ?)", path, search_name(path));
       const int64_t first_row = id_of(db, path).value() * kMostPieces;

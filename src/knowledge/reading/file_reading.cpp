@@ -7,6 +7,7 @@
 #include "base/paths.h"
 #include "base/scrubber.h"
 #include "base/text.h"
+#include "db/engine/quick_commits.h"
 #include "db/index/file_graph.h"
 #include "db/index/file_index.h"
 #include "db/index/reading_records.h"
@@ -213,6 +214,8 @@ class FileReading {
     const Connection db(tools_.database);
     if (is_gone()) return vanished();
     if (has_unseen_edit()) version = kWordsOnlyVersion;
+    std::optional<QuickCommits> quick;  // But a model's work may have cost money.
+    if (!card) quick.emplace(db);
     db.transaction([&] {
       if (words.text.size() < kLeastText) forget_earlier_card(db);
       if (!words.are_stored) {

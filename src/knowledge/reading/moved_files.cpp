@@ -66,6 +66,10 @@ struct GoneFile {
 // The end of a path from its so-manieth last name on, or its beginning with so many names.
 using PartOf = std::optional<std::string_view> (*)(std::string_view path, size_t names);
 
+std::optional<std::string_view> folder_of(std::string_view path, size_t) {
+  return path.substr(0, path.rfind('/'));
+}
+
 std::optional<std::string_view> last_names(std::string_view path, size_t names) {
   size_t begin = path.size();
   for (; names > 0; --names) {
@@ -84,8 +88,8 @@ std::optional<std::string_view> first_names(std::string_view path, size_t names)
   return path.substr(0, end);
 }
 
-// Says which of several files with one content is which: those belong together whose paths agree in most
-// names, first from their ends, and then, when they were renamed, from their beginnings.
+// Says which of several files with one content is which. First come those that were renamed in their folder,
+// then those whose paths agree in most names: from their ends, and then from their beginnings.
 class SameContent {
  public:
   std::vector<std::string> gone;
@@ -95,6 +99,7 @@ class SameContent {
     size_t deepest = 0;
     for (const std::string& path : found) deepest = std::max<size_t>(deepest, std::ranges::count(path, '/'));
     if (gone.size() == 1 && found.size() == 1) deepest = 0;
+    pair_by(folder_of, 0, moves);
     for (size_t names = deepest; names > 0; --names) pair_by(last_names, names, moves);
     for (size_t names = deepest + 1; names > 0; --names) pair_by(first_names, names - 1, moves);
   }
@@ -159,7 +164,8 @@ class MovedFiles {
     const auto [known, is_new] = gone_by_size_.try_emplace(size);
     if (!is_new) return known->second;
     known->second = Connection(database_).all(
-        "SELECT file_path, content_hash FROM file_index WHERE file_size = ? AND content_hash IS NOT NULL",
+        "SELECT file_path, content_hash FROM file_index WHERE file_size = ? AND content_hash IS NOT NULL "
+        "ORDER BY file_path",
         [](const Row& row) {
           return GoneFile{row.text(0), row.text(1)};
         },
