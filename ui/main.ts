@@ -4,12 +4,9 @@ import "./styles/base.css";
 import "./styles/motion.css";
 import "./styles/controls.css";
 import App from "./App.svelte";
+import { guardDoubleClicks } from "./lib/doubleClick";
 import { firstLanguage } from "./text/language.svelte";
 
-// A button's own words cannot be marked, so the web view would mark the nearest others at a double click.
-addEventListener("mousedown", (press) => {
-  if (press.detail > 1 && (press.target as Element).closest("button")) press.preventDefault();
-});
-
+guardDoubleClicks();
 await firstLanguage;
 mount(App, { target: document.body });
