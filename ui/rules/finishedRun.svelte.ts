@@ -1,10 +1,12 @@
 // A run that has ended, and its undo.
 import type { RuleRunResult } from "../generated/commands";
+import { OnPage } from "../state/onPage.svelte";
 import { undoAndTell } from "../undo/undoAndTell";
 
 export class FinishedRun {
   isUndoing = $state(false);
   isUndone = $state(false);
+  readonly place = new OnPage();
 
   constructor(
     readonly result: RuleRunResult,
@@ -19,7 +21,14 @@ export class FinishedRun {
   async undo(source: string) {
     if (!this.canUndo || this.isUndoing) return;
     this.isUndoing = true;
-    this.isUndone = await undoAndTell(source, [this.result.sessionId]);
+    this.isUndone = await undoAndTell(
+      source,
+      [this.result.sessionId],
+      {},
+      {
+        isToldThere: () => this.place.isInSight,
+      },
+    );
     this.isUndoing = false;
   }
 }

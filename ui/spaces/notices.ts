@@ -72,7 +72,8 @@ function tellFiled(news: FilingRun[]) {
 
   const newestFirst = [...earlierSessionIds, sessionId].toReversed();
   const filesMoved = () => burstSizes.get(burstOf(last))!; // More may be filed until the undo begins.
-  const undo = async () => void (await undoAndTell("watcher_toast", newestFirst, { fileCount }, filesMoved));
+  const undo = async () =>
+    void (await undoAndTell("watcher_toast", newestFirst, { fileCount }, { filesMoved }));
   const text = t("spaces.autoRunNotification", { space: onOneLine(name), count: fileCount });
   told.set(spaceId, newestFirst);
   toast.withAction(text, { label: t("spaces.autoRunUndo"), run: undo }, "info", kShown, keyOf(spaceId));

@@ -21,12 +21,13 @@ async function besideOthers(sessionIds: string[]): Promise<Record<string, Confli
 }
 
 // Answers whether it came to its end without a failure. A file that several of the runs have moved comes back in
-// several steps: `filesMoved` tells how many files there are, at the end.
+// several steps: `filesMoved` tells how many files there are, at the end. `isToldThere` knows by then whether the page
+// itself says that all is back.
 export async function undoAndTell(
   source: string,
   sessionIds: string[],
   options: UndoOptions = {},
-  filesMoved = () => Infinity,
+  { filesMoved = () => Infinity, isToldThere = () => false } = {},
 ): Promise<boolean> {
   try {
     const resolutions = await besideOthers(sessionIds);
@@ -43,7 +44,7 @@ export async function undoAndTell(
       toast.withAction(t("uiux.sort.undoPartial"), openActivity, "warning");
     } else if (stays > 0) {
       toast.withAction(t("undoRun.someStay", { count: stays }), openActivity, "warning");
-    } else {
+    } else if (!isToldThere()) {
       toast.success(t("spaces.autoRunUndone", { count }));
     }
     return !cancelled && filesFailed === 0;
