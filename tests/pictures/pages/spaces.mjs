@@ -243,6 +243,13 @@ export const states = [
     beginsAbove: { ".listing button": 300 },
     steps: ({ page }) => tab(page, "Contents"),
   },
+  {
+    name: "spaces-contents-unread",
+    path,
+    beginsAbove: { ".listing button": 300 },
+    core: (core) => (core.readsContents = "false"),
+    steps: ({ page }) => tab(page, "Contents"),
+  },
   { name: "spaces-file", path, steps: showFile },
   {
     name: "spaces-revert",

@@ -1,6 +1,6 @@
 import { fireEvent, render, screen, waitFor, within } from "@testing-library/svelte";
 import { tick } from "svelte";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { toast } from "../../../../ui/components/toast.svelte";
 import HistoryPage from "../../../../ui/pages/history/HistoryPage.svelte";
 import { RunStop } from "../../../../ui/rules/runStop.svelte";
@@ -58,6 +58,36 @@ test("what a watched folder files while the page is open is listed, with its bac
   send("watcher-automation-ran", { spaceId: "scans", spaceName: "Scans", sessionId: "2", filesProcessed: 1 });
   await screen.findByText("Scans", {}, { timeout: 10_000 });
   await screen.findByText("Backed up");
+});
+
+test("what came back from a backup stands in its entry, and in a toast once the page is left", async () => {
+  Element.prototype.scrollIntoView = () => {};
+  let end = (_report: object) => {};
+  startCore({
+    ...core,
+    list_backups: () => ({ backups: [{ session_id: "1" }] }),
+    get_session_details: () => ({ operations: [] }),
+    restore_from_backup: () => new Promise((resolve) => (end = resolve)),
+  });
+  const { unmount } = render(HistoryPage);
+  await press("Show or hide activity details");
+  const restore = async () => {
+    await press("Restore from backup");
+    await click(within(screen.getByRole("alertdialog")).getByRole("button", { name: "Restore from backup" }));
+    await screen.findByRole("button", { name: "Restoring..." });
+  };
+  const report = { files_restored: 2, files_kept_alongside: 0, files_identical: 0, errors: [] };
+  const kText = "2 files were restored from the backup.";
+  await restore();
+  end(report);
+  await screen.findByText(kText);
+  expect(toast.list).toEqual([]);
+
+  await restore();
+  unmount();
+  end(report);
+  await vi.waitFor(() => expect(toast.list.map(({ message }) => message)).toEqual([kText]));
+  toast.clear();
 });
 
 test("a run that a notice undoes while the page is open is no longer offered to be undone", async () => {

@@ -2,7 +2,6 @@
 import { analytics } from "../../../../analytics/analytics";
 import { call } from "../../../../bridge/bridge";
 import { pickFolder } from "../../../../bridge/pickFolder";
-import { toast } from "../../../../components/toast.svelte";
 import type { AiStepConfig, AiStepConfigInput } from "../../../../generated/commands";
 import { dropNotice } from "../../../../spaces/aiStepNotices";
 import { t } from "../../../../text/language.svelte";
@@ -21,6 +20,7 @@ export type Fields = Pick<
 export class SettingsForm {
   isOpen = $state(false);
   error = $state("");
+  isSaved = $state(false); // And nothing was changed since.
   saving = $state.raw<{ enabled: boolean }>();
 
   // Only what the person has changed, so the rest follows what is stored.
@@ -46,6 +46,7 @@ export class SettingsForm {
 
   edit(change: Partial<Fields>) {
     this.#edits = { ...this.#edits, ...change };
+    this.isSaved = false;
   }
 
   discard() {
@@ -54,7 +55,7 @@ export class SettingsForm {
   }
 
   async save() {
-    if (await this.#store(this.#stored.enabled)) toast.success(t("aiStep.saved"));
+    this.isSaved = await this.#store(this.#stored.enabled);
   }
 
   async turn(isOn: boolean) {
@@ -70,7 +71,8 @@ export class SettingsForm {
     const picked = await pickFolder({ defaultPath: root }).catch((failure) => console.warn(failure));
     if (!picked) return;
     const folder = relativeInsideSpace(picked, root);
-    if (!folder) return void toast.warning(t("aiStep.settings.folderOutsideSpace"));
+    this.error = folder ? "" : t("aiStep.settings.folderOutsideSpace");
+    if (!folder) return;
     this.edit({ allowedFolders: parseAllowedFolders(`${this.fields.allowedFolders}\n${folder}`).join("\n") });
   }
 
