@@ -29,4 +29,11 @@ test("the second half of a double click presses only what the first half pressed
   expect(press(element("below"), 1)).toBe(true);
   expect(press(element("below"), 2)).toBe(true);
   expect(presses.slice(3)).toEqual(["below", "below"]);
+
+  const isPlain = (x: number) =>
+    document.body.dispatchEvent(
+      new MouseEvent("mousedown", { bubbles: true, cancelable: true, detail: 2, clientX: x }),
+    );
+  element("counts").getBoundingClientRect = () => new DOMRect(10, 0, 80, 20); // Disabled, it lets presses through.
+  expect([isPlain(5), isPlain(50)]).toEqual([true, false]);
 });
