@@ -27,7 +27,7 @@ export async function undoAndTell(
   source: string,
   sessionIds: string[],
   options: UndoOptions = {},
-  { filesMoved = () => Infinity, isToldThere = () => false } = {},
+  { filesMoved = () => Infinity, isToldThere = (): boolean => false } = {},
 ): Promise<boolean> {
   try {
     const resolutions = await besideOthers(sessionIds);
