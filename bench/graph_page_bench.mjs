@@ -53,6 +53,9 @@ async function measure(nodeCount, edgeCount) {
 
   await untilPainted(() => {}, "main");
   const opening = await untilPainted(() => page.evaluate("reply()"), ".node");
+  // Without the mouse, which would leave the button again.
+  const fit = page.getByRole("button", { name: "Fit to view" });
+  await untilPainted(() => fit.evaluate((button) => button.click()), ".node");
   const { x, y, width, height } = await page.locator(".node").nth(7).boundingBox();
   const hover = await untilPainted(() => page.mouse.move(x + width / 2, y + height / 2), ".edges.faded");
   await page.close();
