@@ -45,6 +45,15 @@ TEST_F(SmartSearch, HardConstraintsLeaveOutUntilNothingIsLeft) {
               ElementsAre("lease.docx: docx file", "without []"));
 }
 
+TEST_F(SmartSearch, AFilterFindsTheFilesThatExistBehindThoseThatAreGone) {
+  set_indexed_mtime(*db, file("old.xls"), 1'000'000'000);
+  Connection(db).transaction([&] {
+    for (int n = 0; n < 300; ++n) file(fmt::format("gone/{}.xls", n));
+  });
+  std::filesystem::remove_all(sandbox / "gone");
+  EXPECT_THAT(ask("my tables", {R"({"ext":["xls"]})"}), ElementsAre("old.xls: xls file", "without []"));
+}
+
 TEST_F(SmartSearch, EachPreferenceHasItsFactorAndUnknownFactsCountForNothing) {
   const std::string path = file("photo.jpg");
   IndexMetadata facts;

@@ -54,9 +54,14 @@ std::vector<FileQueryHit> find_candidates(Database& database, const FileQuery& q
   }
   if (!candidates.empty() || !file_query_has_filters(query)) return candidates;
 
-  const auto scanned = file_query_candidates(database, scan_filter(query, pass), kScannedPerCandidate * most);
-  for (const std::string& path : scanned) {
-    if (file_facts_behind_links(path)) candidates.push_back({path, 1.0, {}});
+  // It goes on when so many of the files are gone that too few are left.
+  for (size_t rows = kScannedPerCandidate * most;; rows *= 4) {
+    const auto scanned = file_query_candidates(database, scan_filter(query, pass), rows);
+    candidates.clear();
+    for (const std::string& path : scanned) {
+      if (file_facts_behind_links(path)) candidates.push_back({path, 1.0, {}});
+    }
+    if (scanned.size() < rows || candidates.size() >= most) break;
   }
   return candidates;
 }
