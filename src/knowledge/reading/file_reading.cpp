@@ -214,8 +214,7 @@ class FileReading {
     const Connection db(tools_.database);
     if (is_gone()) return vanished();
     if (has_unseen_edit()) version = kWordsOnlyVersion;
-    std::optional<QuickCommits> quick;  // But a model's work may have cost money.
-    if (!card) quick.emplace(db);
+    const QuickCommits quick(db);
     db.transaction([&] {
       if (words.text.size() < kLeastText) forget_earlier_card(db);
       if (!words.are_stored) {
