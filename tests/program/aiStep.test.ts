@@ -137,6 +137,25 @@ test("a preview of rules and AI goes on while another page is open, and is appli
   expect(await page.locator(":focus").getAttribute("aria-label")).toBe("Done"); // Its button is gone.
 });
 
+test("a preview whose rule is edited before it is applied moves nothing, and the page offers a new one", async () => {
+  const space = await startSpace(["bill.pdf"]);
+  const page = await space.openPage();
+  await press(page, "Preview rules");
+  const apply = page.getByRole("button", { name: "Apply 1 file" });
+  await apply.waitFor();
+  const [rule] = await space.quorva.call("get_rules", {});
+  await space.quorva.call("update_rule", { rule: { ...rule!, actions: [moveTo("Trash")] } });
+  await apply.click();
+  await see(page, "The automations have changed since this preview, so nothing was moved.");
+  expect(space.files()).toEqual(["bill.pdf"]);
+
+  await press(page, "Preview rules");
+  await see(page, "Trash");
+  await apply.click();
+  await see(page, "1 file changed: 1 by rules, 0 by the AI.");
+  expect(space.files()).toEqual(["Trash/bill.pdf"]);
+});
+
 test("a model that fails or talks nonsense moves nothing, and the step turns itself off and says so", async () => {
   const space = await startSpace(["ann.txt"]);
   await space.set(kOn);
