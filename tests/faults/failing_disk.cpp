@@ -3,6 +3,8 @@
 //
 // The test writes its wishes into a file that both have open, also while the program runs.
 #include <sys/mman.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <cstdint>
@@ -27,7 +29,9 @@ struct Wishes {
 };
 
 Wishes* open_wishes() {
-  const int file = ::open(getenv("QUORVA_DISK_WISHES"), O_RDWR | O_CLOEXEC);
+  // Not by open(), which asks for the wishes.
+  const auto file =
+      static_cast<int>(syscall(SYS_openat, AT_FDCWD, getenv("QUORVA_DISK_WISHES"), O_RDWR | O_CLOEXEC));
   void* const wishes = mmap(nullptr, sizeof(Wishes), PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
   if (wishes == MAP_FAILED) abort();
   return static_cast<Wishes*>(wishes);
