@@ -98,6 +98,24 @@ async function runRule(
   return stage.quorva.call("execute_rule_confirmed", { ruleId, ...allFiles(stage) });
 }
 
+// The trouble begins with the last file.
+async function arriveOneByOne(stage: Stage, names: string[]) {
+  const { quorva, folder } = stage;
+  const ruleIds = [await saveRule(stage, "Rule", "txt", { actions: [move("Letters/New")] })];
+  for (const name of names) renameSync(`${folder}/${name}`, `${folder}/.${name}`);
+  await addSpace(quorva, folder, { ruleIds });
+  let hasEnded = false;
+  void quorva.ended.then(() => (hasEnded = true));
+  const filed = () => heard(quorva, "watcher-automation-ran").length;
+  for (const [index, name] of names.entries()) {
+    renameSync(`${folder}/.${name}`, `${folder}/${name}`);
+    if (name === names.at(-1)) stage.begin(); // Within the two seconds that the file waits.
+    while (!hasEnded && filed() <= index && heard(quorva, "watcher-automation-failed").length === 0)
+      await sleep(20);
+  }
+  return filed() === names.length;
+}
+
 export const scenarios: Record<string, Scenario> = {
   "a sort": async (stage) => {
     stage.begin();
@@ -278,20 +296,11 @@ export const scenarios: Record<string, Scenario> = {
     return (await quorva.call("get_rules_then_ai_run", { runId })).result?.aiFilesMoved === 2;
   },
 
-  "a file arrives in a watched folder": async (stage) => {
-    const { quorva, folder } = stage;
-    const ruleIds = [await saveRule(stage, "Rule", "txt", { actions: [move("Letters/New")] })];
-    renameSync(`${folder}/letter.txt`, `${folder}/.coming`);
-    await addSpace(quorva, folder, { ruleIds });
-    renameSync(`${folder}/.coming`, `${folder}/letter.txt`);
-    stage.begin(); // Within the two seconds that the file waits.
-    let hasEnded = false;
-    void quorva.ended.then(() => (hasEnded = true));
-    const isFiled = () => heard(quorva, "watcher-automation-ran").length > 0;
-    while (!hasEnded && !isFiled() && heard(quorva, "watcher-automation-failed").length === 0)
-      await sleep(20);
-    return isFiled();
-  },
+  "a file arrives in a watched folder": (stage) => arriveOneByOne(stage, ["letter.txt"]),
+
+  // The last one goes on with the entry of those before.
+  "a burst of files arrives in a watched folder": (stage) =>
+    arriveOneByOne(stage, ["letter (1).txt", "letter (2).txt", "letter.txt"]),
 
   "deleted files come back from the zip of a rule": async (stage) => {
     const { sessionId } = await runRule(stage, "txt", [move("Letters")]);
