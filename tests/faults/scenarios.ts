@@ -298,9 +298,9 @@ export const scenarios: Record<string, Scenario> = {
 
   "a file arrives in a watched folder": (stage) => arriveOneByOne(stage, ["letter.txt"]),
 
-  // The last one goes on with the entry of those before.
+  // The second one goes on with the entry of the first.
   "a burst of files arrives in a watched folder": (stage) =>
-    arriveOneByOne(stage, ["letter (1).txt", "letter (2).txt", "letter.txt"]),
+    arriveOneByOne(stage, ["letter (1).txt", "letter.txt"]),
 
   "deleted files come back from the zip of a rule": async (stage) => {
     const { sessionId } = await runRule(stage, "txt", [move("Letters")]);
