@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "base/log.h"
+#include "base/text.h"
 #include "llm/protocol/no_model.h"
 #include "sort/plan/file_refs.h"
 #include "sort/plan/folder_paths.h"
@@ -67,6 +68,12 @@ class BatchPlanner {
     for (const LeftInPlaceItem& item : state.left_in_place) {
       if (item.source_path) settled_.insert(*item.source_path);
     }
+  }
+
+  // A model that has only refused is quoted: that tells more than an empty plan.
+  void refuse_if_in_vain() const {
+    const bool is_empty = state_.rows.empty() && state_.left_in_place.empty();
+    if (in_vain_ > 0 && is_empty && !trim(last_reply_).empty()) throw no_plan_error(last_reply_);
   }
 
   // False when no usable answer came.
@@ -327,6 +334,7 @@ void plan_in_batches(const SortToPlan& sort, size_t batch_size, PreviewRunState&
     if (run.stopped()) throw Stopped();
     if (planner.plan_batch() && state.batches_done % kBatchesBetweenSaves == 0) checkpoint.save(state);
   }
+  planner.refuse_if_in_vain();
 }
 
 }  // namespace quorva

@@ -167,7 +167,6 @@ TEST_F(PreviewTest, WhateverAModelAnswersAUsablePlanComesOut) {
        0,
        "0",
        {10}},
-      {"nonsense", {"return 'No.'"}, 0, 0, "10", {10, 10, 10, 6, 4}},
       {"says nothing", {"return ' '", good}, 10, 0, "0", {10, 10}},
       {"reaches its limit", {"return { text: plan([]), stop: 'length' }", good}, 10, 0, "0", {10, 10}},
       {"breaks off",
@@ -228,7 +227,6 @@ TEST_F(PreviewTest, WhateverAModelAnswersAUsablePlanComesOut) {
        0,
        "0",
        {10, 5}},
-      {"answers a list", {"return '[1]'"}, 0, 0, "10", {10, 10, 10, 6, 4}},
   };
   add_files(10);
   for (const auto& sort : sorts) {
@@ -248,6 +246,15 @@ TEST_F(PreviewTest, WhateverAModelAnswersAUsablePlanComesOut) {
     asked.erase(asked.begin(), asked.begin() + before);
     EXPECT_EQ(asked, sort.asked);
   }
+}
+
+TEST_F(PreviewTest, AModelThatOnlyRefusesIsQuoted) {
+  add_files(10);
+  for (const std::string words : {"No.", "[1]"}) {
+    play({"return '" + words + "'"});
+    EXPECT_THAT(failure(), HasSubstr("It says: " + words));
+  }
+  EXPECT_THAT(files_asked(), ElementsAre(10, 10, 10, 6, 4, 10, 10, 10, 6, 4));
 }
 
 TEST_F(PreviewTest, AStoppedSortGoesOnWhereItStopped) {
