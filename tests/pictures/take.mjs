@@ -43,6 +43,11 @@ async function take(browser, address, state, [width, height], theme) {
     console.error(`${name}: ${error.message}`);
     process.exitCode = 1;
   });
+  page.on("console", (message) => {
+    if (!message.text().startsWith("[pages]")) return; // Another text stands in the place of the page.
+    console.error(`${name}: ${message.text()}`);
+    process.exitCode = 1;
+  });
   await page.goto(address + path);
   const press = (label) => page.getByRole("button", { name: label, exact: true }).first().click();
   const attempt = (work) =>

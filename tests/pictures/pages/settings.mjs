@@ -2,6 +2,7 @@
 
 export function answers(core) {
   Object.assign(core, {
+    get_profile: () => ({ first_name: "Ann", last_name: "Lee" }),
     get_autostart: () => false,
     get_ocr_status: () => ({ enabled: true, backendAvailable: true }),
     get_ocr_languages: () => ["de-DE", "en-US"],
