@@ -130,6 +130,7 @@ class LeftoverSort {
 
   SortingResult ask(PreviewRequest request, const std::vector<LeftoverEntry>& files) const {
     for (const LeftoverEntry& file : files) request.files.push_back(describe(file));
+    request.base_path = leftovers_.root;
     request.scoped = true;
     request.language = content_language(db_);
     request.in_background = true;  // Also for a preview: a plan without a model can't follow the prompt.

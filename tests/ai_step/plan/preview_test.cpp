@@ -30,6 +30,13 @@ TEST_F(Preview, ShowsTheRulesFirstAndTheModelForTheRestAndMovesNothing) {
   EXPECT_EQ(json::to_json_string(load_ai_step_run(*db, shown.run_id).preview), json::to_json_string(shown));
 }
 
+TEST_F(Preview, JoinsTheFoldersThatAreThere) {
+  model_says(R"({"a.txt": "letters", "e.txt": "already filed"})");
+  EXPECT_THAT(rows_of(preview({"Letters/e.txt", "a.txt"})),
+              ElementsAre("ai a.txt -> Letters", "ai e.txt = Letters"));
+  EXPECT_THAT(question(), HasSubstr("\n  Letters"));
+}
+
 TEST_F(Preview, EachRunCountsOnlyItsOwnTokens) {
   model_says("{'*': 'Letters'}");
   run.add_usage(4'000'000);
