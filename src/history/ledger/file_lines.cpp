@@ -286,19 +286,27 @@ std::optional<FileLines::Visit> FileLines::visit(Item item, const std::string& g
 std::optional<FileLines::Item> FileLines::item_at(const std::string& given_path) const {
   const std::string path = names_.one_for_all(given_path);
   for (const Places* all : {&files_, &folders_}) {
-    Item folder = kRoot;
-    bool is_known = true;
-    const auto parts = path_parts(path);
-    for (size_t i = 1; i + 1 < parts.size() && is_known; ++i) {
-      const auto next = folders_.find({folder, std::string(parts[i].text)});
-      is_known = next != folders_.end();
-      if (is_known) folder = next->second;
-    }
-    if (!is_known || parts.empty()) return std::nullopt;
-    const auto found = all->find({folder, std::string(parts.back().text)});
-    if (found != all->end() && !things_[found->second].steps.empty()) return found->second;
+    const auto found = look_up(*all, path);
+    if (found && !things_[*found].steps.empty()) return found;
   }
   return std::nullopt;
+}
+
+std::optional<FileLines::Item> FileLines::folder_known_at(const std::string& path) const {
+  return look_up(folders_, path);
+}
+
+std::optional<FileLines::Item> FileLines::look_up(const Places& places, const std::string& path) const {
+  const auto parts = path_parts(path);
+  if (parts.empty()) return std::nullopt;
+  Item folder = kRoot;
+  for (size_t i = 1; i + 1 < parts.size(); ++i) {
+    const auto next = folders_.find({folder, std::string(parts[i].text)});
+    if (next == folders_.end()) return std::nullopt;
+    folder = next->second;
+  }
+  const auto found = places.find({folder, std::string(parts.back().text)});
+  return found == places.end() ? std::nullopt : std::optional(found->second);
 }
 
 bool FileLines::has_standing_steps(Item item) const {

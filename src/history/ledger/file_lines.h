@@ -91,6 +91,7 @@ class FileLines {
   std::optional<Visit> visit(Item item, const std::string& place) const;
 
   std::optional<Item> item_at(const std::string& path) const;  // That has been moved there.
+  std::optional<Item> folder_known_at(const std::string& path) const;
   bool has_standing_steps(Item item) const;
   bool has_standing_steps_of(const std::string& session) const;
   void mark(const std::vector<int>& steps, bool undone);
@@ -146,6 +147,7 @@ class FileLines {
   Place place_at(std::string_view path);
   static Place place_in(Item folder, const std::string& path);
   Item folder_at(std::string_view path);
+  std::optional<Item> look_up(const Places& places, const std::string& path) const;
   Item add_thing(const Place& place, bool is_folder);
   std::string path(const Place& place) const;
   Item item_that_leaves(const Step& step, const Place& from);

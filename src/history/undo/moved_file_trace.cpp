@@ -311,7 +311,10 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
 
   const std::string last_known = now && *now != operation.target_path ? *now : "";
   if (is_folder_move(operation)) {
-    const bool is_home = op_path_exists(operation, home) && !is_of_another(lines, operation, home);
+    // Of one that a merge has removed, another folder may have the place.
+    const bool is_another = lines.was_removed(item) && lines.folder_known_at(home).value_or(item) != item;
+    const bool is_home =
+        op_path_exists(operation, home) && !is_another && !is_of_another(lines, operation, home);
     return is_home ? TraceOutcome{Kind::kAlreadyHome, home} : TraceOutcome{Kind::kNotFound, last_known};
   }
   if (was_set_aside(lines, step)) {
