@@ -83,7 +83,6 @@ int FileLines::add(Step step, std::optional<Item> item) {
   put(step.item, to);
   for (Item folder = to.folder; folder > kOtherSystem; folder = things_[folder].place.folder)
     things_[folder].removed.reset();
-  if (step.by == By::kRun) left_[step.from].push_back(number);
   steps_.push_back(std::move(step));
   by_id_.emplace(steps_.back().id, number);
   return number;
@@ -99,7 +98,11 @@ FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from)
 }
 
 // An undo has found a file where nothing had put it. It is one that a run had taken from where it goes now.
-std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) const {
+std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
+  for (; left_known_ < count(); ++left_known_) {
+    const Step& each = steps_[left_known_];
+    if (each.by == By::kRun) left_[each.from].push_back(left_known_);
+  }
   const auto session = sessions_.find(step.session);
   const std::string parent = session == sessions_.end() ? "" : session->second.parent;
   const auto left = left_.find(step.to);
@@ -347,6 +350,18 @@ std::vector<FileLines::Item> FileLines::guests_of(Item folder) const {
     if (lies_in_it && !is_in_it(steps_[thing.steps.front()].from_folder)) guests.push_back(item);
   }
   return guests;
+}
+
+std::vector<FileLines::Item> FileLines::strays_of(Item folder) const {
+  const auto is_in_it = [&](Item inner) { return std::ranges::count(folders_above(inner), folder) > 0; };
+  std::vector<Item> strays;
+  for (Item item = 0; item < things_.size(); ++item) {
+    const Thing& thing = things_[item];
+    if (thing.is_folder || thing.steps.empty() || has_standing_steps(item)) continue;
+    if (is_in_it(steps_[thing.steps.front()].from_folder) && !is_in_it(thing.place.folder))
+      strays.push_back(item);
+  }
+  return strays;
 }
 
 std::vector<FileLines::Item> FileLines::folders_above(Item folder) const {

@@ -101,6 +101,8 @@ class FileLines {
   std::string path(Item folder) const;
   // Files that lie in it though they are at home in a folder that had had its place before.
   std::vector<Item> guests_of(Item folder) const;
+  // And those that are at home in it, but came back while another folder had its place.
+  std::vector<Item> strays_of(Item folder) const;
   std::vector<Item> folders_above(Item folder) const;  // With itself, inner ones first.
   // Those that runs have made, and through which these steps had led. One that was moved as a whole goes by
   // its own undo.
@@ -151,7 +153,7 @@ class FileLines {
   Item add_thing(const Place& place, bool is_folder);
   std::string path(const Place& place) const;
   Item item_that_leaves(const Step& step, const Place& from);
-  std::optional<Item> moved_by_hand(const Step& step) const;
+  std::optional<Item> moved_by_hand(const Step& step);
   int top_after(const Thing& thing, const Step& step) const;
   void put(Item item, const Place& place);
   void leave(Item item);
@@ -165,7 +167,9 @@ class FileLines {
   std::deque<Step> steps_;  // They never move: others point to their ids.
   std::unordered_map<std::string_view, int> by_id_;
   FolderNames names_;
-  std::unordered_map<std::string, std::vector<int>> left_;  // By the place, what runs have taken from there.
+  // By the place, what runs have taken from there: of the first steps, as few undos ask for it.
+  std::unordered_map<std::string, std::vector<int>> left_;
+  int left_known_ = 0;
   std::unordered_map<std::string, Session> sessions_;
   struct HashPath : std::hash<std::string_view> {
     using is_transparent = void;

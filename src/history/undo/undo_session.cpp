@@ -19,6 +19,7 @@
 #include "history/ledger/empty_folders.h"
 #include "history/undo/free_places.h"
 #include "history/undo/moved_file_trace.h"
+#include "history/undo/undone_marks.h"
 #include "os/file_facts.h"
 
 namespace quorva {
@@ -27,8 +28,6 @@ namespace {
 
 // So the ledger can plan the next moves while others are made.
 constexpr size_t kMovesPlanned = 5 * LedgerRun::kMovesAtOnce;
-
-constexpr size_t kSettledAtOnce = LedgerRun::kMovesAtOnce;  // Each time waits for the disk.
 
 // The moves back of one session, under way. Without a ledger they are only planned: that is the check.
 class SessionUndo {
@@ -74,7 +73,7 @@ class SessionUndo {
       put_back(*operation);
     }
     move_planned();
-    settle_in_ledger();
+    marks_.store();
     if (result_.cancelled) log_info("Undo of {} was stopped after {} files", session_, handled_);
     if (!context_.quiet) emit_undo_progress(context_, phase, operations_.size(), operations_.size());
   }
@@ -171,6 +170,7 @@ class SessionUndo {
       plan_move(operation, step, place);
       move_planned();
       if (way(step).end != End::kBack) return;
+      send_home(lines_.strays_of(item));
       removed_again_.push_back(item);
       return end(step, End::kGone);
     }
@@ -372,7 +372,7 @@ class SessionUndo {
     restored_places_.insert(to);
     come_home(step);
     const FileLines::Step& each = lines_.at(step);
-    if (each.is_folder) leave_guests(each.item);
+    if (each.is_folder) send_home(lines_.guests_of(each.item));
   }
 
   void note_move(int step, const fs::path& from, const fs::path& to) {
@@ -389,12 +389,12 @@ class SessionUndo {
     if (ledger_) context_.contents.has_moved(from, to);
   }
 
-  // Files that came back to where this folder has lain until now don't go with it.
-  void leave_guests(FileLines::Item folder) {
-    for (const FileLines::Item guest : lines_.guests_of(folder)) {
-      const int first = lines_.steps_of(guest).front();
+  // Files that were at home already, until their folder or the one around them moved.
+  void send_home(const std::vector<FileLines::Item>& files) {
+    for (const FileLines::Item file : files) {
+      const int first = lines_.steps_of(file).front();
       const std::string home = lines_.home(first);
-      for (const auto& place : {lines_.now(guest), lines_.last_seen(guest)}) {
+      for (const auto& place : {lines_.now(file), lines_.last_seen(file)}) {
         if (!place || *place == home || !facts(*place) || facts(home)) continue;
         const LedgerMove move{.from = *place, .to = home, .if_taken = LedgerMove::IfTaken::kFail};
         const bool has_moved = !ledger_ || ledger_->move(move).state == LedgerMoveResult::State::kMoved;
@@ -453,31 +453,19 @@ class SessionUndo {
     for (const int each : steps) {
       all_settled_.push_back(each);
       context_.settled_runs.insert(lines_.at(each).session);
-      if (ledger_) settled_.push_back(lines_.at(each).id);
-    }
-    if (settled_.size() >= kSettledAtOnce) settle_in_ledger();
-  }
-
-  // While others still move, so that History tells the truth whenever the program is killed.
-  void settle_in_ledger() {
-    if (settled_.empty()) return;
-    try {
-      for (std::string& run : settle_file_operations(db_, settled_)) ended_runs_.push_back(std::move(run));
-      settled_.clear();
-    } catch (const DatabaseError& error) {
-      log_warn("{} operations can't be marked undone yet: {}", settled_.size(), error.what());
+      if (ledger_) marks_.add(lines_.at(each).id);
     }
   }
 
   void finish() {
     if (context_.running) context_.running->set_stage("cleaning_up");
-    for (const std::string& run : ended_runs_) {
+    for (const std::string& run : marks_.ended_runs()) {
       if (run != session_) ledger_->make_folders_again(lines_.removed_by(run));
     }
     result_.directories_removed = remove_empty_parent_dirs(folders_to_remove());
     if (context_.running) context_.running->set_stage("finishing");
-    settle_in_ledger();
-    if (!settled_.empty()) throw Error("Failed to mark the files that are back as undone");
+    marks_.store();
+    if (!marks_.are_stored()) throw Error("Failed to mark the files that are back as undone");
   }
 
   std::vector<fs::path> folders_to_remove() const {
@@ -526,8 +514,7 @@ class SessionUndo {
   uint64_t handled_ = 0;
   std::vector<FileLines::Item> ways_;  // That this run has moved, in the order in which they go back.
   std::unordered_set<FileLines::Item> met_;
-  std::vector<std::string> settled_;  // Not yet in the ledger.
-  std::vector<std::string> ended_runs_;
+  UndoneMarks marks_{db_};
   UndoResult result_;
 };
 
