@@ -296,7 +296,7 @@ std::optional<FileLines::Item> FileLines::item_at(const std::string& given_path)
 }
 
 std::optional<FileLines::Item> FileLines::folder_known_at(const std::string& path) const {
-  return look_up(folders_, path);
+  return look_up(folders_, names_.one_for_all(path));
 }
 
 std::optional<FileLines::Item> FileLines::look_up(const Places& places, const std::string& path) const {
@@ -358,8 +358,9 @@ std::vector<FileLines::Item> FileLines::strays_of(Item folder) const {
   for (Item item = 0; item < things_.size(); ++item) {
     const Thing& thing = things_[item];
     if (thing.is_folder || thing.steps.empty() || has_standing_steps(item)) continue;
-    if (is_in_it(steps_[thing.steps.front()].from_folder) && !is_in_it(thing.place.folder))
-      strays.push_back(item);
+    const bool lies_elsewhere =
+        !is_in_it(thing.place.folder) || (thing.last_seen && !is_in_it(thing.last_seen->folder));
+    if (lies_elsewhere && is_in_it(steps_[thing.steps.front()].from_folder)) strays.push_back(item);
   }
   return strays;
 }
