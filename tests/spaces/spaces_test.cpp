@@ -148,6 +148,15 @@ TEST_F(SpacesTest, ARunThatHasWaitedLooksAtItsSpaceAgain) {
   EXPECT_TRUE(fs::exists(file));
 }
 
+TEST_F(SpacesTest, AnEntryThatCouldNotBeClosedHoldsUpNoOtherFile) {
+  write("a.pdf");
+  settle();
+  Connection(db_).batch("UPDATE sort_sessions SET status = 'in_progress'");
+  write("b.pdf");
+  settle();
+  EXPECT_TRUE(fs::exists(folder_ / "Bills/2024/b.pdf"));
+}
+
 TEST_F(SpacesTest, AFileThatALongSortMovesAwayKeepsItsRow) {
   const fs::path file = write("a.txt");
   settle();

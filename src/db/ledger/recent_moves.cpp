@@ -11,12 +11,15 @@ bool is_path_in_ledger(const Connection& db, std::string_view path) {
   }
 }
 
-bool has_undo_since(const Connection& db, std::string_view stored_time) {
+bool may_go_on_with(const Connection& db, std::string_view session_id, std::string_view stored_time) {
   try {
-    return db.exists("SELECT 1 FROM sort_sessions WHERE created_at > ? AND session_type <> 'sort' LIMIT 1",
-                     stored_time);
+    return db.exists(
+        R"sql(
+          SELECT 1 FROM sort_sessions WHERE id = ? AND status = 'completed' AND NOT EXISTS (
+            SELECT 1 FROM sort_sessions WHERE created_at > ? AND session_type <> 'sort'))sql",
+        session_id, stored_time);
   } catch (const DatabaseError&) {
-    return true;
+    return false;
   }
 }
 

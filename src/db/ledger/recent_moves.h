@@ -10,7 +10,8 @@ namespace quorva {
 
 bool is_path_in_ledger(const Connection& db, std::string_view path);  // As a source or as a target.
 
-// Whether anything was undone, restored or reverted after that stored time. A failure counts as "yes" here.
-bool has_undo_since(const Connection& db, std::string_view stored_time);
+// Whether a run may go on with that entry: it is closed, and nothing was undone, restored or reverted after
+// that stored time.
+bool may_go_on_with(const Connection& db, std::string_view session_id, std::string_view stored_time);
 
 }  // namespace quorva

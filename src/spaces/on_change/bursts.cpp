@@ -1,5 +1,7 @@
 #include "spaces/on_change/bursts.h"
 
+#include <algorithm>
+
 #include "db/ledger/recent_moves.h"
 
 namespace quorva::spaces {
@@ -35,7 +37,9 @@ const Bursts::Burst& Bursts::add(const Space& space, const rules::RulesRunResult
 
 bool Bursts::is_over(const Burst& burst, const Space& space) const {
   return burst.folder != space.folder_path || steady_now() - burst.last_file >= kLongestPause ||
-         has_undo_since(db_, burst.last_file_stored);
+         !std::ranges::all_of(burst.session_ids, [&](const std::string& id) {
+           return may_go_on_with(db_, id, burst.last_file_stored);
+         });
 }
 
 }  // namespace quorva::spaces
