@@ -1,5 +1,6 @@
 #include <future>
 
+#include "db/settings.h"
 #include "files/move/placed_paths.h"
 #include "files/move/running_operations.h"
 #include "rules/run/rules_in_order.h"
@@ -188,6 +189,20 @@ TEST_F(Queue, WhatNobodyHasLookedAtGoesIntoNoLibraryAndNotAmongCopies) {
                   AllOf(HasSubstr(R"("fileName":"copy.txt")"), HasSubstr("holds copies set aside")),
                   AllOf(HasSubstr(R"("fileName":"photo.txt")"), HasSubstr("inside a package or library"))));
   EXPECT_EQ(status().config.consecutive_failures, 0);
+}
+
+TEST_F(Queue, FilesAndRunsWaitForADriveThatIsAway) {
+  const std::string id = preview({"a.txt"}).run_id;
+  arrive("b.txt");
+  write_setting(*db, "mount_points_seen",
+                json::to_json_string(Texts{root}));  // As if a drive had been there.
+  EXPECT_REFUSED(flush(), "AI_STEP_NOT_RUN: drive_away");
+  EXPECT_REFUSED(step.apply({id}, run), kDriveAway.text);
+  EXPECT_THAT(on_disk(), ElementsAre("a.txt", "b.txt"));
+
+  write_setting(*db, "mount_points_seen", "[]");
+  EXPECT_EQ(step.apply({id}, run).ai_files_moved, 1u);
+  EXPECT_EQ(flush().counts.files, 1u);
 }
 
 // These go by the real clock: another thread waits.
