@@ -252,5 +252,14 @@ TEST_F(StrangersTest, WithAnAccountOfTheirOwnTheyReadAndChangeNothingOfOthers) {
   expect_ann_untouched(before);
 }
 
+TEST_F(StrangersTest, NobodyMakesThisComputerAskAnAddressThatTheyName) {
+  const std::string question =
+      R"({"toolset": "v3", "messages": [], "model": {"server": "lmstudio", "name": "", "address": ")" +
+      sharing.address + R"("}})";
+  const Answer answer = ask("POST", "/api/v2/chat-home/agent", ann_token, question);
+  EXPECT_EQ(answer.status, 400);
+  EXPECT_THAT(answer.text, HasSubstr("chooses its model"));
+}
+
 }  // namespace
 }  // namespace quorva::service

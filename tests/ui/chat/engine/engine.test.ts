@@ -332,3 +332,22 @@ test("copies are offered to be set aside when no file has to move", async () => 
     request: { duplicates: true },
   });
 });
+
+test("a wish that only the contents can answer offers to read them, or to go by the names", async () => {
+  const settings: Record<string, string> = {};
+  const { chat, last, count, said } = start({
+    get_setting: ({ key }: { key: string }) => settings[key] ?? null,
+    save_setting: ({ key, value }: { key: string; value: string }) => void (settings[key] = value),
+    get_files_for_sorting: () => ({
+      files: files.map((file) => ({ ...file, hasContent: false })),
+      walk_errors,
+    }),
+  });
+  await chat.send(`sort ${folder} by the contents of the files`);
+  expect(last("alternatives").alternatives.options.map(({ id }) => id)).toEqual(["read", "names"]);
+  expect([count("preview_sort"), said().includes("Analyze file contents")]).toEqual([0, true]);
+
+  await chat.act({ type: "alternative.choose", blockId: last("alternatives").id, optionId: "names" });
+  expect([count("preview_sort"), last("plan").plan.status]).toEqual([1, "ready"]);
+  expect(settings).toEqual({});
+});
