@@ -193,6 +193,10 @@ test("a model that is stopped, circles, dies or has no tools leaves a working ch
   await send("Where is my bill?", [{ status: 400, body: '{"error":"llama3.2 does not support tools"}' }]);
   await window.getByText("I’m in simple mode right now").waitFor();
   await window.getByText("cannot use tools").waitFor();
+
+  // Who follows that advice is heard at once.
+  await send("Fifth", [{ text: "Another model speaks." }]);
+  await window.getByText("Another model speaks.").waitFor();
 });
 
 test("the local model that is chosen in the settings answers, and no other", async () => {

@@ -31,7 +31,8 @@ export function followWords(turn: TurnContext, folders: KnownFolders, request: R
   ];
   ask(turn, folder, { prompt, options }, (turn, optionId) => {
     if (optionId === "undo") return showUndoOptions(turn, { folder });
-    const text = isWish ? request.text : lastWish(turn.conversation);
+    if (isWish) return answerSimply(turn, folders, request);
+    const text = lastWish(turn.conversation);
     return answerSimply(turn, folders, { ...request, text, intent: { ...route(text), intent: "sort" } });
   });
 }
