@@ -435,5 +435,15 @@ TEST_F(UndoSessionTest, AFileThatCannotGoHomeDoesNotStopHalfway) {
   EXPECT_THAT(tree(), ElementsAre("a: new", "b: a", "d: b"));
 }
 
+TEST_F(UndoSessionTest, AnEmptyFolderOfARunGoesWhenItsOwnMoveIsUndone) {
+  put("a", "a");
+  const std::vector<std::string> before = tree();
+  const std::string first = sort({{"a", "x/a"}});
+  const std::string moved = sort({{"x", "y/x"}});
+  undo(first);
+  undo(moved);
+  EXPECT_EQ(tree(), before);
+}
+
 }  // namespace
 }  // namespace quorva
