@@ -3,6 +3,7 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "db/engine/quick_commits.h"
 #include "files/paths/skip_rules.h"
 #include "files/read/walk.h"
 
@@ -22,6 +23,7 @@ void KnownNames::add(const std::string& path) {
 void KnownNames::store() {
   if (paths_.empty()) return;
   const Connection db(database_);
+  const QuickCommits quick(db);
   db.transaction([&] {
     for (const std::string& path : paths_)
       db.try_run("INSERT OR IGNORE INTO file_search (path, name) VALUES (?, ?)", path, search_name(path));
