@@ -123,6 +123,15 @@ test("what is moved between folders, or while Quorva is closed, is found again a
     .poll(() => heard(again, "watcher-file-removed").map(({ path }) => path))
     .toEqual([`${other}/swimmers.md`]);
   expect(await again.call("search_knowledge_graph", { query: "Ann Lee" })).toHaveLength(1);
+
+  await again.quit();
+  renameSync(other, `${home}/Renamed`);
+  const last = await startQuorva(home, {});
+  await addSpace(last, `${home}/Renamed`, { kgIngest: true });
+  await expect.poll(() => anywhere(last, "frogs")).toEqual(["Renamed/Lake/frogs.md"]);
+  const before = (await last.call("get_spaces", {})).find(({ folderPath }) => folderPath === other)!;
+  await last.call("delete_space", { spaceId: before.id });
+  expect(await anywhere(last, "frogs")).toEqual(["Renamed/Lake/frogs.md"]);
   expect(models.requests()).toHaveLength(asked);
 });
 
