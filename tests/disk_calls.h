@@ -31,7 +31,7 @@ struct DiskKind {
   bool lacks_unnamed_files = false;
   bool ignores_letter_case = false;
   bool fails_late = false;       // What fails has happened all the same, as on some servers.
-  std::string_view locked = {};  // The name of a file that nobody may open.
+  std::string_view locked = {};  // The name of a file that nobody may read.
 };
 DiskKind disk_kind();
 
@@ -73,8 +73,9 @@ inline std::optional<int> trouble_with(const char* call, const std::filesystem::
 }
 
 inline std::optional<int> trouble_opening(const char* call, const std::filesystem::path& path, int flags) {
-  const std::string_view locked = disk_kind().locked;
-  if (!locked.empty() && path.filename() == locked) return EACCES;
+  // Not asked of other calls, because one of them opens the file from which `disk_kind` may be told.
+  const bool only_reads = (flags & (O_ACCMODE | O_CREAT)) == O_RDONLY;
+  if (only_reads && !disk_kind().locked.empty() && path.filename() == disk_kind().locked) return EACCES;
   const bool is_unnamed = (flags & O_TMPFILE) == O_TMPFILE;
   if (is_unnamed && disk_kind().lacks_unnamed_files) return EOPNOTSUPP;
   const bool changes = is_unnamed || flags & (O_CREAT | O_TRUNC);
