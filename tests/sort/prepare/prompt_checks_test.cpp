@@ -35,7 +35,7 @@ TEST_F(PromptChecksTest, AWishIsRefusedOnlyInWordsThatCanBeRead) {
       {" ```\n" + refusal + "```", refused},
       {R"({"reason": "Fine."})", kValid},
       {"My verdict: " + refusal, refused},
-      {R"({"valid": "false"})", kValid},
+      {R"({"valid": "false"})", R"({"valid":false,"reason":null,"suggestedPrompt":null,"category":null})"},
       {"", kValid},
   };
   for (const auto& [said, understood] : replies) {
