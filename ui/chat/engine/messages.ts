@@ -50,7 +50,7 @@ export async function send(parts: Parts, current: Conversation | undefined, text
     if (isAgent && isPlain) return simply(turn);
     if (isHelp) turn.setMessagePrefix("mh");
     const outcome = await modes.answer(choice, { turn, folders, userText: text, sendText: text }, simply);
-    await followWords(turn, folders, request, outcome === "agent_answered");
+    await followWords(turn, folders, request, outcome);
     return outcome;
   };
   await turns.run(conversation, answer, { intent: intent.intent, canRetry: true });

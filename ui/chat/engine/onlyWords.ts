@@ -12,9 +12,11 @@ import { answerSimply, askForFolder, type Request } from "./simpleMode";
 
 const kWords = ["text", "steps", "question"];
 
-// `isTalk`: the agent has made no plan, nor tried to.
-export function followWords(turn: TurnContext, folders: KnownFolders, request: Request, isTalk: boolean) {
-  if (turn.signal.aborted || !turn.addedKinds.every((kind) => kWords.includes(kind))) return;
+// `outcome`: how the answer has ended. In simple mode only the help asks a model.
+export function followWords(turn: TurnContext, folders: KnownFolders, request: Request, outcome: unknown) {
+  const isOwnText = !/^agent_(?!fallback)/.test(String(outcome)) && request.intent.intent !== "help";
+  const isTalk = outcome === "agent_answered"; // It has made no plan, nor tried to.
+  if (isOwnText || turn.signal.aborted || !turn.addedKinds.every((kind) => kWords.includes(kind))) return;
   const isWish = ["sort", "rename"].includes(request.intent.intent);
   const isAsked = turn.addedKinds.includes("question");
   if (!saidBy(turn).some(claimsToHaveMoved) && !(isTalk && isWish && !isAsked)) return;

@@ -147,7 +147,7 @@ async function tellAgent(
   const simply = (turn: TurnContext) => answerSimply(turn, folders, request);
   const choice = await modes.choose();
   const outcome = await modes.answer(choice, { turn, folders, userText: words, sendText }, simply);
-  await followWords(turn, folders, request, outcome === "agent_answered");
+  await followWords(turn, folders, request, outcome);
   return outcome;
 }
 

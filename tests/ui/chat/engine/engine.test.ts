@@ -351,3 +351,11 @@ test("a wish that only the contents can answer offers to read them, or to go by 
   expect([count("preview_sort"), last("plan").plan.status]).toEqual([1, "ready"]);
   expect(settings).toEqual({});
 });
+
+test("a claim of the help that files have moved is set right, in simple mode, too", async () => {
+  const { chat, said } = start({ chat_send_message: () => "All done! I have sorted everything." });
+  await chat.send("could you please make it nice");
+  expect(said()).toContain("This answer moved no files.");
+  await chat.send("what is a Space?");
+  expect(said().split("This answer moved no files.")).toHaveLength(3);
+});
