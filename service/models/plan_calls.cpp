@@ -125,10 +125,13 @@ void ask_for_the_rest(PreviewRunState& plan, Models& models, const SortToPlan& s
         read_small_plan(models.generate(sort_batch_request(rest, batch, longest), run).content, rest);
     std::ranges::move(more.rows, std::back_inserter(plan.rows));
     std::ranges::move(more.left_in_place, std::back_inserter(plan.left_in_place));
+    plan.unclear.merge(more.unclear);
   } catch (const UnusableReply&) {  // They stay, and the person is told.
   }
-  for (const InputFile& file : files_without_answer(plan, sort))
-    plan.left_in_place.push_back({relative_ref_key(file), Sentence(kNoAnswer), std::string(file.path())});
+  for (const InputFile& file : files_without_answer(plan, sort)) {
+    const Phrase& reason = plan.unclear.contains(file.path()) ? kUnmatched : kNoAnswer;
+    plan.left_in_place.push_back({relative_ref_key(file), Sentence(reason), std::string(file.path())});
+  }
 }
 
 // The page knows each file by its place in the sorted folder.

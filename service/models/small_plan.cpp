@@ -16,6 +16,7 @@ PreviewRunState read_plan(const std::string& answer, const SortToPlan& sort) {
   PlanReply reply = read_plan_reply(answer, files);
   PreviewRunState plan;
   MeantPlaces(sort).tidy(reply.rows, reply.left_in_place);
+  plan.unclear = std::move(reply.unclear);
   plan.rows = std::move(reply.rows);
   plan.left_in_place = std::move(reply.left_in_place);
   return plan;

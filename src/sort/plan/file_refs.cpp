@@ -161,6 +161,15 @@ bool FileRefIndex::claim_for(SortingPlan& row, const std::optional<std::string>&
   return true;
 }
 
+std::vector<std::string> FileRefIndex::unclear(std::string_view file) const {
+  std::vector<std::string> paths;
+  const Ids* const ids = find(file, std::nullopt);
+  for (const size_t id : ids ? *ids : Ids()) {
+    if (!claimed_[id]) paths.push_back(paths_[id]);
+  }
+  return paths.size() > 1 ? paths : std::vector<std::string>();
+}
+
 const std::string& FileRefIndex::name_of(const std::string& path) const {
   const Ids& ids = by_path_.at(normalize_ref_key(path));
   return names_[*std::ranges::find(ids, path, [&](size_t id) { return paths_[id]; })];

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -54,6 +55,7 @@ struct PreviewRunState {
   uint64_t batches_done = 0;
   uint64_t skipped = 0;                  // Files for which no usable answer came.
   std::optional<Sentence> message = {};  // Tells the person that some of it was planned without a model.
+  std::set<std::string, std::less<>> unclear = {};  // Paths of files that a row meant, or another one.
   bool operator==(const PreviewRunState&) const = default;
 };
 

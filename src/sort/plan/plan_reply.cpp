@@ -159,6 +159,7 @@ PlanReply read_plan_reply(std::string_view reply, FileRefIndex& files) {
     for (SortingPlan& row : found.rows) {
       if (row.source_path) continue;
       ++(files.contains(row.file) ? plan.repeated : plan.unknown);
+      for (std::string& path : files.unclear(row.file)) plan.unclear.insert(std::move(path));
     }
     std::erase_if(found.rows, [](const SortingPlan& row) { return !row.source_path; });
     for (LeftInPlaceItem& item : found.left)

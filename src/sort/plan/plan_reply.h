@@ -4,6 +4,8 @@
 // read the same way.
 #pragma once
 
+#include <set>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -22,8 +24,9 @@ class UnusableReply : public Error {
 struct PlanReply {
   std::vector<SortingPlan> rows;  // Each with the path of its file, which is claimed.
   std::vector<LeftInPlaceItem> left_in_place;
-  size_t repeated = 0;  // Rows for files that have one already,
-  size_t unknown = 0;   // and for files that nobody asked about.
+  std::set<std::string, std::less<>> unclear;  // Paths of files whose row may mean another one.
+  size_t repeated = 0;                         // Rows for files that have one already,
+  size_t unknown = 0;                          // and for files that nobody asked about.
 
   bool is_empty() const { return rows.empty() && left_in_place.empty(); }
 };

@@ -33,10 +33,10 @@ inline constexpr Phrase kFileChanged{"sort.file_changed",
                                      "\"{file}\": it was changed or replaced after the plan was made"};
 inline constexpr Phrase kFileNotBackedUp{"sort.file_not_backed_up",
                                          "\"{file}\": no backup could be made of it ({cause})"};
-
-// Only pages find these, because they know how a file was read.
 inline constexpr Phrase kUnmatched{
     "sort.unmatched", "The source document could not be matched unambiguously. Left unchanged for review."};
+
+// Only pages find these, because they know how a file was read.
 inline constexpr Phrase kCloudOnly{"sort.cloud_only",
                                    "This file is stored online. Make it available on this device, then read "
                                    "it before sorting. Left unchanged."};

@@ -203,6 +203,7 @@ void BatchPlanner::take(const std::string& reply, const Batch& batch) {
   FileRefIndex files(batch.files);
   PlanReply plan = read_plan_reply(reply, files);
   if (plan.unknown > 0 && plan.is_empty()) throw UnusableReply("no row in it is about a file of this sort");
+  state_.unclear.merge(plan.unclear);
   take_rows(plan, batch);
   if (batch.is_cut) plan.left_in_place.clear();  // What stands behind a repetition is no decision.
   for (LeftInPlaceItem& item : plan.left_in_place) {

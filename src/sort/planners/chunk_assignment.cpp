@@ -78,6 +78,7 @@ std::string ChunkRunner::ask(const Files& files) {
 void ChunkRunner::take(const std::string& reply, const Files& files) {
   FileRefIndex index(files);
   PlanReply plan = read_plan_reply(reply, index);
+  done_.unclear.merge(plan.unclear);
   places_.tidy(plan.rows, plan.left_in_place);
   std::unordered_set<std::string> settled;  // Paths.
   for (SortingPlan& row : plan.rows) {

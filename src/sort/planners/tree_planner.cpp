@@ -194,6 +194,7 @@ PreviewRunState TreePlanner::take_plan() {
     plan.skipped += chunk->skipped;
     std::ranges::move(chunk->rows, std::back_inserter(plan.rows));
     std::ranges::move(chunk->left_in_place, std::back_inserter(plan.left_in_place));
+    plan.unclear.merge(chunk->unclear);
   }
   return plan;
 }

@@ -296,9 +296,11 @@ void Preview::account_for_every_file(SortingResult& plan) const {
   if (sort_.in_background) return;
   std::vector<LeftInPlaceItem> forgotten;
   for (const InputFile& file : sort_.files) {
-    if (!file.path().empty() && !known.contains(file.path()))
-      forgotten.push_back(
-          {relative_ref_key(file), Sentence(sort_.scoped ? kNotMeant : kNoAnswer), std::string(file.path())});
+    if (file.path().empty() || known.contains(file.path())) continue;
+    const Phrase& reason = state_.unclear.contains(file.path()) ? kUnmatched
+                           : sort_.scoped                       ? kNotMeant
+                                                                : kNoAnswer;
+    forgotten.push_back({relative_ref_key(file), Sentence(reason), std::string(file.path())});
   }
   std::ranges::move(forgotten, std::back_inserter(plan.left_in_place));
 }

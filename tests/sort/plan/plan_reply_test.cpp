@@ -51,6 +51,14 @@ TEST(PlanReplyTest, WhatCannotBeKnownIsNeverGuessed) {
   for (const char* reply : replies) EXPECT_TRUE(folders_in(reply, files).empty()) << reply;
 }
 
+TEST(PlanReplyTest, FilesThatARowMayMeanAreTold) {
+  const Files files{input_file("a.pdf"), input_file("a.doc"), input_file("b.pdf")};
+  FileRefIndex index(files);
+  const PlanReply plan = read_plan_reply(
+      R"([{"file":"a","folder":"A"},{"file":"b","folder":"A"},{"file":"b.pdf","folder":"B"}])", index);
+  EXPECT_THAT(plan.unclear, testing::ElementsAre("/in/a.doc", "/in/a.pdf"));
+}
+
 TEST(PlanReplyTest, ARowTellsAllThatItSays) {
   const Files files{input_file("one/plan.txt"), input_file("two/plan.txt"), input_file("c.txt"),
                     input_file("d.txt")};
