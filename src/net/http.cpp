@@ -25,6 +25,8 @@ namespace {
 
 constinit const FixedPattern kCharset(R"((?i);\s*charset="?([^\s;"]+))");
 
+constexpr const char* kTooLong = "the answer is too long";
+
 // curl says so before it looks for the server.
 bool is_no_address(CURLcode result) {
   return result == CURLE_URL_MALFORMAT || result == CURLE_UNSUPPORTED_PROTOCOL;
@@ -78,6 +80,7 @@ struct Transfer {
   bool connected = false;
   bool has_head = false;
   std::string received;  // Of the body.
+  size_t room;           // For what is still to come of it.
 
   Transfer() = default;
   Transfer(const Transfer&) = delete;
@@ -109,6 +112,8 @@ size_t take_header(char* line, size_t, size_t length, void* transfer) {
 }
 
 size_t take_body(char* text, size_t, size_t length, void* transfer) {
+  if (length > as<Transfer>(transfer).room) return CURL_WRITEFUNC_ERROR;
+  as<Transfer>(transfer).room -= length;
   as<Transfer>(transfer).received.append(text, length);
   return length;
 }
@@ -145,6 +150,7 @@ void prepare_body(Transfer& transfer, const HttpRequest& request) {
 
 std::unique_ptr<Transfer> prepare(const HttpRequest& request) {
   auto transfer = std::make_unique<Transfer>();
+  transfer->room = request.limits.body.value_or(std::numeric_limits<size_t>::max());
   CURL* easy = transfer->easy;
   const auto add_header = [&](const char* header) {
     transfer->headers = curl_slist_append(transfer->headers, header);
@@ -278,6 +284,7 @@ class HttpResponse::Exchange {
       }
       received.erase(0, std::exchange(read_, 0));
       searched = received.size();
+      if (limits_.line && searched > *limits_.line) throw HttpError(HttpError::Kind::kOther, kTooLong);
       if (over_) break;
       go_on();
     }
@@ -310,6 +317,7 @@ class HttpResponse::Exchange {
     if (result == CURLE_OK) return;
     const char* text = transfer_->error[0] ? transfer_->error.data() : curl_easy_strerror(result);
     if (transfer_->connected && is_lost_connection(result)) text = "the connection was lost";
+    if (result == CURLE_WRITE_ERROR) text = kTooLong;
     if (const char* const unreachable = unreachable_text(result)) text = unreachable;
     const bool cannot_connect = !transfer_->connected && !is_no_address(result);
     failure_.emplace(cannot_connect ? HttpError::Kind::kCannotConnect : HttpError::Kind::kOther, text);

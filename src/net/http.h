@@ -13,6 +13,7 @@
 #pragma once
 
 #include <chrono>
+#include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -29,9 +30,11 @@ namespace quorva {
 
 struct HttpLimits {
   using Time = std::chrono::milliseconds;
-  Time connect = std::chrono::seconds(15);   // Until the request can be sent, looking up the name included.
-  std::optional<Time> total = std::nullopt;  // For all of it, reading the answer included.
-  std::optional<Time> idle = std::nullopt;   // In which not one byte moves.
+  Time connect = std::chrono::seconds(15);    // Until the request can be sent, looking up the name included.
+  std::optional<Time> total = std::nullopt;   // For all of it, reading the answer included.
+  std::optional<Time> idle = std::nullopt;    // In which not one byte moves.
+  std::optional<size_t> line = std::nullopt;  // Bytes of the longest that is read by `next_line`,
+  std::optional<size_t> body = std::nullopt;  // and of the whole answer.
 };
 
 // A body that is read while it is sent, as from an open file. It gets a Content-Length and no Content-Type.

@@ -119,6 +119,21 @@ TEST(HttpTest, AnAnswerThatBreaksOffIsAFailureAfterWhatArrived) {
   EXPECT_EQ(response.text_if_readable(), "");
 }
 
+TEST(HttpTest, AnAnswerWithoutAnEndStopsAtItsLimits) {
+  constexpr size_t kKilo = 1024;
+  RawServer server([&](Caller& caller) {
+    caller.read_request();
+    caller.send(std::string(kHead) + "one\n" + std::string(300 * kKilo, 'x'));
+  });
+  const HttpRequest request{.url = server.url(), .limits = {.line = 100 * kKilo, .body = 200 * kKilo}};
+  HttpResponse lines = send(request, quorva::Run());
+  EXPECT_EQ(lines.next_line(), "one");
+  EXPECT_THROW(lines.next_line(), HttpError);
+  HttpResponse whole = send(request, quorva::Run());
+  EXPECT_THROW(whole.text(), HttpError);
+  EXPECT_EQ(send({.url = server.url()}, quorva::Run()).text().size(), 300 * kKilo + 4);
+}
+
 TEST(HttpTest, FailuresTellWhatFailed) {
   uint16_t closed_port = 0;
   {

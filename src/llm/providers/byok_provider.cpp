@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "llm/protocol/limits.h"
 #include "llm/protocol/streamed_lines.h"
 #include "llm/providers/byok_messages.h"
 
@@ -14,8 +15,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr HttpLimits kWhole{.connect = 15s, .total = 300s};
-constexpr HttpLimits kStreamed{.connect = 15s, .idle = 180s};
+constexpr HttpLimits kWhole = model_limits({.connect = 15s, .total = 300s});
+constexpr HttpLimits kStreamed = model_limits({.connect = 15s, .idle = 180s});
 
 std::string label_of(const ByokConfig& config, const LLMRequest& request) {
   return fmt::format("byok_{}/{}", name_of(config.provider), byok_model_for_task(config, request.task_type));

@@ -7,6 +7,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "llm/protocol/limits.h"
 #include "llm/protocol/streamed_lines.h"
 #include "llm/providers/ollama_messages.h"
 
@@ -16,7 +17,7 @@ namespace {
 using namespace std::chrono_literals;
 
 // A large model may take its time, also to load.
-constexpr HttpLimits kPatient{.connect = 1800s, .total = 1800s};
+constexpr HttpLimits kPatient = model_limits({.connect = 1800s, .total = 1800s});
 
 // What a stream has said.
 struct Streamed {

@@ -7,13 +7,14 @@
 #include <utility>
 
 #include "llm/protocol/chat_completion.h"
+#include "llm/protocol/limits.h"
 
 namespace quorva {
 namespace {
 
 using namespace std::chrono_literals;
 
-constexpr HttpLimits kLimits{.connect = 180s, .total = 180s};
+constexpr HttpLimits kLimits = model_limits({.connect = 180s, .total = 180s});
 constexpr std::string_view kAnyKey = "lm-studio";  // Some servers want to see a key, but any will do.
 
 HttpResponse post(const OrgHostedConfig& config, const OpenAIChatRequest& body, const Run& run) try {

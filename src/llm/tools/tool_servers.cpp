@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/text.h"
+#include "llm/protocol/limits.h"
 #include "llm/providers/ollama_provider.h"
 #include "llm/providers/org_hosted_provider.h"
 #include "llm/tools/tool_reply.h"
@@ -117,7 +118,7 @@ ToolChatError refusal_of(HttpResponse& response, const LocalModel& asked) {
 ToolMessage ask_with_tools(const LocalModel& model, const ToolChat& chat, const Run& run) try {
   const bool is_ollama = model.server == LocalModel::Server::kOllama;
   HttpRequest request = is_ollama ? ollama_request(model, chat) : lm_studio_request(model, chat);
-  request.limits.idle = kLongestSilence;
+  request.limits = model_limits({.idle = kLongestSilence});
   HttpResponse response = send(request, run);
   if (!response.ok()) throw refusal_of(response, model);
 
