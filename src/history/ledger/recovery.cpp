@@ -13,6 +13,7 @@
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/move/move.h"
+#include "files/paths/file_names.h"
 #include "files/read/fingerprint.h"
 #include "history/ledger/empty_folders.h"
 #include "history/ledger/file_lines.h"
@@ -90,6 +91,27 @@ std::vector<std::string> remove_empty_folders(const std::vector<std::string>& fo
   return gone;
 }
 
+// A file steps aside for a folder of its name before it goes into that one. Nobody wants to find "taxes
+// (moving)", so it gets its name back unless the folder has been filled. Answers the rows that are void then.
+std::vector<std::string> take_back_names(std::vector<FileOperation>& rows) {
+  std::unordered_set<std::string> left;
+  std::vector<std::string> taken_back;
+  for (size_t i = rows.size(); i-- > 0;) {
+    const fs::path source = rows[i].source_path;
+    const fs::path target = rows[i].target_path;
+    const bool is_waiting =
+        rows[i].operation_type == "move" && !rows[i].undone && !left.contains(target) &&
+        target == source.parent_path() / marked_name(source.filename().native(), "moving");
+    if (is_waiting && !rename_to_free_name(target, source)) {
+      taken_back.push_back(rows[i].id);
+      rows.erase(rows.begin() + i);
+    } else {
+      left.insert(source);
+    }
+  }
+  return taken_back;
+}
+
 // The run tells the index about its moves only at its end.
 std::vector<MovedItem> moved_items(const std::vector<FileOperation>& rows) {
   std::unordered_set<std::string_view> targets;
@@ -124,10 +146,12 @@ void recover(Database& db, const std::string& session) {
   std::vector<FileOperation> rows = list_session_operations(db, session);
   const std::vector<std::string> dropped = drop_planned_moves(rows);
   const std::vector<std::string> gone = remove_empty_folders(get_created_folders(db, session));
+  const std::vector<std::string> taken_back = take_back_names(rows);
   settle_what_is_back(db, rows);
   Connection open(db);
   open.transaction([&] {
     take_back_file_operations(open, dropped);
+    take_back_file_operations(open, taken_back);
     forget_created_folders(open, session, gone);
     settle_cut_off_session(open, session);
   });
