@@ -74,5 +74,32 @@ TEST(OfficeTest, DamagedAccountsAreKeptAsideAndNewOnesCanBeMade) {
   EXPECT_EQ(folder.read("service.db.unreadable-1-wal"), damaged);
 }
 
+TEST(OfficeTest, DamageElsewhereCostsNobodyTheirAccount) {
+  const Sandbox folder;
+  std::string token;
+  int64_t damaged_page = 0;
+  {
+    Office office(folder.path());
+    const Account anna = office.accounts.create("anna@example.org", "correct horse", "", "");
+    token = office.sign_ins.start(anna).access_token;
+    const Connection db(office.database);
+    db.run("CREATE TABLE events (id TEXT PRIMARY KEY)");
+    db.run("INSERT INTO events (id) VALUES ('a')");
+    damaged_page = *db.first("SELECT rootpage FROM sqlite_schema WHERE name = 'events'",
+                             [](const Row& row) { return row.integer(0); });
+  }
+  std::string bytes = folder.read("service.db");
+  bytes.replace((damaged_page - 1) * 4096, 4096, 4096, 'x');
+  folder.write("service.db", bytes);
+  for (int start = 0; start < 2; ++start) {
+    const Office office(folder.path());
+    EXPECT_EQ(office.sign_ins.account_of(token).email, "anna@example.org");
+    EXPECT_NO_THROW(Connection(office.database).batch("CREATE TABLE IF NOT EXISTS events (id TEXT)"));
+    EXPECT_FALSE(Connection(office.database).exists("SELECT 1 FROM events"));
+  }
+  EXPECT_EQ(folder.read("service.db.unreadable-1"), bytes);
+  EXPECT_FALSE(std::filesystem::exists(folder / "service.db.unreadable-2"));
+}
+
 }  // namespace
 }  // namespace quorva::service
