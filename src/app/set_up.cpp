@@ -203,7 +203,7 @@ void SetUp::make_data_folder() {
 
 void SetUp::open_database() {
   std::string reason;
-  bool is_none = false;
+  bool is_damaged = false;
   for (int attempt = 1; attempt <= kOpenAttempts; ++attempt) {
     if (attempt > 1 && !app_.life_.wait_for(kOpenPause)) return;
     try {
@@ -214,11 +214,11 @@ void SetUp::open_database() {
       log_warn("database open attempt {} of {} failed: {}", attempt, kOpenAttempts, error.what());
       const auto* failure = dynamic_cast<const DatabaseError*>(&error);
       reason = fmt::format("{}. {}", error.what(), failure ? failure->advice() : "");
-      is_none = failure && says_no_database(*failure);
+      is_damaged = failure && says_damaged(*failure);
       if (attempt == 1) show_main_window();  // Its page waits, and the person sees that the program starts.
     }
   }
-  if (is_none && offer_new_database()) return;
+  if (is_damaged && offer_new_database()) return;
   throw Error(fmt::format("failed to open database at {} after {} attempts: {}", database_file().string(),
                           kOpenAttempts, reason));
 }
@@ -237,7 +237,7 @@ bool SetUp::offer_new_database() {
     open_database_file();
     return true;
   } catch (const DatabaseError& error) {
-    if (!says_no_database(error)) return false;
+    if (!says_damaged(error)) return false;
   } catch (const Error& error) {
     log_warn("The database cannot be read from the disk: {}", error.what());
     return false;

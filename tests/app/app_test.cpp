@@ -100,6 +100,20 @@ TEST_F(AppTest, ADatabaseThatCannotBeReadIsReplacedOnlyWhenThePersonAgrees) {
   EXPECT_EQ(home_.read("data/com.quorva.direct/quorva.db.unreadable-1-wal"), "its newest rows");
 }
 
+TEST_F(AppTest, ADatabaseWithDamageInsideIsNoDeadEnd) {
+  const std::string file = "data/com.quorva.direct/quorva.db";
+  home_.write(file, "");
+  Database::open(home_ / file, std::nullopt);
+  std::string content = home_.read(file);
+  std::fill(content.begin() + 4096, content.end(), 'x');  // All behind the first page.
+  home_.write(file, content);
+  desktop_.agrees = true;
+  App app(desktop_, {});
+  app.start();
+  EXPECT_EQ(call(app, "get_setting", R"({"key":"a"})"), "null");
+  EXPECT_EQ(home_.read(file + ".unreadable-1"), content);
+}
+
 TEST_F(AppTest, ADatabaseThatTheDiskDoesNotGiveIsToldAndNeverReplaced) {
   std::filesystem::create_directories(home_ / "data/com.quorva.direct/quorva.db");
   desktop_.agrees = true;

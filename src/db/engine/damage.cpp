@@ -36,10 +36,6 @@ bool says_damaged(const DatabaseError& error) {
   return kind == SQLITE_NOTADB || kind == SQLITE_CORRUPT;
 }
 
-bool says_no_database(const DatabaseError& error) {
-  return (error.code & 0xff) == SQLITE_NOTADB;
-}
-
 void read_through(const fs::path& database) {
   std::vector<char> part(1024 * 1024);
   for (const fs::path& file : {database, log_of(database)}) {

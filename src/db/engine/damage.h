@@ -15,8 +15,6 @@ namespace quorva {
 class DatabaseError;
 
 bool says_damaged(const DatabaseError& error);
-bool says_no_database(
-    const DatabaseError& error);  // Not even its first page can be read, or not with this key.
 
 // Reads the file and its log (-wal) from the first byte to the last. Throws Error when the disk fails.
 void read_through(const std::filesystem::path& database);
