@@ -165,8 +165,14 @@ test("the service comes back at the same address after it was killed, and a late
   expect(await serviceOf(later)).toBe(service);
   expect(findService(home)).toBe(second);
 
+  // Only the Quorva that opened the address holds it open. After any other, nobody listens there for a moment.
   await killService(home);
-  expect((await me(service, access_token)).status).toBe(200);
+  const status = () =>
+    me(service, access_token).then(
+      (answer) => answer.status,
+      () => "refused",
+    );
+  await expect.poll(status).toBe(200);
 });
 
 test("when its folder was deleted, one new service answers at the same address, and stays", async () => {
