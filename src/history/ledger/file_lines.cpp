@@ -382,7 +382,9 @@ std::vector<fs::path> FileLines::left_folders(const std::vector<int>& steps,
   for (const int step : steps) {
     if (!folders.contains(steps_[step].to_folder)) add(steps_[step].to_folder);
     const Item item = steps_[step].item;  // One that has stayed, empty, until its own move was undone.
-    if (things_[item].was_made && !has_standing_steps(item)) folders.insert(item);
+    const auto there = folders_.find(things_[item].place);
+    const bool is_there = there != folders_.end() && there->second == item;
+    if (is_there && things_[item].was_made && !has_standing_steps(item)) folders.insert(item);
   }
   // An earlier undo that was cut off may have taken the last file out of them.
   if (const auto found = sessions_.find(session); found != sessions_.end())

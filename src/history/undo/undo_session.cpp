@@ -236,7 +236,8 @@ class SessionUndo {
     // Only its letter case was changed, which took a third name.
     if (place != for_file && same_file_path(place, for_file)) return true;
     const auto occupant = facts(place);
-    if (!occupant || occupant->kind == FileKind::kFolder) return occupant.has_value();
+    if (!occupant) return false;
+    if (occupant->kind == FileKind::kFolder) return !is_within(for_file.native(), place.native());
     const auto item = lines_.item_at(place);
     const auto own = item ? oldest_.find(*item) : oldest_.end();
     // One whose turn has been stays.
