@@ -1,13 +1,12 @@
 #include "service/accounts/accounts.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 
 #include "base/bytes.h"
 #include "base/characters.h"
 #include "base/clock.h"
 #include "base/text.h"
+#include "net/refusals.h"
 #include "service/accounts/passwords.h"
 #include "service/http/server.h"
 
@@ -67,7 +66,7 @@ bool is_email(std::string_view text) {
 
 // As it is stored. Throws Refusal.
 std::string checked_name(std::string_view name) {
-  if (name.size() > kLongestText) throw Refusal(400, "Please enter a shorter name.");
+  if (name.size() > kLongestText) throw Refusal(400, refusals::kNameTooLong);
   return std::string(trim(name));
 }
 
@@ -81,13 +80,13 @@ int64_t pause_after(int64_t wrong_passwords) {
 
 std::string checked_email(const std::string& email) {
   std::string plain = plain_email(email);
-  if (!is_email(plain)) throw Refusal(400, "Please enter a whole email address.");
+  if (!is_email(plain)) throw Refusal(400, refusals::kEmailNotWhole);
   return plain;
 }
 
 void require_good_password(std::string_view password) {
   if (first_characters(password, kShortestPassword - 1).size() == password.size()) {
-    throw Refusal(400, "Please choose a password of at least 8 characters.");
+    throw Refusal(400, refusals::kPasswordTooShort);
   }
 }
 
@@ -107,7 +106,7 @@ Account Accounts::create(const std::string& email, const std::string& password, 
       "?) "
       "ON CONFLICT (email) DO NOTHING",
       account.id, account.email, hash, account.first_name, account.last_name, stored_now());
-  if (!is_new) throw Refusal(409, "This email address already has an account. Please sign in.");
+  if (!is_new) throw Refusal(409, refusals::kEmailTaken);
   return account;
 }
 
@@ -122,7 +121,7 @@ Account Accounts::check_password(const std::string& given_email, const std::stri
 
   const Connection db(database_);
   const auto account = find_email(email);
-  if (!is_right || !account) throw Refusal(401, "The email address or the password is wrong.");
+  if (!is_right || !account) throw Refusal(401, refusals::kWrongPassword);
   db.run("DELETE FROM sign_in_attempts WHERE email = ? AND caller = ?", email, caller);
   return *account;
 }
@@ -143,10 +142,7 @@ void Accounts::take_attempt(const std::string& email, const std::string& caller)
         email, caller);
     if (closed_until > now) {
       const int64_t minutes = (closed_until - now + 59) / 60;
-      throw Refusal(429,
-                    minutes == 1
-                        ? "Too many wrong passwords. Please try again in a minute."
-                        : fmt::format("Too many wrong passwords. Please try again in {} minutes.", minutes));
+      throw Refusal(429, refusals::kTooManyWrongPasswords, {{"count", minutes}});
     }
     db.run("INSERT OR REPLACE INTO sign_in_attempts (email, caller, wrong, closed_until) VALUES (?, ?, ?, ?)",
            email, caller, wrong + 1, now + pause_after(wrong + 1));

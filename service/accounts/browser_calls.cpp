@@ -4,6 +4,7 @@
 #include "base/clock.h"
 #include "base/query.h"
 #include "base/signatures.h"
+#include "net/refusals.h"
 #include "os/file_store.h"
 #include "os/folders.h"
 #include "service/accounts/calls.h"
@@ -25,7 +26,8 @@ std::string link_back(const TokenReply& tokens, const std::string& state) {
 }
 
 Reply register_page(const Office& office, const Request& request, Fields values, unsigned status = 200) {
-  if (!office.is_sign_up_open()) return message_page("By invitation only", kSignUpClosed, 403);
+  if (!office.is_sign_up_open())
+    return message_page("By invitation only", std::string(refusals::kSignUpClosed.text), 403);
   values["shared"] = flag(office.is_shared());
   values["query"] = request.query_text;
   values["tos_acked"] = flag(value_of(request.query, "tos_acked") == "1");
@@ -36,7 +38,7 @@ Reply register_person(Office& office, const std::string& address, const Request&
   Fields form = request.form();
   try {
     if (value_of(request.query, "tos_acked") != "1" && value_of(form, "agreed").empty()) {
-      throw Refusal(400, "Please agree to the Terms of Service and the Privacy Policy first.");
+      throw Refusal(400, refusals::kTermsFirst);
     }
     const Account account = office.sign_up(request, value_of(form, "email"), value_of(form, "password"),
                                            value_of(form, "first_name"), value_of(form, "last_name"));
@@ -104,7 +106,7 @@ Reply reset_password(Office& office, const Request& request) {
     office.limit_rate(request);
     const auto account =
         office.is_shared() ? account_of_link(office, request) : office.accounts.find_email(email);
-    if (!account) throw Refusal(404, "There is no account with this email address on this computer.");
+    if (!account) throw Refusal(404, refusals::kEmailUnknown);
     office.accounts.set_password(account->id, value_of(form, "password"));
     office.sign_ins.end_all(account->id);  // Whoever knew the old one is out.
     fs::remove(reset_code_file(office));

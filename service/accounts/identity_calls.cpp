@@ -4,6 +4,7 @@
 
 #include "base/bytes.h"
 #include "base/query.h"
+#include "net/refusals.h"
 #include "service/accounts/calls.h"
 #include "service/accounts/consents.h"
 #include "service/http/page.h"
@@ -61,7 +62,8 @@ Reply stale_link() {
 
 Reply sign_in_page(const Office& office, const Request& request, Fields values = {}, unsigned status = 200) {
   const bool is_new = request.query_text.ends_with(kNewAccount);
-  if (is_new && !office.is_sign_up_open()) return message_page("By invitation only", kSignUpClosed, 403);
+  if (is_new && !office.is_sign_up_open())
+    return message_page("By invitation only", std::string(refusals::kSignUpClosed.text), 403);
   const std::string own = request.path + "?" + request.query_text;
   values["new"] = flag(is_new);
   values["shared"] = flag(office.is_shared());
@@ -138,8 +140,7 @@ void add_device_sign_in(Server& server, Office& office) {
       const std::string user_code = value_of(form, "user_code");
       if (!office.identity.is_waiting(user_code)) {
         office.limit_rate(request);  // Or codes could be guessed.
-        throw Refusal(400,
-                      "This code is too old or has a mistake in it. Please look again at what Quorva shows.");
+        throw Refusal(400, refusals::kUnknownCode);
       }
       office.identity.approve(user_code, read_sign_in(office, request, form).id);
       return redirect_to("/api/success");

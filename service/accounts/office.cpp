@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "db/engine/damage.h"
 #include "json/web_token.h"
+#include "net/refusals.h"
 
 namespace quorva::service {
 namespace fs = std::filesystem;
@@ -114,7 +115,7 @@ Office::Office(const std::filesystem::path& folder, std::optional<Sharing> how)
 
 void Office::limit_rate(const Request& request) {
   if (is_shared() && !rate_limit_.allows(request.caller)) {
-    throw Refusal(429, "Too many attempts. Please try again in a minute.");
+    throw Refusal(429, refusals::kTooManyAttempts);
   }
 }
 
@@ -126,7 +127,7 @@ Account Office::check_password(const Request& request, const std::string& email,
 
 Account Office::sign_up(const Request& request, const std::string& email, const std::string& password,
                         const std::string& first_name, const std::string& last_name) {
-  if (!is_sign_up_open()) throw Refusal(403, kSignUpClosed);
+  if (!is_sign_up_open()) throw Refusal(403, refusals::kSignUpClosed);
   limit_rate(request);
   return accounts.create(email, password, first_name, last_name);
 }
@@ -135,7 +136,7 @@ Office::Caller Office::account_or_device(const Request& request) const {
   const auto token = json::read_web_token(request.bearer());
   if (!is_shared() && token && token->claim("sub").starts_with("quorva|device|")) {
     const auto signer = json::signer_of(*token);
-    if (!signer) throw Refusal(401, "This device is not known here.");
+    if (!signer) throw Refusal(401, refusals::kUnknownDevice);
     return {.account = std::nullopt, .device = hex(*signer)};
   }
   return {.account = caller(request).id, .device = std::nullopt};

@@ -60,8 +60,4 @@ struct Office {
   RateLimit rate_limit_{30};
 };
 
-inline constexpr const char* kSignUpClosed =
-    "This service takes new accounts by invitation only. Please ask whoever runs it, or the owner of your "
-    "team.";
-
 }  // namespace quorva::service

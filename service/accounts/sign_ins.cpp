@@ -4,6 +4,7 @@
 #include "base/clock.h"
 #include "base/signatures.h"
 #include "json/web_token.h"
+#include "net/refusals.h"
 #include "service/accounts/refresh_tokens.h"
 #include "service/http/server.h"
 
@@ -30,7 +31,7 @@ constexpr const char* kTables = R"(
 )";
 
 Refusal sign_in_ended() {
-  return Refusal(401, "You were signed out. Please sign in again.", "signed_out");
+  return Refusal::ends_sign_in(refusals::kSignedOut, "signed_out");
 }
 
 void keep_claims(const Connection& db, const std::string& sign_in, const TeamClaims& claims) {
@@ -141,22 +142,22 @@ std::string SignIns::access_token_for(const Account& account, const std::string&
 }
 
 Account SignIns::account_of(const std::string& access_token) const {
-  if (access_token.empty()) throw Refusal(401, "Please sign in first.");
+  if (access_token.empty()) throw Refusal(401, refusals::kSignInFirst);
   const auto token = json::read_web_token(access_token);
   if (!token || !equal_secrets(token->signature, hmac_sha256(key_, token->signed_text))) {
-    throw Refusal(401, "This sign-in is not known here.");
+    throw Refusal(401, refusals::kUnknownSignIn);
   }
 
   const std::string id = token->claim("sub");
   const auto account = accounts_.find(id);
-  if (!account) throw Refusal(401, "This account was deleted.", "account_deleted");
+  if (!account) throw Refusal::ends_sign_in(refusals::kAccountDeleted, "account_deleted");
   if (!Connection(database_).exists("SELECT 1 FROM sign_ins WHERE id = ? AND account = ?",
                                     token->claim("sid"), id)) {
     throw sign_in_ended();
   }
   const json::Value* end = token->claims.find("exp");
   if (!end || end->number().value_or(0) <= static_cast<double>(unix_seconds())) {
-    throw Refusal(401, "This token has expired.");
+    throw Refusal(401, refusals::kTokenExpired);
   }
   return *account;
 }

@@ -14,6 +14,8 @@
 #include "base/query.h"
 #include "base/text.h"
 #include "bridge/workers.h"
+#include "json/sentence.h"
+#include "net/refusals.h"
 #include "service/http/gate.h"
 #include "service/http/intake.h"
 #include "service/http/lines.h"
@@ -48,6 +50,8 @@ Reply reply_of(const Refusal& refusal) {
         .status = refusal.status, .type = "text/plain; charset=utf-8", .body = sentence, .refusal = sentence};
   }
   json::Value::Object body{{"detail", sentence}, {"message", sentence}};
+  if (auto phrase = json::phrase_value(refusal.sentence()); !phrase.is_null())
+    body["phrase"] = std::move(phrase);
   if (!refusal.code.empty()) body["code"] = refusal.code;
   if (!refusal.code.empty() || refusal.is_in_error) body["error"] = sentence;
   return {.status = refusal.status,
@@ -65,7 +69,7 @@ Reply reply_of_failure() {
     return {};  // Nobody reads it.
   } catch (const std::exception&) {
     write_panic_log();
-    return reply_of(Refusal(500, "Quorva's service could not do this. Please try again."));
+    return reply_of(Refusal(500, refusals::kServiceFault));
   }
 }
 

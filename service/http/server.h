@@ -72,12 +72,19 @@ Reply json_reply(const Record& record) {
   return {.body = json::to_json_string(record)};
 }
 
-// What a handler throws to refuse. The caller gets the sentence as `detail` and `message`, and with a `code`
-// also as `error`: then nothing but a new sign-in helps.
+// What a handler throws to refuse. The caller gets the sentence as `detail` and `message`, its phrase as
+// `phrase`, and with a `code` the sentence also as `error`: then nothing but a new sign-in helps.
 class Refusal : public Error {
  public:
+  Refusal(unsigned status, const Phrase& phrase, Sentence::Facts facts = {})
+      : Error(phrase, std::move(facts)), status(status) {}
   Refusal(unsigned status, const std::string& sentence, std::string code = "")
       : Error(sentence), status(status), code(std::move(code)) {}
+  static Refusal ends_sign_in(const Phrase& phrase, std::string code) {
+    Refusal refusal(401, phrase);
+    refusal.code = std::move(code);
+    return refusal;
+  }
   // For callers that show people the whole body as it comes.
   static Refusal in_plain_text(unsigned status, const std::string& sentence) {
     Refusal refusal(status, sentence);

@@ -1,5 +1,6 @@
 // What a person's computer calls: to enrol, to disconnect, and for its websocket.
 #include "base/text.h"
+#include "net/refusals.h"
 #include "net/websocket.h"
 #include "service/relay/assistants/grants.h"
 #include "service/relay/calls.h"
@@ -26,7 +27,7 @@ relay::EnrollResp enroll(const Server& server, Office& office, const Request& re
 // Takes no sign-in: it is also called after the sign-out. Answers the device's account.
 std::string disconnect(const Connection& db, const relay::DeviceProof& proof) {
   const std::optional<std::string> account = account_of_device(db, proof);
-  if (!account) throw Refusal(401, "This device is not known here.");
+  if (!account) throw Refusal(401, refusals::kUnknownDevice);
   db.transaction([&] {
     remove_device(db, proof.relay_device_id);
     if (!has_device(db, *account)) end_grants(db, *account);

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/number_text.h"
+#include "net/refusals.h"
 #include "service/sync/calls.h"
 #include "service/sync/team_log.h"
 #include "service/teams/members.h"
@@ -30,8 +31,7 @@ void add_graph_sync_calls(Server& server, Office& office) {
     const Member member = require_member(office, request, team);
     const auto push = request.read<sync::SyncPushRequest>();
     if (!claim_device(office.database, team, push.device_id, member.account.id)) {
-      throw Refusal(409,
-                    "This computer sends its changes to the team as another member. Sign in as that one.");
+      throw Refusal(409, refusals::kSyncsAsAnother);
     }
     return json_reply(push_events(office.database, team, push));
   });

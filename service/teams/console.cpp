@@ -4,6 +4,7 @@
 
 #include "base/clock.h"
 #include "base/query.h"
+#include "net/refusals.h"
 #include "service/http/page.h"
 #include "service/teams/console_visits.h"
 #include "service/teams/invitations.h"
@@ -76,7 +77,7 @@ class Console {
     if (form.empty()) return show(team, member, {{"saved", flag(request.query.contains("saved"))}});
     try {
       require_own_form(request);
-      if (!member.manages()) throw Refusal(403, "Only the owner and the admins of a team can do this.");
+      if (!member.manages()) throw Refusal(403, refusals::kOnlyAdmins);
       return change(team, member, form);
     } catch (const Refusal& refusal) {
       return show(team, member, {{"error", refusal.what()}, {"typed_email", value_of(form, "email")}},

@@ -4,6 +4,7 @@
 
 #include "base/clock.h"
 #include "base/text.h"
+#include "net/refusals.h"
 #include "service/accounts/passwords.h"
 #include "service/accounts/secret_codes.h"
 
@@ -55,7 +56,7 @@ void create_console_tables(const Connection& db) {
 void set_console_password(Office& office, const std::string& account, const std::string& password) {
   require_good_password(password);
   if (first_characters(password, kLongestPassword) != password) {
-    throw Refusal(400, "Password must be 128 characters or fewer.");
+    throw Refusal(400, refusals::kPasswordTooLong);
   }
   const std::string hash = hash_password(password);
   const Connection db(office.database);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/clock.h"
+#include "net/refusals.h"
 #include "service/accounts/secret_codes.h"
 
 namespace quorva::service {
@@ -34,10 +35,9 @@ Invitation read_invitation(const Row& row) {
           row.integer(5), row.flag(6)};
 }
 
-// Pages tell these refusals apart by their words "expired" and "already accepted".
 Invitation find_open_invitation(const Connection& db, const std::string& token) {
   Invitation invitation = find_invitation(db, token);
-  if (invitation.is_accepted) throw Refusal(409, "This invite was already accepted.");
+  if (invitation.is_accepted) throw Refusal(409, refusals::kInviteAccepted);
   return invitation;
 }
 
@@ -54,7 +54,7 @@ std::string invite(const Connection& db, const std::string& team, const std::str
     throw Refusal(400, "Somebody is invited as a member or as an admin.");
   }
   if (const auto members = members_of(db, team); std::ranges::count(members, email, &Membership::email) > 0) {
-    throw Refusal(409, email + " is already a member of this team.");
+    throw Refusal(409, refusals::kAlreadyMember, {{"email", email}});
   }
   const std::string token = new_secret_code();
   const int64_t now = unix_seconds();
@@ -76,9 +76,9 @@ void withdraw_invitation(const Connection& db, const std::string& team, const st
 
 Invitation find_invitation(const Connection& db, const std::string& token) {
   const auto invitation = db.first(kSelect + "WHERE i.hash = ?", read_invitation, hash_of_code(token));
-  if (!invitation) throw Refusal(404, "This invite is invalid or has expired.");
+  if (!invitation) throw Refusal(404, refusals::kInviteUnknown);
   if (!invitation->is_accepted && invitation->ends_at <= unix_seconds()) {
-    throw Refusal(400, "This invite has expired.");
+    throw Refusal(400, refusals::kInviteExpired);
   }
   return *invitation;
 }

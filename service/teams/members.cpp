@@ -2,6 +2,7 @@
 
 #include "base/bytes.h"
 #include "base/clock.h"
+#include "net/refusals.h"
 
 namespace quorva::service {
 namespace {
@@ -71,13 +72,13 @@ std::optional<Role> role_in(const Connection& db, const std::string& team, const
 Member require_member(const Office& office, const Request& request, const std::string& team) {
   Account account = office.caller(request);
   const auto role = role_in(office.database, team, account.id);
-  if (!role) throw Refusal(403, "Not a member of this team");
+  if (!role) throw Refusal(403, refusals::kNoMember);
   return {std::move(account), *role};
 }
 
 Member require_manager(const Office& office, const Request& request, const std::string& team) {
   Member member = require_member(office, request, team);
-  if (!member.manages()) throw Refusal(403, "Only the owner and the admins of a team can do this.");
+  if (!member.manages()) throw Refusal(403, refusals::kOnlyAdmins);
   return member;
 }
 
@@ -96,8 +97,8 @@ void add_member(const Connection& db, const std::string& team, const std::string
 
 void remove_member(const Connection& db, const std::string& team, const std::string& account) {
   const auto role = role_in(db, team, account);
-  if (!role) throw Refusal(404, "This person is not in the team.");
-  if (role == Role::kOwner) throw Refusal(403, "The owner of a team cannot be removed.");
+  if (!role) throw Refusal(404, refusals::kNotInTeam);
+  if (role == Role::kOwner) throw Refusal(403, refusals::kOwnerStays);
   db.run("DELETE FROM team_members WHERE team = ? AND account = ?", team, account);
 }
 

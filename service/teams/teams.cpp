@@ -6,6 +6,7 @@
 #include "base/bytes.h"
 #include "base/clock.h"
 #include "base/text.h"
+#include "net/refusals.h"
 #include "service/teams/members.h"
 
 namespace quorva::service {
@@ -19,7 +20,7 @@ Team create_team(const Connection& db, const std::string& owner, const std::stri
                  const std::string& billing_email) {
   const std::string_view name = trim(given_name);
   if (name.empty() || first_characters(name, kLongestName) != name) {
-    throw Refusal(400, "Please give the team a name of at most 100 characters.");
+    throw Refusal(400, refusals::kTeamNameLength);
   }
   const std::string id = random_uuid();
   const std::string now = stored_now();
@@ -40,7 +41,7 @@ Team find_team(const Connection& db, const std::string& id) {
                     row.text(3), row.text(4)};
       },
       id);
-  if (!team) throw Refusal(404, "Team not found");
+  if (!team) throw Refusal(404, refusals::kTeamNotFound);
   return *team;
 }
 

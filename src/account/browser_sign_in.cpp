@@ -1,5 +1,6 @@
 #include "account/browser_sign_in.h"
 
+#include "account/failures.h"
 #include "account/identity.h"
 #include "account/sign_in_callback.h"
 #include "base/bytes.h"
@@ -21,7 +22,7 @@ BrowserSignInStart BrowserSignIn::begin(const std::optional<std::string>& connec
     attempt_ = std::make_shared<Attempt>();
   } catch (const Error& error) {
     log_warn("Browser sign-in: port {} unavailable: {}", kCallbackPort, error.what());
-    throw Error("port_unavailable");
+    throw Error(kPortTaken);
   }
   std::vector<QueryPair> query{{"response_type", "code"},
                                {"client_id", kClientId},
@@ -41,13 +42,13 @@ TokenResponse BrowserSignIn::await(const std::string& state) {
     std::lock_guard lock(mutex_);
     attempt = attempt_;
   }
-  if (!attempt || attempt->state != state) throw Error("cancelled");
+  if (!attempt || attempt->state != state) throw Error(kSignInCancelled);
   return ask_for_tokens({{"grant_type", "authorization_code"},
                          {"client_id", kClientId},
                          {"code", attempt->callback.code().get()},
                          {"code_verifier", attempt->verifier},
                          {"redirect_uri", kCallbackUrl}},
-                        "Failed to finish sign-in: {why}", "token_exchange_failed");
+                        "Failed to finish sign-in: {why}", kNotSignedIn);
 }
 
 void BrowserSignIn::cancel() {

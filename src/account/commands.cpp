@@ -4,6 +4,7 @@
 #include <string>
 
 #include "account/device.h"
+#include "account/failures.h"
 #include "account/profile.h"
 #include "account/renewal.h"
 #include "account/sign_in.h"
@@ -12,6 +13,8 @@
 #include "analytics/analytics.h"
 #include "base/error.h"
 #include "base/log.h"
+#include "net/line_failures.h"
+#include "net/refusals.h"
 
 namespace quorva {
 namespace {
@@ -35,18 +38,18 @@ void add_sign_in_commands(CommandTable& table, PendingSignIns& pending) {
 }
 
 void sign_out(Tokens& tokens, AnalyticsService& analytics, const std::function<void()>& at_sign_out) {
-  std::string failure;
+  std::optional<Error> failure;
   const std::function<void()> steps[] = {at_sign_out, [&] { tokens.forget(); }, forget_team_policy};
   for (const auto& step : steps) {
     try {
       step();
     } catch (const Error& error) {
-      failure = error.what();  // The others are done all the same.
+      failure.emplace(error);  // The others are done all the same.
     }
   }
   analytics.set_token(tokens.access_token());
   analytics.set_user("");
-  if (!failure.empty()) throw Error("Failed to clear auth: " + failure);
+  if (failure) throw Error(kStillSignedIn, {{"cause", failure->sentence()}});
   log_info("Auth tokens cleared");
 }
 
@@ -122,6 +125,28 @@ void add_analytics_commands(CommandTable& table) {
 }  // namespace
 
 void add_account_commands(CommandTable& table, PendingSignIns& pending, SignInSteps steps) {
+  table.phrases({kAddressNotFound,   kNothingAnswers,     kConnectionLost,   kNoAnswerCame,
+                 kAnswerTooLong,     kAnsweredTooLate,    kServiceSilent,    kServiceSays,
+                 kServiceUnreadable, kNoSafeAddress,      kTokenRunOut,      kSignInOver,
+                 kNotRenewed,        kSignedOutMeanwhile, kSignInForProfile, kSignInForPreferences,
+                 kNoPreferences,     kStillSignedIn,      kNoDeviceId,       kPortTaken,
+                 kSignInCancelled,   kSignInTooLate,      kNotSignedIn,      kNoTokenYet,
+                 kCodeNotEntered,    kAskedTooOften,      kCodeExpired,      kSignInDenied});
+  table.phrases({refusals::kSignInFirst,     refusals::kUnknownSignIn,
+                 refusals::kSignedOut,       refusals::kAccountDeleted,
+                 refusals::kTokenExpired,    refusals::kUnknownDevice,
+                 refusals::kWrongPassword,   refusals::kTooManyWrongPasswords,
+                 refusals::kTooManyAttempts, refusals::kSignUpClosed,
+                 refusals::kTermsFirst,      refusals::kEmailTaken,
+                 refusals::kEmailUnknown,    refusals::kEmailNotWhole,
+                 refusals::kNameTooLong,     refusals::kPasswordTooShort,
+                 refusals::kPasswordTooLong, refusals::kUnknownCode,
+                 refusals::kInviteAccepted,  refusals::kInviteExpired,
+                 refusals::kInviteUnknown,   refusals::kAlreadyMember,
+                 refusals::kTeamNameLength,  refusals::kTeamNotFound,
+                 refusals::kNoMember,        refusals::kOnlyAdmins,
+                 refusals::kNotInTeam,       refusals::kOwnerStays,
+                 refusals::kSyncsAsAnother,  refusals::kServiceFault});
   add_sign_in_commands(table, pending);
   add_token_commands(table, std::move(steps));
   add_profile_commands(table);

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <optional>
 
+#include "account/service_calls.h"
 #include "base/bytes.h"
 #include "base/clock.h"
 #include "base/error.h"
@@ -26,15 +27,16 @@ auto or_tell(const char* failure, Step step) {
   try {
     return step();
   } catch (const Error& error) {
-    throw Error(fmt::format("{}: {}", failure, error.what()));
+    throw Error(
+        meaning({kNoDeviceId, {{"cause", error.sentence()}}}, fmt::format("{}: {}", failure, error.what())));
   }
 }
 
 std::filesystem::path known_private_folder() {
   try {
     return private_folder();
-  } catch (const Error&) {
-    throw Error("Could not determine home directory");
+  } catch (const Error& error) {
+    throw Error(meaning({kNoDeviceId, {{"cause", error.sentence()}}}, "Could not determine home directory"));
   }
 }
 

@@ -17,13 +17,21 @@ HttpRequest form_post(std::string url, const std::vector<QueryPair>& fields) {
           .limits = {}};
 }
 
+Sentence grant_refusal(const std::optional<std::string>& code, const Phrase& unknown) {
+  if (!code) return unknown;
+  for (const Phrase& known : {kCodeNotEntered, kAskedTooOften, kCodeExpired, kSignInDenied}) {
+    if (known.text == *code) return known;
+  }
+  return meaning(unknown, *code);
+}
+
 TokenResponse ask_for_tokens(const std::vector<QueryPair>& fields, const char* no_answer,
-                             const char* unknown) {
+                             const Phrase& unknown) {
   try {
     return call_service<TokenResponse>(form_post(identity_url("/oauth/token"), fields),
-                                       {no_answer, unknown, "Failed to parse token response: {why}"});
+                                       {no_answer, "{why}", "Failed to parse token response: {why}"});
   } catch (const ServiceRefusal& refusal) {
-    throw Error(text_in(refusal.reply, "/error").value_or(unknown));
+    throw Error(grant_refusal(text_in(refusal.reply, "/error"), unknown));
   }
 }
 

@@ -40,7 +40,7 @@ ProfileNames get_profile(const std::string& access_token) {
 }
 
 json::Value update_profile(const std::string& access_token, const UpdateProfileRequest& request) {
-  if (is_nobody(access_token)) throw Error("You must be signed in to edit your profile.");
+  if (is_nobody(access_token)) throw Error(kSignInForProfile);
   return call_service<json::Value>(
       request_as(access_token, "PATCH", "/api/v2/users/me", json::to_json_string(request)),
       {"update_profile request failed: {why}", "update_profile failed ({status}): {why}",
@@ -48,14 +48,14 @@ json::Value update_profile(const std::string& access_token, const UpdateProfileR
 }
 
 json::Value update_user_preferences(const std::string& access_token, const UserPreferencesRequest& request) {
-  if (is_nobody(access_token)) throw Error("You must be signed in to update preferences.");
+  if (is_nobody(access_token)) throw Error(kSignInForPreferences);
   try {
     return call_service<json::Value>(
         request_as(access_token, "POST", "/api/v2/users/me/preferences", json::to_json_string(request)),
         {"update_user_preferences failed: {why}", "update_user_preferences failed ({status}): {why}",
          "Failed to parse preferences response: {why}"});
   } catch (const ServiceRefusal& refusal) {
-    if (refusal.status == 404) throw Error("Preferences endpoint not available yet.");
+    if (refusal.status == 404) throw Error(kNoPreferences);
     throw;
   }
 }

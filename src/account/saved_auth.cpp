@@ -19,7 +19,7 @@ namespace {
 
 std::string read_token(const std::string& stored) {
   const auto token = unprotect(stored);
-  if (!token) throw Error("No saved auth: the key to it is gone");
+  if (!token) throw ProgramError("No saved auth: the key to it is gone");
   return *token;
 }
 
@@ -30,14 +30,14 @@ SavedAuth read_saved_auth(const std::filesystem::path& file) {
   try {
     text = read_file(file);
   } catch (const Error& error) {
-    throw Error(std::string("No saved auth: ") + error.what());
+    throw ProgramError(std::string("No saved auth: ") + error.what());
   }
-  if (!text) throw Error("No saved auth: nobody is signed in");
+  if (!text) throw ProgramError("No saved auth: nobody is signed in");
   try {
     const auto auth = json::from_json<SavedAuth>(*text);
     return {read_token(auth.access_token), read_token(auth.refresh_token), auth.email};
   } catch (const json::ReadError& error) {
-    throw Error(std::string("Invalid auth file: ") + error.what());
+    throw ProgramError(std::string("Invalid auth file: ") + error.what());
   }
 }
 

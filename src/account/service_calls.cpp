@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "json/sentence.h"
 #include "json/value.h"
 #include "net/endpoints.h"
 
@@ -16,6 +17,15 @@ std::string sentence_of(const std::string& reply, int status) {
     if (const auto sentence = text_in(reply, path)) return *sentence;
   }
   return reply.empty() ? http_status_text(status) : reply;
+}
+
+// An older service sends no phrase with its words.
+Sentence phrase_of(const std::string& reply, const std::string& words) {
+  Sentence said(kServiceSays, {{"words", words}});
+  const json::Value body = json::parse_if_json(reply).value_or(nullptr);
+  if (const json::Value* phrase = body.find("phrase"); phrase && phrase->text_at("/code"))
+    json::read_phrase(said, *phrase);
+  return said;
 }
 
 }  // namespace
@@ -56,9 +66,12 @@ std::string call_service(HttpRequest request, const CallTexts& texts, const Run&
     if (response.ok()) return response.text();
     reply = response.text_if_readable();
   } catch (const HttpError& error) {
-    throw Error(fill_in(texts.no_answer, error.what()));
+    throw Error(
+        meaning({kServiceSilent, {{"cause", error.sentence()}}}, fill_in(texts.no_answer, error.what())));
   }
-  throw ServiceRefusal(fill_in(texts.refused, sentence_of(reply, status), status), status, reply);
+  const std::string words = sentence_of(reply, status);
+  throw ServiceRefusal(meaning(phrase_of(reply, words), fill_in(texts.refused, words, status)), status,
+                       reply);
 }
 
 }  // namespace quorva

@@ -8,7 +8,9 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
+#include "account/failures.h"
 #include "base/error.h"
 #include "base/task.h"
 #include "json/record.h"
@@ -16,7 +18,8 @@
 
 namespace quorva {
 
-// Each can have a place for what went wrong, or what the service says; a refusal also for its status.
+// For logs and other programs: pages say the phrases of account/failures.h, or that of the service. Each can
+// have a place for what went wrong, or what the service says; a refusal also for its status.
 struct CallTexts {
   const char* no_answer;
   const char* refused;
@@ -26,8 +29,8 @@ struct CallTexts {
 // The answer was an error.
 class ServiceRefusal : public Error {
  public:
-  ServiceRefusal(const std::string& text, int status, std::string reply)
-      : Error(text), status(status), reply(std::move(reply)) {}
+  ServiceRefusal(Sentence sentence, int status, std::string reply)
+      : Error(std::move(sentence)), status(status), reply(std::move(reply)) {}
   const int status;
   const std::string reply;  // As it came.
 
@@ -44,6 +47,11 @@ HttpRequest request_as(const std::string& access_token, std::string method, cons
 // Throws ServiceRefusal, another Error when there is no whole answer, or Stopped.
 std::string call_service(HttpRequest request, const CallTexts& texts, const Run& run = Run());
 
+// A sentence that reads so, and that pages say otherwise.
+inline Sentence meaning(Sentence phrase, std::string text) {
+  phrase.text = std::move(text);
+  return phrase;
+}
 std::string fill_in(const char* text, const std::string& why, int status = 0);
 // The text at this place ("/error") of a reply, if it is JSON and has one.
 std::optional<std::string> text_in(const std::string& reply, std::string_view path);
@@ -54,7 +62,7 @@ Answer call_service(HttpRequest request, const CallTexts& texts, const Run& run 
   try {
     return json::from_json<Answer>(reply);
   } catch (const json::ReadError& error) {
-    throw Error(fill_in(texts.unreadable, error.what()));
+    throw Error(meaning(kServiceUnreadable, fill_in(texts.unreadable, error.what())));
   }
 }
 

@@ -22,7 +22,7 @@ HttpRequest json_request(const std::string& url, const Facts& facts) {
 // get passwords and tokens only where nobody can read along.
 std::string call_url(std::string auth_url, std::string_view path, const CallTexts& texts) {
   if (!is_safe_address(auth_url)) {
-    throw Error(fill_in(texts.no_answer, "the address is not a safe one"));
+    throw Error(meaning(kNoSafeAddress, fill_in(texts.no_answer, "the address is not a safe one")));
   }
   while (auth_url.ends_with('/')) auth_url.pop_back();
   if (auth_url.ends_with(path.substr(0, path.size() - 1))) return auth_url + "/";
@@ -91,7 +91,7 @@ TokenResponse poll_device_flow(const std::string& device_code) {
   return ask_for_tokens({{"grant_type", "urn:ietf:params:oauth:grant-type:device_code"},
                          {"device_code", device_code},
                          {"client_id", kClientId}},
-                        "Failed to poll device flow: {why}", "Unknown error during token polling");
+                        "Failed to poll device flow: {why}", kNoTokenYet);
 }
 
 TokenResponse spend_refresh_token(const std::string& refresh_token, const std::string& auth_url,
@@ -104,9 +104,15 @@ TokenResponse spend_refresh_token(const std::string& refresh_token, const std::s
                    {{"refresh_token", refresh_token}});
   // If the answer is lost, the same device may ask again.
   request.headers.push_back("X-Device-Id: " + device_id);
-  auto tokens = call_service<TokenResponse>(std::move(request), kTexts, run);
-  if (tokens.access_token.empty()) throw Error(fill_in(kTexts.unreadable, "it has no token"));
-  return tokens;
+  try {
+    auto tokens = call_service<TokenResponse>(std::move(request), kTexts, run);
+    if (!tokens.access_token.empty()) return tokens;
+  } catch (const ServiceRefusal& refusal) {
+    if (!refusal.ends_sign_in()) throw;
+    throw ServiceRefusal(meaning({kNotRenewed, {{"cause", refusal.sentence()}}}, refusal.what()),
+                         refusal.status, refusal.reply);
+  }
+  throw Error(meaning(kServiceUnreadable, fill_in(kTexts.unreadable, "it has no token")));
 }
 
 void check_session(const std::string& access_token) {
@@ -116,7 +122,10 @@ void check_session(const std::string& access_token) {
     call_service(request_as(access_token, "GET", "/api/v2/users/me"), kTexts);
   } catch (const ServiceRefusal& refusal) {
     if (refusal.status != 401) throw;
-    throw Error(refusal.reply.empty() ? "AUTH_EXPIRED_401" : "AUTH_EXPIRED_401: " + refusal.reply);
+    const std::string text =
+        refusal.reply.empty() ? "AUTH_EXPIRED_401" : "AUTH_EXPIRED_401: " + refusal.reply;
+    if (!text_in(refusal.reply, "/code")) throw Error(meaning(kTokenRunOut, text));
+    throw Error(meaning({kSignInOver, {{"cause", refusal.sentence()}}}, text));
   }
 }
 

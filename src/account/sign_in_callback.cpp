@@ -17,6 +17,7 @@
 #include <string_view>
 #include <utility>
 
+#include "account/identity.h"
 #include "account/service_calls.h"
 #include "base/error.h"
 #include "base/query.h"
@@ -134,7 +135,8 @@ std::string SignInCallback::receive_code(const Doors& doors) const {
     for (const FileDescriptor& door : doors) sockets.push_back({door.get(), POLLIN, 0});
     for (const Visitor& visitor : visitors) sockets.push_back({visitor.socket.get(), POLLIN, 0});
     poll(sockets.data(), sockets.size(), -1);
-    if (life_.stopped()) throw Error(life_.stop_reason() == Run::kTimeLimit ? "timeout" : "cancelled");
+    if (life_.stopped())
+      throw Error(life_.stop_reason() == Run::kTimeLimit ? kSignInTooLate : kSignInCancelled);
 
     for (auto visitor = visitors.begin(); visitor != visitors.end();) {
       const Hearing hearing = hear(visitor->socket, visitor->request);
@@ -169,7 +171,7 @@ std::optional<std::string> SignInCallback::serve(const Visitor& visitor) const {
     return code;
   }
   answer(visitor.socket, "200 OK", "You are not signed in. You can close this page and try again in Quorva.");
-  throw Error(find_value(*values, "error").value_or("token_exchange_failed"));
+  throw Error(grant_refusal(find_value(*values, "error"), kNotSignedIn));
 }
 
 }  // namespace quorva

@@ -56,7 +56,7 @@ json::Value fetch_team_policy(const std::string& access_token, const std::string
   try {
     write_file(policy_file(), json::to_json_string(CachedPolicy{policy, unix_seconds()}));
   } catch (const Error& error) {
-    throw Error(std::string("Failed to cache team policy: ") + error.what());
+    throw ProgramError(std::string("Failed to cache team policy: ") + error.what());
   }
   log_info("Team policy cached to {}", policy_file().string());
   return policy;
@@ -67,7 +67,7 @@ json::Value get_cached_policy() {
   try {
     text = read_file(policy_file());
   } catch (const Error& error) {
-    throw Error(std::string("Failed to read cached policy: ") + error.what());
+    throw ProgramError(std::string("Failed to read cached policy: ") + error.what());
   }
   if (!text) return nullptr;
   try {
@@ -77,7 +77,7 @@ json::Value get_cached_policy() {
     log_info("Cached policy is stale ({} seconds old)", age);
     return nullptr;
   } catch (const json::ReadError& error) {
-    throw Error(std::string("Failed to parse cached policy: ") + error.what());
+    throw ProgramError(std::string("Failed to parse cached policy: ") + error.what());
   }
 }
 

@@ -154,7 +154,7 @@ void Tokens::keep_fresh(const Run& run, const std::function<void()>& refused) {
 }
 
 TokenResponse Tokens::exchange(const std::string& refresh_token, const std::string& auth_url) {
-  if (refresh_token.empty()) throw Error("Failed to refresh token: there is none");
+  if (refresh_token.empty()) throw ProgramError("Failed to refresh token: there is none");
   Lock lock(mutex_);
   const auto sign_in = find_or_add("", refresh_token);
   if (refresh_token != sign_in->refresh_token && sign_in->is_good()) {
@@ -311,7 +311,7 @@ void Tokens::take(SignIn& sign_in, const std::string& spent, TokenResponse reply
   std::lock_guard storing(storing_);
   Lock lock(mutex_);
   if (std::ranges::none_of(sign_ins_, [&](const auto& known) { return known.get() == &sign_in; })) {
-    throw Error("Failed to refresh token: signed out meanwhile");
+    throw Error(meaning(kSignedOutMeanwhile, "Failed to refresh token: signed out meanwhile"));
   }
   // The person has switched to another team meanwhile. Only the tokens of that switch tell which one.
   if (sign_in.refresh_token != spent) return;

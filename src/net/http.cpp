@@ -18,14 +18,13 @@
 #include "base/thread.h"
 #include "base/timer.h"
 #include "net/certificates.h"
+#include "net/line_failures.h"
 #include "net/status_phrases.h"
 
 namespace quorva {
 namespace {
 
 constinit const FixedPattern kCharset(R"((?i);\s*charset="?([^\s;"]+))");
-
-constexpr const char* kTooLong = "the answer is too long";
 
 // curl says so before it looks for the server.
 bool is_no_address(CURLcode result) {
@@ -56,9 +55,10 @@ std::string host_of(std::string_view url) {
 }
 
 // In place of curl's words: "Failed to connect to 127.0.0.1 port 1 after 0 ms".
-const char* unreachable_text(CURLcode result) {
-  if (result == CURLE_COULDNT_RESOLVE_HOST) return "the address was not found; is this computer online?";
-  return result == CURLE_COULDNT_CONNECT ? "nothing answers there" : nullptr;
+std::optional<Sentence> why_unreachable(CURLcode result) {
+  if (result == CURLE_COULDNT_RESOLVE_HOST) return kAddressNotFound;
+  if (result == CURLE_COULDNT_CONNECT) return kNothingAnswers;
+  return std::nullopt;
 }
 
 template <class Target>
@@ -284,7 +284,7 @@ class HttpResponse::Exchange {
       }
       received.erase(0, std::exchange(read_, 0));
       searched = received.size();
-      if (limits_.line && searched > *limits_.line) throw HttpError(HttpError::Kind::kOther, kTooLong);
+      if (limits_.line && searched > *limits_.line) throw HttpError(HttpError::Kind::kOther, kAnswerTooLong);
       if (over_) break;
       go_on();
     }
@@ -315,12 +315,13 @@ class HttpResponse::Exchange {
     const CURLMsg* message = curl_multi_info_read(transfer_->multi.get(), &left);
     const CURLcode result = message ? message->data.result : CURLE_FAILED_INIT;
     if (result == CURLE_OK) return;
-    const char* text = transfer_->error[0] ? transfer_->error.data() : curl_easy_strerror(result);
-    if (transfer_->connected && is_lost_connection(result)) text = "the connection was lost";
-    if (result == CURLE_WRITE_ERROR) text = kTooLong;
-    if (const char* const unreachable = unreachable_text(result)) text = unreachable;
+    Sentence reason(transfer_->error[0] ? transfer_->error.data() : curl_easy_strerror(result));
+    if (transfer_->connected && is_lost_connection(result)) reason = kConnectionLost;
+    if (result == CURLE_WRITE_ERROR) reason = kAnswerTooLong;
+    if (const auto unreachable = why_unreachable(result)) reason = *unreachable;
     const bool cannot_connect = !transfer_->connected && !is_no_address(result);
-    failure_.emplace(cannot_connect ? HttpError::Kind::kCannotConnect : HttpError::Kind::kOther, text);
+    failure_.emplace(cannot_connect ? HttpError::Kind::kCannotConnect : HttpError::Kind::kOther,
+                     std::move(reason));
   }
 
   void time_out() {
@@ -329,13 +330,15 @@ class HttpResponse::Exchange {
     const HttpLimits::Time limit = total_is_over          ? *limits_.total
                                    : transfer_->connected ? *limits_.idle
                                                           : limits_.connect;
-    failure_.emplace(transfer_->connected ? HttpError::Kind::kTimedOut : HttpError::Kind::kCannotConnect,
-                     fmt::format("timed out after {:g} s", std::chrono::duration<double>(limit).count()));
+    failure_.emplace(
+        transfer_->connected ? HttpError::Kind::kTimedOut : HttpError::Kind::kCannotConnect,
+        Sentence(kAnsweredTooLate,
+                 {{"seconds", fmt::format("{:g}", std::chrono::duration<double>(limit).count())}}));
   }
 
   [[noreturn]] void fail() const {
     if (failure_) throw *failure_;
-    throw HttpError(HttpError::Kind::kOther, "The server closed the connection without an answer");
+    throw HttpError(HttpError::Kind::kOther, kNoAnswerCame);
   }
 
   bool has_sent_more() {

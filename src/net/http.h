@@ -61,7 +61,8 @@ std::string bearer(std::string_view token);  // The header that proves a sign-in
 class HttpError : public Error {
  public:
   enum class Kind { kCannotConnect, kTimedOut, kOther };
-  HttpError(Kind kind, const std::string& text) : Error(text), kind(kind) {}
+  HttpError(Kind kind, Sentence sentence) : Error(std::move(sentence)), kind(kind) {}
+  HttpError(Kind kind, const std::string& text) : HttpError(kind, Sentence(text)) {}
   Kind kind;
 };
 

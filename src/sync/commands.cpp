@@ -3,12 +3,14 @@
 #include "sync/device_sync.h"
 #include "sync/graph/federated_search.h"
 #include "sync/graph/graph_sync.h"
+#include "sync/line/failures.h"
 #include "sync/rules/rule_sync.h"
 #include "sync/status.h"
 
 namespace quorva::sync {
 
 void add_commands(CommandTable& table) {
+  table.phrases({kChangesRefused, kChangeRefused, kRuleNotMerged});
   using Text = const std::string&;
   table.task("sync_rules", {"sync", "token", ""},
              [](DeviceSync& device, Text token, Run run) { return device.sync_rules(token, run); });

@@ -5,7 +5,9 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "json/sentence.h"
 #include "json/words.h"
+#include "sync/rules/failures.h"
 #include "sync/rules/rule_sync.h"
 
 namespace quorva::sync {
@@ -15,8 +17,14 @@ int64_t count(const Connection& db, std::string_view what, std::string_view sql)
   try {
     return *db.first(sql, [](const Row& row) { return row.integer(0); });
   } catch (const DatabaseError& error) {
-    throw Error(fmt::format("count {}: {}", what, error.what()));
+    throw ProgramError(fmt::format("count {}: {}", what, error.what()));
   }
+}
+
+std::optional<Sentence> read_failure(const Row& row, int column) {
+  auto text = row.maybe_text(column);
+  if (!text) return std::nullopt;
+  return stored_sync_failure(std::move(*text), row.maybe_text(column + 1));
 }
 
 // The counts of the rules are told without it.
@@ -32,10 +40,10 @@ void add_activity(const Connection& db, const std::optional<std::string>& device
               status.last_sync_at = row.maybe_text(1);
             },
             device_id, kLastCleanRuleSyncKey);
-    db.each("SELECT failed_at, last_error FROM sync_failures ORDER BY failed_at DESC LIMIT 1",
+    db.each("SELECT failed_at, last_error, error_phrase FROM sync_failures ORDER BY failed_at DESC LIMIT 1",
             [&](const Row& row) {
               status.last_failure_at = row.maybe_text(0);
-              status.last_failure_error = row.maybe_text(1);
+              status.last_failure_error = read_failure(row, 1);
             });
   } catch (const DatabaseError& error) {
     log_warn("The sync's last activity cannot be read: {}", error.what());
@@ -43,8 +51,8 @@ void add_activity(const Connection& db, const std::optional<std::string>& device
 }
 
 SyncHistoryEntry read_history_entry(const Row& row) {
-  return {row.text(0), row.text(1), row.text(2),       row.text(3),
-          row.text(4), row.flag(5), row.maybe_text(6), row.text(7)};
+  return {row.text(0), row.text(1), row.text(2),          row.text(3),
+          row.text(4), row.flag(5), read_failure(row, 6), row.text(8)};
 }
 
 }  // namespace
@@ -62,9 +70,9 @@ SyncStatus get_sync_status(const Connection& db, const std::optional<std::string
 
 std::vector<SyncHistoryEntry> get_sync_history(const Connection& db, std::optional<int64_t> limit) {
   return db.all_readable(R"sql(
-    SELECT id, 'event' AS kind, operation, target_type, target_id, 1, NULL, created_at FROM sync_events
+    SELECT id, 'event' AS kind, operation, target_type, target_id, 1, NULL, NULL, created_at FROM sync_events
     UNION ALL
-    SELECT 'failure:' || id, 'failure', operation, 'rule', rule_id, 0, last_error, failed_at FROM sync_failures
+    SELECT 'failure:' || id, 'failure', operation, 'rule', rule_id, 0, last_error, error_phrase, failed_at FROM sync_failures
     ORDER BY created_at DESC, kind LIMIT ?)sql",
                          read_history_entry, std::clamp<int64_t>(limit.value_or(50), 1, 200));
 }
@@ -78,6 +86,7 @@ const json::Record SyncStatus::record{
     json::field("lastSyncAt", &SyncStatus::last_sync_at),
     json::field("lastFailureAt", &SyncStatus::last_failure_at),
     json::field("lastFailureError", &SyncStatus::last_failure_error),
+    json::phrase_field("lastFailureErrorPhrase", &SyncStatus::last_failure_error),
 };
 
 constexpr auto kHistoryKinds = json::words("event", "failure");
@@ -91,6 +100,7 @@ const json::Record SyncHistoryEntry::record{
     json::field("targetId", &SyncHistoryEntry::target_id),
     json::field("success", &SyncHistoryEntry::success),
     json::field("error", &SyncHistoryEntry::error),
+    json::phrase_field("errorPhrase", &SyncHistoryEntry::error),
     json::field("createdAt", &SyncHistoryEntry::created_at),
 };
 

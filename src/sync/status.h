@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "db/engine/database.h"
-#include "json/record.h"
+#include "json/sentence.h"
 
 namespace quorva::sync {
 
@@ -18,7 +18,7 @@ struct SyncStatus {
   int64_t kg_events_count = 0;  // All that were recorded, pushed or not.
   std::optional<std::string> last_sync_at;
   std::optional<std::string> last_failure_at;
-  std::optional<std::string> last_failure_error;
+  std::optional<Sentence> last_failure_error;
   static const json::Record record;
 };
 // Counts the events of this device, or of all. Throws Error.
@@ -31,7 +31,7 @@ struct SyncHistoryEntry {
   std::string target_type;
   std::string target_id;
   bool success = false;
-  std::optional<std::string> error;
+  std::optional<Sentence> error;
   std::string created_at;
   static const json::Record record;
 };

@@ -222,6 +222,36 @@ TEST_F(AccountCommandsTest, OnlyA401SaysThatASignInIsOver) {
   }
 }
 
+TEST_F(AccountCommandsTest, PagesHearWhatARefusalMeans) {
+  const char* const login = R"({"email":"a@b.c","password":"p"})";
+  const char* const renew = R"({"refreshToken":"r","authUrl":""})";
+  const char* const check = R"({"token":"t"})";
+  const char* const wrong_password =
+      R"({"detail":"No.","phrase":{"code":"service.wrong_password","facts":{}}})";
+  const struct {
+    int status;
+    const char* reply;
+    const char* command;
+    const char* arguments;
+    const char* meaning;
+  } cases[] = {
+      {401, wrong_password, "login", login, R"({"code":"service.wrong_password","facts":{}})"},
+      {401, R"({"detail":"No."})", "login", login, R"({"code":"service.says","facts":{"words":"No."}})"},
+      {200, "{}", "login", login, R"({"code":"service.unreadable")"},
+      {0, "", "login", login, R"({"code":"service.silent","facts":{"cause":{"code":"net.)"},
+      {401, wrong_password, "team_refresh_token", renew, R"({"code":"account.not_renewed")"},
+      {500, "", "team_refresh_token", renew, R"({"code":"service.says")"},
+      {401, "", "check_session", check, R"({"code":"account.token_run_out")"},
+      {401, R"({"code":"signed_out","detail":"Gone."})", "check_session", check,
+       R"({"code":"account.sign_in_over","facts":{"cause":{"code":"service.says","facts":{"words":"Gone."}}}})"},
+  };
+  for (const auto& row : cases) {
+    reply_with(row.status, row.reply);
+    const CommandAnswer answer = start_command(table_, row.command, row.arguments).get();
+    EXPECT_THAT(answer.phrase, StartsWith(row.meaning)) << row.command << " " << row.reply;
+  }
+}
+
 TEST_F(AccountCommandsTest, TheIdentityPagesSayByACodeWhyThereAreNoTokens) {
   reply_with(403, R"({"error":"authorization_pending","error_description":"Wait."})");
   EXPECT_EQ(call("poll_device_flow", R"({"deviceCode":"d"})"), R"(refused: "authorization_pending")");

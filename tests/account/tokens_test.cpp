@@ -31,7 +31,7 @@ class RotatingService {
     door.unlock();
     if (is_down) throw Error("Failed to refresh token: connection refused");
     if (is_refusing || refresh_token != "r" + std::to_string(newest)) {
-      throw ServiceRefusal("Team token refresh failed: 401: You were signed out.", 401, "");
+      throw ServiceRefusal(Sentence("Team token refresh failed: 401: You were signed out."), 401, "");
     }
     ++newest;
     return {.access_token = "a" + std::to_string(newest),

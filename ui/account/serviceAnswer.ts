@@ -2,7 +2,9 @@
 //
 //   const body = await readService("/api/v2/referral/me", { texts: { 401: t("…") } });
 import { errorText } from "../bridge/failure";
+import type { SaidPhrase } from "../generated/commands";
 import { t } from "../text/language.svelte";
+import { say } from "../text/say";
 import { askService, askWithoutSignIn } from "./webService";
 
 const kLongestWait = 30_000; // ms
@@ -49,8 +51,15 @@ export async function readService(path: string, question: Question = {}): Promis
   if (answer.ok && fields) return fields;
   if (answer.ok) throw malformed ? new ServiceError(500, malformed) : new ServiceError(status, failed);
   const said = fields ? [fields["detail"], fields["message"], fields["error"]] : [text];
-  const detail = said.map((sentence) => textOf(sentence).trim()).find(Boolean);
+  const words = said.map((sentence) => textOf(sentence).trim()).find(Boolean);
+  const detail = words && say(words, phraseIn(fields));
   throw new ServiceError(status, texts?.[status] ?? detail ?? fallbacks?.[status] ?? failed, fields);
+}
+
+// An older service sends none.
+function phraseIn(body: Fields | undefined): SaidPhrase | undefined {
+  const { code, facts } = fieldsOf(body?.["phrase"]);
+  return textOf(code) && isFields(facts) ? ({ code, facts } as SaidPhrase) : undefined;
 }
 
 export const textOf = (value: unknown) => (typeof value === "string" ? value : "");

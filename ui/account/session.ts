@@ -2,16 +2,14 @@
 //
 // Only the service's own refusal ends it. A lost network, a slow service or one that starts anew never does.
 import { call } from "../bridge/bridge";
-import { errorText } from "../bridge/failure";
+import { codeOf } from "../bridge/failure";
 import { t } from "../text/language.svelte";
+import { sayFailure } from "../text/say";
 import { auth, requireSignIn, setSignedIn, setSignedOut, type Account } from "./account.svelte";
 import { analytics } from "../analytics/analytics";
 import { emailOf } from "./tokenClaims";
 
 export type SessionState = "verified" | "unknown" | "expired";
-
-const kRefused = /^Team token refresh failed: (401|403)\b/;
-const kExpired = "AUTH_EXPIRED_401";
 
 // Answers whether somebody was signed in when the program last ended.
 export async function restoreSession(): Promise<boolean> {
@@ -81,7 +79,7 @@ async function renew() {
     });
     return "renewed";
   } catch (failure) {
-    return kRefused.test(errorText(failure)) ? "refused" : "unknown";
+    return codeOf(failure) === "account.not_renewed" ? "refused" : "unknown";
   }
 }
 
@@ -93,18 +91,10 @@ async function askService(): Promise<{ state: SessionState; reason?: string | un
     await call("check_session", { token });
     return { state: "verified" };
   } catch (failure) {
-    const text = errorText(failure);
-    if (!text.startsWith(kExpired) || auth.token !== token) return { state: "unknown" };
-    return { state: "expired", reason: reasonIn(text.slice(kExpired.length + 1)) };
-  }
-}
-
-function reasonIn(reply: string): string | undefined {
-  try {
-    const { code, error } = JSON.parse(reply) as { code?: unknown; error?: unknown };
-    return code && typeof code === "string" && error && typeof error === "string" ? error : undefined;
-  } catch {
-    return undefined;
+    if (auth.token !== token) return { state: "unknown" };
+    const code = codeOf(failure);
+    if (code === "account.sign_in_over") return { state: "expired", reason: sayFailure(failure) };
+    return { state: code === "account.token_run_out" ? "expired" : "unknown" };
   }
 }
 

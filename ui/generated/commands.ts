@@ -1464,6 +1464,7 @@ export type KgSyncResult = {
   pulled: number;
   conflicts: number;
   errors: string[];
+  errorPhrases?: (SaidPhrase | null)[];
 };
 
 export type KgSyncStatus = {
@@ -1864,6 +1865,7 @@ export type RuleSyncResult = {
   deleted: number;
   removed: number;
   errors: string[];
+  errorPhrases?: (SaidPhrase | null)[];
 };
 
 export type RulesDryRunSummary = {
@@ -2200,6 +2202,7 @@ export type SyncHistoryEntry = {
   targetId: string;
   success: boolean;
   error: string | null;
+  errorPhrase?: SaidPhrase;
   createdAt: string;
 };
 
@@ -2211,6 +2214,7 @@ export type SyncStatus = {
   lastSyncAt: string | null;
   lastFailureAt: string | null;
   lastFailureError: string | null;
+  lastFailureErrorPhrase?: SaidPhrase;
 };
 
 export type TagApplyResult = {
@@ -2385,6 +2389,15 @@ export type WatcherStatus = {
 };
 
 export const phrases = {
+  "account.no_device_id": "This computer’s id can’t be read or kept: {cause}",
+  "account.no_preferences": "Preferences endpoint not available yet.",
+  "account.not_renewed": "{cause}",
+  "account.sign_in_for_preferences": "You must be signed in to update preferences.",
+  "account.sign_in_for_profile": "You must be signed in to edit your profile.",
+  "account.sign_in_over": "{cause}",
+  "account.signed_out_meanwhile": "You were signed out meanwhile.",
+  "account.still_signed_in": "Failed to clear auth: {cause}",
+  "account.token_run_out": "AUTH_EXPIRED_401",
   "address.not_opened": "Failed to open URL: {cause}",
   "address.wrong": "Failed to open URL: only web and mail addresses can be opened",
   "ai_step.drive_away": "The drive of this folder is not connected, so nothing was moved.",
@@ -2456,6 +2469,11 @@ export const phrases = {
   "merge.not_continued": "Cannot continue folder merges: {cause}",
   "merge.not_recorded": "Cannot record folder merges: {cause}",
   "merge.unreadable": "Cannot read {folder}: {cause}",
+  "net.address_not_found": "the address was not found; is this computer online?",
+  "net.answered_too_late": "timed out after {seconds} s",
+  "net.connection_lost": "the connection was lost",
+  "net.no_answer_came": "The server closed the connection without an answer",
+  "net.nothing_answers": "nothing answers there",
   "program.closing": "Quorva is closing.",
   "program.error": "{details}",
   "program.no_database": "Quorva cannot read its database: it is damaged, or was encrypted on another computer. None of your files was touched. You can start with a new database. History, rules, settings and search then begin anew, and earlier moves can no longer be undone. The old database is kept under another name.",
@@ -2476,11 +2494,55 @@ export const phrases = {
   "rules.not_moved": "{name} could not be moved: {cause}",
   "rules.not_renamed": "{name} could not be renamed: {cause}",
   "rules.refused": "{problems}",
+  "service.account_deleted": "This account was deleted.",
+  "service.already_member": "{email} is already a member of this team.",
+  "service.email_not_whole": "Please enter a whole email address.",
+  "service.email_taken": "This email address already has an account. Please sign in.",
+  "service.email_unknown": "There is no account with this email address on this computer.",
+  "service.fault": "Quorva's service could not do this. Please try again.",
+  "service.invite_accepted": "This invite was already accepted.",
+  "service.invite_expired": "This invite has expired.",
+  "service.invite_unknown": "This invite is invalid or has expired.",
+  "service.name_too_long": "Please enter a shorter name.",
+  "service.no_member": "Not a member of this team",
+  "service.no_safe_address": "Others could read along at the service’s address, so nothing was sent there.",
+  "service.not_in_team": "This person is not in the team.",
+  "service.only_admins": "Only the owner and the admins of a team can do this.",
+  "service.owner_stays": "The owner of a team cannot be removed.",
+  "service.password_too_long": "Password must be 128 characters or fewer.",
+  "service.password_too_short": "Please choose a password of at least 8 characters.",
+  "service.says": "Quorva’s service says: “{words}”",
+  "service.sign_in_first": "Please sign in first.",
+  "service.sign_up_closed": "This service takes new accounts by invitation only. Please ask whoever runs it, or the owner of your team.",
+  "service.signed_out": "You were signed out. Please sign in again.",
+  "service.silent": "Quorva’s service doesn’t answer: {cause}",
+  "service.syncs_as_another": "This computer sends its changes to the team as another member. Sign in as that one.",
+  "service.team_name_length": "Please give the team a name of at most 100 characters.",
+  "service.team_not_found": "Team not found",
+  "service.terms_first": "Please agree to the Terms of Service and the Privacy Policy first.",
+  "service.token_expired": "This token has expired.",
+  "service.too_many_attempts": "Too many attempts. Please try again in a minute.",
+  "service.too_many_wrong_passwords.one": "Too many wrong passwords. Please try again in a minute.",
+  "service.too_many_wrong_passwords.other": "Too many wrong passwords. Please try again in {count} minutes.",
+  "service.unknown_code": "This code is too old or has a mistake in it. Please look again at what Quorva shows.",
+  "service.unknown_device": "This device is not known here.",
+  "service.unknown_sign_in": "This sign-in is not known here.",
+  "service.unreadable": "Quorva’s service gave an answer that can’t be read.",
+  "service.wrong_password": "The email address or the password is wrong.",
   "set_aside.bad_folder_name": "set_aside_error:bad_folder_name",
   "set_aside.inside_duplicates": "set_aside_error:inside_duplicates",
   "set_aside.not_found": "set_aside_error:not_found",
   "set_aside.program_folder": "set_aside_error:program_folder",
   "set_aside.protected": "set_aside_error:protected:{reason}",
+  "sign_in.asked_too_often": "slow_down",
+  "sign_in.cancelled": "cancelled",
+  "sign_in.code_expired": "expired_token",
+  "sign_in.code_not_entered": "authorization_pending",
+  "sign_in.denied": "access_denied",
+  "sign_in.failed": "token_exchange_failed",
+  "sign_in.no_token": "Unknown error during token polling",
+  "sign_in.port_taken": "port_unavailable",
+  "sign_in.too_late": "timeout",
   "sort.already_filed": "already filed",
   "sort.analysis_off": "Turn on Analyze contents to classify this document by its contents. Left unchanged.",
   "sort.belongs_to": "Belongs to {file}",
@@ -2503,6 +2565,10 @@ export const phrases = {
   "sort.unmatched": "The source document could not be matched unambiguously. Left unchanged for review.",
   "sort.unseen": "Quorva can't see who or what is in a photo or video, so this was left where it is.",
   "spaces.list_unread": "Quorva could not read your list of folders, so it was left as it is: {cause}",
+  "sync.change_refused": "Skipping event {id}: {reason}",
+  "sync.changes_refused.one": "Push failed: the service refused 1 change, which stays here. Check the date and time of this computer.",
+  "sync.changes_refused.other": "Push failed: the service refused {count} changes, which stay here. Check the date and time of this computer.",
+  "sync.rule_not_merged": "Failed to merge remote rule {id}: {cause}",
   "system.disk_failure": "Input/output error",
   "system.disk_full": "No space left on device",
   "system.failed": "{words}",

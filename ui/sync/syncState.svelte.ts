@@ -1,7 +1,6 @@
 // How the sync stands. The pill in the title bar and the block in the settings show the same.
 import { auth } from "../account/account.svelte";
 import { call } from "../bridge/bridge";
-import { errorText } from "../bridge/failure";
 import { sayFailure } from "../text/say";
 import type { SyncStatus } from "../generated/commands";
 import { latest } from "../lib/latest";
@@ -47,7 +46,7 @@ export class SyncState {
   async syncNow() {
     if (this.isSyncing) return;
     [this.isSyncing, this.syncError] = [true, ""];
-    const error = await fullSync(auth.token, this.teamId).then(() => "", errorText);
+    const error = await fullSync(auth.token, this.teamId).then(() => "", sayFailure);
     await this.load();
     [this.isSyncing, this.syncError] = [false, error];
   }

@@ -3,6 +3,7 @@ import type { PhraseCode } from "../generated/commands.ts";
 import type { TextKey } from "./tables.ts";
 
 export const kOwnWords: Partial<Record<PhraseCode, TextKey>> = {
+  "account.token_run_out": "layout.sessionExpired",
   "backup.cannot_grow": "history.backup.cannotGrow",
   "backup.copy_damaged": "history.backup.copyDamaged",
   "backup.damaged": "history.backup.damaged",
@@ -29,6 +30,15 @@ export const kOwnWords: Partial<Record<PhraseCode, TextKey>> = {
   "set_aside.not_found": "chatHome.sort.setAside.error.notFound",
   "set_aside.program_folder": "chatHome.sort.cleanup.error.programFolder",
   "set_aside.protected": "chatHome.sort.setAside.error.protected",
+  "sign_in.asked_too_often": "auth.error.auth0LoginFailed",
+  "sign_in.cancelled": "auth.error.googleSignInFailed",
+  "sign_in.code_expired": "auth.error.authorizationExpired",
+  "sign_in.code_not_entered": "auth.error.auth0LoginFailed",
+  "sign_in.denied": "auth.error.googleSignInFailed",
+  "sign_in.failed": "auth.error.googleSignInFailed",
+  "sign_in.no_token": "auth.error.auth0LoginFailed",
+  "sign_in.port_taken": "auth.error.auth0StartFailed",
+  "sign_in.too_late": "auth.error.authorizationExpired",
   "tag_library.no_folder": "core.folder.is_none",
   "tag_library.no_target": "core.folder.is_none",
   "update.unusable": "layout.updateUnusable",

@@ -467,6 +467,10 @@ const std::vector<const char*> kLedgerColumns = {
     "ALTER TABLE sort_sessions ADD COLUMN is_unclear INTEGER NOT NULL DEFAULT 0",
 };
 
+const std::vector<const char*> kSyncColumns = {
+    "ALTER TABLE sync_failures ADD COLUMN error_phrase TEXT",
+};
+
 const std::vector<const char*> kChatColumns = {
     "ALTER TABLE chat_conversations ADD COLUMN account TEXT",
 };

@@ -21,6 +21,7 @@ extern const char* const kUniqueRelationships;
 extern const std::vector<const char*> kSearchColumns;
 extern const std::vector<const char*> kLedgerColumns;
 extern const std::vector<const char*> kChatColumns;
+extern const std::vector<const char*> kSyncColumns;
 extern const std::vector<const char*> kClioColumns;
 extern const std::vector<const char*> kEntityColumns;
 extern const std::vector<const char*> kFileIndexColumns;

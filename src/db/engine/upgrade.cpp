@@ -150,6 +150,7 @@ void create_ledger_and_search(const Connection& db) {
   try_each(db, schema::kSearchColumns);
   try_each(db, schema::kLedgerColumns);
   try_each(db, schema::kChatColumns);
+  try_each(db, schema::kSyncColumns);
   db.batch(schema::kLedgerPathIndexes);
   normalize_ledger_paths(db);
   try_each(db, {schema::kSetClioAuditAside});

@@ -14,7 +14,7 @@ constexpr CallTexts kPlainTexts{"{why}", "{why}", "{why}"};
 
 // An id is one segment of a path, whatever it holds. No encoding keeps ".." from leading elsewhere.
 std::string segment(const std::string& id) {
-  if (id == "." || id == "..") throw Error("There is nothing with this id.");
+  if (id == "." || id == "..") throw ProgramError("There is nothing with this id.");
   return encode_query_value(id);
 }
 
@@ -34,7 +34,8 @@ std::string read_catalogue(const std::string& token, const std::string& path) {
     return call_service(request_as(token, "GET", path), kPlainTexts);
   } catch (const ServiceRefusal& refusal) {
     throw ServiceRefusal(
-        fmt::format("API error {}: {}", http_status_text(refusal.status), beginning_of(refusal.reply)),
+        meaning(refusal.sentence(), fmt::format("API error {}: {}", http_status_text(refusal.status),
+                                                beginning_of(refusal.reply))),
         refusal.status, refusal.reply);
   }
 }
@@ -44,7 +45,8 @@ json::Value discovery_request(std::string_view doing, HttpRequest request) {
     return call_service<json::Value>(std::move(request), kPlainTexts);
   } catch (const ServiceRefusal& refusal) {
     throw ServiceRefusal(
-        text_in(refusal.reply, "/error").value_or(fmt::format("{} failed (HTTP {})", doing, refusal.status)),
+        meaning(refusal.sentence(), text_in(refusal.reply, "/error")
+                                        .value_or(fmt::format("{} failed (HTTP {})", doing, refusal.status))),
         refusal.status, refusal.reply);
   }
 }
@@ -66,7 +68,10 @@ std::vector<RulePackSummary> get_rule_packs(const std::string& token) {
   const json::Value reply = json::parse_if_json(body).value_or(nullptr);
   const json::Value* page = reply.find("results");
   const auto* listed = (page ? *page : reply).get<json::Value::Array>();
-  if (!listed) throw Error(fmt::format("Failed to parse rule packs response: {}", beginning_of(body)));
+  if (!listed) {
+    throw Error(meaning(kServiceUnreadable,
+                        fmt::format("Failed to parse rule packs response: {}", beginning_of(body))));
+  }
   std::vector<RulePackSummary> packs;
   for (const json::Value& pack : *listed) packs.push_back(read_rule_pack_json(pack));
   return packs;
@@ -77,7 +82,8 @@ RulePack get_rule_pack(const std::string& token, const std::string& pack_id) {
     const json::Value pack = json::parse(read_catalogue(token, pack_path(pack_id)));
     return {read_rule_pack_json(pack), list_under(pack, "rules")};
   } catch (const json::ReadError& error) {
-    throw Error(fmt::format("Failed to parse rule pack response: {}", error.what()));
+    throw Error(
+        meaning(kServiceUnreadable, fmt::format("Failed to parse rule pack response: {}", error.what())));
   }
 }
 

@@ -5,11 +5,12 @@
 
 #include "base/clock.h"
 #include "base/log.h"
-#include "base/text.h"
 #include "db/settings.h"
+#include "json/sentence.h"
 #include "sync/graph/own_events.h"
 #include "sync/graph/pulled_events.h"
 #include "sync/line/counterpart.h"
+#include "sync/line/failures.h"
 
 namespace quorva::sync {
 namespace {
@@ -40,7 +41,7 @@ class GraphSync {
       throw;
     } catch (const Error& error) {
       log_warn("{}", error.what());
-      result_.errors.push_back(error.what());
+      result_.errors.push_back(error.sentence());
     }
   }
 
@@ -58,9 +59,7 @@ class GraphSync {
       // Only after a refusal: on a clock that is far behind, good stamps look early too.
       if (!std::exchange(has_renewed, true) && renew_early_stamps(database_, node_)) continue;
       const size_t refused = request.events.size() - accepted;
-      throw Error(fmt::format(
-          "Push failed: the service refused {} {} here. Check the date and time of this computer.", refused,
-          plural(refused, "change, which stays", "changes, which stay")));
+      throw Error(kChangesRefused, {{"count", refused}});
     }
   }
 
@@ -86,7 +85,7 @@ class GraphSync {
   Database& database_;
   const ServiceLine& line_;
   const std::string& node_;
-  std::map<std::string, std::string> refused_;  // Each is named once, though every reply brings it again.
+  std::map<std::string, Sentence> refused_;  // Each is named once, though every reply brings it again.
   KgSyncResult result_;
 };
 
@@ -102,6 +101,7 @@ const json::Record KgSyncResult::record{
     json::field("pulled", &KgSyncResult::pulled),
     json::field("conflicts", &KgSyncResult::conflicts),
     json::field("errors", &KgSyncResult::errors),
+    json::phrase_field("errorPhrases", &KgSyncResult::errors),
 };
 
 }  // namespace quorva::sync

@@ -16,7 +16,7 @@ struct KgSyncResult {
   uint32_t pushed = 0;
   uint32_t pulled = 0;     // Events that added or deleted something.
   uint32_t conflicts = 0;  // Events that replaced what was here.
-  std::vector<std::string> errors;
+  std::vector<Sentence> errors;
   static const json::Record record;
 };
 

@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "knowledge/graph/hlc.h"
 #include "knowledge/graph/pulled_entities.h"
+#include "sync/line/failures.h"
 
 namespace quorva::sync {
 namespace {
@@ -56,7 +57,9 @@ class PulledEvents {
   }
 
   std::nullopt_t refuse(const SyncEvent& event, const std::string& reason) {
-    log_warn("{}", counts_.refused[event.id] = fmt::format("Skipping event {}: {}", event.id, reason));
+    const auto [refusal, is_new] = counts_.refused.insert_or_assign(
+        event.id, Sentence(kChangeRefused, {{"id", event.id}, {"reason", reason}}));
+    log_warn("{}", refusal->second.text);
     return std::nullopt;
   }
 

@@ -19,7 +19,7 @@ struct ApplyCounts {
   bool has_moved = false;  // The vector clock, so that the next pull brings other events.
   // Why events were refused, by their ids. One that is too far ahead comes again, with all later ones of its
   // device.
-  std::map<std::string, std::string> refused = {};
+  std::map<std::string, Sentence> refused = {};
 };
 
 // One transaction, which also moves the vector clock. `node` is this device. Throws DatabaseError.

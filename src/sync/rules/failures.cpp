@@ -4,19 +4,21 @@
 
 #include "base/bytes.h"
 #include "base/clock.h"
+#include "json/sentence.h"
 
 namespace quorva::sync {
 
-void record_sync_failure(const Connection& db, const std::string& rule_id, const std::string& error) {
+void record_sync_failure(const Connection& db, const std::string& rule_id, const Sentence& error) {
   const int64_t count = *db.first(
       "SELECT COALESCE(MAX(retry_count), 0) + 1 FROM sync_failures WHERE rule_id = ?",
       [](const Row& row) { return row.integer(0); }, rule_id);
   const std::chrono::seconds back_off(std::min(60 << std::clamp<int64_t>(count, 1, 6), 3600));
   const WallTime now = wall_now();
   db.run(
-      "INSERT INTO sync_failures (id, rule_id, operation, failed_at, retry_count, last_error, next_retry_at)"
-      " VALUES (?, ?, 'push', ?, ?, ?, ?)",
-      random_uuid(), rule_id, time_text(now), count, error, time_text(now + back_off));
+      "INSERT INTO sync_failures (id, rule_id, operation, failed_at, retry_count, last_error, error_phrase,"
+      " next_retry_at) VALUES (?, ?, 'push', ?, ?, ?, ?, ?)",
+      random_uuid(), rule_id, time_text(now), count, error.text,
+      json::to_json_string(json::phrase_value(error)), time_text(now + back_off));
 }
 
 bool take_due_failures(const Connection& db) {
@@ -27,6 +29,12 @@ bool take_due_failures(const Connection& db) {
     for (const std::string& id : due) db.run("UPDATE rules SET sync_status = 'pending' WHERE id = ?", id);
     return !due.empty();
   });
+}
+
+Sentence stored_sync_failure(std::string text, const std::optional<std::string>& phrase) {
+  Sentence failure(std::move(text));
+  if (phrase) json::read_phrase(failure, json::parse_if_json(*phrase).value_or(nullptr));
+  return failure;
 }
 
 void clear_sync_failures(const Connection& db) {

@@ -2,7 +2,9 @@
 
 #include "base/log.h"
 #include "db/settings.h"
+#include "json/sentence.h"
 #include "sync/line/counterpart.h"
+#include "sync/line/failures.h"
 #include "sync/rules/failures.h"
 #include "sync/rules/rule_store.h"
 
@@ -24,7 +26,7 @@ RuleSyncRequest request_for(const Connection& db, const UnsentRules& unsent) {
   return request;
 }
 
-void record_failed_push(const Connection& db, const UnsentRules& unsent, const std::string& error) {
+void record_failed_push(const Connection& db, const UnsentRules& unsent, const Sentence& error) {
   db.transaction([&] {
     if (unsent.rules.empty()) record_sync_failure(db, kNoRule, error);
     for (const SyncRulePayload& rule : unsent.rules) record_sync_failure(db, rule.id, error);
@@ -40,8 +42,9 @@ void merge_rules(const Connection& db, const std::vector<SyncRulePayload>& rules
       ++(outcome == RuleMergeOutcome::kInserted ? result.pulled : result.conflicts);
       written.push_back(&rule);
     } catch (const DatabaseError& error) {
-      result.errors.push_back(fmt::format("Failed to merge remote rule {}: {}", rule.id, error.what()));
-      log_warn("{}", result.errors.back());
+      result.errors.emplace_back(kRuleNotMerged,
+                                 Sentence::Facts{{"id", rule.id}, {"cause", error.sentence()}});
+      log_warn("{}", result.errors.back().text);
     }
   }
   for (const SyncRulePayload* rule : written) link_else_rule(db, *rule);
@@ -91,8 +94,8 @@ RuleSyncResult sync_once(Database& database, const ServiceLine& line, bool& is_c
     reply = line.post<SyncResponse>("/api/rules/sync/", request, kTexts);
   } catch (const Error& error) {
     log_warn("{}", error.what());
-    record_failed_push(database, unsent, error.what());
-    return {.errors = {error.what()}};
+    record_failed_push(database, unsent, error.sentence());
+    return {.errors = {error.sentence()}};
   }
   is_complete = reply.missing_ids.empty();
   return store_reply(database, unsent, reply);
@@ -119,6 +122,7 @@ const json::Record RuleSyncResult::record{
     json::field("deleted", &RuleSyncResult::deleted),
     json::field("removed", &RuleSyncResult::removed),
     json::field("errors", &RuleSyncResult::errors),
+    json::phrase_field("errorPhrases", &RuleSyncResult::errors),
 };
 
 }  // namespace quorva::sync

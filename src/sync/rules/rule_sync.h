@@ -21,7 +21,7 @@ struct RuleSyncResult {
   uint32_t conflicts = 0;  // Rules that the account's newer copy replaced.
   uint32_t deleted = 0;    // Deletions that were sent.
   uint32_t removed = 0;    // Rules that the account had deleted.
-  std::vector<std::string> errors;
+  std::vector<Sentence> errors;
   static const json::Record record;
 };
 

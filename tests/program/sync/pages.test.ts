@@ -45,7 +45,7 @@ test("offline, Sync now says what failed and loses nothing; after a clean run th
   await desk.quorva.call("delete_rule", { ruleId: "Old" });
   await press(desk.page, "Sync now");
   await desk.see("Sync needs attention");
-  await desk.see(/^Rule sync failed: .*nothing answers there/);
+  await desk.see(/^Quorva’s service doesn’t answer: .*nothing answers there/);
   await desk.page.getByRole("cell", { name: "rule:Invoices" }).waitFor();
   expect(await desk.status()).toMatchObject({ rulesPending: 2, rulesFailed: 1 });
 

@@ -149,7 +149,10 @@ class Story {
     for (let round = 1; ; ++round) {
       let changes = 0;
       for (const device of this.devices) {
-        for (const { errors, ...counts } of await Promise.all([device.syncRules(), device.syncGraph()])) {
+        for (const { errors, errorPhrases: _, ...counts } of await Promise.all([
+          device.syncRules(),
+          device.syncGraph(),
+        ])) {
           expect(errors).toEqual([]);
           changes += Object.values(counts).reduce((sum, count) => sum + count);
         }

@@ -17,6 +17,7 @@ namespace {
 using namespace std::chrono_literals;
 using testing::ElementsAre;
 using testing::ElementsAreArray;
+using testing::Field;
 using testing::IsEmpty;
 using testing::Pair;
 using Object = json::Value::Object;
@@ -137,9 +138,11 @@ TEST_F(GraphEvents, RefusedStampsAreNamedAndStopNoOtherDevice) {
   const ApplyCounts counts =
       apply({named("1:0:fast", "w", "Will"), named("7:a", "u", "Una"), named(ahead, "x", "Ann"),
              named("2:0:b", "y", "Bob"), named("3:0:me", "z", "Zoe")});
-  EXPECT_THAT(counts.refused,
-              ElementsAre(Pair("event 7:a", "Skipping event event 7:a: Invalid HLC format: 7:a"),
-                          Pair("event " + ahead, testing::HasSubstr("86400001ms ahead"))));
+  EXPECT_THAT(
+      counts.refused,
+      ElementsAre(
+          Pair("event 7:a", Field(&Sentence::text, "Skipping event event 7:a: Invalid HLC format: 7:a")),
+          Pair("event " + ahead, Field(&Sentence::text, testing::HasSubstr("86400001ms ahead")))));
   EXPECT_THAT(live(), ElementsAre("w=Will", "y=Bob", "z=Zoe"));
   EXPECT_THAT(load_vector_clock(db), ElementsAre(Pair("b", "2:0:b"), Pair("fast", "1:0:fast")));
   EXPECT_FALSE(apply({named(ahead, "x", "Ann")}).has_moved);

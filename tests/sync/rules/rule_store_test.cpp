@@ -10,6 +10,7 @@
 #include "net/endpoints.h"
 #include "rules/run/stored_rules.h"
 #include "sync/line/counterpart.h"
+#include "sync/line/failures.h"
 #include "sync/rules/canonical_rules.h"
 #include "sync/rules/failures.h"
 #include "sync/status.h"
@@ -113,7 +114,7 @@ TEST_F(RuleStore, StoredRulesBecomeCanonicalOnceAndThatIsNoEdit) {
 
 TEST_F(RuleStore, RetriesAreDueLaterAndLater) {
   merge_remote_rule(db, remote("r"));
-  for (int failure = 0; failure < 7; ++failure) record_sync_failure(db, "r", "offline");
+  for (int failure = 0; failure < 7; ++failure) record_sync_failure(db, "r", Sentence("offline"));
   EXPECT_THAT(Connection(db).all("SELECT strftime('%s', next_retry_at) - strftime('%s', failed_at)"
                                  " FROM sync_failures ORDER BY retry_count",
                                  [](const Row& row) { return row.integer(0); }),
@@ -129,21 +130,24 @@ TEST_F(RuleStore, StatusAndHistoryTellOfEventsAndFailures) {
   EXPECT_EQ(json::to_json_string(get_sync_status(db, std::nullopt)),
             R"({"rulesPending":0,"rulesFailed":0,"rulesSynced":0,"kgEventsCount":0,"lastSyncAt":null,)"
             R"("lastFailureAt":null,"lastFailureError":null})");
-  record_sync_failure(db, "r", "first");
+  record_sync_failure(db, "r", Sentence("first"));
   clock.advance(1s);
-  record_sync_failure(db, "r", "second");
+  record_sync_failure(db, "r", Sentence("second"));
   record_sync_event(db, make_edit_stamp(db, "me"), {"delete", "entity", "x", std::nullopt});
   clock.advance(1s);
-  record_sync_failure(db, kNoRule, "third");
+  record_sync_failure(db, kNoRule, {kRuleNotMerged, {{"id", "r"}, {"cause", "third"}}});
 
   const SyncStatus status = get_sync_status(db, "me");
-  EXPECT_EQ(
-      std::tuple(status.rules_failed, status.kg_events_count, status.last_sync_at, status.last_failure_error),
-      std::tuple(2, 1, "2024-05-01T11:00:01+00:00", "third"));
+  EXPECT_EQ(std::tuple(status.rules_failed, status.kg_events_count, status.last_sync_at),
+            std::tuple(2, 1, "2024-05-01T11:00:01+00:00"));
+  EXPECT_THAT(
+      json::to_json_string(status),
+      HasSubstr(R"("lastFailureErrorPhrase":{"code":"sync.rule_not_merged","facts":{"cause":"third")"));
   EXPECT_EQ(get_sync_status(db, "").kg_events_count, 0);
   std::vector<std::string> told;
-  for (const auto& entry : get_sync_history(db, 3)) told.push_back(entry.error.value_or(entry.target_id));
-  EXPECT_THAT(told, ElementsAre("third", "x", "second"));
+  for (const auto& entry : get_sync_history(db, 3))
+    told.push_back(entry.error ? entry.error->text : entry.target_id);
+  EXPECT_THAT(told, ElementsAre("Failed to merge remote rule r: third", "x", "second"));
   EXPECT_EQ(get_sync_history(db, -5).size(), 1);
 }
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { startCore } from "../core";
+import { refuse, startCore } from "../core";
 
 let session: typeof import("../../../ui/account/session");
 let auth: typeof import("../../../ui/account/account.svelte").auth;
@@ -17,43 +17,42 @@ afterEach(() => {
 });
 
 const kSaved = { access_token: "old", refresh_token: "r1", email: "anna@example.com" };
-const kEnded = `AUTH_EXPIRED_401: {"code":"session_ended","error":"Please sign in again."}`;
+const kOld = () => refuse("AUTH_EXPIRED_401", "account.token_run_out");
+const kEnded = () => refuse("AUTH_EXPIRED_401", "account.sign_in_over", { cause: "Please sign in again." });
 const kLate = "Your session expired. Please sign in again to continue.";
 
-// A service that takes the tokens in `valid`; the core renews as `renew` says.
-function startWith(check: Record<string, string | undefined>, renew: () => object) {
+// A service that takes all tokens but those in `check`; the core renews as `renew` says.
+function startWith(check: Record<string, (() => never) | undefined>, renew: () => object) {
   return startCore({
     load_auth_tokens: () => kSaved,
-    check_session({ token }: { token: string }) {
-      if (check[token]) throw check[token];
-    },
+    check_session: ({ token }: { token: string }) => check[token]?.(),
     team_refresh_token: renew,
     save_auth_tokens: () => {},
     clear_auth_tokens: () => new Promise((resolve) => setTimeout(resolve)),
   });
 }
 
-const refuse = (text: string) => () => {
+const fail = (text: string) => () => {
   throw text;
 };
 const renewed = () => ({ access_token: "new", refresh_token: "r2" });
 
-test.for<[string, Record<string, string>, () => object, string, string | undefined, string]>([
-  ["a good sign-in goes on", {}, refuse("not asked"), "verified", undefined, "old"],
-  ["no network signs nobody out", { old: "No route" }, refuse("not asked"), "unknown", undefined, "old"],
-  ["an old token is renewed", { old: "AUTH_EXPIRED_401" }, renewed, "verified", undefined, "new"],
+test.for<[string, Record<string, () => never>, () => object, string, string | undefined, string]>([
+  ["a good sign-in goes on", {}, fail("not asked"), "verified", undefined, "old"],
+  ["no network signs nobody out", { old: fail("No route") }, fail("not asked"), "unknown", undefined, "old"],
+  ["an old token is renewed", { old: kOld }, renewed, "verified", undefined, "new"],
   [
     "a service that fails while renewing signs nobody out",
-    { old: "AUTH_EXPIRED_401" },
-    refuse("Team token refresh failed: 500 down"),
+    { old: kOld },
+    fail("Team token refresh failed: 500 down"),
     "unknown",
     undefined,
     "old",
   ],
   [
     "a refused renewal needs a new sign-in",
-    { old: "AUTH_EXPIRED_401: {}" },
-    refuse("Team token refresh failed: 401 spent"),
+    { old: kOld },
+    () => refuse("Team token refresh failed: 401 spent", "account.not_renewed", { cause: "spent" }),
     "expired",
     kLate,
     "old",
@@ -68,7 +67,7 @@ test.for<[string, Record<string, string>, () => object, string, string | undefin
   ],
   [
     "a renewed token that is refused too",
-    { old: "AUTH_EXPIRED_401", new: kEnded },
+    { old: kOld, new: kEnded },
     renewed,
     "expired",
     "Please sign in again.",

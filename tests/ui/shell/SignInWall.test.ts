@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { requireSignIn } from "../../../ui/account/account.svelte";
 import { unopened } from "../../../ui/bridge/openAddress.svelte";
 import SignInWall from "../../../ui/shell/signIn/SignInWall.svelte";
-import { startCore } from "../core";
+import { refuse, startCore } from "../core";
 
 const kTokens = { access_token: "a.e30.c", refresh_token: "r" };
 
@@ -39,14 +39,14 @@ const hasAlert = (text: string) => waitFor(() => expect(screen.getByRole("alert"
 test("a password signs in; a wrong one says so and can be mended", async () => {
   let isRight = false;
   const { onSignedIn, args } = open("auth_required_401", {
-    login: () => (isRight ? kTokens : Promise.reject("Login failed: Wrong email or password.")),
+    login: () => (isRight ? kTokens : refuse("Login failed: It is wrong.", "service.wrong_password")),
   });
   expect(button("Sign in").disabled).toBe(true);
   await fireEvent.input(screen.getByLabelText("Email"), { target: { value: " Anna@Example.com " } });
   await fireEvent.input(screen.getByLabelText("Password"), { target: { value: "secret" } });
 
   await press("Sign in");
-  await hasAlert("Login failed: Wrong email or password.");
+  await hasAlert("The email address or the password is wrong.");
   expect(onSignedIn).not.toHaveBeenCalled();
 
   isRight = true;
@@ -87,11 +87,12 @@ test("an account needs a yes to the terms, and the service keeps the hash of the
 });
 
 test("cancelling the browser is silent, and the port is let go", async () => {
-  let refuse = (_reason: string) => {};
+  let end = () => {};
   const { onSignedIn } = open("auth_required_401", {
     begin_browser_sign_in: () => ({ authorize_url: "http://a", state: "s" }),
-    await_browser_sign_in: () => new Promise((_, reject) => (refuse = reject)),
-    cancel_browser_sign_in: () => refuse("cancelled"),
+    await_browser_sign_in: () =>
+      new Promise<void>((resolve) => (end = resolve)).then(() => refuse("cancelled", "sign_in.cancelled")),
+    cancel_browser_sign_in: () => end(),
   });
   await press("Other ways to sign in");
   await screen.findByText("Waiting for your browser…");
@@ -125,9 +126,10 @@ test("the address that no browser opened goes when the person is signed in, even
 
 test("a taken port leads to a code, which is asked about until the person has entered it", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout"] });
-  const answers = ["authorization_pending", "slow_down", kTokens];
+  let polls = 0;
+  const answers = ["sign_in.code_not_entered", "sign_in.asked_too_often", kTokens] as const;
   const { onSignedIn, args } = open("auth_required_401", {
-    begin_browser_sign_in: () => Promise.reject("port_unavailable"),
+    begin_browser_sign_in: () => refuse("port_unavailable", "sign_in.port_taken"),
     start_device_flow: () => ({
       device_code: "d",
       user_code: "WXYZ-1234",
@@ -136,29 +138,28 @@ test("a taken port leads to a code, which is asked about until the person has en
       interval: 2,
     }),
     poll_device_flow() {
-      const answer = answers.shift()!;
-      if (typeof answer === "string") throw answer;
-      return answer;
+      const answer = answers[polls++]!;
+      return typeof answer === "string" ? refuse("not yet", answer) : answer;
     },
   });
   await press("Other ways to sign in");
   await vi.waitFor(() => screen.getByText("WXYZ-1234"));
-  for (let polls = 1; polls <= 3; ++polls) {
+  for (const asked of [1, 2, 3]) {
     await vi.advanceTimersByTimeAsync(2_000);
-    await vi.waitFor(() => expect(args("poll_device_flow")).toHaveLength(polls));
+    await vi.waitFor(() => expect(args("poll_device_flow")).toHaveLength(asked));
   }
   await vi.waitFor(() => expect(onSignedIn).toHaveBeenCalledOnce());
 });
 
 test.for([
-  ["timeout", "Authorization expired. Please try again."],
-  ["access_denied: no", "Sign-in didn't finish. Please try again."],
-])("a browser that ends with %j says: %s", async ([failure, message]) => {
+  ["sign_in.too_late", "Authorization expired. Please try again."],
+  ["sign_in.denied", "Sign-in didn't finish. Please try again."],
+] as const)("a browser that ends with %j says: %s", async ([code, message]) => {
   open("auth_required_401", {
     begin_browser_sign_in: () => ({ authorize_url: "http://a", state: "s" }),
-    await_browser_sign_in: () => Promise.reject(failure),
+    await_browser_sign_in: () => refuse("no", code),
   });
   await press("Continue with Google");
-  await hasAlert(message!);
+  await hasAlert(message);
   expect(button("Continue with Google").disabled).toBe(false);
 });

@@ -1,7 +1,7 @@
 // The ways to sign in, and how far the person has come on one of them. The wall shows it.
 import { forgetAddress, openAddress } from "../../bridge/openAddress.svelte";
 import { call } from "../../bridge/bridge";
-import { errorText } from "../../bridge/failure";
+import { codeOf, errorText } from "../../bridge/failure";
 import type { BrowserSignInStart, TokenResponse } from "../../generated/commands";
 import { auth, isComputerKnown, type Account, type SignInRequest } from "../../account/account.svelte";
 import { analytics } from "../../analytics/analytics";
@@ -11,6 +11,7 @@ import { askService, service } from "../../account/webService";
 import { rememberTerms } from "../../account/session";
 import { emailOf } from "../../account/tokenClaims";
 import { t } from "../../text/language.svelte";
+import { sayFailure } from "../../text/say";
 import type { TextKey } from "../../text/tables";
 import { kConsentText, kConsentVersion } from "./consentText";
 
@@ -75,12 +76,7 @@ export class SignIn {
       }
       const address = handOffPage(start.state, start.authorize_url);
       await this.handOff({ kind: "browser", address });
-      const tokens = await call("await_browser_sign_in", { state: start.state }).catch((failure) => {
-        const reason = errorText(failure);
-        if (reason === "cancelled") throw reason;
-        throw t(reason === "timeout" ? "auth.error.authorizationExpired" : "auth.error.googleSignInFailed");
-      });
-      await this.finish(tokens, start.state);
+      await this.finish(await call("await_browser_sign_in", { state: start.state }), start.state);
     });
   }
 
@@ -106,7 +102,7 @@ export class SignIn {
     this.error = "";
     await call("get_password_reset_url")
       .then((url) => this.open(url))
-      .catch((failure) => (this.error = errorText(failure)));
+      .catch((failure) => (this.error = sayFailure(failure)));
   }
 
   cancel() {
@@ -127,9 +123,7 @@ export class SignIn {
   // For when no browser can come back to this program.
   private async byCode(isNewest: () => boolean) {
     this.method = "device_code";
-    const flow = await call("start_device_flow").catch((failure) => {
-      throw errorText(failure) || t("auth.error.auth0StartFailed");
-    });
+    const flow = await call("start_device_flow");
     const page = flow.verification_uri_complete ?? flow.verification_uri;
     const address = handOffPage(flow.device_code, page);
     await this.handOff({ kind: "code", userCode: flow.user_code, address });
@@ -155,10 +149,9 @@ export class SignIn {
       await way(isNewest);
     } catch (failure) {
       if (!isNewest()) return;
-      const reason = errorText(failure);
       this.view = { kind: "form" };
-      if (reason !== "cancelled") this.error = reason || t(otherwise);
-      this.track("auth_result", { ok: false, reason });
+      if (codeOf(failure) !== "sign_in.cancelled") this.error = sayFailure(failure) || t(otherwise);
+      this.track("auth_result", { ok: false, reason: errorText(failure) });
     } finally {
       if (isNewest()) this.isBusy = false;
     }
@@ -203,9 +196,8 @@ async function askForTokens(deviceCode: string): Promise<TokenResponse | undefin
   try {
     return await call("poll_device_flow", { deviceCode });
   } catch (failure) {
-    const reason = errorText(failure);
-    if (/authorization_pending|slow_down/.test(reason)) return undefined;
-    if (reason.includes("expired_token")) throw t("auth.error.authorizationExpired");
-    throw reason || t("auth.error.auth0LoginFailed");
+    const code = codeOf(failure);
+    if (code === "sign_in.code_not_entered" || code === "sign_in.asked_too_often") return undefined;
+    throw failure;
   }
 }

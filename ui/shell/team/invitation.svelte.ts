@@ -7,9 +7,11 @@ import { readRole } from "../../account/teamClient";
 import { claimsOf } from "../../account/tokenClaims";
 import { analytics } from "../../analytics/analytics";
 import { call } from "../../bridge/bridge";
-import { errorText } from "../../bridge/failure";
-import type { AcceptedInvite } from "../../generated/commands";
+import { codeOf } from "../../bridge/failure";
+import type { AcceptedInvite, PhraseCode } from "../../generated/commands";
 import { t } from "../../text/language.svelte";
+import { sayFailure } from "../../text/say";
+import type { TextKey } from "../../text/tables";
 
 interface Preview {
   team: string;
@@ -24,6 +26,17 @@ type View =
   | { kind: "form" | "success"; preview: Preview };
 
 const kShortest = 8;
+
+// For somebody who is being invited, these can say more than they do elsewhere.
+const kOwnWords: Partial<Record<PhraseCode, TextKey>> = {
+  "service.already_member": "invite.errorAlreadyAccepted",
+  "service.invite_accepted": "invite.errorAlreadyAccepted",
+  "service.invite_expired": "invite.errorExpired",
+  "service.invite_unknown": "invite.errorExpired",
+  "service.too_many_attempts": "invite.errorTooMany",
+  "service.too_many_wrong_passwords": "invite.errorTooMany",
+  "service.wrong_password": "invite.errorPassword",
+};
 
 export class Invitation {
   view = $state.raw<View>({ kind: "loading" });
@@ -59,7 +72,7 @@ export class Invitation {
       };
       this.view = accepted === true ? { kind: "accepted" } : { kind: "form", preview };
     } catch (failure) {
-      this.view = { kind: "invalid", message: errorText(failure) || invalid };
+      this.view = { kind: "invalid", message: sayFailure(failure) || invalid };
     }
   }
 
@@ -74,7 +87,7 @@ export class Invitation {
       this.onSignedIn(answer.access_token);
       this.view = { kind: "success", preview: view.preview };
     } catch (failure) {
-      this.error = reasonOf(errorText(failure).toLowerCase());
+      this.error = reasonOf(failure);
     } finally {
       this.isSending = false;
     }
@@ -97,10 +110,9 @@ async function signIn({ access_token: token, refresh_token, user }: AcceptedInvi
   analytics.track("invite_accepted", { team_id: id || null, role: id ? role : null });
 }
 
-// The core hands on only the service's words.
-function reasonOf(failure: string): string {
-  if (failure.includes("expired")) return t("invite.errorExpired");
-  if (/already accepted|already a member/.test(failure)) return t("invite.errorAlreadyAccepted");
-  if (failure.includes("password is wrong")) return t("invite.errorPassword");
-  return t(failure.includes("too many") ? "invite.errorTooMany" : "invite.errorGeneric");
+function reasonOf(failure: unknown): string {
+  const code = codeOf(failure);
+  const ownWords = code && kOwnWords[code];
+  if (ownWords) return t(ownWords);
+  return code ? sayFailure(failure) : t("invite.errorGeneric");
 }
