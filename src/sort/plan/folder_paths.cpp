@@ -131,7 +131,9 @@ void FileNameIndex::look() {
   if (has_looked_) return;
   has_looked_ = true;
   WalkErrorSummary errors;  // What can't be read holds nothing that a row could mean.
-  scan_folder(root_, {.max_depth = UINT32_MAX}, errors, [&](const WalkEntry& file) {
+  ScanOptions whole_depth;
+  whole_depth.max_depth = UINT32_MAX;
+  scan_folder(root_, whole_depth, errors, [&](const WalkEntry& file) {
     by_name_[std::string(file.name())].push_back(file.path);
     std::string shown = to_valid_utf8(file.path.native());
     if (has_unreadable_part(shown)) unreadable_[std::move(shown)].push_back(file.path);
