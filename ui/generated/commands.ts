@@ -2470,6 +2470,7 @@ export const phrases = {
   "merge.not_recorded": "Cannot record folder merges: {cause}",
   "merge.unreadable": "Cannot read {folder}: {cause}",
   "net.address_not_found": "the address was not found; is this computer online?",
+  "net.answer_too_long": "the answer is too long",
   "net.answered_too_late": "timed out after {seconds} s",
   "net.connection_lost": "the connection was lost",
   "net.no_answer_came": "The server closed the connection without an answer",
