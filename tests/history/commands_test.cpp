@@ -2,8 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <filesystem>
 #include <mutex>
 
+#include "base/clock.h"
 #include "bridge/commands.h"
 #include "files/paths/watched_folders.h"
 #include "json/members.h"
@@ -61,6 +64,24 @@ TEST_F(HistoryCommandsTest, PagesHearOfAnUndoFromItsBeginToItsEnd) {
           R"(undo-run-changed {"running":false})"));
   EXPECT_THAT(running, ElementsAre("runs", "runs", "runs", "runs", "free"));
   EXPECT_EQ(call("get_running_undo"), "null");
+}
+
+TEST_F(HistoryCommandsTest, AnUndoCountsNoFileBeforeItIsBack) {
+  const std::vector<std::string> files{"a", "b", "c"};
+  for (const std::string& file : files) put(file, file);
+  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}, {"c", "x/c"}});
+  FixedClock clock(wall_now());
+  std::vector<int> counts;
+  on_event = [&](const std::string& event) {
+    clock.advance(std::chrono::seconds{1});  // No report comes too early to be told.
+    if (!event.starts_with("undo-progress")) return;
+    counts.push_back(json::Members(std::string_view(event).substr(event.find('{'))).read<int>("processed"));
+    EXPECT_LE(counts.back(), std::ranges::count_if(files, [&](const std::string& file) {
+                return std::filesystem::exists(folder / file);
+              }));
+  };
+  call("execute_undo", {{"sessionId", session}, {"taskId", "t"}});
+  EXPECT_THAT(counts, testing::IsSupersetOf({0, 1, 2, 3}));
 }
 
 TEST_F(HistoryCommandsTest, OfARestoreOfEverythingPagesHearHowManyRunsArePutBack) {

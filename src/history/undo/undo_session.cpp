@@ -69,14 +69,18 @@ class SessionUndo {
     for (auto operation = operations_.rbegin(); operation != operations_.rend(); ++operation) {
       if (context_.run.stopped()) result_.cancelled = true;
       if (result_.cancelled) break;
-      report_undo_progress(context_, phase, handled_, operations_.size());
+      report_undo_progress(context_, phase, done(), operations_.size());
       put_back(*operation);
     }
     move_planned();
     marks_.store();
-    if (result_.cancelled) log_info("Undo of {} was stopped after {} files", session_, handled_);
-    if (!context_.quiet) emit_undo_progress(context_, phase, operations_.size(), operations_.size());
+    if (result_.cancelled) log_info("Undo of {} was stopped after {} files", session_, done());
+    const uint64_t end = result_.cancelled ? done() : operations_.size();
+    if (!context_.quiet) emit_undo_progress(context_, phase, end, operations_.size());
   }
+
+  // What is only planned has yet to move.
+  uint64_t done() const { return handled_ - std::min(handled_, still_to_move_); }
 
   void read_contents() {
     context_.files_by_size.clear();
@@ -219,6 +223,7 @@ class SessionUndo {
     planned_.push_back({.from = place, .to = home, .if_taken = if_taken, .name = operation.file_name});
     if (content) planned_.back().content = *content;
     planned_steps_.push_back(step);
+    if (ledger_) ++still_to_move_;
     planned_items_.insert(lines_.at(step).item);
     planned_places_.insert({place, home});
   }
@@ -348,9 +353,10 @@ class SessionUndo {
     const auto after_each = [&](size_t i, const LedgerMoveResult& result) {
       if (result.error == std::errc::operation_canceled) return;
       ++moved;
+      --still_to_move_;
       if (result.state == LedgerMoveResult::State::kFailed) return fail_move(i, result);
       has_moved(planned_steps_[i], planned_[i].from, result.place);
-      report_undo_progress(context_, "restoring", handled_, operations_.size());
+      report_undo_progress(context_, "restoring", done(), operations_.size());
     };
     if (ledger_) {
       ledger_->make_folders_again(std::exchange(removed_folders_, {}));
@@ -513,6 +519,7 @@ class SessionUndo {
   std::vector<FileLines::Item> removed_again_;
 
   uint64_t handled_ = 0;
+  uint64_t still_to_move_ = 0;
   std::vector<FileLines::Item> ways_;  // That this run has moved, in the order in which they go back.
   std::unordered_set<FileLines::Item> met_;
   UndoneMarks marks_{db_};
