@@ -79,6 +79,15 @@ test("further rules of one request are shown before they are saved with the firs
   ]);
 });
 
+test("each stage begins where it can be read from its top", async () => {
+  startCore({ get_setting: () => null });
+  navigate("/automations/create");
+  render(EditorPage);
+  await press("Or build manually");
+  await screen.findByRole("button", { name: "Save Rule" });
+  expect(document.activeElement).toBe(screen.getByRole("heading", { level: 1 }));
+});
+
 test("a field that keeps the rule from being saved is marked, and the reason stands below it", async () => {
   startCore({ get_setting: () => null });
   navigate("/automations/create");
