@@ -1,9 +1,9 @@
 import { fireEvent, render, screen, waitFor, within } from "@testing-library/svelte";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { toast } from "../../../../ui/components/toast.svelte";
 import SortPage from "../../../../ui/pages/sort/SortPage.svelte";
 import { kDefaultPrompt } from "../../../../ui/pages/sort/logic/quickPrompts";
-import { chooseAiMode, takeChosenAiMode } from "../../../../ui/state/ai.svelte";
+import { ai, chooseAiMode, takeChosenAiMode } from "../../../../ui/state/ai.svelte";
 import { setSignedIn } from "../../../../ui/account/account.svelte";
 import { goBack, navigate, route } from "../../../../ui/state/router.svelte";
 import { refuse, startCore } from "../../core";
@@ -166,6 +166,8 @@ test("a retry that finds the server still down says that it has looked", async (
 });
 
 test("a prompt that nobody can read is not followed in silence", async () => {
+  const lacksModel = vi.spyOn(ai, "lacksModel", "get").mockReturnValue(true);
+  onTestFinished(() => lacksModel.mockRestore());
   const noModel = () => refuse("No language model answers on this computer.", "llm.no_model");
   const { calls } = startCore({
     ...core,
@@ -178,6 +180,8 @@ test("a prompt that nobody can read is not followed in silence", async () => {
   render(SortPage);
   await fireEvent.input(await screen.findByRole("textbox"), { target: { value: "Only the invoices" } });
   await press("Preview changes");
+  await button("Group by type and date instead");
+  expect(screen.getAllByText("No language model is set up yet.")).toHaveLength(1);
   await press("Group by type and date instead");
   await screen.findByText("3 of 3 files will be moved");
   expect(screen.queryByText("Only the invoices")).toBeNull();
