@@ -68,6 +68,7 @@ test("further rules of one request are shown before they are saved with the firs
   await loadSpaces();
   await press("Save Rule");
   await within(await screen.findByRole("alert")).findByText(/^No folder is selected/);
+  await fireEvent.click(screen.getByRole("button", { name: "Save Rule" }), { detail: 2 });
   expect(saved).toEqual([]);
   await fireEvent.click(screen.getByRole("checkbox", { name: /Inbox/ }));
   await press("Save Rule");
