@@ -45,7 +45,7 @@ void SheetText::drop_sheet() {
 
 void SheetText::add_cell(std::string_view text) {
   if (text.empty()) return;
-  if (is_in_row_) append_within_limit(text_, " ");
+  if (is_in_row_) append_within_limit(text_, "\t");
   append_within_limit(text_, text);
   is_in_row_ = true;
 }

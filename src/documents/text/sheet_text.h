@@ -1,4 +1,5 @@
-// The text of a workbook as it grows: each sheet's name, then a line for each row with a space between cells.
+// The text of a workbook as it grows: each sheet's name, then a line for each row. Cells stand apart by a
+// tab: with a space, the scrubber would take four sums in a row for the groups of a card's number.
 #pragma once
 
 #include <optional>

@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 
 #include "base/error.h"
+#include "base/scrubber.h"
 #include "base/text.h"
 #include "documents/text/file_text.h"
 #include "tests/documents/text/office_files.h"
@@ -121,8 +122,9 @@ TEST(Xlsx, GivesTheCellsOfEverySheet) {
       R"(<row><c><v>1E-7</v></c><c><v>-3.50</v></c><c><v>1e23</v></c><c><f>A1+1</f><v>100.0</v></c></row>)"
       R"(<row><c t="b"><v>0</v></c><c t="e"><v>#N/A</v></c><c t="str"><f>B1</f><v>007</v></c>)"
       R"(<c r="XFD1048576" t="inlineStr"><is><t><![CDATA[far]]></t></is></c></row>)";
-  EXPECT_EQ(text_of("misnamed.xls", xlsx_of(rows, {"", strings})),
-            "Q1\nName a\rb_x0041__xyz\n0.0000001 -3.5 100000000000000000000000 100\nfalse #N/A 007 far\nQ2");
+  EXPECT_EQ(
+      text_of("misnamed.xls", xlsx_of(rows, {"", strings})),
+      "Q1\nName\ta\rb_x0041__xyz\n0.0000001\t-3.5\t100000000000000000000000\t100\nfalse\t#N/A\t007\tfar\nQ2");
   EXPECT_THAT(text_of("a.xlsx", docx_of("text")), StartsWith("refused: spreadsheet open failed: "));
 }
 
@@ -153,6 +155,14 @@ TEST(Xlsx, DatesAreDatesAndNoNumbers) {
   }
 }
 
+TEST(Xlsx, SumsSideBySideAreNoCardNumber) {
+  const auto cards_in = [](const std::string& row) {
+    return scrub_pii(text_of("a.xlsx", xlsx_of("<row>" + row + "</row>"))).card;
+  };
+  EXPECT_EQ(cards_in("<c><v>4111</v></c>" + repeated("<c><v>1111</v></c>", 3)), 0u);
+  EXPECT_EQ(cards_in(R"(<c t="inlineStr"><is><t>4111 1111 1111 1111</t></is></c><c><v>2027</v></c>)"), 1u);
+}
+
 TEST(Xlsx, TheTextEndsBehindARowOrAtTheLimit) {
   const ZipPart strings{"", "<sst><si><t>" + repeated("€", 10'000) + "</t></si></sst>"};
   const std::string cell = R"(<c t="s"><v>0</v></c>)";
@@ -172,9 +182,9 @@ TEST(Xlsx, SharedStringsBeyondTheirRoomAreEmpty) {
 }
 
 TEST(Xls, GivesItsCellsInOrderWithoutThoseOfCharts) {
-  EXPECT_EQ(
-      text_of("misnamed.xlsx", varied_xls()),
-      "Q1\nName Café日本\n0.0000001 -3.5 2.5\nsum true #DIV/0!\n2024-03-05 2024-03-06 2024-03-07 12:00");
+  EXPECT_EQ(text_of("misnamed.xlsx", varied_xls()),
+            "Q1\nName\tCafé日本\n0.0000001\t-3.5\t2.5\nsum\ttrue\t#DIV/"
+            "0!\n2024-03-05\t2024-03-06\t2024-03-07 12:00");
   EXPECT_EQ(text_of("a.xls",
                     xls_of(biff(0x42, le(1251, 2)), biff_cell(0x204, 0, 0, le(2, 2) + "\xC4\xE0"), 0x0500)),
             "Q1\nДа");
