@@ -34,6 +34,14 @@ std::optional<std::string> account_rule_change_time(const Connection& db, const 
       [](const Row& row) { return row.text(0); }, account, id);
 }
 
+int64_t account_rules_size(const Connection& db, const std::string& account) {
+  return db
+      .first(
+          "SELECT total(octet_length(rule)) FROM account_rules WHERE account = ?",
+          [](const Row& row) { return static_cast<int64_t>(row.real(0)); }, account)
+      .value();
+}
+
 sync::SyncResponse account_rule_changes(const Connection& db, const std::string& account,
                                         std::optional<WallTime> since) {
   sync::SyncResponse changes;

@@ -21,6 +21,9 @@ bool is_account_rule_deleted(const Connection& db, const std::string& account, c
 std::optional<std::string> account_rule_change_time(const Connection& db, const std::string& account,
                                                     const std::string& id);
 
+// Of all rules together, in bytes.
+int64_t account_rules_size(const Connection& db, const std::string& account);
+
 // The rules and deletions from that time on; with no time, all of them.
 sync::SyncResponse account_rule_changes(const Connection& db, const std::string& account,
                                         std::optional<WallTime> since);

@@ -10,6 +10,14 @@ namespace {
 
 using sync::rule_time;
 
+// Of one account's rules together. While they are read and written, everybody else waits for the database.
+constexpr int64_t kMostBytes = 4 * 1024 * 1024;
+
+void check_size(int64_t bytes) {
+  if (bytes <= kMostBytes) return;
+  throw Refusal(413, "Your rules are larger than 4 MB together. Delete some, then sync again.");
+}
+
 struct Sent {
   std::vector<SyncRulePayload> rules;
   std::vector<std::string> deleted_ids;
@@ -80,15 +88,15 @@ std::vector<std::string> missing_ids(const Connection& db, const std::string& ac
   return missing;
 }
 
-sync::SyncResponse sync_rules(const Connection& db, const std::string& account,
+sync::SyncResponse sync_rules(const Connection& db, const std::string& account, const Sent& sent,
                               const sync::RuleSyncRequest& request) {
-  const Sent sent = read_entries(request.rules);
   return db.transaction([&] {
     std::vector<std::string> beaten;
     for (const SyncRulePayload& rule : sent.rules) {
       if (!take_rule(db, account, rule)) beaten.push_back(rule.id);
     }
     for (const std::string& id : sent.deleted_ids) delete_account_rule(db, account, id);
+    if (!sent.rules.empty()) check_size(account_rules_size(db, account));
 
     auto reply = account_rule_changes(db, account, parse_time(request.last_sync_at.value_or("")));
     for (const std::string& id : beaten) add_own_copy(db, account, id, reply);
@@ -104,8 +112,10 @@ void add_rule_sync_calls(Server& server, Office& office) {
   create_account_rules_table(office.database);
   server.post("/api/rules/sync/", [&](const Request& request) {
     const std::string account = office.caller(request).id;
+    check_size(static_cast<int64_t>(request.body.size()));
     const auto asked = request.read<sync::RuleSyncRequest>();
-    const sync::SyncResponse reply = sync_rules(office.database, account, asked);
+    const Sent sent = read_entries(asked.rules);
+    const sync::SyncResponse reply = sync_rules(office.database, account, sent, asked);
     return json_reply(reply);
   });
 }

@@ -46,6 +46,18 @@ test("of each rule the later copy stays, whenever it comes, and a deletion beats
   expect(await sync([])).toEqual([]);
 });
 
+test("one account can't fill the service with rules", async () => {
+  const service = await startSharedService();
+  const token = await register(service);
+  const sync = (rules: object[]) =>
+    service.ask<RuleReply>("POST", "/api/rules/sync/", { token, body: { rules } });
+  const large = (id: string) => rule(id, id, "12:00:00Z", { description: "x".repeat(1_500_000) });
+  expect((await sync([large("a"), large("b")])).status).toBe(200);
+  expect((await sync([large("c")])).status).toBe(413);
+  expect((await sync([])).body.rules.map(({ id }) => id)).toEqual(["a", "b"]);
+  expect((await sync([{ id: "a", deleted: true }, large("c")])).status).toBe(200);
+});
+
 async function startTeam() {
   const service = await startSharedService();
   const token = await register(service);
