@@ -52,7 +52,8 @@ std::string plain_email(const std::string& email) {
 
 // A blank, or nothing at all on the screen. With one of them an address would pass for another.
 bool is_invisible(UChar32 character) {
-  return character < 0 || u_isUWhiteSpace(character) ||
+  constexpr UChar32 kBrailleBlank = 0x2800;  // For Unicode a symbol.
+  return character < 0 || character == kBrailleBlank || u_isUWhiteSpace(character) ||
          u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT) ||
          (U_GET_GC_MASK(character) & (U_GC_Z_MASK | U_GC_CC_MASK | U_GC_CF_MASK));
 }

@@ -64,6 +64,7 @@ TEST_F(AccountsTest, WhatIsNoAccountIsRefusedWithAReason) {
       // These look like Anna's: with a zero-width space, a no-break space, another direction, a Hangul
       // filler.
       {"anna\u200B@example.org", kPassword, 400},
+      {"anna\u2800@example.org", kPassword, 400},
       {"anna@example.org\u00A0.", kPassword, 400},
       {"\u202Eanna@example.org", kPassword, 400},
       {"anna\u3164@example.org", kPassword, 400},
