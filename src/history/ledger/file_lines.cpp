@@ -90,11 +90,14 @@ int FileLines::add(Step step, std::optional<Item> item) {
 
 FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from) {
   const auto found = places(step.is_folder).find(from);
-  if (found != places(step.is_folder).end()) return found->second;
-  if (step.by != By::kRun) {
+  const bool is_known = found != places(step.is_folder).end();
+  // A person may have put another file there, which went to its own home.
+  const bool is_it =
+      is_known && (step.is_folder || step.hash.empty() || steps_[last_step(found->second)].hash == step.hash);
+  if (step.by != By::kRun && !is_it) {
     if (const auto item = moved_by_hand(step)) return *item;
   }
-  return add_thing(from, step.is_folder);
+  return is_known ? found->second : add_thing(from, step.is_folder);
 }
 
 // An undo has found a file where nothing had put it. It is one that a run had taken from where it goes now.

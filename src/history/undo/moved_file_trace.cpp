@@ -61,9 +61,15 @@ bool was_set_aside(const FileLines& lines, int step) {
 
 // --- Recognizing a file by what it holds ---
 
+// What holds the content of this file, and lies where another one with other content should be, is this one.
 bool is_of_another(const FileLines& lines, const FileOperation& operation, const fs::path& path) {
+  const FileLines::Item item = lines.at(lines.find(operation.id).value()).item;
   const auto there = lines.item_at(path);
-  return there && there != lines.at(lines.find(operation.id).value()).item;
+  if (!there || there == item) return false;
+  const FileLines::Step& own = lines.at(lines.last_step(item));
+  if (own.is_folder || own.hash.empty()) return true;
+  const std::string& other = lines.at(lines.last_step(*there)).hash;
+  return other.empty() || own.hash == other;
 }
 
 // Nothing else is known of a file whose content lies with a cloud service.
@@ -334,6 +340,10 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
       if (!has_content(place, last.size, last.hash) || is_of_another(lines, operation, place)) continue;
       return {is_home(place) ? Kind::kAlreadyHome : Kind::kFound, place};
     }
+  }
+  if (now && set_aside_index(db, context)) {  // Or given it another name.
+    const auto beside = find_beside(context, operation, last, *now);
+    if (beside && may_be_it(context, operation, *beside, {})) return {Kind::kFound, *beside};
   }
   TraceOutcome found = search_everywhere(db, context, operation, folder);
   if (found.kind == Kind::kNotFound) {

@@ -13,6 +13,7 @@ struct Row {
   By by = By::kRun;
   bool is_folder = false;
   bool undone = false;
+  const char* hash = "h";
 };
 
 // Each row has its number for an id: "1" is the first one.
@@ -28,7 +29,7 @@ FileLines read(const std::vector<Row>& rows) {
                .is_folder = row.is_folder,
                .undone = row.undone,
                .size = 1,
-               .hash = "h"});
+               .hash = row.hash});
   }
   lines.follow_marks();
   return lines;
@@ -76,6 +77,13 @@ TEST(FileLines, TellWhereAFileIsWhereItBelongsAndWhatAnUndoSettles) {
        "1",
        "/x/a, /a,"},
       {"two names changed places", {{"/a", "/t"}, {"/b", "/a"}, {"/t", "/b"}}, "1", "/b, /a, 3"},
+      {"a person had mixed up two names, and each went home",
+       {{"/a", "/x/a", By::kRun, false, kUndone, "a"},
+        {"/b", "/x/b", By::kRun, false, kUndone, "b"},
+        {"/x/a", "/b", By::kUndo, false, false, "b"},
+        {"/x/b", "/a", By::kUndo, false, false, "a"}},
+       "1",
+       "/a, /a,"},
       {"a path of another system", {{R"(C:\a)", R"(D:\x\a)"}}, "1", R"(D:\x\a, C:\a,)"},
   };
   for (const auto& [what, rows, id, expected] : cases) EXPECT_EQ(told(read(rows), id), expected) << what;

@@ -237,6 +237,21 @@ TEST_F(UndoSessionTest, FindsWhatThePersonMoved) {
   EXPECT_EQ(sandbox_.read("elsewhere/out"), "out");
 }
 
+TEST_F(UndoSessionTest, FilesThatThePersonHasRenamedOrMixedUpGoHomeByWhatTheyHold) {
+  for (const char* file : {"a", "b", "c", "d"}) put(file, file);
+  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}, {"c", "x/c"}, {"d", "x/d"}});
+  move_by_hand("x/a", "a");
+  move_by_hand("x/b", "x/a");
+  move_by_hand("a", "x/b");
+  move_by_hand("x/c", "x/my own name");
+  EXPECT_EQ(undo(session).files_restored, 4);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c", "d: d"));
+
+  // What is read from the ledger afterwards knows them apart, too.
+  undo(sort({{"a", "y/a"}, {"b", "y/b"}}));
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c", "d: d"));
+}
+
 TEST_F(UndoSessionTest, NeverBringsBackAnotherFile) {
   put("backup/a", "a");  // An equal file that nobody has moved.
   std::this_thread::sleep_for(std::chrono::milliseconds(1100));
