@@ -306,7 +306,7 @@ TEST_F(Runs, TakeNoFileForWhatTheyCouldNotReadInIt) {
   const Action move = move_to("Old");
   Rule not_secret = rule_of({{"content", "contains", "secret"}}, {move});
   not_secret.conditions.op = "NONE";
-  EXPECT_THAT(names_for(not_secret), ElementsAre("hay.txt", "! photo.jpg"));
+  EXPECT_THAT(names_for(not_secret), ElementsAre("hay.txt", "latin.txt", "! photo.jpg"));
   EXPECT_THAT(names_for(rule_of({{"ext", "is", "jpg"}, {"camera_make", "not_exists"}}, {move})),
               ElementsAre("! photo.jpg"));
   EXPECT_THAT(names_for(rule_of({{"ext", "is", "jpg"}}, {move_to("{exif_year|Undated}")})),
