@@ -23,6 +23,7 @@ constexpr const char* kTables = R"(
 )";
 
 constexpr int64_t kKeptSeconds = 90 * 24 * 60 * 60;
+constexpr size_t kMostAtOnce = 10'000;  // Everybody waits while they are written. Quorva sends far fewer.
 
 struct EventBatch {
   std::vector<json::Value> events;
@@ -80,7 +81,9 @@ void add_event_calls(Server& server, Office& office) {
   Connection(office.database).batch(kTables);
   server.post("/api/events/", [&](const Request& request) {
     const Office::Caller caller = office.account_or_device(request);
-    const int64_t kept = keep_events(office.database, caller, request.read<EventBatch>().events);
+    const auto sent = request.read<EventBatch>();
+    if (sent.events.size() > kMostAtOnce) throw Refusal(413, "These are too many events for one call.");
+    const int64_t kept = keep_events(office.database, caller, sent.events);
     return json_reply(json::Value(json::Value::Object{{"accepted", kept}}));
   });
   server.get("/api/events/", [&](const Request& request) {
