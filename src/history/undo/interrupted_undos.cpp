@@ -59,7 +59,7 @@ std::vector<InterruptedUndo> get_interrupted_undos(Database& db) {
                              .label = label_of(undo),
                              .folder_path = undo.folder_path,
                              .restored_so_far = undo.put_back,
-                             .total = undo.still_to_put_back});
+                             .total = undo.put_back + undo.still_to_put_back});
     }
     const auto restore = list_interrupted_restore_sessions(db, since, kRestoreSessionPrefix);
     if (restore && has_anything_to_restore(db)) {

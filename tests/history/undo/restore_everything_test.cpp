@@ -113,5 +113,18 @@ TEST_F(RestoreEverythingTest, AnInterruptedUndoIsCalledWhatThePersonKnows) {
   }
 }
 
+TEST_F(RestoreEverythingTest, AnInterruptedUndoTellsHowManyOfAllFilesAreBack) {
+  for (const char* file : {"a", "b", "c"}) put(file, file);
+  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}, {"c", "x/c"}});
+  {
+    LedgerRun cut_off = LedgerRun::undo(*db, session);
+    cut_off.move({.from = folder / "x/a", .to = folder / "a"});
+  }
+  start_again();
+  const InterruptedUndo found = get_interrupted_undos(*db).at(0);
+  EXPECT_EQ(found.restored_so_far, 1);
+  EXPECT_EQ(found.total, 3);
+}
+
 }  // namespace
 }  // namespace quorva
