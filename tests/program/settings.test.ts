@@ -49,7 +49,7 @@ test("preferences and consents hold after a restart", async () => {
   await page.getByLabel("Auto-backup size limit").press("Enter");
   await page.getByRole("link", { name: "Privacy", exact: true }).click();
   await page.getByRole("switch", { name: "Diagnostic telemetry" }).click();
-  await page.getByText("Diagnostic telemetry disabled").waitFor();
+  await expect.poll(() => first.call("get_setting", { key: "privacy_telemetry_opt_in" })).not.toBeNull();
   expect(await first.quit()).toBe(0);
 
   const second = await startQuorva(home);

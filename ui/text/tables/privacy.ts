@@ -3,18 +3,12 @@ export default {
   telemetryName: "Diagnostic telemetry",
   telemetryDesc:
     "Crash reports and performance metrics. No file contents are ever sent. Last updated: {updated}.",
-  telemetryEnabled: "Diagnostic telemetry enabled",
-  telemetryDisabled: "Diagnostic telemetry disabled",
   analyticsName: "Usage analytics",
   analyticsDesc:
     "Shares which pages and buttons you use, so we know what to improve. Last updated: {updated}.",
-  analyticsEnabled: "Usage analytics enabled",
-  analyticsDisabled: "Usage analytics disabled",
   marketingName: "Marketing email",
   marketingDesc: "Occasional news about Quorva. Last updated: {updated}.",
   marketingNotYet: "Quorva's service sends no email yet; this choice is kept for when it does.",
-  marketingEnabled: "Marketing email enabled",
-  marketingDisabled: "Marketing email disabled",
   never: "never",
   savedLocallyRetry:
     "Saved on this computer, but your account could not be reached. Toggle it again later to update your account.",
