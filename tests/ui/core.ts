@@ -17,6 +17,11 @@ export function refuse(error: unknown, code: PhraseCode, facts: SaidPhrase["fact
   throw new Refused({ error, code, facts });
 }
 
+// For a command that the program didn't live to answer.
+export function loseAnswer(): never {
+  throw new Refused({ error: "The connection to Quorva was lost.", isLost: true });
+}
+
 const send = (message: object) => window.quorvaReceive!(JSON.stringify([message]));
 
 async function answer({ id, command, args: text }: { id: string; command: string; args: string }) {

@@ -8,7 +8,7 @@ import type { Agent } from "../../../../ui/chat/model/agent";
 import type { BlockKind, CardState, ChatBlock } from "../../../../ui/chat/model/blocks";
 import { blocksOf } from "../../../../ui/chat/model/conversation";
 import PlanCard from "../../../../ui/pages/home/cards/PlanCard.svelte";
-import { refuse, startCore } from "../../core";
+import { loseAnswer, refuse, startCore } from "../../core";
 
 vi.mock("../../../../ui/account/account.svelte", () => ({
   auth: { token: "t", email: "ann@example.com" },
@@ -252,6 +252,14 @@ test("an unticked file stays out of the next plan, too, after an apply that was 
   await chat.act({ type: "plan.apply", blockId: last("plan").id });
   await chat.send("sort it by year");
   expect(last("plan").plan).toMatchObject({ status: "ready", counts: { moving: 1 } });
+});
+
+test("of an apply whose end nobody has heard, the chat says that files may have moved", async () => {
+  const { chat, last } = start({ apply_sort: loseAnswer });
+  await chat.send(kSort);
+  await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  expect(last("text").text).toMatch(/^Quorva closed before this plan finished/);
+  expect(last("plan").plan).toMatchObject({ status: "stale", mayHaveMoved: true });
 });
 
 test("a card says so when its sort was undone in Activity", async () => {

@@ -13,7 +13,7 @@ import { kDuplicatesFolder } from "../../safety/measures";
 import { judgeDuplicates } from "../../safety/verdicts";
 import { ifAny, t } from "../../words/words";
 import { changedSince } from "../live/apply";
-import { notPutBack } from "../live/outcomes";
+import { cutOff, notPutBack } from "../live/outcomes";
 import { Refusal, type Outcome } from "../live/plan";
 import type { StepsCard } from "../live/steps";
 import { refuseProgramsOwn, runCleanup, scanRefusal, spaceOf, type CleanupRow, type Found } from "./cleanup";
@@ -136,7 +136,7 @@ async function moveCopies(
       }),
     );
   } catch (failure) {
-    if (isAnswerLost(failure)) return notPutBack();
+    if (isAnswerLost(failure)) return cutOff();
     if (codeOf(failure) === "duplicates.scan_expired") return changedSince({ folder });
     return { status: "failed", error: duplicatesError(failure) };
   }

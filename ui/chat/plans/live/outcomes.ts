@@ -47,8 +47,7 @@ export function outcomeOf(
 }
 
 export function failureOf(failure: unknown, wording: Pick<Wording, "failed" | "forbidden">): Outcome {
-  if (isAnswerLost(failure))
-    return { status: "stale", mayHaveMoved: true, text: t(wording.failed, { error: sayFailure(failure) }) };
+  if (isAnswerLost(failure)) return cutOff();
   const refusal = asApplyError(failure);
   if (refusal?.kind !== "permission_denied") {
     return { status: "failed", error: t(wording.failed, { error: sayFailure(failure) }) };
@@ -81,6 +80,11 @@ export async function applyMoves(
   } catch (failure) {
     return failureOf(failure, all);
   }
+}
+
+// Nobody has heard how it ended.
+export function cutOff(): Outcome {
+  return { status: "stale", text: t("chatHome.engine.restart.applyInterrupted"), mayHaveMoved: true };
 }
 
 export function notPutBack(): Outcome {

@@ -1,7 +1,7 @@
 // What a sort asks before it moves anything, and how it ends.
 import { analytics } from "../../../analytics/analytics";
 import { asApplyError } from "../../../bridge/applyError";
-import { errorText } from "../../../bridge/failure";
+import { errorText, isAnswerLost } from "../../../bridge/failure";
 import type { BackupPreflight, SortProgress } from "../../../generated/commands";
 import { applyPlan, findBackupQuestion, whyNotMoved, type ApplyOutcome } from "../../../plan/applyPlan";
 import { duplicatesError, selectCopies } from "../../../plan/duplicates";
@@ -9,7 +9,7 @@ import { rowToSend, unreadWarning, type ReviewRow } from "../../../plan/planRevi
 import { formatBytes } from "../../../text/bytes";
 import { finish } from "../../model/turn";
 import { ifAny, t } from "../../words/words";
-import { failureOf, notPutBack } from "../live/outcomes";
+import { cutOff, failureOf, notPutBack } from "../live/outcomes";
 import type { ApplyRun, Confirmation, Consents, Outcome } from "../live/plan";
 import { isRenamed } from "../live/treeSummary";
 import { isOn } from "../../../bridge/isOn";
@@ -55,6 +55,7 @@ export async function applySort(
   if (outcome.kind === "applied") return tellApplied(outcome, sort, kept);
   if (outcome.kind === "stopped")
     analytics.trackSort("apply_stopped", { ...kSource, engine, restore_incomplete: !outcome.isPutBack });
+  if (outcome.kind === "failed" && isAnswerLost(outcome.failure)) return cutOff();
   if (!outcome.isPutBack) return notPutBack();
   if (outcome.kind === "stopped") return { status: "ready", text: t("chatHome.sort.applied.stopped") };
   analytics.trackSortError(errorText(outcome.failure), { reason: outcome.step, stage: "apply", engine });
