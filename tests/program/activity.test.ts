@@ -60,6 +60,22 @@ test("everything goes back at once", async () => {
   expect(existsSync(`${folder}/ann.txt`)).toBe(true);
 });
 
+test("a file that was deleted is looked for, and its return isn't promised", async () => {
+  const { folder, page } = await sortLetters();
+  rmSync(`${folder}/Letters/ann.txt`);
+  const putBack = async (promise: string, result: string) => {
+    await page.getByRole("button", { name: "Put everything back", exact: true }).click();
+    const dialog = page.getByRole("dialog");
+    await dialog.getByText(promise).waitFor();
+    await dialog.getByRole("button", { name: "Put everything back", exact: true }).click();
+    await dialog.getByText(result).waitFor();
+    await dialog.getByRole("button", { name: "Close" }).last().click();
+  };
+  await putBack("This puts 2 files back", "Put back 1 file");
+  await putBack("1 file isn't where Quorva had put it.", "Nothing could be put back");
+  expect(look(folder).map(({ path }) => path)).toEqual(["bob.txt"]);
+});
+
 test("files that a later sort has moved on stay there when the person says so", async () => {
   const { quorva, folder, page } = await sortLetters();
   const plan = [{ file: "ann.txt", sourcePath: `${folder}/Letters/ann.txt`, targetFolder: "Friends" }];

@@ -94,6 +94,19 @@ test("a waiting plan is out of date after a restart; made anew, it renames and i
   expect(look(folder)).toEqual(before);
 });
 
+test("a sort that was cut off is told after the restart", async () => {
+  const { page } = await startChat(["May bill.pdf"]);
+  await type(page, "sort my Downloads");
+  await page.getByText("Waiting for you").waitFor();
+  await page.addInitScript(() => {
+    const key = "quorva_chat_home_v1";
+    const stored = localStorage.getItem(key);
+    if (stored) localStorage.setItem(key, stored.replace('"status":"ready"', '"status":"applying"'));
+  });
+  await page.reload();
+  await page.getByText("Quorva was closed while files were moving").waitFor();
+});
+
 test("whoever has chosen a folder can type on", async () => {
   const { page } = await startChat(["a.txt"]);
   await press(page, "Choose a folder");

@@ -166,6 +166,10 @@ export default {
   "restoreAllSummaryOfOne.one": "This puts {files} file back where it was, undoing one change Quorva made.",
   "restoreAllSummaryOfOne.other":
     "This puts {files} files back where they were, undoing one change Quorva made.",
+  "restoreAllOnlyLost.one":
+    "{count} file isn't where Quorva had put it. This looks for it, and puts it back if it is found.",
+  "restoreAllOnlyLost.other":
+    "{count} files aren't where Quorva had put them. This looks for them, and puts back those that are found.",
   duplicatesSweepOnlyDeleted:
     "Nothing needs to move back. Running this marks the copies deleted from _Duplicates as done in Activity.",
   "duplicatesSweepRuns.other":
