@@ -104,7 +104,7 @@ test("a sort that was cut off is told after the restart", async () => {
     if (stored) localStorage.setItem(key, stored.replace('"status":"ready"', '"status":"applying"'));
   });
   await page.reload();
-  await page.getByText("Quorva was closed while files were moving").waitFor();
+  await page.getByText("Quorva closed before this plan finished.").waitFor();
 });
 
 test("whoever has chosen a folder can type on", async () => {
