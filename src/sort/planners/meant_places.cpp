@@ -54,6 +54,14 @@ std::string_view without_dots_in_front(std::string_view name) {
   return begin == std::string_view::npos ? std::string_view() : name.substr(begin);
 }
 
+// With "/" alone, as a path below the sorted folder: the home folder is none, and no name has a line break.
+std::string with_plain_names(std::string_view folder) {
+  std::string text = replace_each(trim(folder), '\\', '/');
+  std::ranges::replace_if(
+      text, [](unsigned char c) { return c > 0 && c < ' '; }, ' ');
+  return text == "~" || text.starts_with("~/") ? text.substr(1) : text;
+}
+
 // "Photos/YEAR" is "Photos/2019" for a photo of that year. Without a date the blank stays.
 std::string filled_in(std::string_view name, const InputFile& file) {
   const std::string date = is_template_segment(name) ? file_date(file) : "";
@@ -98,9 +106,8 @@ std::string MeantPlaces::known_name(const std::string& parent, std::string_view 
 
 std::optional<std::string> MeantPlaces::folder_of(std::string_view written, const InputFile& file) const {
   if (can_be_no_folder(written)) return std::nullopt;
-  const std::string text = replace_each(trim(written), '\\', '/');
   std::vector<std::string> names;
-  for (const fs::path& name : sanitize_target_folder(root_, text)) names.push_back(name);
+  for (const fs::path& name : sanitize_target_folder(root_, with_plain_names(written))) names.push_back(name);
 
   // A file without extension may well go into a folder of its own name.
   const std::string_view own_name = file.path().substr(file.path().rfind('/') + 1);

@@ -41,6 +41,9 @@ TEST(MeantPlacesTest, AFolderIsTheOneThatTheModelMeant) {
       {"A.TXT", ""},
       {"/home/t/in/Docs", "Docs"},
       {"in/Docs", "Docs"},
+      {"~/in/Docs", "Docs"},
+      {"~", ""},
+      {"Tax\npapers/ 2024\n", "Tax papers/2024"},
       {"folder1", {}},
   };
   for (const auto& [written, is] : rows) EXPECT_EQ(places.folder_of(written, sort.files[0]), is) << written;
