@@ -74,6 +74,7 @@ Reason why_it_stays(const SortingPlan& row, const Known& known, const SortRequir
                              !known.flag("allowFilenameOnly", false) &&
                              (is_text_extractable(row.file) || is_ocr_candidate(row.file));
   if (needs_content && !known.has_content()) return Sentence(kNoContent);
+  if (row.target_folder.empty()) return Sentence(kNoFolderNamed);
   // A wish such as "Clients/{Client}" is copied by small models as it stands.
   if (path_has_blank(row.target_folder) || !meets_required_roots(required, row.target_folder))
     return Sentence(kOtherRoots);

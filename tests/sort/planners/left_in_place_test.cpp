@@ -52,7 +52,7 @@ TEST(LeftInPlaceTest, ARowWithoutGroundStaysAndSaysWhy) {
 
       {"other root", row("a.pdf", "Invoices"), with_roots, {}, "folder roots you requested"},
       {"leads up", row("a.pdf", "../Work"), "", {}, "folder roots you requested"},
-      {"no folder", row("a.pdf", ""), "", {}, "folder roots you requested"},
+      {"no folder", row("a.pdf", ""), "", {}, "names no folder"},
       {"not filled in", row("a.pdf", "Clients/{Client}"), "", {}, "folder roots you requested"},
 
       {"other customer",
