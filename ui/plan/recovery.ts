@@ -39,8 +39,9 @@ export function recoveryKind(engine: Engine, error: string): ProviderTrouble {
   );
 }
 
+// An account without credit is refused with the same status, but waiting does not help it.
 export function isRateLimit(error: string): boolean {
-  return /rate limit|\b429\b/i.test(error);
+  return /rate limit|\b429\b/i.test(error) && !/billing|credit/i.test(error);
 }
 
 // What the panel says and offers beside the ways that always help: another provider, and the settings.

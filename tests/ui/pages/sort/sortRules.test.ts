@@ -129,4 +129,5 @@ test.each([
   ["HTTP 429: slow down", true],
   ["Rate limited, retry after 5s", true],
   ["could not place 14290.pdf", false],
+  ["Request failed: 429 Too Many Requests: You exceeded your quota, check your billing details.", false],
 ])("%s", (error, isLimit) => expect(isRateLimit(error)).toBe(isLimit));
