@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "llm/protocol/errors.h"
 #include "net/endpoints.h"
 
 namespace quorva {
@@ -12,6 +13,7 @@ bool is_cloud_model(LLMStrategy strategy) {
 
 Error no_plan_error(std::string_view reply) {
   constexpr size_t kShown = 200;  // Characters.
+  if (trim(reply).empty()) return Error(kModelUnreadable, {{"words", "it is empty"}});
   return Error(kNoPlan, {{"words", first_characters(trim(reply), kShown)}});
 }
 

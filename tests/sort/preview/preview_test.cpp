@@ -1,4 +1,5 @@
 #include "sort/preview/preview.h"
+#include "sort/planners/planner.h"
 
 #include <fmt/format.h>
 #include <gmock/gmock.h>
@@ -255,6 +256,7 @@ TEST_F(PreviewTest, AModelThatOnlyRefusesIsQuoted) {
     EXPECT_THAT(failure(), HasSubstr("It says: " + words));
   }
   EXPECT_THAT(files_asked(), ElementsAre(10, 10, 10, 6, 4, 10, 10, 10, 6, 4));
+  EXPECT_THAT(std::string(no_plan_error("\n").what()), HasSubstr("it is empty"));
 }
 
 TEST_F(PreviewTest, AStoppedSortGoesOnWhereItStopped) {
