@@ -156,6 +156,28 @@ void salvage_rows(Database& database, const std::string& table) {
   }
 }
 
+// Of files that are known by name only, which no other table has. The index over the paths mostly outlives
+// its table's pages.
+void salvage_names(Database& database, const std::string& table) {
+  const std::string sql = fmt::format("SELECT path FROM {} WHERE path > ? ORDER BY path LIMIT ?", table);
+  std::string last;
+  try {
+    for (bool more = true; more; let_others_in()) {
+      const Connection db(database);
+      const auto paths = db.all_readable(
+          sql, [](const Row& row) { return row.text(0); }, last, kRowsAtOnce);
+      db.transaction([&] {
+        for (const std::string& path : paths)
+          db.run("INSERT OR IGNORE INTO file_search (path, name) VALUES (?, ?)", path, search_name(path));
+      });
+      more = !paths.empty();
+      if (more) last = paths.back();
+    }
+  } catch (const DatabaseError& error) {
+    log_warn("[search-index] unreadable file_search names: {}", error.what());
+  }
+}
+
 void put_piece(const Connection& db, int64_t row, std::string_view text) {
   db.run("DELETE FROM file_texts_fts WHERE rowid = ?", row);
   if (!text.empty()) db.run("INSERT INTO file_texts_fts (rowid, text) VALUES (?, ?)", row, text);
@@ -337,9 +359,10 @@ int64_t rebuild_search_index(Database& database) {
         db.run("INSERT INTO entities_fts (entities_fts) VALUES ('rebuild')");
     });
   }
-  for (const std::string& table : tables_like(database, fmt::format("{}*_file_search", kAside)))
-    salvage_rows(database, table);
-  backfill_file_search_rows(database);
+  const auto former = tables_like(database, fmt::format("{}*_file_search", kAside));
+  for (const std::string& table : former) salvage_rows(database, table);
+  backfill_file_search_rows(database);  // Knows which of them had words.
+  for (const std::string& table : former) salvage_names(database, table);
   index_missing_names(database);
   index_missing_excerpts(database, Run());
   drop_what_is_aside(database);

@@ -130,7 +130,10 @@ TEST_F(SearchIndex, IsRepairedWithDamagedPages) {
 
 TEST_F(SearchIndex, KeepsTheWordsThatCanStillBeRead) {
   Connection(db).transaction([&] {
-    for (int n = 0; n < 1'000; ++n) add(fmt::format("/t/{}.txt", n), fmt::format("dear friend{}", n));
+    for (int n = 0; n < 1'000; ++n) {
+      add(fmt::format("/t/{}.txt", n), fmt::format("dear friend{}", n));
+      upsert_file_excerpt(db, fmt::format("/t/{}.jpg", n), "");  // Known by its name only.
+    }
   });
   Connection(db).run("UPDATE file_index SET content_hash = 'known'");
   damage("PRAGMA wal_checkpoint (TRUNCATE)");
@@ -146,6 +149,7 @@ TEST_F(SearchIndex, KeepsTheWordsThatCanStillBeRead) {
   EXPECT_EQ(check_search_index(*db), SearchIndexHealth::kRepaired);
   EXPECT_TRUE(finds("friend0") && finds("friend999"));
   EXPECT_FALSE(finds("friend500"));
+  EXPECT_EQ(rows().size(), 2'000u);
   EXPECT_TRUE(Connection(db).exists(
       "SELECT 1 FROM file_search WHERE path = '/t/500.txt' AND lacks_words = 1"));  // To be read again.
 }
