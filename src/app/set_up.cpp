@@ -488,7 +488,9 @@ void SetUp::answer_calls() {
     app.search_index_.open_after([&] { look_after_search_index(*app.index_keeper_, run); });
     update::remove_leftovers(app.program_);
     fill_missing_facts(*app.database_);
-    read_missing_words(*app.database_, "", SIZE_MAX, run);
+    do {
+      read_missing_words(*app.database_, "", SIZE_MAX, run);
+    } while (app.index_keeper_->wait_for_repair(run));
   });
 }
 

@@ -93,13 +93,19 @@ test("people and topics appear while files are still being read", async () => {
   await page.getByText("Carl Gray").waitFor();
 });
 
-test("a damaged index is mended without being asked", async () => {
-  const { home, page, go } = await readFolder({ withModel: false });
+test("a damaged index is mended without being asked, and reads lost words again", async () => {
+  const { home, quorva, folder, read, page, go } = await readFolder({ withModel: false });
+  const pages = "The parties agree. ".repeat(300);
+  writeFileSync(`${folder}/Contract.txt`, `${pages}Marlowe waters the ferns. ${pages}`);
+  await read();
   const database = `${home}/.local/share/com.quorva.direct/quorva.db`;
   execFileSync("sqlite3", [database, ".timeout 60000", "DROP TABLE file_names_fts_data"]);
   await go("/search");
   await page.getByPlaceholder("Find anything...").fill("deposit");
   await page.getByText("Lease.txt", { exact: true }).waitFor();
+  await expect
+    .poll(() => quorva.call("typeahead_search", { query: "ferns" }), { timeout: 15_000 })
+    .toMatchObject([{ fileName: "Contract.txt" }]);
   expect(await page.getByRole("alert").count()).toBe(0);
 });
 

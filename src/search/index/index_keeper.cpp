@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <chrono>
+
 #include "base/log.h"
 #include "db/engine/upgrade.h"
 
@@ -16,6 +18,8 @@ const json::Record SearchIndexReport::record{
 };
 
 namespace {
+
+constexpr std::chrono::seconds kRepairPause{2};  // Between two looks whether there was a repair.
 
 bool passes_probe(const Connection& db) {
   try {
@@ -65,6 +69,7 @@ SearchIndexReport IndexKeeper::mend() {
 
   SearchIndexHealth status = check_search_index(database_);
   if (!passes_probe(database_)) status = SearchIndexHealth::kUnrepairable;
+  if (status == SearchIndexHealth::kRepaired) was_repaired_ = true;
   if (status == SearchIndexHealth::kUnrepairable) has_failed_search_ = true;  // A glance must not acquit it.
   return report(status);
 }
@@ -82,9 +87,17 @@ SearchIndexReport IndexKeeper::repair() {
   }
   probe_search_index(database_);
   has_failed_search_ = false;
+  was_repaired_ = true;
   SearchIndexReport repaired = report(SearchIndexHealth::kRepaired);
   repaired.restored_paths = restored;
   return repaired;
+}
+
+bool IndexKeeper::wait_for_repair(const Run& run) {
+  while (run.wait_for(kRepairPause)) {
+    if (was_repaired_.exchange(false)) return true;
+  }
+  return false;
 }
 
 SearchIndexReport IndexKeeper::report(SearchIndexHealth status) const {

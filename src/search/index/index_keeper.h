@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <optional>
 
+#include "base/task.h"
 #include "db/index/search_index.h"
 #include "json/record.h"
 
@@ -46,6 +47,10 @@ class IndexKeeper {
   SearchIndexReport health();  // Mends what it can. Never fails.
   SearchIndexReport repair();  // Builds the index of files anew. Throws Error.
 
+  // Returns when the index was built anew since the last call, or false when `run` is stopped. It lacks words
+  // then that only the files themselves still have.
+  bool wait_for_repair(const Run& run);
+
  private:
   SearchIndexReport mend();
   SearchIndexReport report(SearchIndexHealth status) const;
@@ -53,6 +58,7 @@ class IndexKeeper {
   Database& database_;
   const SearchIndexGate& gate_;
   std::atomic<bool> has_failed_search_ = false;
+  std::atomic<bool> was_repaired_ = false;
 };
 
 }  // namespace quorva::search
