@@ -47,10 +47,10 @@ test("without a model a file's words are indexed, it is filed, and its card foll
 
 test("rows follow renames, folders, deletions and the program's own moves, and nothing is read twice", async () => {
   const { folder, quorva, models, settled, found } = await startIndexing({ hasModel: true });
-  const words = ["otters", "badgers", "herons", "lizards", "marmots", "ferrets", "geckos"];
+  const words = ["otters", "badgers", "herons", "lizards", "marmots", "ferrets", "geckos", "newts"];
   write(folder, Object.fromEntries(words.map((word) => [`Notes/${word}.md`, letter(word)])));
   write(folder, { "plain.bin": "is never indexed", "bill.txt": letter("walruses") });
-  await expect.poll(() => heard(quorva, "watcher-file-indexed")).toHaveLength(8);
+  await expect.poll(() => heard(quorva, "watcher-file-indexed")).toHaveLength(9);
   await settled();
   const asked = models.requests().length;
 
@@ -58,6 +58,9 @@ test("rows follow renames, folders, deletions and the program's own moves, and n
   const zoo = (name: string) => `${folder}/Zoo/${name}.md`;
   renameSync(zoo("otters"), zoo("badgers"));
   renameSync(`${folder}/plain.bin`, zoo("herons"));
+  renameSync(zoo("geckos"), `${folder}/aside`);
+  renameSync(zoo("newts"), zoo("geckos"));
+  renameSync(`${folder}/aside`, zoo("newts"));
   rmSync(zoo("lizards"));
   writeFileSync(zoo("marmots"), letter("marmots")); // Saved again as it was.
   utimesSync(zoo("marmots"), Date.now() / 1000 + 5, Date.now() / 1000 + 5);
@@ -77,7 +80,8 @@ test("rows follow renames, folders, deletions and the program's own moves, and n
     lizards: [],
     marmots: ["Zoo/marmots.md"],
     ferrets: ["Old/Pets/ferrets.md"],
-    geckos: ["Zoo/geckos.md"],
+    geckos: ["Zoo/geckos.md", "Zoo/newts.md"], // By its name, and by its text.
+    newts: ["Zoo/newts.md", "Zoo/geckos.md"],
     walruses: ["bill.txt"],
   });
   expect(models.requests()).toHaveLength(asked);
