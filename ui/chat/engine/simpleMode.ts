@@ -59,6 +59,8 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
     wanted &&
     (conversation.confirmed?.includes(wanted.path) ? wanted : await folders.confirm(turn, wanted.path));
   if (!folder) return askForFolder(turn, folders);
+  const [question] = openQuestions(blocksOf(conversation), kFolderQuestion);
+  if (question && isOnlyFolder(text, named)) return resumeIn(turn, folder, question.id);
   answerFolderQuestions(turn, folder);
   if (saysBusy(turn, folder.path)) return "busy_folder";
 
@@ -90,6 +92,12 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
     options: { ...old?.options, ...intent.options },
     allowedFolders: old?.allowedFolders,
   });
+}
+
+// "/home/ann/Work/", typed as the answer to the folder question.
+function isOnlyFolder(text: string, named: Folder | undefined): boolean {
+  const words = text.trim().replace(/(?<=.)\/+$/, "");
+  return words === named?.path || words.toLowerCase() === named?.name.toLowerCase();
 }
 
 function start(turn: TurnContext, folder: Folder, instruction: string, asked: ChatIntent) {

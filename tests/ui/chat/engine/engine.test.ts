@@ -245,6 +245,16 @@ test.each([
   expect(last("files").files).toHaveLength(3);
 });
 
+test("a folder that is typed as the answer goes on with the wish that was asked about", async () => {
+  const { chat, last, count, said } = start();
+  await chat.send("rename my files with their date");
+  expect(last("question").question.answerId).toBeUndefined();
+  await chat.send(`${folder}/`);
+  expect(last("question").question.answerId).toBe(folder);
+  expect(said()).toContain("Checked the new names");
+  expect(count("preview_sort")).toBe(0);
+});
+
 test("an unticked file stays out of the next plan, too, after an apply that was stopped", async () => {
   const { chat, last } = start({ apply_sort: () => ({ cancelled: true, restoreIncomplete: false }) });
   await chat.send(kSort);
