@@ -118,8 +118,10 @@ export function modelTrouble(failure: unknown, engine = ai.engine): string {
   const { reason, status } = readReason(error);
   const kind = recoveryKind(engine, error);
   if (kind !== "provider_failed") return t(recoveries[kind].title, { provider: providerName(engine) });
-  if (!reason) return t("aiSettings.modelFailed", { status });
-  return engine === "cloud" && kOutOfReach.test(reason) ? t("uiux.ai.cloudUnavailable") : reason;
+  const isOutOfReach = engine === "cloud" && kOutOfReach.test(reason);
+  // With a status it is the model that the service did not reach.
+  if (!reason || (isOutOfReach && status)) return t("aiSettings.modelFailed", { status });
+  return isOutOfReach ? t("uiux.ai.cloudUnavailable") : reason;
 }
 
 function readReason(error: string): { reason: string; status: string } {

@@ -122,6 +122,11 @@ test.each<[Engine, string, string]>([
   ["byok_openai", 'Request failed: 401 Unauthorized: {"error":{}}', "Your OpenAI API key was rejected."],
   ["byok_openai", "Request failed: out of paper", "out of paper"],
   ["cloud", `${kRefusal}: `, "The language model failed to answer (500 Internal Server Error)."],
+  [
+    "cloud",
+    "Request failed: 502 Bad Gateway: Network error: the connection was lost",
+    "The language model failed to answer (502 Bad Gateway).",
+  ],
   ["cloud", `${kRefusal}: {"error":"model requires more memory"}`, "model requires more memory"],
 ])("a person hears of %s: %s", (engine, error, text) => expect(modelTrouble(error, engine)).toContain(text));
 
