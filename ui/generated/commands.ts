@@ -2598,6 +2598,7 @@ export const phrases = {
   "undo.already_undone_on.one": "This was already undone on {when}. {count} file is back where it was.",
   "undo.already_undone_on.other": "This was already undone on {when}. {count} files are back where they were.",
   "undo.another_running": "Another undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was changed.",
+  "undo.drive_away": "The drive of {folder} is not connected. Connect it, then try again.",
   "undo.files_moving": "{what} Wait for it to finish, then undo. Nothing was changed.",
   "undo.is_an_undo": "This entry is the undo itself, so there is nothing to undo about it. Undoing it would move the files back out to where the sort had put them. Open the sort it reversed instead.",
   "undo.modified_since": "{file} was modified since sorting",

@@ -15,6 +15,7 @@
 #include "base/thread.h"
 #include "db/ledger/file_operations.h"
 #include "files/move/move.h"
+#include "files/paths/drives.h"
 #include "files/read/fingerprint.h"
 #include "history/ledger/empty_folders.h"
 #include "os/file_facts.h"
@@ -146,6 +147,7 @@ LedgerRun::LedgerRun(Database& db, const Entry& entry)
 
 LedgerRun::Kind LedgerRun::open_entry(Database& db, const Entry& entry) {
   if (!entry.continues) {
+    remember_drive_of(db, entry.folder);  // Nothing may go back while it is away.
     create_in_progress_session(db, entry.id, entry.folder.native(), entry.prompt);
     return Kind::kNew;
   }
@@ -389,6 +391,7 @@ uint32_t LedgerRun::remove_left_folders(const std::vector<fs::path>& folders) {
 
 void LedgerRun::make_folders_again(const FolderRights& folders) {
   for (const auto& [folder, rights] : folders) {  // Outer ones first.
+    if (is_drive_away(db_, folder)) continue;
     // Twice, because the move of a file that belongs there would make it without its rights.
     if (!make_folder(folder, rights)) continue;
     if (const auto error = make_folder(folder, rights))

@@ -10,11 +10,13 @@
 #include "db/ledger/file_operations.h"
 #include "files/move/move.h"
 #include "files/move/running_operations.h"
+#include "files/paths/drives.h"
 #include "files/read/fingerprint.h"
 #include "history/ledger/empty_folders.h"
 #include "history/ledger/file_lines.h"
 #include "history/ledger/ledger_run.h"
 #include "history/undo/moved_file_trace.h"
+#include "history/undo/undo_session.h"
 #include "os/file_facts.h"
 
 namespace quorva {
@@ -48,6 +50,12 @@ const json::Record FileRevertResult::record{
 
 namespace fs = std::filesystem;
 namespace {
+
+std::optional<Sentence> reason_of_drive(Database& db, const fs::path& place) {
+  const fs::path folder = place.parent_path();
+  if (!is_drive_away(db, folder)) return std::nullopt;
+  return Sentence(kDriveAway, {{"folder", folder.native()}});
+}
 
 std::string describe(const FileChange& change) {
   const bool has_other_size = change.recorded_size && !change.content_changed;
@@ -148,6 +156,8 @@ FileRevertPreflight preflight_file_revert(Database& db, const std::string& curre
   if (result.file_exists && !visit) {
     result.warnings.push_back({kHasNotLainThere, {{"file", current_path}, {"place", target_path}}});
   }
+  const auto is_away = reason_of_drive(db, place);
+  if (is_away) result.warnings.push_back(*is_away);
   if (const auto occupant = file_facts(place)) result.conflict_detail = {place, occupant->size};
   const fs::path folder = fs::path(place).parent_path();
   if (!folder.empty() && !file_facts_behind_links(folder)) {
@@ -156,7 +166,7 @@ FileRevertPreflight preflight_file_revert(Database& db, const std::string& curre
   if (!result.file_exists) result.warnings.push_back(Sentence("File does not exist at the current path"));
   result.file_changed = result.change_detail.has_value();
   result.destination_conflict = result.conflict_detail.has_value();
-  result.can_proceed = result.file_exists && !result.file_changed && visit;
+  result.can_proceed = result.file_exists && !result.file_changed && visit && !is_away;
   return result;
 }
 
@@ -173,6 +183,7 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
   const FileLines lines = FileLines::read(db);
   const auto visit = find_visit(lines, current_path, target_path);
   if (!visit) throw Error(kHasNotLainThere, {{"file", current_path}, {"place", target_path}});
+  if (const auto is_away = reason_of_drive(db, visit->place)) throw Error(*is_away);
   const auto move = plan_revert(current_path, visit->place, resolution);
   if (!move) return {.error = {}, .restored_to = {}, .skipped = true, .success = false};
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <map>
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
@@ -15,6 +16,7 @@
 #include "db/ledger/sort_sessions.h"
 #include "db/or_throw.h"
 #include "files/move/move.h"
+#include "files/paths/drives.h"
 #include "files/paths/file_names.h"
 #include "history/ledger/empty_folders.h"
 #include "history/undo/free_places.h"
@@ -158,7 +160,15 @@ class SessionUndo {
     }
   }
 
+  bool is_away(const fs::path& place) {
+    const auto [known, is_new] = are_away_.try_emplace(place.parent_path());
+    if (is_new) known->second = is_drive_away(db_, known->first);
+    return known->second;
+  }
+
   void missing(const FileOperation& operation, int step, const fs::path& last_known) {
+    const fs::path place = last_known.empty() ? fs::path(operation.target_path) : last_known;
+    if (is_away(place)) return fail(step, {kDriveAway, {{"folder", place.parent_path().native()}}});
     if (is_deleted_from_duplicates(operation, folder_)) {
       settle(step);
       return end(step, End::kDeleted);
@@ -195,6 +205,7 @@ class SessionUndo {
     if (home != place && is_within(home.native(), place.native())) {
       return fail(step, {kWaitsForFolder, {{"folder", place.native()}}});
     }
+    if (is_away(home)) return fail(step, {kDriveAway, {{"folder", home.parent_path().native()}}});
     find_removed_folders(lines_.at(oldest).from_folder);
     auto if_taken = LedgerMove::IfTaken::kFail;
     const bool is_shut_in = lies_alone_in(home, place, step);
@@ -504,6 +515,7 @@ class SessionUndo {
   std::unordered_map<FileLines::Item, UndoAction> actions_;
   std::unordered_map<FileLines::Item, int> oldest_;  // The first step of this run for each.
   std::optional<std::string> folder_;
+  std::map<fs::path, bool> are_away_;  // By folder: whether its drive is.
 
   // Moves that don't depend on each other are made together, see `LedgerRun::move_all`.
   std::vector<LedgerMove> planned_;

@@ -1,10 +1,13 @@
 #include "history/undo/undo_session.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 
 #include <thread>
 
 #include "db/ledger/session_history.h"
+#include "db/settings.h"
+#include "history/undo/file_revert.h"
 #include "tests/history/undo_test_base.h"
 
 namespace quorva {
@@ -250,6 +253,31 @@ TEST_F(UndoSessionTest, FilesThatThePersonHasRenamedOrMixedUpGoHomeByWhatTheyHol
   // What is read from the ledger afterwards knows them apart, too.
   undo(sort({{"a", "y/a"}, {"b", "y/b"}}));
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c", "d: d"));
+}
+
+TEST_F(UndoSessionTest, NothingGoesBackToADriveThatIsAway) {
+  put("stick/a", "a");
+  put("stick/b", "b");
+  put("stick/twin", "b");
+  const std::string session = sort({{"stick/a", "home/a"}});
+  const std::string copies = sort({{"stick/twin", "stick/_Duplicates/twin"}}, "duplicate_move");
+  fs::rename(folder / "stick", folder / "unplugged");
+  fs::create_directory(folder / "stick");  // The empty mount point.
+  write_setting(*db, "mount_points_seen", fmt::format(R"(["{}"])", (folder / "stick").native()));
+
+  const std::string reason =
+      "The drive of " + (folder / "stick").native() + " is not connected. Connect it, then try again.";
+  EXPECT_THAT(texts(undo(session).errors), ElementsAre(reason));
+  EXPECT_EQ(undo(copies).files_already_deleted, 0);
+  EXPECT_THROW(execute_file_revert(*db, folder / "home/a", folder / "stick/a", {}, false, {}), Error);
+  EXPECT_THAT(tree(), ElementsAre("home/a: a", "stick/", "unplugged/_Duplicates/twin: b", "unplugged/b: b"));
+
+  fs::remove(folder / "stick");
+  fs::rename(folder / "unplugged", folder / "stick");
+  write_setting(*db, "mount_points_seen", "[]");
+  undo(session);
+  undo(copies);
+  EXPECT_THAT(tree(), ElementsAre("stick/a: a", "stick/b: b", "stick/twin: b"));
 }
 
 TEST_F(UndoSessionTest, NeverBringsBackAnotherFile) {
