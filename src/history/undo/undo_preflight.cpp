@@ -86,10 +86,12 @@ void tell(PreflightResult& result, const std::vector<FileOperation>& operations,
     const auto way = context.ways.find(context.lines->at(context.lines->find(operation.id).value()).item);
     if (way == context.ways.end() || way->second.operation_id != operation.id) continue;
     PreflightEntry& entry = result.operations.emplace_back(entry_of(operation, way->second, folder));
-    // Its folder may have gone back after it.
+    // Its folder may have gone back after it. Of what a person has taken home, the ledger doesn't know that.
     const auto then = context.lines->now(way->first);
-    if (way->second.end == WayBack::End::kBack)
-      entry.undo_destination = then.value_or(entry.undo_destination);
+    const auto real = then ? context.disk.real(*then) : std::nullopt;
+    const bool knows = way->second.found.kind != TraceOutcome::Kind::kAlreadyHome ||
+                       (real && op_path_exists(operation, *real));
+    if (way->second.end == WayBack::End::kBack && then && knows) entry.undo_destination = *then;
     if (entry.status == PreflightStatus::kModified) {
       result.warnings.push_back({kModifiedSince, {{"file", operation.file_name}}});
     } else if (way->second.found.kind == TraceOutcome::Kind::kMovedOn) {
@@ -170,7 +172,9 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
   if (!result.is_top_of_stack) {
     result.warnings.insert(result.warnings.begin(), kNotMostRecent);
   }
-  record_check(db, session_id, result.operations);
+  const bool is_drive_away = std::ranges::any_of(
+      context.ways, [](const auto& way) { return way.second.reason.code == kDriveAway.code; });
+  if (!is_drive_away) record_check(db, session_id, result.operations);  // It says nothing about later.
   result.cancelled = false;
   result.can_proceed = true;
   result.total_operations = result.operations.size();

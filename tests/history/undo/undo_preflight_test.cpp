@@ -71,6 +71,7 @@ TEST_F(UndoPreflightTest, TellsWhereEachFileIsAndChangesNothing) {
                                         "by hand: traced_and_found at x/deep/by hand",
                                         "far away: missing (found_elsewhere) at ../far away",
                                         "deleted: missing", "home: ok at home", "taken: conflict"));
+  EXPECT_EQ(result.operations[6].undo_destination, folder / "home");
   EXPECT_EQ(result.operations.back().conflict_detail->existing_file_size, 3u);
   EXPECT_THAT(
       texts(result.warnings),
