@@ -22,7 +22,7 @@ const sizes = kSizes.filter(([width]) => width === Number(process.env.WIDTH ?? w
 if (wanted.length === 0) throw new Error(`No state has "${process.argv[2]}" in its name`);
 
 async function take(browser, address, state, [width, height], theme) {
-  const { name, path, core = () => {}, steps } = state;
+  const { name, path, core = () => {}, steps, service = "http://127.0.0.1:9" } = state;
   const profile = await browser.newContext({
     viewport: { width, height },
     locale: "en-US",
@@ -31,7 +31,7 @@ async function take(browser, address, state, [width, height], theme) {
   await profile.route("**/_app/env.js", (route) =>
     route.fulfill({
       contentType: "text/javascript",
-      body: 'globalThis.quorvaService = "http://127.0.0.1:9";',
+      body: `globalThis.quorvaService = "${service}";`,
     }),
   );
   await profile.addInitScript(`localStorage.setItem("quorva_theme", "${theme}")`);

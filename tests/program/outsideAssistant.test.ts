@@ -273,13 +273,13 @@ test("a person does it all on the pages", async () => {
   const card = (name: string) => window.getByRole("article", { name });
 
   await card("ChatGPT").getByRole("button", { name: "Connect" }).click();
-  await window.getByRole("button", { name: "Connect this device" }).dblclick();
-  await window.getByText("This device is connected").waitFor();
-  const address = await window.getByRole("dialog").locator("code").innerText();
+  await window.getByRole("link", { name: "How to run a shared service" }).waitFor();
   await window.getByRole("button", { name: "Done" }).click();
+  await quorva.call("relay_enroll", {}); // For an assistant on this computer.
+  await go("/integrations");
   await card("Claude").getByText("Device ready").waitFor();
 
-  const assistant = await startAssistant(address.replace(/\/mcp$/, ""));
+  const assistant = await startAssistant(await serviceOf(quorva));
   const browser = await newPage();
   await assistant.signIn(browser, kEmail, async () => {
     await browser.getByLabel("Email").fill(kEmail);

@@ -14,11 +14,15 @@ const card = (page, name) => page.getByRole("article", { name });
 const openSetup = ({ page }) => card(page, "Claude").getByRole("button", { name: "Connect" }).click();
 const connect = (tools) => openSetup(tools).then(() => tools.press("Connect this device"));
 
+const service = "https://quorva.example.com"; // One that assistants can reach.
+
 export const states = [
-  { name: "outside-assistants-setup", path: "/integrations", steps: openSetup },
+  { name: "outside-assistants-only-here", path: "/integrations", steps: openSetup },
+  { name: "outside-assistants-setup", path: "/integrations", service, steps: openSetup },
   {
     name: "outside-assistants-refused",
     path: "/integrations",
+    service,
     core: (core) =>
       (core.relay_enroll = () => Promise.reject("Enrollment failed (401). Please sign in first.")),
     steps: connect,
@@ -26,12 +30,14 @@ export const states = [
   {
     name: "outside-assistants-no-browser",
     path: "/integrations",
+    service,
     core: (core) => (core.open_url = () => Promise.reject("no browser")),
     steps: (tools) => connect(tools).then(() => tools.press("Open Claude ↗")),
   },
   {
     name: "outside-assistants-ready",
     path: "/integrations",
+    service,
     async steps(tools) {
       await connect(tools);
       await tools.press("Done");

@@ -9,8 +9,6 @@ export default {
   title: "Connect {name}",
   intro:
     "{name} will search this device's Quorva knowledge graph, read-only. It can find your files and the people, organizations, and amounts in them, and can never move, rename, delete, or read the full contents of your files.",
-  onlyHere:
-    "ChatGPT and Claude call from the internet and cannot reach a service that runs only on this computer. Assistants that run here can use this address.",
   connectDevice: "Connect this device",
   connecting: "Connecting…",
   deviceConnected: "This device is connected",

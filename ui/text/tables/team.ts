@@ -6,6 +6,8 @@ export default {
   "onlyHere.refer": "Inviting people needs a shared service: nobody else can sign up on this computer's own.",
   "onlyHere.rules":
     "Exchanging rules with other people needs a shared service, which their computers reach, too.",
+  "onlyHere.assistants":
+    "ChatGPT and Claude call from the internet, and cannot reach a service that runs only on this computer.",
   "onlyHere.guide": "How to run a shared service",
 
   checkingTeams: "Checking your team...",
