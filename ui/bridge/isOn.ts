@@ -1,7 +1,13 @@
-// A switch among the settings. One that cannot be read is off.
+// Switches among the settings.
 import { call } from "./bridge";
 
-export async function isOn(key: string): Promise<boolean> {
-  const value = await call("get_setting", { key }).catch(() => null);
+// One that cannot be read is off.
+export function isOn(key: string): Promise<boolean> {
+  return readSwitch(key).catch(() => false);
+}
+
+// For those to whom it matters that it cannot be read: then it throws.
+export async function readSwitch(key: string): Promise<boolean> {
+  const value = await call("get_setting", { key });
   return value === "true" || value === "1";
 }

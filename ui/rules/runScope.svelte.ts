@@ -1,6 +1,7 @@
 // Which files of a folder a run gets: those at its top level, or those in its subfolders too. All pages share the
 // choice. It is a setting; local storage has a copy for the moment before the core has answered.
 import { call } from "../bridge/bridge";
+import { readSwitch } from "../bridge/isOn";
 import { t } from "../text/language.svelte";
 
 const kSetting = "automation_include_subfolders";
@@ -25,7 +26,7 @@ export function runScopeDepth(withSubfolders: boolean): number {
 
 export async function loadIncludeSubfolders() {
   try {
-    remember((await call("get_setting", { key: kSetting })) === "true");
+    remember(await readSwitch(kSetting));
   } catch (failure) {
     console.error("loadIncludeSubfolders failed, defaulting to top level only:", failure);
   }

@@ -1,5 +1,6 @@
 // Whether the search index is sound, and its repair.
 import { call } from "../bridge/bridge";
+import { readSwitch } from "../bridge/isOn";
 import type { SearchIndexReport } from "../generated/commands";
 import { latest } from "../lib/latest";
 
@@ -42,7 +43,6 @@ export class IndexHealth {
   }
 
   async #readSetting() {
-    const setting = await call("get_setting", { key: "content_analysis_enabled" }).catch(() => undefined);
-    this.isAnalysisOff = setting !== undefined && setting !== "1" && setting !== "true";
+    this.isAnalysisOff = !(await readSwitch("content_analysis_enabled").catch(() => true));
   }
 }

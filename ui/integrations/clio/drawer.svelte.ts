@@ -2,6 +2,7 @@
 import { analytics } from "../../analytics/analytics";
 import { call } from "../../bridge/bridge";
 import { errorText } from "../../bridge/failure";
+import { isOn } from "../../bridge/isOn";
 import { pickFolder } from "../../bridge/pickFolder";
 import { runTask, type Task } from "../../bridge/runTask";
 import type { ClioFileMatch, ClioMatchStats, FileForMatching } from "../../generated/commands";
@@ -83,7 +84,7 @@ export class Drawer {
         return this.#review(files.map(({ path }) => ({ path, action: "upload", matter: this.matter })));
 
       const analyzed = await this.#readEntities();
-      this.isAnalysisOn = await isAnalysisOn();
+      this.isAnalysisOn = await isOn(kAnalysis);
       if (files.length < kFewFiles || analyzed >= files.length / 2) return this.#match();
       this.warning = (this.isAnalysisOn && (await questionBeforeIndexing(this.folder))) || "";
       this.phase = "precheck";
@@ -113,7 +114,7 @@ export class Drawer {
   async analyze() {
     if (this.phase !== "precheck") return;
     await this.#step("analyzing", "precheck", "clio.sort.analysisFailed", async () => {
-      this.isAnalysisOn = await isAnalysisOn();
+      this.isAnalysisOn = await isOn(kAnalysis);
       if (!this.isAnalysisOn) return void (this.phase = "precheck");
       const file_count = this.listing.files.length;
       let analyzed = countAnalyzed(this.listing.files);
@@ -250,8 +251,4 @@ export class Drawer {
       near_miss_count: confidences.filter(isNear).length,
     });
   }
-}
-
-async function isAnalysisOn(): Promise<boolean> {
-  return ["true", "1"].includes((await call("get_setting", { key: kAnalysis }).catch(() => null)) ?? "");
 }

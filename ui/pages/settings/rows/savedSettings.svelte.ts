@@ -2,7 +2,7 @@
 // old value is shown again.
 //
 //   const form = new SavedSettings({ rename_by_default: false });
-//   void form.read({ rename_by_default: async () => isOn(await call("get_setting", { key: "rename_by_default" })) });
+//   void form.read({ rename_by_default: () => readSwitch("rename_by_default") });
 //   await form.change("rename_by_default", true, () => call("save_setting", …));
 import { tick } from "svelte";
 import { t } from "../../../text/language.svelte";

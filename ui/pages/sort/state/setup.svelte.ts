@@ -1,5 +1,6 @@
 // How the person wants the folder sorted: their words, and the options beside them.
 import { call } from "../../../bridge/bridge";
+import { isOn } from "../../../bridge/isOn";
 import { sayFailure } from "../../../text/say";
 import { latest } from "../../../lib/latest";
 import { folderProblem } from "../../../plan/folderPaths";
@@ -171,8 +172,7 @@ export class Setup {
 
   // What the settings say, as long as the person says nothing else here.
   async readDefaults() {
-    const value = await call("get_setting", { key: "rename_by_default" }).catch(() => null);
-    this.#renameByDefault = value === "true" || value === "1";
+    this.#renameByDefault = await isOn("rename_by_default");
     if (!this.#isRenameTouched) this.#wantsNewNames = this.#renameByDefault;
   }
 }
