@@ -1,6 +1,14 @@
 // What the list of recent sorts says of each.
+import { ageOf } from "../../../lib/age";
 import { t } from "../../../text/language.svelte";
 import type { Job } from "./driveCalls";
+
+const kAges = {
+  seconds: "integrations.justNow",
+  minutes: "integrations.minutesAgo",
+  hours: "integrations.hoursAgo",
+  days: "integrations.daysAgo",
+} as const;
 
 export const isPartlyUndone = (job: Job) => job.status === "undo_partial" || job.undo_retryable;
 
@@ -18,10 +26,6 @@ function stateOf(job: Job, now: number): string {
 }
 
 function ago(time: string | null, now: number): string {
-  const minutes = (now - Date.parse(time ?? "")) / 60_000;
-  if (Number.isNaN(minutes)) return "";
-  if (minutes < 1) return t("integrations.justNow");
-  if (minutes < 60) return t("integrations.minutesAgo", { count: Math.round(minutes) });
-  if (minutes < 24 * 60) return t("integrations.hoursAgo", { count: Math.round(minutes / 60) });
-  return t("integrations.daysAgo", { count: Math.round(minutes / (24 * 60)) });
+  const age = ageOf(time ?? "", now, Math.round);
+  return age ? t(kAges[age.unit], { count: age.count }) : "";
 }

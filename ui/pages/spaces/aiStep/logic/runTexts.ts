@@ -1,9 +1,16 @@
 // A run in words: its counts and notes, where each file goes, and how it ended.
 import type { AiStepApplyResult, CombinedPreview, PreviewRow } from "../../../../generated/commands";
+import { ageOf } from "../../../../lib/age";
 import { modelTrouble } from "../../../../plan/recovery";
 import { locale, number, t } from "../../../../text/language.svelte";
 import type { TextKey } from "../../../../text/tables";
 import { filesChangedCount, filesFailedCount } from "./rows";
+
+const kAges = {
+  seconds: "aiStep.time.justNow",
+  minutes: "aiStep.time.minutes",
+  hours: "aiStep.time.hours",
+} as const;
 
 // The window's label names the model, too. It is used where it begins as that of the engine does.
 const kEngines: Record<string, { name: string; labelBegins: string }> = {
@@ -83,12 +90,10 @@ export function resultLines(result: AiStepApplyResult): string[] {
 }
 
 export function runAge(createdAt: string, now: number): string {
-  const minutes = Math.floor((now - Date.parse(createdAt)) / 60_000);
-  if (Number.isNaN(minutes)) return "";
-  if (minutes < 1) return t("aiStep.time.justNow");
-  if (minutes < 60) return t("aiStep.time.minutes", { count: minutes });
-  if (minutes < 24 * 60) return t("aiStep.time.hours", { count: Math.floor(minutes / 60) });
-  return new Date(createdAt).toLocaleDateString(locale.current);
+  const age = ageOf(createdAt, now);
+  if (!age) return "";
+  if (age.unit === "days") return new Date(createdAt).toLocaleDateString(locale.current);
+  return t(kAges[age.unit], { count: age.count });
 }
 
 export function formatElapsed(ms: number): string {
