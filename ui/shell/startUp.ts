@@ -15,7 +15,7 @@ import { watchFiling } from "../spaces/notices";
 import { watchSpaces } from "../spaces/spaces.svelte";
 import { navigate } from "../state/router.svelte";
 import { t } from "../text/language.svelte";
-import { isFirstLaunch, markLaunched } from "./first-launch/gate";
+import { isFirstLaunch, markLaunched } from "./firstLaunch/gate";
 
 const kNoAccount = "NOAK"; // In place of a token: the core then calls the service as this device.
 const kLongestCheck = 15_000; // ms. A service that takes longer keeps nobody waiting.

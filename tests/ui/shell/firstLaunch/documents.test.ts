@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { commonestWord, isWorthShowing, namedLike } from "../../../../ui/shell/first-launch/documents";
+import { commonestWord, isWorthShowing, namedLike } from "../../../../ui/shell/firstLaunch/documents";
 
 test.each([
   ["person", "Ann Lee", true],
