@@ -54,12 +54,17 @@ std::string_view without_dots_in_front(std::string_view name) {
   return begin == std::string_view::npos ? std::string_view() : name.substr(begin);
 }
 
-// With "/" alone, as a path below the sorted folder: the home folder is none, and no name has a line break.
-std::string with_plain_names(std::string_view folder) {
-  std::string text = replace_each(trim(folder), '\\', '/');
+// With "/" alone between names, and on one line.
+std::string plainly(std::string_view written) {
+  std::string text = replace_each(trim(written), '\\', '/');
   std::ranges::replace_if(
       text, [](unsigned char c) { return c > 0 && c < ' '; }, ' ');
-  return text == "~" || text.starts_with("~/") ? text.substr(1) : text;
+  return text;
+}
+
+// The home folder has no name in a path below the sorted one.
+std::string without_home(std::string folder) {
+  return folder == "~" || folder.starts_with("~/") ? folder.substr(1) : folder;
 }
 
 // "Photos/YEAR" is "Photos/2019" for a photo of that year. Without a date the blank stays.
@@ -107,7 +112,8 @@ std::string MeantPlaces::known_name(const std::string& parent, std::string_view 
 std::optional<std::string> MeantPlaces::folder_of(std::string_view written, const InputFile& file) const {
   if (can_be_no_folder(written)) return std::nullopt;
   std::vector<std::string> names;
-  for (const fs::path& name : sanitize_target_folder(root_, with_plain_names(written))) names.push_back(name);
+  for (const fs::path& name : sanitize_target_folder(root_, without_home(plainly(written))))
+    names.push_back(name);
 
   // A file without extension may well go into a folder of its own name.
   const std::string_view own_name = file.path().substr(file.path().rfind('/') + 1);
@@ -144,7 +150,7 @@ void MeantPlaces::tidy(std::vector<SortingPlan>& rows, std::vector<LeftInPlaceIt
 
 std::optional<std::string> meant_file_name(std::string_view written, std::string_view current,
                                            std::string_view target_folder) {
-  std::string name = replace_each(trim(written), '\\', '/');
+  std::string name = plainly(written);
   const size_t slash = name.rfind('/');
   if (slash != std::string::npos && same_name_ignoring_slashes(name.substr(0, slash), target_folder))
     name.erase(0, slash + 1);

@@ -67,6 +67,7 @@ TEST(MeantPlacesTest, ANewNameOpensAsBefore) {
       {"Music/Thunderstruck.mp3", "t.mp3", "Thunderstruck.mp3"},
       {".hidden.txt", "x.txt", "hidden.txt"},
       {".profile", ".bashrc", ".profile"},
+      {"Tax\nletter", "x.pdf", "Tax letter.pdf"},
       {"new_name", "x.txt", {}},
       {" ", "x.txt", {}},
   };
