@@ -7,10 +7,11 @@ import { startWindows } from "./windows";
 
 const kDataFolder = ".local/share/com.quorva.direct";
 
+const endpoints = "service=http://127.0.0.1:1"; // Which takes no usage events, so they wait.
 const kWays = {
   "quorva-host": (home: string, preload: string) =>
-    startQuorva(home, { environment: preload ? { LD_PRELOAD: preload } : {} }),
-  quorva: (home: string, preload: string) => startWindows(home, { preload }),
+    startQuorva(home, { endpoints, environment: preload ? { LD_PRELOAD: preload } : {} }),
+  quorva: (home: string, preload: string) => startWindows(home, { endpoints, preload }),
 };
 
 describe.each(Object.entries(kWays))("%s", (_name, start) => {

@@ -15,10 +15,10 @@ const kStart = `
   echo "number $!."
   wait $!`;
 
-// `preload`: a library that is loaded into the program.
-export async function startWindows(home: string, { preload = "" } = {}) {
+// `preload`: a library that is loaded into the program; `endpoints`: as for startQuorva().
+export async function startWindows(home: string, { preload = "", endpoints = "" } = {}) {
   const screen = spawn("tests/shell/on_unseen_screen", ["sh", "-c", kStart, kQuorva, home, preload], {
-    env: { ...environmentOf(home), QUORVA_ENDPOINTS: kNoModels },
+    env: { ...environmentOf(home), QUORVA_ENDPOINTS: `${kNoModels};${endpoints}` },
     stdio: ["ignore", "pipe", "pipe"],
   });
   const ended = new Promise<number | null>((resolve) => screen.on("exit", resolve));
