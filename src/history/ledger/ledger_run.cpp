@@ -297,8 +297,24 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, Group& group) {
   return row;
 }
 
+// What is put into an empty mount point disappears beneath the drive when that is back.
+void LedgerRun::refuse_drives_away(Group& group) {
+  std::unordered_map<std::string, bool> are_away;
+  for (Row& row : group.rows) {
+    if (row.result) continue;
+    const fs::path folder = row.target.parent_path();
+    const auto [is_away, is_new] = are_away.try_emplace(folder);
+    if (is_new) is_away->second = is_drive_away(db_, folder);
+    if (is_new && !is_away->second) remember_drive_of(db_, folder);
+    // What lies there already may move within.
+    if (!is_away->second || is_drive_away(db_, row.move.from.parent_path())) continue;
+    row.result = failure(row.move, Step::kMove, "The drive of that folder is not connected");
+  }
+}
+
 void LedgerRun::write_ahead(Group& group) {
   give_up_waiting_rows();  // Of a call that was stopped.
+  refuse_drives_away(group);
   std::vector<PendingFileOperation> operations;
   std::vector<std::string> folders;
   std::unordered_set<std::string> filled;

@@ -122,6 +122,7 @@ class LedgerRun {
   static std::optional<std::filesystem::path> free_name(const LedgerMove& move, const Group& group,
                                                         int* last_number = nullptr);
   static void take_fingerprints(Group& group, const Run& run);
+  void refuse_drives_away(Group& group);
   void write_ahead(Group& group);
   LedgerMoveResult carry_out(Row& row, const Group& group, const Run& run);
   [[nodiscard]] std::error_code make_folder(const std::filesystem::path& folder,

@@ -51,9 +51,9 @@ const json::Record FileRevertResult::record{
 namespace fs = std::filesystem;
 namespace {
 
-std::optional<Sentence> reason_of_drive(Database& db, const fs::path& place) {
-  const fs::path folder = place.parent_path();
-  if (!is_drive_away(db, folder)) return std::nullopt;
+std::optional<Sentence> reason_of_drive(Database& db, const fs::path& from, const fs::path& to) {
+  const fs::path folder = to.parent_path();
+  if (!is_drive_away(db, folder) || is_drive_away(db, from.parent_path())) return std::nullopt;
   return Sentence(kDriveAway, {{"folder", folder.native()}});
 }
 
@@ -156,7 +156,7 @@ FileRevertPreflight preflight_file_revert(Database& db, const std::string& curre
   if (result.file_exists && !visit) {
     result.warnings.push_back({kHasNotLainThere, {{"file", current_path}, {"place", target_path}}});
   }
-  const auto is_away = reason_of_drive(db, place);
+  const auto is_away = reason_of_drive(db, current_path, place);
   if (is_away) result.warnings.push_back(*is_away);
   if (const auto occupant = file_facts(place)) result.conflict_detail = {place, occupant->size};
   const fs::path folder = fs::path(place).parent_path();
@@ -183,7 +183,7 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
   const FileLines lines = FileLines::read(db);
   const auto visit = find_visit(lines, current_path, target_path);
   if (!visit) throw Error(kHasNotLainThere, {{"file", current_path}, {"place", target_path}});
-  if (const auto is_away = reason_of_drive(db, visit->place)) throw Error(*is_away);
+  if (const auto is_away = reason_of_drive(db, current_path, visit->place)) throw Error(*is_away);
   const auto move = plan_revert(current_path, visit->place, resolution);
   if (!move) return {.error = {}, .restored_to = {}, .skipped = true, .success = false};
 

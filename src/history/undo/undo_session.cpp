@@ -205,7 +205,8 @@ class SessionUndo {
     if (home != place && is_within(home.native(), place.native())) {
       return fail(step, {kWaitsForFolder, {{"folder", place.native()}}});
     }
-    if (is_away(home)) return fail(step, {kDriveAway, {{"folder", home.parent_path().native()}}});
+    if (is_away(home) && !is_away(place))
+      return fail(step, {kDriveAway, {{"folder", home.parent_path().native()}}});
     find_removed_folders(lines_.at(oldest).from_folder);
     auto if_taken = LedgerMove::IfTaken::kFail;
     const bool is_shut_in = lies_alone_in(home, place, step);

@@ -270,6 +270,11 @@ TEST_F(UndoSessionTest, NothingGoesBackToADriveThatIsAway) {
   EXPECT_THAT(texts(undo(session).errors), ElementsAre(reason));
   EXPECT_EQ(undo(copies).files_already_deleted, 0);
   EXPECT_THROW(execute_file_revert(*db, folder / "home/a", folder / "stick/a", {}, false, {}), Error);
+  {
+    LedgerRun run(*db, {.id = "another sort", .folder = folder, .prompt = {}});
+    EXPECT_EQ(run.move({.from = folder / "home/a", .to = folder / "stick/Archive/a"}).state,
+              LedgerMoveResult::State::kFailed);
+  }
   EXPECT_THAT(tree(), ElementsAre("home/a: a", "stick/", "unplugged/_Duplicates/twin: b", "unplugged/b: b"));
 
   fs::remove(folder / "stick");
