@@ -358,7 +358,9 @@ class HttpResponse::Exchange {
     // Each byte moves the limit away. An alarm that is early only makes us look again.
     if (limit < alarm_time_ || now >= alarm_time_) {
       alarm_time_ = limit;
-      alarm_ = call_later(limit - now, [multi = transfer_->multi] { curl_multi_wakeup(multi.get()); });
+      alarm_ = nullptr;
+      if (limit != SteadyTime::max())  // The timer can't count as far as that.
+        alarm_ = call_later(limit - now, [multi = transfer_->multi] { curl_multi_wakeup(multi.get()); });
     }
     constexpr int kUntilSomethingHappens = std::numeric_limits<int>::max();
     curl_multi_poll(transfer_->multi.get(), nullptr, 0, kUntilSomethingHappens, nullptr);

@@ -10,6 +10,7 @@
 #include <mutex>
 #include <semaphore>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "base/clock.h"
@@ -105,6 +106,20 @@ TEST(HttpTest, ALineIsHandedOnWhileTheServerStillTalks) {
   EXPECT_EQ(response.next_line(), "one");
   heard.count_down();
   EXPECT_EQ(response.next_line(), "two");
+}
+
+TEST(HttpTest, AnAnswerWithoutATimeLimitMayTakeLongerThanItsConnection) {
+  constexpr auto kToConnect = 200ms;
+  constexpr std::string_view kPieces[] = {kHead, "one\n", "two\n"};
+  RawServer server([&](Caller& caller) {
+    caller.read_request();
+    for (const std::string_view text : kPieces) {
+      std::this_thread::sleep_for(kToConnect);
+      caller.send(text);
+    }
+  });
+  EXPECT_EQ(send({.url = server.url(), .limits = {.connect = kToConnect}}, quorva::Run()).text(),
+            "one\ntwo\n");
 }
 
 TEST(HttpTest, AnAnswerThatBreaksOffIsAFailureAfterWhatArrived) {
