@@ -31,6 +31,11 @@ export function rowKey({ sourcePath, file }: Pick<PlanRow, "sourcePath" | "file"
   return sourcePath ?? file;
 }
 
+// The core moves no file whose name it could not write into History.
+export function canMove({ reasonPhrase }: Pick<PlanRow, "reasonPhrase">): boolean {
+  return reasonPhrase?.code !== "sort.name_is_no_text";
+}
+
 export class PlanFolder {
   #folders = new Map<string, PlanFolder>();
   #files: PlanFile[] = [];

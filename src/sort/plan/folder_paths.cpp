@@ -59,10 +59,6 @@ std::string folder_key(std::string_view folder) {
   return to_lower(without_outer_slashes(trim(text)));
 }
 
-bool has_unreadable_part(std::string_view path) {
-  return path.find("\uFFFD") != std::string_view::npos;
-}
-
 const std::vector<fs::path>& files_at(const std::map<std::string, std::vector<fs::path>>& files,
                                       const std::string& key) {
   static const std::vector<fs::path> none;
@@ -71,6 +67,10 @@ const std::vector<fs::path>& files_at(const std::map<std::string, std::vector<fs
 }
 
 }  // namespace
+
+bool has_unreadable_part(std::string_view path) {
+  return to_valid_utf8(path).find("\uFFFD") != std::string::npos;
+}
 
 std::string_view without_outer_slashes(std::string_view folder) {
   while (folder.starts_with('/')) folder.remove_prefix(1);

@@ -15,6 +15,9 @@
 
 namespace quorva {
 
+// On its way through the pages a name that is not valid UTF-8 loses its bytes: U+FFFD stands in their place.
+bool has_unreadable_part(std::string_view path);
+
 std::string_view without_outer_slashes(std::string_view folder);
 
 // Whether it is the same folder, or one below it, whatever the slashes and the letter case. The sorted folder

@@ -65,11 +65,14 @@ struct Known {
   }
 };
 
+Reason why_it_never_moves(const SortingPlan& row) {
+  if (has_unreadable_part(row.file)) return Sentence(kNameIsNoText);
+  return claims_to_see(row) ? Reason(Sentence(kUnseen)) : std::nullopt;
+}
+
 Reason why_it_stays(const SortingPlan& row, const Known& known, const SortRequirements& required,
                     const Customers& customers) {
-  // On its way through the pages such a name has lost its bytes: U+FFFD stands in their place.
-  if (to_valid_utf8(row.file).find("\uFFFD") != std::string::npos) return Sentence(kNameIsNoText);
-  if (claims_to_see(row)) return Sentence(kUnseen);
+  if (Reason reason = why_it_never_moves(row)) return reason;
   const bool needs_content = known.flag("contentRequired", required.content_required) &&
                              !known.flag("allowFilenameOnly", false) &&
                              (is_text_extractable(row.file) || is_ocr_candidate(row.file));
@@ -107,10 +110,9 @@ void left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlac
   });
 }
 
-void media_left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place) {
-  leave(plan, left_in_place, [](const SortingPlan& row) {
-    return stays(row, claims_to_see(row) ? Reason(Sentence(kUnseen)) : std::nullopt, row.source_path);
-  });
+void leave_what_never_moves(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place) {
+  leave(plan, left_in_place,
+        [](const SortingPlan& row) { return stays(row, why_it_never_moves(row), row.source_path); });
 }
 
 void leave_unfilled(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place) {

@@ -15,15 +15,16 @@
 
 namespace quorva {
 
-// Takes rows out of the plan for which the model had no ground: it claims to have seen who is on a photo, had
-// no content where contents decide, left the folders that the wish fixes, or chose a customer while the file
-// names another: one with a folder in the plan, or on the disk.
+// Takes rows out of the plan that can't be carried out, because the file's name is not valid text, or for
+// which the model had no ground: it claims to have seen who is on a photo, had no content where contents
+// decide, left the folders that the wish fixes, or chose a customer while the file names another: one with a
+// folder in the plan, or on the disk.
 void left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place,
                           std::span<const InputFile> files, const FileContexts& contexts,
                           std::string_view prompt, std::span<const std::string> existing_folders = {});
 
-// The first of these alone.
-void media_left_in_place_reason(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place);
+// The first two of these alone, whatever the wish.
+void leave_what_never_moves(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in_place);
 bool is_photo_or_video_name(std::string_view file);
 
 // Takes out what would go to a folder with a blank in its name ("Projects/{Project}", "Bills/YEAR"): nobody

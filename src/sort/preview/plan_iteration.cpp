@@ -81,7 +81,7 @@ SortingResult iterate_sort(Database& db, LLMService& models, std::vector<InputFi
   const auto is_unknown = [](const auto& row) { return !row.source_path; };
   std::erase_if(changed.sorting_plan, is_unknown);
   std::erase_if(changed.left_in_place, is_unknown);
-  media_left_in_place_reason(changed.sorting_plan, changed.left_in_place);
+  leave_what_never_moves(changed.sorting_plan, changed.left_in_place);
   leave_rows_without_folder(changed);
   return changed;
 }

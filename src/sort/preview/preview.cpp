@@ -291,15 +291,17 @@ void Preview::account_for_every_file(SortingResult& plan) const {
     if (item.source_path) known.insert(*item.source_path);
     if (item.reason && to_lower(item.reason->text).find(kAlreadyFiled.text) != std::string::npos)
       item.reason = Sentence(kAlreadyFiled);
+    if (has_unreadable_part(item.file)) item.reason = Sentence(kNameIsNoText);
   }
   // Whoever applies a plan unseen asks again another day.
   if (sort_.in_background) return;
   std::vector<LeftInPlaceItem> forgotten;
   for (const InputFile& file : sort_.files) {
     if (file.path().empty() || known.contains(file.path())) continue;
-    const Phrase& reason = state_.unclear.contains(file.path()) ? kUnmatched
-                           : sort_.scoped                       ? kNotMeant
-                                                                : kNoAnswer;
+    const Phrase& reason = has_unreadable_part(file.path())       ? kNameIsNoText
+                           : state_.unclear.contains(file.path()) ? kUnmatched
+                           : sort_.scoped                         ? kNotMeant
+                                                                  : kNoAnswer;
     forgotten.push_back({relative_ref_key(file), Sentence(reason), std::string(file.path())});
   }
   std::ranges::move(forgotten, std::back_inserter(plan.left_in_place));

@@ -97,14 +97,16 @@ TEST(LeftInPlaceTest, WhatTheIndexKnowsCountsAsContent) {
               ElementsAre(Field(&LeftInPlaceItem::file, "old.txt"), Field(&LeftInPlaceItem::file, "a.pdf")));
 }
 
-TEST(LeftInPlaceTest, OnlyTheRuleForPhotosHoldsForAChangedPlan) {
-  std::vector<SortingPlan> plan{row("a.jpg", "Ana", "looks alike"), row("b.pdf", "..")};
+TEST(LeftInPlaceTest, AChangedPlanLeavesOnlyWhatNeverMoves) {
+  std::vector<SortingPlan> plan{row("a.jpg", "Ana", "looks alike"), row("caf\xE9.pdf", "Work"),
+                                row("b.pdf", "..")};
   plan[0].source_path = "/in/a.jpg";
   std::vector<LeftInPlaceItem> left;
-  media_left_in_place_reason(plan, left);
+  leave_what_never_moves(plan, left);
   EXPECT_THAT(plan, ElementsAre(row("b.pdf", "..")));
-  ASSERT_EQ(left.size(), 1u);
+  ASSERT_EQ(left.size(), 2u);
   EXPECT_EQ(left[0].source_path, "/in/a.jpg");
+  EXPECT_EQ(left[1].reason, Sentence(kNameIsNoText));
   for (const char* name : {"jpg", "photo.", "clip.mpeg"}) EXPECT_FALSE(is_photo_or_video_name(name)) << name;
 }
 

@@ -249,6 +249,21 @@ TEST_F(PreviewTest, WhateverAModelAnswersAUsablePlanComesOut) {
   }
 }
 
+TEST_F(PreviewTest, AFileWhoseNameIsNoTextSaysSoWhateverTheModelDoesWithIt) {
+  request.files = {input_file("plan.txt"), input_file("caf\uFFFD.txt")};
+  const std::string odd = "const odd = files.find(({ fileId }) => fileId.startsWith('caf'));";
+  const std::string others = "const others = files.filter((file) => file !== odd).map((file) => row(file));";
+  for (const std::string reply : {"return plan(files.map((file) => row(file)))", "return plan(others)",
+                                  "return plan(others, { leftInPlace: [{ file: odd.fileId, reason: "
+                                  "'already filed' }] })"}) {
+    play({odd + others + reply});
+    const SortingResult result = preview();
+    EXPECT_THAT(result.sorting_plan, SizeIs(1)) << reply;
+    ASSERT_THAT(result.left_in_place, SizeIs(1)) << reply;
+    EXPECT_EQ(result.left_in_place[0].reason, Sentence(kNameIsNoText)) << reply;
+  }
+}
+
 TEST_F(PreviewTest, AModelThatOnlyRefusesIsQuoted) {
   add_files(10);
   for (const std::string words : {"No.", "[1]"}) {

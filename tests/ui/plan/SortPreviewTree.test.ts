@@ -177,3 +177,15 @@ test("exact copies stand in a group of their own", async () => {
   await press(" ", "ArrowDown", " ");
   expect(onDuplicatesUntickedChange.mock.calls).toEqual([[new Set(["0", "1"])], [new Set(["0"])]]);
 });
+
+test("a file whose name is no text can't be ticked, also not with its folder", async () => {
+  const reasonPhrase = { code: "sort.name_is_no_text" as const, facts: {} };
+  const items = [row("a.txt", "Work"), row("caf\uFFFD.txt", "Work", { leftInPlace: true, reasonPhrase })];
+  const { left } = show({ items, skipped: new Set(items.map(({ sourcePath }) => sourcePath!)) });
+  focusTree();
+  await press("End", " ");
+  expect(lines()[2]).toMatch(/^ {2}\[ \] caf\uFFFD.txt stays put Its name is not valid text/);
+  await press("Home", " ");
+  expect(left()).toEqual(["caf\uFFFD.txt"]);
+  expect(lines()[0]).toBe("[-] Work 1/2");
+});

@@ -2,7 +2,7 @@
 import { keeperOf } from "../../../plan/duplicates";
 import { placedFolder } from "../../../plan/folderPaths";
 import type { ReviewRow } from "../../../plan/planReview";
-import { rowKey } from "../../../plan/planTree";
+import { canMove, rowKey } from "../../../plan/planTree";
 import { fitsRoots, readPrompt } from "../../../plan/sortPrompt";
 import type { PlanContent, PlanOption } from "../../model/blocks";
 import { folderKind, isPhoto } from "../../safety/fileKinds";
@@ -106,7 +106,8 @@ function editsFor({ sort, edits }: SortPlan, skipped: ReadonlySet<string>): Plan
     if (!skipped.has(key)) excluded.delete(key);
     else if (!isHeld) excluded.add(key);
     // The core refuses a whole plan for one row outside the folders that the prompt fixes.
-    if (isHeld && !skipped.has(key) && fitsRoots(reading, row.targetFolder)) included.set(key, row.reason);
+    if (isHeld && !skipped.has(key) && canMove(row) && fitsRoots(reading, row.targetFolder))
+      included.set(key, row.reason);
   }
   return { excluded, included };
 }

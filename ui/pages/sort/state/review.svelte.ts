@@ -21,7 +21,7 @@ import {
   type ReviewRow,
   type ScannedFile,
 } from "../../../plan/planReview";
-import { kUnsorted, rowKey } from "../../../plan/planTree";
+import { canMove, kUnsorted, rowKey } from "../../../plan/planTree";
 import { fitsRoots, readPrompt } from "../../../plan/sortPrompt";
 import { list, t } from "../../../text/language.svelte";
 import { emptyFolders } from "../logic/destinations";
@@ -101,15 +101,18 @@ export class Review {
   readonly counts = $derived.by(() => {
     const counts = {
       all: this.rows.length,
+      movable: 0,
       selected: 0,
       needsReview: 0,
-      leftInPlace: 0,
+      leftInPlace: 0, // Of those that can move.
       unanswered: 0, // Among those left in place.
       leftUnread: 0, // Among those left in place.
       notRead: 0,
       nameOnly: 0,
     };
     for (const row of this.rows) {
+      if (!canMove(row)) continue; // Its reason stands beside it, and no note has an advice for it.
+      ++counts.movable;
       if (!this.skipped.has(rowKey(row))) ++counts.selected;
       if (row.nameOnly) ++counts.nameOnly;
       if (row.leftInPlace && this.#unread.has(row) && row.reasonPhrase?.code !== "sort.no_answer")
@@ -196,7 +199,9 @@ export class Review {
 
   // All that may go where the plan has it.
   restoreAll() {
-    const refused = this.rows.filter(({ targetFolder }) => this.problemWith(targetFolder)).map(rowKey);
+    const refused = this.rows
+      .filter((row) => !canMove(row) || this.problemWith(row.targetFolder))
+      .map(rowKey);
     this.skipped = new Set(refused.filter((key) => this.skipped.has(key)));
   }
 
