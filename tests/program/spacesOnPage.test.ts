@@ -65,7 +65,7 @@ test("a folder is added and given a rule; new files are filed, and stay after th
   await page.getByRole("radio", { name: /^When files are added/ }).check();
   await see(page, "Filing new files");
 
-  await page.getByRole("link", { name: "Activity" }).click();
+  await page.getByRole("link", { name: "Home" }).click();
   write(folder, papers(3));
   await see(page, "Inbox: moved 3 files automatically");
   expect(readFileSync(`${folder}/Papers/paper 0.pdf`, "utf8")).toBe("paper 0");

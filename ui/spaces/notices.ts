@@ -4,6 +4,7 @@ import { listen } from "../bridge/bridge";
 import { toast } from "../components/toast.svelte";
 import type { Events } from "../generated/commands";
 import { onOneLine } from "../lib/paths";
+import { route } from "../state/router.svelte";
 import { t } from "../text/language.svelte";
 import { undoAndTell } from "../undo/undoAndTell";
 
@@ -45,8 +46,7 @@ function dropNotices(sessionId?: string) {
     if (sessionId !== undefined && !sessionIds.includes(sessionId)) continue;
     sessionIds.forEach((id) => undone.add(id));
     told.delete(spaceId);
-    const notice = toast.list.find(({ key }) => key === keyOf(spaceId));
-    if (notice) toast.remove(notice.id);
+    removeNotice(spaceId);
   }
 }
 
@@ -63,12 +63,24 @@ function gather(run: FilingRun) {
   }, kGathered);
 }
 
+// Activity is open, and lists the runs itself: its buttons lie where the notices would.
+export function leaveToActivity() {
+  for (const spaceId of told.keys()) removeNotice(spaceId);
+  told.clear();
+}
+
+function removeNotice(spaceId: string) {
+  const notice = toast.list.find(({ key }) => key === keyOf(spaceId));
+  if (notice) toast.remove(notice.id);
+}
+
 // The runs of one Space. The last one names all that its Undo takes back, also what earlier notices have told.
 function tellFiled(news: FilingRun[]) {
   const last = news.at(-1)!;
   const { spaceId, spaceName: name, ruleCount, fileCount, sessionId, earlierSessionIds = [] } = last;
   const files_processed = news.reduce((sum, { filesProcessed }) => sum + filesProcessed, 0);
   analytics.track("watch_folder_run", { name, files_processed, rule_count: ruleCount });
+  if (route.path === "/history") return;
 
   const newestFirst = [...earlierSessionIds, sessionId].toReversed();
   const filesMoved = () => burstSizes.get(burstOf(last))!; // More may be filed until the undo begins.

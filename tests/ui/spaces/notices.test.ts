@@ -1,6 +1,8 @@
-import { afterEach, beforeAll, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { analytics } from "../../../ui/analytics/analytics";
 import { toast } from "../../../ui/components/toast.svelte";
-import { watchFiling } from "../../../ui/spaces/notices";
+import { leaveToActivity, watchFiling } from "../../../ui/spaces/notices";
+import { navigate } from "../../../ui/state/router.svelte";
 import { undo } from "../../../ui/state/undo.svelte";
 import { refuse, startCore } from "../core";
 
@@ -59,6 +61,20 @@ test("a notice goes when its files are put back from elsewhere", async () => {
   file("next"); // What comes afterwards has an entry of its own.
   await expect.poll(shown, kLong).toHaveLength(2);
   expect(toast.list[1]!.seq).toBe(0);
+});
+
+test("Activity lists what was filed, and no notice lies on its buttons", async () => {
+  file("before");
+  await expect.poll(shown, kLong).toHaveLength(1);
+  navigate("/history");
+  onTestFinished(() => navigate("/"));
+  leaveToActivity();
+  expect(shown()).toEqual([]);
+
+  const tracked = vi.spyOn(analytics, "track");
+  file("there");
+  await vi.waitFor(() => expect(tracked).toHaveBeenCalledWith("watch_folder_run", expect.anything()), kLong);
+  expect(shown()).toEqual([]);
 });
 
 test("an Undo that leaves a file behind says so, and asks for another name where the old one is taken", async () => {

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { toast } from "../../../../ui/components/toast.svelte";
 import { Review } from "../../../../ui/pages/spaces/aiStep/state/review.svelte";
 import { Standing } from "../../../../ui/pages/spaces/aiStep/state/standing.svelte";
@@ -9,6 +9,7 @@ import { Indexing } from "../../../../ui/pages/spaces/state/indexing.svelte";
 import { SpaceRun } from "../../../../ui/pages/spaces/state/spaceRun.svelte";
 import { AutoTag } from "../../../../ui/pages/spaces/tags/autoTag.svelte";
 import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
+import { navigate } from "../../../../ui/state/router.svelte";
 import { refuse, startCore } from "../../core";
 import { space, spaceCommands } from "../../spaces/space";
 
@@ -50,6 +51,23 @@ test.each([
   expect(counts).toEqual(expected);
   expect(indexing.countOf(directory)).toBeUndefined();
   expect(shown()).toEqual([expect.stringContaining("1,200 files are now searchable")]);
+  expect(toast.list[0]!.duration).toBeGreaterThan(0); // It lies on whatever the person does by now.
+});
+
+test("the end of a reading stands on the Folders page while that is open", async () => {
+  startCore({
+    ...spaceCommands([space()]),
+    get_or_create_device_id: () => "d",
+    get_space_stats_cmd: () => ({ fileCount: 3 }),
+    ingest_directory: () => ({ totalFiles: 3, remaining: 0, errors: [] }),
+  });
+  await loadSpaces();
+  navigate("/spaces");
+  onTestFinished(() => navigate("/"));
+  const indexing = new Indexing();
+  await indexing.index(directory);
+  expect(indexing.finished).toMatchObject({ space: { folderPath: directory }, fileCount: 3 });
+  expect(shown()).toEqual([]);
 });
 
 test("a pass that was begun elsewhere shows until its last event, or until it stalls", async () => {

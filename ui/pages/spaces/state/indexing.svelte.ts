@@ -6,14 +6,15 @@ import { call, listen } from "../../../bridge/bridge";
 import { sayFailure } from "../../../text/say";
 import { runTask, type Task } from "../../../bridge/runTask";
 import { toast } from "../../../components/toast.svelte";
-import type { IngestDirectoryResult, IngestionProgress } from "../../../generated/commands";
+import type { IngestDirectoryResult, IngestionProgress, Space } from "../../../generated/commands";
 import { isInside, onOneLine } from "../../../lib/paths";
 import { spaces } from "../../../spaces/spaces.svelte";
 import { kStalled } from "../../../state/indexing.svelte";
-import { navigate } from "../../../state/router.svelte";
+import { navigate, route } from "../../../state/router.svelte";
 import { t } from "../../../text/language.svelte";
 
 const kMostPasses = 200;
+const kShown = 10_000; // ms
 
 export interface Count {
   current: number;
@@ -21,6 +22,7 @@ export interface Count {
 }
 
 export class Indexing {
+  finished = $state.raw<{ space: Space; fileCount: number }>(); // What was read last, until the person closes it.
   readonly #counts = new SvelteMap<string, Count>(); // By folder.
   readonly #earlierFiles = new SvelteMap<string, number>(); // Of own runs: in the passes that are over.
   readonly #passes = new Map<string, Task<unknown>>(); // The running one of each own run.
@@ -55,7 +57,7 @@ export class Indexing {
     this.#show(folder, { current: 0, total: 0 });
     try {
       if (await this.#runPasses(folder, rereadsEmpty ? new Date().toISOString() : null))
-        await offerSort(folder);
+        await this.#tellEnd(folder);
     } catch (failure) {
       toast.error(t("uiux.folders.indexFailed", { error: sayFailure(failure) }));
     } finally {
@@ -81,6 +83,17 @@ export class Indexing {
       if (!isWorthRepeating(pass)) break;
     }
     return files > 0 && !this.isStopping(directory);
+  }
+
+  // On the Folders page, and to whoever is elsewhere by a notice that goes by itself.
+  async #tellEnd(folderPath: string) {
+    const { fileCount } = await call("get_space_stats_cmd", { folderPath });
+    const space = spaceAt(folderPath);
+    if (!space) return;
+    analytics.track("indexing_complete_nudge_shown", { files: fileCount, page: "spaces" });
+    if (route.path === "/spaces") return void (this.finished = { space, fileCount });
+    const action = { label: t("spaces.indexDoneSortNow"), run: () => sortNow(space) };
+    toast.withAction(finishedText(space, fileCount), action, "success", kShown, `indexed:${space.id}`);
   }
 
   #hear({ directory, processed, total, remaining, currentFile }: IngestionProgress) {
@@ -117,21 +130,11 @@ function isWorthRepeating({ totalFiles, remaining, stoppedEarly, errors }: Inges
   return remaining > 0 && !stoppedEarly && totalFiles > errors.length;
 }
 
-async function offerSort(folderPath: string) {
-  const { fileCount } = await call("get_space_stats_cmd", { folderPath });
-  const space = spaceAt(folderPath);
-  if (!space) return;
-  analytics.track("indexing_complete_nudge_shown", { files: fileCount, page: "spaces" });
-  function sortNow() {
-    analytics.trackClick("index_done_sort_now", "spaces");
-    navigate(`/sort?folder=${encodeURIComponent(folderPath)}`);
-  }
-  const text = t("spaces.indexDone", { name: onOneLine(space.name), count: fileCount });
-  toast.withAction(
-    text,
-    { label: t("spaces.indexDoneSortNow"), run: sortNow },
-    "success",
-    0,
-    `indexed:${space.id}`,
-  );
+export function finishedText({ name }: Space, count: number): string {
+  return t("spaces.indexDone", { name: onOneLine(name), count });
+}
+
+export function sortNow({ folderPath }: Space) {
+  analytics.trackClick("index_done_sort_now", "spaces");
+  navigate(`/sort?folder=${encodeURIComponent(folderPath)}`);
 }
