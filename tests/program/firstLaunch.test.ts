@@ -62,6 +62,7 @@ test("somebody new sorts a folder, finds a file by its name, undoes the sort and
 
   expect(await quorva.call("typeahead_search", { query: "june" })).toEqual([]);
   await press(window, "Let Quorva read this folder");
+  await window.getByText("Content analysis is on.").waitFor();
   await press(window, "Open Quorva");
   await expect
     .poll(() => quorva.call("typeahead_search", { query: "june" }))

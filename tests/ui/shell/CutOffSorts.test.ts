@@ -1,6 +1,7 @@
 import { render, screen, waitFor } from "@testing-library/svelte";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import CutOffSorts from "../../../ui/shell/CutOffSorts.svelte";
+import { navigate } from "../../../ui/state/router.svelte";
 import { watchUndo } from "../../../ui/state/undo.svelte";
 import { startCore } from "../core";
 
@@ -32,4 +33,16 @@ test("a sort that was cut off is told until it is undone, wherever that was done
     command: "save_setting",
     args: { key: "cut_off_sorts", value: JSON.stringify(sorts.slice(1)) },
   });
+});
+
+test("Activity isn't offered where it is open", async () => {
+  startCore({
+    get_setting: () => JSON.stringify([{ sessionId: "photos", folder: "Photos", count: 3 }]),
+  });
+  render(CutOffSorts);
+  await screen.findByRole("button", { name: "Open Activity" });
+  navigate("/history");
+  onTestFinished(() => navigate("/"));
+  await waitFor(() => expect(screen.queryByRole("button", { name: "Open Activity" })).toBeNull());
+  screen.getByRole("button", { name: "Close" });
 });

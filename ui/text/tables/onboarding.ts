@@ -87,5 +87,7 @@ export default {
   "search.analysisOff":
     "This trial goes by the names in one folder. Later, Search finds only files that Quorva has read, and content analysis is off.",
   "search.turnAnalysisOn": "Let Quorva read this folder",
+  "search.analysisTurnedOn":
+    "Content analysis is on. Quorva reads this folder as soon as you have finished here.",
   "search.openQuorva": "Open Quorva",
 };
