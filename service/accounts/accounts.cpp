@@ -8,7 +8,7 @@
 #include "base/text.h"
 #include "net/refusals.h"
 #include "service/accounts/passwords.h"
-#include "service/http/server.h"
+#include "service/http/refusal.h"
 
 namespace quorva::service {
 namespace {

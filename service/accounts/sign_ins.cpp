@@ -6,7 +6,7 @@
 #include "json/web_token.h"
 #include "net/refusals.h"
 #include "service/accounts/refresh_tokens.h"
-#include "service/http/server.h"
+#include "service/http/refusal.h"
 
 namespace quorva::service {
 namespace {

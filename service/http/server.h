@@ -18,9 +18,9 @@
 #include <vector>
 
 #include "base/clock.h"
-#include "base/error.h"
 #include "base/task.h"
 #include "json/record.h"
+#include "service/http/refusal.h"
 #include "service/http/sharing.h"
 
 typedef struct _SoupWebsocketConnection SoupWebsocketConnection;
@@ -71,37 +71,6 @@ template <class Record>
 Reply json_reply(const Record& record) {
   return {.body = json::to_json_string(record)};
 }
-
-// What a handler throws to refuse. The caller gets the sentence as `detail` and `message`, its phrase as
-// `phrase`, and with a `code` the sentence also as `error`: then nothing but a new sign-in helps.
-class Refusal : public Error {
- public:
-  Refusal(unsigned status, const Phrase& phrase, Sentence::Facts facts = {})
-      : Error(phrase, std::move(facts)), status(status) {}
-  Refusal(unsigned status, const std::string& sentence, std::string code = "")
-      : Error(sentence), status(status), code(std::move(code)) {}
-  static Refusal ends_sign_in(const Phrase& phrase, std::string code) {
-    Refusal refusal(401, phrase);
-    refusal.code = std::move(code);
-    return refusal;
-  }
-  // For callers that show people the whole body as it comes.
-  static Refusal in_plain_text(unsigned status, const std::string& sentence) {
-    Refusal refusal(status, sentence);
-    refusal.is_plain_text = true;
-    return refusal;
-  }
-  // For callers that show only `error`, where a new sign-in would not help.
-  static Refusal as_error(unsigned status, const std::string& sentence) {
-    Refusal refusal(status, sentence);
-    refusal.is_in_error = true;
-    return refusal;
-  }
-  unsigned status;
-  std::string code;
-  bool is_in_error = false;
-  bool is_plain_text = false;
-};
 
 // Who asked for an answer in pieces.
 struct EventStream {

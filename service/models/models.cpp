@@ -14,7 +14,7 @@
 #include "llm/providers/org_hosted_provider.h"
 #include "llm/settings.h"
 #include "net/endpoints.h"
-#include "service/http/server.h"
+#include "service/http/refusal.h"
 
 namespace quorva::service {
 namespace {

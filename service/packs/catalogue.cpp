@@ -8,7 +8,7 @@
 
 #include "base/bytes.h"
 #include "base/text.h"
-#include "service/http/server.h"
+#include "service/http/refusal.h"
 
 namespace quorva::service {
 

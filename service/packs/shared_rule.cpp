@@ -5,7 +5,7 @@
 #include "base/text.h"
 #include "rules/language/canonical.h"
 #include "rules/language/vocabulary.h"
-#include "service/http/server.h"
+#include "service/http/refusal.h"
 
 namespace quorva::service {
 

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/bytes.h"
+#include "base/clock.h"
 #include "os/secrets.h"
 
 namespace quorva::service::integrations {

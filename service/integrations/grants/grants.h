@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "db/engine/database.h"
-#include "service/http/server.h"
+#include "service/http/refusal.h"
 #include "service/integrations/grants/catalog.h"
 
 namespace quorva::service::integrations {

@@ -10,7 +10,7 @@
 #include "base/query.h"
 #include "json/record.h"
 #include "net/http.h"
-#include "service/http/server.h"
+#include "service/http/refusal.h"
 #include "service/integrations/grants/catalog.h"
 
 namespace quorva::service::integrations {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/clock.h"
-#include "service/http/server.h"
+#include "service/http/refusal.h"
 #include "tests/sandbox.h"
 
 namespace quorva::service {

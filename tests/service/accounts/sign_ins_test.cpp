@@ -6,7 +6,7 @@
 #include "base/clock.h"
 #include "service/accounts/identity.h"
 #include "service/accounts/secret_codes.h"
-#include "service/http/server.h"
+#include "service/http/refusal.h"
 #include "tests/sandbox.h"
 
 namespace quorva::service {

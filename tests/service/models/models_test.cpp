@@ -7,7 +7,7 @@
 #include <future>
 
 #include "net/endpoints.h"
-#include "service/http/server.h"
+#include "service/http/refusal.h"
 #include "tests/stand-ins/model_server.h"
 
 namespace quorva::service {
