@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/timer.h"
+#include "os/event_loop.h"
 #include "service/http/intake.h"
 
 namespace quorva::service {
@@ -82,14 +83,7 @@ void PendingReply::end() {
 }
 
 void on_server_thread(std::function<void()> what) {
-  g_idle_add_full(
-      G_PRIORITY_DEFAULT,
-      [](gpointer what) -> gboolean {
-        (*static_cast<std::function<void()>*>(what))();
-        return G_SOURCE_REMOVE;
-      },
-      new std::function(std::move(what)),
-      [](gpointer what) { delete static_cast<std::function<void()>*>(what); });
+  on_loop_thread(nullptr, std::move(what));
 }
 
 }  // namespace quorva::service

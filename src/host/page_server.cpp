@@ -7,9 +7,11 @@
 #include <functional>
 #include <map>
 #include <thread>
+#include <utility>
 
 #include "base/error.h"
 #include "base/thread.h"
+#include "os/event_loop.h"
 #include "pages/page_files.h"
 
 namespace quorva {
@@ -77,20 +79,7 @@ struct PageServer::Server : std::enable_shared_from_this<Server> {
     g_main_context_pop_thread_default(context);
   }
 
-  void post(std::function<void()> work) {
-    GSource* source = g_idle_source_new();
-    g_source_set_priority(source, G_PRIORITY_DEFAULT);
-    g_source_set_callback(
-        source,
-        [](gpointer work) -> gboolean {
-          (*static_cast<std::function<void()>*>(work))();
-          return G_SOURCE_REMOVE;
-        },
-        new std::function(std::move(work)),
-        [](gpointer work) { delete static_cast<std::function<void()>*>(work); });
-    g_source_attach(source, context);
-    g_source_unref(source);
-  }
+  void post(std::function<void()> work) { on_loop_thread(context, std::move(work)); }
 
   void answer(SoupServerMessage* message, const std::string& path, GHashTable* query) {
     if (!comes_from_here(message)) return refuse(message, SOUP_STATUS_FORBIDDEN);
