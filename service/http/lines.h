@@ -8,7 +8,7 @@
 #include <mutex>
 #include <string>
 
-#include "bridge/workers.h"
+#include "base/workers.h"
 
 namespace quorva::service {
 

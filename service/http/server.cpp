@@ -13,7 +13,7 @@
 #include "base/panic.h"
 #include "base/query.h"
 #include "base/text.h"
-#include "bridge/workers.h"
+#include "base/workers.h"
 #include "json/sentence.h"
 #include "net/refusals.h"
 #include "service/http/gate.h"

@@ -14,8 +14,8 @@
 #include "app/desktop.h"
 #include "app/launch.h"
 #include "base/task.h"
+#include "base/workers.h"
 #include "bridge/command_table.h"
-#include "bridge/workers.h"
 #include "net/url.h"
 
 namespace quorva {

@@ -46,9 +46,9 @@
 
 #include "base/error.h"
 #include "base/phrase.h"
+#include "base/workers.h"
 #include "bridge/command.h"
 #include "bridge/events.h"
-#include "bridge/workers.h"
 
 namespace quorva {
 

@@ -13,7 +13,7 @@
 
 #include "account/tokens.h"
 #include "base/task.h"
-#include "bridge/workers.h"
+#include "base/workers.h"
 #include "relay/link/enrolment.h"
 #include "relay/tools/tool_calls.h"
 

@@ -1,4 +1,4 @@
-#include "bridge/workers.h"
+#include "base/workers.h"
 
 #include <gtest/gtest.h>
 
