@@ -4,7 +4,7 @@ import { listen } from "../bridge/bridge";
 import { toast } from "../components/toast.svelte";
 import type { Events } from "../generated/commands";
 import { onOneLine } from "../lib/paths";
-import { navigate } from "../state/router.svelte";
+import { navigate, route } from "../state/router.svelte";
 import { t } from "../text/language.svelte";
 import { undoAndTell } from "../undo/undoAndTell";
 import { spaceAddress } from "./spaces.svelte";
@@ -14,6 +14,7 @@ const kUntilClosed = 0;
 
 // A Space has at most one notice of each of these kinds.
 type Kind = "review" | "disabled" | "capped";
+const kApplied = "ai-step:applied:"; // And the id of the run.
 const keyOf = (kind: Kind, spaceId: string) => `ai-step:${kind}:${spaceId}`;
 
 export async function watchAiStep() {
@@ -36,6 +37,11 @@ export function dropNotice(kind: Kind, spaceId: string) {
   if (notice) toast.remove(notice.id);
 }
 
+// Activity is open, and lists what was filed.
+export function dropApplied() {
+  for (const { id, key } of [...toast.list]) if (key?.startsWith(kApplied)) toast.remove(id);
+}
+
 // Why the step has turned itself off.
 export function trippedText(reason: string): string {
   return t(`aiStep.tripped.${reason === "failures" || reason === "leftover_rate" ? reason : "unknown"}`);
@@ -53,11 +59,12 @@ function askForReview({ spaceId, spaceName, runId, fileCount }: Events["ai-step-
 }
 
 function tellApplied({ spaceName, sessionId, filesMoved }: Events["ai-step-applied"]) {
+  if (route.path === "/history") return;
   const source = "ai_step_toast";
   async function undo() {
     if (!sessionId || !(await undoAndTell(source, [sessionId]))) return;
     analytics.track("ai_step_undone", { source, sessions: 1, restored: filesMoved });
   }
   const text = t("aiStep.toast.applied", { space: onOneLine(spaceName), count: filesMoved });
-  toast.withAction(text, { label: t("aiStep.result.undo"), run: undo }, "info", kShown);
+  toast.withAction(text, { label: t("aiStep.result.undo"), run: undo }, "info", kShown, kApplied + sessionId);
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { analytics } from "../../../ui/analytics/analytics";
 import { toast } from "../../../ui/components/toast.svelte";
+import { dropApplied, watchAiStep } from "../../../ui/spaces/aiStepNotices";
 import { leaveToActivity, watchFiling } from "../../../ui/spaces/notices";
 import { navigate } from "../../../ui/state/router.svelte";
 import { undo } from "../../../ui/state/undo.svelte";
@@ -64,15 +65,21 @@ test("a notice goes when its files are put back from elsewhere", async () => {
 });
 
 test("Activity lists what was filed, and no notice lies on its buttons", async () => {
+  const applied = { spaceId: "a", spaceName: "a", filesMoved: 1 };
+  await watchAiStep();
   file("before");
-  await expect.poll(shown, kLong).toHaveLength(1);
+  send("ai-step-applied", { ...applied, sessionId: "1" });
+  send("ai-step-applied", { ...applied, sessionId: "2" });
+  await expect.poll(shown, kLong).toHaveLength(3);
   navigate("/history");
   onTestFinished(() => navigate("/"));
   leaveToActivity();
+  dropApplied();
   expect(shown()).toEqual([]);
 
   const tracked = vi.spyOn(analytics, "track");
   file("there");
+  send("ai-step-applied", { ...applied, sessionId: "3" });
   await vi.waitFor(() => expect(tracked).toHaveBeenCalledWith("watch_folder_run", expect.anything()), kLong);
   expect(shown()).toEqual([]);
 });
