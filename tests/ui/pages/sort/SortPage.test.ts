@@ -366,7 +366,16 @@ test.each([
     { cancelled: true, restoreIncomplete: true },
     /^Some files could not be put/,
   ],
-  ["that it was done already", { movedFiles: 3, statusMessage: "Sort complete" }, /^Sort complete$/],
+  [
+    "that it was done already",
+    { movedFiles: 3, failedFiles: 0, statusMessage: "Sort complete" },
+    /^Sort complete$/,
+  ],
+  [
+    "what was not moved",
+    { movedFiles: 2, failedFiles: 1, notMoved: ["a.txt: No room."] },
+    /^Some files couldn't be moved: a.txt: No room\.$/,
+  ],
 ])("whoever leaves while files move hears %s", async (_, result, message) => {
   toast.clear();
   let answer = (_: object) => {};

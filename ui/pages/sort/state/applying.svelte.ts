@@ -10,7 +10,14 @@ import type {
 } from "../../../generated/commands";
 import { analytics } from "../../../analytics/analytics";
 import { asApplyError } from "../../../bridge/applyError";
-import { applyPlan, findBackupQuestion, type ApplyOutcome, type PlanToApply } from "../../../plan/applyPlan";
+import {
+  applyPlan,
+  findBackupQuestion,
+  whyNotMoved,
+  type ApplyOutcome,
+  type PlanToApply,
+} from "../../../plan/applyPlan";
+import { onOneLine } from "../../../lib/paths";
 import { showDiskAccess } from "../../../state/diskAccess.svelte";
 import { duplicatesError } from "../../../plan/duplicates";
 import { classifyFiles, unreadWarning } from "../../../plan/planReview";
@@ -36,6 +43,7 @@ export interface Result {
   copies: DuplicateMoveResult | undefined;
 }
 
+const kShown = 30_000; // ms
 const kSource = { source: "sort_page" };
 
 export class Applying {
@@ -185,7 +193,7 @@ export class Applying {
     const { engine } = provider;
     this.result = { files, copies };
     this.#sort.state = "applied";
-    if (hasLeft) toast.success(files.statusMessage); // It was done before it could be stopped.
+    if (hasLeft) this.#tellResult(files); // It was done before it could be stopped.
     const duration_ms = Date.now() - this.#planning.startedAt;
     analytics.trackSortCompleted({ file_count: files.movedFiles, duration_ms, engine });
     analytics.trackFunnel("sort", "sort_applied", kSource);
@@ -201,6 +209,14 @@ export class Applying {
       backup_skip_cause: files.backupSkipCause,
       backup_total_bytes: files.backupTotalBytes,
     });
+  }
+
+  #tellResult(files: SortApplyResult) {
+    if (files.failedFiles === 0) return void toast.success(files.statusMessage);
+    const title = t(files.movedFiles > 0 ? "sort.success.someFailedTitle" : "sort.success.noneMovedTitle");
+    const openActivity = { label: t("uiux.sort.openActivity"), run: () => navigate("/history") };
+    const text = [title, ...whyNotMoved(files).slice(0, 1).map(onOneLine)].join(": ");
+    toast.withAction(text, openActivity, "warning", kShown);
   }
 
   #explain({ step, failure }: ApplyOutcome & { kind: "failed" }) {
