@@ -149,7 +149,7 @@ class SortRun {
       return stopped_before_moving();
     }
     const bool is_stopped = !move_files(ledger);
-    finish(ledger.close());
+    finish(ledger.close(result_.moved_files));  // One that stepped aside has moved twice.
     return is_stopped ? stopped_while_moving() : finished();
   }
 

@@ -190,6 +190,7 @@ TEST_F(ApplySortTest, AFileThatLiesWhereAFolderIsNeededMovesFirst) {
     const SortApplyResult result = apply(plan);
     EXPECT_EQ(tree(), then);
     EXPECT_EQ(result.moved_files + result.failed_files, 2);
+    EXPECT_EQ(list_sort_history(db, {}).at(0).session.file_count, result.moved_files);
     if (result.failed_files > 0) {
       EXPECT_THAT(result.status_message, HasSubstr("\"a\": a file named \"taxes\" is in the way"));
     }
