@@ -26,7 +26,7 @@ async function tabTo(page: Page, name: string | RegExp) {
 // A button that moves files takes no press at first.
 const untilReady = (page: Page) => page.locator(':focus[aria-disabled="false"]').waitFor();
 
-test("a sort in which a file failed is not called a success", async () => {
+test("a file whose name is no text stays, whatever is pressed", async () => {
   const started = await startSorting(newProfile, ["ann.txt"]);
   const { folder, models, page } = started;
   writeFileSync(Buffer.from(`${folder}/b\xff.txt`, "latin1"), "Its name is no UTF-8");
@@ -34,13 +34,13 @@ test("a sort in which a file failed is not called a success", async () => {
   await openFolder(started);
   await press(page, "Preview changes");
   await page.getByText("Its name is not valid text").waitFor();
-  await press(page, "Restore all");
+  await page.getByText("1 of 2 files will be moved").waitFor();
   await press(page, "Apply Changes");
   await page.getByText("1 file moved to its new location").waitFor();
-  expect(await page.getByRole("heading", { name: "Some files couldn't be moved" }).count()).toBe(1);
+  expect(await page.getByRole("heading", { name: "Some files couldn't be moved" }).count()).toBe(0);
 });
 
-test("a file that is replaced while its plan is looked at stays", async () => {
+test("a file that is replaced while its plan is looked at stays, which is not called a success", async () => {
   const started = await startSorting(newProfile, ["ann.txt", "bob.txt"]);
   const { folder, models, page } = started;
   await models.play([isFine, isClear, byLetter]);
@@ -50,6 +50,8 @@ test("a file that is replaced while its plan is looked at stays", async () => {
   write(folder, { "bob.txt": "Quite another letter" });
   await press(page, "Apply Changes");
   await page.getByText('"bob.txt": it was changed or replaced after the plan was made').waitFor();
+  await page.getByText("1 file moved to its new location").waitFor();
+  expect(await page.getByRole("heading", { name: "Some files couldn't be moved" }).count()).toBe(1);
   expect(look(folder).map(({ path }) => path)).toEqual(["A", "A/ann.txt", "bob.txt"]);
 });
 
