@@ -35,6 +35,8 @@ constinit const FixedPattern NINE_DIGITS_RE(
     R"((?<!\d\.)\b(?:(?<=,)|(?!\d+,\d{1,2}\b(?!,\S)))\d{9}\b(?!\.\d{1,2}\b))");
 constinit const FixedPattern ACCOUNT_NUMBER_RE(
     R"((?<!\d\.)\b(?:(?<=,)|(?!\d+,\d{1,2}\b(?!,\S)))\d{6,17}\b(?!\.\d{1,2}\b))");
+constinit const FixedPattern NAMED_ACCOUNT_RE(
+    R"((?i)(?:routing|acct|account(?!s|ing)|(?<![a-z])(?:aba|rtn)(?![a-z]))\D{0,30}(\d{6,17})\b)");
 constinit const FixedPattern OPENAI_KEY_RE(R"(\bsk-[A-Za-z0-9_-]{20,}\b)");
 constinit const FixedPattern STRIPE_KEY_RE(R"(\b[sr]k_(?:live|test)_[A-Za-z0-9]{16,}\b)");
 constinit const FixedPattern AWS_ACCESS_KEY_ID_RE(R"(\b(?:AKIA|ASIA)[A-Z0-9]{16}\b)");
@@ -49,6 +51,7 @@ constexpr const char* kApiKey = "[REDACTED:API_KEY]";
 constexpr const char* kJwt = "[REDACTED:JWT]";
 constexpr const char* kBank = "[REDACTED:BANK]";
 constexpr size_t kWidestGap = 60;  // Bytes between a bank's number and the account's.
+constexpr size_t kNeighbours = 8;  // On each side, that tell a list of accounts from a table of sums.
 
 unsigned replace_all_counted(std::string& text, const FixedPattern& pattern, const char* label) {
   unsigned count = 0;
@@ -100,10 +103,11 @@ bool is_card_number(std::string_view text) {
 }
 
 // The check of US banks' routing numbers. Their beginning tells the district of the Federal Reserve; a sum in
-// a table seldom has one.
+// a table seldom has one. No bank has the number 0000, but many sums end so.
 bool is_routing_number(std::string_view text) {
   const std::vector<int> d = digits_of(text);
   if (d.size() != 9) return false;
+  if (std::all_of(d.begin() + 4, d.end(), [](int digit) { return digit == 0; })) return false;
   const int first = 10 * d[0] + d[1];
   return (first <= 12 || (first >= 21 && first <= 32) || (first >= 61 && first <= 72) || first == 80) &&
          (3 * (d[0] + d[3] + d[6]) + 7 * (d[1] + d[4] + d[7]) + d[2] + d[5] + d[8]) % 10 == 0;
@@ -185,14 +189,40 @@ unsigned scrub_ibans(std::string& text) {
   return redact(text, std::move(found), kBank);
 }
 
+bool is_any_number(std::string_view) {
+  return true;
+}
+
+// Of large sums, one in thirty passes for a bank's number. In a list of accounts at least every fourth number
+// of nine digits is one, so fewer among their neighbours are sums.
+std::vector<Span> routing_numbers_in(std::string_view text) {
+  const std::vector<Span> candidates = numbers_in(text, NINE_DIGITS_RE, is_routing_number);
+  if (candidates.empty()) return {};
+  const std::vector<Span> numbers = numbers_in(text, NINE_DIGITS_RE, is_any_number);
+  const std::vector<Span> named = numbers_in(text, NAMED_ACCOUNT_RE, is_any_number);
+  const auto up_to = [](const std::vector<Span>& spans, size_t place) {
+    return std::ranges::lower_bound(spans, place, {}, &Span::begin);
+  };
+  std::vector<Span> routings;
+  std::ranges::copy_if(candidates, std::back_inserter(routings), [&](Span routing) {
+    const size_t place = up_to(numbers, routing.begin) - numbers.begin();
+    const size_t first = place - std::min(place, kNeighbours);
+    const size_t last = std::min(place + kNeighbours, numbers.size() - 1);
+    const auto alike = up_to(candidates, numbers[last].end) - up_to(candidates, numbers[first].begin);
+    if (static_cast<size_t>(alike) * 4 > last - first) return true;
+    const auto name = up_to(named, routing.begin - std::min(routing.begin, kWidestGap));
+    return name != named.end() && name->begin <= routing.end + kWidestGap;
+  });
+  return routings;
+}
+
 // A number of nine digits is taken for a bank's only when others stand near it. Which of them is the account
 // nobody can tell: it may be the date or the invoice. So all of them go.
 unsigned scrub_bank_accounts(std::string& text) {
-  const std::vector<Span> routings = numbers_in(text, NINE_DIGITS_RE, is_routing_number);
+  const std::vector<Span> routings = routing_numbers_in(text);
   if (routings.empty()) return 0;
 
-  const std::vector<Span> accounts =
-      numbers_in(text, ACCOUNT_NUMBER_RE, [](std::string_view) { return true; });
+  const std::vector<Span> accounts = numbers_in(text, ACCOUNT_NUMBER_RE, is_any_number);
   std::vector<Span> found;
   size_t first_near = 0;  // Both lists are in text order, so this only moves on.
   for (const Span routing : routings) {

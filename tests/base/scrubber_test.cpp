@@ -80,6 +80,7 @@ TEST(ScrubberTest, TakesOutNumbersAndLeavesTheWords) {
       {"123456780 is alone", "123456780 is alone"},
       {"Sales 450000003 and 12345678", "Sales 450000003 and 12345678"},
       {"123456781 and 12345678", "123456781 and 12345678"},
+      {"110000000 11000000", "110000000 11000000"},
       {"", ""},
       {"Grüße aus 10115 Berlin", "Grüße aus 10115 Berlin"},
   };
@@ -135,6 +136,23 @@ TEST(ScrubberTest, ALongTableOfNumbersIsNoProblem) {
   std::string table;
   for (int row = 0; row < 50'000; ++row) table += "123456780, 12345678; ";
   EXPECT_EQ(scrub_pii(table).bank, 50'000u);
+}
+
+// In won or yen, most sums have nine digits.
+TEST(ScrubberTest, ATableOfLargeSumsKeepsThem) {
+  std::string rows;
+  uint64_t sum = 100'000'000;
+  for (int row = 0; row < 400; ++row) {
+    for (const char* end : {",", ",", "\n"}) {
+      sum = 100'000'000 + (sum * 48'271 + 11) % 899'999'999;
+      rows += std::to_string(sum) + end;
+    }
+  }
+  EXPECT_EQ(scrubbed(rows), rows);
+
+  const std::string account = "Routing number: 123456780\nAccount: 12345678\n";
+  const std::string text = scrubbed(rows + account + rows);
+  EXPECT_NE(text.find("Routing number: [REDACTED:BANK]\nAccount: [REDACTED:BANK]\n"), text.npos);
 }
 
 TEST(ScrubberTest, ATextThatDefeatsTheSearchIsWithheld) {
