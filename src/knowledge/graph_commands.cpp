@@ -5,6 +5,7 @@
 #include "knowledge/graph/entity_views.h"
 #include "knowledge/graph/file_views.h"
 #include "knowledge/graph/graph_views.h"
+#include "knowledge/graph/seen_graph.h"
 #include "knowledge/graph/sync_status.h"
 
 namespace quorva {
@@ -14,27 +15,42 @@ using Limit = std::optional<uint64_t>;
 using Text = const std::string&;
 
 void add_entity_commands(CommandTable& table) {
-  table.quick("get_kg_stats_cmd", {"db"}, [](Database& db) { return kg_stats(db); });
+  table.task("get_kg_stats_cmd", {"db", "spaces"},
+             [](Database& db, WatchedFolders& spaces) { return kg_stats(seen_graph(db, spaces)); });
   table.quick("search_entities_cmd", {"db", "query", "limit"}, [](Database& db, Text query, Limit limit) {
     return search_entities_fts(db, query, limit.value_or(50));
   });
-  table.quick("get_all_entities_cmd", {"db", "limit"},
-              [](Database& db, Limit limit) { return all_entities(db, limit.value_or(2000)); });
-  table.quick("get_top_entities_cmd", {"db", "limit"},
-              [](Database& db, Limit limit) { return top_entities(db, limit.value_or(8)); });
-  table.quick("get_entity_cmd", {"db", "id"}, [](Database& db, Text id) { return get_entity(db, id); });
-  table.quick("get_entity_files_cmd", {"db", "id"},
-              [](Database& db, Text id) { return entity_files(db, id); });
-  table.quick("get_entity_relations_cmd", {"db", "id"},
-              [](Database& db, Text id) { return entity_relations(db, id); });
-  table.quick("get_graph_data_cmd", {"db", "limit"},
-              [](Database& db, Limit limit) { return graph_data(db, limit.value_or(60)); });
-  table.quick("get_ego_graph", {"db", "entityId", "depth"},
-              [](Database& db, Text id, uint8_t depth) { return ego_graph(db, id, depth); });
+  table.task("get_all_entities_cmd", {"db", "spaces", "limit"},
+             [](Database& db, WatchedFolders& spaces, Limit limit) {
+               return all_entities(seen_graph(db, spaces), limit.value_or(2000));
+             });
+  table.task("get_top_entities_cmd", {"db", "spaces", "limit"},
+             [](Database& db, WatchedFolders& spaces, Limit limit) {
+               return top_entities(seen_graph(db, spaces), limit.value_or(8));
+             });
+  table.task("get_entity_cmd", {"db", "spaces", "id"}, [](Database& db, WatchedFolders& spaces, Text id) {
+    return get_entity(seen_graph(db, spaces), id);
+  });
+  table.task(
+      "get_entity_files_cmd", {"db", "spaces", "id"},
+      [](Database& db, WatchedFolders& spaces, Text id) { return entity_files(seen_graph(db, spaces), id); });
+  table.task("get_entity_relations_cmd", {"db", "spaces", "id"},
+             [](Database& db, WatchedFolders& spaces, Text id) {
+               return entity_relations(seen_graph(db, spaces), id);
+             });
+  table.task("get_graph_data_cmd", {"db", "spaces", "limit"},
+             [](Database& db, WatchedFolders& spaces, Limit limit) {
+               return graph_data(seen_graph(db, spaces), limit.value_or(60));
+             });
+  table.task("get_ego_graph", {"db", "spaces", "entityId", "depth"},
+             [](Database& db, WatchedFolders& spaces, Text id, uint8_t depth) {
+               return ego_graph(seen_graph(db, spaces), id, depth);
+             });
 }
 
 void add_file_view_commands(CommandTable& table) {
-  table.quick("get_kg_source_files_cmd", {"db"}, [](Database& db) { return kg_source_files(db); });
+  table.task("get_kg_source_files_cmd", {"db", "spaces"},
+             [](Database& db, WatchedFolders& spaces) { return kg_source_files(seen_graph(db, spaces)); });
   table.quick("get_file_entities_cmd", {"db", "filePath"},
               [](Database& db, Text path) { return file_entities(db, path); });
   table.quick("get_related_files_cmd", {"db", "filePath", "limit"}, [](Database& db, Text path, Limit limit) {

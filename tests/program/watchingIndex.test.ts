@@ -131,8 +131,14 @@ test("what is moved between folders, or while Quorva is closed, is found again a
   await again.quit();
   renameSync(other, `${home}/Renamed`);
   const last = await startQuorva(home, {});
+  const counted = async () =>
+    (await last.call("get_kg_source_files_cmd", {}))
+      .map(({ path }) => path)
+      .filter((path) => /frogs/.test(path));
+  expect(await counted()).toEqual([]);
   await addSpace(last, `${home}/Renamed`, { kgIngest: true });
   await expect.poll(() => anywhere(last, "frogs")).toEqual(["Renamed/Lake/frogs.md"]);
+  expect(await counted()).toEqual([`${home}/Renamed/Lake/frogs.md`]);
   const before = (await last.call("get_spaces", {})).find(({ folderPath }) => folderPath === other)!;
   await last.call("delete_space", { spaceId: before.id });
   expect(await anywhere(last, "frogs")).toEqual(["Renamed/Lake/frogs.md"]);

@@ -1,0 +1,40 @@
+#include "knowledge/graph/seen_graph.h"
+
+#include <cerrno>
+#include <string>
+#include <vector>
+
+#include "files/paths/drives.h"
+#include "os/file_facts.h"
+
+namespace quorva {
+namespace {
+
+bool is_gone(Database& db, const std::filesystem::path& folder) {
+  if (!folder.is_absolute() || file_facts_behind_links(folder)) return false;
+  return (errno == ENOENT || errno == ENOTDIR) && !is_drive_away(db, folder);
+}
+
+}  // namespace
+
+std::shared_ptr<Database> seen_graph(Database& db, const WatchedFolders& watched) {
+  std::vector<std::string> gone;
+  for (const WatchedFolder& folder : watched.list()) {
+    if (is_gone(db, folder.path)) gone.push_back(folder.path);
+  }
+  if (gone.empty()) return {std::shared_ptr<void>(), &db};
+
+  // Temporary views stand before the tables of the same names, for this connection alone.
+  const std::shared_ptr<Database> beside = db.beside();
+  const Connection connection(beside);
+  connection.run("CREATE TEMP TABLE gone_folders (path TEXT NOT NULL)");
+  for (const std::string& folder : gone) connection.run("INSERT INTO gone_folders VALUES (?)", folder);
+  for (const std::string table : {"entity_mentions", "relationships"}) {
+    connection.run("CREATE TEMP VIEW " + table + " AS SELECT * FROM main." + table +
+                   " WHERE NOT EXISTS (SELECT 1 FROM gone_folders"
+                   " WHERE source_file_path >= path || '/' AND source_file_path < path || '0')");
+  }
+  return beside;
+}
+
+}  // namespace quorva

@@ -1,0 +1,18 @@
+// The knowledge graph for whoever lists and counts: without the files below a watched folder that is gone.
+// What is known of those stays, and counts again when the folder is back or the files are found elsewhere.
+//
+//   all_entities(seen_graph(db, watched), 100);
+#pragma once
+
+#include <memory>
+
+#include "db/engine/database.h"
+#include "files/paths/watched_folders.h"
+
+namespace quorva {
+
+// Only for reading, and only as long as `db` lives. A folder on a drive that is away counts as there. Asks
+// the disk, which can take long for a share.
+std::shared_ptr<Database> seen_graph(Database& db, const WatchedFolders& watched);
+
+}  // namespace quorva
