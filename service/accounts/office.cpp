@@ -56,9 +56,16 @@ void copy_readable_tables(const fs::path& damaged, const Connection& into) {
   into.run("DETACH damaged");
 }
 
+void replace_damaged(const fs::path& file, const fs::path& successor) {
+  set_database_aside(file);
+  fs::rename(successor, file);
+}
+
 // Without accounts nobody would get into Quorva again. So a damaged file is kept aside, and a new one goes on
 // with what can still be read.
 std::shared_ptr<Database> open_own_database(const fs::path& file) {
+  const fs::path successor = file.string() + ".successor";      // It has that name once it is whole.
+  if (fs::exists(successor)) replace_damaged(file, successor);  // A start was killed before it had done so.
   try {
     return open_whole(file);
   } catch (const DatabaseError& error) {
@@ -84,8 +91,8 @@ std::shared_ptr<Database> open_own_database(const fs::path& file) {
     if (!says_damaged(error)) throw;  // It is no database at all.
   }
   remove_database(copy);
-  set_database_aside(file);
-  fs::rename(rescued, file);
+  fs::rename(rescued, successor);
+  replace_damaged(file, successor);
   return Database::open_bare(file);
 }
 

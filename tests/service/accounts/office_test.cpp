@@ -101,5 +101,17 @@ TEST(OfficeTest, DamageElsewhereCostsNobodyTheirAccount) {
   EXPECT_FALSE(std::filesystem::exists(folder / "service.db.unreadable-2"));
 }
 
+TEST(OfficeTest, AStartThatWasKilledWhileItReplacedADamagedFileIsFinished) {
+  for (const bool is_aside : {false, true}) {
+    const Sandbox folder;
+    Office(folder.path()).accounts.create("anna@example.org", "correct horse", "", "");
+    std::filesystem::rename(folder / "service.db", folder / "service.db.successor");
+    if (!is_aside) folder.write("service.db", "damaged");
+    for (int start = 0; start < 2; ++start)
+      EXPECT_TRUE(Office(folder.path()).accounts.find_email("anna@example.org"));
+    EXPECT_EQ(std::filesystem::exists(folder / "service.db.unreadable-1"), !is_aside);
+  }
+}
+
 }  // namespace
 }  // namespace quorva::service
