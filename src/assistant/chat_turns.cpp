@@ -9,6 +9,7 @@
 #include "base/scrubber.h"
 #include "json/value.h"
 #include "llm/protocol/limits.h"
+#include "llm/protocol/streamed_lines.h"
 #include "net/endpoints.h"
 
 namespace quorva {
@@ -99,13 +100,17 @@ void stream_from_service(Tokens& tokens, const ChatTurn& turn, const Run& run) {
     log_warn("Chat stream API error {}: {}", response.status_text(), scrub_pii(body).text);
     throw Error(fmt::format("Chat stream failed ({}): {}", response.status_text(), body));
   }
+  StreamedLines lines(response);
+  bool has_spoken = false;
   try {
-    while (const auto event = response.next_event()) {
+    while (const auto event = lines.next_event()) {
+      has_spoken = true;
       if (take_event(*event, run)) return;
     }
   } catch (const HttpError& error) {
     throw Error(fmt::format("Stream error: {}", error.what()));
   }
+  if (!has_spoken) throw lines.no_answer();
   report(run, kChatDone, std::nullopt);
 }
 

@@ -138,7 +138,7 @@ LLMError too_many_requests_error(const std::optional<std::string>& retry_after, 
   const std::string sentence = sentence_in(body);
   const std::string text = to_lower(body);
   for (const std::string_view empty :
-       {"insufficient_quota", "insufficient credit", "billing", "out of credit"}) {
+       {"insufficient_quota", "insufficient credit", "billing_not_active", "out of credit"}) {
     if (text.find(empty) != std::string::npos)
       return {LLMError::kRequestFailed, fmt::format("429 Too Many Requests: {}", sentence)};
   }

@@ -83,6 +83,7 @@ class BatchPlanner {
       state_.files_done = batch.end;
       return false;
     }
+    last_reply_.clear();
     try {
       last_reply_ = ask(batch);
       take(last_reply_, batch);
@@ -97,6 +98,7 @@ class BatchPlanner {
  private:
   Batch next_batch() const;
   std::string ask(Batch& batch);
+  [[noreturn]] void refuse_so_many(const Batch& batch, const LLMError& error);
   std::string ask_with_stream(const LLMRequest& request, Batch& batch);
   SortProgress progress_of(const Batch& batch) const;
   void show_rows(const Batch& batch);
@@ -107,7 +109,7 @@ class BatchPlanner {
   std::set<std::string, std::less<>> folders_to_tell() const;
   void finish(const Batch& batch);
   void try_smaller(const Batch& batch, const char* reason);
-  void give_up();
+  void give_up(const char* reason);
 
   bool is_settled(const InputFile& file) const { return settled_.contains(std::string(file.path())); }
 
@@ -173,7 +175,8 @@ std::string BatchPlanner::ask(Batch& batch) {
   try {
     return ask_with_stream(request, batch);
   } catch (const LLMError& error) {
-    if (is_too_much_at_once(error)) throw UnusableReply(error.detail);
+    if (is_too_much_at_once(error, batch.files.size())) refuse_so_many(batch, error);
+    if (error.kind == LLMError::kTimedOut) throw;
     if (error.kind == LLMError::kRateLimited && !error.is_wait_told) throw;
     if (error.is(kNoModelAnswers)) throw;
     log_warn("Streaming failed, falling back: {}", loggable_text(error));
@@ -181,9 +184,15 @@ std::string BatchPlanner::ask(Batch& batch) {
   try {
     return models_.llm_generate(request, run_).content;
   } catch (const LLMError& error) {
-    if (is_too_much_at_once(error)) throw UnusableReply(error.detail);
+    if (is_too_much_at_once(error, batch.files.size())) refuse_so_many(batch, error);
     throw;
   }
+}
+
+// The next question must be smaller than this one, however few files are left.
+void BatchPlanner::refuse_so_many(const Batch& batch, const LLMError& error) {
+  batch_size_ = std::min(batch_size_, batch.files.size());
+  throw UnusableReply(error.detail);
 }
 
 std::string BatchPlanner::ask_with_stream(const LLMRequest& request, Batch& batch) {
@@ -285,7 +294,7 @@ void BatchPlanner::finish(const Batch& batch) {
 }
 
 void BatchPlanner::try_smaller(const Batch& batch, const char* reason) {
-  if (++in_vain_ == kMostInVain) return give_up();
+  if (++in_vain_ == kMostInVain) return give_up(reason);
   if (const size_t smaller = smaller_batch(batch_size_); smaller < batch_size_) {
     log_warn("Sort batch {} truncated/unparseable at size={}; halving to {} (reason: {})", batch.number,
              batch_size_, smaller, reason);
@@ -303,9 +312,9 @@ void BatchPlanner::try_smaller(const Batch& batch, const char* reason) {
 }
 
 // The rest stays, and the person is told.
-void BatchPlanner::give_up() {
+void BatchPlanner::give_up(const char* reason) {
   log_warn("Sort: {} answers in a row held no plan; the model is not asked any more", kMostInVain);
-  if (state_.rows.empty() || sort_.in_background) throw no_plan_error(last_reply_);
+  if (state_.rows.empty() || sort_.in_background) throw no_plan_error(last_reply_, reason);
   state_.skipped += sort_.files.size() - state_.files_done;
   state_.files_done = sort_.files.size();
 }

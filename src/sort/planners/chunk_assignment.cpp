@@ -35,12 +35,13 @@ class ChunkRunner {
     while (!waiting_.empty()) {
       const Files files = std::move(waiting_.front());
       waiting_.pop_front();
+      last_reply_.clear();
       try {
         last_reply_ = ask(files);
         take(last_reply_, files);
         in_vain_ = 0;
       } catch (const UnusableReply& error) {
-        if (++in_vain_ >= kMostInVain) throw no_plan_error(last_reply_);
+        if (++in_vain_ >= kMostInVain) throw no_plan_error(last_reply_, error.what());
         ask_in_parts(files, error.what());
       }
     }
@@ -70,7 +71,7 @@ std::string ChunkRunner::ask(const Files& files) {
   try {
     return models_.llm_generate(sort_batch_request(sort_, batch, kLongestPlan), run_).content;
   } catch (const LLMError& error) {
-    if (is_too_much_at_once(error)) throw UnusableReply(error.detail);
+    if (is_too_much_at_once(error, files.size())) throw UnusableReply(error.detail);
     throw;
   }
 }

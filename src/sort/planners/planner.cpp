@@ -11,9 +11,9 @@ bool is_cloud_model(LLMStrategy strategy) {
   return strategy == LLMStrategy::kCloud && is_service_elsewhere() && !is_service_shared();
 }
 
-Error no_plan_error(std::string_view reply) {
+Error no_plan_error(std::string_view reply, std::string_view reason) {
   constexpr size_t kShown = 200;  // Characters.
-  if (trim(reply).empty()) return Error(kModelUnreadable, {{"words", "it is empty"}});
+  if (trim(reply).empty()) return Error(kModelUnreadable, {{"words", reason}});
   return Error(kNoPlan, {{"words", first_characters(trim(reply), kShown)}});
 }
 

@@ -36,20 +36,22 @@ struct SortToPlan {
 // is a model server of their machine, if anything.
 bool is_cloud_model(LLMStrategy strategy);
 
-// The answer was cut short, or too slow for so many files.
-inline bool is_too_much_at_once(const LLMError& error) {
-  return error.kind == LLMError::kResponseTruncated || error.kind == LLMError::kTimedOut;
-}
-
 // How many files to ask about next, when no usable reply came for so many. When that is no less, they are
 // given up.
 size_t smaller_batch(size_t files);
 inline constexpr size_t kSmallestBatch = 6;
 
+// The answer was cut short, or too slow for so many files. A model that is too slow for a few is too slow.
+inline bool is_too_much_at_once(const LLMError& error, size_t files) {
+  return error.kind == LLMError::kResponseTruncated ||
+         (error.kind == LLMError::kTimedOut && files > kSmallestBatch);
+}
+
 // So many answers in a row may hold no plan. Then the model is not asked any more: it refuses, or can't do
 // it.
 inline constexpr size_t kMostInVain = 12;
 inline constexpr Phrase kNoPlan{"sort.no_plan", "The model answers, but with no plan. It says: {words}"};
-Error no_plan_error(std::string_view reply);
+// `reason` tells why there is none, if it is empty.
+Error no_plan_error(std::string_view reply, std::string_view reason = "it is empty");
 
 }  // namespace quorva

@@ -107,8 +107,9 @@ class Preview {
       tell_stop();
       throw;
     } catch (const Error& error) {
-      log_warn("preview_sort: failed ({}) after {} batches ({} files planned)", error.what(),
-               state_.batches_done, state_.rows.size());
+      log_warn("preview_sort: failed ({}) after {} batches ({} files planned)",
+               error.is(kNoPlan) ? "the model gave no plan" : error.what(), state_.batches_done,
+               state_.rows.size());  // The model's own words may name files.
       if (!state_.rows.empty()) checkpoint_.save(state_);
       throw;
     }

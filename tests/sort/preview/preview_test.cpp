@@ -169,7 +169,7 @@ TEST_F(PreviewTest, WhateverAModelAnswersAUsablePlanComesOut) {
        "0",
        {10}},
       {"says nothing", {"return ' '", good}, 10, 0, "0", {10, 10}},
-      {"reaches its limit", {"return { text: plan([]), stop: 'length' }", good}, 10, 0, "0", {10, 10}},
+      {"reaches its limit", {"return { text: plan([]), stop: 'length' }", good}, 10, 0, "0", {10, 6, 4}},
       {"breaks off",
        {"return plan(files.map((file) => row(file))).slice(0, 300)", good},
        10,
