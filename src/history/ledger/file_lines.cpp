@@ -91,9 +91,14 @@ int FileLines::add(Step step, std::optional<Item> item) {
 FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from) {
   const auto found = places(step.is_folder).find(from);
   const bool is_known = found != places(step.is_folder).end();
+  const auto goes_home = [&] {  // Edited since, but it is the one that a run had taken from there.
+    return std::ranges::any_of(things_[found->second].steps, [&](int each) {
+      return steps_[each].by == By::kRun && steps_[each].from == step.to;
+    });
+  };
   // A person may have put another file there, which went to its own home.
-  const bool is_it =
-      is_known && (step.is_folder || step.hash.empty() || steps_[last_step(found->second)].hash == step.hash);
+  const bool is_it = is_known && (step.is_folder || step.hash.empty() ||
+                                  steps_[last_step(found->second)].hash == step.hash || goes_home());
   if (step.by != By::kRun && !is_it) {
     if (const auto item = moved_by_hand(step)) return *item;
   }
@@ -110,14 +115,17 @@ std::optional<FileLines::Item> FileLines::moved_by_hand(const Step& step) {
   const std::string parent = session == sessions_.end() ? "" : session->second.parent;
   const auto left = left_.find(step.to);
   if (left == left_.end()) return std::nullopt;
-  std::optional<Item> equal;
+  std::optional<Item> equal, own;  // One run may have taken several files from one place.
   for (const int number : left->second) {
     const Step& each = steps_[number];
     if (each.is_folder != step.is_folder) continue;
-    if (!parent.empty() && each.session == parent) return each.item;
-    if (!step.hash.empty() && each.hash == step.hash && each.size == step.size) equal = each.item;
+    const bool is_equal = !step.hash.empty() && each.hash == step.hash && each.size == step.size;
+    const bool is_own = !parent.empty() && each.session == parent;
+    if (is_own && is_equal) return each.item;
+    if (is_own && !own) own = each.item;
+    if (is_equal) equal = each.item;
   }
-  return equal;
+  return own ? own : equal;
 }
 
 // An undo takes an item back to an earlier place. What had led farther has no part in where it is now.

@@ -231,6 +231,7 @@ LedgerRun::Group LedgerRun::plan_beside(const std::vector<LedgerMove>& moves, si
     if (row.result || row.is_folder || row.target != moves[i].to) break;
     group.add(std::move(row));
   }
+  group.last_numbers.clear();  // Of the move that ended it, which is planned again.
   take_fingerprints(group, run);
   return group;
 }

@@ -31,6 +31,12 @@ namespace {
 // So the ledger can plan the next moves while others are made.
 constexpr size_t kMovesPlanned = 5 * LedgerRun::kMovesAtOnce;
 
+// Without the folders that may not be read, at which it would throw.
+fs::recursive_directory_iterator open_tree(const fs::path& folder) {
+  std::error_code error;
+  return {folder, fs::directory_options::skip_permission_denied, error};
+}
+
 // The moves back of one session, under way. Without a ledger they are only planned: that is the check.
 class SessionUndo {
  public:
@@ -310,7 +316,7 @@ class SessionUndo {
     const std::vector<fs::path> left = folders_left_by(step);
     const auto goes = [&](const fs::path& each) { return std::ranges::count(left, each) > 0; };
     std::error_code error;
-    for (const auto& entry : fs::recursive_directory_iterator(folder, error)) {
+    for (const auto& entry : open_tree(folder)) {
       const bool stays = entry.is_directory(error) && !goes(entry.path()) && context_.disk.real(entry.path());
       if (stays && !is_within(entry.path().native(), place.native())) return false;
     }
@@ -343,7 +349,7 @@ class SessionUndo {
 
   bool will_be_empty(const fs::path& folder, const fs::path& without = {}) const {
     std::error_code error;
-    for (const auto& entry : fs::recursive_directory_iterator(folder, error)) {
+    for (const auto& entry : open_tree(folder)) {
       const bool stays = without.empty() || !is_within(entry.path().native(), without.native());
       if (stays && !entry.is_directory(error) && context_.disk.real(entry.path())) return false;
     }
