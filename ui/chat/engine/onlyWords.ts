@@ -8,7 +8,7 @@ import { claimsToHaveMoved } from "../requests/claims";
 import { route } from "../requests/router";
 import { t } from "../words/words";
 import type { KnownFolders } from "./knownFolders.svelte";
-import { answerSimply, askForFolder, type Request } from "./simpleMode";
+import { answerSimply, askForFolder, wantedFolder, type Request } from "./simpleMode";
 
 const kWords = ["text", "steps", "question"];
 
@@ -22,7 +22,7 @@ export function followWords(turn: TurnContext, folders: KnownFolders, request: R
   if (!saidBy(turn).some(claimsToHaveMoved) && !(isTalk && isWish && !isAsked)) return;
 
   const prompt = t("chatHome.engine.agent.nothingMoved");
-  const folder = turn.conversation.folder ?? request.named;
+  const folder = wantedFolder(turn.conversation, request);
   if (!folder) {
     sayNote(turn, prompt);
     return askForFolder(turn, folders);
@@ -33,9 +33,15 @@ export function followWords(turn: TurnContext, folders: KnownFolders, request: R
   ];
   ask(turn, folder, { prompt, options }, (turn, optionId) => {
     if (optionId === "undo") return showUndoOptions(turn, { folder });
-    if (isWish) return answerSimply(turn, folders, request);
-    const text = lastWish(turn.conversation);
-    return answerSimply(turn, folders, { ...request, text, intent: { ...route(text), intent: "sort" } });
+    const text = isWish ? request.text : lastWish(turn.conversation);
+    const intent = isWish ? request.intent : { ...route(text), intent: "sort" as const };
+    // What the button has named, whatever the words name.
+    return answerSimply(turn, folders, {
+      ...request,
+      text,
+      named: folder,
+      intent: { ...intent, folderPlace: false },
+    });
   });
 }
 

@@ -49,11 +49,16 @@ export async function resumeIn(turn: TurnContext, folder: Folder, questionId: st
   await start(turn, folder, instruction, route(instruction));
 }
 
+// Which folder a request to sort or rename is about. One that is only a place to put files is none.
+export function wantedFolder({ folder }: Conversation, { named, intent }: Request): Folder | null | undefined {
+  return named && (!folder || !intent.folderPlace) ? named : folder;
+}
+
 async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: Request) {
   const { text, intent, named } = request;
   const { conversation } = turn;
   const current = conversation.folder;
-  const wanted = named && (!current || !intent.folderPlace) ? named : current;
+  const wanted = wantedFolder(conversation, request);
   // Words confirm no folder: the person sees it once in the picker.
   const folder =
     wanted &&

@@ -55,7 +55,7 @@ export class SettingsForm {
   }
 
   async save() {
-    this.isSaved = await this.#store(this.#stored.enabled);
+    this.isSaved = (await this.#store(this.#stored.enabled)) && !this.isDirty;
   }
 
   async turn(isOn: boolean) {
