@@ -183,8 +183,11 @@ void QueueWorker::apply_unasked(const spaces::Space& space, const CombinedPrevie
     result = apply_ai_step_run(db_, spaces_, guards_, {.run_id = preview.run_id, .is_unattended = true}, run);
   } catch (const DatabaseError& error) {
     result = {.run_id = preview.run_id, .status = AiStepRunStatus::kFailed, .error = error.what()};
-  } catch (const Error&) {
-    return;  // A person has applied or dismissed it while this waited for an undo.
+  } catch (const Error& error) {
+    // Else a person has applied or dismissed it while this waited for an undo.
+    if (error.is(kDriveAway))
+      events_.send(kReviewReady, {preview.rows.size(), preview.run_id, space.id, space.name});
+    return;
   }
   if (run.stopped()) throw Stopped();
 
@@ -195,7 +198,8 @@ void QueueWorker::apply_unasked(const spaces::Space& space, const CombinedPrevie
     log_warn("AI step auto-apply failed for Space {}", space.id);
     const auto moving = std::ranges::find_if(preview.rows, &PreviewRow::moves);
     const PreviewRow& first = moving == preview.rows.end() ? preview.rows.front() : *moving;
-    if (result.refused.empty()) {
+    const bool is_told = !result.refused.empty() && *result.error == result.refused.front().reason;
+    if (!is_told) {
       spaces::emit_automation_failed(events_, space, first.source_path, *result.error);
     }
     count_failure(db_, events_, space, run);

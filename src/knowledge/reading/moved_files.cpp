@@ -255,6 +255,8 @@ std::vector<std::string> forget_gone_files(Database& database, const std::string
     std::vector<std::string> known = known_paths_below(database, folder);
     std::erase_if(known,
                   [&](const std::string& path) { return run.stopped() || !gone_files.contains(path); });
+    GoneFiles still_gone(database);  // The drive may have been pulled out meanwhile.
+    std::erase_if(known, [&](const std::string& path) { return !still_gone.contains(path); });
     if (are_files_moving()) return;  // The index follows those at the end.
     gone = std::move(known);
     change_index<std::string>(database, gone, run,
