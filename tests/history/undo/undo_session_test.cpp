@@ -389,6 +389,22 @@ TEST_F(UndoSessionTest, ANewFileInTheSortedPlaceOfOneThatIsHomeHasALineOfItsOwn)
   EXPECT_THAT(tree(), ElementsAre("Scans/scan.pdf: second", "scan.pdf: first"));
 }
 
+TEST_F(UndoSessionTest, OfTwoDownloadsOfOneNameTheOneThatIsHomeSaysNothingOfTheOther) {
+  for (const char* place : {"Scans/scan.pdf", "Scans/scan (1).pdf"}) {  // In one entry, as a rule files them.
+    put("scan.pdf", place);
+    LedgerRun run(*db,
+                  {.id = "both", .folder = folder, .prompt = {}, .continues = fs::exists(folder / "Scans")});
+    run.move({.from = folder / "scan.pdf", .to = folder / place});
+    run.close();
+  }
+  put("Scans/scan (1).pdf", "edited");
+  for (const int restored : {1, 0}) {
+    EXPECT_EQ(undo("both").files_restored, restored);
+    EXPECT_THAT(tree(), ElementsAre("Scans/scan.pdf: Scans/scan.pdf", "scan.pdf: edited"));
+    EXPECT_EQ(get_session_status(db, "both"), "completed");
+  }
+}
+
 TEST_F(UndoSessionTest, AFileThatIsHomeStaysThereThoughAnEarlierVersionLetItsLaterMoveStand) {
   put("a", "a");
   const std::string first = sort({{"a", "b/a"}});
