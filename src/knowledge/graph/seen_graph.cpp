@@ -1,17 +1,23 @@
 #include "knowledge/graph/seen_graph.h"
 
 #include <cerrno>
+#include <chrono>
 #include <string>
 #include <vector>
 
+#include "files/paths/ask_disk.h"
 #include "files/paths/drives.h"
 #include "os/file_facts.h"
 
 namespace quorva {
 namespace {
 
+constexpr std::chrono::seconds kLongestWait{1};  // For a share whose server may be gone.
+
 bool is_gone(Database& db, const std::filesystem::path& folder) {
-  if (!folder.is_absolute() || file_facts_behind_links(folder)) return false;
+  if (!folder.is_absolute()) return false;
+  if (ask_disk_for(folder).wait_for(kLongestWait) != std::future_status::ready) return false;
+  if (file_facts_behind_links(folder)) return false;
   return (errno == ENOENT || errno == ENOTDIR) && !is_drive_away(db, folder);
 }
 

@@ -11,8 +11,8 @@
 
 namespace quorva {
 
-// Only for reading, and only as long as `db` lives. A folder on a drive that is away counts as there. Asks
-// the disk, which can take long for a share.
+// Only for reading, and only as long as `db` lives. A folder on a drive that is away counts as there, as does
+// one whose disk doesn't answer within a second.
 std::shared_ptr<Database> seen_graph(Database& db, const WatchedFolders& watched);
 
 }  // namespace quorva

@@ -6,6 +6,7 @@
 
 #include "base/log.h"
 #include "base/thread.h"
+#include "files/paths/ask_disk.h"
 #include "files/paths/drives.h"
 #include "files/paths/file_paths.h"
 #include "files/paths/skip_rules.h"
@@ -36,19 +37,6 @@ std::optional<std::string_view> reason_to_refuse(const std::string& folder) {
     return "a package or library folder";
   }
   return std::nullopt;
-}
-
-// On a thread of its own, which nobody waits for at the end.
-std::future<void> ask_disk_for(const std::string& folder) {
-  const auto question =
-      std::make_shared<std::packaged_task<void()>>([folder] { (void)file_facts_behind_links(folder); });
-  std::future<void> answer = question->get_future();
-  try {
-    start_thread("watch-ask", [question] { (*question)(); }).detach();
-  } catch (const Error&) {
-    (*question)();  // There are no more threads.
-  }
-  return answer;
 }
 
 }  // namespace
