@@ -326,7 +326,10 @@ void index_missing_excerpts(Database& database, const Run& run) {
   }
 }
 
-void drop_former_search_index(const Connection& db) {
+void drop_former_search_index(Database& database) {
+  for (const std::string& table : tables_like(database, fmt::format("{}*_file_search", kAside)))
+    salvage_names(database, table);  // No other table has the files that are known by name only.
+  const Connection db(database);
   if (tables_like(db, "file_fts").empty()) return drop_what_is_aside(db);  // Of a start that was cut off.
   db.transaction([&] {
     set_aside(db, {"file_fts"});

@@ -71,8 +71,9 @@ class SearchIndexGate {
 void index_missing_names(Database& database);
 void index_missing_excerpts(Database& database, const Run& run);
 
-// The index of earlier versions, which knew names and excerpts only.
-void drop_former_search_index(const Connection& db);
+// The index of earlier versions, which knew names and excerpts only, and what a repair that was cut off has
+// left.
+void drop_former_search_index(Database& database);
 
 // Puts the indexes aside, damaged or not, and builds new ones of the names and excerpts that can still be
 // read. Answers the number of files. When it throws, the old tables stand as before.
