@@ -64,7 +64,9 @@ void add_file_commands(CommandTable& table) {
   table.disk_task("restore_from_backup", {"db", "sessionId", "taskId?"},
                   [](Database& db, std::string session_id, Run run) {
                     const auto restoring = begin_file_operation(db, FileOperationKind::kBackupRestore);
-                    return restore_from_backup(session_id, run);
+                    BackupRestoreReport report = restore_from_backup(session_id, run);
+                    report.was_stopped = run.stopped();
+                    return report;
                   });
 }
 

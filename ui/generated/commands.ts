@@ -581,6 +581,7 @@ export type BackupRestoreReport = {
   files_kept_alongside: number;
   files_restored: number;
   session_id: string;
+  was_stopped: boolean;
   status_message: string;
 };
 

@@ -5,6 +5,7 @@
 //   stopButton.onclick = () => sort.stop();
 //   const outcome = await sort.result;
 import { call } from "../bridge/bridge";
+import { onOneLine } from "../lib/paths";
 import { isAnswerLost } from "../bridge/failure";
 import type {
   BackupPreflight,
@@ -21,6 +22,7 @@ import type {
 import { runTask, stopTask } from "../bridge/runTask";
 import { enterTask, rollbackOf } from "../state/atWork.svelte";
 import { runUndo } from "../state/undo.svelte";
+import { t } from "../text/language.svelte";
 import { say } from "../text/say";
 
 export interface PlanToApply {
@@ -48,6 +50,16 @@ type Stayed = Pick<SortApplyResult, "notMoved" | "notMovedPhrases">;
 // The files that stayed, each with its reason.
 export function whyNotMoved({ notMoved = [], notMovedPhrases }: Stayed): string[] {
   return notMoved.map((line, place) => say(line, notMovedPhrases?.[place]));
+}
+
+const kMostTold = 5;
+
+// The first of them, and how many more there are.
+export function fewNotMoved(result: Stayed): string[] {
+  const lines = whyNotMoved(result);
+  const more = lines.length - kMostTold;
+  const told = lines.slice(0, kMostTold).map(onOneLine);
+  return more > 0 ? [...told, t("sort.success.moreFailed", { count: more })] : told;
 }
 
 // The sort also tells what had stayed when folders were merged, unless it has tried that file again.

@@ -41,6 +41,7 @@ const json::Record BackupRestoreReport::record{
     json::field("files_kept_alongside", &BackupRestoreReport::files_kept_alongside),
     json::field("files_restored", &BackupRestoreReport::files_restored),
     json::field("session_id", &BackupRestoreReport::session_id),
+    json::field("was_stopped", &BackupRestoreReport::was_stopped),
     json::field("status_message", &BackupRestoreReport::status_message),
 };
 

@@ -17,6 +17,7 @@ struct BackupRestoreReport {
   uint64_t files_identical = 0;  // They were as in the backup.
   uint64_t files_kept_alongside = 0;
   uint64_t files_restored = 0;  // With those alongside.
+  bool was_stopped = false;     // Then files may be missing that no error names.
   std::string session_id;
   std::string status_message;  // For other programs. Pages say it by the numbers.
   static const json::Record record;

@@ -50,7 +50,10 @@ export async function resumeIn(turn: TurnContext, folder: Folder, questionId: st
 }
 
 // Which folder a request to sort or rename is about. One that is only a place to put files is none.
-export function wantedFolder({ folder }: Conversation, { named, intent }: Request): Folder | null | undefined {
+export function wantedFolder(
+  { folder }: Conversation,
+  { named, intent }: Request,
+): Folder | null | undefined {
   return named && (!folder || !intent.folderPlace) ? named : folder;
 }
 

@@ -79,6 +79,7 @@ export default {
   "backupRestored.other": "{count} files were restored from the backup.",
   "backupKeptAlongside.one": "{count} is marked “(from backup)”, because a newer file has its place.",
   "backupKeptAlongside.other": "{count} are marked “(from backup)”, because newer files have their places.",
+  backupStopped: "It was stopped before all files were back.",
   "backupIdentical.one": "{count} file was already in place.",
   "backupIdentical.other": "{count} files were already in place.",
   "backupNotRestored.one": "{count} file could not be restored:",

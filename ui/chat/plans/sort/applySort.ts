@@ -3,7 +3,7 @@ import { analytics } from "../../../analytics/analytics";
 import { asApplyError } from "../../../bridge/applyError";
 import { errorText, isAnswerLost } from "../../../bridge/failure";
 import type { BackupPreflight, SortProgress } from "../../../generated/commands";
-import { applyPlan, findBackupQuestion, whyNotMoved, type ApplyOutcome } from "../../../plan/applyPlan";
+import { applyPlan, findBackupQuestion, fewNotMoved, type ApplyOutcome } from "../../../plan/applyPlan";
 import { duplicatesError, selectCopies } from "../../../plan/duplicates";
 import { rowToSend, unreadWarning, type ReviewRow } from "../../../plan/planReview";
 import { formatBytes } from "../../../text/bytes";
@@ -78,7 +78,7 @@ function tellApplied(
   const copies = duplicates?.moved ?? 0;
   // The core knows why files stayed.
   const failures =
-    failed > 0 && `${t("chatHome.sort.applied.failed", { count: failed })} ${whyNotMoved(result).join("; ")}`;
+    failed > 0 && `${t("chatHome.sort.applied.failed", { count: failed })} ${fewNotMoved(result).join("; ")}`;
   if (count + copies === 0)
     return { status: "stale", text: failures || t("chatHome.sort.applied.noneMoved") };
 
