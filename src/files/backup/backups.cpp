@@ -70,11 +70,9 @@ void remove_old_backup(const fs::path& backup) {
 }
 
 void prune_old_backups(const fs::path& folder, const fs::path& newest) {
-  std::map<std::string_view, std::set<std::string>> kept;  // Entries of History: one may have several.
+  std::map<std::string_view, size_t> seen;
   for (const StoredBackup& backup : stored_backups(folder)) {
-    std::set<std::string>& entries = kept[kind_of(backup)];
-    if (entries.size() < kKept || backup.path == newest) entries.insert(backup.id());
-    if (!entries.contains(backup.id())) remove_old_backup(backup.path);
+    if (++seen[kind_of(backup)] > kKept && backup.path != newest) remove_old_backup(backup.path);
   }
 }
 
