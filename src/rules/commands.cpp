@@ -1,5 +1,7 @@
 #include "rules/commands.h"
 
+#include <iterator>
+
 #include "account/renewal.h"
 #include "knowledge/reading/permission.h"
 #include "rules/authoring/rule_packs.h"
@@ -8,9 +10,11 @@
 #include "rules/language/folders.h"
 #include "rules/run/file_actions.h"
 #include "rules/run/preview.h"
+#include "rules/run/preview_phrases.h"
 #include "rules/run/preview_summary.h"
 #include "rules/run/rule_run.h"
 #include "rules/run/rules_in_order.h"
+#include "rules/run/run_phrases.h"
 #include "rules/run/run_progress.h"
 #include "rules/run/safe_folders.h"
 #include "rules/run/stored_rules.h"
@@ -98,6 +102,9 @@ void add_pack_commands(CommandTable& table) {
 
 void add_commands(CommandTable& table, AutomationGuards& guards) {
   table.phrases({kHiddenDestination, kFileInTheWay, kNotMoved, kNotRenamed, kFolderNotMade, kRuleRefused});
+  table.phrases({kProtectedDestination, kDestinationInRoot});
+  table.phrases({std::begin(kRunPhrases), std::end(kRunPhrases)});
+  table.phrases({std::begin(kPreviewPhrases), std::end(kPreviewPhrases)});
   add_storage_commands(table);
   add_preview_commands(table);
   add_run_commands(table, guards);

@@ -353,6 +353,7 @@ export type SentAction = {
 export type ActionDescription = {
   actionType: string;
   description: string;
+  descriptionPhrase?: SaidPhrase;
   details: Json;
   targetPath?: string;
   skipped?: boolean;
@@ -774,6 +775,7 @@ export type CombinedPreview = {
   counts: PreviewCounts;
   aiStep: AiStepSummary;
   warnings: string[];
+  warningPhrases?: (SaidPhrase | null)[];
 };
 
 export type Condition = {
@@ -809,9 +811,11 @@ export type ConditionStat = {
   comparator: string;
   value: Json;
   group: string;
+  groupPhrase?: SaidPhrase;
   matched: number;
   total: number;
   sampleValues: string[];
+  sampleValuePhrases?: (SaidPhrase | null)[];
 };
 
 export type ConflictResolution = {
@@ -1787,6 +1791,7 @@ export type RuleDryRunResult = {
   filesMatched: number;
   actionsPreview: FileActionPreview[];
   warnings: string[];
+  warningPhrases?: (SaidPhrase | null)[];
   conditionStats: ConditionStat[];
 };
 
@@ -1839,6 +1844,7 @@ export type RuleRunResult = {
   filesMissing: number;
   status: "success" | "partial" | "no_match" | "skipped" | "needs_confirmation";
   errorMessage: string | null;
+  errorMessagePhrase?: SaidPhrase;
   actionLogs: RuleActionLog[];
   matchedPaths: string[];
   missingPaths: string[];
@@ -1848,6 +1854,7 @@ export type RuleRunResult = {
 export type RuleSaveResult = {
   rule: Rule;
   warnings: string[];
+  warningPhrases?: (SaidPhrase | null)[];
 };
 
 export type RuleSuggestion = {
@@ -1880,6 +1887,7 @@ export type RulesDryRunSummary = {
   destinationsTruncated: boolean;
   rulesEvaluated: boolean;
   warnings: string[];
+  warningPhrases?: (SaidPhrase | null)[];
 };
 
 export type RulesRunResult = {
@@ -1893,6 +1901,7 @@ export type RulesRunResult = {
   filesFailed: number;
   filesMissing: number;
   errorMessage: string | null;
+  errorMessagePhrase?: SaidPhrase;
 };
 
 export type RulesThenAiRunDetail = {
@@ -2453,6 +2462,7 @@ export const phrases = {
   "folder.path_gone": "Path does not exist: {folder}",
   "folder.refused": "Refusing to organize {folder} — it is {reason}. Choose a regular folder like Downloads, Documents, or a project folder.",
   "folder.unresolved": "Failed to canonicalize path: {cause}",
+  "history.not_recorded": "Could not record this in History, so nothing was moved: {cause}",
   "llm.busy": "Rate limited, retry after {seconds}s",
   "llm.cut_short": "Response truncated: {words}",
   "llm.no_model": "No language model answers on this computer. Choose a provider in Settings.",
@@ -2490,12 +2500,59 @@ export const phrases = {
   "protected.system_on_volume": "a system folder on a mounted volume",
   "revert.folder_lies_elsewhere": "Its old folder has been moved, so it goes to {place}.",
   "revert.has_not_lain_there": "History doesn't know that {file} has ever been in {place}, so it stays where it is.",
+  "rules.already_running": "This automation is already running. Wait for that run to finish before starting it again. Nothing was changed.",
+  "rules.changes_many": "This automation would change {changed} of the {total} files here. Nothing was changed.",
+  "rules.condition_group": "Group {n}",
+  "rules.destination_in_root": "MOVE destination '{folder}' would create a directory at filesystem root — this is almost certainly wrong",
+  "rules.file_closed": "It can't be read, so it stays where it is.",
+  "rules.file_gone": "File does not exist: {file}",
   "rules.file_in_the_way": "There is already a file called {name}.",
+  "rules.file_not_read": "Could not read {file}: {reason}",
+  "rules.folder_busy": "Another automation is already running in this folder. Wait for it to finish, then run this one. Nothing was changed.",
   "rules.folder_not_made": "The folder {name} could not be made: {cause}",
+  "rules.gone": "Rule not found: {rule}",
   "rules.hidden_destination": "{folder} is a hidden folder for programs. Automations put no files there. Choose another folder.",
+  "rules.invalid_action": "INVALID action {action} on {file}: {reason}",
+  "rules.may_do_more": "One of these automations keeps going after it matches, so the real run may do a little more than this preview shows.",
+  "rules.more_tags": "{tags}, {tag}",
+  "rules.name_is_no_text": "Its name is not valid text, so it stays where it is. Rename it first.",
+  "rules.names_collide": "This rule would rename {files} files in the same folder to '{name}'. They cannot all have that name, so they would end up numbered and their original names lost. Add something that differs per file, like {file.name} or {file.created.year}. Nothing was changed.",
+  "rules.no_file": "Not a regular file: {file}",
+  "rules.no_name_changes": "This rename would not change any file names: each of the {files} matched files would keep the name it has. Check the rename pattern and the text to find.",
+  "rules.no_name_has_text": "This rename would not change any file names: none of the {count} matched files contain the text it looks for.",
+  "rules.no_tags": "(no tags)",
+  "rules.not_added": "Failed to insert rule: {cause}",
+  "rules.not_changed": "Update failed: {cause}",
+  "rules.not_deleted": "Delete failed: {cause}",
+  "rules.not_listed": "Map: {cause}",
   "rules.not_moved": "{name} could not be moved: {cause}",
+  "rules.not_read": "Rule not found: {rule}: {cause}",
   "rules.not_renamed": "{name} could not be renamed: {cause}",
+  "rules.out_of_pattern": "{files} of {total} files are outside this automation's file pattern ({pattern}) and were not considered.",
+  "rules.preview_of_turned_off": "This automation is turned off. The preview shows what it would do once it is turned on; it will not run until then.",
+  "rules.preview_refused": "Refusing to preview this automation in {folder} — it is {reason}.",
+  "rules.protected_destination": "MOVE destination '{folder}' is {reason} — refusing to move files there.",
   "rules.refused": "{problems}",
+  "rules.run_refused": "Refusing to run this automation in {folder} — it is {reason}.",
+  "rules.skipped": "Skipped: {reason}",
+  "rules.skipped_nothing_found": "Skipped: the text to find is not in this name",
+  "rules.skipped_own_output": "Skipped: this automation already processed this file",
+  "rules.skipped_same_name": "Skipped: the new name is the same as the current one",
+  "rules.some_names_lack_text": "{files} of {total} files do not contain the text this rename looks for and keep their names.",
+  "rules.stopped_midway": "This run was stopped. Files that it had not reached are as they were.",
+  "rules.takes_every_file": "This automation has no conditions, so it applies to every file in the folder.",
+  "rules.turned_off": "'{rule}' is turned off. Turn it on in Automations to run it.",
+  "rules.unfilled_action": "Template resolution failed for {action} action on {file}: {reason}",
+  "rules.without_entities": "{files} of {total} files have no Knowledge Graph data. Entity template variables ({entity.*}) will not resolve for these files. Index the files in a Space with KG enabled to use content-based sorting.",
+  "rules.without_text": "{files} of {total} files have no readable text (scanned PDFs, images and legacy Office formats are not read), so content conditions cannot match them.",
+  "rules.would_add_tags.one": "Add tag {tags} on {name}",
+  "rules.would_add_tags.other": "Add tags {tags} on {name}",
+  "rules.would_drop_tags": "Replace tags with on {name}",
+  "rules.would_move": "Move {name} to {folder}",
+  "rules.would_remove_tags.one": "Remove tag {tags} on {name}",
+  "rules.would_remove_tags.other": "Remove tags {tags} on {name}",
+  "rules.would_rename": "Rename {name} to {new_name}",
+  "rules.would_replace_tags": "Replace tags with {tags} on {name}",
   "service.account_deleted": "This account was deleted.",
   "service.already_member": "{email} is already a member of this team.",
   "service.email_not_whole": "Please enter a whole email address.",

@@ -90,7 +90,7 @@ class Application {
     }
     result_.rule_files_processed = ran.files.processed;
     result_.rule_files_failed = ran.files.failed;
-    if (ran.files.processed == 0) result_.error = ran.error_message;
+    if (ran.files.processed == 0 && ran.error_message) result_.error = ran.error_message->text;
     after_rules_ = leftover_paths(paths, ran);
   }
 

@@ -13,6 +13,7 @@
 #include "ai_step/store/stored_runs.h"
 #include "base/text.h"
 #include "rules/language/folders.h"
+#include "rules/run/run_phrases.h"
 #include "rules/run/safe_folders.h"
 #include "rules/run/stored_rules.h"
 
@@ -119,7 +120,7 @@ class Preview {
       }
     }
     if (const auto& error = preview_.ai_step.error) {
-      preview_.warnings.push_back(fmt::format("The AI step did not run: {}", *error));
+      preview_.warnings.emplace_back(fmt::format("The AI step did not run: {}", *error));
     }
   }
 
@@ -150,7 +151,7 @@ class Preview {
 
 CombinedPreview preview_rules_then_ai_run(Database& db, LLMService& models, const spaces::Space& space,
                                           const std::vector<std::string>& paths, const Run& run) {
-  rules::refuse_protected_files(paths, "preview");
+  rules::refuse_protected_files(paths, rules::kPreviewRefused);
   CombinedPreview preview = Preview(db, models, space, run).make(paths);
   store_ai_step_run(db, preview);
   const std::optional<Skip> skipped = preview.ai_step.skipped_reason;

@@ -17,7 +17,7 @@ void add_match(RuleMatchSummary& match, const rules::Rule& rule, const rules::Fi
 }  // namespace
 
 RuleMatches match_rules(Database& db, const std::vector<rules::Rule>& rules, rules::RuleInput input,
-                        std::vector<std::string>& warnings, const Run& run) {
+                        std::vector<Sentence>& warnings, const Run& run) {
   RuleMatches matches;
   for (const rules::Rule& rule : rules) {
     if (input.paths.empty()) break;
@@ -25,7 +25,7 @@ RuleMatches match_rules(Database& db, const std::vector<rules::Rule>& rules, rul
       const rules::RuleDryRunResult preview = preview_automation(db, rule, input, {}, run);
       for (const auto& file : preview.actions_preview) add_match(matches[file.file_path], rule, file);
     } catch (const Error& error) {
-      warnings.push_back(error.what());
+      warnings.push_back(error.sentence());
     }
     std::erase_if(input.paths, [&](const std::string& path) {
       const auto match = matches.find(path);

@@ -23,6 +23,6 @@ struct RuleMatchSummary {
 // By path; a file that no rule matches has no entry. A rule that can't be previewed adds a warning.
 using RuleMatches = std::unordered_map<std::string, RuleMatchSummary>;
 RuleMatches match_rules(Database& db, const std::vector<rules::Rule>& rules, rules::RuleInput input,
-                        std::vector<std::string>& warnings, const Run& run);
+                        std::vector<Sentence>& warnings, const Run& run);
 
 }  // namespace quorva::ai_step

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "json/sentence.h"
 #include "os/file_facts.h"
 
 namespace quorva::ai_step {
@@ -71,6 +72,7 @@ const json::Record CombinedPreview::record{
     json::field("counts", &CombinedPreview::counts),
     json::field("aiStep", &CombinedPreview::ai_step),
     json::field("warnings", &CombinedPreview::warnings),
+    json::phrase_field("warningPhrases", &CombinedPreview::warnings),
 };
 
 const json::Record RefusedFile::record{

@@ -86,7 +86,7 @@ struct CombinedPreview {
   std::vector<PreviewRow> rows = {};
   PreviewCounts counts = {};
   AiStepSummary ai_step = {};
-  std::vector<std::string> warnings = {};
+  std::vector<Sentence> warnings = {};
   static const json::Record record;
 
   bool moves_files() const { return std::ranges::any_of(rows, &PreviewRow::moves); }

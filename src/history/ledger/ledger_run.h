@@ -22,6 +22,7 @@
 #include <vector>
 
 #include "base/clock.h"
+#include "base/phrase.h"
 #include "base/task.h"
 #include "db/engine/database.h"
 #include "db/ledger/sort_sessions.h"
@@ -29,6 +30,10 @@
 #include "history/ledger/moved_items.h"
 
 namespace quorva {
+
+// For whoever opens a LedgerRun and must give up when that fails.
+inline constexpr Phrase kNotRecorded{"history.not_recorded",
+                                     "Could not record this in History, so nothing was moved: {cause}"};
 
 inline constexpr std::string_view kRestoreSessionPrefix = "restore-all-";  // Of the id of each such entry.
 

@@ -5,6 +5,7 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "files/move/running_operations.h"
+#include "rules/run/run_phrases.h"
 
 namespace quorva::rules {
 namespace {
@@ -58,11 +59,7 @@ AutomationGuards::Guard AutomationGuards::acquire_automation_run_guard(const Dat
   const bool is_same_rule = place->shares_rule_with(*obstacle);
   running_.erase(place);
   log_warn("Refused an automation run: {}", is_same_rule ? "same_rule" : "same_folder");
-  throw Error(is_same_rule
-                  ? "This automation is already running. Wait for that run to finish before starting it "
-                    "again. Nothing was changed."
-                  : "Another automation is already running in this folder. Wait for it to finish, then "
-                    "run this one. Nothing was changed.");
+  throw Error(is_same_rule ? kRuleRuns : kFolderIsBusy);
 }
 
 AutomationGuards::Waited AutomationGuards::wait_for_undo_then_guard(const Database& db,

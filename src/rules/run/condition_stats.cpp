@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "rules/language/dates.h"
 #include "rules/language/field_values.h"
+#include "rules/run/preview_phrases.h"
 
 namespace quorva::rules {
 namespace {
@@ -24,24 +25,27 @@ std::string size_sample(uint64_t bytes) {
 }
 
 // Empty when there is none.
-std::string sample_of(Field field, const FileMetadata& file) {
-  if (field.fact == Fact::kSize) return size_sample(file.size);
-  if (field.fact == Fact::kTags) return rule_field_value(field, file).value_or("(no tags)");
+Sentence sample_of(Field field, const FileMetadata& file) {
+  if (field.fact == Fact::kSize) return Sentence(size_sample(file.size));
+  if (field.fact == Fact::kTags) {
+    const auto tags = rule_field_value(field, file);
+    return tags ? Sentence(*tags) : Sentence(kNoTags);
+  }
   if (field.is_date()) field.part = DatePart::kDate;
   const std::string value = rule_field_value(field, file).value_or("");
   const std::string_view front = first_characters(trim(value), kLongestSample);
-  return std::string(front) + (front == trim(value) ? "" : "...");
+  return Sentence(std::string(front) + (front == trim(value) ? "" : "..."));
 }
 
 }  // namespace
 
-void ConditionStats::add_group(const ConditionGroup& group, const std::string& label) {
+void ConditionStats::add_group(const ConditionGroup& group, const Sentence& label) {
   for (const Condition& condition : group.conditions) {
     stats_.push_back({condition.field, condition.comparator, condition.value, label});
     fields_.push_back(parse_field(condition.field));
   }
   for (size_t i = 0; i < group.children.size(); ++i)
-    add_group(group.children[i], fmt::format("Group {}", i + 1));
+    add_group(group.children[i], {kConditionGroup, {{"n", std::to_string(i + 1)}}});
 }
 
 void ConditionStats::record(size_t condition, const FileMetadata& file, bool held) {
@@ -49,8 +53,8 @@ void ConditionStats::record(size_t condition, const FileMetadata& file, bool hel
   ++stat.total;
   stat.matched += held;
   if (held || stat.sample_values.size() >= kMostSamples || !fields_[condition]) return;
-  std::string sample = sample_of(*fields_[condition], file);
-  if (!sample.empty() && std::ranges::count(stat.sample_values, sample) == 0)
+  Sentence sample = sample_of(*fields_[condition], file);
+  if (!sample.empty() && std::ranges::count(stat.sample_values, sample.text, &Sentence::text) == 0)
     stat.sample_values.push_back(std::move(sample));
 }
 

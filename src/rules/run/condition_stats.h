@@ -13,13 +13,13 @@ namespace quorva::rules {
 
 class ConditionStats {
  public:
-  explicit ConditionStats(const ConditionGroup& group) { add_group(group, ""); }
+  explicit ConditionStats(const ConditionGroup& group) { add_group(group, {}); }
 
   void record(size_t condition, const FileMetadata& file, bool held);  // Conditions count depth first.
   std::vector<ConditionStat> take() { return std::move(stats_); }
 
  private:
-  void add_group(const ConditionGroup& group, const std::string& label);
+  void add_group(const ConditionGroup& group, const Sentence& label);
 
   std::vector<ConditionStat> stats_;
   std::vector<std::optional<Field>> fields_;

@@ -15,7 +15,7 @@ LedgerRun open_history(Database& db, const LedgerRun::Entry& entry) {
   try {
     return LedgerRun(db, entry);
   } catch (const Error& error) {
-    throw Error(fmt::format("Could not record this in History, so nothing was moved: {}", error.what()));
+    throw Error(kNotRecorded, {{"cause", error.sentence()}});
   }
 }
 

@@ -13,6 +13,7 @@
 #include "rules/language/conditions.h"
 #include "rules/language/scope.h"
 #include "rules/run/file_text.h"
+#include "rules/run/run_phrases.h"
 #include "rules/run/run_progress.h"
 
 namespace quorva::rules {
@@ -93,16 +94,16 @@ void add_text(Look& look, const Run& run) {
 
 FileChoice::Untaken why_untaken(const Look& look) {
   const std::string path(look.path);
-  if (look.kind) return {path, "Not a regular file: " + path, false};
+  if (look.kind) return {path, {kNoFile, {{"file", path}}}, false};
   // Listings put this character for bytes that are no text. Such a file is there, but not under this path.
-  if (path.find("\uFFFD") == path.npos) return {path, "File does not exist: " + path, true};
-  return {path, "Its name is not valid text, so it stays where it is. Rename it first.", false};
+  if (path.find("\uFFFD") == path.npos) return {path, {kFileGone, {{"file", path}}}, true};
+  return {path, kNameIsNoText, false};
 }
 
 // The rule has to know something that stands in the file, and nobody lets us read it.
 void leave_unread_file(const std::string& path, FileChoice& choice) {
   --choice.evaluated;
-  choice.untaken.push_back({path, "It can't be read, so it stays where it is.", false});
+  choice.untaken.push_back({path, kFileClosed, false});
 }
 
 class Chooser {

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "base/phrase.h"
 #include "base/task.h"
 #include "documents/facts/file_metadata.h"
 #include "rules/language/pattern_budget.h"
@@ -22,7 +23,7 @@ struct FileChoice {
 
   struct Untaken {
     std::string path;
-    std::string reason;
+    Sentence reason;
     bool is_missing;  // Or it is no regular file, or doesn't tell what the rule has to know.
   };
   std::vector<Untaken> untaken;

@@ -9,6 +9,7 @@
 #include "documents/text/readable_types.h"
 #include "files/paths/file_names.h"
 #include "os/file_content.h"
+#include "os/system_error.h"
 
 namespace quorva::rules {
 namespace {
@@ -32,7 +33,8 @@ std::string plain_text(const FileMetadata& file) {
 std::optional<std::string> load_rule_file_content(const FileMetadata& file, const Run& run) {
   if (file.size == 0) return std::nullopt;
   if (file.size > kLargestReadFile) {
-    if (is_text_extractable(file.path)) throw Error("The file is too large to be read");
+    if (is_text_extractable(file.path))
+      throw Error(sentence_of(std::make_error_code(std::errc::file_too_large)));
     return std::nullopt;
   }
   std::string text = std::ranges::count(kDocuments, to_lower(file.extension)) > 0 ? "" : plain_text(file);

@@ -12,7 +12,7 @@
 namespace quorva::rules {
 
 RuleDryRunResult preview_automation(Database& db, const Rule& rule, const RuleInput& input,
-                                    std::vector<std::string> first_notes, const Run& run);
+                                    std::vector<Sentence> first_notes, const Run& run);
 
 RuleDryRunResult dry_run_rule_by_id(Database& db, const std::string& rule_id, const RuleInput& input,
                                     const Run& run);

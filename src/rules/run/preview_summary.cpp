@@ -6,6 +6,8 @@
 
 #include "rules/language/folders.h"
 #include "rules/run/preview.h"
+#include "rules/run/preview_phrases.h"
+#include "rules/run/run_phrases.h"
 #include "rules/run/safe_folders.h"
 #include "rules/run/stored_rules.h"
 
@@ -76,7 +78,7 @@ void drop_matched(std::vector<std::string>& paths, const RuleDryRunResult& previ
 
 RulesDryRunSummary dry_run_rules(Database& db, const std::vector<std::string>& rule_ids, RuleInput input,
                                  const Run& run) {
-  refuse_protected_files(input.paths, "preview");
+  refuse_protected_files(input.paths, kPreviewRefused);
   input.guess_missing_root();
   const RulesInOrder loaded = load_rules_in_order(db, rule_ids);
   RulesDryRunSummary summary;
@@ -93,14 +95,11 @@ RulesDryRunSummary dry_run_rules(Database& db, const std::vector<std::string>& r
       if (rule.stop_on_match) drop_matched(input.paths, preview);
       some_rule_goes_on |= !rule.stop_on_match && preview.files_matched > 0;
     } catch (const Error& error) {
-      summary.warnings.push_back(error.what());
+      summary.warnings.push_back(error.sentence());
     }
   }
   if (summary.rules_run > 1 && some_rule_goes_on) {
-    summary.warnings.push_back(
-        "One of these automations keeps going after it matches, so the real run may do a little more than "
-        "this "
-        "preview shows.");
+    summary.warnings.emplace_back(kMayDoMore);
   }
   summary.rules_evaluated = summary.rules_run > 0;
   tally.fill(summary);

@@ -39,6 +39,7 @@ const json::Record RuleRunResult::record{
     json::flat(&RuleRunResult::files),
     json::field("status", &RuleRunResult::status),
     json::field("errorMessage", &RuleRunResult::error_message),
+    json::phrase_field("errorMessagePhrase", &RuleRunResult::error_message),
     json::field("actionLogs", &RuleRunResult::action_logs),
     json::field("matchedPaths", &RuleRunResult::matched_paths),
     json::field("missingPaths", &RuleRunResult::missing_paths),
@@ -51,12 +52,14 @@ const json::Record RulesRunResult::record{
     json::field("rulesRun", &RulesRunResult::rules_run),
     json::flat(&RulesRunResult::files),
     json::field("errorMessage", &RulesRunResult::error_message),
+    json::phrase_field("errorMessagePhrase", &RulesRunResult::error_message),
 };
 
 const json::Record ActionDescription::record{
     "ActionDescription",
     json::field("actionType", &ActionDescription::action_type),
     json::field("description", &ActionDescription::description),
+    json::phrase_field("descriptionPhrase", &ActionDescription::description),
     json::field("details", &ActionDescription::details),
     json::field("targetPath", &ActionDescription::target_path).defaulted().omit_empty(),
     json::field("skipped", &ActionDescription::skipped).defaulted().omit_empty(),
@@ -74,9 +77,11 @@ const json::Record ConditionStat::record{
     json::field("comparator", &ConditionStat::comparator),
     json::field("value", &ConditionStat::value),
     json::field("group", &ConditionStat::group),
+    json::phrase_field("groupPhrase", &ConditionStat::group),
     json::field("matched", &ConditionStat::matched),
     json::field("total", &ConditionStat::total),
     json::field("sampleValues", &ConditionStat::sample_values),
+    json::phrase_field("sampleValuePhrases", &ConditionStat::sample_values),
 };
 
 const json::Record RuleDryRunResult::record{
@@ -87,6 +92,7 @@ const json::Record RuleDryRunResult::record{
     json::field("filesMatched", &RuleDryRunResult::files_matched),
     json::field("actionsPreview", &RuleDryRunResult::actions_preview),
     json::field("warnings", &RuleDryRunResult::warnings),
+    json::phrase_field("warningPhrases", &RuleDryRunResult::warnings),
     json::field("conditionStats", &RuleDryRunResult::condition_stats),
 };
 
@@ -110,6 +116,7 @@ const json::Record RulesDryRunSummary::record{
     json::field("destinationsTruncated", &RulesDryRunSummary::destinations_truncated),
     json::field("rulesEvaluated", &RulesDryRunSummary::rules_evaluated),
     json::field("warnings", &RulesDryRunSummary::warnings),
+    json::phrase_field("warningPhrases", &RulesDryRunSummary::warnings),
 };
 
 json::Value::Object error_details(const Sentence& why) {

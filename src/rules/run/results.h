@@ -52,7 +52,7 @@ struct RuleRunResult {
   std::string rule_name;
   FileCounts files;
   RunStatus status = RunStatus::kSuccess;
-  std::optional<std::string> error_message;
+  std::optional<Sentence> error_message;
   std::vector<RuleActionLog> action_logs;
   std::vector<std::string> matched_paths;
   std::vector<std::string> missing_paths;
@@ -71,7 +71,7 @@ struct RulesRunResult {
   std::vector<RuleRunResult> results;
   int32_t rules_run = 0;
   FileCounts files;
-  std::optional<std::string> error_message;  // Of the last rule that could not be loaded or run.
+  std::optional<Sentence> error_message;  // Of the last rule that could not be loaded or run.
   static const json::Record record;
 };
 
@@ -79,7 +79,7 @@ struct RulesRunResult {
 
 struct ActionDescription {
   std::string action_type;
-  std::string description;
+  Sentence description;
   json::Value details;                          // The action's parameters, filled in for this file.
   std::optional<std::string> target_path = {};  // The folder of a MOVE.
   bool skipped = false;
@@ -96,10 +96,10 @@ struct ConditionStat {
   std::string field;
   std::string comparator;
   json::Value value;
-  std::string group;  // "Group 2"; empty at the top.
+  Sentence group;  // "Group 2"; empty at the top.
   int32_t matched = 0;
   int32_t total = 0;
-  std::vector<std::string> sample_values = {};  // Of files that did not match.
+  std::vector<Sentence> sample_values = {};  // Of files that did not match.
   static const json::Record record;
 };
 
@@ -109,7 +109,7 @@ struct RuleDryRunResult {
   int32_t files_evaluated = 0;
   int32_t files_matched = 0;
   std::vector<FileActionPreview> actions_preview;
-  std::vector<std::string> warnings;
+  std::vector<Sentence> warnings;
   std::vector<ConditionStat> condition_stats;
   static const json::Record record;
 };
@@ -132,7 +132,7 @@ struct RulesDryRunSummary {
   int32_t destination_count = 0;
   bool destinations_truncated = false;
   bool rules_evaluated = false;
-  std::vector<std::string> warnings;
+  std::vector<Sentence> warnings;
   static const json::Record record;
 };
 

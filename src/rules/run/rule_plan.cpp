@@ -1,7 +1,5 @@
 #include "rules/run/rule_plan.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <unordered_map>
 
@@ -10,6 +8,7 @@
 #include "rules/language/folders.h"
 #include "rules/run/entity_values.h"
 #include "rules/run/own_output.h"
+#include "rules/run/run_phrases.h"
 #include "rules/run/safe_folders.h"
 #include "rules/run/special_folders.h"
 
@@ -92,7 +91,7 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
   return plan;
 }
 
-std::optional<std::string> find_rename_collision(const RulePlan& plan) {
+std::optional<Sentence> find_rename_collision(const RulePlan& plan) {
   if (std::ranges::count(plan.actions, ActionKind::kRename, &ReadyAction::kind) == 0) return std::nullopt;
   std::unordered_map<std::string, int> files_by_target;
   std::string fullest;
@@ -105,13 +104,7 @@ std::optional<std::string> find_rename_collision(const RulePlan& plan) {
       std::tie(fullest, most) = std::pair(target, files);
   }
   if (most == 1) return std::nullopt;
-  return fmt::format(
-      "This rule would rename {} files in the same folder to '{}'. They cannot all have that name, so they "
-      "would "
-      "end up numbered and their original names lost. Add something that differs per file, like "
-      "{{file.name}} or "
-      "{{file.created.year}}. Nothing was changed.",
-      most, name_of(fullest));
+  return Sentence(kNamesCollide, {{"files", most}, {"name", name_of(fullest)}});
 }
 
 }  // namespace quorva::rules

@@ -48,6 +48,6 @@ RulePlan plan_rule(Database& db, const Rule& rule, const RuleInput& input, const
                    const ConditionListener& listener = {});
 
 // The sentence that refuses a plan in which renamed files would share one name.
-std::optional<std::string> find_rename_collision(const RulePlan& plan);
+std::optional<Sentence> find_rename_collision(const RulePlan& plan);
 
 }  // namespace quorva::rules

@@ -9,6 +9,7 @@
 #include "rules/language/folders.h"
 #include "rules/run/execution.h"
 #include "rules/run/own_output.h"
+#include "rules/run/run_phrases.h"
 #include "rules/run/safe_folders.h"
 #include "rules/run/stored_rules.h"
 
@@ -37,7 +38,7 @@ RuleRunResult result_of_plan(const Rule& rule, const RulePlan& plan) {
     } else {
       ++result.files.evaluated;
       ++result.files.failed;
-      log_error(file.path, "METADATA", Sentence(file.reason));
+      log_error(file.path, "METADATA", file.reason);
     }
   }
   for (const PlannedFile& file : plan.files) {
@@ -83,8 +84,7 @@ std::optional<BroadMatchConfirmation> check_broad_match(const RulePlan& plan, in
 RuleRunResult as_question(RuleRunResult result, const BroadMatchConfirmation& broad) {
   result.status = RunStatus::kNeedsConfirmation;
   result.error_message =
-      fmt::format("This automation would change {} of the {} files here. Nothing was changed.",
-                  broad.files_to_change, broad.files_evaluated);
+      Sentence(kChangesMany, {{"changed", broad.files_to_change}, {"total", broad.files_evaluated}});
   result.broad_match = broad;
   result.files.skipped = result.files.failed = 0;
   result.action_logs.clear();
@@ -122,9 +122,8 @@ RuleRunResult run_automation(Database& db, const std::string& rule_id, const Rul
                              IfBroad if_broad, const Run& run) {
   const SteadyTime begin = steady_now();
   const Rule rule = load_rule(db, rule_id);
-  if (!rule.enabled)
-    throw Error(fmt::format("'{}' is turned off. Turn it on in Automations to run it.", rule.name));
-  refuse_protected_files(input.paths, "run");
+  if (!rule.enabled) throw Error(kTurnedOff, {{"rule", rule.name}});
+  refuse_protected_files(input.paths, kRunRefused);
 
   const RulePlan plan = plan_rule(db, rule, input, run);
   if (const auto collision = find_rename_collision(plan)) throw Error(*collision);
@@ -144,8 +143,7 @@ RuleRunResult run_automation(Database& db, const std::string& rule_id, const Rul
     execute_plan(db, plan, entry, run, result);
   }
   result.status = status_of(result.files, !input.paths.empty());
-  if (run.stopped())
-    result.error_message = "This run was stopped. Files that it had not reached are as they were.";
+  if (run.stopped()) result.error_message = Sentence(kStoppedMidway);
   record_run(db, result, begin);
   return result;
 }

@@ -87,7 +87,7 @@ RulesRunResult run_rules_in_order(Database& db, const std::vector<std::string>& 
       break;  // What earlier rules have done must still be told.
     } catch (const Error& error) {
       log_warn("execute_rules: rule {} failed", *rule.id);  // Its reason may name a file.
-      ran.error_message = error.what();
+      ran.error_message = error.sentence();
     }
   }
   ran.rules_run = std::ssize(ran.results);

@@ -1,7 +1,5 @@
 #include "rules/run/safe_folders.h"
 
-#include <fmt/format.h>
-
 #include <filesystem>
 #include <unordered_set>
 
@@ -37,34 +35,22 @@ bool is_hidden_at_home(const std::filesystem::path& folder) {
 }
 
 std::optional<Sentence> refusal_of(const std::string& folder) {
-  if (const auto reason = why_protected(folder)) {
-    return Sentence(
-        fmt::format("MOVE destination '{}' is {} — refusing to move files there.", folder, reason->text));
-  }
+  if (const auto reason = why_protected(folder))
+    return Sentence(kProtectedDestination, {{"folder", folder}, {"reason", Sentence(*reason)}});
   if (is_hidden_at_home(folder)) return Sentence(kHiddenDestination, {{"folder", folder}});
   if (file_facts(folder.substr(0, folder.find('/', 1)))) return std::nullopt;
-  return Sentence(fmt::format(
-      "MOVE destination '{}' would create a directory at filesystem root — this is almost certainly wrong",
-      folder));
+  return Sentence(kDestinationInRoot, {{"folder", folder}});
 }
 
 }  // namespace
 
-std::optional<ProtectedFolder> first_protected_path(const std::vector<std::string>& files) {
+void refuse_protected_files(const std::vector<std::string>& files, const Phrase& refusal) {
   std::unordered_set<std::string_view> seen;
   for (const std::string& file : files) {
     const std::string_view folder = folder_of(file);
     if (folder.empty() || !seen.insert(folder).second) continue;
     if (const auto reason = why_protected(folder))
-      return ProtectedFolder{std::string(folder), std::string(reason->text)};
-  }
-  return std::nullopt;
-}
-
-void refuse_protected_files(const std::vector<std::string>& files, std::string_view verb) {
-  if (const auto found = first_protected_path(files)) {
-    throw Error(
-        fmt::format("Refusing to {} this automation in {} — it is {}.", verb, found->folder, found->reason));
+      throw Error(refusal, {{"folder", folder}, {"reason", Sentence(*reason)}});
   }
 }
 

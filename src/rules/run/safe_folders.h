@@ -18,15 +18,14 @@ inline constexpr Phrase kHiddenDestination{
 
 inline constexpr Phrase kFileInTheWay{"rules.file_in_the_way", "There is already a file called {name}."};
 
-struct ProtectedFolder {
-  std::string folder;
-  std::string reason;  // "your home folder"
-};
-std::optional<ProtectedFolder> first_protected_path(
-    const std::vector<std::string>& files);  // By their folders.
+inline constexpr Phrase kProtectedDestination{
+    "rules.protected_destination", "MOVE destination '{folder}' is {reason} — refusing to move files there."};
+inline constexpr Phrase kDestinationInRoot{"rules.destination_in_root",
+                                           "MOVE destination '{folder}' would create a directory at "
+                                           "filesystem root — this is almost certainly wrong"};
 
-// Throws Error: "Refusing to <verb> this automation in ...".
-void refuse_protected_files(const std::vector<std::string>& files, std::string_view verb);
+// Throws this refusal, with the `folder` and the `reason`, when one of the files lies in a protected folder.
+void refuse_protected_files(const std::vector<std::string>& files, const Phrase& refusal);
 
 // A file that lies where this folder, or one around it, would be.
 std::optional<Sentence> file_in_the_way(std::string_view folder);

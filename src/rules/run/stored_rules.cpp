@@ -7,25 +7,18 @@
 #include "base/bytes.h"
 #include "base/clock.h"
 #include "base/log.h"
+#include "db/or_throw.h"
 #include "db/rules.h"
+#include "json/sentence.h"
 #include "rules/language/canonical.h"
 #include "rules/language/checks.h"
+#include "rules/run/run_phrases.h"
 
 namespace quorva::rules {
 namespace {
 
 Error not_found(const std::string& id) {
-  return Error("Rule not found: " + id);
-}
-
-// Says what was being done when the database failed.
-template <class Step>
-auto telling(std::string_view what, Step step) {
-  try {
-    return step();
-  } catch (const DatabaseError& error) {
-    throw Error(fmt::format("{}: {}", what, error.what()));
-  }
+  return Error(kRuleGone, {{"rule", id}});
 }
 
 template <class T>
@@ -80,8 +73,8 @@ RuleRow row_of(const Rule& rule) {
 
 RuleSaveResult ready_to_save(Rule rule) {
   canonicalize_rule(rule);
-  std::vector<std::string> warnings = rule_warnings(rule);
-  return {std::move(rule), std::move(warnings)};
+  const auto warnings = rule_warnings(rule);
+  return {std::move(rule), {warnings.begin(), warnings.end()}};
 }
 
 }  // namespace
@@ -90,17 +83,18 @@ const json::Record RuleSaveResult::record{
     "RuleSaveResult",
     json::field("rule", &RuleSaveResult::rule),
     json::field("warnings", &RuleSaveResult::warnings),
+    json::phrase_field("warningPhrases", &RuleSaveResult::warnings),
 };
 
 std::vector<Rule> list_rules(Database& db) {
   std::vector<Rule> rules;
-  for (const RuleRow& row : telling("Map", [&] { return rule_rows(db); }))
+  for (const RuleRow& row : or_throw(kRulesNotRead, [&] { return rule_rows(db); }))
     rules.push_back(rule_from_row(row));
   return rules;
 }
 
 Rule load_rule(Database& db, const std::string& id) {
-  const auto row = telling(not_found(id).what(), [&] { return rule_row(db, id); });
+  const auto row = or_throw(kRuleNotRead, {{"rule", id}}, [&] { return rule_row(db, id); });
   if (!row) throw not_found(id);
   return rule_from_row(*row);
 }
@@ -110,15 +104,15 @@ RuleSaveResult create_rule(Database& db, Rule rule) {
   RuleSaveResult saved = ready_to_save(std::move(rule));
   saved.rule.created_at = saved.rule.updated_at = stored_now();
   saved.rule.last_executed_at.reset();
-  telling("Failed to insert rule", [&] { insert_rule_row(db, row_of(saved.rule)); });
+  or_throw(kRuleNotAdded, [&] { insert_rule_row(db, row_of(saved.rule)); });
   log_info("Created rule: {}", *saved.rule.id);
   return saved;
 }
 
 RuleSaveResult update_rule(Database& database, Rule rule) {
-  if (!rule.id) throw Error("Rule must have an id to update");
+  if (!rule.id) throw ProgramError("Rule must have an id to update");
   RuleSaveResult saved = ready_to_save(std::move(rule));
-  const bool is_there = telling("Update failed", [&] {
+  const bool is_there = or_throw(kRuleNotChanged, [&] {
     const Connection db(database);  // No sync comes between the two steps.
     saved.rule.updated_at = rule_edit_time(db, *saved.rule.id);
     return update_rule_row(db, row_of(saved.rule));
@@ -128,12 +122,12 @@ RuleSaveResult update_rule(Database& database, Rule rule) {
 }
 
 void set_rule_enabled(Database& db, const std::string& id, bool enabled) {
-  if (!telling("Update failed", [&] { return set_rule_row_enabled(db, id, enabled); })) throw not_found(id);
+  if (!or_throw(kRuleNotChanged, [&] { return set_rule_row_enabled(db, id, enabled); })) throw not_found(id);
   log_info("Rule {} {}", id, enabled ? "enabled" : "disabled");
 }
 
 void delete_rule(Database& db, const std::string& id) {
-  if (!telling("Delete failed", [&] { return delete_rule_row(db, id); })) throw not_found(id);
+  if (!or_throw(kRuleNotDeleted, [&] { return delete_rule_row(db, id); })) throw not_found(id);
   log_info("Deleted rule: {}", id);
 }
 
@@ -146,7 +140,7 @@ RulesInOrder load_rules_in_order(Database& db, const std::vector<std::string>& i
       if (Rule rule = load_rule(db, id); rule.enabled) loaded.rules.push_back(std::move(rule));
     } catch (const Error& error) {
       log_warn("execute_rules: skipping rule {} (load failed: {})", id, error.what());
-      loaded.load_errors.push_back(error.what());
+      loaded.load_errors.push_back(error.sentence());
     }
   }
   // As rule_rows has them, and so on each device of the person.

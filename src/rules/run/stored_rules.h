@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/phrase.h"
 #include "db/engine/database.h"
 #include "rules/language/rule.h"
 
@@ -15,7 +16,7 @@ Rule load_rule(Database& db, const std::string& id);
 
 struct RuleSaveResult {
   Rule rule;  // As it was stored.
-  std::vector<std::string> warnings;
+  std::vector<Sentence> warnings;
   static const json::Record record;
 };
 RuleSaveResult create_rule(Database& db, Rule rule);
@@ -27,7 +28,7 @@ void delete_rule(Database& db, const std::string& id);
 // Of these rules, those that are turned on, in the order in which they run. Never throws.
 struct RulesInOrder {
   std::vector<Rule> rules;
-  std::vector<std::string> load_errors;
+  std::vector<Sentence> load_errors;
 };
 RulesInOrder load_rules_in_order(Database& db, const std::vector<std::string>& ids);
 

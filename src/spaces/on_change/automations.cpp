@@ -29,8 +29,8 @@ bool within_automation_depth(Database& db, const ChangedFile& file) {
 
 std::vector<std::string> enabled_on_change_rules(Database& db, const Space& space) {
   const rules::RulesInOrder loaded = rules::load_rules_in_order(db, space.rule_ids);
-  for (const std::string& error : loaded.load_errors) {
-    log_debug("Watcher: skipping an on-change rule (load failed: {})", error);
+  for (const Sentence& error : loaded.load_errors) {
+    log_debug("Watcher: skipping an on-change rule (load failed: {})", error.text);
   }
   std::vector<std::string> ids;
   for (const rules::Rule& rule : loaded.rules) ids.push_back(*rule.id);

@@ -69,7 +69,7 @@ void OnChangeReports::ran(const Space& space, const std::string& path, const rul
                           const Bursts::Burst& burst, Effort effort, const Run& run) {
   if (ran.error_message) {
     log_warn("Watcher: a rule errored in space {}", space.id);  // Its reason may name a file.
-    track_run(run, "automation_run_failed", {{"error", *ran.error_message}});
+    track_run(run, "automation_run_failed", {{"error", ran.error_message->text}});
   }
   if (!ran.results.empty()) {
     track_run(run, "automation_run_completed",

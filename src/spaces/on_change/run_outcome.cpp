@@ -46,9 +46,10 @@ std::string first_failure_text(const rules::RulesRunResult& ran) {
     for (const RuleActionLog& log : result.action_logs) {
       if (const std::string* error = error_of(log); says_something(error)) return *error;
     }
-    if (result.error_message && says_something(&*result.error_message)) return *result.error_message;
+    if (result.error_message && says_something(&result.error_message->text))
+      return result.error_message->text;
   }
-  return ran.error_message && says_something(&*ran.error_message) ? *ran.error_message : "";
+  return ran.error_message && says_something(&ran.error_message->text) ? ran.error_message->text : "";
 }
 
 std::optional<Leftover> leftover_of(Database& db, const Space& space, const std::string& path,

@@ -81,7 +81,8 @@ TEST_F(Preview, WithoutAUsableAnswerTheRulesStillShow) {
     server.play(script);
     const CombinedPreview shown = preview({"a.txt", "i.pdf"});
     EXPECT_THAT(rows_of(shown), ElementsAre("rule i.pdf -> Invoices")) << script;
-    EXPECT_THAT(shown.warnings, ElementsAre(testing::StartsWith("The AI step did not run: ")));
+    EXPECT_THAT(shown.warnings, ElementsAre(testing::Field(
+                                    &Sentence::text, testing::StartsWith("The AI step did not run: "))));
   }
   EXPECT_EQ(status().config.consecutive_failures, 0);
   EXPECT_EQ(status().usage_today.runs, 0);

@@ -10,14 +10,17 @@
 #include "files/backup/backups.h"
 #include "files/move/running_operations.h"
 #include "history/undo/undo_session.h"
+#include "json/sentence.h"
 #include "os/file_tags.h"
 #include "rules/run/automation_guard.h"
 #include "rules/run/file_actions.h"
 #include "rules/run/file_choice.h"
 #include "rules/run/preview.h"
+#include "rules/run/preview_phrases.h"
 #include "rules/run/preview_summary.h"
 #include "rules/run/rule_run.h"
 #include "rules/run/rules_in_order.h"
+#include "rules/run/run_phrases.h"
 #include "rules/run/stored_rules.h"
 #include "tests/another_user.h"
 #include "tests/history/folder_test_base.h"
@@ -36,6 +39,10 @@ using testing::IsSupersetOf;
 using testing::StartsWith;
 using testing::ThrowsMessage;
 using Texts = std::vector<std::string>;
+
+auto refuses_with(const Phrase& phrase) {
+  return testing::Throws<Error>(testing::Truly([&phrase](const Error& error) { return error.is(phrase); }));
+}
 
 class Runs : public FolderTestBase {
  protected:
@@ -173,7 +180,7 @@ TEST_F(Runs, RenameInSteps) {
     const RuleDryRunResult preview = dry_run_rule_by_id(*db, id, all_files(), Run());
     Texts rows;
     for (const ActionDescription& row : preview.actions_preview.at(0).actions)
-      rows.push_back(row.description);
+      rows.push_back(row.description.text);
     return rows;
   };
   EXPECT_THAT(described(), ElementsAre("Rename a copy.txt to 1 a copy.txt", "Rename 1 a copy.txt to 1 a.txt",
@@ -339,7 +346,7 @@ TEST_F(Runs, PutNoFileIntoAHiddenFolderAtHome) {
                                          std::string("Keys"), std::string("Keys/new")}) {
     const std::string id = save_for_all({move_to(destination)});
     const RuleDryRunResult preview = dry_run_rule_by_id(*db, id, file, Run());
-    EXPECT_THAT(preview.actions_preview.at(0).actions.at(0).description, HasSubstr("hidden folder"))
+    EXPECT_THAT(preview.actions_preview.at(0).actions.at(0).description.text, HasSubstr("hidden folder"))
         << destination;
     EXPECT_THAT(log_of(run(id, file)), ElementsAre("MOVE failed")) << destination;
   }
@@ -361,11 +368,48 @@ TEST_F(Runs, GoOnAfterAFailedMoveOnlyWhenTheRuleSaysSo) {
   EXPECT_THAT(tree(), ElementsAre("Old: in the way", "new a.txt: a"));
 }
 
+// Pages say each line in the person's language, by its code and facts.
+TEST_F(Runs, AreForetoldLineByLineInPhrases) {
+  put("a.txt", "a");
+  put("notes", "in the way");
+  struct {
+    Action action;
+    std::string phrase;
+    std::string text;
+  } const kLines[] = {
+      {move_to("Old"),
+       R"({"code":"rules.would_move","facts":{"name":"a.txt","folder":")" + folder.native() + R"(/Old"}})",
+       "Move a.txt to " + folder.native() + "/Old"},
+      {rename_to("b"), R"({"code":"rules.would_rename","facts":{"name":"a.txt","new_name":"b.txt"}})",
+       "Rename a.txt to b.txt"},
+      {tag_with("red, blue", "remove"),
+       R"({"code":"rules.would_remove_tags","facts":{"count":2,"tags":)"
+       R"({"code":"rules.more_tags","facts":{"tags":"red","tag":"blue"}},"name":"a.txt"}})",
+       "Remove tags red, blue on a.txt"},
+      {tag_with("red"), R"({"code":"rules.would_add_tags","facts":{"count":1,"tags":"red","name":"a.txt"}})",
+       "Add tag red on a.txt"},
+      {tag_with("", "replace"), R"({"code":"rules.would_drop_tags","facts":{"name":"a.txt"}})",
+       "Replace tags with on a.txt"},
+      {replace_in_name("z", "y"), R"({"code":"rules.skipped_nothing_found","facts":{}})",
+       "Skipped: the text to find is not in this name"},
+      {move_to("notes"),
+       R"({"code":"rules.skipped","facts":{"reason":{"code":"rules.file_in_the_way","facts":{"name":"notes"}}}})",
+       "Skipped: There is already a file called notes."},
+  };
+  for (const auto& [action, phrase, text] : kLines) {
+    const RuleDryRunResult preview =
+        dry_run_draft(*db, rule_of({}, {action}), {{folder / "a.txt"}, folder}, Run());
+    const Sentence& line = preview.actions_preview.at(0).actions.at(0).description;
+    EXPECT_EQ(json::phrase_value(line), json::from_json<json::Value>(phrase));
+    EXPECT_EQ(line.text, text);
+  }
+}
+
 TEST_F(Runs, AndPreviewsTellOfAFileInTheWayOfAFolder) {
   put("notes", "a");
   const std::string id = save_for_all({move_to("{file.stem}")});
   const RuleDryRunResult preview = dry_run_rule_by_id(*db, id, all_files(), Run());
-  EXPECT_EQ(preview.actions_preview.at(0).actions.at(0).description,
+  EXPECT_EQ(preview.actions_preview.at(0).actions.at(0).description.text,
             "Skipped: There is already a file called notes.");
   EXPECT_EQ(*run(id).action_logs.at(0).details.text_at("/error"), "There is already a file called notes.");
 }
@@ -402,7 +446,7 @@ TEST_F(Runs, NumberNamesThatStayAndRefuseEqualNewOnes) {
 
   put("one/new copy.pdf", "4");
   put("two/new copy.pdf", "5");
-  EXPECT_THAT([&] { run(id); }, ThrowsMessage<Error>(HasSubstr("would rename 2 files")));
+  EXPECT_THAT([&] { run(id); }, refuses_with(kNamesCollide));
 }
 
 TEST_F(Runs, DoNothingToAFileWhenOneActionCannotBePrepared) {
@@ -599,7 +643,7 @@ TEST_F(Runs, NeverTakeAStoredRuleThatCannotBeRead) {
     const std::vector<Rule> listed = list_rules(*db);
     ASSERT_EQ(listed.size(), 2u);
     for (const Rule& rule : listed) EXPECT_EQ(rule.enabled, rule.id == sound);
-    EXPECT_THAT([&] { run(id); }, ThrowsMessage<Error>(HasSubstr("is turned off")));
+    EXPECT_THAT([&] { run(id); }, refuses_with(kTurnedOff));
     EXPECT_EQ(run_rules_in_order(*db, {id, sound}, all_files(), Run()).rules_run, 1);
     EXPECT_THAT(tree(), ElementsAre("a.txt: a"));
     delete_rule(*db, id);
@@ -649,13 +693,13 @@ TEST_F(Runs, HandFilesOnByPriorityUnlessARuleStopsOnItsMatch) {
 
   const RulesDryRunSummary summary = dry_run_rules(*db, ids, input, Run());
   EXPECT_EQ(summary.files_moved, 1);
-  EXPECT_THAT(summary.warnings, Contains(HasSubstr("keeps going after it matches")));
+  EXPECT_THAT(summary.warnings, Contains(testing::Field(&Sentence::code, kMayDoMore.code)));
 
   const RulesRunResult ran = run_rules_in_order(*db, ids, input, Run());
   EXPECT_THAT(tree(), ElementsAre("Texts/old a.txt: a", "b.pdf: b", "c.doc: c"));
   EXPECT_EQ(ran.rules_run, 3);
   EXPECT_EQ(ran.files.missing, 1);
-  EXPECT_EQ(ran.error_message, "Rule not found: nobody");
+  EXPECT_EQ(ran.error_message->text, "Rule not found: nobody");
   EXPECT_EQ(leftover_paths(input.paths, ran), (LeftoverPaths{{folder / "a.txt", folder / "Texts/old a.txt"},
                                                              {folder / "b.pdf", folder / "b.pdf"},
                                                              {folder / "c.doc", folder / "c.doc"},
@@ -668,9 +712,9 @@ TEST_F(Runs, KeepApartByRuleAndFolder) {
     return guards.acquire_automation_run_guard(*db, {rule}, place);
   };
   auto first = enter("a", "/data/In");
-  EXPECT_THAT([&] { enter("a", "/other"); }, ThrowsMessage<Error>(HasSubstr("This automation is already")));
+  EXPECT_THAT([&] { enter("a", "/other"); }, refuses_with(kRuleRuns));
   for (const char* place : {"/data", "/data/In", "/data/In/", "/data/In/sub"})
-    EXPECT_THAT([&] { enter("b", place); }, ThrowsMessage<Error>(HasSubstr("in this folder"))) << place;
+    EXPECT_THAT([&] { enter("b", place); }, refuses_with(kFolderIsBusy)) << place;
   EXPECT_NO_THROW(enter("b", "/data/Inbox"));
   first.reset();
   EXPECT_FALSE(are_files_moving());

@@ -1,0 +1,81 @@
+// The lines of a preview. Pages word some of them otherwise, in ui/text/ownWords.ts.
+#pragma once
+
+#include "base/phrase.h"
+
+namespace quorva::rules {
+
+// --- What becomes of a file ---
+
+inline constexpr Phrase kWouldMove{"rules.would_move", "Move {name} to {folder}"};
+inline constexpr Phrase kWouldRename{"rules.would_rename", "Rename {name} to {new_name}"};
+// `count` is that of the tags.
+inline constexpr Phrase kWouldAddTags{"rules.would_add_tags", "Add tag {tags} on {name}",
+                                      "Add tags {tags} on {name}"};
+inline constexpr Phrase kWouldRemoveTags{"rules.would_remove_tags", "Remove tag {tags} on {name}",
+                                         "Remove tags {tags} on {name}"};
+inline constexpr Phrase kWouldReplaceTags{"rules.would_replace_tags", "Replace tags with {tags} on {name}"};
+inline constexpr Phrase kWouldDropTags{"rules.would_drop_tags", "Replace tags with on {name}"};
+inline constexpr Phrase kMoreTags{"rules.more_tags", "{tags}, {tag}"};
+
+inline constexpr Phrase kSkipped{"rules.skipped", "Skipped: {reason}"};
+inline constexpr Phrase kSkippedOwnOutput{"rules.skipped_own_output",
+                                          "Skipped: this automation already processed this file"};
+inline constexpr Phrase kSkippedNothingFound{"rules.skipped_nothing_found",
+                                             "Skipped: the text to find is not in this name"};
+inline constexpr Phrase kSkippedSameName{"rules.skipped_same_name",
+                                         "Skipped: the new name is the same as the current one"};
+
+// --- Notes ---
+
+inline constexpr Phrase kPreviewOfTurnedOff{
+    "rules.preview_of_turned_off",
+    "This automation is turned off. The preview shows what it would do once it is turned on; it will not run "
+    "until then."};
+inline constexpr Phrase kTakesEveryFile{
+    "rules.takes_every_file",
+    "This automation has no conditions, so it applies to every file in the folder."};
+inline constexpr Phrase kFileNotRead{"rules.file_not_read", "Could not read {file}: {reason}"};
+inline constexpr Phrase kWithoutText{
+    "rules.without_text",
+    "{files} of {total} files have no readable text (scanned PDFs, images and legacy Office formats are not "
+    "read), so content conditions cannot match them."};
+inline constexpr Phrase kOutOfPattern{
+    "rules.out_of_pattern",
+    "{files} of {total} files are outside this automation's file pattern ({pattern}) and were not "
+    "considered."};
+inline constexpr Phrase kWithoutEntities{
+    "rules.without_entities",
+    "{files} of {total} files have no Knowledge Graph data. Entity template variables ({entity.*}) will not "
+    "resolve for these files. Index the files in a Space with KG enabled to use content-based sorting."};
+inline constexpr Phrase kInvalidAction{"rules.invalid_action", "INVALID action {action} on {file}: {reason}"};
+inline constexpr Phrase kUnfilledAction{"rules.unfilled_action",
+                                        "Template resolution failed for {action} action on {file}: {reason}"};
+inline constexpr Phrase kNoNameHasText{"rules.no_name_has_text",
+                                       "This rename would not change any file names: none of the {count} "
+                                       "matched files contain the text it looks "
+                                       "for."};
+inline constexpr Phrase kNoNameChanges{
+    "rules.no_name_changes",
+    "This rename would not change any file names: each of the {files} matched files would keep the name it "
+    "has. Check the rename pattern and the text to find."};
+inline constexpr Phrase kSomeNamesLackText{
+    "rules.some_names_lack_text",
+    "{files} of {total} files do not contain the text this rename looks for and keep their names."};
+inline constexpr Phrase kMayDoMore{"rules.may_do_more",
+                                   "One of these automations keeps going after it matches, so the real run "
+                                   "may do a little more than this preview shows."};
+
+// --- How often each condition held ---
+
+inline constexpr Phrase kConditionGroup{"rules.condition_group", "Group {n}"};
+inline constexpr Phrase kNoTags{"rules.no_tags", "(no tags)"};
+
+inline constexpr Phrase kPreviewPhrases[] = {
+    kWouldMove,       kWouldRename,        kWouldAddTags,   kWouldRemoveTags,  kWouldReplaceTags,
+    kWouldDropTags,   kMoreTags,           kSkipped,        kSkippedOwnOutput, kSkippedNothingFound,
+    kSkippedSameName, kPreviewOfTurnedOff, kTakesEveryFile, kFileNotRead,      kWithoutText,
+    kOutOfPattern,    kWithoutEntities,    kInvalidAction,  kUnfilledAction,   kNoNameHasText,
+    kNoNameChanges,   kSomeNamesLackText,  kMayDoMore,      kConditionGroup,   kNoTags};
+
+}  // namespace quorva::rules

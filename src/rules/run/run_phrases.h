@@ -1,0 +1,55 @@
+// What stored rules and their runs tell people. Pages word some of it otherwise, in ui/text/ownWords.ts.
+#pragma once
+
+#include "base/phrase.h"
+
+namespace quorva::rules {
+
+// --- Of a stored rule ---
+
+inline constexpr Phrase kRuleGone{"rules.gone", "Rule not found: {rule}"};
+inline constexpr Phrase kRulesNotRead{"rules.not_listed", "Map: {cause}"};
+inline constexpr Phrase kRuleNotRead{"rules.not_read", "Rule not found: {rule}: {cause}"};
+inline constexpr Phrase kRuleNotAdded{"rules.not_added", "Failed to insert rule: {cause}"};
+inline constexpr Phrase kRuleNotChanged{"rules.not_changed", "Update failed: {cause}"};
+inline constexpr Phrase kRuleNotDeleted{"rules.not_deleted", "Delete failed: {cause}"};
+
+// --- Why a run doesn't begin ---
+
+inline constexpr Phrase kRuleRuns{"rules.already_running",
+                                  "This automation is already running. Wait for that run to finish before "
+                                  "starting it again. Nothing was changed."};
+inline constexpr Phrase kFolderIsBusy{"rules.folder_busy",
+                                      "Another automation is already running in this folder. Wait for it to "
+                                      "finish, then run this one. Nothing was changed."};
+inline constexpr Phrase kTurnedOff{"rules.turned_off",
+                                   "'{rule}' is turned off. Turn it on in Automations to run it."};
+inline constexpr Phrase kRunRefused{"rules.run_refused",
+                                    "Refusing to run this automation in {folder} — it is {reason}."};
+inline constexpr Phrase kPreviewRefused{"rules.preview_refused",
+                                        "Refusing to preview this automation in {folder} — it is {reason}."};
+inline constexpr Phrase kNamesCollide{
+    "rules.names_collide",
+    "This rule would rename {files} files in the same folder to '{name}'. They cannot all have that name, so "
+    "they would end up numbered and their original names lost. Add something that differs per file, like "
+    "{file.name} or {file.created.year}. Nothing was changed."};
+inline constexpr Phrase kChangesMany{
+    "rules.changes_many",
+    "This automation would change {changed} of the {total} files here. Nothing was changed."};
+
+// --- Of a run ---
+
+inline constexpr Phrase kStoppedMidway{
+    "rules.stopped_midway", "This run was stopped. Files that it had not reached are as they were."};
+inline constexpr Phrase kFileGone{"rules.file_gone", "File does not exist: {file}"};
+inline constexpr Phrase kNoFile{"rules.no_file", "Not a regular file: {file}"};
+inline constexpr Phrase kNameIsNoText{
+    "rules.name_is_no_text", "Its name is not valid text, so it stays where it is. Rename it first."};
+inline constexpr Phrase kFileClosed{"rules.file_closed", "It can't be read, so it stays where it is."};
+
+inline constexpr Phrase kRunPhrases[] = {
+    kRuleGone,    kRulesNotRead,  kRuleNotRead, kRuleNotAdded, kRuleNotChanged, kRuleNotDeleted,
+    kRuleRuns,    kFolderIsBusy,  kTurnedOff,   kRunRefused,   kPreviewRefused, kNamesCollide,
+    kChangesMany, kStoppedMidway, kFileGone,    kNoFile,       kNameIsNoText,   kFileClosed};
+
+}  // namespace quorva::rules
