@@ -2519,7 +2519,7 @@ export const phrases = {
   "rules.names_collide": "This rule would rename {files} files in the same folder to '{name}'. They cannot all have that name, so they would end up numbered and their original names lost. Add something that differs per file, like {file.name} or {file.created.year}. Nothing was changed.",
   "rules.no_file": "Not a regular file: {file}",
   "rules.no_name_changes": "This rename would not change any file names: each of the {files} matched files would keep the name it has. Check the rename pattern and the text to find.",
-  "rules.no_name_has_text": "This rename would not change any file names: none of the {count} matched files contain the text it looks for.",
+  "rules.no_name_has_text": "This rename would not change any file names: none of the {files} matched files contain the text it looks for.",
   "rules.no_tags": "(no tags)",
   "rules.not_added": "Failed to insert rule: {cause}",
   "rules.not_changed": "Update failed: {cause}",

@@ -3,8 +3,13 @@
 //
 //   const result = await runRuleWithConfirmation({ ruleId, filePaths, rootPath, source, alsoTags, stop });
 import { analytics } from "../analytics/analytics";
-import { errorText } from "../bridge/failure";
-import type { BroadMatchConfirmation, RuleRunResult, RulesDryRunSummary } from "../generated/commands";
+import { codeOf, errorText } from "../bridge/failure";
+import type {
+  BroadMatchConfirmation,
+  PhraseCode,
+  RuleRunResult,
+  RulesDryRunSummary,
+} from "../generated/commands";
 import { decideRuleRun } from "./runDecision";
 import type { RunStop } from "./runStop.svelte";
 
@@ -20,6 +25,12 @@ export interface RuleRun {
 type Question =
   | { kind: "preview"; preview: RulesDryRunSummary; run: RuleRun }
   | { kind: "broadMatch"; broadMatch: BroadMatchConfirmation; ruleName: string; run: RuleRun };
+
+// Refusals because of another run, as usage events call them.
+const kBusy = new Map<PhraseCode | undefined, string>([
+  ["rules.already_running", "same_rule"],
+  ["rules.folder_busy", "same_folder"],
+]);
 
 let open = $state.raw<(Question & { resolve: (isYes: boolean) => void }) | null>(null);
 let checks = $state(0);
@@ -46,11 +57,8 @@ export async function runRuleWithConfirmation(run: RuleRun): Promise<RuleRunResu
     }
     return await execute("execute_rule_confirmed", run);
   } catch (failure) {
-    const text = errorText(failure);
-    if (text.includes("already running")) {
-      const reason = text.includes("in this folder") ? "same_folder" : "same_rule";
-      analytics.track("automation_run_refused_busy", { source, rule_id: ruleId, reason });
-    }
+    const reason = kBusy.get(codeOf(failure));
+    if (reason) analytics.track("automation_run_refused_busy", { source, rule_id: ruleId, reason });
     throw failure;
   }
 }

@@ -1,15 +1,13 @@
 // Follows a preview or a run of rules while the core is at it, and lets the person end it. RunProgress.svelte draws
 // it on its page, and the frame once that page is left.
 import type { ArgsOf, ResultOf } from "../bridge/bridge";
-import { errorText } from "../bridge/failure";
+import { codeOf } from "../bridge/failure";
 import { runTask, type Task, type TaskName } from "../bridge/runTask";
 import { toast } from "../components/toast.svelte";
 import type { RuleProgress } from "../generated/commands";
 import { pageNow, showWorkAt } from "../state/atWork.svelte";
 import { OnPage } from "../state/onPage.svelte";
 import { t } from "../text/language.svelte";
-
-const kStopped = "Stopped"; // What the core refuses with when it has stopped before it changed anything.
 
 export class RunStop {
   isAsked = $state(false);
@@ -48,7 +46,8 @@ export class RunStop {
       const result = await task.result;
       if (!this.isAsked || tellsOfChanges(result)) return result;
     } catch (failure) {
-      if (!this.isAsked || errorText(failure) !== kStopped) throw failure;
+      // That is its refusal when it has stopped before it changed anything.
+      if (!this.isAsked || codeOf(failure) !== "task.stopped") throw failure;
     } finally {
       [this.#task, this.isAsked, this.progress] = [null, false, undefined];
     }

@@ -20,6 +20,11 @@ export function say(text: string, phrase?: SaidPhrase | null): string {
   return said === key ? text : said; // A newer service may say what these pages don't know.
 }
 
+// A list of texts, whose phrases are missing where none has one.
+export function sayAll(texts: readonly string[], phrases?: readonly (SaidPhrase | null)[] | null): string[] {
+  return texts.map((text, i) => say(text, phrases?.[i]));
+}
+
 function time(text: string): string {
   const at = Date.parse(text);
   const format = new Intl.DateTimeFormat(locale.current, { dateStyle: "medium", timeStyle: "short" });

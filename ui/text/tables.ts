@@ -49,6 +49,7 @@ import onboarding from "./tables/onboarding.ts";
 import previewTree from "./tables/previewTree.ts";
 import privacy from "./tables/privacy.ts";
 import refer from "./tables/refer.ts";
+import ruleRun from "./tables/ruleRun.ts";
 import search from "./tables/search.ts";
 import settings from "./tables/settings.ts";
 import sort from "./tables/sort.ts";
@@ -109,6 +110,7 @@ const tables = {
   previewTree,
   privacy,
   refer,
+  ruleRun,
   search,
   settings,
   sort,

@@ -52,7 +52,7 @@ inline constexpr Phrase kInvalidAction{"rules.invalid_action", "INVALID action {
 inline constexpr Phrase kUnfilledAction{"rules.unfilled_action",
                                         "Template resolution failed for {action} action on {file}: {reason}"};
 inline constexpr Phrase kNoNameHasText{"rules.no_name_has_text",
-                                       "This rename would not change any file names: none of the {count} "
+                                       "This rename would not change any file names: none of the {files} "
                                        "matched files contain the text it looks "
                                        "for."};
 inline constexpr Phrase kNoNameChanges{

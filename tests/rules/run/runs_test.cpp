@@ -405,6 +405,22 @@ TEST_F(Runs, AreForetoldLineByLineInPhrases) {
   }
 }
 
+TEST_F(Runs, AreForetoldWithNotesThatNameTheirFigures) {
+  put("a.txt", "a");
+  put("b.txt", "b");
+  const std::pair<Action, std::string> kNotes[] = {
+      {replace_in_name("z", "y"), "none of the 2 matched files contain the text it looks for."},
+      {rename_to("{stem}"), "each of the 2 matched files would keep the name it has."},
+      {replace_in_name("a", "c"), "1 of 2 files do not contain the text this rename looks for"},
+      {rename_to("c"), "would rename 2 files in the same folder to 'c.txt'. "},
+      {move_to("/usr/bin"), "INVALID action MOVE on " + (folder / "a.txt").native() + ": MOVE destination"},
+  };
+  for (const auto& [action, note] : kNotes) {
+    const RuleDryRunResult preview = dry_run_draft(*db, rule_of({}, {action}), all_files(), Run());
+    EXPECT_THAT(preview.warnings, Contains(testing::Field(&Sentence::text, HasSubstr(note))));
+  }
+}
+
 TEST_F(Runs, AndPreviewsTellOfAFileInTheWayOfAFolder) {
   put("notes", "a");
   const std::string id = save_for_all({move_to("{file.stem}")});

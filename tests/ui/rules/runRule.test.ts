@@ -4,7 +4,7 @@ import { displayPathUnder, isLargeChange, isOutsideRoot } from "../../../ui/rule
 import { ruleRun, runRuleWithConfirmation } from "../../../ui/rules/runRule.svelte";
 import { RunStop } from "../../../ui/rules/runStop.svelte";
 import { repairStarterRules } from "../../../ui/rules/starterRules";
-import { startCore } from "../core";
+import { refuse, startCore } from "../core";
 import { storedRule } from "../pages/rules/rule";
 
 const summary = (filesMoved: number, filesChangedInPlace = 0) =>
@@ -47,9 +47,9 @@ test.each<[string, RulesDryRunSummary | null, boolean | undefined, string[]]>([
 });
 
 test.each<[string, string, () => unknown, object | null]>([
-  ["the check", "execute_rules_dry_run", () => Promise.reject("Stopped"), null],
+  ["the check", "execute_rules_dry_run", () => refuse("Halted", "task.stopped"), null],
   ["a check that ends all the same", "execute_rules_dry_run", () => summary(1), null],
-  ["the run before its first change", "execute_rule", () => Promise.reject("Stopped"), null],
+  ["the run before its first change", "execute_rule", () => refuse("Halted", "task.stopped"), null],
   ["a run that would ask", "execute_rule", () => ({ status: "needs_confirmation", broadMatch: {} }), null],
   ["the run midway, whose result counts", "execute_rule", () => ({ sessionId: "s" }), { sessionId: "s" }],
 ])("nothing more is started after a stop of %s", async (_, command, answer, result) => {
@@ -67,6 +67,25 @@ test.each<[string, string, () => unknown, object | null]>([
   const calls = core.calls.filter(({ command }) => /^(execute|cancel)_/.test(command));
   expect(calls.slice(-2).map(({ command }) => command)).toEqual([command, "cancel_sort_task"]);
   expect([stop.isPossible, stop.isAsked]).toEqual([false, false]);
+});
+
+test.each([
+  ["rules.already_running", "same_rule"],
+  ["rules.folder_busy", "same_folder"],
+  ["rules.turned_off", undefined],
+] as const)("a run that is refused with %s counts as busy because of %s", async (code, reason) => {
+  const core = startCore({
+    execute_rules_dry_run: () => summary(1),
+    execute_rule: () => refuse("Not now.", code),
+    track_event() {},
+  });
+  const run = { ruleId: "r", filePaths: [], rootPath: "/in", source: "test", alsoTags: false };
+  await expect(runRuleWithConfirmation({ ...run, stop: new RunStop() })).rejects.toThrow("Not now.");
+  const refusals = core.calls.flatMap(({ args }) => {
+    const { eventType, properties } = Object(args) as { eventType?: string; properties?: object };
+    return eventType === "automation_run_refused_busy" ? [properties] : [];
+  });
+  expect(refusals).toEqual(reason ? [expect.objectContaining({ reason })] : []);
 });
 
 test("a change is large from 200 files on, when they are more than half", () => {

@@ -115,6 +115,7 @@ const kComparatorLabels = new Map<string, TextKey>([
   ["lte", "autoCreate.comparator.atMost"],
   ["older_than", "autoCreate.comparator.olderThan"],
   ["newer_than", "autoCreate.comparator.newerThan"],
+  ["between", "autoCreate.comparator.between"],
   ["exists", "autoCreate.comparator.exists"],
   ["not_exists", "autoCreate.comparator.notExists"],
 ]);

@@ -49,6 +49,7 @@ export default {
     "Assigned rules run automatically and move matching files each time you open this folder.",
   "folders.copy.spaces.autoRunningOnOpen": "Auto-running assigned rules...",
 
+  "folders.copy.spaces.noAutomationRan": "None of these rules could run.",
   "folders.copy.spaces.noAutomationsAssignedWarning": "No rules assigned to this folder.",
   "folders.copy.spaces.noFilesInFolder": "No files found in this folder.",
   "folders.copy.spaces.confirmRun.titleAuto": "These rules want to reorganize this folder",

@@ -64,7 +64,7 @@ test("further rules of one request are shown before they are saved with the firs
   navigate("/automations/create?prompt=By%20kind&folder=%2Fin");
   render(EditorPage);
   await press("Generate Rule");
-  await screen.findByText("Pictures");
+  await screen.findByText("Move to “Pictures”");
   await loadSpaces();
   await press("Save Rule");
   await within(await screen.findByRole("alert")).findByText(/^No folder is selected/);

@@ -1,7 +1,7 @@
 // Runs all rules of a Space over its folder. It looks first at what they would do, and waits for a yes before more
 // than a few files move. A run on opening says nothing when it has nothing to do.
 import { analytics } from "../../../analytics/analytics";
-import { errorText } from "../../../bridge/failure";
+import { errorText, Failure } from "../../../bridge/failure";
 import { toast, type ToastVariant } from "../../../components/toast.svelte";
 import type { RulesDryRunSummary, RulesRunResult, Space } from "../../../generated/commands";
 import { latest } from "../../../lib/latest";
@@ -15,6 +15,7 @@ import {
 } from "../../../rules/runScope.svelte";
 import { RunStop } from "../../../rules/runStop.svelte";
 import { number, t } from "../../../text/language.svelte";
+import { say, sayAll, sayFailure } from "../../../text/say";
 
 export type Trigger = "manual" | "auto_on_open";
 
@@ -85,10 +86,9 @@ export class SpaceRun {
     try {
       await steps();
     } catch (failure) {
-      const error = errorText(failure);
-      const text = t("uiux.folders.copy.spaces.runAutomationsFailed", { error });
+      const text = t("uiux.folders.copy.spaces.runAutomationsFailed", { error: sayFailure(failure) });
       this.#say(spaceId, { variant: "error", texts: [text] });
-      analytics.trackAutomationRunFailed(error, { source: "space", trigger });
+      analytics.trackAutomationRunFailed(errorText(failure), { source: "space", trigger });
     } finally {
       this.busy = undefined;
     }
@@ -113,7 +113,10 @@ export class SpaceRun {
 
     const ran = await this.stop.follow("execute_rules", args, ({ results }) => results.length > 0);
     if (!ran) return;
-    if (ran.results.length === 0) throw new Error(ran.errorMessage ?? "all automations failed");
+    if (ran.results.length === 0) {
+      const error = ran.errorMessage ?? t("uiux.folders.copy.spaces.noAutomationRan");
+      throw new Failure({ error, ...ran.errorMessagePhrase });
+    }
     this.last = { spaceId, runs: ran.results.map((result) => new FinishedRun(result, order.withSubfolders)) };
     const said = outcomeOf(ran, trigger);
     if (said) this.#say(spaceId, said);
@@ -145,14 +148,16 @@ export async function listSpaceFiles(
   }
 }
 
-function whyNothing({ rulesEvaluated, warnings }: RulesDryRunSummary): string {
+function whyNothing({ rulesEvaluated, warnings, warningPhrases }: RulesDryRunSummary): string {
   return rulesEvaluated
     ? t("uiux.folders.copy.spaces.automationsCompleteNoMatch")
-    : t("uiux.folders.copy.spaces.automationsPreviewFailed", { error: warnings[0] ?? "" });
+    : t("uiux.folders.copy.spaces.automationsPreviewFailed", {
+        error: sayAll(warnings, warningPhrases)[0] ?? "",
+      });
 }
 
 function outcomeOf(ran: RulesRunResult, trigger: Trigger): Said | undefined {
-  const { filesMatched, filesProcessed, filesFailed, filesSkipped, errorMessage: error } = ran;
+  const { filesMatched, filesProcessed, filesFailed, filesSkipped, errorMessage } = ran;
   const isManual = trigger === "manual";
   if (!isManual && filesProcessed + filesFailed === 0) return undefined;
 
@@ -169,7 +174,8 @@ function outcomeOf(ran: RulesRunResult, trigger: Trigger): Said | undefined {
     return ["success", t("uiux.folders.copy.spaces.automationsCompleteAll", { count: filesProcessed })];
   };
   const [variant, text] = outcome();
-  if (!error || !isManual) return { variant, texts: [text] };
+  if (!errorMessage || !isManual) return { variant, texts: [text] };
+  const error = say(errorMessage, ran.errorMessagePhrase);
   return {
     variant: "warning",
     texts: [t("uiux.folders.copy.spaces.runAutomationsRuleSkipped", { error }), text],
