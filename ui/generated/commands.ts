@@ -816,6 +816,7 @@ export type ConditionStat = {
   total: number;
   sampleValues: string[];
   sampleValuePhrases?: (SaidPhrase | null)[];
+  negate?: boolean;
 };
 
 export type ConflictResolution = {

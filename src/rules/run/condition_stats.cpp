@@ -41,7 +41,11 @@ Sentence sample_of(Field field, const FileMetadata& file) {
 
 void ConditionStats::add_group(const ConditionGroup& group, const Sentence& label) {
   for (const Condition& condition : group.conditions) {
-    stats_.push_back({condition.field, condition.comparator, condition.value, label});
+    stats_.push_back({.field = condition.field,
+                      .comparator = condition.comparator,
+                      .value = condition.value,
+                      .group = label,
+                      .negate = condition.negate});
     fields_.push_back(parse_field(condition.field));
   }
   for (size_t i = 0; i < group.children.size(); ++i)

@@ -82,6 +82,7 @@ const json::Record ConditionStat::record{
     json::field("total", &ConditionStat::total),
     json::field("sampleValues", &ConditionStat::sample_values),
     json::phrase_field("sampleValuePhrases", &ConditionStat::sample_values),
+    json::field("negate", &ConditionStat::negate).omit_empty(),
 };
 
 const json::Record RuleDryRunResult::record{

@@ -100,6 +100,7 @@ struct ConditionStat {
   int32_t matched = 0;
   int32_t total = 0;
   std::vector<Sentence> sample_values = {};  // Of files that did not match.
+  std::optional<bool> negate = {};           // Then these counts are of the files for which it does not hold.
   static const json::Record record;
 };
 

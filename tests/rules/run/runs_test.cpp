@@ -405,6 +405,20 @@ TEST_F(Runs, AreForetoldLineByLineInPhrases) {
   }
 }
 
+TEST_F(Runs, AreForetoldWithTheCountOfEachCondition) {
+  put("a.txt", "a");
+  put("b.txt", "b");
+  Rule rule =
+      rule_of({{.field = "name", .comparator = "contains", .value = "a", .negate = true}}, {move_to("Old")});
+  rule.conditions.children = {{.conditions = {{"tags", "is", "red"}}}};
+  const auto stats = dry_run_draft(*db, rule, all_files(), Run()).condition_stats;
+  ASSERT_EQ(stats.size(), 2);
+  EXPECT_EQ(std::tuple(stats[0].negate, stats[0].matched, stats[0].total), std::tuple(true, 1, 2));
+  EXPECT_EQ(std::tuple(stats[1].group.text, stats[1].group.code),
+            std::tuple("Group 1", kConditionGroup.code));
+  EXPECT_THAT(stats[1].sample_values, ElementsAre(testing::Field(&Sentence::code, kNoTags.code)));
+}
+
 TEST_F(Runs, AreForetoldWithNotesThatNameTheirFigures) {
   put("a.txt", "a");
   put("b.txt", "b");

@@ -13,7 +13,7 @@ test.each<[Partial<Condition>, string]>([
   ],
   [
     { field: "file.created.year", comparator: "gt", value: 2020 },
-    "Date created, its year greater than “2020”",
+    "Year of “Date created” greater than “2020”",
   ],
   [{ field: "file.path", comparator: "regex", value: "^/in" }, "File path matches regex “^/in”"],
   [{ field: "file.mood", comparator: "feels", value: "odd" }, "file.mood feels “odd”"],

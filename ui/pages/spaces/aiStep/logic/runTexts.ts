@@ -3,6 +3,7 @@ import type { AiStepApplyResult, CombinedPreview, PreviewRow } from "../../../..
 import { ageOf } from "../../../../lib/age";
 import { modelTrouble } from "../../../../plan/recovery";
 import { locale, number, t } from "../../../../text/language.svelte";
+import { say } from "../../../../text/say";
 import type { TextKey } from "../../../../text/tables";
 import { filesChangedCount, filesFailedCount } from "./rows";
 
@@ -62,7 +63,8 @@ export function badgeText({ kind, label }: PreviewRow): string {
 // Where the file goes, and below that what else happens to it and why.
 export function rowOutcome(row: PreviewRow): { target: string; details: string } {
   const actions = (row.ruleActions ?? []).filter(({ skipped }) => !skipped);
-  const described = (some: typeof actions) => some.map(({ description }) => description);
+  const described = (some: typeof actions) =>
+    some.map(({ description, descriptionPhrase }) => say(description, descriptionPhrase));
   const target = row.kind !== "rule" && !row.moves ? t("aiStep.preview.alreadyThere") : row.targetRelative;
   if (target === null || target === undefined) {
     return { target: described(actions).join("; ") || t("aiStep.preview.staysHere"), details: "" };
