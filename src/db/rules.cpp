@@ -99,7 +99,7 @@ bool delete_rule_row(const Connection& db, std::string_view id) {
     try {
       db.run("INSERT OR REPLACE INTO rule_deletions (rule_id, deleted_at) VALUES (?1, ?2)", id, stored_now());
     } catch (const DatabaseError& error) {
-      throw Error(std::string("Record deletion failed: ") + error.what());
+      throw Error(kRuleDeletionNotKept, {{"cause", error.sentence()}});
     }
     return true;
   });

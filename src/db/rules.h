@@ -42,6 +42,8 @@ std::vector<RuleRow> unsynced_rule_rows(const Connection& db);  // The account l
 std::string rule_edit_time(const Connection& db, std::string_view id);
 
 void insert_rule_row(const Connection& db, const RuleRow& rule);
+inline constexpr Phrase kRuleDeletionNotKept{"rules.deletion_not_kept", "Record deletion failed: {cause}"};
+
 // These three answer whether there is such a rule.
 [[nodiscard]] bool update_rule_row(const Connection& db, const RuleRow& rule);
 [[nodiscard]] bool set_rule_row_enabled(const Connection& db, std::string_view id, bool enabled);

@@ -3,11 +3,14 @@
 #include <iterator>
 
 #include "account/renewal.h"
+#include "db/rules.h"
 #include "knowledge/reading/permission.h"
+#include "rules/authoring/draft_problems.h"
 #include "rules/authoring/rule_packs.h"
 #include "rules/authoring/rule_writer.h"
-#include "rules/language/checks.h"
+#include "rules/language/field_words.h"
 #include "rules/language/folders.h"
+#include "rules/language/problems.h"
 #include "rules/run/file_actions.h"
 #include "rules/run/preview.h"
 #include "rules/run/preview_phrases.h"
@@ -101,10 +104,14 @@ void add_pack_commands(CommandTable& table) {
 }  // namespace
 
 void add_commands(CommandTable& table, AutomationGuards& guards) {
-  table.phrases({kHiddenDestination, kFileInTheWay, kNotMoved, kNotRenamed, kFolderNotMade, kRuleRefused});
+  table.phrases({kHiddenDestination, kFileInTheWay, kNotMoved, kNotRenamed, kFolderNotMade});
   table.phrases({kProtectedDestination, kDestinationInRoot});
   table.phrases({std::begin(kRunPhrases), std::end(kRunPhrases)});
   table.phrases({std::begin(kPreviewPhrases), std::end(kPreviewPhrases)});
+  table.phrases({std::begin(kRuleProblems), std::end(kRuleProblems)});
+  table.phrases({std::begin(kDraftProblems), std::end(kDraftProblems)});
+  table.phrases(field_phrases());
+  table.phrases({kRuleDeletionNotKept});
   add_storage_commands(table);
   add_preview_commands(table);
   add_run_commands(table, guards);

@@ -49,6 +49,7 @@ import onboarding from "./tables/onboarding.ts";
 import previewTree from "./tables/previewTree.ts";
 import privacy from "./tables/privacy.ts";
 import refer from "./tables/refer.ts";
+import ruleProblem from "./tables/ruleProblem.ts";
 import ruleRun from "./tables/ruleRun.ts";
 import search from "./tables/search.ts";
 import settings from "./tables/settings.ts";
@@ -110,6 +111,7 @@ const tables = {
   previewTree,
   privacy,
   refer,
+  ruleProblem,
   ruleRun,
   search,
   settings,

@@ -6,30 +6,15 @@
 #include <set>
 
 #include "base/text.h"
+#include "rules/authoring/draft_problems.h"
 #include "rules/authoring/rename_checks.h"
 #include "rules/language/canonical.h"
 #include "rules/language/checks.h"
+#include "rules/language/field_words.h"
 #include "rules/language/vocabulary.h"
 
 namespace quorva::rules {
 namespace {
-
-constexpr const char* kClaimsDuplicates =
-    "claims to match duplicates but its conditions match EVERY file, so it would move the user's entire "
-    "folder. Rules cannot detect duplicates by content; either match copy-suffixed names only (file.stem "
-    "regex \" \\(\\d+\\)$|( copy( \\d+)?)$\") and say so in the summary, or respond with {\"success\": "
-    "false} explaining that rules cannot detect duplicates and pointing the user to the Set aside duplicates "
-    "option in the Sort options, which finds exact copies and moves the extras into a _Duplicates folder "
-    "without deleting anything.";
-constexpr const char* kMatchesEveryFile =
-    "its conditions match EVERY file (a rule with no conditions matches everything), so it would move every "
-    "file in the folder. Add a condition that picks out the files the user asked for, unless they explicitly "
-    "asked to act on ALL files; then keep it and say so in the summary.";
-constexpr const char* kMatchesNearlyEveryFile =
-    "its conditions match nearly every file (a one-character \"contains\" is true of almost any name or "
-    "document), so it would move almost the whole folder. Add a condition that picks out the files the user "
-    "asked for. If they asked to act on ALL files, use no conditions and say so in the summary; if you "
-    "cannot tell which files they meant, respond with {\"success\": false} and ask.";
 
 void make_canonical(GeneratedRule& generated) {
   Rule rule;
@@ -64,11 +49,7 @@ std::vector<GeneratedRule> one_rule_for_each_destination(const GeneratedRule& ru
 
   const ConditionGroup& group = rule.conditions;
   if (group.op != "ANY" || group.conditions.size() != moves.size() || !group.children.empty()) {
-    throw Error(
-        fmt::format("Generated rule would move each matching file to {} different destinations. A rule "
-                    "applies every action to every matched file, so this needs one rule per destination. Try "
-                    "describing one group at a time.",
-                    destinations));
+    throw Error(kSeveralDestinations, {{"destinations", destinations}});
   }
   std::vector<GeneratedRule> rules;
   for (size_t place = 0; place < moves.size(); ++place) {
@@ -106,16 +87,13 @@ std::vector<Demand> demands_of(const ConditionGroup& group) {
   return demands;
 }
 
-std::optional<std::string> all_group_contradiction(const ConditionGroup& group) {
+std::optional<Sentence> all_group_contradiction(const ConditionGroup& group) {
   const std::vector<Demand> demands = demands_of(group);
   for (auto one = demands.begin(); one != demands.end(); ++one) {
     for (auto other = one + 1; other != demands.end(); ++other) {
       if (one->field != other->field || one->allows(*other) || other->allows(*one)) continue;
-      return fmt::format(
-          "its ALL conditions need {} to match both \"{}\" and \"{}\", which no file can, so the rule "
-          "matches nothing. When either value will do, put those conditions in a nested ANY group under "
-          "\"children\".",
-          one->field, one->text, other->text);
+      return Sentence(kContradiction,
+                      {{"field", field_in_words(one->field)}, {"one", one->text}, {"other", other->text}});
     }
   }
   for (const ConditionGroup& child : group.children) {
@@ -129,17 +107,17 @@ bool speaks_of_duplicates(const GeneratedRule& rule) {
   return words.find("duplicate") != words.npos || words.find("dupe") != words.npos;
 }
 
-std::vector<std::string> problems_of(const GeneratedRule& rule) {
-  std::vector<std::string> problems;
-  if (rule.actions.empty()) problems.push_back("has no actions; add a MOVE, RENAME or TAG.");
+std::vector<Sentence> problems_of(const GeneratedRule& rule) {
+  std::vector<Sentence> problems;
+  if (rule.actions.empty()) problems.emplace_back(kDraftHasNoActions);
   if (group_matches_every_file(rule.conditions)) {
-    problems.push_back(speaks_of_duplicates(rule) ? kClaimsDuplicates : kMatchesEveryFile);
+    problems.emplace_back(speaks_of_duplicates(rule) ? kClaimsDuplicates : kDraftTakesEveryFile);
   } else if (group_matches_nearly_every_file(rule.conditions)) {
-    problems.push_back(kMatchesNearlyEveryFile);
+    problems.emplace_back(kDraftTakesNearlyEveryFile);
   }
   if (const auto contradiction = all_group_contradiction(rule.conditions)) problems.push_back(*contradiction);
   for (RuleProblem& problem : rule_problems(rule.conditions, rule.actions))
-    problems.push_back(std::move(problem.text));
+    problems.push_back(std::move(problem.sentence));
   std::ranges::move(rename_problems(rule), std::back_inserter(problems));
   return problems;
 }
@@ -155,22 +133,14 @@ std::vector<GeneratedRule> check_generated_rule(const AIRuleGenerationResult& re
   return checked;
 }
 
-std::vector<std::string> rename_rule_problems(const std::vector<GeneratedRule>& rules) {
-  std::vector<std::string> labelled;
+std::vector<Sentence> rename_rule_problems(const std::vector<GeneratedRule>& rules) {
+  std::vector<Sentence> labelled;
   for (size_t place = 0; place < rules.size(); ++place) {
     const std::string label = rules[place].name.value_or(fmt::format("rule {}", place + 1));
-    for (const std::string& problem : problems_of(rules[place])) {
-      labelled.push_back(fmt::format("\"{}\": {}", label, problem));
-    }
+    for (Sentence& problem : problems_of(rules[place]))
+      labelled.push_back({kDraftProblem, {{"rule", label}, {"cause", std::move(problem)}}});
   }
   return labelled;
-}
-
-std::optional<std::string> rename_noop_message(const std::vector<GeneratedRule>& rules) {
-  if (std::ranges::none_of(rules, has_idle_rename)) return std::nullopt;
-  return "That rename would leave every file name exactly as it is, so no automation was created. Try "
-         "describing the change with an example name, like: rename \"2020_11 Acme.csv\" to "
-         "\"Acme_2020_11.csv\".";
 }
 
 }  // namespace quorva::rules

@@ -118,6 +118,7 @@ const json::Record AIRuleGenerationResult::record{
     json::field("confidence", &AIRuleGenerationResult::confidence).omit_empty(),
     json::field("suggestions", &AIRuleGenerationResult::suggestions).omit_empty(),
     json::field("warnings", &AIRuleGenerationResult::warnings).defaulted().omit_empty(),
+    json::phrase_field("warningPhrases", &AIRuleGenerationResult::warnings).never_read(),
     json::field("matches_every_file", &AIRuleGenerationResult::matches_every_file).defaulted().omit_empty(),
 };
 

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "json/record.h"
+#include "json/sentence.h"
 #include "rules/language/rule.h"
 
 namespace quorva::rules {
@@ -40,7 +41,7 @@ struct AIRuleGenerationResult {
   std::optional<std::string> error;
   std::optional<float> confidence;
   std::optional<std::vector<RuleSuggestion>> suggestions;
-  std::optional<std::vector<std::string>> warnings;
+  std::vector<Sentence> warnings;
   std::optional<bool> matches_every_file;
   static const json::Record record;
 

@@ -2,14 +2,14 @@
 // and write another.
 #pragma once
 
-#include <string>
 #include <vector>
 
+#include "base/phrase.h"
 #include "rules/authoring/generated_rule.h"
 
 namespace quorva::rules {
 
-std::vector<std::string> rename_problems(const GeneratedRule& rule);
+std::vector<Sentence> rename_problems(const GeneratedRule& rule);
 bool has_idle_rename(const GeneratedRule& rule);  // One that changes no name.
 
 }  // namespace quorva::rules

@@ -7,6 +7,8 @@
 #include "base/log.h"
 #include "llm/protocol/errors.h"
 #include "rules/authoring/draft_checks.h"
+#include "rules/authoring/draft_problems.h"
+#include "rules/authoring/rename_checks.h"
 #include "rules/authoring/system_prompt.h"
 #include "rules/language/checks.h"
 
@@ -19,7 +21,7 @@ std::string ask(LLMService& models, const LLMRequest& request, const Run& run) {
   try {
     return models.llm_generate(request, run).content;
   } catch (const LLMError& error) {
-    throw Error(fmt::format("LLM request failed: {}", error.what()));
+    throw Error(kModelFailed, {{"cause", error.sentence()}});
   }
 }
 
@@ -43,7 +45,7 @@ struct Draft {
   }
 
   std::vector<GeneratedRule> rules;
-  std::vector<std::string> problems;
+  std::vector<Sentence> problems;
 };
 
 void refuse_if_empty(const Draft& draft, std::string_view explanation) {
@@ -51,10 +53,8 @@ void refuse_if_empty(const Draft& draft, std::string_view explanation) {
     return rule.conditions.is_empty() && rule.actions.empty();
   };
   if (!std::ranges::all_of(draft.rules, is_empty)) return;
-  throw Error(
-      fmt::format("That request did not turn into an automation.{}{} Say what should happen to which files, "
-                  "e.g. \"move PDFs older than 30 days to an Archive folder\".",
-                  explanation.empty() ? "" : " ", explanation));
+  if (explanation.empty()) throw Error(kNoRule);
+  throw Error(kNoRuleBecause, {{"words", explanation}});
 }
 
 struct Repair {
@@ -66,11 +66,13 @@ struct Repair {
 std::optional<Repair> ask_for_repair(LLMService& models, std::string_view first_reply, const Draft& draft,
                                      const Run& run) {
   log_info("Generated rule needs repair: {} problem(s)", draft.problems.size());
+  std::vector<std::string_view> problems;
+  for (const Sentence& problem : draft.problems) problems.push_back(problem.text);
   const std::string question = fmt::format(
       "You produced this JSON:\n{}\n\nIt has these problems:\n- {}\n\nFix every problem and respond with the "
       "corrected JSON in the same format. Keep the user's intent. Use only the condition fields, comparators "
       "and template variables listed in the instructions.",
-      extract_rule_json(first_reply), fmt::join(draft.problems, "\n- "));
+      extract_rule_json(first_reply), fmt::join(problems, "\n- "));
   try {
     const auto reply = parse_rule_generation_result(
         models.llm_generate(request_for_rules(TaskType::kRuleRefine, question), run).content);
@@ -91,9 +93,8 @@ void refuse_if_declined(const Draft& first, const Repair& repair) {
     return;
   log_info("Repair declined a match-everything draft");
   const std::string why(repair.reply.explanation());
-  throw Error(!why.empty() ? why
-                           : "This would apply to every file in the folder. Say which files it is for, or "
-                             "that it is for all of them.");
+  if (why.empty()) throw Error(kForEveryFile);
+  throw Error(kModelDeclines, {{"words", why}});
 }
 
 AIRuleGenerationResult result_of(AIRuleGenerationResult reply, const Draft& draft) {
@@ -101,7 +102,7 @@ AIRuleGenerationResult result_of(AIRuleGenerationResult reply, const Draft& draf
   reply.error.reset();
   reply.rule = draft.rules.front();
   reply.rules = draft.rules.size() > 1 ? std::optional(draft.rules) : std::nullopt;
-  reply.warnings = draft.problems.empty() ? std::nullopt : std::optional(draft.problems);
+  reply.warnings = draft.problems;
   reply.matches_every_file = draft.any_rule(group_matches_every_file) ? std::optional(true) : std::nullopt;
   return reply;
 }
@@ -110,7 +111,7 @@ AIRuleGenerationResult read_reply(std::string_view text, std::string_view what) 
   try {
     return parse_rule_generation_result(text);
   } catch (const json::ReadError& error) {
-    throw Error(fmt::format("Failed to parse {}: {}", what, error.what()));
+    throw Error(kAnswerUnreadable, {{"what", what}, {"details", error.what()}});
   }
 }
 
@@ -130,7 +131,7 @@ AIRuleGenerationResult write_rules(LLMService& models, const LLMRequest& request
   }
   if (!draft.problems.empty())
     log_warn("Generated rule still invalid after repair: {} problem(s)", draft.problems.size());
-  if (const auto refusal = rename_noop_message(draft.rules)) throw Error(*refusal);
+  if (std::ranges::any_of(draft.rules, has_idle_rename)) throw Error(kRenamesNothing);
   return result_of(std::move(reply), draft);
 }
 

@@ -1,7 +1,5 @@
 #include "rules/language/actions.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 
 #include "base/text.h"
@@ -10,6 +8,7 @@
 #include "rules/language/destination.h"
 #include "rules/language/folders.h"
 #include "rules/language/new_name.h"
+#include "rules/language/problems.h"
 
 namespace quorva::rules {
 namespace {
@@ -20,13 +19,7 @@ std::string_view template_text(const Action& action) {
 
 void read_parameters(ReadyAction& ready) {
   const Action& action = ready.action;
-  if (!ready.kind) {
-    throw Error(
-        fmt::format("'{}' is not an action Quorva can run (it runs Move, Rename and Tag). Edit the "
-                    "automation and replace "
-                    "this action.",
-                    action.action_type));
-  }
+  if (!ready.kind) throw Error(kUnrunnableAction, {{"type", action.action_type}});
   if (ready.kind == ActionKind::kTag) {
     ready.tags = parse_tag_params(action.params);
     return;
@@ -37,8 +30,7 @@ void read_parameters(ReadyAction& ready) {
                      ? parse_destination(text)
                      : parse_template(text.empty() && ready.find_replace ? "{file.stem}" : text);
   if (!ready.pieces.empty()) return;
-  throw Error(ready.kind == ActionKind::kMove ? "MOVE action missing destination param"
-                                              : "RENAME action missing new_name/pattern param");
+  throw Error(ready.kind == ActionKind::kMove ? kNoDestination : kNoPattern);
 }
 
 // `name` is what earlier RENAMEs have made of the file's.
@@ -83,7 +75,7 @@ ReadyAction::ReadyAction(Action written) : action(std::move(written)), kind(acti
   try {
     read_parameters(*this);
   } catch (const Error& error) {
-    problem = error.what();
+    problem = error.sentence();
   }
 }
 

@@ -18,10 +18,10 @@ namespace quorva::rules {
 struct ReadyAction {
   explicit ReadyAction(Action written);
 
-  Action action;                       // Canonical.
-  std::optional<ActionKind> kind;      // Nothing for one that can't be run; the others run without it.
-  std::optional<std::string> problem;  // Why it is of no use for any file.
-  std::vector<TemplatePiece> pieces;   // Of its destination or pattern.
+  Action action;                      // Canonical.
+  std::optional<ActionKind> kind;     // Nothing for one that can't be run; the others run without it.
+  std::optional<Sentence> problem;    // Why it is of no use for any file.
+  std::vector<TemplatePiece> pieces;  // Of its destination or pattern.
   std::optional<FindReplace> find_replace;
   TagSpec tags;
 };

@@ -8,8 +8,10 @@
 #include "base/error.h"
 #include "base/text.h"
 #include "rules/language/comparisons.h"
+#include "rules/language/field_words.h"
 #include "rules/language/find_replace.h"
 #include "rules/language/placeholders.h"
+#include "rules/language/problems.h"
 #include "rules/language/tag_change.h"
 #include "rules/language/values.h"
 #include "rules/language/vocabulary.h"
@@ -32,10 +34,10 @@ bool is_one_of(const T& value, std::initializer_list<std::type_identity_t<T>> ch
 
 // Takes the problems of one action.
 struct ActionProblems {
-  void add(std::string_view param, std::string text) {
-    all.push_back({std::move(text), fmt::format("actions/{}/{}", place, param)});
+  void add(std::string_view param, const Phrase& phrase, Sentence::Facts facts = {}) {
+    facts.emplace_back("n", place + 1);
+    all.push_back({{phrase, std::move(facts)}, fmt::format("actions/{}/{}", place, param)});
   }
-  std::string label(std::string_view kind) const { return fmt::format("Action {} ({})", place + 1, kind); }
 
   size_t place;
   Problems& all;
@@ -47,56 +49,56 @@ void check_square_brackets(const std::vector<Action>& actions, Problems& problem
     const auto found =
         find_square_bracket_variable(first_param_str(action, template_keys(action)).value_or(""));
     if (!found) continue;
-    return ActionProblems{i, problems}.add(
-        action_kind(action) == ActionKind::kMove ? "destination" : "pattern",
-        square_bracket_message(action.action_type, *found));
+    const bool moves = action_kind(action) == ActionKind::kMove;
+    Sentence part = moves ? kMoveKind : kRenameKind;
+    part.text = action.action_type;
+    problems.push_back({square_bracket_problem(std::move(part), *found),
+                        fmt::format("actions/{}/{}", i, moves ? "destination" : "pattern")});
+    return;
   }
 }
 
-void check_variables(std::string_view param, const std::string& label,
-                     const std::vector<TemplatePiece>& pieces, ActionProblems& problems) {
+void check_variables(std::string_view param, const Phrase& kind, const std::vector<TemplatePiece>& pieces,
+                     ActionProblems& problems) {
   const Texts unknown = unknown_placeholders(pieces);
   if (unknown.empty()) return;
-  problems.add(param, fmt::format("{} uses {}, which is not a variable Quorva knows. Supported: {}", label,
-                                  fmt::join(unknown, ", "), kSupportedVariables));
+  problems.add(param, kUnknownVariables,
+               {{"kind", kind},
+                {"variables", fmt::to_string(fmt::join(unknown, ", "))},
+                {"supported", kSupportedVariables}});
 }
 
 void check_move(const Action& action, ActionProblems& problems) {
-  const std::string label = problems.label("Move");
   const auto destination = first_param_str(action, kMoveDestinationKeys);
-  if (!destination) return problems.add("destination", label + " needs a destination folder.");
-  check_variables("destination", label, parse_destination(*destination), problems);
+  if (!destination) return problems.add("destination", kNeedsDestination);
+  check_variables("destination", kMoveKind, parse_destination(*destination), problems);
 }
 
 void check_rename(const Action& action, ActionProblems& problems) {
-  const std::string label = problems.label("Rename");
   try {
     parse_find_replace(action);
   } catch (const Error& error) {
-    const std::string_view reason = error.what();
-    problems.add("find", fmt::format("{} {}{}", label, reason, reason.ends_with('.') ? "" : "."));
+    Sentence cause = error.sentence();
+    if (!cause.text.ends_with('.')) cause.text += '.';
+    problems.add("find", kFindReplaceFails, {{"cause", std::move(cause)}});
   }
   const auto pattern = first_param_str(action, kRenamePatternKeys);
   if (!pattern) {
-    if (!find_param_str(action))
-      problems.add("pattern", label + " needs a rename pattern or text to find in the name.");
+    if (!find_param_str(action)) problems.add("pattern", kNeedsPattern);
   } else if (pattern->find_first_of("/\\") != std::string_view::npos) {
-    problems.add("pattern", label + " cannot contain / or \\. To put files in a folder, add a Move action.");
+    problems.add("pattern", kPatternHasFolder);
   } else {
-    check_variables("pattern", label, parse_template(*pattern), problems);
+    check_variables("pattern", kRenameKind, parse_template(*pattern), problems);
   }
 }
 
 void check_tag(const Action& action, ActionProblems& problems) {
-  const std::string label = problems.label("Tag");
   try {
     const auto has_brace = [](const std::string& tag) { return tag.find('{') != std::string::npos; };
-    if (std::ranges::none_of(parse_tag_params(action.params).tags, has_brace)) return;
-    problems.add("tags", label +
-                             " uses a {variable} in a tag name. Tags are written as typed; variables only "
-                             "work in a Move destination or a Rename pattern.");
+    if (std::ranges::any_of(parse_tag_params(action.params).tags, has_brace))
+      problems.add("tags", kTagHasVariable);
   } catch (const Error& error) {
-    problems.add("tags", fmt::format("{}: {}", label, error.what()));
+    problems.add("tags", kTagFails, {{"cause", error.sentence()}});
   }
 }
 
@@ -105,9 +107,7 @@ void check_action(const Action& action, ActionProblems problems) {
   if (kind == ActionKind::kMove) return check_move(action, problems);
   if (kind == ActionKind::kRename) return check_rename(action, problems);
   if (kind == ActionKind::kTag) return check_tag(action, problems);
-  problems.add("type",
-               fmt::format("Action {} has type '{}', which automations cannot run. Use Move, Rename or Tag.",
-                           problems.place + 1, ascii_upper(action.action_type)));
+  problems.add("type", kUnknownAction, {{"type", ascii_upper(action.action_type)}});
 }
 
 bool looks_for_part(Comparator comparator) {
@@ -129,42 +129,50 @@ bool lacks_value(Comparator comparator, const Condition& condition) {
   return condition_list_values(condition.value).empty();
 }
 
-std::optional<std::string> condition_problem(const Condition& condition) {
+// `place` tells which condition it is.
+std::optional<Sentence> condition_problem(const Condition& condition, const Sentence& place) {
   const auto field = parse_field(condition.field);
-  if (!field) {
-    return fmt::format("uses '{}', which is not a field automations can read.", condition.field);
-  }
+  if (!field) return Sentence(kUnknownField, {{"condition", place}, {"field", condition.field}});
   const auto comparator = parse_comparator(condition.comparator);
-  if (!comparator) {
-    return fmt::format("uses '{}', which is not a comparator automations understand.", condition.comparator);
-  }
-  if (lacks_value(*comparator, condition)) return fmt::format("({}) has no value.", condition.field);
+  if (!comparator)
+    return Sentence(kUnknownComparator, {{"condition", place}, {"comparator", condition.comparator}});
+  const quorva::Fact name{"field", field_in_words(condition.field)};
+  if (lacks_value(*comparator, condition)) return Sentence(kLacksValue, {{"condition", place}, name});
   try {
     PatternBudget unused;
     make_comparison(*field, *comparator, condition, LocalTime(), unused);
     return std::nullopt;
   } catch (const Error& error) {
-    return fmt::format("({}) cannot work: {}", condition.field, error.what());
+    return Sentence(kConditionFails, {{"condition", place}, name, {"cause", error.sentence()}});
   }
 }
 
-void check_group(const ConditionGroup& group, const std::string& label, const std::string& place,
+// The top group has no number.
+void check_group(const ConditionGroup& group, std::optional<size_t> number, const std::string& place,
                  Problems& problems) {
   for (size_t i = 0; i < group.conditions.size(); ++i) {
-    const auto problem = condition_problem(group.conditions[i]);
-    if (!problem) continue;
-    problems.push_back(
-        {fmt::format("{} {} {}", label, i + 1, *problem), fmt::format("{}/conditions/{}", place, i)});
+    const Sentence which = number ? Sentence(kGroupedPlace, {{"group", *number}, {"n", i + 1}})
+                                  : Sentence(kConditionPlace, {{"n", i + 1}});
+    if (auto problem = condition_problem(group.conditions[i], which))
+      problems.push_back({std::move(*problem), fmt::format("{}/conditions/{}", place, i)});
   }
-  for (size_t i = 0; i < group.children.size(); ++i) {
-    check_group(group.children[i], fmt::format("Group {}, condition", i + 1),
-                fmt::format("{}/children/{}", place, i), problems);
-  }
+  for (size_t i = 0; i < group.children.size(); ++i)
+    check_group(group.children[i], i + 1, fmt::format("{}/children/{}", place, i), problems);
+}
+
+Error refusal(const Problems& problems) {
+  Texts places;
+  for (const RuleProblem& problem : problems) places.push_back(problem.place);
+  Sentence all = problems.back().sentence;
+  for (size_t i = problems.size() - 1; i-- > 0;)
+    all = Sentence(kSeveralProblems, {{"first", problems[i].sentence}, {"others", std::move(all)}});
+  return Error(kRuleRefused,
+               {{"problems", std::move(all)}, {"places", fmt::to_string(fmt::join(places, " "))}});
 }
 
 // --- Warnings ---
 
-std::optional<std::string> unknown_entity_kinds_warning(const std::vector<Action>& actions) {
+std::optional<Sentence> unknown_entity_kinds_warning(const std::vector<Action>& actions) {
   Texts unknown;
   for (const Action& action : actions) {
     for (const TemplateVariable& variable : action_variables(action)) {
@@ -175,12 +183,9 @@ std::optional<std::string> unknown_entity_kinds_warning(const std::vector<Action
     }
   }
   if (unknown.empty()) return std::nullopt;
-  const bool one = unknown.size() == 1;
-  return fmt::format(
-      "{} {} not {} Quorva extracts, so {} will have no value unless the Space's entity hints name {}. Known "
-      "kinds: {}.",
-      fmt::join(unknown, ", "), one ? "is" : "are", one ? "a kind" : "kinds", one ? "it" : "they",
-      one ? "it" : "them", fmt::join(kExtractedKinds, ", "));
+  return Sentence(kUnknownEntityKinds, {{"count", unknown.size()},
+                                        {"variables", fmt::to_string(fmt::join(unknown, ", "))},
+                                        {"known", fmt::to_string(fmt::join(kExtractedKinds, ", "))}});
 }
 
 bool drops_the_name(const Action& action) {
@@ -232,47 +237,25 @@ std::vector<RuleProblem> rule_problems(const ConditionGroup& conditions, const s
   Problems problems;
   check_square_brackets(actions, problems);
   for (size_t i = 0; i < actions.size(); ++i) check_action(actions[i], {i, problems});
-  check_group(conditions, "Condition", "conditions", problems);
+  check_group(conditions, std::nullopt, "conditions", problems);
   return problems;
 }
 
-std::vector<std::string> rule_warnings(const Rule& rule) {
+std::vector<Sentence> rule_warnings(const Rule& rule) {
   const Problems problems = rule_problems(rule.conditions, rule.actions);
-  if (!problems.empty()) {
-    Texts texts, places;
-    for (const RuleProblem& problem : problems) {
-      texts.push_back(problem.text);
-      places.push_back(problem.place);
-    }
-    throw Error(kRuleRefused, {{"problems", fmt::to_string(fmt::join(texts, " "))},
-                               {"places", fmt::to_string(fmt::join(places, " "))}});
-  }
+  if (!problems.empty()) throw refusal(problems);
 
-  Texts warnings;
-  if (rule.actions.empty()) {
-    warnings.push_back("This automation has no actions, so matching files are left where they are.");
-  }
+  std::vector<Sentence> warnings;
+  if (rule.actions.empty()) warnings.emplace_back(kHasNoActions);
   if (rule.conditions.is_empty()) {
-    warnings.push_back(
-        "This automation has no conditions, so it applies to every file in the folder it runs on.");
+    warnings.emplace_back(kHasNoConditions);
   } else if (group_matches_every_file(rule.conditions)) {
-    warnings.push_back("This automation's conditions match every file in the folder it runs on.");
+    warnings.emplace_back(kConditionsTakeAll);
   }
-  if (uses_entity_variables(rule.actions)) {
-    warnings.push_back(
-        "This rule uses entity variables ({entity.*}). They only have values for files Quorva has read: turn "
-        "on Settings > General > Analyze file contents, then add the folder under Folders, or Re-index it "
-        "there.");
-  }
+  if (uses_entity_variables(rule.actions)) warnings.emplace_back(kUsesEntities);
   if (auto warning = unknown_entity_kinds_warning(rule.actions)) warnings.push_back(std::move(*warning));
   for (size_t i = 0; i < rule.actions.size(); ++i) {
-    if (!drops_the_name(rule.actions[i])) continue;
-    warnings.push_back(
-        fmt::format("Action {} (Rename) has nothing from the original file name in it. If several files "
-                    "resolve to the same "
-                    "name the run stops rather than numbering them; add {{file.stem}} to keep part of each "
-                    "file's own name.",
-                    i + 1));
+    if (drops_the_name(rule.actions[i])) warnings.push_back({kDropsName, {{"n", i + 1}}});
   }
   return warnings;
 }

@@ -11,14 +11,12 @@
 namespace quorva::rules {
 
 struct RuleProblem {
-  std::string text;
+  Sentence sentence;
   std::string place;  // In the rule: "actions/0/destination", "conditions/children/0/conditions/1".
 };
 std::vector<RuleProblem> rule_problems(const ConditionGroup& conditions, const std::vector<Action>& actions);
 
-// `places`, with a blank between them, tell the editor what to mark.
-inline constexpr Phrase kRuleRefused{"rules.refused", "{problems}"};
-std::vector<std::string> rule_warnings(const Rule& rule);  // Throws Error with its problems, if it has any.
+std::vector<Sentence> rule_warnings(const Rule& rule);  // Throws kRuleRefused with its problems, if any.
 
 bool group_matches_every_file(const ConditionGroup& group);
 bool group_matches_nearly_every_file(const ConditionGroup& group);  // Also: the name contains "e".

@@ -6,6 +6,8 @@
 #include <set>
 
 #include "base/text.h"
+#include "rules/language/field_words.h"
+#include "rules/language/problems.h"
 #include "rules/language/values.h"
 
 namespace quorva::rules {
@@ -15,8 +17,8 @@ using TextTest = std::function<bool(std::string_view)>;
 using DateTest = std::function<bool(LocalTime)>;
 
 template <class Value>
-Value readable(std::optional<Value> value, std::string_view written, std::string_view expected) {
-  if (!value) throw Error(fmt::format("'{}' is not {}.", written, expected));
+Value readable(std::optional<Value> value, std::string_view written, const Phrase& otherwise) {
+  if (!value) throw Error(otherwise, {{"value", written}});
   return *value;
 }
 
@@ -31,7 +33,7 @@ TextTest regex_test(std::string_view expression, std::string_view written, bool 
       return budget.matches(pattern, comparison_text(text, true));
     };
   } catch (const Error& error) {
-    throw Error(fmt::format("The pattern '{}' is not valid ({}).", written, error.what()));
+    throw Error(kBadPattern, {{"pattern", written}, {"cause", error.sentence()}});
   }
 }
 
@@ -49,8 +51,8 @@ TextTest folded_test(std::string_view value, bool case_sensitive, Holds holds) {
 }
 
 double read_number(const Field& field, std::string_view text) {
-  return field.fact == Fact::kSize ? readable(parse_size_value(text), text, "a size such as 500 KB or 10 MB")
-                                   : readable(parse_decimal(text), text, "a number");
+  return field.fact == Fact::kSize ? readable(parse_size_value(text), text, kNoSize)
+                                   : readable(parse_decimal(text), text, kNoNumber);
 }
 
 template <class Bound, class Holds>
@@ -131,18 +133,15 @@ TextTest text_test(const Field& field, Comparator comparator, const Condition& c
     case Comparator::kLessOrEqual:
       return number_test(read_number(field, value), std::less_equal());
     case Comparator::kBetween:
-      return number_test(
-          readable(between_bounds(condition.value, is_size), json::to_json_string(condition.value),
-                   is_size ? "a pair of sizes" : "a pair of numbers"),
-          [](double own, auto bounds) { return own >= bounds.first && own <= bounds.second; });
+      return number_test(readable(between_bounds(condition.value, is_size),
+                                  json::to_json_string(condition.value), is_size ? kNoSizes : kNoNumbers),
+                         [](double own, auto bounds) { return own >= bounds.first && own <= bounds.second; });
     default:
       return nullptr;
   }
 }
 
 // --- Dates ---
-
-constexpr std::string_view kPeriod = "a date such as 2024-06-09, 2024-06 or 2024";
 
 LocalTime last_moment(const Period& period) {
   return std::max(period.begin, period.end - std::chrono::seconds(1));
@@ -156,7 +155,7 @@ DateTest days_test(std::vector<std::string> items) {
   for (const std::string& item : items) {  // Days are compared as texts, so "2024-6" would meet none.
     const auto period = parse_period(item);
     readable(period && date_text_matches(date_text(period->begin), item) ? period : std::nullopt, item,
-             kPeriod);
+             kNoDate);
   }
   return day_test([items = std::move(items)](std::string_view day) {
     return std::ranges::any_of(items, [&](const std::string& item) { return date_text_matches(day, item); });
@@ -165,10 +164,8 @@ DateTest days_test(std::vector<std::string> items) {
 
 DateTest date_test(Comparator comparator, const Condition& condition, LocalTime now, PatternBudget& budget) {
   const std::string value(trim(json_scalar_to_string(condition.value).value_or("")));
-  const auto period = [&] { return readable(parse_period(value), value, kPeriod); };
-  const auto age = [&] {
-    return readable(parse_age(value), value, "an age such as 30 days, 2 weeks or 6 months");
-  };
+  const auto period = [&] { return readable(parse_period(value), value, kNoDate); };
+  const auto age = [&] { return readable(parse_age(value), value, kNoAge); };
 
   switch (comparator) {
     case Comparator::kEquals:
@@ -184,9 +181,9 @@ DateTest date_test(Comparator comparator, const Condition& condition, LocalTime 
       return [end = period().end](LocalTime time) { return time < end; };
     case Comparator::kBetween: {
       const auto texts =
-          readable(between_texts(condition.value), json::to_json_string(condition.value), "a pair of dates");
-      const Period one = readable(parse_period(texts.first), texts.first, kPeriod);
-      const Period other = readable(parse_period(texts.second), texts.second, kPeriod);
+          readable(between_texts(condition.value), json::to_json_string(condition.value), kNoDates);
+      const Period one = readable(parse_period(texts.first), texts.first, kNoDate);
+      const Period other = readable(parse_period(texts.second), texts.second, kNoDate);
       return [begin = std::min(one.begin, other.begin),
               last = std::max(last_moment(one), last_moment(other))](LocalTime time) {
         return time >= begin && time <= last;
@@ -234,7 +231,8 @@ Comparison make_comparison(const Field& field, Comparator comparator, const Cond
     if (field.fact != Fact::kExtension) return test;
     return [=](std::string_view value) { return test(normalize_extension_text(value, comparator)); };
   }
-  throw Error(fmt::format("Comparator '{}' is not supported on {}.", condition.comparator, field.name()));
+  throw Error(kComparatorMisfits,
+              {{"comparator", condition.comparator}, {"field", field_in_words(field.name())}});
 }
 
 }  // namespace quorva::rules

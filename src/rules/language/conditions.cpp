@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "rules/language/problems.h"
 
 namespace quorva::rules {
 namespace {
@@ -15,8 +16,7 @@ void refuse_negated_unknowns(const ConditionGroup& group, bool is_under_not) {
     const bool is_negated =
         is_under_not || condition.negate.value_or(false) || comparator == Comparator::kNotExists;
     if (is_negated && (!comparator || !parse_field(condition.field))) {
-      throw Error(fmt::format("This version of Quorva can't read the condition '{} {}'.", condition.field,
-                              condition.comparator));
+      throw Error(kUnreadableCondition, {{"field", condition.field}, {"comparator", condition.comparator}});
     }
   }
   for (const ConditionGroup& child : group.children) refuse_negated_unknowns(child, is_under_not);
@@ -29,7 +29,7 @@ ReadyConditions::ReadyConditions(const ConditionGroup& group, LocalTime now, Pat
     refuse_negated_unknowns(group, false);
     top_ = make_ready(group, now, budget);
   } catch (const Error& error) {
-    throw Error(fmt::format("{} Nothing was changed.", error.what()));
+    throw Error(kConditionsFail, {{"cause", error.sentence()}});
   }
 }
 

@@ -1,9 +1,8 @@
 #include "rules/language/destination.h"
 
-#include <fmt/format.h>
-
 #include "base/text.h"
 #include "rules/language/folders.h"
+#include "rules/language/problems.h"
 
 namespace quorva::rules {
 namespace {
@@ -24,7 +23,7 @@ std::string with_one_separator(const FilledTemplate& destination) {
 
 std::string in_home_folder(std::string_view text, const Places& places) {
   const auto home = places.special.find("HOME");
-  if (home == places.special.end()) throw Error("Could not determine home directory");
+  if (home == places.special.end()) throw Error(kNoHomeFolder);
   return path_in(home->second, text);
 }
 
@@ -45,17 +44,13 @@ bool is_explicitly_relative(std::string_view destination) {
 std::string destination_folder(const FilledTemplate& destination, std::string_view file,
                                const Places& places) {
   const std::string text = with_one_separator(destination);
-  if (text.empty()) throw Error("MOVE destination is empty");
-  if (destination.has_unresolved_variable()) {
-    throw Error(fmt::format("MOVE destination contains unresolved template variables: '{}'", text));
-  }
-  if (text == "/") throw Error("MOVE destination is filesystem root — refusing to move files to /");
+  if (text.empty()) throw Error(kDestinationEmpty);
+  if (destination.has_unresolved_variable()) throw Error(kDestinationUnfilled, {{"folder", text}});
+  if (text == "/") throw Error(kDestinationIsDisk);
 
   const FilledTemplate::Part& first = destination.parts.front();
   const std::string_view written = first.origin == Origin::kWritten ? trim(first.text) : "";
-  if (has_drive_letter(written)) {
-    throw Error(fmt::format("MOVE destination '{}' names a drive, which this computer does not have", text));
-  }
+  if (has_drive_letter(written)) throw Error(kDestinationOnDrive, {{"folder", text}});
   if (first.origin == Origin::kFolder || written.find_first_of("/\\") == 0) return normal_path(text);
   if (written.starts_with('~')) {
     const size_t tildes = std::min(written.find_first_not_of('~'), written.size());

@@ -7,6 +7,7 @@
 #include "files/paths/file_names.h"
 #include "rules/language/field_values.h"
 #include "rules/language/folders.h"
+#include "rules/language/problems.h"
 
 namespace quorva::rules {
 namespace {
@@ -70,35 +71,29 @@ Text value_of(const TemplateVariable& variable, ActionKind kind, const TemplateV
   return folder == values.places.special.end() ? Text() : folder->second;
 }
 
-std::string no_value_message(const TemplatePiece& placeholder) {
+UnfilledTemplate without_value(const TemplatePiece& placeholder) {
+  const TemplateVariable& first = placeholder.variables.front();
   if (placeholder.variables.size() > 1) {
     std::vector<std::string_view> names;
     for (const TemplateVariable& variable : placeholder.variables) names.push_back(variable.written);
-    return fmt::format(
-        "None of {{{}}} has a value for this file. Add a final text fallback like {{{}|Other}} to use a "
-        "default "
-        "when they are all missing.",
-        fmt::join(names, "}, {"), fmt::join(names, "|"));
+    return UnfilledTemplate(kVariablesEmpty,
+                            {{"variables", fmt::format("{{{}}}", fmt::join(names, "}, {"))},
+                             {"example", fmt::format("{{{}|Other}}", fmt::join(names, "|"))}});
   }
-  const TemplateVariable& only = placeholder.variables.front();
-  if (only.kind == Kind::kEntity) {
-    return fmt::format("No '{}' entity found for file and no fallback specified", only.name);
+  if (first.kind == Kind::kEntity) return UnfilledTemplate(kNoEntity, {{"kind", first.name}});
+  if (first.kind == Kind::kFolder) {
+    return UnfilledTemplate(kNoSpecialFolder, {{"variable", fmt::format("{{{}}}", first.name)},
+                                               {"folder", ascii_lower(first.name)}});
   }
-  if (only.kind == Kind::kFolder) {
-    return fmt::format("'{{{}}}' could not be resolved: this computer has no {} folder", only.name,
-                       ascii_lower(only.name));
-  }
-  return fmt::format(
-      "'{{{0}}}' has no value for this file. Add a fallback like {{{0}|Other}} to use a default when it is "
-      "missing.",
-      only.written);
+  return UnfilledTemplate(kVariableEmpty, {{"variable", fmt::format("{{{}}}", first.written)},
+                                           {"example", fmt::format("{{{}|Other}}", first.written)}});
 }
 
 FilledTemplate::Part fill(const TemplatePiece& placeholder, ActionKind kind, const TemplateValues& values) {
   for (const TemplateVariable& variable : placeholder.variables) {
     if (variable.kind != Kind::kUnknown) continue;
-    throw UnfilledTemplate(fmt::format("'{{{}}}' is not a variable Quorva knows. Supported: {}",
-                                       variable.written, kSupportedVariables));
+    throw UnfilledTemplate(kUnknownVariable, {{"variable", fmt::format("{{{}}}", variable.written)},
+                                              {"supported", kSupportedVariables}});
   }
   for (const TemplateVariable& variable : placeholder.variables) {
     const Origin origin = variable.is_folder()       ? Origin::kFolder
@@ -109,7 +104,7 @@ FilledTemplate::Part fill(const TemplatePiece& placeholder, ActionKind kind, con
   if (placeholder.fallback) return {Origin::kWritten, *placeholder.fallback};
   // A stem that was replaced by nothing is not missing. Whether a name is left, the whole pattern tells.
   if (values.replaced_stem && placeholder.variables.back().is(Fact::kStem)) return {Origin::kStem, ""};
-  throw UnfilledTemplate(no_value_message(placeholder));
+  throw without_value(placeholder);
 }
 
 }  // namespace

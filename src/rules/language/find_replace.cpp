@@ -2,8 +2,8 @@
 
 #include <fmt/format.h>
 
-#include "base/counted.h"
 #include "base/number_text.h"
+#include "rules/language/problems.h"
 #include "rules/language/values.h"
 #include "rules/language/vocabulary.h"
 
@@ -17,7 +17,7 @@ Pattern compile_find_text(std::string_view find) {
   try {
     return Pattern(comparison_text(find, true));
   } catch (const Error& error) {
-    throw Error(fmt::format("find text '{}' is not a valid pattern ({})", find, error.what()));
+    throw Error(kBadFindText, {{"find", find}, {"cause", error.sentence()}});
   }
 }
 
@@ -25,8 +25,7 @@ size_t group_named(const Pattern& find, const std::string& name) {
   const size_t groups = find.group_count();
   if (const auto number = parse_number<size_t>(name); number && *number <= groups) return *number;
   if (const auto named = find.group_number(name)) return *named;
-  throw Error(fmt::format("replace text uses ${} but the find text has {} in parentheses", name,
-                          counted(groups, "group", "groups")));
+  throw Error(kNoSuchGroup, {{"group", name}, {"count", groups}});
 }
 
 }  // namespace
@@ -53,9 +52,7 @@ std::optional<FindReplace> parse_find_replace(const Action& action) {
 
   for (const auto& piece : parsed.replacement) {
     const auto* text = std::get_if<std::string>(&piece);
-    if (text && text->find_first_of("/\\") != std::string::npos) {
-      throw Error("replace text cannot contain / or \\. To put files in a folder, add a Move action.");
-    }
+    if (text && text->find_first_of("/\\") != std::string::npos) throw Error(kReplaceHasFolder);
   }
   return parsed;
 }

@@ -1,9 +1,8 @@
 #include "rules/language/new_name.h"
 
-#include <fmt/format.h>
-
 #include "base/text.h"
 #include "files/paths/file_names.h"
+#include "rules/language/problems.h"
 
 namespace quorva::rules {
 namespace {
@@ -30,22 +29,20 @@ bool is_only_an_extension(std::string_view name, std::string_view current_name) 
 
 std::string new_file_name(const FilledTemplate& pattern, std::string_view current_name) {
   std::string text = tidy_file_stem(pattern.text());
-  if (text.empty()) throw Error("RENAME new_name is empty");
+  if (text.empty()) throw Error(kNewNameEmpty);
   const std::string extension = "." + std::string(name_extension(current_name));
   if (extension != "." && !says_its_own_ending(pattern, text, extension)) text += extension;
   const std::string name = build_renamed_file_name(text, current_name);
 
   const std::string written = pattern.written_text();
   if (text.find('/') != text.npos || written.find('\\') != written.npos) {
-    throw Error(fmt::format("RENAME new_name contains path separators: '{}'", name));
+    throw Error(kNewNameHasFolder, {{"name", name}});
   }
-  if (is_only_an_extension(name, current_name)) throw Error("RENAME new_name is empty");
+  if (is_only_an_extension(name, current_name)) throw Error(kNewNameEmpty);
   if (const auto found = find_square_bracket_variable(written)) {
-    throw Error(square_bracket_message("Rename pattern", *found));
+    throw Error(square_bracket_problem(kRenamePattern, *found));
   }
-  if (pattern.has_unresolved_variable()) {
-    throw Error(fmt::format("RENAME new_name contains unresolved template variables: '{}'", name));
-  }
+  if (pattern.has_unresolved_variable()) throw Error(kNewNameUnfilled, {{"name", name}});
   return name;
 }
 

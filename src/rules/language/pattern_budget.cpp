@@ -1,7 +1,8 @@
 #include "rules/language/pattern_budget.h"
 
-#include <fmt/format.h>
 #include <time.h>
+
+#include "rules/language/problems.h"
 
 namespace quorva::rules {
 namespace {
@@ -15,8 +16,7 @@ std::chrono::nanoseconds thread_cpu_time() {
 
 }  // namespace
 
-SlowPattern::SlowPattern(std::string_view written)
-    : Error(fmt::format("The pattern '{}' takes too long. Make it simpler. Nothing was changed.", written)) {}
+SlowPattern::SlowPattern(std::string_view written) : Error(kSlowPattern, {{"pattern", written}}) {}
 
 std::string escape_for_pattern(char c) {
   const bool is_syntax = std::string_view("\\^$.|?*+()[]{}").find(c) != std::string_view::npos;

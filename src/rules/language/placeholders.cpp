@@ -9,6 +9,7 @@
 #include "base/number_text.h"
 #include "base/text.h"
 #include "os/file_facts.h"
+#include "rules/language/problems.h"
 
 namespace quorva::rules {
 namespace {
@@ -189,11 +190,11 @@ std::optional<std::string> find_square_bracket_variable(std::string_view text) {
   return std::nullopt;
 }
 
-std::string square_bracket_message(std::string_view label, std::string_view found) {
-  return fmt::format(
-      "{} uses '{}'. Quorva templates use curly braces, so write it as '{}' — square brackets are treated as "
-      "literal text, which would give every matching file the same name.",
-      label, found, replace_each(replace_each(found, '[', '{'), ']', '}'));
+Sentence square_bracket_problem(Sentence part, std::string_view found) {
+  return {kSquareBrackets,
+          {{"part", std::move(part)},
+           {"found", found},
+           {"meant", replace_each(replace_each(found, '[', '{'), ']', '}')}}};
 }
 
 }  // namespace quorva::rules

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/phrase.h"
 #include "rules/language/vocabulary.h"
 
 namespace quorva::rules {
@@ -53,7 +54,7 @@ bool has_drive_letter(std::string_view text);  // "C:\Archive", written for anot
 
 // "[file.name]", which people write for "{file.name}", and the sentence that tells them so.
 std::optional<std::string> find_square_bracket_variable(std::string_view text);
-std::string square_bracket_message(std::string_view label, std::string_view found);
+Sentence square_bracket_problem(Sentence part, std::string_view found);
 
 inline constexpr std::string_view kSupportedVariables =
     "{file.name}, {file.stem}, {file.extension}, {file.size}, {file.type}, {file.created.year}, "

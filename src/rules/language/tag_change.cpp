@@ -4,6 +4,7 @@
 
 #include "base/error.h"
 #include "base/text.h"
+#include "rules/language/problems.h"
 #include "rules/language/values.h"
 
 namespace quorva::rules {
@@ -27,15 +28,15 @@ TagSpec parse_tag_params(const json::Value& params) {
   TagSpec spec;
   if (const std::string* mode = params.text_at("/mode")) spec.mode = tag_action_mode_from_str(*mode);
   const json::Value* list = params.find("tags") ? params.find("tags") : params.find("tag");
-  if (!list) throw Error("TAG action missing 'tags' param");
+  if (!list) throw Error(kTagsMissing);
   if (const auto* items = list->get<json::Value::Array>()) {
     for (const json::Value& item : *items) add_tags(item.find("name") ? item.find("name") : &item, spec.tags);
   } else if (list->get<std::string>()) {
     add_tags(list, spec.tags);
   } else {
-    throw Error("TAG 'tags' must be an array or comma-separated string");
+    throw Error(kTagsUnreadable);
   }
-  if (spec.tags.empty() && spec.mode != TagMode::kReplace) throw Error("TAG action 'tags' is empty");
+  if (spec.tags.empty() && spec.mode != TagMode::kReplace) throw Error(kTagsEmpty);
   return spec;
 }
 

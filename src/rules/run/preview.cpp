@@ -47,7 +47,7 @@ Sentence describe_tags(const TagSpec& change, std::string_view name) {
 ActionDescription describe_action(const ReadyAction& action, const PreparedAction& prepared,
                                   std::string_view name) {
   ActionDescription row = row_for(action);
-  if (!action.kind) return skipped(row, skipped_because(Sentence(*action.problem)));
+  if (!action.kind) return skipped(row, skipped_because(*action.problem));
   if (action.kind == ActionKind::kTag) {
     row.description = describe_tags(action.tags, name);
     return row;
@@ -129,7 +129,7 @@ void note_failures(const RulePlan& plan, Notes& notes) {
                         {"reason", std::move(reason)}}});
     };
     for (const ReadyAction& action : plan.actions) {
-      if (!action.kind && !file.is_own_output) note(kInvalidAction, action, Sentence(*action.problem));
+      if (!action.kind && !file.is_own_output) note(kInvalidAction, action, *action.problem);
     }
     if (const auto& failure = file.actions.failure) {
       note(failure->is_unfilled ? kUnfilledAction : kInvalidAction, plan.actions[failure->action],

@@ -51,7 +51,7 @@ RuleRunResult result_of_plan(const Rule& rule, const RulePlan& plan) {
       continue;
     }
     for (const ReadyAction& action : plan.actions) {
-      if (!action.kind) log_error(file.path, action.action.action_type, Sentence(*action.problem));
+      if (!action.kind) log_error(file.path, action.action.action_type, *action.problem);
     }
     if (const auto& failure = file.actions.failure) {
       ++result.files.failed;

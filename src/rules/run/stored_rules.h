@@ -7,6 +7,7 @@
 
 #include "base/phrase.h"
 #include "db/engine/database.h"
+#include "json/sentence.h"
 #include "rules/language/rule.h"
 
 namespace quorva::rules {

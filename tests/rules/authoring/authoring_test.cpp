@@ -33,7 +33,11 @@ std::string reply(std::string_view conditions, std::string_view actions,
 }
 
 std::vector<std::string> problems_in(std::string_view text) {
-  return rename_rule_problems(check_generated_rule(parse_rule_generation_result(text)));
+  std::vector<std::string> texts;
+  for (const Sentence& problem :
+       rename_rule_problems(check_generated_rule(parse_rule_generation_result(text))))
+    texts.push_back(problem.text);
+  return texts;
 }
 
 TEST(GeneratedRules, AreFoundBetweenProseAndFences) {
@@ -164,13 +168,17 @@ TEST_F(RuleWriter, ARepairCountsOnlyWhenItHasFewerProblems) {
   EXPECT_THAT(question(),
               AllOf(HasSubstr(everything), HasSubstr("\n- \"N\": its conditions match EVERY file")));
   EXPECT_EQ(repaired.rule->conditions.conditions.at(0).field, "file.extension");
-  EXPECT_FALSE(repaired.warnings || repaired.matches_every_file || repaired.rules);
+  EXPECT_THAT(repaired.warnings, IsEmpty());
+  EXPECT_FALSE(repaired.matches_every_file || repaired.rules);
 
   for (const std::string& useless :
        {reply(kPdfs, ""), std::string("Sorry."), std::string(R"({"success": true})")}) {
     const auto kept = write({everything, useless});
     EXPECT_EQ(kept.matches_every_file, true) << useless;
-    EXPECT_THAT(*kept.warnings, ElementsAre(HasSubstr("EVERY file")));
+    EXPECT_THAT(kept.warnings, ElementsAre(testing::Field(&Sentence::text, HasSubstr("EVERY file"))));
+    EXPECT_EQ(
+        json::to_json_string(*json::to_json_value(kept).find("warningPhrases")),
+        R"([{"code":"rule_draft.problem","facts":{"cause":{"code":"rule_draft.takes_every_file","facts":{}},"rule":"N"}}])");
   }
 }
 

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "files/paths/file_names.h"
+#include "json/sentence.h"
 #include "rules/language/actions.h"
 #include "rules/language/canonical.h"
 #include "rules/language/checks.h"
@@ -150,7 +151,8 @@ TEST(Conditions, ThatCannotBeReadAreRefusedWhenSavedAndWhenRun) {
   for (const auto& each : kCases) {
     const ConditionGroup group{"NONE", {each.first}};
     EXPECT_THAT(rule_problems(group, {}),
-                ElementsAre(testing::Field(&RuleProblem::text, HasSubstr(each.second))));
+                ElementsAre(testing::Field(&RuleProblem::sentence,
+                                           testing::Field(&Sentence::text, HasSubstr(each.second)))));
     EXPECT_THAT([&] { matches(group, file_named("a")); },
                 ThrowsMessage<Error>(AllOf(HasSubstr(each.second), EndsWith(". Nothing was changed."))));
   }
@@ -443,6 +445,23 @@ TEST(Saving, RefusesWhatCannotWork) {
                           testing::Field(&RuleProblem::place, "conditions/children/0/conditions/1")));
   EXPECT_NO_THROW(
       rule_warnings(rule_of({{"size", "between", json::parse(R"({"min": 1, "max": "2 MB"})")}}, {})));
+}
+
+TEST(Saving, TellsPagesEachProblemByItsCode) {
+  try {
+    rule_warnings(rule_of({{"name", "contains", ""}}, {move_to(" ")}));
+    FAIL();
+  } catch (const Error& error) {
+    EXPECT_STREQ(error.what(),
+                 "Action 1 (Move) needs a destination folder. Condition 1 (name) has no value.");
+    EXPECT_EQ(json::phrase_value(error.sentence()), json::parse(R"({"code": "rules.refused", "facts": {
+      "places": "actions/0/destination conditions/conditions/0",
+      "problems": {"code": "rules.several_problems", "facts": {
+        "first": {"code": "rules.needs_destination", "facts": {"n": 1}},
+        "others": {"code": "rules.lacks_value", "facts": {
+          "condition": {"code": "rules.condition_place", "facts": {"n": 1}},
+          "field": {"code": "field.name", "facts": {}}}}}}}})"));
+  }
 }
 
 }  // namespace

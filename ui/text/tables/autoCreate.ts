@@ -215,5 +215,5 @@ export default {
   "validation.noActions": "Add at least one action.",
   "validation.renamePattern": "Action {n} (Rename) needs a rename pattern or text to find.",
   "validation.tagsEmpty": "Action {n} (Tag) needs at least one tag.",
-  "validation.unknownAction": "Action {n} has type {type}, which automations cannot run.",
+  "validation.unknownAction": "Action {n} has type {type}, which rules can’t run.",
 };

@@ -104,7 +104,19 @@ test("a field that keeps the rule from being saved is marked, and the reason sta
 });
 
 test("a field that the core refuses is marked until its part is changed", async () => {
-  const problems = "Action 2 (Rename) finds no group. Group 1, condition 1 (name) cannot work.";
+  const problems = {
+    code: "rules.several_problems",
+    facts: {
+      first: {
+        code: "rules.find_replace_fails",
+        facts: { n: 2, cause: { code: "rules.replace_has_folder", facts: {} } },
+      },
+      others: {
+        code: "rules.unknown_field",
+        facts: { condition: { code: "rules.grouped_place", facts: { group: 1, n: 1 } }, field: "weight" },
+      },
+    },
+  } as const;
   const places = "actions/1/find conditions/children/0/conditions/0";
   const condition = { field: "file.name", comparator: "regex", value: "a" };
   startCore({
@@ -121,14 +133,16 @@ test("a field that the core refuses is marked until its part is changed", async 
           { ...storedRule().actions[0]!, actionType: "RENAME", params: { find: "(c)", replace: "$2" } },
         ],
       }),
-    update_rule: () => refuse(problems, "rules.refused", { problems, places }),
+    update_rule: () => refuse("Reworded.", "rules.refused", { problems, places }),
   });
   navigate("/automations/create?edit=refused");
   const { container } = render(EditorPage);
   const marked = () =>
     [...container.querySelectorAll<HTMLInputElement>("[aria-invalid=true]")].map(({ value }) => value);
   await press("Save Changes");
-  await within(await screen.findByRole("alert")).findByText(/finds no group/);
+  await within(await screen.findByRole("alert")).findByText(
+    /^Save failed: Action 2 \(Rename\): .* Group 1, condition 1 asks for “weight”/,
+  );
   expect(marked()).toEqual(["b", "(c)"]);
   await fireEvent.input(screen.getByDisplayValue("$2"), { target: { value: "$1" } });
   expect(marked()).toEqual(["b"]);

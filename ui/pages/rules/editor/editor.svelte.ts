@@ -8,6 +8,7 @@ import type { AIRuleGenerationResult, GeneratedRule, Rule } from "../../../gener
 import { saysNoModelAnswers } from "../../../plan/contents";
 import { modelTrouble } from "../../../plan/recovery";
 import { t } from "../../../text/language.svelte";
+import { say, sayFailure } from "../../../text/say";
 import type { TextKey } from "../../../text/tables";
 import {
   companionOf,
@@ -215,7 +216,7 @@ export class Editor {
       const places = codeOf(failure) === "rules.refused" && (failure as Failure).phrase?.facts["places"];
       const text = saysNoModelAnswers(error)
         ? `${t("aiSettings.noModel.title")} ${t("autoCreate.noModel")}`
-        : t(failed, { error: isAboutModel ? modelTrouble(error) : error });
+        : t(failed, { error: isAboutModel ? modelTrouble(error) : sayFailure(failure) });
       this.banner = {
         text,
         isAboutModel,
@@ -253,7 +254,7 @@ export class Editor {
         ids.push(id);
         this.saveNotes = [...new Set([...this.saveNotes, ...warnings])];
       } catch (failure) {
-        toast.error(t("autoCreate.error.saveFailed", { error: errorText(failure) }));
+        toast.error(t("autoCreate.error.saveFailed", { error: sayFailure(failure) }));
       }
     }
     this.companions = [];
@@ -266,10 +267,11 @@ export class Editor {
     analytics.trackAiGenerationError(text, { stage });
   }
 
-  #showWarnings({ warnings }: AIRuleGenerationResult) {
+  #showWarnings({ warnings, warningPhrases }: AIRuleGenerationResult) {
     if (!warnings?.length) return;
+    const problems = warnings.map((text, place) => say(text, warningPhrases?.[place]));
     this.banner = {
-      text: t("uiux.rules.copy.autoCreate.error.draftNeedsFixes", { problems: warnings.join(" ") }),
+      text: t("uiux.rules.copy.autoCreate.error.draftNeedsFixes", { problems: problems.join(" ") }),
       isAboutDraft: true,
     };
   }
@@ -303,9 +305,9 @@ function record(draft: Draft): Rule {
 
 async function store(rule: Rule) {
   const command = rule.id ? "update_rule" : "create_rule";
-  const { rule: stored, warnings } = await call(command, { rule });
+  const { rule: stored, warnings, warningPhrases } = await call(command, { rule });
   if (!stored.id) throw new Error(`${command} returned no rule id`);
-  return { id: stored.id, warnings };
+  return { id: stored.id, warnings: warnings.map((text, place) => say(text, warningPhrases?.[place])) };
 }
 
 async function askModel(stage: string, asked: Promise<AIRuleGenerationResult>) {

@@ -2,7 +2,6 @@
 import { auth } from "../../../account/account.svelte";
 import { analytics } from "../../../analytics/analytics";
 import { call } from "../../../bridge/bridge";
-import { errorText } from "../../../bridge/failure";
 import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
 import type { Rule } from "../../../generated/commands";
@@ -72,7 +71,7 @@ export class SavedRules {
   async fetchFromAccount(): Promise<string> {
     if (!auth.token) return "";
     this.isSyncing = true;
-    const reason = await syncRules(auth.token).then(() => "", errorText);
+    const reason = await syncRules(auth.token).then(() => "", sayFailure);
     this.syncPending = !(await this.load()) || !!reason;
     this.isSyncing = false;
     return reason || this.error;

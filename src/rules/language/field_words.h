@@ -1,0 +1,16 @@
+// The field of a condition in sentences for people: pages say it as the rule's editor does.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "base/phrase.h"
+
+namespace quorva::rules {
+
+// Its text stays as it is written. What the editor does not offer is no phrase.
+Sentence field_in_words(std::string_view written);
+
+std::vector<Phrase> field_phrases();
+
+}  // namespace quorva::rules
