@@ -1,6 +1,6 @@
 #include "base/iban.h"
 
-#include "base/characters.h"
+#include "base/number_gap.h"
 #include "base/number_text.h"
 
 namespace quorva {
@@ -38,15 +38,6 @@ unsigned remainder_with(unsigned remainder, char c) {
   return (is_ascii_digit(c) ? remainder * 10 + (c - '0') : remainder * 100 + (c - 'A' + 10)) % 97;
 }
 
-// One space or dash of any kind, with a letter or digit behind it.
-size_t gap_in_front(std::string_view text) {
-  std::string_view rest = text;
-  const UChar32 character = take_character(rest);
-  const bool is_gap = character > 0 && (u_charType(character) == U_SPACE_SEPARATOR ||
-                                        u_charType(character) == U_DASH_PUNCTUATION);
-  return is_gap ? text.size() - rest.size() : 0;
-}
-
 }  // namespace
 
 size_t iban_in_front(std::string_view text) {
@@ -58,7 +49,8 @@ size_t iban_in_front(std::string_view text) {
   unsigned remainder = 0;
   size_t place = 4;
   for (size_t taken = 4; taken < length; ++taken) {
-    if (place < text.size() && !may_stand_in_iban(text[place])) place += gap_in_front(text.substr(place));
+    if (place < text.size() && !may_stand_in_iban(text[place]))
+      place += number_gap_in_front(text.substr(place));
     if (place >= text.size() || !may_stand_in_iban(text[place])) return 0;
     remainder = remainder_with(remainder, text[place++]);
   }

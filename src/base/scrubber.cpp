@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/card_numbers.h"
 #include "base/characters.h"
 #include "base/iban.h"
 #include "base/log.h"
@@ -22,15 +23,8 @@ constinit const FixedPattern SSN_CONTEXT_BEFORE_RE(
 constinit const FixedPattern SSN_CONTEXT_AFTER_RE(
     R"((?i)\b(?P<digits>\d{9})(?P<gap>[^\d\n]{0,8})(?P<ctx>SSN|social\s*security)\b)");
 
-// A card's number, also with other digits before or behind it; it is in the bracket. Tables are full of
-// numbers, so those in groups count only when groups and beginning are a card's, and what stands behind a
-// decimal point never does. Nor do times, which begin with 1 or a year (1709625600000, 20240305080000), and
-// the numbers of books.
-constinit const FixedPattern CARD_NUMBER_RE(
-    R"((?<!\d\.)(?<!\d)(?=((?!1|2[01]|97[89]\d{10}(?!\d))\d{13,19}(?!\d)|(?:[3-6]\d|2[2-7])\d\d(?:[\p{Zs}\p{Pd}]\d{4}){3}(?!\d)|3\d{3}[\p{Zs}\p{Pd}]\d{6}[\p{Zs}\p{Pd}]\d{4,5}(?!\d)|3[47]\d\d(?:[\p{Zs}\p{Pd}]\d{4}){2}[\p{Zs}\p{Pd}]\d{3}(?!\d))))");
-constinit const FixedPattern LONG_CARD_NUMBER_RE(
-    R"((?<!\d\.)(?<!\d)(?=((?:5[06-8]|6\d)\d\d(?:[\p{Zs}\p{Pd}]\d{4}){3}[\p{Zs}\p{Pd}]\d{3}(?!\d))))");
-// Neither is an amount. In a CSV file, a short number behind the comma is the next field.
+// What stands behind a decimal point is none, nor is an amount. In a CSV file, a short number behind the
+// comma is the next field.
 constinit const FixedPattern NINE_DIGITS_RE(
     R"((?<!\d\.)\b(?:(?<=,)|(?!\d+,\d{1,2}\b(?!,\S)))\d{9}\b(?!\.\d{1,2}\b))");
 constinit const FixedPattern ACCOUNT_NUMBER_RE(
@@ -89,19 +83,6 @@ std::vector<int> digits_of(std::string_view text) {
   return digits;
 }
 
-// The check of card numbers (Luhn's): from the right, every second digit counts double.
-bool is_card_number(std::string_view text) {
-  const std::vector<int> digits = digits_of(text);
-  if (digits.size() < 13 || digits.size() > 19) return false;
-  int sum = 0;
-  for (size_t i = 0; i < digits.size(); ++i) {
-    const int digit = digits[digits.size() - 1 - i];
-    const int twice = digit * 2;
-    sum += i % 2 == 0 ? digit : twice > 9 ? twice - 9 : twice;
-  }
-  return sum % 10 == 0;
-}
-
 // The check of US banks' routing numbers. Their beginning tells the district of the Federal Reserve; a sum in
 // a table seldom has one. No bank has the number 0000, but many sums end so.
 bool is_routing_number(std::string_view text) {
@@ -113,17 +94,10 @@ bool is_routing_number(std::string_view text) {
          (3 * (d[0] + d[3] + d[6]) + 7 * (d[1] + d[4] + d[7]) + d[2] + d[5] + d[8]) % 10 == 0;
 }
 
-struct Span {
-  size_t begin;
-  size_t end;
-
-  auto operator<=>(const Span&) const = default;
-};
-
 // Where the pattern's last bracket, or all of it when it has none, finds a number that passes the check.
-std::vector<Span> numbers_in(std::string_view text, const FixedPattern& pattern,
-                             bool (*passes)(std::string_view)) {
-  std::vector<Span> spans;
+std::vector<TextSpan> numbers_in(std::string_view text, const FixedPattern& pattern,
+                                 bool (*passes)(std::string_view)) {
+  std::vector<TextSpan> spans;
   for (const PatternMatch& match : pattern->find_all(text)) {
     const std::string_view number = match.groups.back();
     const size_t begin = number.data() - text.data();
@@ -133,13 +107,13 @@ std::vector<Span> numbers_in(std::string_view text, const FixedPattern& pattern,
 }
 
 // Spans that overlap get one label together. Answers how many labels there are.
-unsigned redact(std::string& text, std::vector<Span> spans, const char* label) {
+unsigned redact(std::string& text, std::vector<TextSpan> spans, const char* label) {
   std::sort(spans.begin(), spans.end());
   std::string scrubbed;
   scrubbed.reserve(text.size());
   unsigned count = 0;
   size_t copied = 0;
-  for (const Span span : spans) {
+  for (const TextSpan span : spans) {
     if (span.begin >= copied) {
       scrubbed.append(text, copied, span.begin - copied).append(label);
       ++count;
@@ -150,29 +124,8 @@ unsigned redact(std::string& text, std::vector<Span> spans, const char* label) {
   return count;
 }
 
-// Whether a number is a piece of a word that is no card's: a hash, a serial number, or the time in a photo's
-// name. "Visa4111…" is one.
-bool is_in_code(std::string_view text, Span number) {
-  const auto is_part = [](char c) { return is_ascii_letter(c) || is_ascii_digit(c); };
-  if (number.end < text.size() && is_part(text[number.end])) return true;
-  const auto before = text.rbegin() + static_cast<std::ptrdiff_t>(text.size() - number.begin);
-  const auto word = std::find_if_not(before, text.rend(), is_part);
-  if (before == word) return false;
-  const std::string_view digits = text.substr(number.begin);
-  const bool begins_like_card =
-      (digits[0] >= '3' && digits[0] <= '6') || (digits[0] == '2' && digits[1] >= '2' && digits[1] <= '7');
-  return !begins_like_card || std::any_of(before, word, is_ascii_digit);
-}
-
-unsigned scrub_cards(std::string& text) {
-  std::vector<Span> found = numbers_in(text, CARD_NUMBER_RE, is_card_number);
-  std::ranges::copy(numbers_in(text, LONG_CARD_NUMBER_RE, is_card_number), std::back_inserter(found));
-  std::erase_if(found, [&](Span number) { return is_in_code(text, number); });
-  return redact(text, std::move(found), kCard);
-}
-
 // At most on the next line.
-bool stand_together(std::string_view text, Span one, Span other) {
+bool stand_together(std::string_view text, TextSpan one, TextSpan other) {
   if (other < one) std::swap(one, other);
   if (one.end > other.begin || other.begin - one.end > kWidestGap) return false;
   const std::string_view between = text.substr(one.end, other.begin - one.end);
@@ -180,7 +133,7 @@ bool stand_together(std::string_view text, Span one, Span other) {
 }
 
 unsigned scrub_ibans(std::string& text) {
-  std::vector<Span> found;
+  std::vector<TextSpan> found;
   for (size_t place = 0; place < text.size();) {
     const size_t length = iban_in_front(std::string_view(text).substr(place));
     if (length > 0) found.push_back({place, place + length});
@@ -195,16 +148,16 @@ bool is_any_number(std::string_view) {
 
 // Of large sums, one in thirty passes for a bank's number. In a list of accounts at least every fourth number
 // of nine digits is one, so fewer among their neighbours are sums.
-std::vector<Span> routing_numbers_in(std::string_view text) {
-  const std::vector<Span> candidates = numbers_in(text, NINE_DIGITS_RE, is_routing_number);
+std::vector<TextSpan> routing_numbers_in(std::string_view text) {
+  const std::vector<TextSpan> candidates = numbers_in(text, NINE_DIGITS_RE, is_routing_number);
   if (candidates.empty()) return {};
-  const std::vector<Span> numbers = numbers_in(text, NINE_DIGITS_RE, is_any_number);
-  const std::vector<Span> named = numbers_in(text, NAMED_ACCOUNT_RE, is_any_number);
-  const auto up_to = [](const std::vector<Span>& spans, size_t place) {
-    return std::ranges::lower_bound(spans, place, {}, &Span::begin);
+  const std::vector<TextSpan> numbers = numbers_in(text, NINE_DIGITS_RE, is_any_number);
+  const std::vector<TextSpan> named = numbers_in(text, NAMED_ACCOUNT_RE, is_any_number);
+  const auto up_to = [](const std::vector<TextSpan>& spans, size_t place) {
+    return std::ranges::lower_bound(spans, place, {}, &TextSpan::begin);
   };
-  std::vector<Span> routings;
-  std::ranges::copy_if(candidates, std::back_inserter(routings), [&](Span routing) {
+  std::vector<TextSpan> routings;
+  std::ranges::copy_if(candidates, std::back_inserter(routings), [&](TextSpan routing) {
     const size_t place = up_to(numbers, routing.begin) - numbers.begin();
     const size_t first = place - std::min(place, kNeighbours);
     const size_t last = std::min(place + kNeighbours, numbers.size() - 1);
@@ -219,13 +172,13 @@ std::vector<Span> routing_numbers_in(std::string_view text) {
 // A number of nine digits is taken for a bank's only when others stand near it. Which of them is the account
 // nobody can tell: it may be the date or the invoice. So all of them go.
 unsigned scrub_bank_accounts(std::string& text) {
-  const std::vector<Span> routings = routing_numbers_in(text);
+  const std::vector<TextSpan> routings = routing_numbers_in(text);
   if (routings.empty()) return 0;
 
-  const std::vector<Span> accounts = numbers_in(text, ACCOUNT_NUMBER_RE, is_any_number);
-  std::vector<Span> found;
+  const std::vector<TextSpan> accounts = numbers_in(text, ACCOUNT_NUMBER_RE, is_any_number);
+  std::vector<TextSpan> found;
   size_t first_near = 0;  // Both lists are in text order, so this only moves on.
-  for (const Span routing : routings) {
+  for (const TextSpan routing : routings) {
     while (accounts[first_near].end + kWidestGap < routing.begin) ++first_near;
     for (size_t i = first_near; i < accounts.size() && accounts[i].begin <= routing.end + kWidestGap; ++i) {
       if (accounts[i] == routing || !stand_together(text, routing, accounts[i])) continue;
@@ -256,8 +209,8 @@ bool may_begin_code(std::string_view text) {
   }
 }
 
-// Whether a line may hold what the patterns look for, told by its digits and the beginnings of keys. They
-// need a hundred times as long.
+// Whether a line may hold what the patterns look for besides cards, told by its digits and the beginnings of
+// keys. They need a hundred times as long.
 bool is_worth_a_search(std::string_view line) {
   size_t together = 0;   // Digits in a row.
   size_t in_groups = 0;  // With single characters between them.
@@ -270,7 +223,7 @@ bool is_worth_a_search(std::string_view line) {
       if (gaps > 1) in_groups = dashes = 0;
       gaps = 0;
       ++in_groups;
-      if (++together >= 9 || in_groups >= 13 || (in_groups >= 9 && dashes >= 2)) return true;
+      if (++together >= 9 || (in_groups >= 9 && dashes >= 2)) return true;
     } else {
       together = 0;
       ++gaps;
@@ -286,7 +239,7 @@ void scrub(std::string& text, ScrubReport& report) {
   report.ssn += scrub_numbers_after_words(text);
   report.ssn += scrub_numbers_before_words(text);
   report.bank += scrub_ibans(text);  // Before the digits of one are taken for something else.
-  report.card += scrub_cards(text);
+  report.card += redact(text, card_numbers_in(text), kCard);
   for (const FixedPattern* key :
        {&OPENAI_KEY_RE, &STRIPE_KEY_RE, &AWS_ACCESS_KEY_ID_RE, &GITHUB_TOKEN_RE, &SLACK_TOKEN_RE}) {
     report.api_key += replace_all_counted(text, *key, kApiKey);
@@ -297,14 +250,17 @@ void scrub(std::string& text, ScrubReport& report) {
 
 // The lines that are worth a search, each with two before and behind it, because a bank's number may stand on
 // the next line. Passages that touch are one.
-std::vector<Span> passages_to_search(std::string_view text) {
-  std::vector<Span> passages;
+std::vector<TextSpan> passages_to_search(std::string_view text) {
+  std::vector<TextSpan> passages;
+  const std::vector<TextSpan> cards = card_like_numbers_in(text);
+  auto card = cards.begin();  // The first that doesn't end before this line.
   size_t before = 0;
   size_t twice_before = 0;
   int still_wanted = 0;
   for (size_t begin = 0; begin < text.size();) {
     const size_t end = std::min(text.find('\n', begin), text.size() - 1) + 1;
-    if (is_worth_a_search(text.substr(begin, end - begin))) {
+    while (card != cards.end() && card->end <= begin) ++card;
+    if ((card != cards.end() && card->begin < end) || is_worth_a_search(text.substr(begin, end - begin))) {
       if (passages.empty() || passages.back().end < twice_before) passages.push_back({twice_before, end});
       still_wanted = 3;
     }
@@ -329,7 +285,7 @@ ScrubReport scrub_pii(std::string_view text) {
   report.text.reserve(valid.size());
   try {
     size_t copied = 0;
-    for (const Span passage : passages_to_search(valid)) {
+    for (const TextSpan passage : passages_to_search(valid)) {
       report.text.append(valid, copied, passage.begin - copied);
       std::string searched(valid.substr(passage.begin, passage.end - passage.begin));
       scrub(searched, report);

@@ -32,6 +32,14 @@ TEST(ScrubberTest, TakesOutNumbersAndLeavesTheWords) {
       {"4111-1111-1111-1111", "[REDACTED:CC]"},
       {"4111 1111 1111 1112", "4111 1111 1111 1112"},
       {"4111  1111  1111  1111", "4111  1111  1111  1111"},
+      {"4111.1111.1111.1111.", "[REDACTED:CC]."},
+      {"4111&nbsp;1111&#160;1111&nbsp;1111", "[REDACTED:CC]"},
+      // Over two lines.
+      {"Pay with 4111 1111\n1111 1111 now", "Pay with [REDACTED:CC] now"},
+      {"a\nb\nc\nd\n4111\n1111 1111 1111\ne\nf\ng\nh", "a\nb\nc\nd\n[REDACTED:CC]\ne\nf\ng\nh"},
+      {"4111-\r\n  1111-1111-1111", "[REDACTED:CC]"},
+      {"4111\n1111\n1111\n1111", "4111\n1111\n1111\n1111"},
+      {"5112.3456 0123.4560", "5112.3456 0123.4560"},
       // With hyphens and spaces at which no line breaks.
       {"123\u201145\u20116789", "[REDACTED:SSN]"},
       {"4111\u00A01111\u00A01111\u00A01111", "[REDACTED:CC]"},
@@ -153,6 +161,27 @@ TEST(ScrubberTest, ATableOfLargeSumsKeepsThem) {
   const std::string account = "Routing number: 123456780\nAccount: 12345678\n";
   const std::string text = scrubbed(rows + account + rows);
   EXPECT_NE(text.find("Routing number: [REDACTED:BANK]\nAccount: [REDACTED:BANK]\n"), text.npos);
+}
+
+// One in thirty rows looks like a card's number.
+TEST(ScrubberTest, ATableOfSumsWithSingleSpacesKeepsThem) {
+  std::string rows = "Year 2021 2022 2023 2024\n";
+  uint64_t sum = 4000;
+  for (int row = 0; row < 2000; ++row) {
+    rows += "Sales";
+    for (int column = 0; column < 4 + row % 3; ++column) {
+      sum = 3000 + (sum * 48'271 + 11) % 3989;
+      rows += " " + std::to_string(sum);
+    }
+    rows += "\n";
+  }
+  EXPECT_EQ(scrub_pii(rows).card, 0u);
+
+  // Cards there are told by their names, and by the zeros with which no sum begins.
+  const std::string text =
+      scrubbed(rows + "My credit card: 4111 1111 1111 1111\n" + rows + "5500 0000 0000 0004\n" + rows);
+  EXPECT_NE(text.find("card: [REDACTED:CC]\n"), text.npos);
+  EXPECT_NE(text.find("\n[REDACTED:CC]\n"), text.npos);
 }
 
 TEST(ScrubberTest, ATextThatDefeatsTheSearchIsWithheld) {
