@@ -53,6 +53,18 @@ void rekey_file_in_graph(const Connection& db, std::string_view old_path, std::s
              new_key, now, old_key);
 }
 
+void exchange_files_in_index(const Connection& db, const std::string& one, const std::string& other,
+                             std::string_view now) {
+  const auto rekey = [&](const std::string& from, const std::string& to) {
+    rekey_file_in_graph(db, from, to, now);
+    rename_indexed_path(db, from, to);
+  };
+  const std::string aside = one + "/";  // No file has this path.
+  rekey(one, aside);
+  rekey(other, one);
+  rekey(aside, other);
+}
+
 int64_t rekey_folder_in_index(const Connection& db, std::string_view old_folder, std::string_view new_folder,
                               std::string_view now) {
   const std::string from(without_last_separators(old_folder));

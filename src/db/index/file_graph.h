@@ -18,6 +18,10 @@ namespace quorva {
 void rekey_file_in_graph(const Connection& db, std::string_view old_path, std::string_view new_path,
                          std::string_view now);
 
+// All that index and graph know of two files changes places.
+void exchange_files_in_index(const Connection& db, const std::string& one, const std::string& other,
+                             std::string_view now);
+
 // All files below a folder that the index or the graph knows. Throws DatabaseError.
 std::vector<std::string> known_paths_below(const Connection& db, const std::string& folder);
 

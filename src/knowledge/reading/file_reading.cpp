@@ -1,6 +1,8 @@
 #include "knowledge/reading/file_reading.h"
 
+#include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "base/clock.h"
 #include "base/panic.h"
@@ -19,6 +21,7 @@
 #include "documents/text/readable_types.h"
 #include "files/paths/file_names.h"
 #include "knowledge/cards/card_preparation.h"
+#include "knowledge/graph/stored_card.h"
 #include "knowledge/graph/write_card.h"
 #include "knowledge/reading/permission.h"
 #include "knowledge/reading/reading_memory.h"
@@ -83,6 +86,8 @@ class FileReading {
     // A few words are found, but a model has nothing to say of them.
     if (words->text.size() < kLeastText) return store(*words, kExtractionVersion, nullptr, IngestSummary());
     if (!file_.wants_card) return store(*words, kWordsOnlyVersion, nullptr, summary_of(*words));
+    if (const auto card = card_under_other_name())
+      return store(*words, kExtractionVersion, &*card, summary_of(*words));
     return std::visit(
         [&](auto outcome) { return end_with(*words, std::move(outcome)); },
         tools_.cards.await_card({shown(*words), order_.custom_kinds, file_.crew, file_.deadline}, run_));
@@ -122,6 +127,23 @@ class FileReading {
                   .text = row.text(0), .excerpt = row.text(0), .from_ocr = row.flag(1), .are_stored = true};
             },
             file_.path);
+  }
+
+  // A folder can also be reached through a link.
+  std::optional<ExtractionCard> card_under_other_name() const {
+    if (!hash_) return std::nullopt;
+    const std::vector<std::string> alike =
+        Connection(tools_.database)
+            .all(
+                "SELECT file_path FROM file_index"
+                " WHERE file_size = ? AND content_hash = ? AND extraction_version = ? AND file_path != ?",
+                [](const Row& row) { return row.text(0); }, state_.size, hash_, kExtractionVersion,
+                file_.path);
+    const auto other = std::ranges::find_if(alike, [&](const std::string& path) {
+      const auto facts = file_facts_behind_links(path);
+      return facts && facts->is_same_file(facts_);
+    });
+    return other == alike.end() ? std::nullopt : std::optional(stored_card(tools_.database, *other));
   }
 
   bool needs_recognition(const std::optional<std::string>& text) const {

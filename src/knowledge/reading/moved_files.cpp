@@ -58,7 +58,7 @@ class SeenDrives {
   std::set<uint64_t> volumes_;
 };
 
-struct GoneFile {
+struct LeftContent {
   std::string path;
   std::string hash;
 };
@@ -126,7 +126,8 @@ class SameContent {
   }
 };
 
-// The files that the index doesn't know at their places, with the gone ones that have their contents.
+// The files that the index doesn't know at their places, with those whose contents they have: gone ones, and
+// such whose names others have now.
 class MovedFiles {
  public:
   explicit MovedFiles(Database& database) : database_(database), gone_(database) {}
@@ -136,13 +137,13 @@ class MovedFiles {
     if (!details || details->size == 0 || details->size > kLargestReadFile || details->is_cloud_placeholder ||
         is_known(path))
       return;
-    const std::vector<GoneFile>& gone = gone_files_of(details->size);
-    const auto hash = gone.empty() ? std::nullopt : file_content_hash(path);
+    const std::vector<LeftContent>& left = contents_left_with(details->size);
+    const auto hash = left.empty() ? std::nullopt : file_content_hash(path);
     if (!hash) return;
     SameContent& same = contents_[{details->size, *hash}];
     if (same.found.empty()) {
-      for (const GoneFile& file : gone) {
-        if (file.hash == *hash) same.gone.push_back(file.path);
+      for (const LeftContent& content : left) {
+        if (content.hash == *hash) same.gone.push_back(content.path);
       }
     }
     same.found.push_back(path);
@@ -151,6 +152,8 @@ class MovedFiles {
   std::vector<MovedFile> moves() {
     std::vector<MovedFile> moves;
     for (auto& [content, same] : contents_) same.pair_up(moves);
+    while (drop_copies(moves)) {
+    }
     return moves;
   }
 
@@ -160,23 +163,43 @@ class MovedFiles {
            indexed_content(database_, path) != IndexedContent::kOutdated;
   }
 
-  const std::vector<GoneFile>& gone_files_of(uint64_t size) {
-    const auto [known, is_new] = gone_by_size_.try_emplace(size);
+  const std::vector<LeftContent>& contents_left_with(uint64_t size) {
+    const auto [known, is_new] = left_by_size_.try_emplace(size);
     if (!is_new) return known->second;
     known->second = Connection(database_).all(
         "SELECT file_path, content_hash FROM file_index WHERE file_size = ? AND content_hash IS NOT NULL "
         "ORDER BY file_path",
         [](const Row& row) {
-          return GoneFile{row.text(0), row.text(1)};
+          return LeftContent{row.text(0), row.text(1)};
         },
         size);
-    std::erase_if(known->second, [&](const GoneFile& file) { return !gone_.contains(file.path); });
+    std::erase_if(known->second, [&](const LeftContent& content) {
+      if (gone_.contains(content.path)) return false;
+      if (indexed_content(database_, content.path) != IndexedContent::kOutdated) return true;
+      replaced_.insert(content.path);
+      return false;
+    });
     return known->second;
+  }
+
+  // A file that was only edited keeps what is known of it, though a copy of its earlier content is found. It
+  // gives that away when a known file has taken its name. Answers whether there were such copies.
+  bool drop_copies(std::vector<MovedFile>& moves) const {
+    std::set<std::string_view> taken;
+    for (const MovedFile& move : moves) taken.insert(move.to);
+    std::vector<MovedFile> kept;
+    for (const MovedFile& move : moves) {
+      if (!replaced_.contains(move.from) || taken.contains(move.from)) kept.push_back(move);
+    }
+    const bool has_dropped = kept.size() < moves.size();
+    moves = std::move(kept);
+    return has_dropped;
   }
 
   Database& database_;
   GoneFiles gone_;
-  std::unordered_map<uint64_t, std::vector<GoneFile>> gone_by_size_;
+  std::unordered_map<uint64_t, std::vector<LeftContent>> left_by_size_;
+  std::set<std::string> replaced_;  // Whose files are there, with other contents.
   std::map<std::pair<uint64_t, std::string>, SameContent> contents_;
 };
 
@@ -192,15 +215,27 @@ void change_index(Database& database, std::span<const Item> items, const Run& ru
   }
 }
 
-void follow(Database& database, std::span<const MovedFile> moves, std::string_view space_id, const Run& run) {
-  change_index(
+void follow(Database& database, std::vector<MovedFile> moves, std::string_view space_id, const Run& run) {
+  std::unordered_map<std::string, MovedFile*> waiting;  // By where their rows lie.
+  for (MovedFile& move : moves) waiting.emplace(move.from, &move);
+  const auto rekey = [&](const Connection& db, const MovedFile& move, const std::string& now) {
+    waiting.erase(move.from);
+    const auto next = waiting.extract(move.to);
+    if (!next) {
+      rekey_file_in_graph(db, move.from, move.to, now);
+      return rename_indexed_path(db, move.from, move.to);
+    }
+    exchange_files_in_index(db, move.from, move.to, now);
+    next.mapped()->from = move.from;
+    waiting.emplace(move.from, next.mapped());
+  };
+  change_index<MovedFile>(
       database, moves, run, [&](const Connection& db, const MovedFile& move, const std::string& now) {
         // Somebody else may have followed it meanwhile.
         const auto version = indexed_file_version(db, move.from);
         const auto facts = file_facts(move.to);
         if (!version || !facts) return;
-        rekey_file_in_graph(db, move.from, move.to, now);
-        rename_indexed_path(db, move.from, move.to);
+        if (move.from != move.to) rekey(db, move, now);
         const FileState file(move.to, facts->modified, facts->size);
         upsert_indexed_file(db, move.to, space_id, file.mtime, file.size, version->extraction_version);
       });

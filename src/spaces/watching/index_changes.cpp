@@ -30,11 +30,6 @@ void forget(const Connection& db, const std::string& path, const std::string& no
   remove_indexed_file(db, path);
 }
 
-void rekey(const Connection& db, const std::string& from, const std::string& to, const std::string& now) {
-  rekey_file_in_graph(db, from, to, now);
-  rename_indexed_path(db, from, to);
-}
-
 // Whether what the index knows under this path is about the file that lies there now.
 bool is_in_its_place(Database& db, const std::string& path) {
   const auto facts = file_facts(path);
@@ -65,12 +60,7 @@ void follow_rename(Database& database, const std::string& from, const std::strin
   const auto next = file_facts(from);
   const bool is_exchange = is_left_behind && next && is_indexed_as(database, to, *next);
   change_index(database, [&](const Connection& db, const std::string& now) {
-    if (is_exchange) {                     // Of two files' names.
-      const std::string aside = to + "/";  // No file has this path.
-      rekey(db, to, aside, now);
-      rekey(db, from, to, now);
-      return rekey(db, aside, from, now);
-    }
+    if (is_exchange) return exchange_files_in_index(db, from, to, now);
     forget(db, to, now);  // The file that it has replaced.
     if (is_left_behind) rekey_file_in_graph(db, from, to, now);
     if (is_left_behind || !is_indexed) rename_indexed_path(db, from, to);  // Of some only the name is known.

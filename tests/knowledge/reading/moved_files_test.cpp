@@ -108,6 +108,40 @@ TEST_F(MovedFiles, AFileThatReplacedAnotherBringsItsOwnCard) {
   EXPECT_EQ(asked_, asked);
 }
 
+TEST_F(MovedFiles, KeepTheirCardsWhenTheyExchangeNames) {
+  letter("in/a.txt", "Ann Lee");
+  letter("in/b.txt", "Bobby Ray");
+  letter("in/c.txt", "Cleo Fox");
+  read(box_ / "in");
+  const int asked = asked_;
+  const auto rename = [&](const char* from, const char* to) {
+    fs::rename(box_ / "in" / from, box_ / "in" / to);
+  };
+  rename("a.txt", "aside");
+  rename("b.txt", "a.txt");
+  rename("c.txt", "b.txt");
+  rename("aside", "c.txt");
+  read(box_ / "in");
+  EXPECT_THAT(known(), ElementsAre("in/a.txt: Bobby Ray", "in/b.txt: Cleo Fox", "in/c.txt: Ann Lee"));
+  EXPECT_EQ(asked_, asked);
+
+  // An edited file gives nothing to a copy of what it said before.
+  letter("in/a.txt", "Dora Bell");
+  letter("in/old.txt", "Bobby Ray");
+  follow_moved_files(*database_, box_ / "in", "", quorva::Run());
+  EXPECT_THAT(known(), ElementsAre("in/a.txt: Bobby Ray", "in/b.txt: Cleo Fox", "in/c.txt: Ann Lee"));
+}
+
+TEST_F(MovedFiles, AFolderReachedThroughALinkCostsNoCards) {
+  letter("in/a.txt", "Ann Lee");
+  read(box_ / "in");
+  const int asked = asked_;
+  fs::create_directory_symlink(box_ / "in", box_ / "link");
+  read(box_ / "link");
+  EXPECT_THAT(known(), ElementsAre("in/a.txt: Ann Lee", "link/a.txt: Ann Lee"));
+  EXPECT_EQ(asked_, asked);
+}
+
 TEST_F(MovedFiles, WhatIsGoneIsForgottenUnlessItsDriveMayBeAway) {
   letter("in/a.txt", "Ann Lee");
   letter("in/b.txt", "Bob Ray");
