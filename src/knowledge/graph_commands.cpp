@@ -53,19 +53,24 @@ void add_file_view_commands(CommandTable& table) {
              [](Database& db, WatchedFolders& spaces) { return kg_source_files(seen_graph(db, spaces)); });
   table.quick("get_file_entities_cmd", {"db", "filePath"},
               [](Database& db, Text path) { return file_entities(db, path); });
-  table.quick("get_related_files_cmd", {"db", "filePath", "limit"}, [](Database& db, Text path, Limit limit) {
-    return related_files(db, path, limit.value_or(10));
-  });
+  table.task("get_related_files_cmd", {"db", "spaces", "filePath", "limit"},
+             [](Database& db, WatchedFolders& spaces, Text path, Limit limit) {
+               return related_files(seen_graph(db, spaces), path, limit.value_or(10));
+             });
   table.quick("get_recent_activity_cmd", {"db", "limit"},
               [](Database& db, Limit limit) { return recent_activity(db, limit.value_or(8)); });
-  table.quick("get_space_stats_cmd", {"db", "folderPath"},
-              [](Database& db, Text folder) { return space_stats(db, folder); });
-  table.quick("get_space_entities_cmd", {"db", "folderPath"},
-              [](Database& db, Text folder) { return space_entities(db, folder); });
-  table.quick("get_space_top_entities_cmd", {"db", "folderPath", "limit"},
-              [](Database& db, Text folder, Limit limit) {
-                return space_top_entities(db, folder, limit.value_or(8));
-              });
+  table.task("get_space_stats_cmd", {"db", "spaces", "folderPath"},
+             [](Database& db, WatchedFolders& spaces, Text folder) {
+               return space_stats(seen_graph(db, spaces), folder);
+             });
+  table.task("get_space_entities_cmd", {"db", "spaces", "folderPath"},
+             [](Database& db, WatchedFolders& spaces, Text folder) {
+               return space_entities(seen_graph(db, spaces), folder);
+             });
+  table.task("get_space_top_entities_cmd", {"db", "spaces", "folderPath", "limit"},
+             [](Database& db, WatchedFolders& spaces, Text folder, Limit limit) {
+               return space_top_entities(seen_graph(db, spaces), folder, limit.value_or(8));
+             });
   table.quick("get_space_recent_activity_cmd", {"db", "folderPath", "limit"},
               [](Database& db, Text folder, Limit limit) {
                 return space_recent_activity(db, folder, limit.value_or(10));

@@ -55,7 +55,9 @@ std::vector<EntityRecord> search_entities_fts(Database& database, std::string_vi
       R"sql(
         SELECT e.id, e.name, e.kind, e.properties, e.source_file_path, NULL
         FROM entities_fts JOIN entities e ON e.rowid = entities_fts.rowid
-        WHERE entities_fts MATCH ? AND e.tombstone = 0 ORDER BY rank LIMIT ?)sql",
+        WHERE entities_fts MATCH ? AND e.tombstone = 0
+          AND EXISTS (SELECT 1 FROM entity_mentions WHERE entity_id = e.id)
+        ORDER BY rank LIMIT ?)sql",
       read_entity_record, expression, row_limit(limit));
 }
 

@@ -1,5 +1,7 @@
 #include "knowledge/graph/seen_graph.h"
 
+#include <fmt/format.h>
+
 #include <cerrno>
 #include <chrono>
 #include <string>
@@ -14,11 +16,12 @@ namespace {
 
 constexpr std::chrono::seconds kLongestWait{1};  // For a share whose server may be gone.
 
-bool is_gone(Database& db, const std::filesystem::path& folder) {
+// An unmounted drive may leave an empty folder behind.
+bool is_gone_or_away(Database& db, const std::filesystem::path& folder) {
   if (!folder.is_absolute()) return false;
   if (ask_disk_for(folder).wait_for(kLongestWait) != std::future_status::ready) return false;
-  if (file_facts_behind_links(folder)) return false;
-  return (errno == ENOENT || errno == ENOTDIR) && !is_drive_away(db, folder);
+  if (file_facts_behind_links(folder)) return is_drive_away(db, folder);
+  return errno == ENOENT || errno == ENOTDIR;
 }
 
 }  // namespace
@@ -26,7 +29,7 @@ bool is_gone(Database& db, const std::filesystem::path& folder) {
 std::shared_ptr<Database> seen_graph(Database& db, const WatchedFolders& watched) {
   std::vector<std::string> gone;
   for (const WatchedFolder& folder : watched.list()) {
-    if (is_gone(db, folder.path)) gone.push_back(folder.path);
+    if (is_gone_or_away(db, folder.path)) gone.push_back(folder.path);
   }
   if (gone.empty()) return {std::shared_ptr<void>(), &db};
 
@@ -35,11 +38,15 @@ std::shared_ptr<Database> seen_graph(Database& db, const WatchedFolders& watched
   const Connection connection(beside);
   connection.run("CREATE TEMP TABLE gone_folders (path TEXT NOT NULL)");
   for (const std::string& folder : gone) connection.run("INSERT INTO gone_folders VALUES (?)", folder);
-  for (const std::string table : {"entity_mentions", "relationships"}) {
-    connection.run("CREATE TEMP VIEW " + table + " AS SELECT * FROM main." + table +
-                   " WHERE NOT EXISTS (SELECT 1 FROM gone_folders"
-                   " WHERE source_file_path >= path || '/' AND source_file_path < path || '0')");
-  }
+  const auto hide_in = [&](const std::string& table, const std::string& path) {
+    connection.run(fmt::format(
+        "CREATE TEMP VIEW {0} AS SELECT * FROM main.{0} WHERE NOT EXISTS (SELECT 1 FROM gone_folders"
+        " WHERE {1} >= path || '/' AND {1} < path || '0')",
+        table, path));
+  };
+  hide_in("entity_mentions", "source_file_path");
+  hide_in("relationships", "source_file_path");
+  hide_in("file_index", "file_path");
   return beside;
 }
 

@@ -1,5 +1,6 @@
-// The knowledge graph for whoever lists and counts: without the files below a watched folder that is gone.
-// What is known of those stays, and counts again when the folder is back or the files are found elsewhere.
+// The knowledge graph for whoever lists and counts: without the files below a watched folder that is gone, or
+// whose drive is away. What is known of those stays, and counts again when the folder is back or the files
+// are found elsewhere.
 //
 //   all_entities(seen_graph(db, watched), 100);
 #pragma once
@@ -11,8 +12,8 @@
 
 namespace quorva {
 
-// Only for reading, and only as long as `db` lives. A folder on a drive that is away counts as there, as does
-// one whose disk doesn't answer within a second.
+// Only for reading, and only as long as `db` lives. A folder whose disk doesn't answer within a second counts
+// as there.
 std::shared_ptr<Database> seen_graph(Database& db, const WatchedFolders& watched);
 
 }  // namespace quorva

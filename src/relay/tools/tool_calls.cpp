@@ -7,6 +7,7 @@
 
 #include "knowledge/graph/entity_views.h"
 #include "knowledge/graph/file_views.h"
+#include "knowledge/graph/seen_graph.h"
 #include "relay/tools/exclusions.h"
 #include "search/index/local_search.h"
 
@@ -22,10 +23,11 @@ constexpr uint64_t kHighestLimit = 200;
 class ToolCall {
  public:
   ToolCall(const ToolSources& sources, const json::Value& arguments)
-      : db_(sources.database),
-        index_(sources.index),
+      : index_(sources.index),
         arguments_(arguments),
         spaces_(sources.spaces()),
+        seen_(seen_graph(sources.database, {[this] { return watched_folders(); }})),
+        db_(*seen_),
         exclusions_(db_) {}
 
   json::Value search_entities() const {
@@ -80,6 +82,12 @@ class ToolCall {
   }
 
  private:
+  std::vector<WatchedFolder> watched_folders() const {
+    std::vector<WatchedFolder> folders;
+    for (const SpaceLite& space : spaces_) folders.push_back({space.folder_path, space.name});
+    return folders;
+  }
+
   std::string text_arg(std::string_view key) const {  // Empty when it is no text.
     const json::Value* value = arguments_.find(key);
     return value && value->get<std::string>() ? *value->get<std::string>() : "";
@@ -113,10 +121,11 @@ class ToolCall {
     return value;
   }
 
-  Database& db_;
   search::IndexKeeper& index_;
   const json::Value& arguments_;
   const std::vector<SpaceLite> spaces_;
+  const std::shared_ptr<Database> seen_;
+  Database& db_;
   const Exclusions exclusions_;
 };
 

@@ -2,9 +2,11 @@
 
 #include <fmt/format.h>
 
+#include "db/index/file_index.h"
 #include "db/settings.h"
 #include "knowledge/graph/entity_relations.h"
 #include "knowledge/graph/entity_views.h"
+#include "knowledge/graph/file_views.h"
 #include "knowledge/graph/graph_views.h"
 #include "tests/knowledge/graph/small_graph.h"
 
@@ -23,6 +25,7 @@ class SeenGraph : public SmallGraph {
     entity("Ann", "person", {inside, beside});
     entity("Bob", "person", {inside});
     relate("Ann", "knows", "Bob", inside);
+    upsert_indexed_file(*db, inside, "", 0, 0, 1);
   }
 
   // "Ann: 2" for each that is listed.
@@ -46,16 +49,17 @@ TEST_F(SeenGraph, CountsNoFileOfAWatchedFolderThatIsGoneUntilItIsBack) {
   EXPECT_THAT(entity_files(seen_graph(*db, watched), "Bob"), IsEmpty());
   EXPECT_THAT(entity_relations(seen_graph(*db, watched), "Ann"), IsEmpty());
   EXPECT_THAT(each(graph_data(seen_graph(*db, watched), 10).nodes, &EntityRecord::name), ElementsAre("Ann"));
+  EXPECT_EQ(space_stats(seen_graph(*db, watched), folder.native()).file_count, 0);
   EXPECT_EQ(kg_stats(*db).file_count, 2) << "nothing is forgotten";
 
   std::filesystem::rename(sandbox / "moved", folder);
   EXPECT_THAT(counted(), ElementsAre("Ann: 2", "Bob: 1"));
 }
 
-TEST_F(SeenGraph, CountsTheFilesOfADriveThatIsAway) {
+// An unmounted drive may leave an empty folder behind.
+TEST_F(SeenGraph, CountsNoFileOfADriveThatIsAway) {
   write_setting(*db, "mount_points_seen", fmt::format(R"(["{}"])", folder.native()));
-  std::filesystem::remove(folder);
-  EXPECT_THAT(counted(), ElementsAre("Ann: 2", "Bob: 1"));
+  EXPECT_THAT(counted(), ElementsAre("Ann: 1"));
 }
 
 }  // namespace

@@ -104,6 +104,15 @@ TEST_F(ToolCalls, SpacesAreReadAnewAndScopeAList) {
   EXPECT_THAT(call("top_entities", R"({"space_id":""})"), HasSubstr("Lisbon"));
 }
 
+TEST_F(ToolCalls, FilesOfASpaceWhoseFolderIsGoneCountNowhere) {
+  entity("Cleo", "person", {secret});
+  EXPECT_THAT(everything("Cleo", "Cleo"), HasSubstr("alone.pdf"));
+  std::filesystem::rename(sandbox / "Work", sandbox / "Elsewhere");
+  EXPECT_THAT(everything("Cleo", "Cleo"), Not(AnyOf(HasSubstr("alone.pdf"), HasSubstr("letter.pdf"))));
+  EXPECT_THAT(call("search_entities", R"({"query":"Cleo"})"), "[]");
+  EXPECT_THAT(call("kg_stats"), HasSubstr(R"("fileCount":1)"));
+}
+
 TEST_F(ToolCalls, BadCallsAreRefusedInWords) {
   const char* const cases[][3] = {
       {"delete_entity", "{}", "Unknown or non-read-only tool: delete_entity"},
