@@ -19,7 +19,7 @@ struct Spaces::WatcherState {
         indexing(tools.ingestion, tools.device_id),
         queue(tools.life),
         consumer(tools.db, list, queue, indexing, automations, tools.events),
-        missed(tools.db, list, tools.events),
+        missed(tools.ingestion, tools.device_id, list, tools.events),
         watches(tools.db, queue, missed, tools.events) {}
 
   WatcherNotices notices;

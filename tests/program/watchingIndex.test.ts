@@ -99,8 +99,8 @@ test("what is moved between folders, or while Quorva is closed, is found again a
   await addSpace(quorva, other, { kgIngest: true, autoRunOnChange: false });
   const words = ["otters", "badgers", "herons", "lizards", "marmots"];
   write(folder, Object.fromEntries(words.map((word) => [`Zoo/${word}.md`, letter(word)])));
-  write(folder, { "Zoo/beach.jpg": "x", "Pond/frogs.md": letter("frogs") });
-  await expect.poll(() => heard(quorva, "watcher-file-indexed")).toHaveLength(6);
+  write(folder, { "Zoo/beach.jpg": "x", "Pond/frogs.md": letter("frogs"), "diary.md": letter("gulls") });
+  await expect.poll(() => heard(quorva, "watcher-file-indexed")).toHaveLength(7);
   await settled();
   const asked = models.requests().length;
 
@@ -121,12 +121,14 @@ test("what is moved between folders, or while Quorva is closed, is found again a
   await quorva.quit();
   renameSync(`${other}/Pond`, `${other}/Lake`);
   rmSync(`${other}/swimmers.md`);
+  writeFileSync(`${folder}/diary.md`, letter("chinchillas"));
   const again = await startQuorva(home, {});
   await expect.poll(() => anywhere(again, "frogs")).toEqual(["Other/Lake/frogs.md"]);
   await expect
     .poll(() => heard(again, "watcher-file-removed").map(({ path }) => path))
     .toEqual([`${other}/swimmers.md`]);
-  expect(await again.call("search_knowledge_graph", { query: "Ann Lee" })).toHaveLength(1);
+  await expect.poll(() => anywhere(again, "chinchillas")).toEqual(["Inbox/diary.md"]);
+  expect(await again.call("search_knowledge_graph", { query: "Ann Lee" })).toHaveLength(2);
 
   await again.quit();
   renameSync(other, `${home}/Renamed`);

@@ -81,6 +81,10 @@ IngestFileOutcome Ingestion::watcher_ingest_scope(const std::string& path, const
   return ingest_directory_file_task(order, {path, true, &alone, {}}, run);
 }
 
+IngestFileOutcome Ingestion::read_words(const std::string& path, const ReadingOrder& order, const Run& run) {
+  return ingest_directory_file_task(order, {path, false, nullptr, {}}, run);
+}
+
 IngestFileOutcome Ingestion::read_single_file(const std::string& path, const ReadingOrder& order,
                                               const Run& run) {
   std::unique_lock lock(mutex_);

@@ -39,6 +39,9 @@ class Ingestion {
   // For a file that has just arrived: it waits for no batch to fill, and a stop cuts it off.
   IngestFileOutcome watcher_ingest_scope(const std::string& path, const ReadingOrder& order, const Run& run);
 
+  // Asks no model: the card comes with the next run over its folder. A stop cuts it off, too.
+  IngestFileOutcome read_words(const std::string& path, const ReadingOrder& order, const Run& run);
+
   // Without a time limit. However many call, only a handful are read at once.
   IngestFileOutcome read_single_file(const std::string& path, const ReadingOrder& order, const Run& run);
 

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "knowledge/reading/edited_files.h"
 #include "knowledge/reading/known_names.h"
 #include "knowledge/reading/moved_files.h"
 #include "knowledge/reading/permission.h"
@@ -17,9 +18,12 @@ constexpr auto kGathering = 3s;
 
 }  // namespace
 
-void MissedChanges::look_for(const std::string& space_id, const std::string& folder) {
+void MissedChanges::look_for(const std::string& space_id, const std::string& folder,
+                             std::optional<WallTime> watched_since) {
   const std::lock_guard lock(mutex_);
-  folders_.insert_or_assign(space_id, folder);
+  Folder& known = folders_[space_id];
+  known.path = folder;
+  if (watched_since) known.watched_since = watched_since;
   nap_.stop("asked");
 }
 
@@ -44,14 +48,21 @@ MissedChanges::Folders MissedChanges::wait_for_folders(const Run& run) {
 // Nothing is forgotten before it was looked for in all of them.
 void MissedChanges::look_over(const Folders& folders, const Run& run) {
   for (const auto& [id, folder] : folders) {
-    for (const MovedFile& file : follow_moved_files(db_, folder, id, run))
+    for (const MovedFile& file : follow_moved_files(db_, folder.path, id, run))
       events_.send(kFileRenamed, {file.from, file.to, id});
     const auto space = spaces_.find(id);
-    if (space && space->kg_ingest && is_content_analysis_enabled(db_)) learn_names_below(db_, folder, run);
+    if (space && space->kg_ingest && is_content_analysis_enabled(db_))
+      learn_names_below(db_, folder.path, run);
   }
   for (const auto& [id, folder] : folders) {
-    for (const std::string& path : forget_gone_files(db_, folder, run))
+    for (const std::string& path : forget_gone_files(db_, folder.path, run))
       events_.send(kFileRemoved, {path, id});
+  }
+  for (const auto& [id, folder] : folders) {
+    const auto space = spaces_.find(id);
+    if (!folder.watched_since || !space || !space->kg_ingest) continue;
+    read_edited_files(ingestion_, folder.path, *folder.watched_since, {OcrLabel::kWatcher, device_id_, {}},
+                      run);
   }
 }
 

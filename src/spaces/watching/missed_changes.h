@@ -5,29 +5,44 @@
 
 #include <map>
 #include <mutex>
+#include <optional>
 #include <string>
+#include <utility>
 
 #include "base/task.h"
 #include "bridge/events.h"
-#include "db/engine/database.h"
+#include "knowledge/reading/ingestion.h"
 #include "spaces/list/space_state.h"
 
 namespace quorva::spaces {
 
 class MissedChanges {
  public:
-  MissedChanges(Database& db, const SpaceState& spaces, Events& events)
-      : db_(db), spaces_(spaces), events_(events) {}
+  MissedChanges(Ingestion& ingestion, std::string device_id, const SpaceState& spaces, Events& events)
+      : ingestion_(ingestion),
+        db_(ingestion.database()),
+        device_id_(std::move(device_id)),
+        spaces_(spaces),
+        events_(events) {}
 
-  void look_for(const std::string& space_id, const std::string& folder);  // Soon, on the thread of the next.
-  void keep_looking(const Run& run);                                      // Until it is stopped.
+  // Soon, on the thread of the next. Edits are looked for only when a watch has just begun: later ones are
+  // told.
+  void look_for(const std::string& space_id, const std::string& folder,
+                std::optional<WallTime> watched_since = std::nullopt);
+  void keep_looking(const Run& run);  // Until it is stopped.
 
  private:
-  using Folders = std::map<std::string, std::string>;  // By the ids of their Spaces.
+  struct Folder {
+    std::string path;
+    std::optional<WallTime> watched_since;
+  };
+  using Folders = std::map<std::string, Folder>;  // By the ids of their Spaces.
   Folders wait_for_folders(const Run& run);
   void look_over(const Folders& folders, const Run& run);
 
+  Ingestion& ingestion_;
   Database& db_;
+  const std::string device_id_;
   const SpaceState& spaces_;
   Events& events_;
   std::mutex mutex_;

@@ -123,7 +123,7 @@ void SpaceWatches::begin(const std::string& id, Watch& watch) {
   try {
     watch.tree->start([this, id, folder = watch.folder](const TreeEvent& event) { hear(id, folder, event); });
     log_info("Started watching Space {}", id);
-    missed_.look_for(id, watch.folder);
+    missed_.look_for(id, watch.folder, wall_now());
   } catch (const Error& error) {
     set_problem(id, Problem{fmt::format("Failed to create watcher: {}", error.what()), true});
   }
