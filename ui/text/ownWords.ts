@@ -124,6 +124,7 @@ export const kOwnWords: Partial<Record<PhraseCode, TextKey>> = {
   "rules.unknown_action": "autoCreate.validation.unknownAction",
   "rules.unknown_comparator": "ruleProblem.unknownComparator",
   "rules.unknown_field": "ruleProblem.unknownField",
+  "rules.unknown_variable": "ruleProblem.unknownVariable",
   "rules.unknown_variables": "ruleProblem.unknownVariables",
   "rules.unrunnable_action": "ruleProblem.unrunnableAction",
   "rules.without_entities": "ruleRun.withoutEntities",

@@ -34,8 +34,10 @@ export default {
   tagsUnreadable: "The tags can’t be read.",
   unknownComparator: "{condition} compares by “{comparator}”, which rules don’t know.",
   unknownField: "{condition} asks for “{field}”, which rules can’t read.",
+  unknownVariable:
+    "Quorva doesn’t know the variable {variable}. It knows {file.name}, {file.extension} and {file.created.year}, for example.",
   unknownVariables:
-    "Action {n} ({kind}) uses what Quorva doesn’t know: {variables}. These variables can be used: {supported}",
+    "Action {n} ({kind}) uses what Quorva doesn’t know: {variables}. It knows {file.name}, {file.extension} and {file.created.year}, for example.",
   unrunnableAction:
     "Quorva can’t run the action “{type}”. Edit the rule, and replace it by Move, Rename or Tag.",
 
