@@ -64,7 +64,3 @@ function readList(lines: string[]): string[] {
 function canBeRoot(name: string): boolean {
   return name.length <= 200 && name !== "." && name !== ".." && !/[/\\:\0]/.test(name);
 }
-
-// The quick prompt that asks for better names.
-export const kRenameByContent =
-  'Rename files based on observable content cues: text snippets, indexed entities (people/orgs/topics), and meaningful patterns already in the filename (dates, project names, version tags). For files where no content signal is available — most images, audio, and video — keep the original filename unchanged. Do NOT replace meaningful filenames with generic placeholders like "image_001.jpg" or "document_001.pdf"; that destroys information.';

@@ -159,7 +159,7 @@ test("a Drive folder with equal names is picked, sorted and undone, also after a
   await see(page, "Stopped. The other files are still where the sort moved them.");
   await press(page, "Retry remaining files");
   await press(page, "Undo sort");
-  await see(page, "Undid sort (1 files restored).");
+  await see(page, "Sort undone. 1 file restored.");
   expect(paths()).toEqual(before);
   world.expectNoSecretOnDisk();
 });

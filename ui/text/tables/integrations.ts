@@ -67,8 +67,6 @@ export default {
   reconnectLabel: "Reconnect",
   refresh: "Refresh",
   sortToZotero: "Sort to Zotero",
-  undidSort: "Undid sort ({restored} files restored).",
-  undidWithFailures: "Undid {restored} files, {failed} failed.",
   undo: "Undo",
   undoFailed: "Undo failed.",
   undoSortDescription: "Files will be moved back to their original locations.",

@@ -78,9 +78,9 @@ export class Drive implements Provider {
     analytics.track("drive_sort_undo", { job_id, file_count: moved });
     try {
       const { restored, failed, stopped } = await driveCalls.undo(job_id);
-      if (failed > 0) toast.warning(t("integrations.undidWithFailures", { restored, failed }), 10_000);
+      if (failed > 0) toast.warning(t("drive.toast.undoPartial", { restored, failed }), 10_000);
       else if (stopped) toast.info(t("drive.undone.stopped"));
-      else toast.success(t("integrations.undidSort", { restored }));
+      else toast.success(t("drive.toast.undoSuccess", { count: restored }));
     } catch (failure) {
       this.#tell(failure, t("integrations.undoFailed"));
     }

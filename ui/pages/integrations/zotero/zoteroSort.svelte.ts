@@ -18,7 +18,7 @@ export class ZoteroSort {
   pdfs = $state.raw<FileMetadata[]>([]);
   isListing = $state(false);
   collection = $state.raw<Collection | undefined>(topOfLibrary());
-  prompt = $state("Group these papers into Zotero subcollections by topic.");
+  prompt = $state(t("zotero.defaultPrompt"));
   error = $state("");
   papersRead = $state(0);
   job = $state.raw<Job>();
