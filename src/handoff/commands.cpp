@@ -18,7 +18,7 @@ void add_commands(CommandTable& table) {
         json::Value::Object{{"app_id", app_id.value_or("unknown")}, {"kind", kind.value_or("open")}});
   });
   table.task("handoff_install_native_host", {"extensionId"}, [](std::string) {
-    throw Error("The browser extension's native host is not part of Quorva. Nothing was installed.");
+    throw ProgramError("The browser extension's native host is not part of Quorva. Nothing was installed.");
   });
 
   table.task("handoff_record_egress", {"db", "path", "destApp", "destHost", "surface"},

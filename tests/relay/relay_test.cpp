@@ -9,6 +9,7 @@
 #include <future>
 #include <mutex>
 
+#include "account/failures.h"
 #include "base/clock.h"
 #include "db/settings.h"
 #include "net/endpoints.h"
@@ -20,6 +21,9 @@ namespace {
 
 using namespace std::chrono_literals;
 using testing::HasSubstr;
+using testing::Property;
+using testing::ResultOf;
+using testing::Throws;
 using testing::ThrowsMessage;
 
 std::string http_answer(int status, std::string_view body) {
@@ -77,19 +81,26 @@ TEST_F(RelayTest, AnEnrolmentRenewsTheSignInAndKeepsItsSecretUnreadable) {
 }
 
 TEST_F(RelayTest, AnEnrolmentThatFailsStoresNothing) {
-  const std::pair<std::string, const char*> cases[] = {
-      {"", "Enrollment request failed: "},
-      {http_answer(503, R"({"detail":"Later."})"), "Enrollment failed (503). Later."},
-      {http_answer(200, R"({"relay_device_id":"1"})"),
-       "Could not parse the enrollment response: missing field `device_secret`"},
-      {enrolled_at("ws://relay.example/socket"), "It must begin with wss://."},
+  struct Case {
+    std::string answer;
+    const char* why;
+    const Phrase& phrase;
   };
-  for (const auto& [answer, why] : cases) {
+  const Case cases[] = {
+      {"", "Enrollment request failed: ", kServiceSilent},
+      {http_answer(503, R"({"detail":"Later."})"), "Enrollment failed (503). Later.", kServiceSays},
+      {http_answer(200, R"({"relay_device_id":"1"})"),
+       "Could not parse the enrollment response: missing field `device_secret`", kServiceUnreadable},
+      {enrolled_at("ws://relay.example/socket"), "It must begin with wss://.", kNoSafeAddress},
+  };
+  for (const auto& [answer, why, phrase] : cases) {
     const RawServer service([&answer = answer](RawServer::Caller& caller) {
       caller.read_request();
       caller.send(answer);
     });
-    EXPECT_THAT([&] { start(service)->enroll({}); }, ThrowsMessage<Error>(HasSubstr(why)));
+    EXPECT_THAT([&] { start(service)->enroll({}); },
+                Throws<Error>(AllOf(Property(&Error::what, HasSubstr(why)),
+                                    ResultOf([&](const Error& error) { return error.is(phrase); }, true))));
     EXPECT_FALSE(relay_status(db).enrolled);
   }
 }

@@ -25,10 +25,11 @@ std::string tool_result(const json::Value& call, bool is_ok, json::Value outcome
 
 // Throws Error.
 std::string run_tool(const json::Value& call, const std::string& name, const ToolSources& sources) {
-  if (name.empty()) throw Error("missing tool name");
+  if (name.empty()) throw ProgramError("missing tool name");
   std::string answer = tool_result(call, true, mcp_call_tool(sources, name, member_of(call, "arguments")));
   // The service would hang up on it.
-  if (answer.size() > kLongestResult) throw Error("The result is too large. Use a tool that takes a limit.");
+  if (answer.size() > kLongestResult)
+    throw ProgramError("The result is too large. Use a tool that takes a limit.");
   return answer;
 }
 

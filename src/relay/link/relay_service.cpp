@@ -21,7 +21,9 @@ constexpr int kUnknownDevice = 401;
 
 void require_safe(const std::string& url, std::string_view what, std::string_view safe_start) {
   if (is_safe_address(http_url(url))) return;
-  throw Error(fmt::format("The address in {} is not a safe one. It must begin with {}.", what, safe_start));
+  throw Error(
+      meaning(kNoSafeAddress,
+              fmt::format("The address in {} is not a safe one. It must begin with {}.", what, safe_start)));
 }
 
 std::string api_base_url() {

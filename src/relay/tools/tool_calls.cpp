@@ -95,7 +95,7 @@ class ToolCall {
 
   std::string mcp_required_arg(std::string_view key) const {
     const std::string text = text_arg(key);
-    if (text.empty()) throw Error(fmt::format("Missing required argument: {}", key));
+    if (text.empty()) throw ProgramError(fmt::format("Missing required argument: {}", key));
     return text;
   }
 
@@ -105,7 +105,7 @@ class ToolCall {
 
   std::string_view space_root_for_id(const std::string& id) const {
     const auto space = std::ranges::find(spaces_, id, &SpaceLite::id);
-    if (space == spaces_.end()) throw Error(fmt::format("Unknown space_id: {}", id));
+    if (space == spaces_.end()) throw ProgramError(fmt::format("Unknown space_id: {}", id));
     return space->folder_path;
   }
 
@@ -152,7 +152,7 @@ constexpr auto kTools = std::to_array<Tool>({
 
 json::Value mcp_call_tool(const ToolSources& sources, std::string_view name, const json::Value& arguments) {
   const auto tool = std::ranges::find(kTools, name, &Tool::name);
-  if (tool == kTools.end()) throw Error(fmt::format("Unknown or non-read-only tool: {}", name));
+  if (tool == kTools.end()) throw ProgramError(fmt::format("Unknown or non-read-only tool: {}", name));
   return (ToolCall(sources, arguments).*tool->run)();
 }
 
