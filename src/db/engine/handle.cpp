@@ -39,13 +39,14 @@ void Database::Handle::connect() {
     sqlite3_extended_result_codes(engine, 1);
     sqlite3_busy_timeout(engine, 5000);
     if (key) run_batch(engine, "PRAGMA key = " + sql_literal(*key) + ";");
-    run_batch(engine,
-              "PRAGMA journal_mode = WAL;"  // Reads the file, so a wrong key fails here.
-              "PRAGMA busy_timeout = 5000;"
-              "PRAGMA wal_autocheckpoint = 1000;"
-              "PRAGMA cache_size = -16000;"   // In KiB. The rows of a large sort are spread over many pages.
-              "PRAGMA secure_delete = FAST;"  // What is replaced, such as a key, isn't left in the file.
-              "PRAGMA foreign_keys = ON;");
+    run_batch(
+        engine,
+        "PRAGMA journal_mode = WAL;"  // Reads the file, so a wrong key fails here.
+        "PRAGMA busy_timeout = 5000;"
+        "PRAGMA wal_autocheckpoint = 4000;"  // Pages. Reading a folder writes most of them again and again.
+        "PRAGMA cache_size = -16000;"        // In KiB. The rows of a large sort are spread over many pages.
+        "PRAGMA secure_delete = FAST;"       // What is replaced, such as a key, isn't left in the file.
+        "PRAGMA foreign_keys = ON;");
     add_word_index(engine);
   } catch (...) {
     // Else closing would delete the log of a file that can't be read, and the log may have the newest rows.

@@ -535,8 +535,8 @@ const std::vector<const char*> kFileIndexColumns = {
     "ALTER TABLE file_index ADD COLUMN meta_version INTEGER",
     "CREATE INDEX IF NOT EXISTS idx_file_index_mtime ON file_index (mtime_epoch DESC)",
     "CREATE INDEX IF NOT EXISTS idx_file_index_content_created ON file_index (content_created_epoch)",
-    "CREATE INDEX IF NOT EXISTS idx_file_index_size ON file_index (file_size) WHERE content_hash IS NOT "
-    "NULL",
+    "CREATE INDEX IF NOT EXISTS idx_file_index_content ON file_index (file_size, content_hash)"
+    " WHERE content_hash IS NOT NULL",
 };
 
 }  // namespace quorva::schema

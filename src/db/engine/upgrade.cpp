@@ -196,6 +196,7 @@ void upgrade(const Connection& db, const OpenRepairs& repairs) {
   });
   run_once_cache_cleanup(db, repairs);
   continue_ledger_times(db);
+  db.try_run("DROP INDEX IF EXISTS idx_file_index_size");    // idx_file_index_content tells more.
   db.try_run("DROP INDEX IF EXISTS idx_entities_src_path");  // The same as another. It does no harm, either.
   // Nothing is written to a file that is up to date: it must open on a full disk, too.
   db.run(

@@ -61,6 +61,7 @@ class SeenDrives {
 struct LeftContent {
   std::string path;
   std::string hash;
+  int64_t mtime = 0;
 };
 
 // The end of a path from its so-manieth last name on, or its beginning with so many names.
@@ -167,13 +168,17 @@ class MovedFiles {
     const auto [known, is_new] = left_by_size_.try_emplace(size);
     if (!is_new) return known->second;
     known->second = Connection(database_).all(
-        "SELECT file_path, content_hash FROM file_index WHERE file_size = ? AND content_hash IS NOT NULL "
+        "SELECT file_path, content_hash, mtime_epoch FROM file_index"
+        " WHERE file_size = ? AND content_hash IS NOT NULL "
         "ORDER BY file_path",
         [](const Row& row) {
-          return LeftContent{row.text(0), row.text(1)};
+          return LeftContent{row.text(0), row.text(1), row.integer(2)};
         },
         size);
     std::erase_if(known->second, [&](const LeftContent& content) {
+      const auto facts = file_facts(content.path);  // Most are as they were, and there may be thousands.
+      if (facts && facts->size == size && FileState("", facts->modified, size).mtime == content.mtime)
+        return true;
       if (gone_.contains(content.path)) return false;
       if (indexed_content(database_, content.path) != IndexedContent::kOutdated) return true;
       replaced_.insert(content.path);
