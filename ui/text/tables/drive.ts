@@ -11,7 +11,7 @@ export default {
   colDestination: "Destination",
   colFile: "File",
   cutOff:
-    "Quorva’s service did not answer ({error}). Some files may have moved. Apply again to do the rest, or undo it under “Recent Drive sorts”.",
+    "Quorva’s service did not answer. Some files may have moved. Apply again to do the rest, or undo it under “Recent Drive sorts”.",
   dismissTip: "Dismiss tip",
   "done.failed": "{count} failed",
   "done.skipped": "{count} skipped",

@@ -95,7 +95,7 @@ export class DriveSort {
       track("drive_sort_applied", { job_id, file_count: moved, skipped, failed });
     } catch (failure) {
       track("drive_sort_apply_failed", { job_id, ...this.#fail(failure) });
-      if ((failure as ServiceFailure).status === 0) this.error = t("drive.cutOff", { error: this.error });
+      if ((failure as ServiceFailure).status === 0) this.error = t("drive.cutOff");
     }
     this.#onchange();
   }
