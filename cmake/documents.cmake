@@ -3,7 +3,7 @@
 # quorva-pdf, the only program that links poppler. It is started for every PDF file, so it links no room and
 # loads quickly. Sanitizers don't fit into its limit of memory.
 pkg_check_modules(PDF REQUIRED IMPORTED_TARGET poppler-cpp libpng)
-add_executable(quorva-pdf documents/pdf/main.cpp os/regular_file.cpp os/system_error.cpp base/phrase.cpp)
+add_executable(quorva-pdf documents/pdf/main.cpp os/regular_file.cpp os/system_error.cpp base/braces.cpp base/phrase.cpp)
 target_include_directories(quorva-pdf PRIVATE ${PROJECT_SOURCE_DIR}/src)
 target_compile_options(quorva-pdf PRIVATE -Wall -Wextra -fno-sanitize=all)
 target_link_options(quorva-pdf PRIVATE -fno-sanitize=all)

@@ -1,5 +1,6 @@
 # The pages of ui/ are built by Vite into build/ui and kept inside the program as they are.
-file(GLOB_RECURSE page_sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/ui/* ${PROJECT_SOURCE_DIR}/docs/*.md)
+file(GLOB_RECURSE page_sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/ui/* ${PROJECT_SOURCE_DIR}/docs/*.md
+  ${PROJECT_SOURCE_DIR}/service/pages/texts.json)
 list(FILTER page_sources EXCLUDE REGEX "_?test\\.ts$")
 set(embedded_files ${CMAKE_BINARY_DIR}/embedded_files.cpp)
 set(QUORVA_SUPPORT_ADDRESS "" CACHE STRING "Mail address for people who need help; empty: the pages name none")

@@ -27,11 +27,11 @@ std::string link_back(const TokenReply& tokens, const std::string& state) {
 
 Reply register_page(const Office& office, const Request& request, Fields values, unsigned status = 200) {
   if (!office.is_sign_up_open())
-    return message_page("By invitation only", std::string(refusals::kSignUpClosed.text), 403);
+    return refusal_page(request.language(), "byInvitation", Refusal(403, refusals::kSignUpClosed));
   values["shared"] = flag(office.is_shared());
   values["query"] = request.query_text;
   values["tos_acked"] = flag(value_of(request.query, "tos_acked") == "1");
-  return page_reply("register", values, status);
+  return page_reply(request.language(), "register", values, status);
 }
 
 Reply register_person(Office& office, const std::string& address, const Request& request) {
@@ -47,10 +47,10 @@ Reply register_person(Office& office, const std::string& address, const Request&
     const std::string state = value_of(request.query, "state");
     const std::string link = state.empty() ? "" : link_back(office.sign_ins.start(account), state);
     return page_reply(
-        "registered",
+        request.language(), "registered",
         {{"email", account.email}, {"link", link}, {"address", office.is_shared() ? address : ""}});
   } catch (const Refusal& refusal) {
-    form["error"] = refusal.what();
+    form["error"] = request.language().say(refusal.sentence());
     return register_page(office, request, std::move(form), refusal.status);
   }
 }
@@ -69,19 +69,8 @@ bool is_reset_code(const Office& office, const std::string& given) {
   return equal_secrets(read_file(reset_code_file(office)).value_or(""), given) && !given.empty();
 }
 
-Reply how_to_get_code(const Office& office) {
-  if (office.is_shared()) {
-    return message_page(
-        "Ask for a new link",
-        "This service sends no email. Whoever runs it can give you a link with which you choose "
-        "a new password. Each link works once.",
-        403);
-  }
-  return message_page(
-      "Open this page from Quorva",
-      "In Quorva, choose \"Forgot your password?\" where you sign in. That way it is sure that "
-      "nobody else changes your password.",
-      403);
+Reply how_to_get_code(const Office& office, const Request& request) {
+  return message_page(request.language(), office.is_shared() ? "askForLink" : "openFromQuorva", 403);
 }
 
 // A link of a shared service is for one account, whatever the form says.
@@ -91,17 +80,17 @@ std::optional<Account> account_of_link(const Office& office, const Request& requ
 }
 
 Reply reset_page(const Office& office, const Request& request, Fields values = {}, unsigned status = 200) {
-  if (!is_reset_code(office, value_of(request.query, "code"))) return how_to_get_code(office);
+  if (!is_reset_code(office, value_of(request.query, "code"))) return how_to_get_code(office, request);
   if (const auto account = account_of_link(office, request)) values["email"] = account->email;
   values["shared"] = flag(office.is_shared());
   values["query"] = request.query_text;
-  return page_reply("reset", values, status);
+  return page_reply(request.language(), "reset", values, status);
 }
 
 Reply reset_password(Office& office, const Request& request) {
   const Fields form = request.form();
   const std::string email = value_of(form, "email");
-  if (!is_reset_code(office, value_of(request.query, "code"))) return how_to_get_code(office);
+  if (!is_reset_code(office, value_of(request.query, "code"))) return how_to_get_code(office, request);
   try {
     office.limit_rate(request);
     const auto account =
@@ -110,15 +99,24 @@ Reply reset_password(Office& office, const Request& request) {
     office.accounts.set_password(account->id, value_of(form, "password"));
     office.sign_ins.end_all(account->id);  // Whoever knew the old one is out.
     fs::remove(reset_code_file(office));
-    return message_page("Your password is changed", "Go back to Quorva and sign in with the new one.");
+    return message_page(request.language(), "passwordChanged");
   } catch (const Refusal& refusal) {
-    return reset_page(office, request, {{"email", email}, {"error", refusal.what()}}, refusal.status);
+    return reset_page(office, request,
+                      {{"email", email}, {"error", request.language().say(refusal.sentence())}},
+                      refusal.status);
   }
 }
 
-Fields where_it_runs(const Office& office) {
-  if (office.is_shared()) return {{"shared", flag(true)}, {"address", office.sharing->address}};
-  return {{"folder", office.folder.parent_path().string()}, {"private_folder", private_folder().string()}};
+// Translations lead to the English text, which counts. Whoever looks at it goes on in their own language.
+Reply legal_page(const Office& office, const Request& request, std::string_view name) {
+  const bool is_original = request.query.contains("original");
+  const Language& language = is_original ? Language::english() : request.language();
+  Fields values{{"version", std::string(kTermsVersion)},
+                {"translated", flag(&language != &Language::english())},
+                {"folder", office.folder.parent_path().string()},
+                {"private_folder", private_folder().string()}};
+  if (office.is_shared()) values.insert({{"shared", flag(true)}, {"address", office.sharing->address}});
+  return page_reply(language, name, values);
 }
 
 }  // namespace
@@ -132,11 +130,11 @@ void add_browser_calls(Server& server, Office& office) {
   server.post_slow("/auth/reset", [&](const Request& request) { return reset_password(office, request); });
 
   server.get("/terms-and-conditions",
-             [&](const Request&) { return page_reply("terms", where_it_runs(office)); });
-  server.get("/privacy-policy", [&](const Request&) {
-    return page_reply(office.is_shared() ? "privacy_shared" : "privacy", where_it_runs(office));
+             [&](const Request& request) { return legal_page(office, request, "terms"); });
+  server.get("/privacy-policy", [&](const Request& request) {
+    return legal_page(office, request, office.is_shared() ? "privacy_shared" : "privacy");
   });
-  server.get("/ai-disclosures", [&](const Request&) { return page_reply("ai", where_it_runs(office)); });
+  server.get("/ai-disclosures", [&](const Request& request) { return legal_page(office, request, "ai"); });
 }
 
 }  // namespace quorva::service

@@ -77,8 +77,9 @@ void record_consent(const Connection& db, const std::string& account, const Cons
 }
 
 void record_consent_on_page(const Connection& db, const std::string& account) {
+  // In English, whatever language the page has spoken.
   constexpr const char* kSentence = "I agree to the Terms of Service and the Privacy Policy.";
-  record_consent(db, account, {"terms_of_service", "2026-05-16", hex(sha256(kSentence)), "", "web"});
+  record_consent(db, account, {"terms_of_service", kTermsVersion, hex(sha256(kSentence)), "", "web"});
 }
 
 void add_consent_calls(Server& server, Office& office) {

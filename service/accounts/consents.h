@@ -8,6 +8,8 @@
 
 namespace quorva::service {
 
+inline constexpr const char* kTermsVersion = "2026-05-16";
+
 struct Consent {
   std::string consent_type;  // "terms_of_service"
   std::string consent_version;

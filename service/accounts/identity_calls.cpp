@@ -56,14 +56,14 @@ bool is_sign_in_request(const Fields& query) {
          leads_to_program(value_of(query, "redirect_uri"));
 }
 
-Reply stale_link() {
-  return message_page("This link does not work", "Please go back to Quorva and start again there.", 400);
+Reply stale_link(const Request& request) {
+  return message_page(request.language(), "staleLink", 400);
 }
 
 Reply sign_in_page(const Office& office, const Request& request, Fields values = {}, unsigned status = 200) {
   const bool is_new = request.query_text.ends_with(kNewAccount);
   if (is_new && !office.is_sign_up_open())
-    return message_page("By invitation only", std::string(refusals::kSignUpClosed.text), 403);
+    return refusal_page(request.language(), "byInvitation", Refusal(403, refusals::kSignUpClosed));
   const std::string own = request.path + "?" + request.query_text;
   values["new"] = flag(is_new);
   values["shared"] = flag(office.is_shared());
@@ -71,7 +71,7 @@ Reply sign_in_page(const Office& office, const Request& request, Fields values =
   values["action"] = own;
   values["other"] = is_new ? own.substr(0, own.size() - kNewAccount.size()) : own + std::string(kNewAccount);
   values["google"] = flag(value_of(request.query, "connection") == "google-oauth2");
-  return page_reply("sign_in", values, status);
+  return page_reply(request.language(), "sign_in", values, status);
 }
 
 // What the person has filled in on that page. Throws Refusal.
@@ -104,10 +104,10 @@ std::string use_grant(Identity& identity, const Fields& form) {
 
 void add_browser_sign_in(Server& server, Office& office) {
   server.get("/authorize", [&](const Request& request) {
-    return is_sign_in_request(request.query) ? sign_in_page(office, request) : stale_link();
+    return is_sign_in_request(request.query) ? sign_in_page(office, request) : stale_link(request);
   });
   server.post_slow("/authorize", [&](const Request& request) {
-    if (!is_sign_in_request(request.query)) return stale_link();
+    if (!is_sign_in_request(request.query)) return stale_link(request);
     const Fields form = request.form();
     try {
       const std::string redirect_uri = value_of(request.query, "redirect_uri");
@@ -116,8 +116,10 @@ void add_browser_sign_in(Server& server, Office& office) {
       return redirect_to(redirect_uri + "?" +
                          write_query({{"code", code}, {"state", value_of(request.query, "state")}}));
     } catch (const Refusal& refusal) {
-      return sign_in_page(office, request, {{"error", refusal.what()}, {"email", value_of(form, "email")}},
-                          refusal.status);
+      return sign_in_page(
+          office, request,
+          {{"error", request.language().say(refusal.sentence())}, {"email", value_of(form, "email")}},
+          refusal.status);
     }
   });
 }
@@ -149,7 +151,7 @@ void add_device_sign_in(Server& server, Office& office) {
                           {{"asks_code", "yes"},
                            {"user_code", value_of(form, "user_code")},
                            {"email", value_of(form, "email")},
-                           {"error", refusal.what()}},
+                           {"error", request.language().say(refusal.sentence())}},
                           refusal.status);
     }
   });
@@ -160,7 +162,8 @@ void add_waiting_page(Server& server, Office& office) {
   server.get("/auth/auth0-start", [&](const Request& request) {
     const std::string page = value_of(request.query, "verification_uri");
     const std::string own = server.address();
-    if (!page.starts_with(own + "/authorize?") && !page.starts_with(own + "/activate")) return stale_link();
+    if (!page.starts_with(own + "/authorize?") && !page.starts_with(own + "/activate"))
+      return stale_link(request);
     Reply reply = redirect_to(page);
     reply.headers.emplace_back("Set-Cookie", std::string(kWaitingPage) + "=" +
                                                  hex(sha256(value_of(request.query, "device_code"))) +
@@ -174,12 +177,11 @@ void add_waiting_page(Server& server, Office& office) {
   });
   server.get("/api/success", [&](const Request& request) {
     const std::string hash = request.cookie(kWaitingPage);
-    if (hash.empty()) return message_page("All done", "You can close this page and go back to Quorva.");
-    if (office.identity.is_finished(hash)) {
-      return message_page("Quorva is signed in", "You can close this page.");
-    }
-    Reply reply = page_reply("message", {{"title", "Almost done"},
-                                         {"text", "Quorva is signing you in. You can go back to it now."}});
+    if (hash.empty()) return message_page(request.language(), "allDone");
+    if (office.identity.is_finished(hash)) return message_page(request.language(), "signedIn");
+    Reply reply = page_reply(request.language(), "message",
+                             {{"title", page_text(request.language(), "message.almostDone.title")},
+                              {"text", page_text(request.language(), "message.almostDone.text")}});
     reply.headers.emplace_back("Refresh", "2");
     return reply;
   });
@@ -202,7 +204,7 @@ void add_identity_calls(Server& server, Office& office) {
   // These pages remember nobody, so there is nothing to sign out of.
   server.get("/v2/logout", [&](const Request& request) {
     const std::string own = server.address() + "/api/success";
-    return value_of(request.query, "returnTo") == own ? redirect_to(own) : stale_link();
+    return value_of(request.query, "returnTo") == own ? redirect_to(own) : stale_link(request);
   });
 }
 

@@ -1,14 +1,12 @@
 #include <utility>
 
 #include "llm/tools/tool_servers.h"
+#include "net/refusals.h"
 #include "service/agent/calls.h"
 #include "service/agent/instructions.h"
 
 namespace quorva::service {
 namespace {
-
-constexpr const char* kNoModel =
-    "No language model answers on this computer. Start Ollama or LM Studio for the full assistant.";
 
 struct AgentContext {
   std::string today;
@@ -83,7 +81,7 @@ Reply answer(Models& models, AgentQuestion question, const Run& run) {
     throw Refusal(400, "This service does not know that set of tools.", "AGENT_UNSUPPORTED_TOOLSET");
   }
   const auto model = model_for(question, models, run);
-  if (!model) throw Refusal(503, kNoModel);
+  if (!model) throw Refusal(503, refusals::kNoModelForChat);
   const ToolChat chat{agent_prompt(question.context.today, question.context.platform, question.locale),
                       std::move(question.messages), agent_tools()};
   try {
@@ -91,8 +89,8 @@ Reply answer(Models& models, AgentQuestion question, const Run& run) {
   } catch (const ToolChatError& error) {
     const bool is_found = !question.model;
     if (is_found && error.kind == ToolChatError::Kind::kOther && models.is_gone(run))
-      throw Refusal(503, kNoModel);
-    throw Refusal(status_of(error.kind), error.what());
+      throw Refusal(503, refusals::kNoModelForChat);
+    throw Refusal(status_of(error.kind), error.sentence());
   }
 }
 

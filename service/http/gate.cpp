@@ -4,6 +4,7 @@
 
 #include "base/patterns.h"
 #include "base/text.h"
+#include "net/refusals.h"
 #include "net/url.h"
 #include "os/connection_owner.h"
 #include "os/file_store.h"
@@ -33,15 +34,14 @@ Gate::Gate(uint16_t port, std::filesystem::path folder, std::optional<Sharing> s
 
 void Gate::admit(SoupServerMessage* message, const Request& request) const {
   if (!is_own_host(request.header("host"))) {
-    throw Refusal(403, sharing_ ? "This service answers only at its own address."
-                                : "This service answers only on this computer.");
+    throw Refusal(403, sharing_ ? refusals::kOnlyAtItsAddress : refusals::kOnlyOnThisComputer);
   }
   if (!sharing_ && !is_from_same_user(g_socket_get_fd(socket_of(message)))) {
-    throw Refusal(403, "This service answers only the person whose Quorva it is.");
+    throw Refusal(403, refusals::kOnlyItsPerson);
   }
   const std::string origin = request.header("origin");
   if (origin.empty() || origin == address_) return;
-  if (!is_page_of_program(origin)) throw Refusal(403, "This service answers only Quorva.");
+  if (!is_page_of_program(origin)) throw Refusal(403, refusals::kOnlyQuorva);
   let_read(message, origin);
 }
 

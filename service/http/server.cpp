@@ -19,6 +19,7 @@
 #include "service/http/gate.h"
 #include "service/http/intake.h"
 #include "service/http/lines.h"
+#include "service/http/page.h"
 #include "service/http/pending_reply.h"
 #include "service/http/websocket_upgrade.h"
 
@@ -29,6 +30,7 @@ constexpr size_t kSlowCallsAtOnce = 2;
 constexpr size_t kWaitingCallsAtOnce = 32;
 constexpr size_t kCallsOfOneLine = 2;  // When the service is shared.
 constexpr unsigned kSecondsBetweenLooks = 2;
+constexpr const char* kLanguageCookie = "quorva_language";
 
 // Two slashes enclose an empty part: pages write their own path into links, and "//authorize" leads
 // elsewhere.
@@ -43,8 +45,14 @@ std::vector<std::string_view> parts_of(std::string_view path) {
   return parts;
 }
 
-Reply reply_of(const Refusal& refusal) {
+// Programs read JSON, and people a page.
+Reply reply_of(const Refusal& refusal, const Request& request) {
   const std::string sentence = refusal.what();
+  if (request.header("accept").find("text/html") != std::string::npos) {
+    Reply page = refusal_page(request.language(), "refused", refusal);
+    page.refusal = sentence;
+    return page;
+  }
   if (refusal.is_plain_text) {
     return {
         .status = refusal.status, .type = "text/plain; charset=utf-8", .body = sentence, .refusal = sentence};
@@ -59,17 +67,26 @@ Reply reply_of(const Refusal& refusal) {
           .refusal = sentence};
 }
 
+// Links and redirects from page to page need not carry it on.
+void keep_language(SoupServerMessage* message, const Request& request) {
+  const Language* language = Language::named(value_of(request.query, "lang"));
+  if (!language) return;
+  soup_message_headers_append(
+      soup_server_message_get_response_headers(message), "Set-Cookie",
+      fmt::format("{}={}; Path=/; HttpOnly; SameSite=Lax", kLanguageCookie, language->code()).c_str());
+}
+
 // For what has just been caught.
-Reply reply_of_failure() {
+Reply reply_of_failure(const Request& request) {
   try {
     throw;
   } catch (const Refusal& refusal) {
-    return reply_of(refusal);
+    return reply_of(refusal, request);
   } catch (const Stopped&) {
     return {};  // Nobody reads it.
   } catch (const std::exception&) {
     write_panic_log();
-    return reply_of(Refusal(500, refusals::kServiceFault));
+    return reply_of(Refusal(500, refusals::kServiceFault), request);
   }
 }
 
@@ -118,6 +135,18 @@ std::string Request::bearer() const {
   constexpr std::string_view kScheme = "Bearer ";
   const bool has_token = equal_but_ascii_case(value.substr(0, kScheme.size()), kScheme);
   return has_token ? value.substr(kScheme.size()) : "";
+}
+
+const Language& Request::language() const {
+  if (const Language* asked_for = Language::named(value_of(query, "lang"))) return *asked_for;
+  if (const Language* before = Language::named(cookie(kLanguageCookie))) return *before;
+  const Language* spoken = nullptr;
+  GSList* const wanted = soup_header_parse_quality_list(header("accept-language").c_str(), nullptr);
+  for (const GSList* each = wanted; each && !spoken; each = each->next) {
+    spoken = Language::closest_to(static_cast<const char*>(each->data));
+  }
+  soup_header_free_list(wanted);
+  return spoken ? *spoken : Language::english();
 }
 
 void Request::refuse_body(const json::ReadError& error) {
@@ -187,9 +216,10 @@ struct Server::Door {
     request.caller = gate.caller_of(message, request);
     try {
       gate.admit(message, request);
+      keep_language(message, request);
       return request;
     } catch (const Refusal& refusal) {
-      write(message, reply_of(refusal));
+      write(message, reply_of(refusal, request));
       return std::nullopt;
     }
   }
@@ -216,7 +246,8 @@ struct Server::Door {
       return answer_beside(message, route, std::move(request));
     }
     write(message, reply_of(is_known_path ? Refusal(405, "This address takes other requests.")
-                                          : Refusal(404, "There is nothing at this address.")));
+                                          : Refusal(404, refusals::kNothingHere),
+                            request));
   }
 
   static bool matches(std::string_view route, Request& request) {
@@ -239,7 +270,7 @@ struct Server::Door {
     try {
       return handler(request, events);
     } catch (...) {
-      return reply_of_failure();
+      return reply_of_failure(request);
     }
   }
 
@@ -249,7 +280,7 @@ struct Server::Door {
     try {
       if (route.line_of) line = route.line_of(request);
     } catch (...) {
-      return write(message, reply_of_failure());
+      return write(message, reply_of_failure(request));
     }
     soup_server_message_pause(message);
     const auto answer =
@@ -273,7 +304,7 @@ struct Server::Door {
     try {
       handler(request, answer);
     } catch (...) {
-      answer(reply_of_failure());
+      answer(reply_of_failure(request));
     }
   }
 
@@ -299,7 +330,7 @@ struct Server::Door {
 
   static void write(SoupServerMessage* message, const Reply& reply) {
     if (!reply.file.empty() && !attach(message, reply.file)) {
-      return write(message, reply_of(Refusal(404, "There is no such file.")));
+      return write(message, reply_of(Refusal(404, refusals::kNothingHere), {}));
     }
     SoupMessageHeaders* headers = soup_server_message_get_response_headers(message);
     soup_message_headers_append(headers, "Cache-Control", "no-store");

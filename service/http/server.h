@@ -22,6 +22,7 @@
 #include "json/record.h"
 #include "service/http/refusal.h"
 #include "service/http/sharing.h"
+#include "texts/language.h"
 
 typedef struct _SoupWebsocketConnection SoupWebsocketConnection;
 
@@ -42,6 +43,8 @@ struct Request {
   std::string header(std::string_view name) const { return value_of(headers, name); }
   std::string cookie(std::string_view name) const;  // Empty when there is none.
   std::string bearer() const;                       // The token that the caller shows, or an empty text.
+  // In which a page answers: what `lang` says here or has said before, or else what the browser asks for.
+  const Language& language() const;
 
   // The body as the record that the call takes. Throws Refusal.
   template <class Record>

@@ -167,7 +167,7 @@ Reply stream_plan(Models& models, const Request& request, const EventStream& eve
   } catch (const Refusal&) {
     throw;
   } catch (const Error& error) {  // Of the model, or of what it has answered.
-    throw Refusal(502, error.what());
+    throw Refusal(502, error.sentence());
   }
 }
 

@@ -8,6 +8,7 @@
 
 #include "base/bytes.h"
 #include "base/text.h"
+#include "net/pack_refusals.h"
 #include "service/http/refusal.h"
 
 namespace quorva::service {
@@ -64,10 +65,13 @@ constexpr const char* kMoveRulesApart = R"(
 )";
 
 // In characters, as people count them.
+constexpr size_t kShortestTitle = 5;
 constexpr size_t kLongestTitle = 120;
+constexpr size_t kShortestDescription = 20;
 constexpr size_t kLongestDescription = 5'000;
 constexpr size_t kLongestCategory = 60;
 constexpr size_t kLongestTag = 40;
+constexpr size_t kMostTags = 10;
 constexpr int64_t kMostPacks = 100;  // Of one account.
 
 using Texts = std::vector<std::string>;
@@ -120,21 +124,24 @@ Listing checked(const Listing& given) {
   const auto has_characters = [](const std::string& text, size_t count) {
     return first_characters(text, count - 1) != text;
   };
-  const auto require = [](bool holds, const std::string& sentence) {
-    if (!holds) throw Refusal::as_error(400, sentence);
+  const auto require = [](bool holds, const Phrase& otherwise, Sentence::Facts facts = {}) {
+    if (!holds) throw Refusal::as_error(400, otherwise, std::move(facts));
   };
-  const auto require_at_most = [&](const std::string& text, size_t count, const char* what) {
-    require(!has_characters(text, count + 1), fmt::format("Use at most {} characters for {}.", count, what));
+  const auto require_at_least = [&](const std::string& text, size_t count, const Phrase& otherwise) {
+    require(has_characters(text, count), otherwise, {{"least", count}});
   };
-  require(has_characters(listing.title, 5), "Use at least 5 characters for the listing title.");
-  require(has_characters(listing.description, 20), "Use at least 20 characters for the description.");
-  require(!listing.vertical.empty(), "Enter a category.");
-  require(!listing.rule_ids.empty(), "Choose at least one saved rule.");
-  require(listing.tags.size() <= 10, "Use no more than 10 tags.");
-  require_at_most(listing.title, kLongestTitle, "the listing title");
-  require_at_most(listing.description, kLongestDescription, "the description");
-  require_at_most(listing.vertical, kLongestCategory, "the category");
-  for (const std::string& tag : listing.tags) require_at_most(tag, kLongestTag, "a tag");
+  const auto require_at_most = [&](const std::string& text, size_t count, const Phrase& otherwise) {
+    require(!has_characters(text, count + 1), otherwise, {{"most", count}});
+  };
+  require_at_least(listing.title, kShortestTitle, refusals::kPackTitleShort);
+  require_at_least(listing.description, kShortestDescription, refusals::kPackDescriptionShort);
+  require(!listing.vertical.empty(), refusals::kPackNeedsCategory);
+  require(!listing.rule_ids.empty(), refusals::kPackNeedsRule);
+  require(listing.tags.size() <= kMostTags, refusals::kPackTags, {{"most", kMostTags}});
+  require_at_most(listing.title, kLongestTitle, refusals::kPackTitleLong);
+  require_at_most(listing.description, kLongestDescription, refusals::kPackDescriptionLong);
+  require_at_most(listing.vertical, kLongestCategory, refusals::kPackCategoryLong);
+  for (const std::string& tag : listing.tags) require_at_most(tag, kLongestTag, refusals::kPackTagLong);
   return listing;
 }
 
@@ -184,13 +191,13 @@ std::vector<Pack> imported_packs(const Connection& db, const std::string& accoun
 std::vector<Pack> packs_of_creator(const Connection& db, const std::string& account,
                                    const std::string& creator) {
   std::vector<Pack> packs = select_packs(db, "WHERE p.account = ?2", account, creator);
-  if (packs.empty()) throw Refusal::as_error(404, "There is no such creator.");
+  if (packs.empty()) throw Refusal::as_error(404, refusals::kNoCreator);
   return packs;
 }
 
 Pack find_pack(const Connection& db, const std::string& account, const std::string& id) {
   std::vector<Pack> packs = select_packs(db, "WHERE p.id = ?2", account, id);
-  if (packs.empty()) throw Refusal::as_error(404, "There is no such rule pack.");
+  if (packs.empty()) throw Refusal::as_error(404, refusals::kNoPack);
   return std::move(packs.front());
 }
 
@@ -212,7 +219,7 @@ Pack publish_pack(const Connection& db, const std::string& account, Listing list
   std::vector<SharedRule> rules;
   for (const std::string& id : listing.rule_ids) {
     const auto own = account_rule(db, account, id);
-    if (!own) throw Refusal::as_error(404, "One of the chosen rules is not in your account.");
+    if (!own) throw Refusal::as_error(404, refusals::kRuleNotInAccount);
     rules.push_back(share_rule(*own));
   }
   return db.transaction([&] {
@@ -224,7 +231,7 @@ Pack publish_pack(const Connection& db, const std::string& account, Listing list
            account, listing.title, listing.description, listing.vertical, json::to_json_string(listing.tags),
            rules.size(), stored_now());
     if (count_of_packs(db, account) > kMostPacks) {
-      throw Refusal::as_error(400, fmt::format("An account can share at most {} packs.", kMostPacks));
+      throw Refusal::as_error(400, refusals::kTooManyPacks, {{"most", kMostPacks}});
     }
     Pack pack = select_packs(db, "WHERE p.account = ?1 AND title = ?2", account, listing.title).front();
     db.run("INSERT OR REPLACE INTO pack_rules (pack, rules) VALUES (?, ?)", pack.id,

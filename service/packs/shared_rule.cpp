@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/text.h"
+#include "net/pack_refusals.h"
 #include "rules/language/canonical.h"
 #include "rules/language/vocabulary.h"
 #include "service/http/refusal.h"
@@ -27,9 +28,8 @@ namespace {
 constexpr size_t kLongestName = 200;  // In characters.
 constexpr size_t kMostBytes = 64 * 1024;
 
-[[noreturn]] void refuse(const SyncRulePayload& rule, std::string_view why) {
-  throw Refusal::as_error(400, fmt::format("The rule \"{}\" cannot be shared: {}.",
-                                           first_characters(rule.name, kLongestName), why));
+[[noreturn]] void refuse(const SyncRulePayload& rule, const Phrase& why, size_t most = 0) {
+  throw Refusal::as_error(400, why, {{"rule", first_characters(rule.name, kLongestName)}, {"most", most}});
 }
 
 // In canonical form, so that a summary reads what a device will: no destination hides under another key.
@@ -39,7 +39,7 @@ rules::Rule logic_of(const SyncRulePayload& stored) {
     rule.conditions = json::from_json<rules::ConditionGroup>(stored.conditions);
     rule.actions = json::from_json<std::vector<rules::Action>>(stored.actions);
   } catch (const json::ReadError&) {
-    refuse(stored, "it cannot be read");
+    refuse(stored, refusals::kRuleUnreadable);
   }
   rules::canonicalize_rule(rule);
   return rule;
@@ -93,11 +93,10 @@ bool do_the_same(const SharedRule& one, const SharedRule& other) {
 
 SharedRule share_rule(const SyncRulePayload& rule) {
   rules::Rule logic = logic_of(rule);
-  if (!logic.conditions.children.empty()) refuse(rule, "it has nested condition groups");
-  if (rule.else_rule_id) refuse(rule, "it is linked to a fallback rule");
-  if (first_characters(rule.name, kLongestName) != rule.name) {
-    refuse(rule, fmt::format("its name has more than {} characters", kLongestName));
-  }
+  if (!logic.conditions.children.empty()) refuse(rule, refusals::kRuleNested);
+  if (rule.else_rule_id) refuse(rule, refusals::kRuleLinked);
+  if (first_characters(rule.name, kLongestName) != rule.name)
+    refuse(rule, refusals::kRuleNameLong, kLongestName);
   SharedRule shared{rule.id,
                     rule.name,
                     rule.description,
@@ -107,9 +106,7 @@ SharedRule share_rule(const SyncRulePayload& rule) {
                     rule.schema_version,
                     std::move(logic.conditions),
                     std::move(logic.actions)};
-  if (json::to_json_string(shared).size() > kMostBytes) {
-    refuse(rule, fmt::format("it is larger than {} KB", kMostBytes / 1024));
-  }
+  if (json::to_json_string(shared).size() > kMostBytes) refuse(rule, refusals::kRuleLarge, kMostBytes / 1024);
   return shared;
 }
 

@@ -23,7 +23,7 @@ addEventListener("click", ({ target: button }) => {
   if (!field) return;
   field.select();
   navigator.clipboard.writeText(field.value).then(
-    () => (button.textContent = "Copied"),
-    () => (button.textContent = "Press Ctrl+C"),
+    () => (button.textContent = button.dataset.copied),
+    () => (button.textContent = button.dataset.selected),
   );
 });

@@ -21,8 +21,7 @@ class Consent {
     std::optional<Client> client = find_client(office.database, value_of(request.query, "client_id"));
     if (!client || !std::ranges::count(client->redirect_uris, value_of(request.query, "redirect_uri"))) {
       // Never a redirect: nothing says that this address is the assistant's.
-      return message_page("This link does not work",
-                          "Please go back to your assistant and add Quorva there again.", 400);
+      return message_page(request.language(), "staleAssistantLink", 400);
     }
     const Consent consent(server, office, request, std::move(*client));
     if (const char* fault = consent.fault()) return redirect_to(consent.way_back("error", fault));
@@ -40,7 +39,9 @@ class Consent {
       const CodeTerms terms{client_.id, asked("redirect_uri"), asked("code_challenge")};
       return redirect_to(way_back("code", start_grant(office_.database, account.id, terms)));
     } catch (const Refusal& refusal) {
-      return page({{"error", refusal.what()}, {"email", value_of(form, "email")}}, refusal.status);
+      return page(
+          {{"error", request_.language().say(refusal.sentence())}, {"email", value_of(form, "email")}},
+          refusal.status);
     }
   }
 
@@ -67,12 +68,12 @@ class Consent {
 
   Reply page(Fields values, unsigned status) const {
     const RedirectTarget target = redirect_target(asked("redirect_uri")).value();
-    values["client"] = client_.name.empty() ? "this assistant" : client_.name;
+    values["client"] = client_.name;
     values["host"] = target.host;
     values["is_local"] = flag(is_on_this_computer(target.origin));
     values["action"] = kConsentPath + ("?" + request_.query_text);
     values["cancel"] = way_back("error", "access_denied");
-    Reply reply = page_reply("assistant_consent", values, status);
+    Reply reply = page_reply(request_.language(), "assistant_consent", values, status);
     // A Content-Security-Policy cannot name an IPv6 address.
     allow_form_redirect(reply, target.host.starts_with('[') ? "http:" : target.origin);
     return reply;
@@ -92,9 +93,10 @@ void add_assistant_pages(Server& server, Office& office) {
   server.post_slow(kConsentPath, [&](const Request& request) {
     return Consent::check(server, office, request, &Consent::give);
   });
-  server.get("/assistants/guide", [&](const Request&) {
-    return page_reply("assistant_guide", {{"connector", server.address() + kMcpPath},
-                                          {"is_here", flag(is_on_this_computer(server.address()))}});
+  server.get("/assistants/guide", [&](const Request& request) {
+    return page_reply(request.language(), "assistant_guide",
+                      {{"connector", server.address() + kMcpPath},
+                       {"is_here", flag(is_on_this_computer(server.address()))}});
   });
 }
 

@@ -4,6 +4,7 @@
 #include "base/query.h"
 #include "base/text.h"
 #include "base/version.h"
+#include "net/refusals.h"
 #include "os/file_store.h"
 #include "service/http/page.h"
 #include "service/releases/calls.h"
@@ -81,7 +82,7 @@ Reply offer_newer(const fs::path& folder, const Request& request) {
       json::Value::Object{{"manifest", newest->manifest_text}, {"signature", newest->signature}}));
 }
 
-Reply list(const fs::path& folder) {
+Reply list(const fs::path& folder, const Language& language) {
   std::vector<Fields> rows;
   for (const Release& release : releases_in(folder)) {
     const ListedManifest& manifest = release.manifest;
@@ -92,7 +93,7 @@ Reply list(const fs::path& folder) {
                     {"size", human_size(manifest.size)}});
   }
   return page_reply(
-      "download",
+      language, "download",
       {{"any", flag(!rows.empty())}, {"install", install_command(folder.parent_path()).value_or("")}}, 200,
       {{"releases", rows}});
 }
@@ -103,7 +104,7 @@ Reply hand_out(const fs::path& folder, const Request& request) {
     const std::string& file = release.manifest.file;
     if (file == request.parts[0]) return {.type = "application/zip", .file = folder / file};
   }
-  throw Refusal(404, "There is no such release.");
+  throw Refusal(404, refusals::kNoRelease);
 }
 
 }  // namespace
@@ -125,7 +126,7 @@ void add_release_calls(Server& server, const fs::path& service_folder) {
   const fs::path folder = service_folder / "releases";
   server.get("/api/v2/updater/<target>/<arch>/<version>",
              [folder](const Request& request) { return offer_newer(folder, request); });
-  server.get("/download", [folder](const Request&) { return list(folder); });
+  server.get("/download", [folder](const Request& request) { return list(folder, request.language()); });
   server.get("/download/<file>", [folder](const Request& request) { return hand_out(folder, request); });
 }
 

@@ -2,6 +2,7 @@
 // beats every edit. A request may come twice, or late, and does no harm then.
 #include <algorithm>
 
+#include "net/refusals.h"
 #include "service/packs/account_rules.h"
 #include "service/sync/calls.h"
 
@@ -15,7 +16,7 @@ constexpr int64_t kMostBytes = 4 * 1024 * 1024;
 
 void check_size(int64_t bytes) {
   if (bytes <= kMostBytes) return;
-  throw Refusal(413, "Your rules are larger than 4 MB together. Delete some, then sync again.");
+  throw Refusal(413, refusals::kRulesTooLarge);
 }
 
 struct Sent {

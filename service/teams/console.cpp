@@ -1,5 +1,7 @@
 #include "service/teams/console.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "base/clock.h"
@@ -23,6 +25,10 @@ std::string day_of(const std::string& time) {
   return time.substr(0, time.find('T'));
 }
 
+std::string role_text(const Language& language, Role role) {
+  return page_text(language, fmt::format("role.{}", name_of(role)));
+}
+
 std::string page_of(const std::string& team) {
   return team.empty() ? "/teams" : "/teams/" + encode_query_value(team);
 }
@@ -38,14 +44,16 @@ class Console {
 
   Reply start_page(const Request& request) const {
     const auto visitor = visitor_of(office_, request);
-    if (!visitor) return sign_in_page({});
+    if (!visitor) return sign_in_page(request, {});
     std::vector<Fields> teams;
     for (const Membership& each : teams_of(office_.database, visitor->id)) {
-      teams.push_back({{"id", each.team}, {"name", each.team_name}, {"role", name_of(each.role)}});
+      teams.push_back(
+          {{"id", each.team}, {"name", each.team_name}, {"role", role_text(request.language(), each.role)}});
     }
     if (teams.size() == 1) return redirect_to(page_of(teams.front()["id"]));
-    return page_reply("console_teams", {{"visitor", visitor->email}, {"has_teams", flag(!teams.empty())}},
-                      200, {{"teams", teams}});
+    return page_reply(request.language(), "console_teams",
+                      {{"visitor", visitor->email}, {"has_teams", flag(!teams.empty())}}, 200,
+                      {{"teams", teams}});
   }
 
   Reply sign_in(const Request& request) const {
@@ -55,7 +63,10 @@ class Console {
       return with_cookie(redirect_to(page_of(form["team"])),
                          begin_visit(office_, request, form["email"], form["password"]));
     } catch (const Refusal& refusal) {
-      return sign_in_page({{"team", form["team"]}, {"email", form["email"]}, {"error", refusal.what()}},
+      return sign_in_page(request,
+                          {{"team", form["team"]},
+                           {"email", form["email"]},
+                           {"error", request.language().say(refusal.sentence())}},
                           refusal.status);
     }
   }
@@ -69,19 +80,22 @@ class Console {
   Reply team_page(const Request& request, const Fields& form) const {
     const std::string& team = request.parts[0];
     const auto visitor = visitor_of(office_, request);
-    if (!visitor) return sign_in_page({{"team", team}}, 401);
+    if (!visitor) return sign_in_page(request, {{"team", team}}, 401);
     const auto role = role_in(office_.database, team, visitor->id);
     if (!role)
-      return page_reply("console_teams", {{"visitor", visitor->email}, {"stranger", flag(true)}}, 403);
+      return page_reply(request.language(), "console_teams",
+                        {{"visitor", visitor->email}, {"stranger", flag(true)}}, 403);
     const Member member{*visitor, *role};
-    if (form.empty()) return show(team, member, {{"saved", flag(request.query.contains("saved"))}});
+    if (form.empty()) return show(request, member, {{"saved", flag(request.query.contains("saved"))}});
     try {
       require_own_form(request);
       if (!member.manages()) throw Refusal(403, refusals::kOnlyAdmins);
-      return change(team, member, form);
+      return change(request, member, form);
     } catch (const Refusal& refusal) {
-      return show(team, member, {{"error", refusal.what()}, {"typed_email", value_of(form, "email")}},
-                  refusal.status);
+      return show(
+          request, member,
+          {{"error", request.language().say(refusal.sentence())}, {"typed_email", value_of(form, "email")}},
+          refusal.status);
     }
   }
 
@@ -90,27 +104,28 @@ class Console {
   // cookie along for them.
   void require_own_form(const Request& request) const {
     const std::string origin = request.header("origin");
-    if (!origin.empty() && origin != address_) throw Refusal(403, "This form belongs to another page.");
+    if (!origin.empty() && origin != address_) throw Refusal(403, refusals::kFormOfAnotherPage);
   }
 
-  static Reply sign_in_page(const Fields& values, unsigned status = 200) {
-    return page_reply("console_sign_in", values, status);
+  static Reply sign_in_page(const Request& request, const Fields& values, unsigned status = 200) {
+    return page_reply(request.language(), "console_sign_in", values, status);
   }
 
-  Reply change(const std::string& team, const Member& member, const Fields& form) const {
+  Reply change(const Request& request, const Member& member, const Fields& form) const {
+    const std::string& team = request.parts[0];
     const std::string action = value_of(form, "action");
     const Connection db(office_.database);
     if (action == "invite") {
       // Only now is there a link to show, so this answer is the page itself.
       const std::string email = value_of(form, "email");
       const std::string token = invite(db, team, member.account.id, email, value_of(form, "role"));
-      return show(team, member,
+      return show(request, member,
                   {{"link", invitation_link(address_, token)}, {"invited", checked_email(email)}});
     }
     if (action == "locks") {
       std::vector<std::string> keys;
-      for (const Lock& lock : kLocks) {
-        if (form.contains(lock.key)) keys.emplace_back(lock.key);
+      for (const char* lock : kLocks) {
+        if (form.contains(lock)) keys.emplace_back(lock);
       }
       lock_settings(db, team, keys);
       return redirect_to(page_of(team) + "?saved=1#locks");
@@ -120,34 +135,39 @@ class Console {
     return redirect_to(page_of(team));
   }
 
-  Reply show(const std::string& id, const Member& visitor, Fields values, unsigned status = 200) const {
+  Reply show(const Request& request, const Member& visitor, Fields values, unsigned status = 200) const {
+    const Language& language = request.language();
+    const std::string& id = request.parts[0];
     const Connection db(office_.database);
     const Team team = find_team(db, id);
     Lists lists{{"members", {}}, {"invitations", {}}, {"locks", {}}};
     for (const Membership& member : members_of(db, id)) {
       lists["members"].push_back({{"account", member.account},
                                   {"email", member.email},
-                                  {"role", name_of(member.role)},
+                                  {"role", role_text(language, member.role)},
                                   {"joined", day_of(member.joined_at)},
                                   {"is_you", flag(member.account == visitor.account.id)},
                                   {"removable", flag(visitor.manages() && member.role != Role::kOwner)}});
     }
     for (const Invitation& invitation : open_invitations(db, id)) {
       const std::string end = time_text(WallTime(std::chrono::seconds(invitation.ends_at)));
-      lists["invitations"].push_back(
-          {{"email", invitation.email}, {"role", name_of(invitation.role)}, {"until", day_of(end)}});
+      lists["invitations"].push_back({{"email", invitation.email},
+                                      {"role", role_text(language, invitation.role)},
+                                      {"until", day_of(end)}});
     }
-    for (const Lock& lock : kLocks) {
-      const bool is_locked = std::ranges::find(team.locked_settings, lock.key) != team.locked_settings.end();
-      lists["locks"].push_back(
-          {{"key", lock.key}, {"label", lock.label}, {"hint", lock.hint}, {"locked", flag(is_locked)}});
+    for (const std::string lock : kLocks) {
+      const bool is_locked = std::ranges::find(team.locked_settings, lock) != team.locked_settings.end();
+      lists["locks"].push_back({{"key", lock},
+                                {"label", page_text(language, "lock." + lock)},
+                                {"hint", page_text(language, "lock." + lock + ".hint")},
+                                {"locked", flag(is_locked)}});
     }
     values.insert({{"team", id},
                    {"name", team.name},
                    {"visitor", visitor.account.email},
                    {"manages", flag(visitor.manages())},
                    {"shared", flag(office_.is_shared())}});
-    return page_reply("console", values, status, lists);
+    return page_reply(language, "console", values, status, lists);
   }
 
   Office& office_;

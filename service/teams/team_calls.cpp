@@ -177,22 +177,19 @@ Reply accept(Office& office, const Request& request) {
 Reply invitation_page(Office& office, const Request& request, const std::string& address) {
   try {
     const Invitation invitation = find_invitation(office.database, request.parts[0]);
-    if (invitation.is_accepted) {
-      return message_page("Already accepted", "This invite has already been accepted. Sign in to Quorva.");
-    }
+    if (invitation.is_accepted) return message_page(request.language(), "inviteAccepted");
     const auto install = install_command(office.folder);
-    return page_reply("invitation", {{"team", invitation.team_name},
-                                     {"has_release", flag(install.has_value())},
-                                     {"install", install.value_or("")},
-                                     {"inviter", invitation.inviter_email},
-                                     {"email", invitation.email},
-                                     {"address", address},
-                                     {"shared", flag(office.is_shared())},
-                                     {"token", request.parts[0]}});
+    return page_reply(request.language(), "invitation",
+                      {{"team", invitation.team_name},
+                       {"has_release", flag(install.has_value())},
+                       {"install", install.value_or("")},
+                       {"inviter", invitation.inviter_email},
+                       {"email", invitation.email},
+                       {"address", address},
+                       {"shared", flag(office.is_shared())},
+                       {"token", request.parts[0]}});
   } catch (const Refusal& refusal) {
-    return message_page("Invite unavailable",
-                        std::string(refusal.what()) + " Ask whoever invited you for a new one.",
-                        refusal.status);
+    return message_page(request.language(), "inviteUnavailable", refusal.status);
   }
 }
 

@@ -47,8 +47,8 @@ Team find_team(const Connection& db, const std::string& id) {
 
 void lock_settings(const Connection& db, const std::string& team, const std::vector<std::string>& keys) {
   std::vector<std::string> locked;
-  for (const Lock& lock : kLocks) {
-    if (std::ranges::find(keys, lock.key) != keys.end()) locked.emplace_back(lock.key);
+  for (const char* lock : kLocks) {
+    if (std::ranges::find(keys, lock) != keys.end()) locked.emplace_back(lock);
   }
   if (locked.size() != std::set(keys.begin(), keys.end()).size()) {
     throw Refusal(400, "Only ai_strategy, ai_provider, analytics_opt_in and auto_update can be locked.");

@@ -18,18 +18,7 @@ struct Team {
   std::string updated_at;
 };
 
-struct Lock {
-  const char* key;
-  const char* label;
-  const char* hint;
-};
-inline constexpr std::array<Lock, 4> kLocks{{
-    {"ai_strategy", "Where AI runs", "Quorva Cloud, a local model, or their own key."},
-    {"ai_provider", "AI provider", "At which company they use their own key."},
-    {"analytics_opt_in", "Error reporting",
-     "Its row under General. What they consent to under Privacy stays their own choice."},
-    {"auto_update", "Updates", "The controls for updates under About."},
-}};
+inline constexpr std::array kLocks{"ai_strategy", "ai_provider", "analytics_opt_in", "auto_update"};
 
 // These throw Refusal.
 Team create_team(const Connection& db, const std::string& owner, const std::string& name,

@@ -13,7 +13,9 @@
 #include "analytics/analytics.h"
 #include "base/error.h"
 #include "base/log.h"
+#include "net/integration_refusals.h"
 #include "net/line_failures.h"
+#include "net/pack_refusals.h"
 #include "net/refusals.h"
 
 namespace quorva {
@@ -132,21 +134,28 @@ void add_account_commands(CommandTable& table, PendingSignIns& pending, SignInSt
                  kNoPreferences,     kStillSignedIn,      kNoDeviceId,       kPortTaken,
                  kSignInCancelled,   kSignInTooLate,      kNotSignedIn,      kNoTokenYet,
                  kCodeNotEntered,    kAskedTooOften,      kCodeExpired,      kSignInDenied});
-  table.phrases({refusals::kSignInFirst,     refusals::kUnknownSignIn,
-                 refusals::kSignedOut,       refusals::kAccountDeleted,
-                 refusals::kTokenExpired,    refusals::kUnknownDevice,
-                 refusals::kWrongPassword,   refusals::kTooManyWrongPasswords,
-                 refusals::kTooManyAttempts, refusals::kSignUpClosed,
-                 refusals::kTermsFirst,      refusals::kEmailTaken,
-                 refusals::kEmailUnknown,    refusals::kEmailNotWhole,
-                 refusals::kNameTooLong,     refusals::kPasswordTooShort,
-                 refusals::kPasswordTooLong, refusals::kUnknownCode,
-                 refusals::kInviteAccepted,  refusals::kInviteExpired,
-                 refusals::kInviteUnknown,   refusals::kAlreadyMember,
-                 refusals::kTeamNameLength,  refusals::kTeamNotFound,
-                 refusals::kNoMember,        refusals::kOnlyAdmins,
-                 refusals::kNotInTeam,       refusals::kOwnerStays,
-                 refusals::kSyncsAsAnother,  refusals::kServiceFault});
+  table.phrases({refusals::kSignInFirst,      refusals::kUnknownSignIn,
+                 refusals::kSignedOut,        refusals::kAccountDeleted,
+                 refusals::kTokenExpired,     refusals::kUnknownDevice,
+                 refusals::kWrongPassword,    refusals::kTooManyWrongPasswords,
+                 refusals::kTooManyAttempts,  refusals::kSignUpClosed,
+                 refusals::kTermsFirst,       refusals::kEmailTaken,
+                 refusals::kEmailUnknown,     refusals::kEmailNotWhole,
+                 refusals::kNameTooLong,      refusals::kPasswordTooShort,
+                 refusals::kPasswordTooLong,  refusals::kUnknownCode,
+                 refusals::kInviteAccepted,   refusals::kInviteExpired,
+                 refusals::kInviteUnknown,    refusals::kAlreadyMember,
+                 refusals::kTeamNameLength,   refusals::kTeamNotFound,
+                 refusals::kNoMember,         refusals::kOnlyAdmins,
+                 refusals::kNotInTeam,        refusals::kOwnerStays,
+                 refusals::kSyncsAsAnother,   refusals::kServiceFault,
+                 refusals::kRulesTooLarge,    refusals::kNothingHere,
+                 refusals::kNoRelease,        refusals::kFormOfAnotherPage,
+                 refusals::kOnlyAtItsAddress, refusals::kOnlyOnThisComputer,
+                 refusals::kOnlyItsPerson,    refusals::kOnlyQuorva,
+                 refusals::kNoModelForChat});
+  table.phrases({std::begin(refusals::kIntegrationRefusals), std::end(refusals::kIntegrationRefusals)});
+  table.phrases({std::begin(refusals::kPackRefusals), std::end(refusals::kPackRefusals)});
   add_sign_in_commands(table, pending);
   add_token_commands(table, std::move(steps));
   add_profile_commands(table);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/braces.h"
 #include "base/number_text.h"
 
 namespace quorva {
@@ -15,20 +16,12 @@ std::string text_of(const Fact& fact) {
   return std::get<std::string>(fact.value);
 }
 
-// Goes through the text once, so that a name with braces is not filled in again.
 std::string fill_in(std::string_view text, const Sentence::Facts& facts) {
-  std::string filled;
-  while (!text.empty()) {
-    const size_t open = std::min(text.find('{'), text.size());
-    const size_t close = text.find('}', open);
-    filled += text.substr(0, open);
-    if (close == std::string_view::npos) return filled.append(text.substr(open));
-    const std::string_view name = text.substr(open + 1, close - open - 1);
+  return fill_braces(text, [&](std::string_view name, std::string_view&) -> std::optional<std::string> {
     const auto fact = std::ranges::find(facts, name, &Fact::name);
-    filled += fact == facts.end() ? std::string(text.substr(open, close + 1 - open)) : text_of(*fact);
-    text.remove_prefix(close + 1);
-  }
-  return filled;
+    if (fact == facts.end()) return std::nullopt;
+    return text_of(*fact);
+  });
 }
 
 bool is_about_one(const Sentence::Facts& facts) {

@@ -56,6 +56,28 @@ inline constexpr Phrase kSyncsAsAnother{
     "service.syncs_as_another",
     "This computer sends its changes to the team as another member. Sign in as that one."};
 
+// Rules that are synced:
+inline constexpr Phrase kRulesTooLarge{
+    "service.rules_too_large", "Your rules are larger than 4 MB together. Delete some, then sync again."};
+
+// Pages in a browser:
+inline constexpr Phrase kNothingHere{"service.nothing_here", "There is nothing at this address."};
+inline constexpr Phrase kNoRelease{"service.no_release", "There is no such release."};
+inline constexpr Phrase kFormOfAnotherPage{"service.form_of_another_page",
+                                           "This form belongs to another page."};
+inline constexpr Phrase kOnlyAtItsAddress{"service.only_at_its_address",
+                                          "This service answers only at its own address."};
+inline constexpr Phrase kOnlyOnThisComputer{"service.only_on_this_computer",
+                                            "This service answers only on this computer."};
+inline constexpr Phrase kOnlyItsPerson{"service.only_its_person",
+                                       "This service answers only the person whose Quorva it is."};
+inline constexpr Phrase kOnlyQuorva{"service.only_quorva", "This service answers only Quorva."};
+
+// The full assistant of the chat:
+inline constexpr Phrase kNoModelForChat{
+    "service.no_model_for_chat",
+    "No language model answers on this computer. Start Ollama or LM Studio for the full assistant."};
+
 // All calls:
 inline constexpr Phrase kServiceFault{"service.fault",
                                       "Quorva's service could not do this. Please try again."};

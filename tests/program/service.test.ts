@@ -264,6 +264,30 @@ test.runIf(process.getuid!() === 0)("other users of this computer get no answer"
   expect(answerTo(65_534)).toBe("HTTP/1.1 403 Forbidden");
 });
 
+test("pages keep the language in which Quorva has opened them, and refuse people with a page", async () => {
+  const { service } = await startService();
+  const page = await (await newProfile({ locale: "fr-CA" })).newPage();
+  const languageAt = async (path: string) => {
+    await page.goto(service + path);
+    return page.locator("html").getAttribute("lang");
+  };
+  expect(await languageAt("/auth/register?tos_acked=1")).toBe("fr");
+  expect(await languageAt("/auth/register?tos_acked=1&lang=de")).toBe("de");
+  await page.locator("#email").fill("nobody@");
+  await page.locator("form").evaluate((form: HTMLFormElement) => ((form.noValidate = true), form.submit()));
+  await page.getByRole("alert").waitFor();
+  expect(await page.locator("html").getAttribute("lang")).toBe("de");
+
+  expect(await languageAt("/privacy-policy")).toBe("de");
+  await page.locator("main a[href='?original']").click();
+  await page.getByRole("heading", { name: "Privacy Policy" }).waitFor();
+  expect(await page.locator("html").getAttribute("lang")).toBe("en");
+  expect(await page.locator("main a[href='?original']").count()).toBe(0);
+  expect(await languageAt("/nowhere?lang=%22%3E%3Cscript%3E")).toBe("de");
+  expect(await page.locator("h1").count()).toBe(1);
+  expect((await ask(`${service}/nowhere`)).body).toMatchObject({ phrase: { code: "service.nothing_here" } });
+});
+
 test("who signs up in the browser comes back into Quorva by a link", async () => {
   const { service } = await startService();
   const profile = await newProfile();

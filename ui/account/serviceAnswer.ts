@@ -57,7 +57,7 @@ export async function readService(path: string, question: Question = {}): Promis
 }
 
 // An older service sends none.
-function phraseIn(body: Fields | undefined): SaidPhrase | undefined {
+export function phraseIn(body: Fields | undefined): SaidPhrase | undefined {
   const { code, facts } = fieldsOf(body?.["phrase"]);
   return textOf(code) && isFields(facts) ? ({ code, facts } as SaidPhrase) : undefined;
 }

@@ -2,6 +2,7 @@
 //
 //   const answer = await askService("/api/v2/next-step/answers", { method: "POST", body: JSON.stringify(…) });
 import { call } from "../bridge/bridge";
+import { locale } from "../text/language.svelte";
 import { auth } from "./account.svelte";
 import { renewSession } from "./session";
 
@@ -11,6 +12,14 @@ export const service: string = (globalThis as { quorvaService?: string }).quorva
 export const isServiceHere = /^http:\/\/(127\.|localhost\b)/.test(service); // On this computer.
 export const isServiceShared = service.startsWith("https:"); // With other people. It serves accounts only.
 export const sharedHost = isServiceShared ? new URL(service).host : "";
+
+// For every address of the service that opens in the person's browser: there it speaks the language of these pages.
+export function inOurLanguage(address: string): string {
+  const [page, ...anchor] = address.split("#");
+  return [`${page}${page!.includes("?") ? "&" : "?"}lang=${locale.current}`, ...anchor].join("#");
+}
+
+export const servicePage = (path: string) => inOurLanguage(service + path);
 
 let device: Promise<string> | undefined;
 

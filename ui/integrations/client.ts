@@ -3,22 +3,26 @@
 //   const { results } = await ask<{ results: Connection[] }>("GET", "connections/");
 //   await ask("POST", "requests/", { name }).catch((failure) => toast.error(errorText(failure)));
 import { auth } from "../account/account.svelte";
+import { phraseIn } from "../account/serviceAnswer";
 import { askService } from "../account/webService";
 import { errorText } from "../bridge/failure";
+import type { PhraseCode } from "../generated/commands";
 import { t } from "../text/language.svelte";
+import { say } from "../text/say";
 
 type Method = "GET" | "POST" | "DELETE";
 
 export class ServiceFailure extends Error {
-  readonly status: number; // 0 when no answer came.
-
-  constructor(message: string, status: number) {
+  constructor(
+    message: string,
+    readonly status: number, // 0 when no answer came.
+    readonly code?: PhraseCode,
+  ) {
     super(message);
-    this.status = status;
   }
 }
 
-// Rejects with a ServiceFailure, in the service's own words where it has some. `signal` hangs up, which
+// Rejects with a ServiceFailure, which says what the service does. `signal` hangs up, which
 // stops a preview.
 export async function ask<Reply = object>(
   method: Method,
@@ -44,18 +48,15 @@ export async function ask<Reply = object>(
   if (answer.ok) return (reply ?? {}) as Reply;
   const { status } = answer;
   const said = reply ? [reply["detail"], reply["message"], reply["error"]] : [text];
-  const message = said.find((words): words is string => typeof words === "string" && words !== "");
-  throw new ServiceFailure(message ?? t("integrations.requestFailed", { status }), status);
+  const words = said.find((words): words is string => typeof words === "string" && words !== "");
+  const phrase = phraseIn(reply);
+  const message = words ? say(words, phrase) : t("integrations.requestFailed", { status });
+  throw new ServiceFailure(message, status, phrase?.code);
 }
 
 // Whether only connecting that service again helps.
 export function needsReauth(failure: unknown): boolean {
-  const message = errorText(failure).toLowerCase();
-  const isUnauthorized = failure instanceof ServiceFailure && failure.status === 401;
-  return (
-    message.includes("needs_reauth") ||
-    (isUnauthorized && /reauth|reconnect|expired|revoked|unauthorized/.test(message))
-  );
+  return failure instanceof ServiceFailure && failure.code === "integration.needs_reauth";
 }
 
 function objectOf(text: string): Record<string, unknown> | undefined {

@@ -6,6 +6,7 @@
 // language, English too, and a window loads only its own (vitePlugin.ts). So pages import nothing but types from here.
 // A text that depends on a number has two keys, ".one" and ".other"; t("history.sortCount", { count }) picks the
 // right one.
+import servicePages from "../../service/pages/texts.json" with { type: "json" };
 import { phrases } from "../generated/commands.ts";
 import { kOwnWords } from "./ownWords.ts";
 import about from "./tables/about.ts";
@@ -142,3 +143,12 @@ export function englishTexts(): Record<string, string> {
   );
   return Object.fromEntries(texts);
 }
+
+// What the pages of the service say in the person's browser. They are translated with the others; no window loads them.
+export function servicePageTexts(): Record<string, string> {
+  return Object.fromEntries(
+    Object.entries(servicePages).map(([key, text]) => [`${kServicePages}${key}`, text]),
+  );
+}
+
+export const kServicePages = "service.";

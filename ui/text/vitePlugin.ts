@@ -3,7 +3,7 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import type { Plugin } from "vite";
 import { faults, missing, unused } from "./form/check.ts";
-import { englishTexts } from "./tables.ts";
+import { englishTexts, kServicePages, servicePageTexts } from "./tables.ts";
 
 const kLanguages = "ui/text/languages";
 const kList = "build/missing_texts.json";
@@ -11,16 +11,20 @@ const kList = "build/missing_texts.json";
 const read = (path: string) => readFileSync(path, "utf8");
 
 export function texts(): Plugin {
-  const english = englishTexts();
+  const ofWindows = englishTexts();
+  const english = { ...ofWindows, ...servicePageTexts() };
   return {
     name: "texts",
     load: {
       filter: { id: /\/ui\/text\/languages\/[\w-]+\.json$/ },
-      handler: (path) => JSON.stringify({ ...english, ...JSON.parse(read(path)) }),
+      handler: (path) => {
+        const texts = Object.entries({ ...ofWindows, ...JSON.parse(read(path)) });
+        return JSON.stringify(Object.fromEntries(texts.filter(([key]) => !key.startsWith(kServicePages))));
+      },
     },
     buildStart() {
       if (this.environment.mode !== "build") return;
-      for (const key of unused(english, sources())) this.warn(`No page shows ${key}`);
+      for (const key of unused(ofWindows, sources())) this.warn(`No page shows ${key}`);
 
       const files = readdirSync(kLanguages).filter((file) => file.endsWith(".json") && file !== "en.json");
       const languages = files.map((file) => ({

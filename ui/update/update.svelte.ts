@@ -1,6 +1,6 @@
 // A newer Quorva: looking for it, installing it and starting anew. The banner, the settings and the screen of a
 // forced update all show this one state, so none of them can start a second install.
-import { service } from "../account/webService";
+import { servicePage } from "../account/webService";
 import { analytics } from "../analytics/analytics";
 import { openAddress } from "../bridge/openAddress.svelte";
 import { call, listen } from "../bridge/bridge";
@@ -93,7 +93,7 @@ async function restart(facts: Record<string, unknown>) {
 
 export function openDownloadPage() {
   analytics.track("update_download_page_opened", { reason: update.hindrance });
-  void openAddress(`${service}/download`);
+  void openAddress(servicePage("/download"));
 }
 
 function factsOf(source: Source) {

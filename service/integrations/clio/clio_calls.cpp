@@ -28,7 +28,7 @@ struct Exchange {
 const json::Record Exchange::record{"Exchange", json::field("ticket", &Exchange::ticket)};
 
 Refusal no_such_ticket() {
-  return Refusal(404, "This link was used before, or is more than ten minutes old.");
+  return Refusal(404, refusals::kSpentLink);
 }
 
 class ClioCalls {
@@ -64,7 +64,7 @@ class ClioCalls {
         throw NeedsReauth(kClio);
       renew(*desk_, *grant, run);
     } catch (const NeedsReauth& ended) {
-      throw Refusal(401, ended.what());
+      throw Refusal(401, ended.sentence());
     }
     return json_reply(Object{{"access_token", grant->tokens.access},
                              {"refresh_token", grant->tokens.refresh},
@@ -78,12 +78,12 @@ class ClioCalls {
       const std::string user = value_of(request.query, "user_id");
       const std::string matter = value_of(request.query, "subject_url");
       check_with_clio(user, matter, value_of(request.query, "custom_action_nonce"), run);
-      return page_reply("back_to_quorva",
-                        {{"title", "Opening the matter in Quorva"},
+      return page_reply(request.language(), "back_to_quorva",
+                        {{"title", page_text(request.language(), "back.openingMatter")},
                          {"done", flag(true)},
                          {"link", link_to_quorva("clio/open", {{"ticket", matters_.issue(matter, user)}})}});
     } catch (const Refusal& refusal) {
-      return message_page("The matter cannot be opened", refusal.what(), refusal.status);
+      return refusal_page(request.language(), "noMatter", refusal);
     }
   }
 
@@ -100,16 +100,15 @@ class ClioCalls {
   // Anybody can write such an address. Only Clio knows whether it gave this nonce to this user just now.
   void check_with_clio(const std::string& user, const std::string& matter, const std::string& nonce,
                        const Run& run) {
-    const Refusal not_from_clio(403,
-                                "Press \"Open in Quorva\" on the matter in Clio again. That needs the same "
-                                "Clio user to be connected under Integrations in Quorva.");
+    const Refusal not_from_clio(403, refusals::kNotFromClio);
     std::vector<Grant> grants = desk_->grants.of_user(kClio, user);
     std::erase_if(grants, [](const Grant& grant) { return grant.has_ended; });
     if (grants.empty() || nonce.empty() || !kMatterAddress->matches(matter)) throw not_from_clio;
     const std::string url = fmt::format("{}{}.json?{}", address_of(Endpoint::kClio), matter,
                                         write_query({{"custom_action_nonce", nonce}}));
     const Answer answer = ask_with_grant(*desk_, grants.back(), {.url = url}, run);
-    if (answer.status() == 429 || answer.status() >= 500) throw NoAnswer(kClio, answer.head.status_text());
+    if (answer.status() == 429 || answer.status() >= 500)
+      throw NoAnswer(kClio, Sentence(answer.head.status_text()));
     if (!answer.head.ok()) throw not_from_clio;
   }
 

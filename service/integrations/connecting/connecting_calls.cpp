@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "json/sentence.h"
 #include "service/http/page.h"
 #include "service/integrations/connecting/calls.h"
 #include "service/integrations/grants/oauth.h"
@@ -35,20 +36,20 @@ Object connection_of(const Grant& grant) {
 }
 
 // It opens no link: whoever reloads the page after a success must not be told of a failure in Quorva.
-Reply spent_page() {
-  return message_page("This link is no longer good",
-                      "It was used before, or is more than ten minutes old. If "
-                      "you are not connected yet, start again under Integrations in Quorva.",
-                      404);
+Reply spent_page(const Request& request) {
+  return message_page(request.language(), "spentLink", 404);
 }
 
-Reply refused_page(const Integration& integration, const std::string& why, unsigned status = 400) {
+Reply refused_page(const Authorization& authorization, const std::string& why, unsigned status = 400) {
+  const Integration& integration = *authorization.integration;
   const std::string link =
       link_to_quorva("connected", {{"provider", std::string(integration.slug)}, {"error", why}});
-  return page_reply(
-      "back_to_quorva",
-      {{"title", fmt::format("{} was not connected", integration.name)}, {"text", why}, {"link", link}},
-      status);
+  return page_reply(*authorization.language, "back_to_quorva",
+                    {{"title", page_text(*authorization.language, "back.notConnected",
+                                         {{"name", std::string(integration.name)}})},
+                     {"why", why},
+                     {"link", link}},
+                    status);
 }
 
 class ConnectingCalls {
@@ -59,14 +60,17 @@ class ConnectingCalls {
     desk_->office.caller(request);
     Array entries;
     for (const Integration* integration : kCatalog) {
+      const std::optional<Sentence> missing = missing_for(*desk_, *integration);
       entries.emplace_back(Object{{"slug", integration->slug},
                                   {"display_name", integration->name},
-                                  {"description", integration->description},
+                                  {"description", integration->description.text},
+                                  {"descriptionPhrase", json::phrase_value(integration->description)},
                                   {"categories", Array{integration->category}},
                                   {"visibility", "public"},
                                   {"min_app_version", nullptr},
                                   {"sort_order", entries.size()},
-                                  {"missing", json::to_json_value(missing_for(*desk_, *integration))}});
+                                  {"missing", missing ? json::Value(missing->text) : json::Value()},
+                                  {"missingPhrase", missing ? json::phrase_value(*missing) : json::Value()}});
     }
     return json_reply(Object{{"results", std::move(entries)}});
   }
@@ -83,7 +87,7 @@ class ConnectingCalls {
   Reply disconnect(const Request& request, const Run& run) {
     const std::vector<Grant> grants = desk_->grants.of_account(desk_->office.caller(request).id);
     const auto grant = std::ranges::find(grants, request.parts[0], &Grant::id);
-    if (grant == grants.end()) throw Refusal(404, "There is no such connection.");
+    if (grant == grants.end()) throw Refusal(404, refusals::kNoConnection);
     if (grant->integration == &kDrive && !grant->has_ended) revoke_at_google(*grant, run);
     if (grant->integration == &kClio) desk_->clio_pickups.end_all(grant->account);
     desk_->grants.remove(*grant);
@@ -95,9 +99,10 @@ class ConnectingCalls {
     const Integration& integration = oauth_integration(request.parts[0]);
     if (const auto missing = missing_for(*desk_, integration)) throw Refusal::as_error(503, *missing);
     if (const std::string region = value_of(request.query, "region"); !region.empty() && region != "US") {
-      throw Refusal::as_error(400, "Only Clio's region US can be connected.");
+      throw Refusal::as_error(400, refusals::kOnlyUsRegion);
     }
-    const Authorization authorization{&integration, std::move(account), base64url(random_bytes(32))};
+    const Authorization authorization{&integration, std::move(account), base64url(random_bytes(32)),
+                                      &request.language()};
     const std::string state = states_.issue(authorization, std::string(integration.slug));
     return json_reply(Object{{"authorize_url", authorize_url(*desk_, authorization, state)}});
   }
@@ -106,33 +111,38 @@ class ConnectingCalls {
   Reply callback(const Request& request, const Run& run) {
     std::optional<Authorization> authorization =
         states_.take(value_of(request.query, "state"), request.parts[0]);
-    if (!authorization) return spent_page();
+    if (!authorization) return spent_page(request);
     const Integration& integration = *authorization->integration;
+    const Language& language = *authorization->language;
     authorization->code = value_of(request.query, "code");
     if (authorization->code.empty()) {
       const std::string error = value_of(request.query, "error");
-      return refused_page(integration, fmt::format("{} did not grant access ({}).", integration.oauth_maker,
-                                                   error.empty() ? "no code" : first_characters(error, 64)));
+      return refused_page(*authorization,
+                          page_text(language, error.empty() ? "back.noAccess" : "back.noAccessWhy",
+                                    {{"name", std::string(integration.oauth_maker)},
+                                     {"error", std::string(first_characters(error, 64))}}));
     }
     if (!desk_->office.is_shared()) return finish(*authorization, run);
     // A link can be passed to a colleague, who would then give their files to the account that made it.
-    return page_reply("confirm_connection", {{"name", std::string(integration.name)},
-                                             {"slug", std::string(integration.slug)},
-                                             {"email", authorization->account.email},
-                                             {"question", questions_.issue(*authorization)}});
+    return page_reply(language, "confirm_connection",
+                      {{"name", std::string(integration.name)},
+                       {"slug", std::string(integration.slug)},
+                       {"email", authorization->account.email},
+                       {"question", questions_.issue(*authorization)}});
   }
 
   Reply confirm(const Request& request, const Run& run) {
     const Fields form = request.form();
     const std::optional<Authorization> authorization = questions_.take(value_of(form, "question"));
-    if (!authorization) return spent_page();
+    if (!authorization) return spent_page(request);
     if (value_of(form, "answer") != "connect")
-      return refused_page(*authorization->integration, "You have declined.");
+      return refused_page(*authorization, page_text(*authorization->language, "back.declined"));
     return finish(*authorization, run);
   }
 
  private:
   Reply finish(const Authorization& authorization, const Run& run) {
+    const Language& language = *authorization.language;
     try {
       const Grant grant = desk_->grants.put(redeem(*desk_, authorization, run));
       std::vector<QueryPair> told{
@@ -141,11 +151,13 @@ class ConnectingCalls {
         desk_->clio_pickups.end_all(grant.account);
         told.emplace_back("ticket", desk_->clio_pickups.issue({}, grant.account));
       }
-      return page_reply("back_to_quorva", {{"title", fmt::format("{} is connected", grant.integration->name)},
-                                           {"done", flag(true)},
-                                           {"link", link_to_quorva("connected", told)}});
+      return page_reply(
+          language, "back_to_quorva",
+          {{"title", page_text(language, "back.connected", {{"name", std::string(grant.integration->name)}})},
+           {"done", flag(true)},
+           {"link", link_to_quorva("connected", told)}});
     } catch (const Refusal& refusal) {
-      return refused_page(*authorization.integration, refusal.what(), refusal.status);
+      return refused_page(authorization, language.say(refusal.sentence()), refusal.status);
     }
   }
 

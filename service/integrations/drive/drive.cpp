@@ -67,9 +67,7 @@ bool DriveFile::is_folder() const {
   return mime_type == kFolderType;
 }
 
-DriveRefuses::DriveRefuses(const Answer& answer)
-    : Refusal(502, fmt::format("Google Drive refuses ({}). {}", answer.head.status_text(),
-                               answer.text_at("/error/message"))) {}
+DriveRefuses::DriveRefuses(const Answer& answer) : Refusal(refusal_of(answer)) {}
 
 std::optional<DriveFile> Drive::find(const std::string& id) {
   const Answer answer = ask("GET", "files/" + checked(id), {{"fields", kFields}});
@@ -80,7 +78,7 @@ std::optional<DriveFile> Drive::find(const std::string& id) {
 DriveFile Drive::folder(const std::string& id) {
   std::optional<DriveFile> found = find(id);
   if (!found || !found->is_folder() || found->is_trashed || found->shared_drive) {
-    throw Refusal(404, "There is no such folder in My Drive.");
+    throw Refusal(404, refusals::kNoDriveFolder);
   }
   return std::move(*found);
 }
@@ -143,7 +141,7 @@ Answer Drive::ask(const char* method, const std::string& path, const std::vector
   for (int retries = 0;; ++retries) {
     try {
       Answer answer = ask_with_grant(desk_, grant_, request, run_);
-      if (is_worth_another_try(answer)) throw NoAnswer(kDrive, answer.head.status_text());
+      if (is_worth_another_try(answer)) throw NoAnswer(kDrive, Sentence(answer.head.status_text()));
       if (answer.status() == 401) desk_.grants.end(grant_);  // Even with a new token.
       return answer;
     } catch (const NoAnswer&) {

@@ -7,6 +7,7 @@
 #include <set>
 
 #include "base/text.h"
+#include "json/sentence.h"
 #include "service/http/page.h"
 #include "service/integrations/drive/calls.h"
 #include "service/integrations/drive/moves.h"
@@ -67,16 +68,17 @@ class Stops {
   std::multimap<std::string, std::weak_ptr<const Run>> runs_;
 };
 
-Reply folders_page(Drive& drive, const std::string& nonce, const std::string& folder_id) {
+Reply folders_page(Drive& drive, const std::string& nonce, const Request& request) {
   const auto address = [&](const std::string& id) {
     return fmt::format("{}?{}", kPicker, write_query({{"nonce", nonce}, {"folder", id}}));
   };
-  const DriveFile folder = drive.folder(folder_id.empty() ? "root" : folder_id);
+  const std::string chosen = value_of(request.query, "folder");
+  const DriveFile folder = drive.folder(chosen.empty() ? "root" : chosen);
   std::vector<Fields> below;
   for (const DriveFile& child : drive.subfolders(folder.id)) {
     below.push_back({{"name", child.name}, {"address", address(child.id)}});
   }
-  return page_reply("drive_folders",
+  return page_reply(request.language(), "drive_folders",
                     {{"name", folder.name},
                      {"up", folder.parents.empty() ? "" : address(folder.parents.front())},
                      {"is_last", flag(below.empty())},
@@ -97,7 +99,15 @@ Object reply_of(const std::string& job_id, const Preview& preview) {
                {"newFolders", Array(folders.begin(), folders.end())},
                {"subfolders_skipped", json::to_json_value(preview.subfolders_skipped)},
                {"drive", Object{{"file_ids", std::move(ids)}}}};
-  if (!preview.warnings.empty()) reply["warning"] = fmt::format("{}", fmt::join(preview.warnings, " "));
+  if (preview.warnings.empty()) return reply;
+  std::vector<std::string> warnings;
+  Array phrases;
+  for (const Sentence& warning : preview.warnings) {
+    warnings.push_back(warning.text);
+    phrases.push_back(json::phrase_value(warning));
+  }
+  reply["warning"] = fmt::format("{}", fmt::join(warnings, " "));
+  reply["warningPhrases"] = std::move(phrases);
   return reply;
 }
 
@@ -117,19 +127,18 @@ class DriveCalls {
     try {
       const std::string nonce = value_of(request.query, "nonce");
       const std::optional<std::string> account = pickers_.look_at(nonce);
-      if (!account)
-        throw Refusal(404, "This page was good for ten minutes. In Quorva, press \"Sort a folder\" again.");
+      if (!account) throw Refusal(404, refusals::kPickerTooOld);
       Drive drive(*desk_, desk_->grants.active(*account, kDrive), run);
-      return folders_page(drive, nonce, value_of(request.query, "folder"));
+      return folders_page(drive, nonce, request);
     } catch (const Refusal& refusal) {
-      return message_page("The folders cannot be shown", refusal.what(), refusal.status);
+      return refusal_page(request.language(), "noFolders", refusal);
     }
   }
 
   Reply preview(const Request& request, const Run& run) {
     const Grant grant = desk_->grant_of_caller(request, kDrive);
     const auto wish = request.read<PreviewWish>();
-    if (trim(wish.prompt).empty()) throw Refusal(400, "Tell Quorva how to organize the folder first.");
+    if (trim(wish.prompt).empty()) throw Refusal(400, refusals::kTellHowToSort);
     const auto awake = server_.stay_up();
     Drive drive(*desk_, grant, run);
     const DriveFile folder = drive.folder(wish.folder_id);
@@ -200,8 +209,7 @@ class DriveCalls {
     DriveJob job = find_job(db_, account, wish.job_id);
     const Grant grant = desk_->grants.active(account, kDrive);
     if (grant.user != job.user) {
-      throw Refusal(
-          409, fmt::format("This sort belongs to the Drive of {}, which is not connected now.", job.user));
+      throw Refusal(409, refusals::kOtherDrive, {{"user", job.user}});
     }
     return {std::move(awake), std::move(held), std::move(until_stopped),
             std::move(wish),  std::move(job),  Drive(*desk_, grant, Run())};

@@ -78,7 +78,7 @@ std::string add_job(const Connection& db, const Grant& grant, const DriveFile& f
 
 DriveJob find_job(const Connection& db, const std::string& account, const std::string& id) {
   auto job = db.first(fmt::format("{} WHERE account = ? AND id = ?", kSelectJobs), read_job, account, id);
-  if (!job) throw Refusal(404, "There is no such sort.");
+  if (!job) throw Refusal(404, refusals::kNoDriveSort);
   return std::move(*job);
 }
 

@@ -12,7 +12,7 @@ namespace {
 // waiting for it at each of 2,000 files would take hours.
 class Attempts {
  public:
-  explicit Attempts(std::string_view how_to_go_on) : how_to_go_on_(how_to_go_on) {}
+  explicit Attempts(const Phrase& how_to_go_on) : how_to_go_on_(how_to_go_on) {}
 
   template <class Step>
   bool succeeds(Step step) {
@@ -23,15 +23,14 @@ class Attempts {
     } catch (const DriveRefuses&) {
       silences_ = 0;
     } catch (const NoAnswer& silence) {
-      if (++silences_ == kMostSilences)
-        throw Refusal(502, fmt::format("{} {}", silence.what(), how_to_go_on_));
+      if (++silences_ == kMostSilences) throw Refusal(502, how_to_go_on_, {{"cause", silence.sentence()}});
     }
     return false;
   }
 
  private:
   static constexpr int kMostSilences = 3;
-  const std::string_view how_to_go_on_;
+  const Phrase how_to_go_on_;
   int silences_ = 0;
 };
 
@@ -125,7 +124,7 @@ bool Mover::can_take_files(const std::string& folder) {
 Applied apply_job(Database& db, Drive& drive, const DriveJob& job, std::span<const PlanRow> rows,
                   const Run& run) {
   if (job.status == JobStatus::kUndoPartial || job.status == JobStatus::kUndone) {
-    throw Refusal(409, "This sort was undone. Preview the folder again to sort it.");
+    throw Refusal(409, refusals::kDriveSortUndone);
   }
   drive.folder(job.folder_id);                            // Or the new folders would be made in the trash.
   std::map<std::string, std::optional<JobFile>> waiting;  // Nothing once its row was taken.
@@ -133,7 +132,7 @@ Applied apply_job(Database& db, Drive& drive, const DriveJob& job, std::span<con
   set_status(db, job, JobStatus::kPartial);
 
   Mover mover(db, drive, job);
-  Attempts attempts("Some files may have moved. Apply again to do the rest, or undo the sort.");
+  Attempts attempts(refusals::kDriveLostWhileSorting);
   uint64_t strangers = 0;
   bool was_stopped = false;
   for (const PlanRow& row : rows) {
@@ -156,13 +155,13 @@ Applied apply_job(Database& db, Drive& drive, const DriveJob& job, std::span<con
 }
 
 Undone undo_job(Database& db, Drive& drive, const DriveJob& job, const Run& run) {
-  if (job.status == JobStatus::kPreview) throw Refusal(409, "This sort was never applied.");
+  if (job.status == JobStatus::kPreview) throw Refusal(409, refusals::kDriveSortNotApplied);
   const uint64_t before = count_files(db, job, Fate::kRestored);
   if (job.status == JobStatus::kUndone) return {.restored_total = before};
   set_status(db, job, JobStatus::kUndoPartial);
 
   Mover mover(db, drive, job);
-  Attempts attempts("Some files may be back. Undo again to bring back the rest.");
+  Attempts attempts(refusals::kDriveLostWhileUndoing);
   uint64_t failed = 0;
   bool was_stopped = false;
   for (JobFile& file : files_of(db, job)) {

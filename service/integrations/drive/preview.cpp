@@ -132,7 +132,7 @@ class BatchPlanner {
       try {
         take(ask(unplanned, number, total), unplanned);
       } catch (const LLMError& error) {
-        if (tries > 0 && preview.rows.empty()) throw Refusal(502, error.what());
+        if (tries > 0 && preview.rows.empty()) throw Refusal(502, error.sentence());
       } catch (const UnusableReply&) {  // Counted below.
       }
     }
@@ -147,10 +147,7 @@ class BatchPlanner {
       take(without_model::plan_without_model(sort_), unplanned);
     } catch (const Error& error) {
       if (!error.is(kNoModelAnswers)) throw;
-      throw Refusal(503,
-                    "Without a language model only \"Sort by file type\" and \"Sort by date\" are "
-                    "understood. To sort by your own instructions, start Ollama or LM Studio where Quorva's "
-                    "service runs.");
+      throw Refusal(503, refusals::kOnlySimpleSorts);
     }
     has_lacked_model = true;
   }
@@ -210,26 +207,14 @@ class BatchPlanner {
   SortToPlan sort_;
 };
 
-std::vector<std::string> warnings_of(const Listing& listing, const BatchPlanner& planner) {
-  std::vector<std::string> warnings;
-  if (listing.is_cut) {
-    warnings.push_back(
-        fmt::format("This folder is too large for one sort. The plan is about its first {} files; sort it "
-                    "again for the rest.",
-                    format_count(listing.files.size())));
-  }
-  if (planner.given_up > 0) {
-    warnings.push_back(
-        fmt::format("The language model found no place for {} of the files. They stay where they are.",
-                    format_count(planner.given_up)));
-  }
-  if (planner.has_lacked_model) {
-    warnings.emplace_back(
-        "No language model answered, so files are grouped by type and date. To sort by your own "
-        "instructions, "
-        "start Ollama or LM Studio where Quorva's service runs.");
-  }
-  if (planner.preview.rows.empty()) warnings.emplace_back("There are no files to move in this folder.");
+std::vector<Sentence> warnings_of(const Listing& listing, const BatchPlanner& planner) {
+  std::vector<Sentence> warnings;
+  if (listing.is_cut)
+    warnings.emplace_back(refusals::kDriveFolderTooLarge, Sentence::Facts{{"count", listing.files.size()}});
+  if (planner.given_up > 0)
+    warnings.emplace_back(refusals::kNoPlaceForSome, Sentence::Facts{{"count", planner.given_up}});
+  if (planner.has_lacked_model) warnings.emplace_back(refusals::kSortedWithoutModel);
+  if (planner.preview.rows.empty()) warnings.emplace_back(refusals::kNothingToMove);
   return warnings;
 }
 
@@ -248,7 +233,7 @@ Preview preview_folder(Drive& drive, Models& models, const DriveFile& folder, co
     planner.plan(rest.first(std::min(rest.size(), kMostFilesForModel)), batch + 1, batches);
   }
   if (!files.empty() && planner.given_up == files.size()) {
-    throw Refusal(502, "The language model gave no usable plan. Nothing was moved.");
+    throw Refusal(502, refusals::kNoUsablePlan);
   }
   planner.preview.warnings = warnings_of(listing, planner);
   if (!wish.include_subdirectories) planner.preview.subfolders_skipped = listing.top_folders;

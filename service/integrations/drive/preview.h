@@ -22,7 +22,7 @@ struct Preview {
   std::vector<PlanRow> rows;
   std::vector<JobFile> files;  // Of the rows.
   std::vector<std::string> subfolders_skipped;
-  std::vector<std::string> warnings;
+  std::vector<Sentence> warnings;
 };
 
 // Throws Refusal when a model is there and nothing usable comes from it.

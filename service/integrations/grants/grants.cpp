@@ -19,6 +19,12 @@ std::string select_where(std::string_view condition) {
       condition);
 }
 
+Sentence access_ended(const Integration& integration) {
+  Sentence sentence(refusals::kAccessEnded, {{"name", integration.name}});
+  sentence.text += " (needs_reauth)";
+  return sentence;
+}
+
 }  // namespace
 
 Grants::Grants(std::shared_ptr<Database> database, std::filesystem::path key_file)
@@ -77,7 +83,7 @@ std::optional<Grant> Grants::find(const std::string& account, const Integration&
 
 Grant Grants::active(const std::string& account, const Integration& integration) const {
   std::optional<Grant> grant = find(account, integration);
-  if (!grant) throw Refusal(409, fmt::format("{} is not connected.", integration.name));
+  if (!grant) throw Refusal(409, refusals::kNotConnected, {{"name", integration.name}});
   if (grant->has_ended) throw NeedsReauth(integration);
   return std::move(*grant);
 }
@@ -111,9 +117,6 @@ Grant Grants::read(const Row& row) const {
           .has_ended = row.flag(11) || !access || !refresh};  // Without the key file they are lost.
 }
 
-NeedsReauth::NeedsReauth(const Integration& integration)
-    : Refusal(409, fmt::format("Quorva's access to {} has ended. Please reconnect it under Integrations "
-                               "(needs_reauth).",
-                               integration.name)) {}
+NeedsReauth::NeedsReauth(const Integration& integration) : Refusal(409, access_ended(integration)) {}
 
 }  // namespace quorva::service::integrations

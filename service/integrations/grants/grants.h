@@ -58,7 +58,7 @@ class Grants {
   std::filesystem::path key_file_;
 };
 
-// Pages and the program look for "needs_reauth" in the sentence. It is 409, because on a 401 pages renew
+// Older programs look for "needs_reauth" in the sentence. It is 409, because on a 401 pages renew
 // Quorva's own sign-in.
 class NeedsReauth : public Refusal {
  public:

@@ -60,16 +60,18 @@ std::optional<Client> find_client(const Desk& desk, const Integration& integrati
   return client.id.empty() || client.secret.empty() ? std::nullopt : std::optional(std::move(client));
 }
 
-std::string how_to_set_up(const Desk& desk, const Integration& integration) {
-  return fmt::format(
-      "{} must be set up once before you can connect it.\n"
-      "1. Register an OAuth client at {} with the redirect address {}\n"
-      "2. Put its id and secret into {}{}:\n"
-      R"({{"{}": {{"client_id": "…", "client_secret": "…"}}}})",
-      integration.name, integration.oauth_maker, redirect_uri(desk, integration),
-      desk.office.is_shared() ? "settings.json in the folder of Quorva's service, or ask whoever runs it"
-                              : settings_file(desk).string(),
-      read_settings(desk) ? "" : " (that file cannot be read as JSON now)", integration.slug);
+Sentence how_to_set_up(const Desk& desk, const Integration& integration) {
+  const bool is_shared = desk.office.is_shared();
+  const std::string file = is_shared ? settings_file(desk).filename().string() : settings_file(desk).string();
+  if (!read_settings(desk))
+    return {refusals::kSettingsUnreadable, {{"name", integration.name}, {"file", file}}};
+  return {is_shared ? refusals::kSetUpAtService : refusals::kSetUpHere,
+          {{"name", integration.name},
+           {"maker", integration.oauth_maker},
+           {"address", redirect_uri(desk, integration)},
+           {"file", file},
+           {"example",
+            fmt::format(R"({{"{}": {{"client_id": "…", "client_secret": "…"}}}})", integration.slug)}}};
 }
 
 Client client_of(const Desk& desk, const Integration& integration) {
@@ -85,8 +87,7 @@ Answer ask_for_tokens(const Desk& desk, const Integration& integration, std::vec
                                                  : address_of(Endpoint::kGoogleOAuth) + "/token";
   Answer answer = ask_outside(integration, form_post(url, form), run);
   if (answer.text_at("/error") == "invalid_client") {
-    throw Refusal(502, fmt::format("{} does not accept the client_id and client_secret in settings.json.",
-                                   integration.oauth_maker));
+    throw Refusal(502, refusals::kClientRefused, {{"maker", integration.oauth_maker}});
   }
   return answer;
 }
@@ -112,7 +113,7 @@ void ask_clio_who(Grant& grant, const Run& run) {
   const Answer answer = ask_with(
       grant, {.url = address_of(Endpoint::kClio) + "/api/v4/users/who_am_i.json?fields=id,email"}, run);
   const auto id = answer.read<json::Value>().count_at("/data/id");
-  if (!id) throw NoAnswer(kClio, "it names no user");
+  if (!id) throw NoAnswer(kClio, refusals::kOutsideUnreadable);
   grant.user = std::to_string(*id);
   grant.label = answer.text_at("/data/email");
 }
@@ -120,20 +121,20 @@ void ask_clio_who(Grant& grant, const Run& run) {
 void ask_google_who(Grant& grant, const Run& run) {
   const std::vector<std::string_view> scopes = split(grant.scope, ' ');
   if (std::ranges::find(scopes, kDriveScope) == scopes.end()) {
-    throw Refusal(400, "Quorva was not allowed to see your Drive. Connect again, and leave its box ticked.");
+    throw Refusal(400, refusals::kDriveNotAllowed);
   }
   const Answer answer =
       ask_with(grant, {.url = address_of(Endpoint::kGoogleApis) + "/drive/v3/about?fields=user"}, run);
   if (answer.status() == 403) {  // Most often the Drive API is not enabled for the client.
-    throw Refusal(502, "Google Drive refuses: " + answer.text_at("/error/message"));
+    throw refusal_of(answer);
   }
   grant.user = grant.label = answer.text_at("/user/emailAddress");
-  if (grant.user.empty()) throw NoAnswer(kDrive, answer.head.status_text());
+  if (grant.user.empty()) throw NoAnswer(kDrive, Sentence(answer.head.status_text()));
 }
 
 }  // namespace
 
-std::optional<std::string> missing_for(const Desk& desk, const Integration& integration) {
+std::optional<Sentence> missing_for(const Desk& desk, const Integration& integration) {
   if (integration.oauth_maker.empty() || find_client(desk, integration)) return std::nullopt;
   return how_to_set_up(desk, integration);
 }
@@ -163,7 +164,7 @@ Grant redeem(const Desk& desk, const Authorization& authorization, const Run& ru
                               {"redirect_uri", redirect_uri(desk, integration)}};
   if (&integration == &kDrive) form.emplace_back("code_verifier", authorization.verifier);
   const Answer answer = ask_for_tokens(desk, integration, std::move(form), run);
-  if (is_invalid_grant(answer)) throw Refusal(400, "The sign-in is no longer good. Please connect again.");
+  if (is_invalid_grant(answer)) throw Refusal(400, refusals::kConnectAgain);
   const auto reply = answer.read<TokenReply>();
 
   Grant grant;
@@ -198,7 +199,7 @@ void revoke_at_google(const Grant& grant, const Run& run) {
       kDrive, form_post(address_of(Endpoint::kGoogleOAuth) + "/revoke", {{"token", grant.tokens.refresh}}),
       run);
   const bool was_ended_before = answer.status() == 400;
-  if (!answer.head.ok() && !was_ended_before) throw NoAnswer(kDrive, answer.head.status_text());
+  if (!answer.head.ok() && !was_ended_before) throw NoAnswer(kDrive, Sentence(answer.head.status_text()));
 }
 
 }  // namespace quorva::service::integrations

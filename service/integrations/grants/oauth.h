@@ -16,13 +16,14 @@
 namespace quorva::service::integrations {
 
 // What to put into which file, when the integration cannot be connected as things are.
-std::optional<std::string> missing_for(const Desk& desk, const Integration& integration);
+std::optional<Sentence> missing_for(const Desk& desk, const Integration& integration);
 
 // An authorization under way.
 struct Authorization {
   const Integration* integration;
   Account account;
-  std::string verifier;  // PKCE
+  std::string verifier;      // PKCE
+  const Language* language;  // Of the pages that the browser comes back to.
   std::string code = {};
 };
 

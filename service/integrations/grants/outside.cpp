@@ -16,7 +16,7 @@ Answer ask_outside(const Integration& integration, HttpRequest request, const Ru
     json::Value body = json::parse_if_json(response.text()).value_or(nullptr);
     return {&integration, std::move(response), std::move(body)};
   } catch (const HttpError& error) {
-    throw NoAnswer(integration, error.what());
+    throw NoAnswer(integration, error.sentence());
   }
 }
 

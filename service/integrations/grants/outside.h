@@ -18,8 +18,8 @@ namespace quorva::service::integrations {
 // Nothing is known of what became of the request.
 class NoAnswer : public Refusal {
  public:
-  NoAnswer(const Integration& integration, std::string_view why)
-      : Refusal(502, fmt::format("{} did not answer ({}).", integration.name, why)) {}
+  NoAnswer(const Integration& integration, Sentence why)
+      : Refusal(502, refusals::kOutsideSilent, {{"name", integration.name}, {"cause", std::move(why)}}) {}
 };
 
 struct Answer {
@@ -33,14 +33,23 @@ struct Answer {
   // Throws NoAnswer unless it is a success, and such a record.
   template <class Record>
   Record read() const {
-    if (!head.ok()) throw NoAnswer(*from, head.status_text());
+    if (!head.ok()) throw NoAnswer(*from, Sentence(head.status_text()));
     try {
       return json::from_json<Record>(body);
     } catch (const json::ReadError&) {
-      throw NoAnswer(*from, "what came cannot be read");  // The error's own text may quote a token.
+      throw NoAnswer(*from, refusals::kOutsideUnreadable);  // The error's own text may quote a token.
     }
   }
 };
+
+// The outside service's own words.
+inline Refusal refusal_of(const Answer& answer) {
+  return {502,
+          refusals::kOutsideRefuses,
+          {{"name", answer.from->name},
+           {"status", answer.head.status_text()},
+           {"words", answer.text_at("/error/message")}}};
+}
 
 Answer ask_outside(const Integration& integration, HttpRequest request, const Run& run);  // Throws NoAnswer.
 

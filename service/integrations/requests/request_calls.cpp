@@ -2,6 +2,7 @@
 
 #include "base/bytes.h"
 #include "base/text.h"
+#include "net/integration_refusals.h"
 #include "service/integrations/requests/calls.h"
 
 namespace quorva::service::integrations {
@@ -61,7 +62,7 @@ Array requests_where(const Connection& db, std::string_view condition, const std
 json::Value set_vote(const Connection& db, const std::string& account, const std::string& id,
                      bool is_for_it) {
   if (!db.exists("SELECT 1 FROM integration_requests WHERE id = ?", id)) {
-    throw Refusal(404, "There is no such request.");
+    throw Refusal(404, refusals::kNoWish);
   }
   db.run(is_for_it ? "INSERT OR IGNORE INTO integration_votes (request, account) VALUES (?, ?)"
                    : "DELETE FROM integration_votes WHERE request = ? AND account = ?",
@@ -72,7 +73,7 @@ json::Value set_vote(const Connection& db, const std::string& account, const std
 json::Value submit(const Connection& db, const std::string& account, const Wish& wish) {
   const std::string_view shown = trim(wish.name);
   if (shown.empty() || first_characters(shown, kLongestName) != shown) {
-    throw Refusal(400, fmt::format("A name has 1 to {} characters.", kLongestName));
+    throw Refusal(400, refusals::kWishNameLength, {{"most", kLongestName}});
   }
   const std::string name = to_lower(shown);
   return db.transaction([&] {

@@ -48,7 +48,7 @@ std::set<std::string> make_collections(Library& library, PaperPlan& plan) {
   std::set<std::string> usable{""};
   for (const Collection& collection : present) usable.insert(collection.key);
   if (!usable.contains(plan.root_key)) {
-    throw Refusal::as_error(404, "The chosen collection is no longer in your Zotero library.");
+    throw Refusal::as_error(404, refusals::kCollectionGone);
   }
   std::set<std::string> wanted;
   Array missing;

@@ -38,7 +38,7 @@ ZoteroJob find_zotero_job(const Connection& db, const std::string& account, cons
         return ZoteroJob{id, row.text(0), json::from_json<PaperPlan>(row.text(1))};
       },
       account, id);
-  if (!job) throw Refusal::as_error(404, "There is no such plan.");
+  if (!job) throw Refusal::as_error(404, refusals::kNoZoteroPlan);
   return std::move(*job);
 }
 

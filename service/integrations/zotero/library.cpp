@@ -73,23 +73,22 @@ void Pauses::wait_out(const std::string& user, const Run& run) {
     hold.unlock();
     if (left.count() <= 0) return;
     if (left > kLongestWait) {
-      throw Refusal(503, fmt::format("Zotero asks for a pause. Please try again in {} minutes.",
-                                     std::chrono::ceil<std::chrono::minutes>(left).count()));
+      throw Refusal(503, refusals::kZoteroPause,
+                    {{"count", std::chrono::ceil<std::chrono::minutes>(left).count()}});
     }
     if (!run.wait_for(left)) throw Stopped();
   }
 }
 
 Grant grant_of_key(const std::string& account, std::string_view api_key, const Run& run) {
-  const Refusal unknown =
-      Refusal::as_error(400, "Zotero does not know this key. Copy it again from Zotero's key page.");
+  const Refusal unknown = Refusal::as_error(400, refusals::kUnknownZoteroKey);
   if (!kApiKey->matches(api_key)) throw unknown;
   const Answer answer = ask_with_key(api_key, {.url = address_of(Endpoint::kZotero) + "/keys/current"}, run);
   if (answer.status() == 403 || answer.status() == 404) throw unknown;
   const auto user = answer.read<json::Value>().count_at("/userID");
   if (!user) throw unknown;
   if (!is_set(answer.body.at("/access/user/write"))) {
-    throw Refusal::as_error(400, "This key may not write to your library. Make one with write access.");
+    throw Refusal::as_error(400, refusals::kZoteroKeyReadsOnly);
   }
   return {.integration = &kZotero,
           .account = account,

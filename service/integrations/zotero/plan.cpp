@@ -35,6 +35,7 @@ const json::Record PaperPlan::record{
     json::field("newCollections", &PaperPlan::new_collections),
     json::field("items", &PaperPlan::items),
     json::field("message", &PaperPlan::message).omit_empty(),
+    json::phrase_field("messagePhrase", &PaperPlan::message),
 };
 
 }  // namespace quorva::service::integrations

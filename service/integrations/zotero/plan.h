@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "json/record.h"
+#include "json/sentence.h"
 
 namespace quorva::service::integrations {
 
@@ -42,7 +42,7 @@ struct PaperPlan {
   std::string root_key;
   std::vector<std::string> new_collections = {};
   std::vector<PlannedPaper> items = {};
-  std::optional<std::string> message = {};  // Tells of papers that no model has read.
+  std::optional<Sentence> message = {};  // Tells of papers that no model has read.
   static const json::Record record;
 };
 

@@ -168,13 +168,10 @@ std::map<std::string, Value> ask_about(Models& models, std::span<const Paper> pa
   return answers;
 }
 
-std::optional<std::string> message_for(size_t unread, size_t all, bool has_model) {
+std::optional<Sentence> message_for(size_t unread, size_t all, bool has_model) {
   if (unread == 0) return std::nullopt;
-  const std::string what =
-      !has_model && unread == all
-          ? "No language model answered, so all papers go"
-          : fmt::format("The language model gave no answer for {} of the papers. They go", unread);
-  return what + " into the chosen collection, with the file's name as title.";
+  if (!has_model && unread == all) return refusals::kPapersWithoutModel;
+  return Sentence(refusals::kPapersUnread, {{"count", unread}});
 }
 
 }  // namespace
@@ -183,7 +180,7 @@ PaperPlan plan_papers(Models& models, const PapersWish& wish, const std::vector<
                       const Run& run) {
   const auto root = std::ranges::find(library, wish.collection_key, &Collection::key);
   if (root == library.end() && !wish.collection_key.empty()) {
-    throw Refusal::as_error(404, "This collection is no longer in your Zotero library.");
+    throw Refusal::as_error(404, refusals::kCollectionGone);
   }
   PaperPlan plan{root == library.end() ? "My Library" : root->name, wish.collection_key};
   Subcollections subcollections(plan, library);

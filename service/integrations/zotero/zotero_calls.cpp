@@ -53,7 +53,7 @@ class ZoteroCalls {
     const Grant grant = desk_->grant_of_caller(request, kZotero);
     const auto wish = request.read<PapersWish>();
     if (wish.files.empty() || wish.files.size() > kMostPapers) {
-      throw Refusal::as_error(400, fmt::format("One sort takes 1 to {} papers.", kMostPapers));
+      throw Refusal::as_error(400, refusals::kPapersInOneSort, {{"most", kMostPapers}});
     }
     PaperPlan plan = plan_papers(models_, wish, Library(*desk_, pauses_, grant, run).collections(), run);
     take_over_unfinished(desk_->office.database, grant, plan);
@@ -67,8 +67,7 @@ class ZoteroCalls {
     const ZoteroJob job = find_zotero_job(desk_->office.database, account, id);
     const auto turn = desk_->jobs.take(id, run);
     const Grant grant = desk_->grants.active(account, kZotero);
-    if (grant.user != job.user)
-      throw Refusal::as_error(409, "This plan was made for another Zotero library.");
+    if (grant.user != job.user) throw Refusal::as_error(409, refusals::kOtherLibrary);
     Library library(*desk_, pauses_, grant, Run());  // It goes on when the caller hangs up.
     try {
       note_begun(desk_->office.database, job);
@@ -76,10 +75,7 @@ class ZoteroCalls {
       if (created == job.plan.items.size()) note_finished(desk_->office.database, job);
       return json_reply(Object{{"created", created}, {"failed", job.plan.items.size() - created}});
     } catch (const NoAnswer& silence) {
-      throw Refusal::as_error(502,
-                              fmt::format("{} Some papers may be there. Press \"Create in Zotero\" again: "
-                                          "that adds only what is missing.",
-                                          silence.what()));
+      throw Refusal::as_error(502, refusals::kZoteroLost, {{"cause", silence.sentence()}});
     }
   }
 

@@ -127,7 +127,7 @@ test("a model plans 50 files at a time; new names keep their kind, and what it l
     "Minutes",
   ]);
   expect(body.warning).toBe(
-    "The language model found no place for 1 of the files. They stay where they are.",
+    "The language model found no place for 1 of the files. It stays where it is.",
   );
 });
 

@@ -214,7 +214,7 @@ TEST_F(PacksTest, RefusalsReachThePersonAsSentences) {
       {R"({"rule_ids": ["named"]})", "its name has more than 200 characters"},
       {R"({"rule_ids": ["huge"]})", "it is larger than 64 KB"},
       {long_listing("title", 121), "at most 120 characters for the listing title"},
-      {long_listing("description", 5'001), "at most 5000 characters for the description"},
+      {long_listing("description", 5'001), "at most 5,000 characters for the description"},
       {long_listing("vertical", 61), "at most 60 characters for the category"},
       {R"({"tags": [")" + std::string(41, 'a') + "\"]}", "at most 40 characters for a tag"},
   };

@@ -75,7 +75,9 @@ test("an account needs a yes to the terms, and the service keeps the hash of the
   await press("Continue with Google");
   await waitFor(() => expect(onSignedIn).toHaveBeenCalledOnce());
   expect(args("open_url")).toEqual([
-    { url: "/auth/auth0-start?device_code=s%26t&verification_uri=http%3A%2F%2Fa%2Fauthorize%3Fx%3D1%26y" },
+    {
+      url: "/auth/auth0-start?device_code=s%26t&verification_uri=http%3A%2F%2Fa%2Fauthorize%3Fx%3D1%26y&lang=en",
+    },
   ]);
   expect(args("record_consent")).toMatchObject([
     {
@@ -107,7 +109,7 @@ test("the address that no browser opened goes when the person is signed in, even
   let fail = () => {};
   const noBrowser = () => new Promise<void>((_, refuse) => (fail = () => refuse("no browser")));
   open("launch_unauthenticated", { begin_web_auth: () => "s", open_url: noBrowser });
-  const address = "/auth/register?tos_acked=1&state=s";
+  const address = "/auth/register?tos_acked=1&state=s&lang=en";
   for (const isLate of [false, true]) {
     await fireEvent.click(screen.getByRole("checkbox"));
     await press("Sign up with email");

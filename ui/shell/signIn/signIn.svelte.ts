@@ -7,7 +7,7 @@ import { auth, isComputerKnown, type Account, type SignInRequest } from "../../a
 import { analytics } from "../../analytics/analytics";
 import { recordConsent } from "../../analytics/consent";
 import { latest } from "../../lib/latest";
-import { askService, service } from "../../account/webService";
+import { askService, inOurLanguage, servicePage } from "../../account/webService";
 import { rememberTerms } from "../../account/session";
 import { emailOf } from "../../account/tokenClaims";
 import { t } from "../../text/language.svelte";
@@ -59,7 +59,7 @@ export class SignIn {
   byRegistration() {
     return this.begin("registration", "auth.error.openSignupFailed", async () => {
       const state = await call("begin_web_auth");
-      const address = `${service}/auth/register?tos_acked=1&state=${encodeURIComponent(state)}`;
+      const address = servicePage(`/auth/register?tos_acked=1&state=${encodeURIComponent(state)}`);
       await this.handOff({ kind: "registration", address });
     });
   }
@@ -94,14 +94,14 @@ export class SignIn {
   }
 
   openServicePage(path: string) {
-    return this.open(service + path);
+    return this.open(servicePage(path));
   }
 
   // Its address proves that the person sits at this computer, so only the core can tell it.
   async openPasswordPage() {
     this.error = "";
     await call("get_password_reset_url")
-      .then((url) => this.open(url))
+      .then((url) => this.open(inOurLanguage(url)))
       .catch((failure) => (this.error = sayFailure(failure)));
   }
 
@@ -188,7 +188,7 @@ export class SignIn {
 // A page of the service that sends the person on to sign in, and later tells them that they can go back.
 function handOffPage(deviceCode: string, signInPage: string): string {
   const query = `device_code=${encodeURIComponent(deviceCode)}&verification_uri=${encodeURIComponent(signInPage)}`;
-  return `${service}/auth/auth0-start?${query}`;
+  return servicePage(`/auth/auth0-start?${query}`);
 }
 
 // Nothing while the person has not entered the code.

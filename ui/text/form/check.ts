@@ -18,9 +18,9 @@ export function missing(english: Texts, translated: Texts): Texts {
   return Object.fromEntries(Object.entries(english).filter(([key]) => !(key in translated)));
 }
 
-// "One file" needs no number.
+// Also the signs of Markdown, and where links lead. "One file" needs no number.
 function placeholders(key: string, text: string): string {
-  const names = text.match(/\{\w+\}/g) ?? [];
+  const names = text.match(/\{\w+\}|\]\(\S+?\)|\*\*|`/g) ?? [];
   return names
     .filter((name) => !(key.endsWith(".one") && name === "{count}"))
     .sort()

@@ -7,6 +7,7 @@ import { startCore } from "../../core";
 const place = vi.hoisted(() => ({ isHere: true }));
 vi.mock("../../../../ui/account/webService", () => ({
   service: "https://quorva.example.com",
+  servicePage: (path: string) => path,
   get isServiceHere() {
     return place.isHere;
   },

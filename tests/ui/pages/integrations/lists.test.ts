@@ -17,9 +17,18 @@ const answer = (status: number, body: string | object) =>
   );
 
 test.each([
-  [409, { detail: "Ended (needs_reauth)", message: "other" }, "Ended (needs_reauth)", true],
-  [401, { error: "The token has Expired" }, "The token has Expired", true],
-  [500, { message: "expired" }, "expired", false],
+  [
+    409,
+    { detail: "Over", phrase: { code: "integration.needs_reauth", facts: { name: "Clio" } } },
+    "Quorva's access to Clio has ended. Please reconnect it under Integrations.",
+    true,
+  ],
+  [
+    409,
+    { detail: "Please reconnect (needs_reauth)", message: "other" },
+    "Please reconnect (needs_reauth)",
+    false,
+  ],
   [502, "Bad Gateway", "Bad Gateway", false],
   [400, { detail: [1] }, "Request failed (400)", false],
 ])("a refusal with %i and %j", async (status, body, message, isEnded) => {

@@ -1,4 +1,5 @@
 // The account's connections to other services, and the way to a new one through the browser.
+import { inOurLanguage } from "../../../account/webService";
 import { forgetAddress, openAddress } from "../../../bridge/openAddress.svelte";
 import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
@@ -63,6 +64,7 @@ export class Connections extends SharedList<Connection[]> {
 }
 
 export async function askWhereToSignIn(slug: string): Promise<string> {
-  const reply = await ask<{ authorize_url: string }>("POST", `${encodeURIComponent(slug)}/connect/`, {});
+  const path = inOurLanguage(`${encodeURIComponent(slug)}/connect/`);
+  const reply = await ask<{ authorize_url: string }>("POST", path, {});
   return reply.authorize_url;
 }

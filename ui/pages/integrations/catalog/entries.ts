@@ -1,16 +1,19 @@
 // The catalog: what can be connected. The last one that the service sent is kept, and shown while the next loads.
+import type { SaidPhrase } from "../../../generated/commands";
 import { ask } from "../../../integrations/client";
 
 export interface Entry {
   slug: string;
   display_name: string;
   description: string;
+  descriptionPhrase?: SaidPhrase | null;
   icon_url?: string | null;
   categories: string[];
   visibility: "public" | "beta" | "hidden";
   min_app_version: string | null;
   sort_order: number;
   missing?: string | null; // What must be set up before it can be connected.
+  missingPhrase?: SaidPhrase | null;
 }
 
 const kSaved = "quorva_integrations_catalog_v2";

@@ -1,4 +1,5 @@
 // Clio on the Integrations page. The account connects at the service; this computer then picks the tokens up.
+import { inOurLanguage } from "../../../account/webService";
 import { analytics } from "../../../analytics/analytics";
 import { call } from "../../../bridge/bridge";
 import { errorText } from "../../../bridge/failure";
@@ -72,7 +73,7 @@ export class Clio implements Provider {
     [this.connecting, this.#isWelcomed] = [undefined, false];
     analytics.track("clio_connect_started", { region });
     try {
-      const path = `clio/connect/?region=${encodeURIComponent(region)}`;
+      const path = inOurLanguage(`clio/connect/?region=${encodeURIComponent(region)}`);
       await this.#connections.signInAt(
         (await ask<{ authorize_url: string }>("POST", path)).authorize_url,
         entry,

@@ -1,4 +1,5 @@
 // Google Drive on the Integrations page: picking a folder in the browser, its sort, and the recent sorts.
+import { inOurLanguage } from "../../../account/webService";
 import { openAddress } from "../../../bridge/openAddress.svelte";
 import { analytics } from "../../../analytics/analytics";
 import { sayFailure } from "../../../text/say";
@@ -102,7 +103,7 @@ export class Drive implements Provider {
   async #pickFolder() {
     const facts = { provider, connection_id: this.#connections.of(provider)?.id };
     try {
-      const { picker_url: url } = await driveCalls.picker();
+      const url = inOurLanguage((await driveCalls.picker()).picker_url);
       analytics.track("drive_picker_opened", facts);
       if (await openAddress(url)) {
         toast.info(t("integrations.pickFolderInBrowser"));

@@ -1,4 +1,5 @@
 // The service's calls for Google Drive. The files never pass through the program.
+import type { SaidPhrase } from "../../../generated/commands";
 import { ask } from "../../../integrations/client";
 
 export interface Row {
@@ -20,6 +21,7 @@ export interface Preview {
   sortingPlan: Row[];
   newFolders: string[];
   warning?: string;
+  warningPhrases?: SaidPhrase[];
   subfolders_skipped: string[];
   drive: { file_ids: string[] };
 }

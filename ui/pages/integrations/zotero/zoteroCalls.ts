@@ -1,4 +1,5 @@
 // The service's calls for Zotero.
+import type { SaidPhrase } from "../../../generated/commands";
 import { ask } from "../../../integrations/client";
 import { t } from "../../../text/language.svelte";
 
@@ -26,7 +27,13 @@ export interface PlannedPaper {
 
 export interface Job {
   job_id: string;
-  plan: { rootCollectionName: string; newCollections: string[]; items: PlannedPaper[]; message?: string };
+  plan: {
+    rootCollectionName: string;
+    newCollections: string[];
+    items: PlannedPaper[];
+    message?: string;
+    messagePhrase?: SaidPhrase;
+  };
 }
 
 export const topOfLibrary = (): Collection => ({
