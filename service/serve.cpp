@@ -39,23 +39,24 @@ Options read_options(std::span<const std::string> words) {
       continue;
     }
     const auto option = given.find(words[i]);
-    if (option == given.end()) throw Error(fmt::format("There is no option {}.", words[i]));
-    if (++i == words.size()) throw Error(fmt::format("{} needs a value.", option->first));
+    if (option == given.end()) throw ProgramError(fmt::format("There is no option {}.", words[i]));
+    if (++i == words.size()) throw ProgramError(fmt::format("{} needs a value.", option->first));
     option->second = words[i];
   }
 
   const auto address = safe_origin(given["--address"]);
   if (!address) {
-    throw Error("--address must be https://HOST or https://HOST:PORT; http only for this machine itself.");
+    throw ProgramError(
+        "--address must be https://HOST or https://HOST:PORT; http only for this machine itself.");
   }
   options.sharing.address = *address;
   options.listen = given["--listen"];
   if (given["--certificate"].empty() != given["--key"].empty()) {
-    throw Error("--certificate and --key belong together.");
+    throw ProgramError("--certificate and --key belong together.");
   }
   if (!given["--key"].empty()) options.sharing.certificate = {given["--certificate"], given["--key"]};
   if (options.sharing.certificate && !address->starts_with("https://")) {
-    throw Error("With a certificate, --address must begin with https://.");
+    throw ProgramError("With a certificate, --address must begin with https://.");
   }
   return options;
 }
@@ -63,9 +64,9 @@ Options read_options(std::span<const std::string> words) {
 int open_listening_socket(const Options& options) {
   const std::string& place = options.listen;
   const size_t colon = place.rfind(':');
-  if (colon == place.npos) throw Error("--listen must be HOST:PORT, such as 0.0.0.0:8443.");
+  if (colon == place.npos) throw ProgramError("--listen must be HOST:PORT, such as 0.0.0.0:8443.");
   if (!options.sharing.certificate && !is_on_this_computer("http://" + place)) {
-    throw Error(
+    throw ProgramError(
         "Without --certificate and --key, passwords would cross the network readable. Give them, or "
         "listen on 127.0.0.1 behind a reverse proxy.");
   }
@@ -73,23 +74,24 @@ int open_listening_socket(const Options& options) {
   addrinfo wanted{}, *found = nullptr;
   wanted.ai_socktype = SOCK_STREAM;
   if (const int failure = getaddrinfo(host.c_str(), place.c_str() + colon + 1, &wanted, &found)) {
-    throw Error(fmt::format("The service cannot listen on {}: {}", place, gai_strerror(failure)));
+    throw ProgramError(fmt::format("The service cannot listen on {}: {}", place, gai_strerror(failure)));
   }
   const std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> owned(found, freeaddrinfo);
   const int socket = ::socket(found->ai_family, SOCK_STREAM | SOCK_CLOEXEC, 0);
   const int yes = 1;  // Else a restart would find the port taken by connections that are long over.
   setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
   if (bind(socket, found->ai_addr, found->ai_addrlen) != 0 || listen(socket, SOMAXCONN) != 0) {
-    throw Error(fmt::format("The service cannot listen on {}: {}", place, last_error().message()));
+    throw ProgramError(fmt::format("The service cannot listen on {}: {}", place, last_error().message()));
   }
   return socket;
 }
 
 FileDescriptor lock_folder(const fs::path& folder) {
   FileDescriptor lock(open((folder / "service.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
-  if (!lock) throw Error(fmt::format("{} cannot be used: {}", folder.string(), last_error().message()));
+  if (!lock)
+    throw ProgramError(fmt::format("{} cannot be used: {}", folder.string(), last_error().message()));
   if (flock(lock.get(), LOCK_EX | LOCK_NB) != 0) {
-    throw Error(fmt::format("Another service already runs with {}.", folder.string()));
+    throw ProgramError(fmt::format("Another service already runs with {}.", folder.string()));
   }
   return lock;
 }
@@ -126,10 +128,10 @@ void serve_shared(const fs::path& folder, std::span<const std::string> words) {
 
 std::string make_reset_link(const fs::path& folder, const std::string& email) {
   const auto address = read_file(folder / kAddressFile);
-  if (!address) throw Error(fmt::format("No shared service has run with {}.", folder.string()));
+  if (!address) throw ProgramError(fmt::format("No shared service has run with {}.", folder.string()));
   Office office(folder, Sharing{*address});
   const auto account = office.accounts.find_email(email);
-  if (!account) throw Error(fmt::format("There is no account for {}.", email));
+  if (!account) throw ProgramError(fmt::format("There is no account for {}.", email));
   return *address + "/auth/reset?code=" + office.resets.make_code(account->id);
 }
 

@@ -13,7 +13,7 @@ namespace quorva::service {
 // Its text is the code that programs read, such as "authorization_pending".
 class GrantRefusal : public Error {
  public:
-  using Error::Error;
+  explicit GrantRefusal(std::string code) : Error(Sentence(std::move(code))) {}
 };
 
 struct DeviceCode {

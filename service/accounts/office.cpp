@@ -101,7 +101,7 @@ std::shared_ptr<Database> open_shared_database(const fs::path& file) {
   try {
     return open_whole(file);
   } catch (const DatabaseError& error) {
-    throw Error(
+    throw ProgramError(
         fmt::format("The database {} is damaged or cannot be read ({}). It was left as it is; if it is "
                     "damaged, put a backup in its place.",
                     file.string(), error.what()));

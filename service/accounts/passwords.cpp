@@ -23,7 +23,7 @@ std::string scrypt(std::string_view password, std::string_view salt) {
   if (!EVP_PBE_scrypt(password.data(), password.size(), reinterpret_cast<const unsigned char*>(salt.data()),
                       salt.size(), kWork, kBlocks, 1, kMostMemory,
                       reinterpret_cast<unsigned char*>(hash.data()), hash.size())) {
-    throw Error("The hash of a password could not be made.");
+    throw ProgramError("The hash of a password could not be made.");
   }
   return hash;
 }

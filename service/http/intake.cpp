@@ -30,7 +30,7 @@ GTlsCertificate* read_certificate(const std::optional<Sharing>& sharing) {
   const auto& [chain, key] = *sharing->certificate;
   g_autoptr(GError) error = nullptr;
   GTlsCertificate* certificate = g_tls_certificate_new_from_files(chain.c_str(), key.c_str(), &error);
-  if (error) throw Error(fmt::format("The certificate or its key cannot be read: {}", error->message));
+  if (error) throw ProgramError(fmt::format("The certificate or its key cannot be read: {}", error->message));
   return certificate;
 }
 
@@ -162,7 +162,7 @@ Intake::Intake(SoupServer* server, int listening_socket, const std::optional<Sha
   g_autoptr(GError) error = nullptr;
   g_autoptr(GSocket) socket = g_socket_new_from_fd(listening_socket, &error);
   if (socket) g_socket_listener_add_socket(G_SOCKET_LISTENER(listener_), socket, nullptr, &error);
-  if (error) throw Error(fmt::format("The service cannot listen: {}", error->message));
+  if (error) throw ProgramError(fmt::format("The service cannot listen: {}", error->message));
   g_autoptr(GSocketAddress) address = g_socket_get_local_address(socket, nullptr);
   port_ = g_inet_socket_address_get_port(G_INET_SOCKET_ADDRESS(address));
 
