@@ -133,7 +133,8 @@ void add_account_commands(CommandTable& table, PendingSignIns& pending, SignInSt
                  kNotRenewed,        kSignedOutMeanwhile, kSignInForProfile, kSignInForPreferences,
                  kNoPreferences,     kStillSignedIn,      kNoDeviceId,       kPortTaken,
                  kSignInCancelled,   kSignInTooLate,      kNotSignedIn,      kNoTokenYet,
-                 kCodeNotEntered,    kAskedTooOften,      kCodeExpired,      kSignInDenied});
+                 kCodeNotEntered,    kAskedTooOften,      kCodeExpired,      kSignInDenied,
+                 kBackToQuorva,      kTryAgainInQuorva,   kNotAwaited});
   table.phrases({refusals::kSignInFirst,      refusals::kUnknownSignIn,
                  refusals::kSignedOut,        refusals::kAccountDeleted,
                  refusals::kTokenExpired,     refusals::kUnknownDevice,

@@ -41,4 +41,11 @@ inline constexpr Phrase kAskedTooOften{"sign_in.asked_too_often", "slow_down"};
 inline constexpr Phrase kCodeExpired{"sign_in.code_expired", "expired_token"};
 inline constexpr Phrase kSignInDenied{"sign_in.denied", "access_denied"};
 
+// What the browser shows then:
+inline constexpr Phrase kBackToQuorva{"sign_in.back_to_quorva",
+                                      "You can close this page and go back to Quorva."};
+inline constexpr Phrase kTryAgainInQuorva{
+    "sign_in.try_again", "You are not signed in. You can close this page and try again in Quorva."};
+inline constexpr Phrase kNotAwaited{"sign_in.not_awaited", "Quorva does not wait for this sign-in."};
+
 }  // namespace quorva

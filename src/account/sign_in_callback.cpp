@@ -17,13 +17,17 @@
 #include <string_view>
 #include <utility>
 
+#include "account/failures.h"
 #include "account/identity.h"
 #include "account/service_calls.h"
 #include "base/error.h"
+#include "base/patterns.h"
 #include "base/query.h"
 #include "base/signatures.h"
 #include "base/thread.h"
+#include "net/refusals.h"
 #include "os/system_error.h"
+#include "texts/language.h"
 
 namespace quorva {
 namespace {
@@ -73,13 +77,22 @@ Hearing hear(const FileDescriptor& socket, std::string& request) {
   return request.find("\r\n\r\n") == std::string::npos ? Hearing::kMoreToCome : Hearing::kComplete;
 }
 
-void answer(const FileDescriptor& socket, std::string_view status, std::string_view sentence,
-            const std::string& next_page = "") {
+constinit const FixedPattern kFirstLanguage(R"((?im)^accept-language:\s*([a-z-]+))");
+
+const Language& language_of(std::string_view request) {
+  const auto asked_for = kFirstLanguage->find(request);
+  const Language* language = asked_for ? Language::closest_to(asked_for->groups[1]) : nullptr;
+  return language ? *language : Language::english();
+}
+
+void answer(const FileDescriptor& socket, std::string_view request, std::string_view status,
+            const Phrase& sentence, const std::string& next_page = "") {
+  const Language& language = language_of(request);
   const std::string page = fmt::format(
-      "<!doctype html><html lang=\"en\"><meta charset=\"utf-8\"><title>Quorva</title>"
+      "<!doctype html><html lang=\"{}\"><meta charset=\"utf-8\"><title>Quorva</title>"
       "<style>:root{{color-scheme:light dark;font:1.1rem system-ui}}p{{margin:20vh auto;text-align:center}}"
       "</style><p>{}</p></html>",
-      sentence);
+      language.code(), language.say(sentence));
   const std::string reply = fmt::format(
       "HTTP/1.1 {}\r\n{}Content-Type: text/html; charset=utf-8\r\nContent-Length: {}\r\n"
       "Cache-Control: no-store\r\nReferrer-Policy: no-referrer\r\nConnection: close\r\n\r\n{}",
@@ -156,21 +169,20 @@ std::string SignInCallback::receive_code(const Doors& doors) const {
 std::optional<std::string> SignInCallback::serve(const Visitor& visitor) const {
   const auto values = callback_values(visitor.request);
   if (!values) {
-    answer(visitor.socket, "404 Not Found", "There is nothing here.");
+    answer(visitor.socket, visitor.request, "404 Not Found", refusals::kNothingHere);
     return std::nullopt;
   }
   if (!equal_secrets(find_value(*values, "state").value_or(""), state_)) {
-    answer(visitor.socket, "400 Bad Request", "Quorva does not wait for this sign-in.");
+    answer(visitor.socket, visitor.request, "400 Bad Request", kNotAwaited);
     return std::nullopt;
   }
   const auto code = find_value(*values, "code");
   if (code) {
     // That page also tells when Quorva is signed in.
-    answer(visitor.socket, "303 See Other", "You can close this page and go back to Quorva.",
-           service_url("/api/success"));
+    answer(visitor.socket, visitor.request, "303 See Other", kBackToQuorva, service_url("/api/success"));
     return code;
   }
-  answer(visitor.socket, "200 OK", "You are not signed in. You can close this page and try again in Quorva.");
+  answer(visitor.socket, visitor.request, "200 OK", kTryAgainInQuorva);
   throw Error(grant_refusal(find_value(*values, "error"), kNotSignedIn));
 }
 
