@@ -14,10 +14,15 @@ export function sayFailure(failure: unknown): string {
 }
 
 export function say(text: string, phrase?: SaidPhrase | null): string {
-  if (!phrase) return text;
+  return (phrase && worded(phrase)) ?? text;
+}
+
+// Nothing when a newer service says what these pages don't know, be it only as a fact.
+function worded(phrase: SaidPhrase): string | undefined {
+  const facts = factsOf(phrase);
   const key = kOwnWords[phrase.code] ?? (`core.${phrase.code}` as const);
-  const said = t(key, factsOf(phrase));
-  return said === key ? text : said; // A newer service may say what these pages don't know.
+  const said = facts && t(key, facts);
+  return said === key ? undefined : said;
 }
 
 // A list of texts, whose phrases are missing where none has one.
@@ -31,12 +36,13 @@ function time(text: string): string {
   return Number.isNaN(at) ? text : format.format(at);
 }
 
-function factsOf({ facts }: SaidPhrase): Parameters {
-  const said = Object.entries(facts).map(([name, fact]) => {
+function factsOf({ facts }: SaidPhrase): Parameters | undefined {
+  const said = Object.entries(facts).map(([name, fact]): [string, string | number | undefined] => {
     if (typeof fact === "number") return [name, name === "count" ? fact : number(fact)];
     if (name === "when" && typeof fact === "string") return [name, time(fact)];
     // Names of files are anything, but stand on one line.
-    return [name, typeof fact === "string" ? fact.replace(/\s*[\r\n]\s*/g, " ") : say("", fact)];
+    return [name, typeof fact === "string" ? fact.replace(/\s*[\r\n]\s*/g, " ") : worded(fact)];
   });
-  return Object.fromEntries(said);
+  if (said.some(([, value]) => value === undefined)) return undefined;
+  return Object.fromEntries(said) as Parameters;
 }

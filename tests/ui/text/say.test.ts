@@ -23,6 +23,10 @@ test("names stay on one line and are not filled in again; what these pages don't
   const facts = { words: "a\n{words}" };
   expect(say("", { code: "system.failed", facts })).toBe("a {words}");
   expect(say("Newer words", { code: "moon.full" as PhraseCode, facts: {} })).toBe("Newer words");
+  const cause = { code: "moon.full" as PhraseCode, facts: {} };
+  expect(say("Full: newer words", { code: "system.failed", facts: { words: cause } })).toBe(
+    "Full: newer words",
+  );
   expect(say("Older words")).toBe("Older words");
 });
 
