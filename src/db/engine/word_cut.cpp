@@ -423,7 +423,13 @@ QueryWord word_of(const Chain& chain, const std::vector<Run>& runs) {
   word.plain = chain.joined().empty() ? runs[0].letters : chain.joined();
   if (!decimals.empty()) {
     word.spellings = {{word.plain}};
-    if (decimals.find_first_not_of('0') != decimals.npos) word.spellings[0].emplace_back(decimals);
+    if (decimals.find_first_not_of('0') == decimals.npos) return word;
+    // A small amount is always written as these two. A greater one may have groups: "1,450.50".
+    if (word.plain.size() <= 3) {
+      word.spellings[0][0].append(" ").append(decimals);
+    } else {
+      word.spellings[0].emplace_back(decimals);
+    }
     return word;
   }
   std::vector<std::string> all;

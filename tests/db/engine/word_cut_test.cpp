@@ -73,6 +73,7 @@ TEST(WordCut, AQueryAsksForWhatTheIndexHolds) {
       {"W-2 form", "[w & 2 | w2] [form]"},
       {"$1,450.00", "[1450]"},
       {"1450.50", "[1450 & 50]"},
+      {"63,18", "[63 18]"},
       {"2024-03-05", "[2024 03 05 | 20240305]"},
       {"Jan2024", "[jan2024 | jan & 2024]"},
       {"Document.txt", "[document] [txt]"},
