@@ -6,7 +6,10 @@ export function scriptedCore() {
 
   const core = {
     // So that states can tell progress.
-    send: (event, payload) => setTimeout(() => receive({ event, payload }), 50),
+    send(event, payload) {
+      window.remember(payload);
+      setTimeout(() => receive({ event, payload }), 50);
+    },
     never: () => new Promise(() => {}),
     // The service on this computer has found no model server.
     lackModel() {
@@ -21,7 +24,9 @@ export function scriptedCore() {
 
   const answer = async ({ id, command, args }) => {
     try {
-      receive({ id, result: (await core[command]?.(JSON.parse(args))) ?? null });
+      const result = (await core[command]?.(JSON.parse(args))) ?? null;
+      window.remember(result);
+      receive({ id, result });
     } catch (error) {
       receive({ id, error });
     }

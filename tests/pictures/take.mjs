@@ -3,6 +3,8 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import axe from "axe-core";
 import { chromium } from "playwright-core";
 import { preview } from "vite";
+import { foreignWords, rememberNames } from "./foreign_words.mjs";
+import { loadLanguage } from "./language.mjs";
 import { scriptedCore } from "./scripted_core.mjs";
 import { answers, states } from "./states.mjs";
 
@@ -17,56 +19,69 @@ const kLow = 700; // Below that the header of a page gives way.
 const kSettled = 500; // ms. Until answers have come, and notices are built.
 
 const wanted = states.filter(({ name }) => name.includes(process.argv[2] ?? ""));
-const language = process.env.LOCALE ?? "en";
+const language = await loadLanguage(process.env.LOCALE ?? "en");
+const brackets = await loadLanguage("brackets");
 const sizes = kSizes.filter(([width]) => width === Number(process.env.WIDTH ?? width));
 if (wanted.length === 0) throw new Error(`No state has "${process.argv[2]}" in its name`);
 
-async function take(browser, address, state, [width, height], theme) {
+async function take(browser, address, state, size, theme) {
+  const page = await open(browser, address, state, size, theme, language);
+  const [width, height] = size;
+  const file = `${state.name}-${width}-${theme}.png`;
+  await page.screenshot({ path: `${kFolder}/${file}` });
+  if (width === kCheckedWidth || width < kSizes[0][0]) await checkAccessibility(page, file);
+  await checkPlaces(page, file, height < kLow ? state.beginsAbove : {});
+  await page.context().close();
+  return file;
+}
+
+// Everything that people read comes from the tables.
+async function checkWords(browser, address, state) {
+  const page = await open(browser, address, state, state.size ?? kSizes[1], "light", brackets);
+  for (const words of await page.evaluate(foreignWords))
+    complain(`${state.name}: “${words}” is not from the tables`);
+  await page.context().close();
+}
+
+// The page as it is when its state is reached.
+async function open(browser, address, state, [width, height], theme, { locale, file, texts, text }) {
   const { name, path, core = () => {}, steps, service = "http://127.0.0.1:9" } = state;
   const profile = await browser.newContext({
     viewport: { width, height },
     locale: "en-US",
     reducedMotion: "reduce",
   });
-  await profile.route("**/_app/env.js", (route) =>
-    route.fulfill({
-      contentType: "text/javascript",
-      body: `globalThis.quorvaService = "${service}";`,
-    }),
-  );
-  await profile.addInitScript(`localStorage.setItem("quorva_theme", "${theme}")`);
-  const scripts = [scriptedCore, ...answers, core];
+  const answer = (address, body) =>
+    profile.route(address, (route) => route.fulfill({ contentType: "text/javascript", body }));
+  await answer("**/_app/env.js", `globalThis.quorvaService = "${service}";`);
+  await answer(`**/${file}`, `export default ${JSON.stringify(texts)};`);
+  await profile.addInitScript(`
+    localStorage.setItem("quorva_theme", "${theme}");
+    localStorage.setItem("quorva_ui_locale", "${locale}");
+  `);
+  const scripts = [scriptedCore, ...answers, core, rememberNames];
   await profile.addInitScript(scripts.map((code) => `(${functionText(code)})(window.core);`).join("\n"));
   const page = await profile.newPage();
   page.setDefaultTimeout(60_000);
-  page.on("pageerror", (error) => {
-    console.error(`${name}: ${error.message}`);
-    process.exitCode = 1;
-  });
+  page.on("pageerror", (error) => complain(`${name}: ${error.message}`));
   page.on("console", (message) => {
-    if (!message.text().startsWith("[pages]")) return; // Another text stands in the place of the page.
-    console.error(`${name}: ${message.text()}`);
-    process.exitCode = 1;
+    // Another text stands in the place of the page.
+    if (message.text().startsWith("[pages]")) complain(`${name}: ${message.text()}`);
   });
   await page.goto(address + path);
-  const press = (label) => page.getByRole("button", { name: label, exact: true }).first().click();
-  const attempt = (work) =>
-    work.catch((error) => {
-      console.error(`${name}: ${error.message}`); // The picture shows how far it came.
-      process.exitCode = 1;
-    });
-  await attempt(Promise.resolve(steps?.({ page, press })));
-  // The steps know English labels, so the language changes only now, as if by the settings in another window.
-  const change = { key: "quorva_ui_locale", newValue: language };
-  await page.evaluate((change) => dispatchEvent(new StorageEvent("storage", change)), change);
-  await attempt(page.waitForFunction((shown) => document.documentElement.lang === shown, language));
+  await page.waitForFunction(() => document.body.innerText.trim());
+  const press = (key, parameters) =>
+    page
+      .getByRole("button", { name: text(key, parameters), exact: true })
+      .first()
+      .click();
+  try {
+    await steps?.({ page, press, text });
+  } catch (error) {
+    complain(`${name}: ${error.message}`); // The picture shows how far it came.
+  }
   await page.waitForTimeout(kSettled);
-  const file = `${name}-${width}-${theme}.png`;
-  await page.screenshot({ path: `${kFolder}/${file}` });
-  if (width === kCheckedWidth || width < kSizes[0][0]) await checkAccessibility(page, file);
-  await checkPlaces(page, file, height < kLow ? state.beginsAbove : {});
-  await profile.close();
-  return file;
+  return page;
 }
 
 async function checkAccessibility(page, picture) {
@@ -79,9 +94,8 @@ async function checkAccessibility(page, picture) {
   );
   for (const { id, nodes } of violations) {
     for (const { html, any, all, none } of nodes.slice(0, 3)) {
-      console.error(`${picture}: ${id}: ${[...any, ...all, ...none][0]?.message}\n    ${html.slice(0, 160)}`);
+      complain(`${picture}: ${id}: ${[...any, ...all, ...none][0]?.message}\n    ${html.slice(0, 160)}`);
     }
-    process.exitCode = 1;
   }
 }
 
@@ -90,8 +104,7 @@ async function checkPlaces(page, picture, limits = {}) {
   for (const [selector, limit] of Object.entries(limits)) {
     const top = (await page.locator(selector).first().boundingBox())?.y ?? Infinity;
     if (top <= limit) continue;
-    console.error(`${picture}: ${selector} begins at ${top}, not above ${limit}`);
-    process.exitCode = 1;
+    complain(`${picture}: ${selector} begins at ${top}, not above ${limit}`);
   }
   const covered = await page.evaluate(() =>
     [...document.querySelectorAll("main :is(button:not(.card), a, input, textarea, select)")]
@@ -105,9 +118,13 @@ async function checkPlaces(page, picture, limits = {}) {
       .map((element) => element.outerHTML.slice(0, 160)),
   );
   for (const html of covered) {
-    console.error(`${picture}: a notice lies on\n    ${html}`);
-    process.exitCode = 1;
+    complain(`${picture}: a notice lies on\n    ${html}`);
   }
+}
+
+function complain(text) {
+  console.error(text);
+  process.exitCode = 1;
 }
 
 // A method has no "function" before its name.
@@ -130,6 +147,7 @@ for (const state of wanted) {
     );
     overview += files.map((file) => `<a href="${file}"><img src="${file}"></a>\n`).join("");
   }
+  await checkWords(browser, address, state);
   console.log(state.name);
 }
 writeFileSync(`${kFolder}/index.html`, overview);

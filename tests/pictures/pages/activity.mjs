@@ -96,15 +96,18 @@ export function answers(core) {
   });
 }
 
-const undo = async ({ press }) => press("Undo");
+const undo = async ({ press }) => press("history.undo");
 const confirmUndo = async ({ press }) => {
-  await press("Undo");
-  await press("Confirm Undo");
+  await press("history.undo");
+  await press("history.confirmUndo");
 };
-const restoreAll = async ({ press }) => press("Put everything back");
-const confirmRestore = async ({ page, press }) => {
-  await press("Put everything back");
-  await page.getByRole("dialog").getByRole("button", { name: "Put everything back" }).click();
+const restoreAll = async ({ press }) => press("history.restoreAll");
+const confirmRestore = async ({ page, press, text }) => {
+  await press("history.restoreAll");
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: text("history.restoreAllConfirm") })
+    .click();
 };
 const search = async ({ page }) => page.getByRole("searchbox").fill("invoice");
 
@@ -124,7 +127,7 @@ export const states = [
   {
     name: "activity-details",
     path: "/history",
-    steps: async ({ press }) => press("Show or hide activity details"),
+    steps: async ({ press }) => press("uiux.sort.activityDetails"),
   },
   { name: "activity-search", path: "/history", steps: search },
   {
@@ -185,8 +188,8 @@ export const states = [
     name: "activity-backup",
     path: "/history",
     async steps({ press }) {
-      await press("Show or hide activity details");
-      await press("Restore from backup");
+      await press("uiux.sort.activityDetails");
+      await press("history.restoreFromBackup");
     },
   },
 ];

@@ -78,7 +78,7 @@ const state = (name, core, steps = async () => {}, query = "") => ({
   core,
   async steps(person) {
     await steps(person);
-    const panel = person.page.getByRole("region", { name: "AI step", exact: true });
+    const panel = person.page.getByRole("region", { name: person.text("aiStep.title"), exact: true });
     await panel.getByRole("switch").waitFor();
     await person.page.waitForTimeout(300);
     await panel.evaluate((element) => element.scrollIntoView({ block: "end" }));
@@ -90,7 +90,7 @@ export const states = [
   state(
     "set-up",
     (core) => core.lackModel(),
-    ({ page }) => page.getByRole("switch", { name: "AI step" }).click(),
+    ({ page, text }) => page.getByRole("switch", { name: text("aiStep.title") }).click(),
   ),
   state("waiting", (core) => {
     core.turnAiStepOn();
@@ -108,9 +108,9 @@ export const states = [
       core.turnAiStepOn();
       core.preview_rules_then_ai = core.never;
     },
-    ({ press }) => press("Preview rules, then AI"),
+    ({ press }) => press("aiStep.run.preview"),
   ),
-  state("preview", isOn, ({ press }) => press("Preview rules, then AI")),
+  state("preview", isOn, ({ press }) => press("aiStep.run.preview")),
   state(
     "model-failed",
     (core) => {
@@ -124,11 +124,11 @@ export const states = [
     undefined,
     "&review=first",
   ),
-  state("result", isOn, ({ press }) => press("Apply 5 files"), "&review=first"),
+  state("result", isOn, ({ press }) => press("aiStep.preview.apply", { count: 5 }), "&review=first"),
   {
     name: "ai-step-notices",
     path: "/spaces",
-    async steps({ page }) {
+    async steps({ page, text }) {
       await page.getByText("Taxes and insurance").first().waitFor();
       await page.evaluate(() => {
         const space = { spaceId: "downloads", spaceName: "Downloads" };
@@ -137,7 +137,9 @@ export const states = [
         core.send("ai-step-capped", { ...space, cap: "tokens", waiting: 12 });
         core.send("ai-step-disabled", { ...space, reason: "failures" });
       });
-      await page.getByText("turned itself off").waitFor();
+      await page
+        .getByText(text("aiStep.toast.disabled", { space: "Downloads", reason: "" }).slice(0, 20))
+        .waitFor();
     },
   },
 ];

@@ -25,27 +25,27 @@ export function answers(core) {
 
 const path = "/history";
 
-async function pick({ page, press }) {
-  await press("Feedback");
-  await page.getByText("Click anything").waitFor();
-  await page.getByRole("button", { name: "Put everything back" }).hover();
+async function pick({ page, press, text }) {
+  await press("layout.feedback");
+  await page.getByText(text("chat.feedbackHint")).waitFor();
+  await page.getByRole("button", { name: text("history.restoreAll") }).hover();
 }
 
 export const states = [
-  { name: "assistant-welcome", path, steps: ({ press }) => press("Open chat assistant") },
+  { name: "assistant-welcome", path, steps: ({ press }) => press("misc.chatFab.open") },
   {
     name: "assistant-answer",
     path,
     async steps({ press }) {
-      await press("What is this page?");
-      await press("Not helpful");
+      await press("layout.whatIsThisPage");
+      await press("chat.rating.notHelpful");
     },
   },
   { name: "assistant-picking", path, steps: pick },
   {
     name: "assistant-feedback",
     path,
-    async steps({ page, press }) {
+    async steps({ page, press, text }) {
       const json = {
         id: 1,
         complete: true,
@@ -54,18 +54,18 @@ export const states = [
       await page.route("**/api/v2/feedback/**", (route) =>
         route.fulfill({ json, headers: { "Access-Control-Allow-Origin": "*" } }),
       );
-      await pick({ page, press });
-      await press("Put everything back");
+      await pick({ page, press, text });
+      await press("history.restoreAll");
       await page.getByRole("complementary").getByRole("textbox").fill("I would like to choose the day.");
-      await press("Send");
+      await press("chat.send");
     },
   },
   {
     name: "assistant-chats",
     path,
-    async steps({ page }) {
-      await page.getByRole("tab", { name: "Chats" }).click();
-      await page.getByRole("button", { name: /2 messages/ }).click();
+    async steps({ page, text }) {
+      await page.getByRole("tab", { name: text("history.tabChats") }).click();
+      await page.getByRole("button", { name: text("history.messageCount", { count: 2 }) }).click();
     },
   },
 ];

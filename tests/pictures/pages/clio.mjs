@@ -69,26 +69,32 @@ export function answers(core) {
 const path = "/integrations";
 const connected = (core) => core.connectClio();
 const pressing =
-  (...names) =>
-  async ({ page }) => {
-    for (const name of names) await page.getByRole("button", { name }).last().click();
+  (...keys) =>
+  async ({ page, text }) => {
+    for (const key of keys)
+      await page
+        .getByRole("button", { name: text(key) })
+        .last()
+        .click();
   };
-const toPrecheck = ["Sort to Clio", "Choose folder…", "Build preview"];
-const toReview = [...toPrecheck, "Match on filenames only"];
+const toPrecheck = ["integrations.sortToClio", "clio.sort.chooseFolder", "clio.sort.buildPreview"];
+const toReview = [...toPrecheck, "clio.sort.precheckSkip"];
+const upload = (tools) =>
+  pressing(...toReview)(tools).then(() => tools.press("clio.sort.uploadFiles", { count: 10 }));
 
 export const states = [
   {
     name: "clio-region",
     path,
     core: (core) => (core.connectClio(), (core.clio_get_status = () => ({ connected: false }))),
-    steps: pressing("Finish connecting"),
+    steps: pressing("integrationCard.finishConnecting"),
   },
   {
     name: "clio-one-file",
     path,
     core: connected,
-    async steps({ page }) {
-      await pressing("Upload a file", "Choose file…")({ page });
+    async steps({ page, text }) {
+      await pressing("uiux.engine.clioUploadFile", "clio.upload.chooseFile")({ page, text });
       await page.getByRole("combobox").fill("00");
       await page.getByRole("option").first().waitFor();
     },
@@ -115,12 +121,12 @@ export const states = [
     name: "clio-uploading",
     path,
     core: (core) => core.uploadToClio("running"),
-    steps: pressing(...toReview, "Upload 10 files"),
+    steps: upload,
   },
   {
     name: "clio-done",
     path,
     core: (core) => core.uploadToClio("done"),
-    steps: pressing(...toReview, "Upload 10 files"),
+    steps: upload,
   },
 ];

@@ -43,7 +43,7 @@ export function answers(core) {
 }
 
 const ann = (page) => page.getByRole("button", { name: /Ann Lee/ });
-const showGraph = ({ page }) => page.getByText("Graph", { exact: true }).click();
+const showGraph = ({ page, text }) => page.getByText(text("entities.viewGraph"), { exact: true }).click();
 
 export const states = [
   { name: "entities-none", path: "/entities", core: (core) => (core.get_all_entities_cmd = () => []) },
@@ -60,7 +60,7 @@ export const states = [
     steps: ({ page, press }) =>
       ann(page)
         .click()
-        .then(() => press("Delete")),
+        .then(() => press("entityEdit.delete")),
   },
   { name: "entities-graph", path: "/entities", steps: showGraph },
   { name: "entities-neighbourhood", path: "/entities?focus=Ann Lee", steps: ({ page }) => ann(page).hover() },

@@ -41,15 +41,19 @@ export function answers(core) {
 }
 
 const core = (core) => core.firstLaunch();
-const downloads = ({ page }) => page.getByRole("button", { name: /Downloads.*documents/ }).click();
+const downloads = ({ page }) =>
+  page
+    .getByRole("button", { name: /Downloads/ })
+    .first()
+    .click();
 const choose = async ({ page }) => {
   await page.getByRole("checkbox").check();
   await downloads({ page });
 };
-const then = (button, text) => async (person) => {
+const then = (button, next) => async (person) => {
   await choose(person);
   await person.press(button);
-  await person.page.getByText(text).first().waitFor();
+  await next(person).first().waitFor();
 };
 
 export const states = [
@@ -74,8 +78,20 @@ export const states = [
     },
     steps: choose,
   },
-  { name: "first-launch-review", path: "/", core, steps: then("Review the plan", "Goes to") },
-  { name: "first-launch-search", path: "/", core, steps: then("Apply sort", "~/Downloads/Scan 1.pdf") },
+  {
+    name: "first-launch-review",
+    path: "/",
+    core,
+    steps: then("onboarding.reviewSortPlan", ({ page, text }) =>
+      page.getByText(text("onboarding.review.colDestination")),
+    ),
+  },
+  {
+    name: "first-launch-search",
+    path: "/",
+    core,
+    steps: then("onboarding.applySort", ({ page }) => page.getByText("~/Downloads/Scan 1.pdf")),
+  },
   {
     name: "first-launch-source",
     path: "/history",

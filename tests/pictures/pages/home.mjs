@@ -52,13 +52,15 @@ export function answers(core) {
 
 const simply = (core) => core.chatSimply();
 
+const kApply = "chatHome.ui.action.apply";
+
 function say(text, ...buttons) {
   return async ({ page, press }) => {
     await page.getByRole("main").getByRole("textbox").fill(text);
     await page.keyboard.press("Enter");
     await page.locator(".turn").first().waitFor();
     for (const button of buttons) await press(button);
-    if (buttons.at(-1) !== "Apply plan") await page.waitForTimeout(1_000);
+    if (buttons.at(-1) !== kApply) await page.waitForTimeout(1_000);
   };
 }
 
@@ -72,7 +74,7 @@ export const states = [
     },
   },
   { name: "returning" },
-  { name: "folder-menu", steps: ({ press }) => press("Choose a folder") },
+  { name: "folder-menu", steps: ({ press }) => press("chatHome.ui.composer.chooseFolder") },
   { name: "which-folder", core: simply, steps: say("Sort my files by year") },
   {
     name: "planning",
@@ -83,14 +85,22 @@ export const states = [
     steps: say(kSort),
   },
   { name: "plan", core: simply, steps: say(kSort) },
-  { name: "review", core: simply, steps: say(kSort, "Review all 40 changes") },
+  {
+    name: "review",
+    core: simply,
+    async steps(person) {
+      await say(kSort)(person);
+      await person.press("chatHome.ui.action.review", { count: 40 });
+      await person.page.waitForTimeout(1_000);
+    },
+  },
   {
     name: "applying",
     core(core) {
       core.chatSimply();
       core.apply_sort = core.never;
     },
-    steps: say(kSort, "Apply plan"),
+    steps: say(kSort, kApply),
   },
   {
     name: "backup-question",
@@ -99,7 +109,7 @@ export const states = [
       const sizes = { totalBytes: 12e9, limitBytes: 5e9, freeBytes: 80e9 };
       core.preflight_sort_backup = () => ({ skipCause: "too_large", canOverride: true, ...sizes });
     },
-    steps: say(kSort, "Apply plan"),
+    steps: say(kSort, kApply),
   },
   {
     name: "safety",
@@ -113,7 +123,8 @@ export const states = [
     },
     async steps(scene) {
       await say("Sort my Downloads and its subfolders")(scene);
-      await scene.page.getByText("This plan would empty").evaluate((title) => title.scrollIntoView());
+      const title = scene.text("chatHome.sort.safety.title.emptiesFolders", { count: 12 });
+      await scene.page.getByText(title).evaluate((title) => title.scrollIntoView());
     },
   },
   {

@@ -153,26 +153,34 @@ function withPapers(core) {
 
 const connect =
   (name) =>
-  ({ page }) =>
-    page.getByRole("article", { name }).getByRole("button", { name: "Connect" }).click();
+  ({ page, text }) =>
+    page
+      .getByRole("article", { name })
+      .getByRole("button", { name: text("integrationCard.connect") })
+      .click();
 
+const kApply = ["drive.applyButton", { count: 300 }];
 const sortInDrive =
-  (...buttons) =>
-  async ({ page }) => {
-    await page.getByRole("button", { name: "Sort a folder" }).waitFor();
+  (...keys) =>
+  async ({ page, text }) => {
+    await page.getByRole("button", { name: text("integrationCard.sortAFolder") }).waitFor();
     const link = { provider: "google-drive", folder_id: "a", folder_name: "Inbox" };
     await page.evaluate((link) => window.core.send("integration-picker-result", link), link);
-    for (const name of ["By file type", ...buttons]) await page.getByRole("button", { name }).last().click();
+    for (const key of ["sort.quickPrompt.byFileType", ...keys])
+      await page
+        .getByRole("button", { name: text(...[key].flat()) })
+        .last()
+        .click();
   };
 
 const sortToZotero =
-  (...buttons) =>
+  (...keys) =>
   async ({ page, press }) => {
-    await press("Sort to Zotero");
-    await press("Choose folder…");
+    await press("integrations.sortToZotero");
+    await press("zotero.chooseFolder");
     await page.getByRole("combobox").click();
-    if (buttons.length) await page.getByRole("option").nth(1).click();
-    for (const name of buttons) await press(name);
+    if (keys.length) await page.getByRole("option").nth(1).click();
+    for (const key of keys) await press(key);
   };
 
 export const states = [
@@ -217,29 +225,29 @@ export const states = [
     name: "integrations-drive-working",
     path,
     core: (core) => (core.integrations["POST google-drive/sort/preview"] = core.never),
-    steps: sortInDrive("Preview sort"),
+    steps: sortInDrive("drive.previewSort"),
   },
   {
     name: "integrations-drive-reauth",
     path,
     core: (core) =>
       (core.integrations["POST google-drive/sort/preview"] = () => Promise.reject("needs_reauth")),
-    steps: sortInDrive("Preview sort"),
+    steps: sortInDrive("drive.previewSort"),
   },
-  { name: "integrations-drive-plan", path, steps: sortInDrive("Preview sort") },
-  { name: "integrations-drive-done", path, steps: sortInDrive("Preview sort", "Apply") },
+  { name: "integrations-drive-plan", path, steps: sortInDrive("drive.previewSort") },
+  { name: "integrations-drive-done", path, steps: sortInDrive("drive.previewSort", kApply) },
   {
     name: "integrations-drive-undone",
     path,
-    steps: sortInDrive("Preview sort", "Apply", "Undo sort", "Undo sort"),
+    steps: sortInDrive("drive.previewSort", kApply, "drive.undoSort", "drive.undoSort"),
   },
   { name: "integrations-zotero-key", path, core: unconnected, steps: connect("Zotero") },
   { name: "integrations-zotero-pick", path, core: withPapers, steps: sortToZotero() },
-  { name: "integrations-zotero-review", path, core: withPapers, steps: sortToZotero("Preview") },
+  { name: "integrations-zotero-review", path, core: withPapers, steps: sortToZotero("zotero.preview") },
   {
     name: "integrations-zotero-done",
     path,
     core: withPapers,
-    steps: sortToZotero("Preview", "Create in Zotero"),
+    steps: sortToZotero("zotero.preview", "zotero.createInZotero"),
   },
 ];

@@ -11,8 +11,11 @@ export function answers(core) {
 }
 
 const card = (page, name) => page.getByRole("article", { name });
-const openSetup = ({ page }) => card(page, "Claude").getByRole("button", { name: "Connect" }).click();
-const connect = (tools) => openSetup(tools).then(() => tools.press("Connect this device"));
+const openSetup = ({ page, text }) =>
+  card(page, "Claude")
+    .getByRole("button", { name: text("integrationCard.connect") })
+    .click();
+const connect = (tools) => openSetup(tools).then(() => tools.press("assistants.connectDevice"));
 
 const service = "https://quorva.example.com"; // One that assistants can reach.
 
@@ -32,7 +35,12 @@ export const states = [
     path: "/integrations",
     service,
     core: (core) => (core.open_url = () => Promise.reject("no browser")),
-    steps: (tools) => connect(tools).then(() => tools.press("Open Claude ↗")),
+    steps: async (tools) => {
+      await connect(tools);
+      await tools.page
+        .getByRole("button", { name: tools.text("assistants.open", { name: "Claude" }) })
+        .click();
+    },
   },
   {
     name: "outside-assistants-ready",
@@ -40,7 +48,7 @@ export const states = [
     service,
     async steps(tools) {
       await connect(tools);
-      await tools.press("Done");
+      await tools.press("assistants.done");
       await card(tools.page, "Gemini").scrollIntoViewIfNeeded();
     },
   },

@@ -130,11 +130,19 @@ const editor = (name, query, steps, core) => ({
 });
 
 const pressing =
-  (...names) =>
-  async ({ page }) => {
-    for (const name of names) await page.getByRole("button", { name, exact: true }).last().click();
+  (...keys) =>
+  async ({ page, text }) => {
+    for (const key of keys)
+      await page
+        .getByRole("button", { name: text(key), exact: true })
+        .last()
+        .click();
   };
-const runNow = pressing("Run now", "Run");
+const runNow = pressing("uiux.rules.runNow", "automations.run");
+const scrollTo =
+  (key) =>
+  async ({ page, text }) =>
+    page.getByText(text(key)).evaluate((heading) => heading.scrollIntoView());
 const review = "?edit=bills&review=true";
 
 export const states = [
@@ -142,8 +150,8 @@ export const states = [
   list("loading", undefined, (core) => (core.get_rules = core.never)),
   list("unreadable", undefined, (core) => (core.get_rules = () => Promise.reject("database is locked"))),
   { ...list("cards"), beginsAbove: { "main .card": 200 } },
-  list("delete", pressing("Delete Invoices by year")),
-  list("run-question", pressing("Run now")),
+  list("delete", ({ press }) => press("uiux.rules.deleteLabel", { name: "Invoices by year" })),
+  list("run-question", pressing("uiux.rules.runNow")),
   list("running", runNow, (core) => (core.execute_rule = core.never)),
   list("run-review", runNow, (core) => (core.execute_rules_dry_run = () => core.ruleSummary(31))),
   list("run-broad", runNow, (core) => {
@@ -160,9 +168,9 @@ export const states = [
   }),
   list(
     "run-failures",
-    async ({ page }) => {
-      await runNow({ page });
-      await page.getByText("10,000 failed actions").click();
+    async ({ page, text }) => {
+      await runNow({ page, text });
+      await page.getByText(text("automations.failedActions", { count: 10_000 })).click();
     },
     (core) => {
       const failure = (_, n) => ({
@@ -178,47 +186,61 @@ export const states = [
     },
   ),
   editor("describe", ""),
-  editor("no-model", "?prompt=Archive%20old%20files", pressing("Generate Rule"), (core) => {
-    core.lackModel();
-    core.generate_rule_from_prompt = () =>
-      Promise.reject("LLM request failed: No language model answers on this computer.");
-  }),
-  editor("generated", "?prompt=Invoices", pressing("Generate Rule")),
-  editor("companions", "?prompt=Invoices", async ({ page }) => {
-    await pressing("Generate Rule")({ page });
+  editor(
+    "no-model",
+    "?prompt=Archive%20old%20files",
+    pressing("uiux.rules.copy.autoCreate.generateButton"),
+    (core) => {
+      core.lackModel();
+      core.generate_rule_from_prompt = () =>
+        Promise.reject("LLM request failed: No language model answers on this computer.");
+    },
+  ),
+  editor("generated", "?prompt=Invoices", pressing("uiux.rules.copy.autoCreate.generateButton")),
+  editor("companions", "?prompt=Invoices", async ({ page, text }) => {
+    await pressing("uiux.rules.copy.autoCreate.generateButton")({ page, text });
     await page.getByText("Photos of trips").scrollIntoViewIfNeeded();
   }),
-  editor("incomplete", "", pressing("Or build manually", "Add condition", "Save Rule")),
+  editor(
+    "incomplete",
+    "",
+    pressing(
+      "autoCreate.buildManually",
+      "autoCreate.addCondition",
+      "uiux.rules.copy.autoCreate.saveAutomation",
+    ),
+  ),
   editor(
     "running",
     review,
-    async ({ page }) => {
-      await pressing("Browse", "Run for Real")({ page });
-      await page.getByRole("button", { name: "Stop" }).waitFor();
+    async ({ page, text }) => {
+      await pressing("autoCreate.browse", "autoCreate.runForReal")({ page, text });
+      await page.getByRole("button", { name: text("sort.status.stop") }).waitFor();
     },
     (core) => (core.execute_rule = core.never),
   ),
   editor("not-found", "?edit=gone"),
-  editor("deep-tree", "?edit=deep", ({ page }) =>
-    page.getByLabel("Condition group 1.1", { exact: true }).evaluate((group) => group.scrollIntoView()),
+  editor("deep-tree", "?edit=deep", ({ page, text }) =>
+    page
+      .getByLabel(text("uiux.rules.editor.groupLabel", { path: "1.1" }), { exact: true })
+      .evaluate((group) => group.scrollIntoView()),
   ),
-  editor("actions", "?edit=deep", ({ page }) =>
-    page.getByText("Then perform these actions").evaluate((heading) => heading.scrollIntoView()),
-  ),
-  editor("settings", "?edit=deep", ({ page }) =>
-    page.getByText("Rule settings").evaluate((heading) => heading.scrollIntoView()),
-  ),
-  editor("preview", review, pressing("Browse", "Preview rule")),
+  editor("actions", "?edit=deep", scrollTo("uiux.rules.editor.then")),
+  editor("settings", "?edit=deep", scrollTo("uiux.rules.editor.advanced")),
+  editor("preview", review, pressing("autoCreate.browse", "uiux.ruleDraft.preview")),
   editor(
     "preview-no-match",
     review,
-    pressing("Browse", "Preview rule"),
+    pressing("autoCreate.browse", "uiux.ruleDraft.preview"),
     (core) => (core.execute_rule_draft_dry_run = () => core.rulePreview(0)),
   ),
-  editor("ran", review, pressing("Browse", "Run for Real")),
-  editor("saved", "?edit=bills", pressing("Save Changes", "Run on a folder")),
+  editor("ran", review, pressing("autoCreate.browse", "autoCreate.runForReal")),
+  editor("saved", "?edit=bills", pressing("autoCreate.saveChanges", "autoCreate.done.runNow")),
   {
-    ...list("on-sort-page", pressing("Use a saved rule instead", "Invoices by year")),
+    ...list("on-sort-page", async ({ page, press }) => {
+      await press("uiux.sort.useSavedRule");
+      await page.getByRole("button", { name: "Invoices by year", exact: true }).click();
+    }),
     path: "/sort?folder=/home/ann/Downloads",
   },
 ];

@@ -60,7 +60,7 @@ function nothingFound(core) {
 }
 
 function broken(core) {
-  core.get_setting = () => "true";
+  core.get_setting = ({ key }) => (key === "ui_locale" ? null : "true");
   core.typeahead_search = core.smart_search_explained = () =>
     Promise.reject("Local file index is unavailable");
   core.search_index_health = () => ({ status: "unrepairable", contentRows: 40, indexedRows: -1 });
@@ -77,7 +77,7 @@ export const states = [
     name: "search-results",
     path: "/search?q=lease",
     core,
-    steps: ({ page }) => page.getByText("How Quorva understood").click(),
+    steps: ({ page, text }) => page.getByText(text("uiux.searchEngine.interpreted")).click(),
   },
   { name: "search-nothing", path: "/search?q=unicorn", core: nothingFound },
   { name: "search-broken", path: "/search?q=lease", core: broken },

@@ -30,6 +30,11 @@ export function answers(core) {
   });
 }
 
+const setUp =
+  (key) =>
+  ({ press, text }) =>
+    press("common.labelled", { label: text("uiux.ai.setUp"), text: text(key) });
+
 export const states = [
   ...["account", "privacy", "appearance", "general", "language", "about"].map((section) => ({
     name: `settings-${section}`,
@@ -44,14 +49,16 @@ export const states = [
     name: "settings-not-saved",
     path: "/settings#general",
     core: (core) => (core.save_setting = () => Promise.reject("disk full")),
-    steps: async ({ page }) => page.getByRole("switch", { name: "Rename files by default" }).click(),
+    steps: async ({ page, text }) =>
+      page.getByRole("switch", { name: text("general.renameDefault.name") }).click(),
   },
   { name: "settings-ai", path: "/settings#ai", beginsAbove: { "main .card": 200 } },
   {
     name: "settings-ai-no-model",
     path: "/settings#ai",
     core: (core) => core.lackModel(),
-    steps: async ({ page }) => page.getByRole("button", { name: "no model" }).click(),
+    steps: async ({ page, text }) =>
+      page.getByRole("button", { name: text("aiSwitcher.down.noModel") }).click(),
   },
   {
     name: "settings-ai-failed",
@@ -66,28 +73,28 @@ export const states = [
   {
     name: "settings-ai-local",
     path: "/settings#ai",
-    async steps({ press }) {
-      await press("Set up: Local AI");
-      await press("Check connection");
+    async steps(person) {
+      await setUp("uiux.ai.localTitle")(person);
+      await person.press("uiux.ai.check");
     },
   },
   {
     name: "settings-ai-no-engine",
     path: "/settings#ai",
     core: (core) => (core.check_ollama_status = () => ({ running: false })),
-    steps: async ({ press }) => press("Set up: Local AI"),
+    steps: setUp("uiux.ai.localTitle"),
   },
   {
     name: "settings-ai-key",
     path: "/settings#ai",
-    async steps({ press }) {
-      await press("Set up: Your API key");
-      await press("Check connection");
+    async steps(person) {
+      await setUp("uiux.ai.yourKey")(person);
+      await person.press("uiux.ai.check");
     },
   },
   {
     name: "settings-ai-and-files",
     path: "/settings#ai",
-    steps: async ({ press }) => press("About AI and your files →"),
+    steps: async ({ page, text }) => page.getByRole("button", { name: text("uiux.ai.aboutFiles") }).click(),
   },
 ];

@@ -39,7 +39,7 @@ export const states = [
     },
     async steps({ page, press }) {
       await page.getByRole("checkbox").check();
-      await press("Sign up with email");
+      await press("auth.signUpWithEmail");
     },
   },
 ];

@@ -100,19 +100,19 @@ export function answers(core) {
 
 const folder = "/sort?folder=/home/ann/Downloads";
 const here = (core) => core.planHere();
-const plan = async ({ press }) => press("Preview changes");
+const plan = async ({ press }) => press("uiux.sort.previewAction");
 const apply = async ({ press }) => {
-  await press("Preview changes");
-  await press("Apply Changes");
+  await press("uiux.sort.previewAction");
+  await press("sort.apply.apply");
 };
 
-const withCopies = async ({ page, press }) => {
-  await page.getByRole("button", { name: "Rename & cleanup" }).click();
-  for (const name of ["Merge similar folders", "Set aside duplicates"]) {
-    await page.getByRole("switch", { name }).click();
+const withCopies = async ({ page, press, text }) => {
+  await page.getByRole("button", { name: text("uiux.sort.outputTab") }).click();
+  for (const key of ["uiux.sort.mergeLabel", "uiux.sort.duplicatesLabel"]) {
+    await page.getByRole("switch", { name: text(key) }).click();
   }
-  await press("Done");
-  await press("Preview changes");
+  await press("uiux.sort.optionsDone");
+  await press("uiux.sort.previewAction");
 };
 
 export const states = [
@@ -154,28 +154,30 @@ export const states = [
       core.check_cloud_storage = () => cloud;
     },
   },
-  ...["Files & scope", "Destination folders", "Rename & cleanup"].map((tab, place) => ({
+  ...["scopeTab", "destinationsTab", "outputTab"].map((tab, place) => ({
     name: `sort-options-${place + 1}`,
     path: folder,
-    steps: async ({ page }) => page.getByRole("button", { name: tab }).click(),
+    steps: async ({ page, text }) => page.getByRole("button", { name: text(`uiux.sort.${tab}`) }).click(),
   })),
   {
     name: "sort-options-folder-list",
     path: folder,
-    async steps({ page }) {
-      await page.getByRole("button", { name: "Destination folders" }).click();
-      await page.getByText("Use a folder list").click();
-      await page.getByRole("textbox", { name: "Folder names" }).fill("Invoices\nPhotos\nLetters\nOther");
+    async steps({ page, text }) {
+      await page.getByRole("button", { name: text("uiux.sort.destinationsTab") }).click();
+      await page.getByText(text("uiux.sort.destinationExplicit")).click();
+      await page
+        .getByRole("textbox", { name: text("sort.constraint.folderNames") })
+        .fill("Invoices\nPhotos\nLetters\nOther");
     },
   },
   {
     name: "sort-options-builder",
     path: folder,
-    async steps({ page, press }) {
-      await page.getByRole("button", { name: "Destination folders" }).click();
-      await page.getByText("I'll build my own").click();
-      await page.getByLabel("Folder name").fill("Clients");
-      await press("Add a subfolder");
+    async steps({ page, press, text }) {
+      await page.getByRole("button", { name: text("uiux.sort.destinationsTab") }).click();
+      await page.getByText(text("sort.structure.buildMyOwn")).click();
+      await page.getByLabel(text("sort.builder.nameLabel")).fill("Clients");
+      await press("sort.builder.addSubfolder");
     },
   },
 
@@ -196,7 +198,7 @@ export const states = [
     }`,
     async steps({ page, press }) {
       await page.getByRole("textbox").fill("Please delete all that I don't need");
-      await press("Preview changes");
+      await press("uiux.sort.previewAction");
     },
   })),
   {
@@ -213,7 +215,7 @@ export const states = [
     },
     async steps({ page, press }) {
       await page.getByRole("textbox").fill("Make it nice");
-      await press("Preview changes");
+      await press("uiux.sort.previewAction");
     },
   },
   {
@@ -300,7 +302,7 @@ export const states = [
     path: folder,
     core: here,
     async steps({ page, press }) {
-      await press("Preview changes");
+      await press("uiux.sort.previewAction");
       await page.getByRole("tree").focus();
       await page.keyboard.press("Enter");
       await page.keyboard.type("../Elsewhere");
@@ -316,7 +318,7 @@ export const states = [
       core.preview_sort = () => ({ newFolders: [], sortingPlan });
     },
     async steps({ page, press }) {
-      await press("Preview changes");
+      await press("uiux.sort.previewAction");
       await page.getByRole("tree").focus();
       for (const key of ["ArrowDown", "ArrowDown", "Enter", "ArrowDown"]) await page.keyboard.press(key);
     },
@@ -325,27 +327,27 @@ export const states = [
     name: "sort-review-duplicates",
     path: folder,
     core: here,
-    async steps({ page, press }) {
-      await withCopies({ page, press });
-      await page.getByRole("tab", { name: "Duplicates" }).click();
+    async steps({ page, press, text }) {
+      await withCopies({ page, press, text });
+      await page.getByRole("tab", { name: text("uiux.sort.preview.duplicatesTab") }).click();
     },
   },
   {
     name: "sort-review-merges",
     path: folder,
     core: here,
-    async steps({ page, press }) {
-      await withCopies({ page, press });
-      await page.getByRole("tab", { name: "Merges" }).click();
+    async steps({ page, press, text }) {
+      await withCopies({ page, press, text });
+      await page.getByRole("tab", { name: text("uiux.sort.preview.mergesTab") }).click();
     },
   },
   {
     name: "sort-review-merges-off",
     path: folder,
     core: here,
-    async steps({ page, press }) {
-      await press("Preview changes");
-      await page.getByRole("tab", { name: "Merges" }).click();
+    async steps({ page, press, text }) {
+      await press("uiux.sort.previewAction");
+      await page.getByRole("tab", { name: text("uiux.sort.preview.mergesTab") }).click();
     },
   },
   {
@@ -397,9 +399,9 @@ export const states = [
       core.planHere();
       core.apply_sort = core.never;
     },
-    async steps({ page, press }) {
+    async steps({ page, press, text }) {
       await apply({ press });
-      await page.getByRole("link", { name: "Activity", exact: true }).click();
+      await page.getByRole("link", { name: text("uiux.nav.activity"), exact: true }).click();
     },
   },
   {

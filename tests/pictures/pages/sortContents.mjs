@@ -35,14 +35,14 @@ export function answers(core) {
 
 const path = "/sort?folder=/home/ann/Downloads";
 
-const openTab = ({ page }) => page.getByRole("button", { name: "Content analysis" }).click();
-const ask = async ({ page, press }) => {
-  await page.getByLabel("How should these files be organized?").fill("By customer");
-  await press("Preview changes");
+const openTab = ({ page, text }) => page.getByRole("button", { name: text("uiux.sort.analysisTab") }).click();
+const ask = async ({ page, press, text }) => {
+  await page.getByLabel(text("uiux.sort.promptLabel")).fill("By customer");
+  await press("uiux.sort.previewAction");
 };
 const accept = async (tools) => {
   await ask(tools);
-  await tools.press("Sort with recommended");
+  await tools.press("sort.smartSettings.sortWithRecommended");
   await tools.page.mouse.move(0, 0); // Or it rests on a row of the plan.
 };
 const unread = (core) => {
@@ -76,7 +76,7 @@ export const states = [
         return core.never();
       };
     },
-    steps: ({ press }) => press("Analyze contents"),
+    steps: ({ press }) => press("sort.analyze.start"),
   },
   {
     name: "sort-contents-no-model",
@@ -87,7 +87,7 @@ export const states = [
     },
     async steps(tools) {
       await openTab(tools);
-      await tools.press("Analyze contents");
+      await tools.press("sort.analyze.start");
     },
   },
   { name: "sort-contents-recommended", path, core: (core) => core.needContents(), steps: ask },
@@ -121,8 +121,8 @@ export const states = [
     core: unread,
     async steps(tools) {
       await accept(tools);
-      await tools.press("Restore all");
-      await tools.press("Apply Changes");
+      await tools.press("sort.preview.restoreAll");
+      await tools.press("sort.apply.apply");
     },
   },
 ];

@@ -108,19 +108,25 @@ export function answers(core) {
 }
 
 const path = "/spaces?id=downloads";
-const tab = (page, name) => page.getByRole("tab", { name }).click();
+const tab =
+  (name) =>
+  ({ page, text }) =>
+    page.getByRole("tab", { name: text(`spaces.${name}`) }).click();
+const move = ({ press }) => press("spaces.confirmRun.apply", { count: 31 });
 const send = (page, event, payload) => page.evaluate((args) => core.send(...args), [event, payload]);
 
-async function showFile({ page }) {
-  await tab(page, "Contents");
-  await page.getByRole("button", { name: /^Lease signed/ }).click();
+async function showFile(person) {
+  await tab("tabContents")(person);
+  await person.page.getByRole("button", { name: /^Lease signed/ }).click();
 }
 
-async function suggestTags({ page, press }) {
-  await tab(page, "Auto-tag");
-  await press("Build tag corpus");
-  await press("Suggest tags for untagged files");
-  await page.getByRole("button", { name: /^Apply selected/ }).evaluate((button) => button.scrollIntoView());
+async function suggestTags(person) {
+  await tab("autoTag.title")(person);
+  await person.press("spaces.autoTag.buildCorpus");
+  await person.press("spaces.autoTag.suggestUntagged");
+  await person.page
+    .getByRole("button", { name: person.text("spaces.autoTag.applySelectedTags", { count: 2 }) })
+    .evaluate((button) => button.scrollIntoView());
 }
 
 export const states = [
@@ -151,18 +157,18 @@ export const states = [
     steps: ({ page }) => page.getByRole("alertdialog").waitFor(),
   },
   { name: "spaces-rules", path },
-  { name: "spaces-assign", path, steps: ({ press }) => press("Edit") },
+  { name: "spaces-assign", path, steps: ({ press }) => press("spaces.edit") },
   { name: "spaces-unwatched", path: "/spaces?id=scans", core: (core) => core.pullDrive() },
-  { name: "spaces-paused-menu", path: "/spaces?id=taxes", steps: ({ press }) => press("Manage") },
+  { name: "spaces-paused-menu", path: "/spaces?id=taxes", steps: ({ press }) => press("spaces.manage") },
   {
     name: "spaces-delete",
     path,
-    async steps({ page, press }) {
-      await press("Manage");
-      await page.getByRole("menuitem", { name: "Delete folder" }).click();
+    async steps({ page, press, text }) {
+      await press("spaces.manage");
+      await page.getByRole("menuitem", { name: text("uiux.folders.copy.spaces.deleteSpace") }).click();
     },
   },
-  { name: "spaces-run-question", path, steps: ({ press }) => press("Run Rules") },
+  { name: "spaces-run-question", path, steps: ({ press }) => press("spaces.runRules") },
   {
     name: "spaces-running",
     path,
@@ -179,9 +185,9 @@ export const states = [
         return core.never();
       };
     },
-    async steps({ page, press }) {
-      await press("Run Rules");
-      await page.getByRole("button", { name: /^Move \d/ }).click();
+    async steps({ press }) {
+      await press("spaces.runRules");
+      await move({ press });
     },
   },
   {
@@ -193,10 +199,10 @@ export const states = [
         return core.never();
       };
     },
-    async steps({ page, press }) {
-      await press("Run Rules");
-      await page.getByText("Checked 256").waitFor();
-      await page.getByRole("link", { name: "Back" }).click();
+    async steps({ page, press, text }) {
+      await press("spaces.runRules");
+      await page.getByText(text("automations.progress.checking", { done: "256", total: "4,000" })).waitFor();
+      await page.getByRole("link", { name: text("spaces.back") }).click();
     },
   },
   {
@@ -231,24 +237,24 @@ export const states = [
         ],
       });
     },
-    async steps({ page, press }) {
-      await press("Run Rules");
-      await page.getByRole("button", { name: /^Move \d/ }).click();
-      await page.getByRole("heading", { name: "Last activity" }).click();
+    async steps({ page, press, text }) {
+      await press("spaces.runRules");
+      await move({ press });
+      await page.getByRole("heading", { name: text("spaces.lastActivity") }).click();
     },
   },
   {
     name: "spaces-contents",
     path,
     beginsAbove: { ".listing button": 300 },
-    steps: ({ page }) => tab(page, "Contents"),
+    steps: tab("tabContents"),
   },
   {
     name: "spaces-contents-unread",
     path,
     beginsAbove: { ".listing button": 300 },
     core: (core) => (core.readsContents = "false"),
-    steps: ({ page }) => tab(page, "Contents"),
+    steps: tab("tabContents"),
   },
   { name: "spaces-file", path, steps: showFile },
   {
@@ -256,9 +262,9 @@ export const states = [
     path,
     core: (core) =>
       (core.preflight_file_revert = () => ({ canProceed: true, destinationConflict: true, warnings: [] })),
-    steps: (person) => showFile(person).then(() => person.press("Revert to original")),
+    steps: (person) => showFile(person).then(() => person.press("files.revertToOriginal")),
   },
-  { name: "spaces-entities", path, steps: ({ page }) => tab(page, "Entities") },
+  { name: "spaces-entities", path, steps: tab("tabEntities") },
   {
     name: "spaces-entities-none",
     path,
@@ -266,20 +272,21 @@ export const states = [
       core.lackModel();
       core.get_space_entities_cmd = () => [];
     },
-    steps: ({ page }) => tab(page, "Entities"),
+    steps: tab("tabEntities"),
   },
-  { name: "spaces-tags-first", path, steps: ({ page }) => tab(page, "Auto-tag") },
+  { name: "spaces-tags-first", path, steps: tab("autoTag.title") },
   { name: "spaces-tags-suggested", path, steps: suggestTags },
   {
     name: "spaces-tags-applied",
     path,
-    steps: (person) => suggestTags(person).then(() => person.press("Apply selected tags (2)")),
+    steps: (person) =>
+      suggestTags(person).then(() => person.press("spaces.autoTag.applySelectedTags", { count: 2 })),
   },
   {
     name: "spaces-notices",
     path: "/spaces",
-    async steps({ page }) {
-      await page.getByText("Auto-run: new files").waitFor();
+    async steps({ page, text }) {
+      await page.getByText(text("spaces.autoRunBadgeChange")).waitFor();
       const about = { spaceId: "downloads", spaceName: "Downloads", fileName: "Invoice 7.pdf" };
       await send(page, "watcher-automation-ran", { ...about, sessionId: "1", filesProcessed: 3 });
       await send(page, "watcher-automation-failed", { ...about, error: "Permission denied" });
@@ -287,16 +294,18 @@ export const states = [
     },
   },
   ...[
-    ["manual", "Run manually"],
-    ["automatic", "Run automatically on new files"],
-    ["no-space", "Run automatically on new files", (core) => (core.spaces = [])],
+    ["manual", "manualLabel"],
+    ["automatic", "onChangeLabel"],
+    ["no-space", "onChangeLabel", (core) => (core.spaces = [])],
   ].map(([name, choice, core]) => ({
     name: `spaces-trigger-${name}`,
     path: "/automations/create?edit=bills",
     core,
-    async steps({ page }) {
-      await page.getByText(choice, { exact: true }).click();
-      await page.getByRole("heading", { name: "Trigger" }).evaluate((heading) => heading.scrollIntoView());
+    async steps({ page, text }) {
+      await page.getByText(text(`autoCreate.trigger.${choice}`), { exact: true }).click();
+      await page
+        .getByRole("heading", { name: text("autoCreate.triggerHeading") })
+        .evaluate((heading) => heading.scrollIntoView());
     },
   })),
 ];

@@ -51,39 +51,54 @@ export function answers(core) {
 
 const offline = (core) => core.goOffline();
 const withRules = (core) => (core.get_rules = () => core.rules);
-const openTab = (page, name) => page.getByRole("tab", { name }).click();
+const openTab =
+  (key) =>
+  ({ page, text }) =>
+    page.getByRole("tab", { name: text(key) }).click();
 
 export const states = [
   { name: "sync-no-activity", path: "/sync" },
   { name: "sync-offline", path: "/sync", core: offline },
-  { name: "sync-help", path: "/settings#account", steps: ({ press }) => press("When would I use this?") },
-  { name: "sync-pill", path: "/history", core: offline, steps: ({ press }) => press("Sync: 2 failed") },
-  { name: "sync-delete-account", path: "/settings#account", steps: ({ press }) => press("Delete Account") },
+  { name: "sync-help", path: "/settings#account", steps: ({ press }) => press("syncSettings.when") },
+  {
+    name: "sync-pill",
+    path: "/history",
+    core: offline,
+    steps: ({ press, text }) =>
+      press("syncStatus.pill", { label: text("syncStatus.labelFailed", { count: 2 }) }),
+  },
+  {
+    name: "sync-delete-account",
+    path: "/settings#account",
+    steps: ({ press }) => press("account.deleteAccountButton"),
+  },
   {
     name: "sync-packs-marketplace",
     path: "/automations",
-    async steps({ page, press }) {
-      await openTab(page, "Marketplace");
-      await press("View rules");
+    async steps(person) {
+      await openTab("uiux.rules.marketplace")(person);
+      await person.press("automations.viewRules");
     },
   },
   {
     name: "sync-packs-share",
     path: "/automations",
     core: withRules,
-    steps: ({ page }) => openTab(page, "Share a rule"),
+    steps: openTab("uiux.rules.shareTab"),
   },
   {
     name: "sync-packs-review",
     path: "/automations",
     core: withRules,
-    async steps({ page, press }) {
-      await openTab(page, "Share a rule");
+    async steps({ page, press, text }) {
+      await openTab("uiux.rules.shareTab")({ page, text });
       await page.getByLabel("Invoices by year").check();
-      await page.getByLabel("Listing title").fill("Paperwork");
-      await page.getByLabel("Description").fill("Invoices go into the folder of their year.");
-      await page.getByLabel("Category").fill("Finance");
-      await press("Review listing");
+      await page.getByLabel(text("uiux.rules.share.listingTitle")).fill("Paperwork");
+      await page
+        .getByLabel(text("uiux.rules.share.description"))
+        .fill("Invoices go into the folder of their year.");
+      await page.getByLabel(text("uiux.rules.share.category")).fill("Finance");
+      await press("uiux.rules.share.review");
     },
   },
 ];

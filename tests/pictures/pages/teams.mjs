@@ -38,9 +38,9 @@ export function answers(core) {
   });
 }
 
-async function typePasswords(page, first, second = first) {
-  await page.getByLabel("Password", { exact: true }).fill(first);
-  await page.getByLabel("Confirm password").fill(second);
+async function typePasswords({ page, text }, first, second = first) {
+  await page.getByLabel(text("auth.passwordLabel"), { exact: true }).fill(first);
+  await page.getByLabel(text("adminAccess.confirmLabel")).fill(second);
 }
 
 export const states = [
@@ -79,21 +79,25 @@ export const states = [
       core.joinTeam();
       core.fetch_team_policy = () => ({ locked_settings: ["analytics_opt_in"] });
     },
-    steps: ({ press }) => press("Harbor Studio"),
+    steps: ({ page }) => page.getByRole("button", { name: "Harbor Studio", exact: true }).click(),
   },
-  { name: "team-switcher-without-team", path: "/refer", steps: ({ press }) => press("Personal") },
+  {
+    name: "team-switcher-without-team",
+    path: "/refer",
+    steps: ({ press }) => press("teamSwitcher.personal"),
+  },
   {
     name: "team-admin-access",
     path: "/settings#admin-access",
-    steps: ({ page }) => typePasswords(page, "correct horse", "correct"),
+    steps: (person) => typePasswords(person, "correct horse", "correct"),
   },
   {
     name: "team-admin-access-done",
     path: "/settings#admin-access",
     core: (core) => (core.service["/set-password/"] = () => ({})),
-    async steps({ page, press }) {
-      await typePasswords(page, "correct horse");
-      await press("Set password");
+    async steps(person) {
+      await typePasswords(person, "correct horse");
+      await person.press("adminAccess.setPassword");
     },
   },
   { name: "team-invite", path: "/invite/good", core: (core) => (core.load_auth_tokens = () => null) },
@@ -102,9 +106,9 @@ export const states = [
     path: "/invite/good",
     core: (core) =>
       (core.accept_team_invite = () => Promise.reject("The email address or the password is wrong.")),
-    async steps({ page, press }) {
-      await typePasswords(page, "correct horse");
-      await press("Accept invite");
+    async steps(person) {
+      await typePasswords(person, "correct horse");
+      await person.press("invite.accept");
     },
   },
   {

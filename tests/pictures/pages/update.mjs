@@ -9,7 +9,8 @@ export function answers(core) {
 }
 
 const path = "/settings#about";
-const offered = ({ page }) => page.getByText("Update available").waitFor();
+const offered = ({ page, text }) =>
+  page.getByText(text("layout.updateAvailable", { version: "9.2.0" })).waitFor();
 
 export const states = [
   {
@@ -34,7 +35,7 @@ export const states = [
     name: `update-${name}`,
     path,
     core,
-    steps: ({ press }) => press("Update & Restart"),
+    steps: ({ press }) => press("layout.updateAndRestart"),
   })),
   { name: "update-forced", path, core: (core) => (core["plugin:app|version"] = () => "7.9.0") },
 ];

@@ -1,0 +1,32 @@
+// The texts of one language, as the built pages load them. "brackets" is a language for tests alone: each text stands in
+// ⟦brackets⟧, and what is filled into it stands outside. So whatever else can be read there didn't come from the tables
+// (foreign_words.mjs). It takes the place of Chinese, whose dates and lists have no Latin letters.
+import { readdirSync } from "node:fs";
+import { runnerImport } from "vite";
+
+const kAssets = new URL("../../build/ui/assets/", import.meta.url);
+
+export async function loadLanguage(name) {
+  if (name !== "brackets") return languageOf(name, ...(await read(name)));
+  const [, english] = await read("en");
+  const [file] = await read("zh-CN");
+  const texts = Object.entries(english).map(([key, text]) => [key, inBrackets(text)]);
+  return languageOf("zh-CN", file, Object.fromEntries(texts));
+}
+
+async function languageOf(locale, file, texts) {
+  const { module } = await runnerImport("./ui/text/translate.ts");
+  function text(key, parameters) {
+    if (!(key in texts) && !(`${key}.other` in texts)) throw new Error(`There is no text "${key}"`);
+    return module.translate({ locale, texts }, key, parameters);
+  }
+  return { locale, file, texts, text };
+}
+
+async function read(locale) {
+  const file = readdirSync(kAssets).find((name) => new RegExp(`^${locale}-.{8}\\.js$`).test(name));
+  if (!file) throw new Error(`The pages don't speak "${locale}"`);
+  return [file, (await import(new URL(file, kAssets))).default];
+}
+
+const inBrackets = (text) => `⟦${text.replace(/\{\w+\}[.。]?/g, "⟧$&⟦")}⟧`;
