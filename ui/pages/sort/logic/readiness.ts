@@ -2,7 +2,7 @@
 import type { IngestDirectoryResult, OcrStatus } from "../../../generated/commands";
 import { isPending, saysNoModelAnswers } from "../../../plan/contents";
 import { isScan, type ScannedFile } from "../../../plan/planReview";
-import { t } from "../../../text/language.svelte";
+import { sentences, t } from "../../../text/language.svelte";
 
 export type ReadinessBanner = "ocrUnavailable" | "ocrOff" | "pending";
 
@@ -29,7 +29,7 @@ export function analysisMessage(run: IngestDirectoryResult, folder: FolderAfter)
   if (count === 0) {
     const said = t(folder.hasReadFiles ? "sort.analyze.allRead" : "sort.toast.noAnalyzableContent");
     return {
-      lines: [folder.hasUnseenSubfolders ? `${said} ${t("sort.toast.noContentSubfolderHint")}` : said],
+      lines: [sentences([said, folder.hasUnseenSubfolders && t("sort.toast.noContentSubfolderHint")])],
     };
   }
   const needsModel = run.errors.some(saysNoModelAnswers);
