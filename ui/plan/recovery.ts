@@ -55,7 +55,7 @@ export const recoveries: Record<
 > = {
   ollama_down: {
     title: "sort.recovery.ollamaDown.title",
-    body: "sort.recovery.ollamaDown.before",
+    body: "sort.recovery.ollamaDown.body",
     action: "checkOllama",
   },
   ollama_timeout: {

@@ -1,6 +1,6 @@
 // What is said about a search and its results.
 import type { FileQuery, SmartSearchHit } from "../generated/commands";
-import { t } from "../text/language.svelte";
+import { list, t } from "../text/language.svelte";
 
 // "PDF"; empty for a name without a type.
 export function typeBadge(name: string): string {
@@ -36,11 +36,17 @@ export function insightsOf(query: FileQuery | null, relaxed: string[]): Insight[
   return entries.flatMap(([field, value]) => {
     if (field === "text" || value == null || (Array.isArray(value) && value.length === 0)) return [];
     const role = relaxed.includes(field) ? "relaxed" : kFilters.includes(field) ? "filter" : "preference";
-    return { text: `${t(`uiux.searchEngine.field.${field}`)}: ${valueText(value)}`, role };
+    return {
+      text: t("common.labelled", {
+        label: t(`uiux.searchEngine.field.${field}`),
+        text: valueText(value),
+      }),
+      role,
+    };
   });
 }
 
 function valueText(value: string | number | boolean | string[]): string {
   if (typeof value === "boolean") return t(value ? "uiux.searchEngine.yes" : "uiux.searchEngine.no");
-  return Array.isArray(value) ? value.join(", ") : String(value);
+  return Array.isArray(value) ? list(value) : String(value);
 }

@@ -9,7 +9,7 @@ import { codeOf } from "../bridge/failure";
 import { sayFailure } from "../text/say";
 import type { Space } from "../generated/commands";
 import { nameOf, onOneLine } from "../lib/paths";
-import { locale, t } from "../text/language.svelte";
+import { list, t } from "../text/language.svelte";
 import { whyNotWatched } from "./refusals";
 
 const kUsualPrompt = "Organize files logically";
@@ -45,9 +45,7 @@ export function spacesFilingBy(ruleId: string | null | undefined): Space[] {
 }
 
 export function listOfNames(some: readonly Space[]): string {
-  return new Intl.ListFormat(locale.current).format(
-    some.map(({ name }) => t("common.quoted", { text: onOneLine(name) })),
-  );
+  return list(some.map(({ name }) => t("common.quoted", { text: onOneLine(name) })));
 }
 
 export function spaceAddress(id: string): string {

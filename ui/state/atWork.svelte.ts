@@ -7,7 +7,7 @@
 //   });
 import { listen } from "../bridge/bridge";
 import { hearTasks, stopTask, type TaskName } from "../bridge/runTask";
-import { number, t } from "../text/language.svelte";
+import { number, sentences, t } from "../text/language.svelte";
 import { navigate, route } from "./router.svelte";
 import { stopUndo, undo, undoCounts } from "./undo.svelte";
 
@@ -105,9 +105,10 @@ class TaskWork implements Work {
     const counts = { done: number(this.processed), total: number(total) };
     if (this.kind === "rules") {
       const progress = kRulePhases.find((known) => known === phase);
-      return [t("automations.stillRunning"), progress && t(`automations.progress.${progress}`, counts)]
-        .filter(Boolean)
-        .join(" ");
+      return sentences([
+        t("automations.stillRunning"),
+        progress && t(`automations.progress.${progress}`, counts),
+      ]);
     }
     if (phase === "backup") return t("sort.status.backingUp");
     if (this.isStopping) return t("atWork.puttingBack");

@@ -55,9 +55,12 @@ export function number(value: number, decimals?: number): string {
   return formatNumber(shown.locale, value, decimals);
 }
 
-// Names side by side, with the comma of the language.
-export function list(names: readonly string[]): string {
-  return names.join(t("common.listComma"));
+// "a, b and c", as the language has it; "a, b and 7 more" when there are more than these.
+export function list(names: readonly (string | false | undefined)[], total = 0): string {
+  const named = names.filter((name) => typeof name === "string" && name !== "") as string[];
+  if (total > named.length) named.push(t("common.more", { count: total - named.length }));
+  const code = shown.locale === "en" ? "en-GB" : shown.locale; // Without a comma in front of "and".
+  return new Intl.ListFormat(code).format(named);
 }
 
 // One behind the other. In Chinese no blank stands between them.

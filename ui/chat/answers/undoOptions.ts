@@ -8,6 +8,7 @@ import { folderIcon, isOrIsInside } from "../model/folders";
 import { isUndoable, readSessions, ruleOf, sessionKind, timeOf } from "../model/sessions";
 import { say, sayError, untilStopped, type TurnContext } from "../model/turn";
 import { daysAgo, momentBefore, whenText } from "../words/when";
+import { list } from "../../text/language.svelte";
 import { ifAny, t } from "../words/words";
 
 export interface UndoRequest {
@@ -114,7 +115,7 @@ async function itemOf(session: HistoryEntry): Promise<UndoList["items"][number]>
     ifAny(`chatHome.engine.undo.count.${moved > 0 ? "renamedToo" : "renamedOnly"}`, renamed, { n: renamed }),
     ifAny(`chatHome.engine.undo.count.${isOnlyCopies ? "toDuplicates" : "duplicatesToo"}`, copies),
   ];
-  const [when, what] = [whenText(timeOf(session.createdAt)), parts.filter(Boolean).join(", ")];
+  const [when, what] = [whenText(timeOf(session.createdAt)), list(parts)];
   return {
     sessionId: session.id,
     title: titleOf(session, kind),

@@ -4,7 +4,8 @@ import { nameOf } from "../../lib/paths";
 import type { SetAsideScanResult } from "../../generated/commands";
 import type { TextKey } from "../../text/tables";
 import type { Folder, ItemKind, Safety } from "../model/blocks";
-import { examples, list, t } from "../words/words";
+import { list } from "../../text/language.svelte";
+import { examples, t } from "../words/words";
 import * as kinds from "./fileKinds";
 import { areTooManyLeaving, measureSetAside, SafetyThresholds, type SortSafety } from "./measures";
 

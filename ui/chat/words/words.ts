@@ -1,6 +1,6 @@
 // The chat's sentences. Names and errors that stand in them are hostile: none may break a line or turn the text round.
 import { isInside, joinPath, nameOf, onOneLine } from "../../lib/paths";
-import { locale, number, t as translate } from "../../text/language.svelte";
+import { list, number, t as translate } from "../../text/language.svelte";
 import type { TextKey } from "../../text/tables";
 import type { Parameters } from "../../text/translate";
 
@@ -15,12 +15,6 @@ export function t(key: TextKey, parameters: Parameters = {}): string {
 // A sentence about so many things; none when there are none.
 export function ifAny(key: TextKey, count: number, parameters: Parameters = {}): string {
   return count > 0 ? t(key, { count, ...parameters }) : "";
-}
-
-// "a, b and c", as the language has it.
-export function list(items: readonly string[]): string {
-  const code = locale.current === "en" ? "en-GB" : locale.current; // Without a comma in front of "and".
-  return new Intl.ListFormat(code).format(items.filter(Boolean));
 }
 
 // The first three, as examples: "Bills › 2024, Music and Work"

@@ -7,7 +7,7 @@ import { nameOf } from "../../lib/paths";
 import { applyPlan, type ApplyOutcome } from "../../plan/applyPlan";
 import { kFirstLaunchPrompt } from "../../plan/sortPrompt";
 import { runUndo, type UndoTotals } from "../../state/undo.svelte";
-import { t } from "../../text/language.svelte";
+import { sentences, t } from "../../text/language.svelte";
 import { say } from "../../text/say";
 import { extensionOf } from "./documents";
 
@@ -122,7 +122,10 @@ function troubleOf(outcome: ApplyOutcome): string {
     return movedFiles > 0 ? "" : t("onboarding.nothingMoved");
   }
   const reason = outcome.kind === "failed" ? errorText(outcome.failure) : "";
-  return `${t(outcome.isPutBack ? "onboarding.applyFailed" : "onboarding.applyFailedMidway")} ${reason}`;
+  return sentences([
+    t(outcome.isPutBack ? "onboarding.applyFailed" : "onboarding.applyFailedMidway"),
+    reason,
+  ]);
 }
 
 function undoText({ filesRestored: count, filesSkipped, filesFailed, cancelled }: UndoTotals): string {

@@ -18,8 +18,7 @@ export default {
   deleteModalTitle: "Delete account?",
   deleteModalBody:
     "Your account goes for good, with the rules in it and the packs that you published. Your files, and what Quorva keeps on this computer, stay as they are. Corrections that you shared stay with your team.",
-  deleteModalConfirmPrefix: "To confirm, type your email address",
-  deleteModalConfirmSuffix: "below.",
+  deleteModalConfirm: "To confirm, type your email address ({email}) below.",
   deleteModalConfirmWord: "To confirm, type DELETE below.",
   deleteMyAccount: "Delete my account",
   deleting: "Deleting...",

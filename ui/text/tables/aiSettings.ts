@@ -57,8 +57,7 @@ export default {
   openrouterApiKey: "OpenRouter API Key",
   currentKey: "Current: {key}",
   removeKey: "Remove this key",
-  openrouterHelpPrefix: "Get a key at",
-  openrouterHelpSuffix: "One key gives you access to models from many providers.",
+  openrouterHelp: "Get a key at {address}. One key gives you access to models from many providers.",
 
   benchmark: "Run Benchmark",
   runningBenchmark: "Running benchmark...",

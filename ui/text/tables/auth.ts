@@ -23,10 +23,9 @@ export default {
   "register.browserNote":
     "Enter your email address and choose a password in your browser, then come back here.",
   signUpWithEmail: "Sign up with email",
-  "tos.continuePrefix": "By continuing, you agree to the",
-  "tos.agreePrefix": "I agree to the",
+  "tos.continue": "By continuing, you agree to the {terms} and the {privacy}.",
+  "tos.agree": "I agree to the {terms} and the {privacy}.",
   "tos.termsOfService": "Terms of Service",
-  "tos.and": "and the",
   "tos.privacyPolicy": "Privacy Policy",
   "tos.hipaaHelper":
     "Quorva is not HIPAA-compliant. Keep health records and other regulated data out of it, unless AI runs on this computer only.",

@@ -2,8 +2,7 @@
 export default {
   "itemsSelected.one": "{count} item selected",
   "itemsSelected.other": "{count} items selected",
-  fullStop: ".", // After a link, or a text of pieces. Chinese has its own.
-  listComma: ", ", // Between names. Chinese has its own.
+  more: "{count} more", // At the end of a list.
   quoted: "“{text}”", // Something that a person has written, or named.
   labelled: "{label}: {text}", // What something is, and its value. French has a space before the colon.
   inBrackets: " ({text})", // Behind a word: how many, or which. Chinese has its own.

@@ -82,8 +82,7 @@ export default {
   "search.searching": "Searching…",
   "search.clickResult": "Open this file",
   "search.noResults": "Nothing found for “{query}”.",
-  "search.shortcutPrefix": "Later,",
-  "search.shortcutSuffix": "opens Quorva’s search from anywhere.",
+  "search.shortcut": "Later, {keys} opens Quorva’s search from anywhere.",
   "search.analysisOff":
     "This trial goes by the names in one folder. Later, Search finds only files that Quorva has read, and content analysis is off.",
   "search.turnAnalysisOn": "Let Quorva read this folder",

@@ -116,13 +116,13 @@ export default {
   "automation.usePrompt": "Or use a prompt instead",
   "largeFolder.title": "Large folder ({count} files).",
   "ruleResult.summary": "{evaluated} evaluated, {matched} matched, {processed} processed",
-  "ruleResult.failedSuffix": ", {failed} failed",
+  "ruleResult.summaryFailed":
+    "{evaluated} evaluated, {matched} matched, {processed} processed, {failed} failed",
   "overflow.title": "That's a lot of files",
-  "overflow.fileCount.one": "{count} file",
-  "overflow.fileCount.other": "{count} files",
-  "overflow.in": "in",
-  "overflow.subtitleSuffix":
-    ". AI sort handles up to {cap} at a time, for a folder this big, here's what works better.",
+  "overflow.subtitle.one":
+    "{count} file in {folder}. The AI sorts up to {cap} at a time. For a folder this big, here is what works better.",
+  "overflow.subtitle.other":
+    "{count} files in {folder}. The AI sorts up to {cap} at a time. For a folder this big, here is what works better.",
   "overflow.createAutomation.desc":
     "Rules follow exact conditions, and take up to a million files at a time.",
   "overflow.smallerFolder.title": "Pick a smaller folder",
@@ -208,8 +208,8 @@ export default {
   noModel: "Without one, Quorva sorts by file type and date and can't follow other instructions.",
   "recovery.stillDown": "Checked at {time}: still not reachable.",
   "recovery.ollamaDown.title": "Ollama isn't reachable.",
-  "recovery.ollamaDown.before": "Start the Ollama app (or run",
-  "recovery.ollamaDown.after": "), then retry. Your files never leave your machine.",
+  "recovery.ollamaDown.body":
+    "Start the Ollama app (or run {command}), then retry. Your files never leave your machine.",
   "recovery.ollamaTimeout.title": "Ollama timed out.",
   "recovery.ollamaTimeout.body":
     "The local model is slow or busy. Retry, or pick a smaller model in Settings.",
@@ -280,7 +280,6 @@ export default {
   "preview.restoreAll": "Restore all",
   "preview.emptyFolders.one": "{count} of your folders got no files: {folders}. It isn't created.",
   "preview.emptyFolders.other": "{count} of your folders got no files: {folders}. They aren't created.",
-  "preview.emptyFoldersMore": "and {count} more",
   "preview.needsReview.one":
     "{count} scanned/image file couldn't be read and was set aside in '_Needs Review' instead of being placed by guess.",
   "preview.needsReview.other":

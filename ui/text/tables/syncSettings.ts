@@ -10,7 +10,7 @@ export default {
   checking: "Checking sync status…",
   pending: "Rules waiting to sync: {count}",
   noPending: "No rules waiting to sync",
-  lastActivity: "Last sync activity:",
+  lastActivity: "Last sync activity: {when}",
   noActivity: "No activity yet",
   retry: "Retry sync",
   nothingLost: "Your changes are safe on this computer.",

@@ -28,7 +28,7 @@ export default {
   errorNameEmailRequired: "Team name and billing email are required.",
   errorCreate: "Could not create team. Try again.",
 
-  membershipPrefix: "You are {role} of team",
+  membership: "You are {role} of team {team}.",
   errorLoadRoster: "Could not load team roster.",
   "column.email": "Email",
   "column.role": "Role",

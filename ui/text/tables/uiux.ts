@@ -91,7 +91,7 @@ export default {
   "searchEngine.repair": "Repair search index",
   "searchEngine.repairing": "Repairing…",
   "searchEngine.check": "Check again",
-  "searchEngine.broadened": "Search broadened. No longer applying:",
+  "searchEngine.broadened": "Search broadened. No longer applying: {filters}.",
   "searchEngine.interpreted": "How Quorva understood your search",
   "searchEngine.preferenceHint":
     "Preferences help rank results. Filters apply when the relevant metadata is available.",
@@ -266,7 +266,6 @@ export default {
   "sort.summaryLabel": "Selected sort options",
   "sort.summaryEmptyList": "Folder list (empty)",
   "sort.summaryList": "Folder list: {folders}",
-  "sort.summaryListMore": "Folder list: {folders} +{more}",
   "sort.summaryNested": "+1 level of subfolders",
   "sort.summaryStrict": "These folders only",
   "sort.structureCount.one": "{count} folder in your structure",

@@ -4,7 +4,8 @@ import { locale, number } from "../../../text/language.svelte";
 import type { SetAsideFilters } from "../../model/blocks";
 import { kPhotos, kVideos } from "../../safety/fileKinds";
 import { kDuplicatesFolder } from "../../safety/measures";
-import { list, t } from "../../words/words";
+import { list } from "../../../text/language.svelte";
+import { t } from "../../words/words";
 import { Refusal } from "../live/plan";
 import { safeName } from "../live/safeName";
 

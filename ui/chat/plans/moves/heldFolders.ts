@@ -2,7 +2,8 @@
 import { call } from "../../../bridge/bridge";
 import { folderOf, isInside } from "../../../lib/paths";
 import { isOrIsInside } from "../../model/folders";
-import { list, t } from "../../words/words";
+import { list } from "../../../text/language.svelte";
+import { t } from "../../words/words";
 import type { Move } from "./checkMoves";
 
 type Reason = "space" | "holdsSpace" | "automation" | "automationUnnamed" | "synced" | "icloudDesktop";

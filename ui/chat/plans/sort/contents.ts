@@ -4,7 +4,8 @@ import type { ScannedFile } from "../../../plan/planReview";
 import { Preparation } from "../../../plan/preparation.svelte";
 import { Stopped, untilStopped, type TurnContext } from "../../model/turn";
 import { extensionOf, isPhoto } from "../../safety/fileKinds";
-import { ifAny, list, t } from "../../words/words";
+import { list } from "../../../text/language.svelte";
+import { ifAny, t } from "../../words/words";
 import type { StepsCard } from "../live/steps";
 
 const kPause = 300; // Milliseconds between two looks at the progress.

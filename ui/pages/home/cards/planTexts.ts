@@ -1,7 +1,7 @@
 // What a plan's card says about itself, by its kind and its status.
 import { planKindOf, type PlanCard } from "../../../chat/model/blocks";
 import { ifAny, t } from "../../../chat/words/words";
-import { locale, number } from "../../../text/language.svelte";
+import { list, number } from "../../../text/language.svelte";
 
 // Once files may have moved, it never says that nothing has; nor that all is back while something is not.
 export function subtitleOf(card: PlanCard): string {
@@ -49,6 +49,6 @@ export function notCoveredLine({ notCovered, folder }: PlanCard): string {
     ifAny("chatHome.ui.plan.notCoveredApps", notCovered.appCount ?? notCovered.apps.length),
     ifAny("chatHome.ui.plan.notCoveredOther", notCovered.packages),
   ];
-  const items = new Intl.ListFormat(locale.current).format(parts.filter(Boolean));
+  const items = list(parts);
   return items && t("chatHome.ui.plan.notCovered", { items, folder: folder.name });
 }

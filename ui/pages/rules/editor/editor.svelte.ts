@@ -7,7 +7,7 @@ import { toast } from "../../../components/toast.svelte";
 import type { AIRuleGenerationResult, GeneratedRule, Rule } from "../../../generated/commands";
 import { saysNoModelAnswers } from "../../../plan/contents";
 import { modelTrouble } from "../../../plan/recovery";
-import { t } from "../../../text/language.svelte";
+import { sentences, t } from "../../../text/language.svelte";
 import { say, sayFailure } from "../../../text/say";
 import type { TextKey } from "../../../text/tables";
 import {
@@ -166,7 +166,7 @@ export class Editor {
     if (!this.validate()) return;
     if (this.#runsNowhere() && !this.#isToldSo) {
       this.#isToldSo = true;
-      const text = `${t("autoCreate.trigger.noneChosen")} ${t("autoCreate.trigger.saveAnyway")}`;
+      const text = sentences([t("autoCreate.trigger.noneChosen"), t("autoCreate.trigger.saveAnyway")]);
       this.banner = { text, isAboutDraft: true };
       return;
     }
@@ -188,7 +188,7 @@ export class Editor {
 
   // Shows what is wrong with the draft, and answers whether nothing is.
   validate(): boolean {
-    const text = draftProblems(this.draft).map(problemText).join(" ");
+    const text = sentences(draftProblems(this.draft).map(problemText));
     if (text) this.banner = { text, isAboutDraft: true };
     return !text;
   }
@@ -215,7 +215,7 @@ export class Editor {
       const isAboutModel = error.startsWith(kModelFailed);
       const places = codeOf(failure) === "rules.refused" && (failure as Failure).phrase?.facts["places"];
       const text = saysNoModelAnswers(error)
-        ? `${t("aiSettings.noModel.title")} ${t("autoCreate.noModel")}`
+        ? sentences([t("aiSettings.noModel.title"), t("autoCreate.noModel")])
         : t(failed, { error: isAboutModel ? modelTrouble(error) : sayFailure(failure) });
       this.banner = {
         text,
@@ -271,7 +271,7 @@ export class Editor {
     if (!warnings?.length) return;
     const problems = warnings.map((text, place) => say(text, warningPhrases?.[place]));
     this.banner = {
-      text: t("uiux.rules.copy.autoCreate.error.draftNeedsFixes", { problems: problems.join(" ") }),
+      text: t("uiux.rules.copy.autoCreate.error.draftNeedsFixes", { problems: sentences(problems) }),
       isAboutDraft: true,
     };
   }

@@ -5,7 +5,7 @@ import type { LlmSettingsView } from "../../../generated/commands";
 import { showAiSettings, type AiMode } from "../../../state/ai.svelte";
 import { analytics } from "../../../analytics/analytics";
 import { isLocked } from "../../../account/teamPolicy.svelte";
-import { t } from "../../../text/language.svelte";
+import { sentences, t } from "../../../text/language.svelte";
 import { modeOf, names, providerOf, sourceOf } from "./draft";
 import { ProviderSetup } from "./providerSetup.svelte";
 
@@ -58,7 +58,7 @@ export class AiProvider {
         model: source ? draft.models[source] : "",
       });
     } catch (failure) {
-      this.activationError = `${t("uiux.ai.saveFailed")} ${sayFailure(failure)}`;
+      this.activationError = sentences([t("uiux.ai.saveFailed"), sayFailure(failure)]);
       void this.load();
     } finally {
       this.isActivating = false;
