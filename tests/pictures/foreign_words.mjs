@@ -2,15 +2,16 @@
 // data. Both functions run in the browser.
 
 // Before the page: remembers the names that it gets to know, from the core, the service, its address and the person.
+// What models and people have written counts as names. What the core says does not: it comes with a phrase.
 export function rememberNames() {
   const names = (window.names = new Set());
-  const kSentences =
-    /^(error|errors|reason|reasons|message|warning|warnings|detail|details|status|kind|statusMessage|description)$/i;
+  const kSaid = /^(errors?|message|warnings?|details?|statusMessage|kind|status|phase)$/i;
   function remember(value, field = "") {
-    if (typeof value === "string") {
-      if (!kSentences.test(field)) names.add(value);
-    } else if (value && typeof value === "object") {
-      for (const [key, inner] of Object.entries(value)) remember(inner, Array.isArray(value) ? field : key);
+    if (typeof value === "string") names.add(value);
+    if (!value || typeof value !== "object") return;
+    for (const [key, inner] of Object.entries(value)) {
+      const name = Array.isArray(value) ? field : key;
+      if (!kSaid.test(name) && !value[`${name}Phrase`]) remember(inner, name);
     }
   }
   window.remember = remember;
@@ -24,9 +25,9 @@ export function rememberNames() {
 export function foreignWords() {
   const kNames =
     "Quorva Cloud, OpenAI, Anthropic, OpenRouter, Ollama, LM Studio, Google Drive, Zotero, Clio, ChatGPT, Claude, " +
-    "Gemini, KB, MB, GB, TB";
+    "Gemini, KB, MB, GB, TB, _Duplicates, _Needs Review, Needs Review";
   const kSameEverywhere = "code, kbd, [translate=no], body [lang]";
-  const wordsOf = (text) => text.match(/\p{Script=Latin}[\p{Script=Latin}\p{M}'’]+/gu) ?? [];
+  const wordsOf = (text) => text.toLowerCase().match(/\p{Script=Latin}[\p{Script=Latin}\p{M}'’]+/gu) ?? [];
   const known = [...window.names, ...kNames.split(", ")].map(wordsOf);
   // A name may be cut short, and a wish is told without its "my".
   function isName(text) {
@@ -49,7 +50,8 @@ export function foreignWords() {
   }
   const texts = [...lines].map(([element, parts]) => [element, parts.join("\u0001")]);
   for (const name of ["aria-label", "title", "placeholder", "alt", "aria-description"]) {
-    for (const element of document.querySelectorAll(`[${name}]`)) texts.push([element, element.getAttribute(name)]);
+    for (const element of document.querySelectorAll(`[${name}]`))
+      texts.push([element, element.getAttribute(name)]);
   }
   for (const field of document.querySelectorAll("textarea, input:not([type=radio], [type=checkbox])"))
     texts.push([field, field.value]);
@@ -59,7 +61,7 @@ export function foreignWords() {
     .filter(([element]) => !element.closest(kSameEverywhere))
     .flatMap(([, text]) =>
       text
-        .replace(/⟦[^⟧]*⟧|\{[\w.|]+\}/g, "\u0001") // "{file.name}" is the same in all languages.
+        .replace(/⟦[^⟧]*⟧|\{[\w.|]+\}|https?:\S+|\b\w+\.com\b|_\w+\$/g, "\u0001") // Code is the same in all languages.
         .split(/[\u0001\n·•:;,()→›|+—、和]+/)
         .filter((part) => wordsOf(part).length > 0 && !isName(part))
         .map((part) => part.trim()),

@@ -10,6 +10,8 @@ export function scriptedCore() {
       window.remember(payload);
       setTimeout(() => receive({ event, payload }), 50);
     },
+    // With a phrase, as the core does: core.refuse("rules.gone", { rule: "bills" }).
+    refuse: (code, facts = {}) => Promise.reject({ phrase: { code, facts } }),
     never: () => new Promise(() => {}),
     // The service on this computer has found no model server.
     lackModel() {
@@ -28,7 +30,8 @@ export function scriptedCore() {
       window.remember(result);
       receive({ id, result });
     } catch (error) {
-      receive({ id, error });
+      window.remember(error?.phrase?.facts);
+      receive(error?.phrase ? { id, error: "In other words", ...error.phrase } : { id, error });
     }
   };
   window.webkit = { messageHandlers: { quorva: { postMessage: (message) => void answer(message) } } };

@@ -81,7 +81,8 @@ export function answers(core) {
       filesTraced: 2,
       filesAlreadyDeleted: 0,
       directoriesRemoved: 3,
-      errors: ["File not found: /home/ann/Downloads/Invoices/Invoice 201.pdf"],
+      errors: ["File not found: Invoice 201.pdf"],
+      errorPhrases: [{ code: "files.gone", facts: { file: "Invoice 201.pdf" } }],
     }),
     preview_restore_everything: () => ({
       files: 3_131,
@@ -143,7 +144,9 @@ export const states = [
   {
     name: "activity-undo-refused",
     path: "/history",
-    core: (core) => (core.preflight_undo = () => Promise.reject("Another file operation is running.")),
+    core: (core) =>
+      (core.preflight_undo = () =>
+        core.refuse("undo.files_moving", { what: { code: "files.sort_moving", facts: {} } })),
     steps: undo,
   },
   {

@@ -137,9 +137,8 @@ export const states = [
         core.send("ai-step-capped", { ...space, cap: "tokens", waiting: 12 });
         core.send("ai-step-disabled", { ...space, reason: "failures" });
       });
-      await page
-        .getByText(text("aiStep.toast.disabled", { space: "Downloads", reason: "" }).slice(0, 20))
-        .waitFor();
+      const [last] = text("aiStep.toast.disabled", { space: "Downloads", reason: "…" }).split("…");
+      await page.getByText(last).waitFor();
     },
   },
 ];

@@ -45,7 +45,7 @@ export function answers(core) {
   ];
   core.get_rules = () => [];
   core.get_rule = ({ ruleId }) =>
-    core.rules.find(({ id }) => id === ruleId) ?? Promise.reject(`Rule not found: ${ruleId}`);
+    core.rules.find(({ id }) => id === ruleId) ?? core.refuse("rules.gone", { rule: ruleId });
   core.create_rule = core.update_rule = ({ rule }) => ({ rule: { ...rule, id: "bills" }, warnings: [] });
   core.select_directory ??= () => "/home/ann/Downloads";
   core.list_known_finder_tags ??= () => [];

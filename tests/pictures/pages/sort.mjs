@@ -292,7 +292,8 @@ export const states = [
         reason: "It is what was asked for, in more words than anybody wants to read in such a place",
         rename: place === 2 ? "A new name that is not exactly short either.txt" : null,
       }));
-      const leftInPlace = [{ file: "Invoice 0.pdf", reason: "Already where it belongs" }];
+      const reasonPhrase = { code: "sort.already_filed", facts: {} };
+      const leftInPlace = [{ file: "Invoice 0.pdf", reason: "already filed", reasonPhrase }];
       core.preview_sort = () => ({ newFolders: [], sortingPlan, leftInPlace });
     },
     steps: plan,

@@ -288,7 +288,12 @@ export const states = [
     async steps({ page, text }) {
       await page.getByText(text("spaces.autoRunBadgeChange")).waitFor();
       const about = { spaceId: "downloads", spaceName: "Downloads", fileName: "Invoice 7.pdf" };
-      await send(page, "watcher-automation-ran", { ...about, sessionId: "1", filesProcessed: 3 });
+      await send(page, "watcher-automation-ran", {
+        ...about,
+        sessionId: "1",
+        filesProcessed: 3,
+        fileCount: 3,
+      });
       await send(page, "watcher-automation-failed", { ...about, error: "Permission denied" });
       await send(page, "watcher-automation-loop-stopped", { ...about, passes: 3 });
     },
