@@ -8,6 +8,7 @@ import { askService, isServiceHere, isServiceShared } from "../account/webServic
 import { call } from "../bridge/bridge";
 import type { LlmSettingsView } from "../generated/commands";
 import { latest } from "../lib/latest";
+import { t } from "../text/language.svelte";
 
 export type AiMode = "cloud" | "local" | "byok";
 export type Health = "checking" | "reachable" | "unreachable" | "noModel" | "keyConfigured" | "keyMissing";
@@ -19,8 +20,7 @@ type AiSettings = Pick<LlmSettingsView, "strategy" | "byokProvider" | "ollamaMod
 const kCloud = "Quorva Cloud";
 const kLongestCheck = 5_000; // ms
 
-let label = $state(kCloud);
-let settings: LlmSettingsView | undefined;
+let settings = $state.raw<LlmSettingsView>();
 let health = $state<Health>("checking");
 let cloudLacksModel = $state(false);
 let tokensPerSec = $state<number | null>(null);
@@ -28,10 +28,11 @@ let wanted = $state<AiMode | null>(null);
 
 export const ai = {
   get label(): string {
-    return label;
+    return settings ? labelOf(settings) : kCloud;
   },
   get mode(): AiMode {
-    return label === kCloud ? "cloud" : label.startsWith("BYOK") ? "byok" : "local";
+    const { strategy = "cloud" } = settings ?? {};
+    return strategy === "cloud" || strategy === "byok" ? strategy : "local";
   },
   get engine(): Engine {
     return settings ? engineOf(settings) : "cloud";
@@ -50,7 +51,7 @@ export const ai = {
   },
   // The same, while it is in use.
   get lacksModel(): boolean {
-    return cloudLacksModel && label === kCloud;
+    return cloudLacksModel && ai.mode === "cloud";
   },
   // Of the local model; null while there is none.
   get tokensPerSec(): number | null {
@@ -61,7 +62,6 @@ export const ai = {
 // Whoever changes the settings tells it here.
 export function showAiSettings(saved: LlmSettingsView) {
   settings = saved;
-  label = labelOf(saved);
   void checkAiAnew();
 }
 
@@ -127,9 +127,11 @@ export function engineOf({
 export function labelOf({ strategy, byokProvider, ollamaModel, lmstudioModel }: AiSettings): string {
   switch (strategy) {
     case "byok":
-      return `BYOK (${{ anthropic: "Anthropic", openrouter: "OpenRouter" }[byokProvider] ?? "OpenAI"})`;
+      return t("layout.aiOwnKey", {
+        provider: { anthropic: "Anthropic", openrouter: "OpenRouter" }[byokProvider] ?? "OpenAI",
+      });
     case "ollama":
-      return `Local (${ollamaModel.split(":")[0] || "Ollama"})`;
+      return t("layout.aiLocal", { model: ollamaModel.split(":")[0] || "Ollama" });
     case "lmstudio":
       return `LM Studio (${lmstudioModel.split("/").at(-1) || "LM Studio"})`;
     default:
@@ -151,9 +153,8 @@ export function takeChosenAiMode(): AiMode | null {
 export async function watchAi() {
   await call("get_llm_settings").then(showAiSettings, () => {}); // The settings page may read them later.
   const read = async () => {
-    tokensPerSec = label.startsWith("Local")
-      ? await call("get_ollama_tokens_per_sec").catch(() => null)
-      : null;
+    tokensPerSec =
+      settings?.strategy === "ollama" ? await call("get_ollama_tokens_per_sec").catch(() => null) : null;
   };
   void read();
   setInterval(read, 5_000);

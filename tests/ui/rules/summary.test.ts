@@ -28,7 +28,7 @@ test.each<[string, Action["params"], string]>([
   ["RENAME", { find: " copy", replace: "" }, "Remove “ copy” from the name"],
   ["RENAME", { find: "a", replace: "b" }, "Replace “a” with “b” in the name"],
   ["RENAME", {}, "Rename to a name that is not chosen yet"],
-  ["TAG", { tags: ["red", { name: "blue" }], mode: "add" }, "Add the tags “red”, “blue”"],
+  ["TAG", { tags: ["red", { name: "blue" }], mode: "add" }, "Add the tags “red” and “blue”"],
   ["TAG", { tags: "red", mode: "remove" }, "Remove the tag “red”"],
   ["EMAIL", { to: "ann" }, "EMAIL: to: ann"],
 ])("the action %s with %o reads %s", (actionType, params, text) => {

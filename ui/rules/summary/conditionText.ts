@@ -1,6 +1,6 @@
 // A condition as one sentence.
 import type { Condition } from "../../generated/commands";
-import { list, t } from "../../text/language.svelte";
+import { t } from "../../text/language.svelte";
 import { comparatorLabel, fieldLabel } from "../words/labels";
 import { takesValue, valueText } from "../words/vocabulary";
 
@@ -8,9 +8,8 @@ type Said = Pick<Condition, "field" | "comparator" | "value"> & Partial<Conditio
 
 export function conditionText({ field, comparator, value, negate, case_sensitive }: Said): string {
   const words = { field: fieldLabel(field), comparator: comparatorLabel(field, comparator) };
-  const text = Array.isArray(value) ? list(value.map(valueText)) : valueText(value);
   let condition = takesValue(comparator.toLowerCase())
-    ? t("uiux.rules.summary.condition", { ...words, value: t("common.quoted", { text }) })
+    ? t("uiux.rules.summary.condition", { ...words, value: t("common.quoted", { text: valueText(value) }) })
     : t("uiux.rules.summary.conditionAlone", words);
   if (case_sensitive) condition = t("uiux.rules.summary.caseSensitive", { condition });
   return negate ? t("uiux.rules.summary.not", { condition }) : condition;

@@ -13,6 +13,8 @@ export default {
   loading: "Quorva is starting",
   indexingProgress: "Indexing {current}/{total}: {file}",
   aiLabel: "AI: {label}",
+  aiLocal: "Local ({model})",
+  aiOwnKey: "BYOK ({provider})",
   tokensPerSec: "{rate} tok/s",
   whatIsThisPage: "What is this page?",
   feedback: "Feedback",

@@ -14,4 +14,5 @@ export default {
   hintNavigate: "Navigate",
   hintOpen: "Open",
   hintReveal: "Reveal",
+  fileBadge: "FILE", // In place of "PDF", where a file has no extension. At most five letters.
 };

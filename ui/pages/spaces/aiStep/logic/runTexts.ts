@@ -2,6 +2,7 @@
 import type { AiStepApplyResult, CombinedPreview, PreviewRow } from "../../../../generated/commands";
 import { ageOf } from "../../../../lib/age";
 import { modelTrouble } from "../../../../plan/recovery";
+import { ai } from "../../../../state/ai.svelte";
 import { locale, number, t } from "../../../../text/language.svelte";
 import { say } from "../../../../text/say";
 import type { TextKey } from "../../../../text/tables";
@@ -13,20 +14,19 @@ const kAges = {
   hours: "aiStep.time.hours",
 } as const;
 
-// The window's label names the model, too. It is used where it begins as that of the engine does.
-const kEngines: Record<string, { name: string; labelBegins: string }> = {
-  cloud: { name: "Quorva Cloud", labelBegins: "Quorva Cloud" },
-  ollama: { name: "Ollama", labelBegins: "Local" },
-  lmstudio: { name: "LM Studio", labelBegins: "LM Studio" },
-  byok: { name: "BYOK", labelBegins: "BYOK" },
-};
+const kEngines = new Map([
+  ["cloud", "Quorva Cloud"],
+  ["ollama", "Ollama"],
+  ["lmstudio", "LM Studio"],
+  ["byok", "BYOK"],
+]);
 
-export function engineLabel(engine: string, currentLabel: string): string {
-  const known = kEngines[engine];
-  return !known || currentLabel.startsWith(known.labelBegins) ? currentLabel : known.name;
+// That of the window names the model, too, and holds while the same engine is in use.
+function engineLabel(engine: string): string {
+  return (!ai.engine.startsWith(engine) && kEngines.get(engine)) || ai.label;
 }
 
-export function summaryLine({ counts, aiStep }: CombinedPreview, currentLabel: string): string {
+export function summaryLine({ counts, aiStep }: CombinedPreview): string {
   const summary = t("aiStep.preview.summary", {
     rules: t("aiStep.preview.ruleCount", { count: counts.ruleRows }),
     ai: t("aiStep.preview.aiCount", { count: number(counts.aiRows) }),
@@ -34,7 +34,7 @@ export function summaryLine({ counts, aiStep }: CombinedPreview, currentLabel: s
   });
   if (!aiStep.ran || !aiStep.engine) return summary;
   const seconds = Math.max(1, Math.round(aiStep.ms / 1000));
-  return `${summary} · ${t("aiStep.preview.engine", { engine: engineLabel(aiStep.engine, currentLabel), seconds })}`;
+  return `${summary} · ${t("aiStep.preview.engine", { engine: engineLabel(aiStep.engine), seconds })}`;
 }
 
 export function runNotes({
