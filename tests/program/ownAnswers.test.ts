@@ -2,7 +2,7 @@
 import { mkdirSync, utimesSync, writeFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
-import { kDefaultPrompt as kPagePrompt } from "../../ui/plan/quickPrompts";
+import { kDefaultPrompt as kPagePrompt } from "../../ui/pages/sort/logic/quickPrompts";
 import { kDefaultPrompt as kChatPrompt, kFirstLaunchPrompt } from "../../ui/plan/sortPrompt";
 import { startModelServer } from "./modelServer";
 import { makeHome, serviceOf, startQuorva } from "./quorva";

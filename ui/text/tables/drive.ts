@@ -42,7 +42,6 @@ export default {
   reprompt: "Re-prompt",
   selectedFolder: "Selected folder",
   skippedNote: "Skipped (will not be touched): {names}",
-  skippedNoteMore: "Skipped (will not be touched): {names}, and {count} more",
   sortAnotherFolder: "Sort another folder",
   "subfoldersSkipped.one": "{count} subfolder skipped",
   "subfoldersSkipped.other": "{count} subfolders skipped",

@@ -2,7 +2,7 @@ import { fireEvent, render, screen, waitFor, within } from "@testing-library/sve
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { toast } from "../../../../ui/components/toast.svelte";
 import SortPage from "../../../../ui/pages/sort/SortPage.svelte";
-import { kDefaultPrompt } from "../../../../ui/plan/quickPrompts";
+import { kDefaultPrompt } from "../../../../ui/pages/sort/logic/quickPrompts";
 import { ai, chooseAiMode, takeChosenAiMode } from "../../../../ui/state/ai.svelte";
 import { setSignedIn } from "../../../../ui/account/account.svelte";
 import { goBack, navigate, route } from "../../../../ui/state/router.svelte";

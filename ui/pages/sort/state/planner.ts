@@ -7,7 +7,7 @@ import { contentLanguageName } from "../../../text/language.svelte";
 import type { FolderConstraint } from "../logic/destinations";
 import { describeFiles } from "../logic/fileDescriptor";
 import { streamPlan, type Plan } from "../logic/planStream";
-import { kDefaultPrompt } from "../../../plan/quickPrompts";
+import { kDefaultPrompt } from "../logic/quickPrompts";
 import { withSources } from "../logic/sourceMatching";
 import type { Work } from "./work.svelte";
 

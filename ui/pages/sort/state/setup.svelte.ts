@@ -15,7 +15,7 @@ import {
   type FolderConstraint,
 } from "../logic/destinations";
 import type { Folder } from "./folder.svelte";
-import { quickPrompts } from "../../../plan/quickPrompts";
+import { quickPrompts } from "../logic/quickPrompts";
 import { growTree, type Branch, type Structure } from "../logic/structureTree";
 
 export type OptionsTab = "analysis" | "scope" | "destinations" | "output";

@@ -4,7 +4,7 @@ import type { SentFileMetadata, SortPlanProgress, TaxonomyOption } from "../../.
 import { analytics } from "../../../analytics/analytics";
 import type { ScannedFile } from "../../../plan/planReview";
 import { contentLanguageName } from "../../../text/language.svelte";
-import { kDefaultPrompt } from "../../../plan/quickPrompts";
+import { kDefaultPrompt } from "../logic/quickPrompts";
 import { growTree, type Branch } from "../logic/structureTree";
 
 const kSlow = 45_000; // Milliseconds, after which the person may go on without it.

@@ -1,5 +1,5 @@
 // Wishes that many people have, one click away, in the person's language.
-import type { TextKey } from "../text/tables";
+import type { TextKey } from "../../../text/tables";
 
 // For people who say nothing. The core knows these words, too.
 export const kDefaultPrompt = "Organize these files logically";
