@@ -48,6 +48,7 @@ EntityRecord get_entity(const Connection& db, std::string_view id) {
   throw Error(kEntityNotFound);
 }
 
+// A colleague's entity has no file here, and is found. One whose files are all gone is not: see seen_graph.h.
 std::vector<EntityRecord> search_entities_fts(Database& database, std::string_view query, uint64_t limit) {
   const std::string expression = fts_query_text(query);
   if (expression.empty()) return {};
@@ -56,7 +57,8 @@ std::vector<EntityRecord> search_entities_fts(Database& database, std::string_vi
         SELECT e.id, e.name, e.kind, e.properties, e.source_file_path, NULL
         FROM entities_fts JOIN entities e ON e.rowid = entities_fts.rowid
         WHERE entities_fts MATCH ? AND e.tombstone = 0
-          AND EXISTS (SELECT 1 FROM entity_mentions WHERE entity_id = e.id)
+          AND (EXISTS (SELECT 1 FROM entity_mentions WHERE entity_id = e.id)
+               OR NOT EXISTS (SELECT 1 FROM main.entity_mentions WHERE entity_id = e.id))
         ORDER BY rank LIMIT ?)sql",
       read_entity_record, expression, row_limit(limit));
 }

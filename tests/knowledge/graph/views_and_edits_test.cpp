@@ -144,6 +144,11 @@ TEST_F(EntityEdits, ARenamedEntityIsFoundByItsNewNameOnly) {
       ElementsAre(R"(update {"former_name":"Ann","kind":"person","name":"Änne Lee","properties":{}})"));
 }
 
+TEST_F(EntityEdits, AColleaguesEntityIsFoundThoughNoFileHereNamesIt) {
+  entity("Kay", "person", {});
+  EXPECT_THAT(found("kay"), ElementsAre("Kay"));
+}
+
 TEST_F(EntityEdits, ADeletedEntityIsGoneEverywhereAndCannotBeEditedAgain) {
   delete_entity(*db, "Ann");
   EXPECT_THAT([&] { delete_entity(*db, "Ann"); }, ThrowsMessage<Error>("Entity not found"));
