@@ -24,18 +24,34 @@ TEST(Page, HasATextForEachPlaceInIt) {
   EXPECT_GT(places, 0u);
 }
 
+// Names, commands and addresses are the same in every language.
+TEST(Page, SaysNothingInItsOwnWords) {
+  const Pattern no_words(
+      R"((?s)<pre.*?</pre>|<(?!title)[^>]*>|</?title>|\{\{.*?\}\}|Quorva( Cloud)?|Ollama, LM Studio|OpenAI, )"
+      "Anthropic, OpenRouter");
+  const Pattern word_in_tag(
+      R"re((?:aria-label|title|placeholder|data-asks|alt)="(?!\{\{plain|colleague@)[^"]+")re");
+  for (const EmbeddedFile& file : embedded_files()) {
+    if (!file.path.ends_with(".html")) continue;
+    const std::string_view page(file.begin, file.end);
+    const std::string rest = no_words.replace_all(page, [](const PatternMatch&) { return ""; });
+    EXPECT_FALSE(Pattern(R"(\p{L})").matches(rest)) << file.path << rest;
+    EXPECT_FALSE(word_in_tag.matches(page)) << file.path;
+  }
+}
+
 TEST(Page, SpeaksTheLanguageAndLeavesTheRestInEnglish) {
   const Language german("de", R"json({
     "service.connect.question": "**{name}** mit {email} verbinden? [Mehr](/terms-and-conditions)",
     "service.connect.title": "{name} verbinden?"})json");
   const std::string page =
       page_reply(german, "confirm_connection", {{"name", "<i>{email}**"}, {"email", "a\"b"}}).body;
-EXPECT_THAT(page, HasSubstr(R"(<html lang="de">)"));
-EXPECT_THAT(page, HasSubstr("<title>&lt;i&gt;{email}** verbinden? - Quorva</title>"));
-EXPECT_THAT(page, HasSubstr("<h1><strong><bdi>&lt;i&gt;{email}**</bdi></strong> mit <bdi>a&quot;b</bdi> "
-                            R"(verbinden? <a href="/terms-and-conditions" target="_blank">Mehr</a></h1>)"));
-EXPECT_THAT(page, HasSubstr(">Decline</button>"));
-EXPECT_THAT(page, Not(HasSubstr("{{")));
+  EXPECT_THAT(page, HasSubstr(R"(<html lang="de">)"));
+  EXPECT_THAT(page, HasSubstr("<title>&lt;i&gt;{email}** verbinden? - Quorva</title>"));
+  EXPECT_THAT(page, HasSubstr("<h1><strong><bdi>&lt;i&gt;{email}**</bdi></strong> mit <bdi>a&quot;b</bdi> "
+                              R"(verbinden? <a href="/terms-and-conditions" target="_blank">Mehr</a></h1>)"));
+  EXPECT_THAT(page, HasSubstr(">Decline</button>"));
+  EXPECT_THAT(page, Not(HasSubstr("{{")));
 }
 
 TEST(Request, AsksForOneOfTheSevenLanguages) {
