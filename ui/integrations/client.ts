@@ -1,29 +1,27 @@
 // The service's calls below /api/integrations/. None has a time limit: a sort in Drive can take many minutes.
 //
 //   const { results } = await ask<{ results: Connection[] }>("GET", "connections/");
-//   await ask("POST", "requests/", { name }).catch((failure) => toast.error(errorText(failure)));
+//   await ask("POST", "requests/", { name }).catch((failure) => toast.error(sayFailure(failure)));
 import { auth } from "../account/account.svelte";
 import { phraseIn } from "../account/serviceAnswer";
 import { askService } from "../account/webService";
-import { errorText } from "../bridge/failure";
-import type { PhraseCode } from "../generated/commands";
+import { codeOf, errorText, Failure } from "../bridge/failure";
+import type { SaidPhrase } from "../generated/commands";
 import { t } from "../text/language.svelte";
-import { say } from "../text/say";
 
 type Method = "GET" | "POST" | "DELETE";
 
-export class ServiceFailure extends Error {
+export class ServiceFailure extends Failure {
   constructor(
     message: string,
     readonly status: number, // 0 when no answer came.
-    readonly code?: PhraseCode,
+    phrase?: SaidPhrase,
   ) {
-    super(message);
+    super({ error: message, ...phrase });
   }
 }
 
-// Rejects with a ServiceFailure, which says what the service does. `signal` hangs up, which
-// stops a preview.
+// Rejects with a ServiceFailure. `signal` hangs up, which stops a preview.
 export async function ask<Reply = object>(
   method: Method,
   path: string,
@@ -49,14 +47,13 @@ export async function ask<Reply = object>(
   const { status } = answer;
   const said = reply ? [reply["detail"], reply["message"], reply["error"]] : [text];
   const words = said.find((words): words is string => typeof words === "string" && words !== "");
-  const phrase = phraseIn(reply);
-  const message = words ? say(words, phrase) : t("integrations.requestFailed", { status });
-  throw new ServiceFailure(message, status, phrase?.code);
+  if (!words) throw new ServiceFailure(t("integrations.requestFailed", { status }), status);
+  throw new ServiceFailure(words, status, phraseIn(reply) ?? { code: "service.says", facts: { words } });
 }
 
 // Whether only connecting that service again helps.
 export function needsReauth(failure: unknown): boolean {
-  return failure instanceof ServiceFailure && failure.code === "integration.needs_reauth";
+  return codeOf(failure) === "integration.needs_reauth";
 }
 
 function objectOf(text: string): Record<string, unknown> | undefined {

@@ -1,5 +1,5 @@
 // Integrations. The service's calls below /api/integrations/ are answered by `core.integrations`, each under its
-// method and path; what one throws is the sentence of a refusal.
+// method and path; what one throws is the body of a refusal, or its sentence.
 
 export function answers(core) {
   const entry = (slug, display_name, description) => ({
@@ -131,8 +131,8 @@ export function answers(core) {
     if (!path) return fetch(address, options);
     try {
       return Response.json(await core.integrations[`${options.method} ${path}`]());
-    } catch (detail) {
-      return Response.json({ detail: String(detail) }, { status: 502 });
+    } catch (refusal) {
+      return Response.json(typeof refusal === "string" ? { detail: refusal } : refusal, { status: 502 });
     }
   };
 }
@@ -231,7 +231,11 @@ export const states = [
     name: "integrations-drive-reauth",
     path,
     core: (core) =>
-      (core.integrations["POST google-drive/sort/preview"] = () => Promise.reject("needs_reauth")),
+      (core.integrations["POST google-drive/sort/preview"] = () =>
+        Promise.reject({
+          detail: "Google Drive has to be connected again.",
+          phrase: { code: "integration.needs_reauth", facts: { name: "Google Drive" } },
+        })),
     steps: sortInDrive("drive.previewSort"),
   },
   { name: "integrations-drive-plan", path, steps: sortInDrive("drive.previewSort") },

@@ -6,6 +6,7 @@ import { needsUpdate, type Entry } from "../../../../ui/pages/integrations/catal
 import type { Job } from "../../../../ui/pages/integrations/drive/driveCalls";
 import { summaryOf } from "../../../../ui/pages/integrations/drive/jobTexts";
 import { Board } from "../../../../ui/pages/integrations/requests/board.svelte";
+import { sayFailure } from "../../../../ui/text/say";
 
 const { askService } = vi.hoisted(() => ({ askService: vi.fn<() => Promise<Response>>() }));
 vi.mock("../../../../ui/account/webService", () => ({ askService }));
@@ -26,15 +27,16 @@ test.each([
   [
     409,
     { detail: "Please reconnect (needs_reauth)", message: "other" },
-    "Please reconnect (needs_reauth)",
+    "Quorva’s service says: “Please reconnect (needs_reauth)”",
     false,
   ],
-  [502, "Bad Gateway", "Bad Gateway", false],
+  [502, "Bad Gateway", "Quorva’s service says: “Bad Gateway”", false],
   [400, { detail: [1] }, "Request failed (400)", false],
-])("a refusal with %i and %j", async (status, body, message, isEnded) => {
+])("a refusal with %i and %j", async (status, body, text, isEnded) => {
   answer(status, body);
   const failure = await ask("GET", "catalog/").catch((failure: unknown) => failure);
-  expect([failure, needsReauth(failure)]).toMatchObject([{ status, message }, isEnded]);
+  expect(failure).toMatchObject({ status });
+  expect([sayFailure(failure), needsReauth(failure)]).toEqual([text, isEnded]);
 });
 
 test.each([
@@ -88,7 +90,10 @@ test("connections outlast a failed refresh and a refused removal", async () => {
   await Promise.all([connections.refresh(), connections.refresh()]); // The second joins the first.
   expect(connections.error).toBe("");
   await connections.refresh();
-  expect([connections.error, connections.of("zotero")]).toEqual(["Away", connection]);
+  expect([connections.error, connections.of("zotero")]).toEqual([
+    expect.stringContaining("Away"),
+    connection,
+  ]);
 
   answer(502, "Silent");
   const removing = connections.remove(connection);
