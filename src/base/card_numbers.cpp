@@ -48,8 +48,21 @@ size_t line_break_in_front(std::string_view text) {
 struct Number {
   TextSpan place;
   std::string digits;
-  bool has_leading_zero = false;  // In any of its groups.
+  bool may_be_sums = false;
 };
+
+// Sums in a row have only spaces between them, none begins with 0, and hardly any two are equal.
+bool may_be_sums(std::span<const std::string_view> groups) {
+  for (size_t i = 0; i < groups.size(); ++i) {
+    if (groups[i].size() != 4 || groups[i][0] == '0') return false;
+    if (i == 0) continue;
+    const char* end = groups[i - 1].data() + groups[i - 1].size();
+    const bool is_spaced =
+        std::string_view(end, groups[i].data()).find_first_not_of(" \t\r\n") == std::string_view::npos;
+    if (!is_spaced || std::ranges::find(groups.first(i), groups[i]) != groups.begin() + i) return false;
+  }
+  return true;
+}
 
 // Groups of digits that may be one number: at most one line break is between them, and dots only when they
 // stand between all.
@@ -77,11 +90,8 @@ class Groups {
       return std::nullopt;
     const size_t begin = first.front().data() - text_.data();
     const size_t end = first.back().data() + first.back().size() - text_.data();
-    Number number{{begin, end}, "", false};
-    for (const std::string_view group : first) {
-      number.digits += group;
-      number.has_leading_zero |= group[0] == '0';
-    }
+    Number number{{begin, end}, "", may_be_sums(first)};
+    for (const std::string_view group : first) number.digits += group;
     return number;
   }
 
@@ -142,7 +152,7 @@ struct Row {
   bool may_be_sums = false;
 };
 
-// The longest one that begins here. No sum begins with 0.
+// The longest one that begins here.
 std::optional<Row> row_at(std::string_view text, const Groups& groups, size_t begin) {
   constexpr size_t kFourFours[] = {4, 4, 4, 4};
   const std::string_view first = groups.first();
@@ -159,7 +169,7 @@ std::optional<Row> row_at(std::string_view text, const Groups& groups, size_t be
     const auto number = groups.in_groups_of(issuer.groups);
     if (!number || (card && card->place.end > number->place.end)) continue;
     if (has_check_digit(number->digits) && !is_in_code(text, number->place))
-      card = Row{number->place, true, !number->has_leading_zero};
+      card = Row{number->place, true, number->may_be_sums};
   }
   if (card) return card;
   const auto number = groups.in_groups_of(kFourFours);

@@ -177,11 +177,10 @@ TEST(ScrubberTest, ATableOfSumsWithSingleSpacesKeepsThem) {
   }
   EXPECT_EQ(scrub_pii(rows).card, 0u);
 
-  // Cards there are told by their names, and by the zeros with which no sum begins.
-  const std::string text =
-      scrubbed(rows + "My credit card: 4111 1111 1111 1111\n" + rows + "5500 0000 0000 0004\n" + rows);
-  EXPECT_NE(text.find("card: [REDACTED:CC]\n"), text.npos);
-  EXPECT_NE(text.find("\n[REDACTED:CC]\n"), text.npos);
+  // What no row of sums has tells a card there: a name, a dash, a 0 in front, or equal groups.
+  for (const char* card : {"My credit card: 4539 1488 1343 6465", "4539-1488-1343-6465",
+                           "5500 0000 0000 0004", "4111 1111 1111 1111", "3782 822463 10005"})
+    EXPECT_EQ(scrub_pii(rows + card + "\n" + rows).card, 1u) << card;
 }
 
 TEST(ScrubberTest, ATextThatDefeatsTheSearchIsWithheld) {
