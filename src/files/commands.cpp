@@ -9,6 +9,7 @@
 #include "files/backup/backups.h"
 #include "files/move/move.h"
 #include "files/move/running_operations.h"
+#include "files/paths/drives.h"
 #include "files/paths/protected_folders.h"
 #include "files/paths/skip_rules.h"
 #include "files/read/cloud_storage.h"
@@ -24,7 +25,8 @@ void add_file_commands(CommandTable& table) {
   table.phrases({std::begin(kBackupPhrases), std::end(kBackupPhrases)});
   table.phrases({kWholeDisk, kHomeFolder, kHoldsHomesOrDisks, kSystemFolder, kSystemFolderOnVolume,
                  kAppDataFolder, kPackageFolder, kInPackage});
-  table.phrases({kFolderGone, kIsNoFolder, kPathGone, kFolderRefused, kFolderUnresolved, kNoFreeName});
+  table.phrases(
+      {kFolderGone, kIsNoFolder, kPathGone, kFolderRefused, kFolderUnresolved, kNoFreeName, kDriveAway});
   table.disk_task(
       "count_files_fast", {"path", "maxDepth", "excludePatterns", "includeHidden", "scanMode", "fileCap"},
       [](std::string folder, std::optional<uint32_t> max_depth,
@@ -64,7 +66,8 @@ void add_file_commands(CommandTable& table) {
   table.disk_task("restore_from_backup", {"db", "sessionId", "taskId?"},
                   [](Database& db, std::string session_id, Run run) {
                     const auto restoring = begin_file_operation(db, FileOperationKind::kBackupRestore);
-                    BackupRestoreReport report = restore_from_backup(session_id, run);
+                    BackupRestoreReport report = restore_from_backup(
+                        session_id, run, [&](const auto& folder) { return is_drive_away(db, folder); });
                     report.was_stopped = run.stopped();
                     return report;
                   });

@@ -60,8 +60,8 @@ void add_undo_commands(CommandTable& table) {
   table.event(kUndoProgress);
   table.event(kUndoRunChanged);
   table.phrases({kRunLeftOpen, kNoSuchEntry, kNothingRecorded, kAlreadyUndone, kSortStillRuns, kIsAnUndo,
-                 kWaitsForFolder, kDriveAway, kAlreadyUndoneOn, kHasNotLainThere, kFolderLiesElsewhere,
-                 kModifiedSince, kMovedOnTo, kNotMostRecent, kStaysInFolder, kNotRecorded});
+                 kWaitsForFolder, kAlreadyUndoneOn, kHasNotLainThere, kFolderLiesElsewhere, kModifiedSince,
+                 kMovedOnTo, kNotMostRecent, kStaysInFolder, kNotRecorded});
   table
       .disk_task("execute_undo", {"db", "spaces", "tasks", "sessionId", "resolutions", "taskId?"},
                  [](Database& db, WatchedFolders& spaces, TaskList& tasks, std::string session_id,

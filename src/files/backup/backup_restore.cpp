@@ -20,6 +20,7 @@
 #include "files/backup/backups.h"
 #include "files/move/new_file.h"
 #include "files/move/placed_paths.h"
+#include "files/paths/drives.h"
 #include "files/paths/file_names.h"
 #include "files/paths/file_paths.h"
 #include "files/paths/protected_folders.h"
@@ -132,7 +133,9 @@ std::string status_message_of(const BackupRestoreReport& report) {
 // Puts files back one by one and keeps count.
 class Restore {
  public:
-  Restore(const json::Value& manifest, const std::string& session_id, const Run& run) : run_(run) {
+  Restore(const json::Value& manifest, const std::string& session_id, const Run& run,
+          const IsDriveAway& is_drive_away)
+      : run_(run), is_drive_away_(is_drive_away) {
     report_.session_id = session_id;
     const auto folder = text_member(manifest, "folder_path");
     if (!folder) throw damaged("Manifest missing folder_path");
@@ -142,6 +145,7 @@ class Restore {
         throw Error(kRestoreRefused, {{"folder", *folder}, {"reason", *reason}});
       }
     }
+    if (is_away(folder_)) throw Error(kDriveAway, {{"folder", *folder}});
   }
 
   bool stopped() const { return run_.stopped(); }
@@ -155,6 +159,9 @@ class Restore {
 
   void put_back(const fs::path& relative, const BackupCopy& copy) {
     const fs::path original = folder_ / relative;
+    if (is_away(original.parent_path())) {
+      return fail({kDriveAway, {{"folder", original.parent_path().native()}}});
+    }
     std::error_code error;
     fs::create_directories(original.parent_path(), error);
     if (error) {
@@ -192,7 +199,15 @@ class Restore {
   }
 
  private:
+  bool is_away(const fs::path& folder) {
+    const auto [known, is_new] = are_away_.try_emplace(folder);
+    if (is_new) known->second = is_drive_away_ && is_drive_away_(folder);
+    return known->second;
+  }
+
   const Run run_;
+  const IsDriveAway& is_drive_away_;
+  std::map<fs::path, bool> are_away_;
   fs::path folder_;
   BackupRestoreReport report_;
 };
@@ -226,7 +241,7 @@ BackupCopy copy_in_folder(const fs::path& stored, const std::string& name, uint6
 }
 
 BackupRestoreReport restore_folder_backup(const fs::path& backup, const std::string& session_id,
-                                          const Run& run) {
+                                          const Run& run, const IsDriveAway& is_away) {
   std::optional<std::string> text;
   try {
     text = read_file(backup / kBackupManifest);
@@ -237,7 +252,7 @@ BackupRestoreReport restore_folder_backup(const fs::path& backup, const std::str
   if (!text) throw damaged("Backup is missing manifest.json: it was deleted");
 
   const json::Value manifest = parse_manifest(*text);
-  Restore restore(manifest, session_id, run);
+  Restore restore(manifest, session_id, run, is_away);
   // A sort that runs beside this makes a backup too, and then the oldest one goes (prune_backup_root).
   std::error_code stays_old;
   fs::last_write_time(backup, fs::file_time_type::clock::now(), stays_old);
@@ -347,10 +362,11 @@ ZipArchive open_zip(const fs::path& zip) {
   }
 }
 
-BackupRestoreReport restore_zip_backup(const fs::path& zip, const std::string& session_id, const Run& run) {
+BackupRestoreReport restore_zip_backup(const fs::path& zip, const std::string& session_id, const Run& run,
+                                       const IsDriveAway& is_away) {
   const ZipArchive archive = open_zip(zip);
   const json::Value manifest = read_zip_manifest(archive);
-  Restore restore(manifest, session_id, run);
+  Restore restore(manifest, session_id, run, is_away);
   auto tags = tags_by_entry(manifest);
   for (uint64_t index = 0; index < archive.count() && !restore.stopped(); ++index) {
     ZipArchive::Entry entry;
@@ -375,9 +391,9 @@ BackupRestoreReport restore_zip_backup(const fs::path& zip, const std::string& s
 }
 
 // One that is damaged doesn't keep the others from it.
-void add_zip(BackupRestoreReport& report, const fs::path& zip, const Run& run) {
+void add_zip(BackupRestoreReport& report, const fs::path& zip, const Run& run, const IsDriveAway& is_away) {
   try {
-    const BackupRestoreReport part = restore_zip_backup(zip, report.session_id, run);
+    const BackupRestoreReport part = restore_zip_backup(zip, report.session_id, run, is_away);
     report.errors.insert(report.errors.end(), part.errors.begin(), part.errors.end());
     report.files_identical += part.files_identical;
     report.files_kept_alongside += part.files_kept_alongside;
@@ -389,11 +405,13 @@ void add_zip(BackupRestoreReport& report, const fs::path& zip, const Run& run) {
 
 }  // namespace
 
-BackupRestoreReport restore_from_backup(const std::string& session_id, const Run& run) {
+BackupRestoreReport restore_from_backup(const std::string& session_id, const Run& run,
+                                        const IsDriveAway& is_away) {
   const fs::path root = backups_root_dir();
   const std::string name = fs::path(session_id).filename();  // Whatever stands in front leads elsewhere.
   if (name.empty() || name == "." || name == "..") throw ProgramError("Invalid backup session id");
-  if (file_facts(root / name / kBackupManifest)) return restore_folder_backup(root / name, session_id, run);
+  if (file_facts(root / name / kBackupManifest))
+    return restore_folder_backup(root / name, session_id, run, is_away);
 
   std::vector<fs::path> zips;
   for (const fs::path& folder : {root, rule_backups_dir()}) {
@@ -402,10 +420,10 @@ BackupRestoreReport restore_from_backup(const std::string& session_id, const Run
     }
   }
   if (zips.empty()) throw Error(kBackupGone, {{"session", session_id}});
-  if (zips.size() == 1) return restore_zip_backup(zips.front(), session_id, run);
+  if (zips.size() == 1) return restore_zip_backup(zips.front(), session_id, run, is_away);
   BackupRestoreReport report;
   report.session_id = session_id;
-  for (const fs::path& zip : zips) add_zip(report, zip, run);
+  for (const fs::path& zip : zips) add_zip(report, zip, run, is_away);
   report.status_message = status_message_of(report);
   return report;
 }

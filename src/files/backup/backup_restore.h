@@ -3,6 +3,8 @@
 #pragma once
 
 #include <cstdint>
+#include <filesystem>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -24,7 +26,9 @@ struct BackupRestoreReport {
 };
 
 // Throws Error when there is no such backup or it can't be understood. A file that can't be put back doesn't
-// keep the others from it. When the run is stopped, what is back stays.
-BackupRestoreReport restore_from_backup(const std::string& session_id, const Run& run = {});
+// keep the others from it. When the run is stopped, what is back stays. Nothing goes where the drive is away.
+using IsDriveAway = std::function<bool(const std::filesystem::path& folder)>;
+BackupRestoreReport restore_from_backup(const std::string& session_id, const Run& run = {},
+                                        const IsDriveAway& is_away = {});
 
 }  // namespace quorva

@@ -5,9 +5,14 @@
 
 #include <filesystem>
 
+#include "base/phrase.h"
 #include "db/engine/database.h"
 
 namespace quorva {
+
+// What is put into an empty mount point disappears beneath the drive when that is back.
+inline constexpr Phrase kDriveAway{"folder.drive_away",
+                                   "The drive of {folder} is not connected. Connect it, then try again."};
 
 // Whether the folder lies on a drive that was seen and isn't mounted now. False when the mark can't be read.
 bool is_drive_away(Database& db, const std::filesystem::path& folder);

@@ -26,9 +26,6 @@ inline constexpr Phrase kIsAnUndo{"undo.is_an_undo",
 inline constexpr Phrase kWaitsForFolder{
     "undo.waits_for_folder",
     "Its old place lies in {folder} itself now. Undo the move of the folder above it first."};
-// What is put into an empty mount point disappears beneath the drive when that is back.
-inline constexpr Phrase kDriveAway{"undo.drive_away",
-                                   "The drive of {folder} is not connected. Connect it, then try again."};
 
 // These throw Error when nothing can be undone; then nothing has moved.
 UndoResult undo_session(Database& db, const std::string& session_id,

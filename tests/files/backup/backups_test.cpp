@@ -125,6 +125,21 @@ TEST_F(BackupsTest, AStoppedRestoreKeepsWhatIsBackAndCanGoOn) {
   EXPECT_EQ(restore_from_backup("one").files_restored, 1u);
 }
 
+TEST_F(BackupsTest, NothingIsRestoredToADriveThatIsAway) {
+  sandbox_.write("docs/a.txt", "a");
+  sandbox_.write("docs/stick/b.txt", "b");
+  back_up({"docs/a.txt", "docs/stick/b.txt"});
+  fs::remove_all(docs_);
+  const auto restore = [&](const fs::path& away) {
+    return restore_from_backup("one", {}, [&](const fs::path& folder) { return folder == away; });
+  };
+  EXPECT_THAT(refusal([&] { restore(docs_); }), HasSubstr("is not connected"));
+  EXPECT_FALSE(fs::exists(docs_));
+  EXPECT_THAT(texts(restore(docs_ / "stick").errors), ElementsAre(HasSubstr("is not connected")));
+  EXPECT_THAT(files_below(docs_), ElementsAre("a.txt"));
+  EXPECT_FALSE(fs::exists(docs_ / "stick"));
+}
+
 TEST_F(BackupsTest, NothingIsReplacedByARestore) {
   sandbox_.write("docs/a.txt", "old");
   sandbox_.write("docs/b", "old");
