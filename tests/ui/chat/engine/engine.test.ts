@@ -204,9 +204,13 @@ test("files that stay are explained in the core's words, and Undo is for this ve
   const notMoved = ["b.txt: the disk is full"];
   const { chat, last } = start({
     apply_sort: () => ({ sessionId: "s1", movedFiles: 1, failedFiles: 1, skippedFiles: 0, notMoved }),
+    get_session_details: () => ({ operations: [{ sourcePath: files[0]!.path }] }),
   });
   await chat.send(kSort);
   await chat.act({ type: "plan.apply", blockId: last("plan").id });
+  const { tree, counts } = last("plan").plan;
+  expect(tree).toMatchObject([{ name: "Notes", fileCount: 1, leaves: [{ from: "a.txt" }] }]);
+  expect(counts).toMatchObject({ moving: 1, leftInPlace: 1 });
   expect(last("text").text).toContain(notMoved[0]);
   expect(last("text").text).not.toContain("another app");
   expect(last("plan").plan.applied).toMatchObject({ sessionId: "s1", filesMoved: 1, failed: 1 });

@@ -130,13 +130,20 @@ async function carryOut(turn: TurnContext, live: LivePlan): Promise<Outcome> {
   return outcome;
 }
 
+const contentAfter = (plan: Plan, stayed: readonly string[] = []) =>
+  stayed.length > 0 ? plan.without?.(stayed).content() : undefined;
+
 function show(turn: TurnContext, live: LivePlan, outcome: Outcome) {
   const { status } = outcome;
   changeCard(turn, live.blockId, { status, progress: undefined });
   if (outcome.status === "failed") return changeCard(turn, live.blockId, { error: outcome.error });
   if (outcome.status === "stale") retire(live, { mayHaveMoved: outcome.mayHaveMoved ?? false });
   if (outcome.status === "applied")
-    retire(live, { applied: { ...outcome.applied, at: Date.now() }, reveal: outcome.reveal });
+    retire(live, {
+      ...contentAfter(live.plan, outcome.stayed),
+      applied: { ...outcome.applied, at: Date.now() },
+      reveal: outcome.reveal,
+    });
   const isUndoElsewhere = outcome.status === "applied" && !outcome.applied.sessionId;
   say(turn, outcome.text, isUndoElsewhere && t("chatHome.sort.applied.undoInActivity"));
   if (outcome.status === "ready" && outcome.question) confirm(turn, live, outcome.question);

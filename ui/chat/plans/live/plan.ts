@@ -26,6 +26,7 @@ export interface Plan {
   intro?(): string; // The sentence above the card, of a plan whose options change its numbers.
   content(): Omit<PlanContent, "safety"> | Omit<RenameContent, "safety">;
   withSkipped(keys: ReadonlySet<string>): Plan;
+  without?(stayed: readonly string[]): Plan; // For the card, once the others have moved.
   withDateFormat?(format: DateFormat): Plan;
   // Looks at the folder again. Nothing when the turn has said why not; a Refusal is shown on the card.
   withOption?(
@@ -60,7 +61,13 @@ export interface ApplyRun {
 
 // How an apply ended, by the status that its card takes.
 export type Outcome =
-  | { status: "applied"; text: string; applied: Omit<Applied, "at">; reveal?: CardState["reveal"] }
+  | {
+      status: "applied";
+      text: string;
+      applied: Omit<Applied, "at">;
+      reveal?: CardState["reveal"];
+      stayed?: readonly string[]; // Keys of the rows that the plan should have moved.
+    }
   | { status: "ready"; text?: string; question?: Confirmation }
   | { status: "failed"; error: string }
   | { status: "stale"; text: string; mayHaveMoved?: boolean };

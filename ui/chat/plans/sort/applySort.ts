@@ -2,10 +2,12 @@
 import { analytics } from "../../../analytics/analytics";
 import { asApplyError } from "../../../bridge/applyError";
 import { errorText, isAnswerLost } from "../../../bridge/failure";
-import type { BackupPreflight, SortProgress } from "../../../generated/commands";
+import { call } from "../../../bridge/bridge";
+import type { BackupPreflight, SortApplyResult, SortProgress } from "../../../generated/commands";
 import { applyPlan, findBackupQuestion, fewNotMoved, type ApplyOutcome } from "../../../plan/applyPlan";
 import { duplicatesError, selectCopies } from "../../../plan/duplicates";
 import { rowToSend, unreadWarning, type ReviewRow } from "../../../plan/planReview";
+import { rowKey } from "../../../plan/planTree";
 import { formatBytes } from "../../../text/bytes";
 import { finish } from "../../model/turn";
 import { ifAny, t } from "../../words/words";
@@ -52,7 +54,8 @@ export async function applySort(
   };
   const outcome = await finish(turn, applyPlan(wanted, { files }));
 
-  if (outcome.kind === "applied") return tellApplied(outcome, sort, kept);
+  if (outcome.kind === "applied")
+    return tellApplied(outcome, sort, kept, await findStayed(outcome.result, kept));
   if (outcome.kind === "stopped")
     analytics.trackSort("apply_stopped", { ...kSource, engine, restore_incomplete: !outcome.isPutBack });
   if (outcome.kind === "failed" && isAnswerLost(outcome.failure)) return cutOff();
@@ -69,10 +72,28 @@ export async function applySort(
   });
 }
 
+// The rows that History doesn't have. None when it can't be told for sure which they are.
+async function findStayed(
+  { sessionId, failedFiles, skippedFiles }: SortApplyResult,
+  kept: readonly ReviewRow[],
+): Promise<string[]> {
+  if (!sessionId || failedFiles + skippedFiles === 0) return [];
+  try {
+    const { operations } = await call("get_session_details", { sessionId });
+    const moved = new Set(operations.map(({ sourcePath }) => sourcePath));
+    const stayed = kept.map(rowKey).filter((key) => !moved.has(key));
+    return stayed.length === failedFiles + skippedFiles ? stayed : [];
+  } catch (failure) {
+    console.warn("[sort] the card shows the plan, not what has moved:", failure);
+    return [];
+  }
+}
+
 function tellApplied(
   { result, duplicates }: ApplyOutcome & { kind: "applied" },
   { engine, scan }: SortPlanResult,
   kept: readonly ReviewRow[],
+  stayed: string[],
 ): Outcome {
   const { movedFiles: count, failedFiles: failed } = result;
   const copies = duplicates?.moved ?? 0;
@@ -102,6 +123,7 @@ function tellApplied(
   return {
     status: "applied",
     text: joined(sentences),
+    stayed,
     applied: { sessionId, filesMoved: count, foldersCreated: result.foldersCreated, filesRenamed, failed },
   };
 }

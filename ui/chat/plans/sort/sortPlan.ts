@@ -69,6 +69,7 @@ export function sortPlan(
       rememberUnticked(context.conversationId, folder.path, changed.excluded);
       return sortPlan(sort, changed, context, rows);
     },
+    without: (stayed) => sortPlan(sort, editsFor(plan, new Set([...skipped, ...stayed])), context, rows),
     withOption: (...change) => context.replan(plan, ...change),
     nextQuestion: (consents) => nextQuestion(sort, keptRows(sort.rows, skipped), consents),
     apply: (run) => applySort(run, sort, keptRows(sort.rows, skipped)),
