@@ -7,7 +7,6 @@
 
 #include "base/log.h"
 #include "base/text.h"
-#include "db/ledger/file_operations.h"
 #include "files/move/move.h"
 #include "files/move/running_operations.h"
 #include "files/paths/drives.h"
@@ -127,21 +126,23 @@ std::optional<LedgerMove> plan_revert(const fs::path& from, const fs::path& to,
 }  // namespace
 
 std::optional<FileChange> check_file_unchanged(Database& db, const std::string& path) {
-  std::optional<LastMoveInto> last;
   try {
-    last = operations_into_path(db, path);
+    const std::optional<LastMoveInto> last = operations_into_path(db, path);
+    return last ? check_file_unchanged(*last, path) : std::nullopt;
   } catch (const DatabaseError&) {
     return std::nullopt;
   }
+}
+
+std::optional<FileChange> check_file_unchanged(const LastMoveInto& move, const std::string& path) {
   const auto facts = file_facts_behind_links(path);
-  if (!last || !facts || facts->kind == FileKind::kFolder) return std::nullopt;
-  if (last->file_size && *last->file_size != static_cast<int64_t>(facts->size)) {
-    return FileChange{
-        .content_changed = false, .current_size = facts->size, .recorded_size = last->file_size};
+  if (!facts || facts->kind == FileKind::kFolder) return std::nullopt;
+  if (move.file_size && *move.file_size != static_cast<int64_t>(facts->size)) {
+    return FileChange{.content_changed = false, .current_size = facts->size, .recorded_size = move.file_size};
   }
-  const auto fingerprint = last->file_hash ? file_content_fingerprint(path) : std::nullopt;
-  if (!fingerprint || fingerprint->hash == last->file_hash) return std::nullopt;
-  return FileChange{.content_changed = true, .current_size = facts->size, .recorded_size = last->file_size};
+  const auto fingerprint = move.file_hash ? file_content_fingerprint(path) : std::nullopt;
+  if (!fingerprint || fingerprint->hash == move.file_hash) return std::nullopt;
+  return FileChange{.content_changed = true, .current_size = facts->size, .recorded_size = move.file_size};
 }
 
 FileRevertPreflight preflight_file_revert(Database& db, const std::string& current_path,

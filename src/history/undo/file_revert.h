@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "db/engine/database.h"
+#include "db/ledger/file_operations.h"
 #include "history/undo/undo_preflight.h"
 #include "history/undo/undo_records.h"
 #include "json/record.h"
@@ -27,8 +28,9 @@ struct FileChange {
   std::optional<int64_t> recorded_size;
   static const json::Record record;
 };
-// Nothing when it is the same, or when that can't be told.
+// Both answer nothing when it is the same, or when that can't be told.
 std::optional<FileChange> check_file_unchanged(Database& db, const std::string& path);
+std::optional<FileChange> check_file_unchanged(const LastMoveInto& move, const std::string& path);
 
 struct FileRevertPreflight {
   bool can_proceed = false;

@@ -1,14 +1,13 @@
 #include "spaces/on_change/automations.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "base/log.h"
 #include "db/ledger/file_operations.h"
 #include "db/settings.h"
 #include "files/paths/file_paths.h"
 #include "files/paths/skip_rules.h"
-#include "files/read/fingerprint.h"
+#include "history/undo/file_revert.h"
 #include "rules/run/rules_in_order.h"
 #include "rules/run/stored_rules.h"
 #include "spaces/on_change/run_outcome.h"
@@ -96,9 +95,7 @@ bool OnChangeAutomations::was_just_placed(const ChangedFile& file) {
   try {
     const std::optional<LastMoveInto> move = operations_into_path(db_, file.path);
     if (!move || move->created_at < time_text(wall_now() - kJustMoved)) return false;
-    if (move->file_size && std::cmp_not_equal(*move->file_size, file.facts.size)) return false;
-    const auto now = move->file_hash ? file_content_fingerprint(file.path) : std::nullopt;
-    return !now || now->hash == move->file_hash;
+    return !check_file_unchanged(*move, file.path);
   } catch (const DatabaseError&) {
     return false;  // Without History no rule runs anyway.
   }
