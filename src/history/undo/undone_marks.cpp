@@ -5,11 +5,12 @@
 #include "base/log.h"
 #include "base/thread.h"
 #include "db/ledger/file_operations.h"
+#include "history/ledger/ledger_run.h"
 
 namespace quorva {
 namespace {
 
-constexpr size_t kAtOnce = 2000;  // Each time waits for the disk.
+constexpr size_t kAtOnce = LedgerRun::kMovesAtOnce;  // Each time waits for the disk.
 
 }  // namespace
 
@@ -19,7 +20,9 @@ UndoneMarks::~UndoneMarks() {
 
 void UndoneMarks::add(std::string row) {
   waiting_.push_back(std::move(row));
-  if (waiting_.size() < kAtOnce) return;
+  // In the midst of so many moves: before the next ones the ledger itself needs the database.
+  if (waiting_.size() < (has_begun_ ? kAtOnce : kAtOnce / 2)) return;
+  has_begun_ = true;
   wait();
   next_ = std::exchange(waiting_, {});
   try {
