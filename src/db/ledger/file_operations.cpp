@@ -66,7 +66,8 @@ FileOperation read_operation(const Row& row) {
           .created_at = row.text(7),
           .undone = row.flag(8),
           .file_size = row.maybe_integer(9),
-          .file_hash = row.maybe_text(10)};
+          .file_hash = row.maybe_text(10),
+          .folder_identity = row.maybe_text(11)};
 }
 
 std::string ledger_path(std::string_view path) {
@@ -84,11 +85,11 @@ void insert_file_operation(const Connection& db, std::string_view session_id, st
   db.run(
       R"sql(
         INSERT INTO file_operations (id, session_id, file_name, source_path, target_path, rename_to,
-          operation_type, created_at, undone, file_size, file_hash)
-        VALUES (?, ?, ?, ?, ?, ?, ?, ?, 0, ?, ?))sql",
+          operation_type, created_at, undone, file_size, file_hash, folder_identity)
+        VALUES (?, ?, ?, ?, ?, ?, ?, ?, 0, ?, ?, ?))sql",
       operation.id, session_id, operation.file_name, ledger_path(operation.source_path),
       ledger_path(operation.target_path), operation.rename_to, kind, stored_now(), operation.file_size,
-      operation.file_hash);
+      operation.file_hash, operation.folder_identity);
 }
 
 int64_t insert_file_operations(const Connection& db, std::string_view session_id, std::string_view kind,
@@ -185,24 +186,19 @@ std::vector<FoundOperation> find_operations_by_file_name(const Connection& db, s
   return db.all(sql, read_found, file_name);
 }
 
-std::optional<LastMoveInto> operations_into_path(const Connection& db, std::string_view path,
-                                                 std::optional<std::string_view> before) {
+std::optional<LastMoveInto> operations_into_path(const Connection& db, std::string_view path) {
   static const std::string sql = fmt::format(
       R"sql(
-        SELECT o.source_path, o.created_at, o.file_size, o.file_hash, s.prompt, s.session_type
-        FROM file_operations o JOIN sort_sessions s ON s.id = o.session_id
-        WHERE {} AND o.undone = 0 AND (?2 IS NULL OR o.created_at < ?2)
-        ORDER BY +o.created_at DESC LIMIT 1)sql",
-      holds_path("o.target_path"));
+        SELECT source_path, created_at, file_size, file_hash FROM file_operations
+        WHERE {} AND undone = 0 ORDER BY +created_at DESC LIMIT 1)sql",
+      holds_path("target_path"));
   const auto read = [](const Row& row) {
     return LastMoveInto{.source_path = row.text(0),
                         .created_at = row.text(1),
                         .file_size = row.maybe_integer(2),
-                        .file_hash = row.maybe_text(3),
-                        .prompt = row.maybe_text(4),
-                        .session_type = row.text(5)};
+                        .file_hash = row.maybe_text(3)};
   };
-  return db.first(sql, read, ledger_path(path), before);
+  return db.first(sql, read, ledger_path(path));
 }
 
 std::vector<std::pair<int64_t, std::string>> set_aside_duplicate_fingerprints(const Connection& db) {

@@ -27,6 +27,7 @@ struct PendingFileOperation {
   std::optional<std::string> rename_to;  // The new name alone.
   std::optional<int64_t> file_size;
   std::optional<std::string> file_hash;
+  std::optional<std::string> folder_identity = {};  // See history/ledger/renamed_folders.h.
 };
 
 // Each row gets a time of its own, later than all before it.
@@ -57,8 +58,9 @@ struct FileOperation {
   std::string operation_type;
   std::string created_at;
   bool undone = false;
-  std::optional<int64_t> file_size;  // This and the hash are for the undo: pages don't get them.
+  std::optional<int64_t> file_size;  // This and what follows are for the undo: pages don't get them.
   std::optional<std::string> file_hash;
+  std::optional<std::string> folder_identity;
   static const json::Record record;
 };
 std::vector<FileOperation> list_session_operations(const Connection& db,
@@ -75,17 +77,14 @@ struct FoundOperation {
 std::vector<FoundOperation> find_file_moves_rows(const Connection& db, std::string_view text, int64_t limit);
 std::vector<FoundOperation> find_operations_by_file_name(const Connection& db, std::string_view file_name);
 
-// The newest operation into a path that is not undone, if there was one before that time.
+// The newest operation into a path that is not undone, if there is one.
 struct LastMoveInto {
   std::string source_path;
   std::string created_at;
   std::optional<int64_t> file_size;
   std::optional<std::string> file_hash;
-  std::optional<std::string> prompt;  // Of the session, like its type.
-  std::string session_type;
 };
-std::optional<LastMoveInto> operations_into_path(const Connection& db, std::string_view path,
-                                                 std::optional<std::string_view> before = {});
+std::optional<LastMoveInto> operations_into_path(const Connection& db, std::string_view path);
 // Size and hash of every copy that was ever set aside.
 std::vector<std::pair<int64_t, std::string>> set_aside_duplicate_fingerprints(const Connection& db);
 

@@ -9,6 +9,7 @@
 #include "base/paths.h"
 #include "db/ledger/whole_ledger.h"
 #include "files/paths/file_names.h"
+#include "history/ledger/renamed_folders.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -24,8 +25,21 @@ FileLines::FileLines() {
   things_.push_back({.place = {}, .is_folder = true, .beneath = {}, .steps = {}});
 }
 
+// Each time one more name may be known, as that of a folder in a renamed one.
 FileLines FileLines::read(const Connection& db) {
+  constexpr int kMostRounds = 10;
+  Renamed renamed;
+  for (int round = 1;; ++round) {
+    FileLines lines = read(db, renamed);
+    lines.find_renamed_folders();
+    if (lines.renamed_.size() == renamed.size() || round == kMostRounds) return lines;
+    renamed = std::move(lines.renamed_);
+  }
+}
+
+FileLines FileLines::read(const Connection& db, Renamed renamed) {
   FileLines lines;
+  lines.renamed_ = std::move(renamed);
   lines.names_ = FolderNames(list_sorted_folders(db));
   for (LedgerSession& session : list_ledger_sessions(db)) {
     std::unordered_map<std::string, std::optional<Item>> made;
@@ -56,8 +70,13 @@ FileLines FileLines::read(const Connection& db) {
                .is_set_aside = row.operation_type == "duplicate_move",
                .undone = row.undone,
                .size = row.file_size,
-               .hash = row.file_hash.value_or("")});
+               .hash = row.file_hash.value_or(""),
+               .folder_identity = row.folder_identity.value_or("")});
   });
+  for (const auto& [path, step] : lines.renamed_) {
+    const Place place = lines.place_at(path);
+    if (const auto folder = lines.renamed_to(path, place)) lines.put(*folder, place);
+  }
   lines.follow_marks();
   return lines;
 }
@@ -75,6 +94,11 @@ int FileLines::add(Step step, std::optional<Item> item) {
   const Place to = place_at(step.to);
   step.to_folder = to.folder;
 
+  if (!step.folder_identity.empty()) {
+    const auto [known, is_new] = by_identity_.try_emplace(step.folder_identity, step.item);
+    if (!is_new && known->second != step.item) renamed_.emplace(step.from, last_step(known->second));
+    known->second = step.item;
+  }
   Thing& thing = things_[step.item];
   step.before = thing.top;
   step.after = step.by == By::kRun ? number : top_after(thing, step);
@@ -86,6 +110,18 @@ int FileLines::add(Step step, std::optional<Item> item) {
   steps_.push_back(std::move(step));
   by_id_.emplace(steps_.back().id, number);
   return number;
+}
+
+void FileLines::add_undo(int of, std::string session, std::string from, std::string to) {
+  const Step& undone = steps_[of];
+  add({.session = std::move(session),
+       .by = By::kUndo,
+       .from = std::move(from),
+       .to = std::move(to),
+       .is_folder = undone.is_folder,
+       .size = undone.size,
+       .hash = undone.hash},
+      undone.item);
 }
 
 FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from) {
@@ -102,7 +138,41 @@ FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from)
   if (step.by != By::kRun && !is_it) {
     if (const auto item = moved_by_hand(step)) return *item;
   }
-  return is_known ? found->second : add_thing(from, step.is_folder);
+  if (is_known) return found->second;
+  const auto renamed = step.is_folder ? renamed_to(step.from, from) : std::nullopt;
+  return renamed ? *renamed : add_thing(from, step.is_folder);
+}
+
+void FileLines::find_renamed_folders() {
+  for (const auto& [identity, folder] : by_identity_) {
+    if (!has_standing_steps(folder)) continue;
+    const std::string place = path(folder);
+    const auto now = find_folder(place, identity);
+    if (now && *now != place) renamed_.emplace(*now, last_step(folder));
+  }
+}
+
+// Its old name was free by now.
+void FileLines::let_renamed_leave(Item folder) {
+  const auto renamed = std::ranges::find_if(renamed_, [&](const auto& each) {
+    const std::vector<int>& steps = things_[folder].steps;
+    return !steps.empty() && steps.back() == each.second;
+  });
+  if (renamed != renamed_.end()) put(folder, place_in(things_[folder].place.folder, renamed->first));
+}
+
+// The folder to which a person had given this name by now.
+std::optional<FileLines::Item> FileLines::renamed_to(std::string_view path, const Place& place) const {
+  for (const auto& [new_path, last_move] : renamed_) {
+    if (last_move >= count()) continue;
+    const Item folder = steps_[last_move].item;
+    // The one around them may have moved as well.
+    const bool is_it = new_path == path || (things_[folder].place.folder == place.folder &&
+                                            place_in(place.folder, new_path) == place);
+    if (!is_it || last_step(folder) != last_move) continue;
+    if (std::ranges::count(folders_above(place.folder), folder) == 0) return folder;
+  }
+  return std::nullopt;
 }
 
 // An undo has found a file where nothing had put it. It is one that a run had taken from where it goes now.
@@ -429,7 +499,9 @@ FileLines::Item FileLines::folder_at(std::string_view path) {
   if (const auto known = known_folders_.find(path); known != known_folders_.end()) return known->second;
   const Place place = place_at(path);
   const auto found = folders_.find(place);
-  const Item folder = found == folders_.end() ? add_thing(place, true) : found->second;
+  const auto renamed = found == folders_.end() ? renamed_to(path, place) : std::nullopt;
+  if (renamed) put(*renamed, place);
+  const Item folder = renamed ? *renamed : found == folders_.end() ? add_thing(place, true) : found->second;
   known_folders_.emplace(path, folder);
   return folder;
 }
@@ -454,6 +526,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
     for (std::string_view folder : folder_ancestors(step.to)) {
       const auto made = session.made_folders.find(std::string(folder));
       if (made == session.made_folders.end()) continue;
+      if (!made->second) let_renamed_leave(folder_at(folder));
       const Item item = folder_at(folder);
       const bool is_new = item >= known || things_[item].removed;
       if (is_new || !made->second) made->second = item;

@@ -12,8 +12,8 @@
 // move stands or was taken back. A folder that was removed and made anew has the same path and is another
 // one.
 //
-// Nothing here looks at the disk, but for links among the sorted folders. Not thread-safe. Reading throws
-// DatabaseError.
+// Nothing here looks at the disk, but for links among the sorted folders, and for moved folders that a person
+// has renamed since. Not thread-safe. Reading throws DatabaseError.
 #pragma once
 
 #include <cstdint>
@@ -21,6 +21,7 @@
 #include <filesystem>
 #include <functional>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -48,7 +49,8 @@ class FileLines {
     bool is_set_aside = false;  // As a duplicate.
     bool undone = false;        // Of runs alone: only their steps stand or are settled.
     std::optional<int64_t> size = {};
-    std::string hash = {};  // Empty when it isn't known.
+    std::string hash = {};             // Empty when it isn't known. So is the other one.
+    std::string folder_identity = {};  // See renamed_folders.h.
 
     Item item = 0;  // The rest is found out by `add`.
     Item from_folder = 0;
@@ -64,6 +66,7 @@ class FileLines {
 
   // In the order in which files moved. `item` is known to whoever has just moved it. Answers its number.
   int add(Step step, std::optional<Item> item = {});
+  void add_undo(int of, std::string session, std::string from, std::string to);
   // After the last row: sees by the marks of the rows what a person has moved.
   void follow_marks();
 
@@ -145,6 +148,13 @@ class FileLines {
     std::vector<int> steps;
   };
 
+  // The last move of a folder, and how a person has called it since.
+  using Renamed = std::set<std::pair<std::string, int>>;
+  static FileLines read(const Connection& db, Renamed renamed);
+  void find_renamed_folders();
+  void let_renamed_leave(Item folder);
+  std::optional<Item> renamed_to(std::string_view path, const Place& place) const;
+
   Places& places(bool is_folder) { return is_folder ? folders_ : files_; }
   Place place_at(std::string_view path);
   static Place place_in(Item folder, const std::string& path);
@@ -171,6 +181,8 @@ class FileLines {
   std::unordered_map<std::string, std::vector<int>> left_;
   int left_known_ = 0;
   std::unordered_map<std::string, Session> sessions_;
+  std::unordered_map<std::string, Item> by_identity_;
+  Renamed renamed_;
   struct HashPath : std::hash<std::string_view> {
     using is_transparent = void;
   };

@@ -18,6 +18,7 @@
 #include "files/paths/drives.h"
 #include "files/read/fingerprint.h"
 #include "history/ledger/empty_folders.h"
+#include "history/ledger/renamed_folders.h"
 #include "os/file_facts.h"
 #include "os/remove.h"
 #include "os/system_error.h"
@@ -292,7 +293,8 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, Group& group) {
                    .target_path = row.target.native(),
                    .rename_to = new_name(move, row.target),
                    .file_size = std::nullopt,
-                   .file_hash = std::nullopt};
+                   .file_hash = std::nullopt,
+                   .folder_identity = row.is_folder ? folder_identity(move.from) : std::nullopt};
   if (facts->kind == FileKind::kFile) row.operation.file_size = facts->size;
   if (move.content && move.content->size == facts->size) row.operation.file_hash = move.content->hash;
   return row;

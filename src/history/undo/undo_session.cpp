@@ -401,15 +401,7 @@ class SessionUndo {
   }
 
   void note_move(int step, const fs::path& from, const fs::path& to) {
-    const FileLines::Step& each = lines_.at(step);
-    FileLines::Step undo{.session = ledger_ ? ledger_->session_id() : "",
-                         .by = FileLines::By::kUndo,
-                         .from = from,
-                         .to = to,
-                         .is_folder = each.is_folder,
-                         .size = each.size,
-                         .hash = each.hash};
-    lines_.add(std::move(undo), each.item);
+    lines_.add_undo(step, ledger_ ? ledger_->session_id() : "", from, to);
     free_places_.forget();
     if (ledger_) context_.contents.has_moved(from, to);
   }

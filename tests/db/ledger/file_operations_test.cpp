@@ -64,11 +64,7 @@ TEST_F(FileOperations, TellWhatLastCameToAPath) {
   record("undo", "/t/x/a", "/t/a", "undo_move");
 
   const std::string again = record("sort", "/t/new/a", "/t/a");
-  const LastMoveInto last = operations_into_path(db, "/t/a").value();
-  EXPECT_EQ(last.source_path, "/t/new/a");
-  EXPECT_EQ(last.session_type, "sort");
-  EXPECT_EQ(operations_into_path(db, "/t/a", last.created_at)->source_path, "/t/x/a");  // Strictly earlier.
-
+  EXPECT_EQ(operations_into_path(db, "/t/a")->source_path, "/t/new/a");
   mark_undone(again);
   EXPECT_EQ(operations_into_path(db, "/t/a")->source_path, "/t/x/a");
 }

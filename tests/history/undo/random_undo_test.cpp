@@ -112,6 +112,9 @@ class RandomUndoTest : public UndoTestBase {
     const std::string from = one_of(all);
     const std::string to = one_of(all);
     if (is_within(to, from) || is_within(from, to)) return;
+    if (std::ranges::any_of(all,
+                            [&](const auto& each) { return is_within(each, from) && was_renamed(each); }))
+      return;
     const std::string id = "run " + std::to_string(++count_);
     told(id + " merges " + from + " into " + to);
     run("merge", id, false, [&](LedgerRun& ledger) {
@@ -127,6 +130,35 @@ class RandomUndoTest : public UndoTestBase {
       ledger.remove_left_folders(left);
     });
   }
+
+  void swap() {
+    const std::string one = one_of(files()), other = one_of(files());
+    if (one == other) return;
+    const std::string id = "run " + std::to_string(++count_);
+    told(id + " lets two files change places");
+    has_swapped_ = true;
+    run("swap", id, false, [&](LedgerRun& ledger) {
+      move(ledger, one, one + " (moving)");
+      move(ledger, other, one);
+      move(ledger, one + " (moving)", other);
+    });
+  }
+
+  // The person renames a folder that the program has moved. A second new name, or a merge that removes the
+  // folder, would leave nothing to know it by.
+  void rename_by_hand() {
+    const FileLines lines = FileLines::read(*db);
+    for (const std::string& each : folders()) {
+      const auto item = lines.item_at(folder / each);
+      if (!item || !lines.has_standing_steps(*item) || was_renamed(each)) continue;
+      const std::string name = each + " by hand";
+      if (fs::exists(folder / name)) continue;
+      told("by hand: " + each + " -> " + name);
+      return fs::rename(folder / each, folder / name);
+    }
+  }
+
+  static bool was_renamed(const std::string& path) { return path.find("by hand") != std::string::npos; }
 
   void revert() {
     const std::string file = one_of(files());
@@ -208,13 +240,20 @@ class RandomUndoTest : public UndoTestBase {
     ADD_FAILURE() << home << " lies at " << file << " and " << why;
   }
 
+  void put_everything_back() {
+    const RestorePreview preview = preview_restore_everything_scan(*db, {});
+    UndoContext context = undo_search_roots({}, {});
+    const RestoreResult result = restore_everything_sweep(*db, {}, context);
+    told("put everything back: " + std::to_string(preview.files) + " promised; " + result.status_message);
+  }
+
   void play(uint32_t seed) {
     random_.seed(seed);
     const std::vector<std::string> first = {"a", "b", "A/a", "A/c", "B/a", "B/C/d", "B/C/e"};
     for (const std::string& file : first) put(file, file);
     contents_ = {first.begin(), first.end()};
     for (size_t step = 0; step < 4 + any(8) && !HasFailure(); ++step) {
-      switch (any(9)) {
+      switch (any(11)) {
         case 0:
         case 1:
           move_folder();
@@ -226,6 +265,12 @@ class RandomUndoTest : public UndoTestBase {
           revert();
           break;
         case 4:
+          swap();
+          break;
+        case 5:
+          rename_by_hand();
+          break;
+        case 6:
           if (!runs_.empty()) undo_one(one_of(runs_));
           break;
         default:
@@ -235,10 +280,7 @@ class RandomUndoTest : public UndoTestBase {
     }
     if (HasFailure()) return;
     if (any(3) == 0) {
-      const RestorePreview preview = preview_restore_everything_scan(*db, {});
-      UndoContext context = undo_search_roots({}, {});
-      const RestoreResult result = restore_everything_sweep(*db, {}, context);
-      told("put everything back: " + std::to_string(preview.files) + " promised; " + result.status_message);
+      put_everything_back();
     } else {
       for (int round = 0; round < 3 && !undoable().empty(); ++round) {
         std::vector<std::string> order(runs_.begin(), runs_.end());
@@ -247,6 +289,8 @@ class RandomUndoTest : public UndoTestBase {
           if (undoable().contains(id)) undo_one(id);
         }
       }
+      // Files of two runs may lie in each other's place. Neither run may move the other's file.
+      if (has_swapped_ && !undoable().empty()) put_everything_back();
     }
     check_laws();
     EXPECT_THAT(undoable(), testing::IsEmpty());
@@ -257,6 +301,7 @@ class RandomUndoTest : public UndoTestBase {
   std::mt19937 random_;
   std::string story_;
   int count_ = 0;
+  bool has_swapped_ = false;
   std::vector<std::string> runs_;
   std::multiset<std::string> contents_;
 };
@@ -270,6 +315,7 @@ TEST_F(RandomUndoTest, EveryFileComesHome) {
     story_.clear();
     runs_.clear();
     count_ = 0;
+    has_swapped_ = false;
     play(seed + i);
     if (HasFailure()) ADD_FAILURE() << "SEED=" << seed + i << "\n" << story_;
   }

@@ -470,6 +470,21 @@ TEST_F(UndoSessionTest, AFolderThatAContinuedRunMadeInAnOldPlaceMakesRoom) {
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(UndoSessionTest, AMovedFolderThatThePersonHasRenamedGoesHomeWhole) {
+  for (const char* file : {"Clients/a", "Clients/b", "Clients/c"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string moved = sort({{"Clients", "Archive/Clients"}});
+  const std::string sorted = sort({{"Archive/Clients/a", "Ann/a"}});
+  move_by_hand("Archive/Clients", "Archive/Customers");
+  const std::string later = sort({{"Archive/Customers/b", "Bob/b"}});
+  undo(sorted);
+  EXPECT_THAT(tree(), ElementsAre("Archive/Customers/a: Clients/a", "Archive/Customers/c: Clients/c",
+                                  "Bob/b: Clients/b"));
+  undo(moved);
+  undo(later);
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(UndoSessionTest, AFolderComesOutOfTheOneThatLiesInItsOldPlace) {
   put("a/x", "x");
   const std::vector<std::string> before = tree();
