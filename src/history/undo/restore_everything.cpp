@@ -15,6 +15,7 @@
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
 #include "db/or_throw.h"
+#include "files/paths/file_names.h"
 #include "history/ledger/ledger_run.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
@@ -51,6 +52,7 @@ const json::Record RestorePreview::record{
     json::field("newestChange", &RestorePreview::newest_change),
 };
 
+namespace fs = std::filesystem;
 namespace {
 
 // Runs in the folder, by whatever name it was sorted: one may lead there through a link.
@@ -109,7 +111,8 @@ std::string status_message(const RestoreResult& result) {
 }
 
 // Each file goes straight home from the oldest run on. One whose place is taken may find it free in the next
-// round. Files that have changed places go step by step at last, the newest run first.
+// round. Files that have changed places go step by step at last, the newest run first. Where two still lie in
+// each other's place, one steps aside.
 class Sweep {
  public:
   Sweep(Database& db, UndoContext& context, LedgerRun& ledger, const std::vector<RestorableSession>& sessions)
@@ -119,18 +122,53 @@ class Sweep {
 
   void run() {
     emit_undo_progress(context_, "restoring", 0, runs_.size());
-    context_.restored_runs = {runs_.begin(), runs_.end()};
-    do {
-      put_back_all(runs_);
-    } while (has_moved_any_ && is_any_in_the_way());
-    context_.restored_runs.clear();
+    put_back_straight();
     if (is_any_in_the_way()) put_back_all({runs_.rbegin(), runs_.rend()});
+    while (is_any_in_the_way() && let_one_step_aside()) {
+    }
     emit_undo_progress(context_, "restoring", runs_.size(), runs_.size());
   }
 
   bool was_cancelled() const { return was_cancelled_; }
 
  private:
+  void put_back_straight() {
+    context_.restored_runs = {runs_.begin(), runs_.end()};
+    do {
+      put_back_all(runs_);
+    } while (has_moved_any_ && is_any_in_the_way());
+    context_.restored_runs.clear();
+  }
+
+  // False when that is of no use.
+  bool let_one_step_aside() {
+    const FileLines& lines = *context_.lines;
+    for (const auto& [item, way] : context_.ways) {
+      const auto other = lines.item_at(way.home);
+      const auto place = lines.now(item);
+      const bool waits = way.end == WayBack::End::kStays && way.taken && place && other && other != item &&
+                         context_.ways.contains(*other) && lines.has_standing_steps(*other);
+      if (!waits || lines.at(lines.last_step(item)).is_folder) continue;
+      const fs::path from = *place;
+      const auto aside =
+          move(item, from, from.parent_path() / marked_name(from.filename().native(), "moving"));
+      if (!aside) continue;
+      const FileLines::Item moved = item;  // The list of ways changes.
+      put_back_straight();
+      if (!lines.has_standing_steps(moved)) return true;
+      move(moved, *aside, from);
+      return false;
+    }
+    return false;
+  }
+
+  std::optional<fs::path> move(FileLines::Item item, const fs::path& from, const fs::path& to) {
+    const LedgerMoveResult moved = ledger_.move({.from = from, .to = to}, context_.run);
+    if (moved.state != LedgerMoveResult::State::kMoved) return std::nullopt;
+    context_.lines->add_undo(context_.lines->last_step(item), ledger_.session_id(), from, moved.place);
+    return moved.place;
+  }
+
   void put_back_all(const std::vector<std::string>& runs) {
     has_moved_any_ = false;
     uint64_t visited = 0;

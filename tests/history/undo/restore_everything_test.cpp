@@ -53,6 +53,17 @@ TEST_F(RestoreEverythingTest, PutsBackRunAfterRunAsOneEntry) {
             "Nothing to restore: every file Quorva moved is already where it started.");
 }
 
+TEST_F(RestoreEverythingTest, TwoFilesInEachOthersPlaceBothComeHome) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  sort({{"a", "x/a"}});
+  sort({{"b", "a"}});
+  sort({{"x/a", "b"}});
+  put("x/a", "new");  // So there is no way back over the places in between.
+  EXPECT_EQ(restore().files_restored, 2u);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "x/a: new"));
+  EXPECT_EQ(preview_restore_everything_scan(*db, {}).files, 0u);
+}
+
 TEST_F(RestoreEverythingTest, KeepsToTheFolder) {
   const auto sort_in = [&](const std::string& name) {
     put(name + "/a", "a");
