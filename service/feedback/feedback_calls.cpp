@@ -1,6 +1,8 @@
 #include "base/bytes.h"
 #include "base/clock.h"
 #include "base/text.h"
+#include "json/sentence.h"
+#include "net/refusals.h"
 #include "service/feedback/calls.h"
 
 namespace quorva::service {
@@ -29,10 +31,6 @@ constexpr const char* kTables = R"(
   );
 )";
 
-constexpr const char* kStored =
-    R"({"complete":true,"reply":"Your feedback is stored on this computer. It was not sent to anyone."})";
-constexpr const char* kStoredShared =
-    R"({"complete":true,"reply":"Your feedback is stored at your service, where whoever runs it can read it."})";
 constexpr const char* kClosed = R"({"error":"feedback_closed","message":"This feedback session is closed."})";
 
 struct FeedbackStart {
@@ -102,8 +100,10 @@ Reply take_message(Office& office, const Request& request) {
   const bool was_open = Connection(office.database)
                             .run("UPDATE feedback SET content = ?, is_open = 0 WHERE id = ? AND is_open",
                                  message.content, id) > 0;
-  return was_open ? Reply{.body = office.is_shared() ? kStoredShared : kStored}
-                  : Reply{.status = 409, .body = kClosed};
+  if (!was_open) return {.status = 409, .body = kClosed};
+  const Sentence said(office.is_shared() ? refusals::kFeedbackStoredShared : refusals::kFeedbackStored);
+  return {.body = json::to_json_string(json::Value(json::Value::Object{
+              {"complete", true}, {"reply", said.text}, {"replyPhrase", json::phrase_value(said)}}))};
 }
 
 Reply close(Office& office, const Request& request) {

@@ -3,15 +3,11 @@
 #include "assistant/chat_turns.h"
 #include "base/bytes.h"
 #include "llm/catalog.h"
+#include "net/refusals.h"
 #include "service/models/calls.h"
 
 namespace quorva::service {
 namespace {
-
-// The link in the form that the chat panel draws.
-constexpr const char* kNoModelInChat =
-    "Quorva Cloud has no language model, so I cannot answer. Please choose another one under "
-    "[[navigate:/settings#ai|Settings → AI processing]].";
 
 struct ChatQuestion {
   std::vector<ChatMessage> messages;
@@ -69,7 +65,8 @@ Reply stream(Models& models, const Request& request, const EventStream& events) 
 }
 
 Reply chat(Models& models, const Request& request, const Run& run) {
-  if (!models.is_one_there(run)) return {.body = event_of("content", kNoModelInChat)};
+  if (!models.is_one_there(run))
+    return {.body = event_of("content", request.language().say(refusals::kNoModelInPanel))};
   try {
     return {.body = event_of("content", models.generate(read_chat(request), run).content)};
   } catch (const LLMError& error) {
@@ -87,7 +84,7 @@ Reply stream_chat(Models& models, const Request& request, const EventStream& eve
       models.stream(read_chat(request), say, events.run);
       end["message_id"] = random_uuid();  // Only what a model has said can be rated.
     } else {
-      say(kNoModelInChat);
+      say(request.language().say(refusals::kNoModelInPanel));
     }
   } catch (const LLMError& error) {
     throw refusal_of(error);

@@ -154,7 +154,8 @@ void add_account_commands(CommandTable& table, PendingSignIns& pending, SignInSt
                  refusals::kNoRelease,        refusals::kFormOfAnotherPage,
                  refusals::kOnlyAtItsAddress, refusals::kOnlyOnThisComputer,
                  refusals::kOnlyItsPerson,    refusals::kOnlyQuorva,
-                 refusals::kNoModelForChat});
+                 refusals::kNoModelForChat,   refusals::kNoModelInPanel,
+                 refusals::kFeedbackStored,   refusals::kFeedbackStoredShared});
   table.phrases({std::begin(refusals::kIntegrationRefusals), std::end(refusals::kIntegrationRefusals)});
   table.phrases({std::begin(refusals::kPackRefusals), std::end(refusals::kPackRefusals)});
   add_sign_in_commands(table, pending);

@@ -23,6 +23,7 @@ struct ChatTurn {
   std::vector<ChatMessage> messages;
   std::string current_page;
   std::optional<std::string> page_context;  // What the page shows.
+  std::string language = {};                // Of the pages, such as "de". The service may answer by itself.
 };
 
 // What any model is asked, to answer the last message.

@@ -9,6 +9,7 @@
 
 #include "assistant/chat_turns.h"
 #include "db/chat_store.h"
+#include "db/settings.h"
 
 namespace quorva {
 namespace {
@@ -66,22 +67,30 @@ void add_conversation_commands(CommandTable& table) {
               });
 }
 
+std::string language_of_pages(const Connection& db) {
+  return read_setting_if_readable(db, "ui_locale").value_or("");
+}
+
 void add_turn_commands(CommandTable& table) {
   table.event(kChatToken);
   table.event(kChatDone);
   table.event(kChatError);
-  const CommandTable::Names names = {"llmService",  "tokens",      "token",  "messages",
-                                     "currentPage", "pageContext", "taskId?"};
-  table.task("chat_send_message", names,
-             [](LLMService& models, Tokens& tokens, std::string token, std::vector<ChatMessage> messages,
-                std::string page, std::optional<std::string> context, Run run) {
-               return chat_send_message(models, tokens, {token, messages, page, context}, run);
-             });
-  table.task("chat_send_message_stream", names,
-             [](LLMService& models, Tokens& tokens, std::string token, std::vector<ChatMessage> messages,
-                std::string page, std::optional<std::string> context, Run run) {
-               chat_send_message_stream(models, tokens, {token, messages, page, context}, run);
-             });
+  const CommandTable::Names names = {"db",       "llmService",  "tokens",      "token",
+                                     "messages", "currentPage", "pageContext", "taskId?"};
+  table.task(
+      "chat_send_message", names,
+      [](Database& db, LLMService& models, Tokens& tokens, std::string token,
+         std::vector<ChatMessage> messages, std::string page, std::optional<std::string> context, Run run) {
+        return chat_send_message(models, tokens, {token, messages, page, context, language_of_pages(db)},
+                                 run);
+      });
+  table.task(
+      "chat_send_message_stream", names,
+      [](Database& db, LLMService& models, Tokens& tokens, std::string token,
+         std::vector<ChatMessage> messages, std::string page, std::optional<std::string> context, Run run) {
+        chat_send_message_stream(models, tokens, {token, messages, page, context, language_of_pages(db)},
+                                 run);
+      });
 }
 
 }  // namespace

@@ -78,6 +78,17 @@ inline constexpr Phrase kNoModelForChat{
     "service.no_model_for_chat",
     "No language model answers on this computer. Start Ollama or LM Studio for the full assistant."};
 
+// The assistant's panel draws the link. Feedback is answered there, too.
+inline constexpr Phrase kNoModelInPanel{
+    "service.no_model_in_panel",
+    "Quorva Cloud has no language model, so I cannot answer. Please choose another one under "
+    "[[navigate:/settings#ai|Settings → AI processing]]."};
+inline constexpr Phrase kFeedbackStored{
+    "service.feedback_stored", "Your feedback is stored on this computer. It was not sent to anyone."};
+inline constexpr Phrase kFeedbackStoredShared{
+    "service.feedback_stored_shared",
+    "Your feedback is stored at your service, where whoever runs it can read it."};
+
 // All calls:
 inline constexpr Phrase kServiceFault{"service.fault",
                                       "Quorva's service could not do this. Please try again."};

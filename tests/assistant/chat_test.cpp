@@ -9,6 +9,7 @@
 #include "assistant/commands.h"
 #include "assistant/prompt.h"
 #include "db/engine/database.h"
+#include "db/settings.h"
 #include "json/members.h"
 #include "llm/service.h"
 #include "net/endpoints.h"
@@ -64,6 +65,7 @@ class ChatTest : public testing::Test {
 };
 
 TEST_F(ChatTest, TheServiceAnswersWholeOrPieceByPiece) {
+  write_setting(*database, "ui_locale", "de");
   server.play(R"([{"text": "Hello"}, {"text": ["Hé", "llo"], "cut": 1}])");
   EXPECT_EQ(ask("chat_send_message"), R"("Hello")");
   EXPECT_EQ(ask("chat_send_message_stream"), "null");
@@ -72,6 +74,7 @@ TEST_F(ChatTest, TheServiceAnswersWholeOrPieceByPiece) {
 
   const ModelRequest request = server.requests().front();
   EXPECT_EQ(request.headers.at("authorization"), "Bearer t");
+  EXPECT_EQ(request.headers.at("accept-language"), "de");
   const json::Members body(request.body);
   EXPECT_THAT(body.read<std::string>("page_context"), Not(HasSubstr("6789")));
   EXPECT_THAT(body.text_of("messages"), HasSubstr("My SSN is 123-45-6789"));

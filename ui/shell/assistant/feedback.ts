@@ -1,8 +1,10 @@
 // Feedback about a part of the window, on its way to the web service.
+import { phraseIn } from "../../account/serviceAnswer";
 import { askService, isServiceHere } from "../../account/webService";
 import { analytics } from "../../analytics/analytics";
 import { call } from "../../bridge/bridge";
-import { sayFailure } from "../../text/say";
+import type { SaidPhrase } from "../../generated/commands";
+import { say, sayFailure } from "../../text/say";
 import type { Feedback, PanelConversation } from "../../state/assistant.svelte";
 import { locale, t } from "../../text/language.svelte";
 
@@ -14,18 +16,18 @@ export const doneText = () => t(isServiceHere ? "chat.feedbackDoneHere" : "chat.
 
 export async function sendFeedback(conversation: PanelConversation, feedback: Feedback, text: string) {
   const { messages } = conversation;
-  const say = (content: string) => messages.push({ role: "assistant", content });
+  const tell = (content: string) => messages.push({ role: "assistant", content });
   messages.push({ role: "user", content: text });
   conversation.loading = true;
   try {
     feedback.id ??= await begin(feedback);
     const content = [...text].slice(0, kLongestMessage).join("");
-    const { reply, complete } = await post(
+    const { reply, replyPhrase, complete } = await post(
       pathOf(feedback.id, "messages"),
       { content },
       t("chat.feedbackNotSent"),
     );
-    say(typeof reply === "string" && reply ? reply : doneText());
+    tell(typeof reply === "string" && reply ? say(reply, replyPhrase as SaidPhrase) : doneText());
     feedback.complete = complete === true;
 
     const turn = messages.filter(({ role }) => role === "user").length;
@@ -33,7 +35,9 @@ export async function sendFeedback(conversation: PanelConversation, feedback: Fe
     if (feedback.complete) analytics.track("feedback_complete", { page: feedback.page, turns: turn });
   } catch (failure) {
     feedback.complete = failure instanceof Closed;
-    say(feedback.complete ? t("chat.feedbackClosed") : t("chat.errorPrefix", { error: sayFailure(failure) }));
+    tell(
+      feedback.complete ? t("chat.feedbackClosed") : t("chat.errorPrefix", { error: sayFailure(failure) }),
+    );
   } finally {
     conversation.loading = false;
   }
@@ -63,8 +67,6 @@ async function post(path: string, body: object, failureText: string): Promise<Re
   if (answer.status === 409) throw new Closed();
   if (answer.status === 401) throw t("chat.feedbackSignIn");
   if (answer.status === 429) throw t("chat.feedbackTooMany");
-  throw (
-    [said.message, said.error].find((text) => text && typeof text === "string") ??
-    `${failureText} (${answer.status})`
-  );
+  const words = [said.message, said.error].find((text) => text && typeof text === "string");
+  throw words ? say(words, phraseIn(said)) : `${failureText} (${answer.status})`;
 }
