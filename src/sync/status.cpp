@@ -6,6 +6,7 @@
 
 #include "base/log.h"
 #include "json/sentence.h"
+#include "json/stored_sentence.h"
 #include "json/words.h"
 #include "sync/rules/failures.h"
 #include "sync/rules/rule_sync.h"
@@ -24,7 +25,7 @@ int64_t count(const Connection& db, std::string_view what, std::string_view sql)
 std::optional<Sentence> read_failure(const Row& row, int column) {
   auto text = row.maybe_text(column);
   if (!text) return std::nullopt;
-  return stored_sync_failure(std::move(*text), row.maybe_text(column + 1));
+  return json::stored_sentence(std::move(*text), row.maybe_text(column + 1));
 }
 
 // The counts of the rules are told without it.

@@ -4,7 +4,7 @@
 
 #include "base/bytes.h"
 #include "base/clock.h"
-#include "json/sentence.h"
+#include "json/stored_sentence.h"
 
 namespace quorva::sync {
 
@@ -17,8 +17,8 @@ void record_sync_failure(const Connection& db, const std::string& rule_id, const
   db.run(
       "INSERT INTO sync_failures (id, rule_id, operation, failed_at, retry_count, last_error, error_phrase,"
       " next_retry_at) VALUES (?, ?, 'push', ?, ?, ?, ?, ?)",
-      random_uuid(), rule_id, time_text(now), count, error.text,
-      json::to_json_string(json::phrase_value(error)), time_text(now + back_off));
+      random_uuid(), rule_id, time_text(now), count, error.text, json::stored_phrase(error),
+      time_text(now + back_off));
 }
 
 bool take_due_failures(const Connection& db) {
@@ -29,12 +29,6 @@ bool take_due_failures(const Connection& db) {
     for (const std::string& id : due) db.run("UPDATE rules SET sync_status = 'pending' WHERE id = ?", id);
     return !due.empty();
   });
-}
-
-Sentence stored_sync_failure(std::string text, const std::optional<std::string>& phrase) {
-  Sentence failure(std::move(text));
-  if (phrase) json::read_phrase(failure, json::parse_if_json(*phrase).value_or(nullptr));
-  return failure;
 }
 
 void clear_sync_failures(const Connection& db) {

@@ -2,7 +2,6 @@
 // clean.
 #pragma once
 
-#include <optional>
 #include <string>
 
 #include "base/phrase.h"
@@ -15,8 +14,6 @@ inline constexpr const char* kNoRule = "batch";  // In place of an id, when the 
 // Its retry is due after two minutes, after twice as long with each further failure, and after an hour at
 // most (exponential back-off).
 void record_sync_failure(const Connection& db, const std::string& rule_id, const Sentence& error);
-// As its columns last_error and error_phrase hold it.
-Sentence stored_sync_failure(std::string text, const std::optional<std::string>& phrase);
 
 // Lets the rules whose retry is due wait for a sync again, and drops those failures. Answers whether there
 // were any.
