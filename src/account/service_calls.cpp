@@ -34,6 +34,10 @@ std::string service_url(std::string_view path) {
   return address_of(Endpoint::kService) + std::string(path);
 }
 
+Sentence said_by_service(const std::string& reply, int status) {
+  return phrase_of(reply, sentence_of(reply, status));
+}
+
 std::string fill_in(const char* text, const std::string& why, int status) {
   return fmt::format(fmt::runtime(text), fmt::arg("why", why), fmt::arg("status", status));
 }

@@ -52,6 +52,8 @@ inline Sentence meaning(Sentence phrase, std::string text) {
   phrase.text = std::move(text);
   return phrase;
 }
+// In a refusal that came as this reply.
+Sentence said_by_service(const std::string& reply, int status);
 std::string fill_in(const char* text, const std::string& why, int status = 0);
 // The text at this place ("/error") of a reply, if it is JSON and has one.
 std::optional<std::string> text_in(const std::string& reply, std::string_view path);

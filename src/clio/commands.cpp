@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "clio/account/hand_over.h"
+#include "clio/api/failures.h"
 #include "clio/index/categories.h"
 #include "clio/index/matters.h"
 #include "clio/integration.h"
@@ -17,6 +18,8 @@ namespace {
 constexpr int64_t kUsualSearchLimit = 30;
 
 void add_account_commands(CommandTable& table) {
+  table.phrases({kNotConnected, kReconnect, kAccountChanged, kUnknownRegion, kConnectionNotKept,
+                 kConnectionNotRemoved, kClioSays, kClioSilent, kClioUnreadable, kUnsafeAddress});
   table.quick("clio_get_status", {"clio"}, [](Integration& clio) { return clio.account.status(); });
   table.task("clio_who_am_i", {"clio", ""},
              [](Integration& clio, Run run) { return clio.account.who_am_i(run); });
@@ -34,6 +37,7 @@ void add_account_commands(CommandTable& table) {
 }
 
 void add_matter_commands(CommandTable& table) {
+  table.phrases({kRecordsFailed, kNotMatched});
   table.task("clio_refresh_matter_index", {"clio", ""},
              [](Integration& clio, Run run) { return clio.index.refresh_clio_matter_index(run); });
   table.quick("clio_search_matters", {"db", "query", "limit"},
@@ -52,6 +56,9 @@ void add_matter_commands(CommandTable& table) {
 }
 
 void add_upload_commands(CommandTable& table) {
+  table.phrases({kSentBefore, kNotConfirmed, kNotWhole, kStorageRefused, kTooManyFirst, kFileUnreadable,
+                 kChangedInQueue, kChangedWhileSent, kOfOtherAccount, kArchivingFailed, kGoneSinceUpload,
+                 kChangedSinceUpload, kIsLink, kIsNoFile, kOutsideFolder, kArchiveOutside, kProtectedRoot});
   table.task(
       "clio_upload_file", {"clio", "matterId", "filePath", "confidence", ""},
       [](Integration& clio, int64_t matter_id, std::string file, std::optional<float> confidence, Run run) {

@@ -130,7 +130,7 @@ test("without a model matters are picked by hand, and a file that fails unseen i
   await press(page, "Show files");
   await page
     .getByRole("listitem", { name: "Smith lease.txt" })
-    .getByText(/file changed/)
+    .getByText("has changed since you chose its matter")
     .waitFor();
   expect(inClio(firm.clio)).toEqual([`${kBaker} Smith deed.txt: deed`]);
   expect(filesIn(firm.folder)).toEqual([

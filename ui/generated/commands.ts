@@ -656,6 +656,7 @@ export type ClioItemReport = {
   document_name: string | null;
   status: "done" | "failed" | "skipped" | null;
   error: string | null;
+  errorPhrase?: SaidPhrase;
 };
 
 export type ClioJobReport = {
@@ -722,6 +723,7 @@ export type ClioQueueProgress = {
   file_path: string | null;
   status: "done" | "failed" | "skipped" | null;
   error: string | null;
+  errorPhrase?: SaidPhrase;
 };
 
 export type ClioUploadJob = {
@@ -2430,6 +2432,35 @@ export const phrases = {
   "backup.restore_refused": "Refusing to restore into {folder}: {reason}",
   "backup.unreadable": "{details}: {cause}",
   "backup.unsafe_entry": "{details}: {file}",
+  "clio.account_changed": "Another Clio account was connected meanwhile.",
+  "clio.archive_outside": "The file stays where it is, because “Quorva Uploaded” leads out of the folder that you chose.",
+  "clio.archiving_failed": "The file can’t be moved to “Quorva Uploaded”: {cause}",
+  "clio.changed_in_queue": "The file has changed since you chose its matter.",
+  "clio.changed_since_upload": "The file stays where it is, because it changed after it was uploaded.",
+  "clio.changed_while_sent": "The file changed while it was uploaded.",
+  "clio.connection_not_kept": "The connection to Clio can’t be kept on this computer: {cause}",
+  "clio.connection_not_removed": "The connection to Clio can’t be removed from this computer: {cause}",
+  "clio.file_unreadable": "The file can’t be read: {cause}",
+  "clio.gone_since_upload": "The file is no longer where it was uploaded from.",
+  "clio.is_link": "The file stays where it is, because it is a link.",
+  "clio.is_no_file": "Only files are moved, and this is none.",
+  "clio.not_confirmed": "upload not confirmed: {why}",
+  "clio.not_connected": "clio auth missing locally",
+  "clio.not_matched": "The language model could not choose matters: {cause}",
+  "clio.not_whole": "Clio has not said that the document is whole.",
+  "clio.of_other_account": "The file was meant for another Clio account.",
+  "clio.outside_folder": "The file stays where it is, because it lies outside the folder that you chose.",
+  "clio.protected_root": "The file stays where it is, because Quorva moves nothing in {folder}.",
+  "clio.reconnect": "clio asked for re-authentication",
+  "clio.records_failed": "{step}: {cause}",
+  "clio.says": "Clio says: “{words}”",
+  "clio.sent_before": "already uploaded to matter {matter}",
+  "clio.silent": "Clio doesn’t answer: {cause}",
+  "clio.storage_refused": "Clio’s storage refused the file: {answer}",
+  "clio.too_many_first": "Clio takes only a few files a minute, and too many others were first. Please try again later.",
+  "clio.unknown_region": "Quorva doesn’t know Clio’s region “{region}”.",
+  "clio.unreadable": "Clio gave an answer that can’t be read.",
+  "clio.unsafe_address": "Clio named an address that isn’t safe, so nothing was sent there.",
   "consent.missing": "Consent required — Terms of Service not accepted",
   "consent.unreadable": "Consent required — failed to read setting: {details}",
   "database.already_encrypted": "Database is already encrypted",

@@ -66,18 +66,22 @@ struct Call {
     try {
       return ask_service(tokens, method, path, body, run);
     } catch (const HttpError& error) {
-      throw Error(fmt::format("{} network: {}", name, error.what()));
+      throw Error(caused_by(error.sentence(), kServiceSilent, fmt::format("{} network", name)));
     }
+  }
+
+  Error refusal(const Reply& reply, std::string_view quoted = "") const {
+    return Error(meaning(said_by_service(reply.body, reply.status),
+                         fmt::format("{} failed ({}){}", name, http_status_text(reply.status), quoted)));
   }
 
   template <class Record>
   Record read(const Reply& reply) const {
-    if (!reply.ok())
-      throw Error(fmt::format("{} failed ({}): {}", name, http_status_text(reply.status), reply.body));
+    if (!reply.ok()) throw refusal(reply, fmt::format(": {}", reply.body));
     try {
       return json::from_json<Record>(reply.body);
     } catch (const json::ReadError& error) {
-      throw Error(fmt::format("{} json: {}", name, error.what()));
+      throw Error(meaning(kServiceUnreadable, fmt::format("{} json: {}", name, error.what())));
     }
   }
 };
@@ -106,7 +110,7 @@ std::optional<std::string> find_waiting_ticket(Tokens& tokens, const Run& run) {
   const Call call{"pending pickup", "GET", "clio/pickup/pending"};
   const Reply reply = call.send(tokens, run);
   if (reply.status == 204) return std::nullopt;
-  if (!reply.ok()) throw Error(fmt::format("pending pickup failed ({})", http_status_text(reply.status)));
+  if (!reply.ok()) throw call.refusal(reply);
   return call.read<PendingPickupResponse>(reply).ticket;
 }
 

@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "base/error.h"
+#include "clio/api/failures.h"
 #include "os/file_store.h"
 #include "os/folders.h"
 #include "os/secrets.h"
@@ -51,7 +52,7 @@ void save_clio_auth(ClioAuth auth) {
     auth.refresh_token = protect(auth.refresh_token);
     write_file(clio_auth_file_path(), json::to_json_string_indented(auth));
   } catch (const Error& error) {
-    throw Error(fmt::format("Failed to write clio auth: {}", error.what()));
+    throw Error(caused_by(error.sentence(), kConnectionNotKept, "Failed to write clio auth"));
   }
 }
 
@@ -59,7 +60,7 @@ void clear_clio_auth() {
   try {
     remove_file(clio_auth_file_path());
   } catch (const Error& error) {
-    throw Error(fmt::format("Failed to clear clio auth: {}", error.what()));
+    throw Error(caused_by(error.sentence(), kConnectionNotRemoved, "Failed to clear clio auth"));
   }
 }
 

@@ -17,35 +17,49 @@ std::string_view code_of_status(int status) {
   return status < 500 ? "api_other" : "server_error";
 }
 
+// Its own sentence, or what the status means.
+std::string words_in(const std::string& reply, int status) {
+  for (const char* path : {"/error/message", "/message"}) {
+    if (const auto words = text_in(reply, path)) return *words;
+  }
+  return http_status_text(status);
+}
+
 }  // namespace
 
 ClioError ClioError::not_connected() {
-  return {Kind::kNotConnected, "clio auth missing locally"};
+  return {Kind::kNotConnected, kNotConnected};
 }
 
 ClioError ClioError::reauth_required() {
-  return {Kind::kReauthRequired, "clio asked for re-authentication"};
+  return {Kind::kReauthRequired, kReconnect};
 }
 
 ClioError ClioError::api(int status, const std::string& reply) {
-  ClioError error(Kind::kApi, fmt::format("clio API error {}: {}", status,
-                                          first_characters(reply, kMostShownCharacters)));
+  return api(status, reply, {kClioSays, {{"words", words_in(reply, status)}}});
+}
+
+ClioError ClioError::api(int status, const std::string& reply, Sentence said) {
+  ClioError error(Kind::kApi,
+                  meaning(std::move(said), fmt::format("clio API error {}: {}", status,
+                                                       first_characters(reply, kMostShownCharacters))));
   error.status = status;
   error.reply = reply;
   return error;
 }
 
-ClioError ClioError::network(const HttpError& error) {
+ClioError ClioError::network(const HttpError& error, const Phrase& silent) {
   return {error.kind == HttpError::Kind::kTimedOut ? Kind::kTimedOut : Kind::kNetwork,
-          fmt::format("network: {}", error.what())};
+          caused_by(error.sentence(), silent, "network")};
 }
 
 ClioError ClioError::unreadable(std::string_view why) {
-  return {Kind::kNetwork, fmt::format("network: {}", why)};
+  return {Kind::kNetwork, meaning(kClioUnreadable, fmt::format("network: {}", why))};
 }
 
-ClioError ClioError::local(std::string_view message) {
-  return {Kind::kLocal, fmt::format("local: {}", message)};
+ClioError ClioError::local(Sentence message) {
+  std::string text = fmt::format("local: {}", message.text);
+  return {Kind::kLocal, meaning(std::move(message), std::move(text))};
 }
 
 bool ClioError::is_refusal(std::string_view type) const {

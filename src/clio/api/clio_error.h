@@ -3,23 +3,26 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "base/error.h"
+#include "clio/api/failures.h"
 #include "net/http.h"
 
 namespace quorva::clio {
 
-// Its text is what people read: "clio API error 429: slow down".
+// Its text is for logs and stored rows: "clio API error 429: slow down".
 class ClioError : public Error {
  public:
   enum class Kind { kNotConnected, kReauthRequired, kApi, kTimedOut, kNetwork, kLocal };
 
   static ClioError not_connected();
   static ClioError reauth_required();
-  static ClioError api(int status, const std::string& reply);
-  static ClioError network(const HttpError& error);
+  static ClioError api(int status, const std::string& reply);  // Pages quote what Clio says in it.
+  static ClioError api(int status, const std::string& reply, Sentence said);
+  static ClioError network(const HttpError& error, const Phrase& silent = kClioSilent);
   static ClioError unreadable(std::string_view why);  // An answer came, but not the one that was expected.
-  static ClioError local(std::string_view message);
+  static ClioError local(Sentence message);
 
   // Clio names the kind of a refusal in its reply: "UploadTimeoutError".
   bool is_refusal(std::string_view type) const;
@@ -31,18 +34,19 @@ class ClioError : public Error {
       false;  // Of an upload: Clio was asked to show the document, and has not said that it does.
 
  private:
-  ClioError(Kind kind, const std::string& text) : Error(text), kind(kind) {}
+  ClioError(Kind kind, Sentence sentence) : Error(std::move(sentence)), kind(kind) {}
 };
 
 std::string_view clio_error_code(const ClioError& error);  // For usage events: "rate_limited".
 
-// Says in words which step has failed: a Failure of `step` is thrown as "list matters: network: ...".
+// Says in logs which step has failed: a Failure of `step` is thrown as "list matters: network: ...". To pages
+// it stays what it was.
 template <class Failure = ClioError, class Step>
 auto in_step(std::string_view name, Step step) {
   try {
     return step();
   } catch (const Failure& error) {
-    throw Error(std::string(name) + ": " + error.what());
+    throw Error(meaning(error.sentence(), std::string(name) + ": " + error.what()));
   }
 }
 

@@ -39,7 +39,7 @@ Reply ask_for_renewal(Tokens& tokens, const ClioAuth& auth, const Run& run) {
   try {
     return ask_service(tokens, "POST", "clio/refresh", json::to_json_string(body), run);
   } catch (const HttpError& error) {
-    throw ClioError::network(error);
+    throw ClioError::network(error, kServiceSilent);
   }
 }
 
@@ -59,7 +59,7 @@ ClioAuth save_renewal(ClioAuth auth, const RefreshResponse& renewal) {
   try {
     save_clio_auth(auth);
   } catch (const Error& error) {
-    throw ClioError::local(error.what());
+    throw ClioError::local(error.sentence());
   }
   return auth;
 }
@@ -80,13 +80,14 @@ ClioAuth Keeper::refresh_clio_token(const ClioAuth& refused, const Run& run) {
     forget_connection();
     throw ClioError::reauth_required();
   }
+  if (!reply.ok()) throw ClioError::api(reply.status, reply.body, said_by_service(reply.body, reply.status));
   return save_renewal(auth, read_clio_reply<RefreshResponse>(reply));
 }
 
 ClioAuth Keeper::newest(const ClioAuth& known) const {
   const ClioAuth auth = saved_connection();
   if (auth.account() != known.account())
-    throw ClioError::local("another Clio account was connected meanwhile");
+    throw ClioError::local(meaning(kAccountChanged, "another Clio account was connected meanwhile"));
   return auth;
 }
 

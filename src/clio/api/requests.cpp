@@ -6,6 +6,7 @@
 #include "account/service_calls.h"
 #include "base/number_text.h"
 #include "net/endpoints.h"
+#include "net/refusals.h"
 #include "net/url.h"
 
 namespace quorva::clio {
@@ -35,7 +36,7 @@ std::string clio_region_base_url(const std::string& region) {
   if (region == "EU") return address_of(Endpoint::kClioEurope);
   if (region == "CA") return address_of(Endpoint::kClioCanada);
   if (region == "AU") return address_of(Endpoint::kClioAustralia);
-  throw ClioError::local("Unknown Clio region: " + region);
+  throw ClioError::local(meaning({kUnknownRegion, {{"region", region}}}, "Unknown Clio region: " + region));
 }
 
 }  // namespace
@@ -65,7 +66,8 @@ Reply ask_service(Tokens& tokens, std::string method, std::string_view path, std
 }
 
 void require_sign_in(const Tokens& tokens) {
-  if (!tokens.is_signed_in()) throw Error("Quorva sign-in required: nobody is signed in");
+  if (!tokens.is_signed_in())
+    throw Error(meaning(refusals::kSignInFirst, "Quorva sign-in required: nobody is signed in"));
 }
 
 bool says_grant_has_ended(const Reply& reply) {
@@ -75,7 +77,8 @@ bool says_grant_has_ended(const Reply& reply) {
 std::string clio_api_url(const std::string& region, const std::string& path) {
   const std::string base = clio_region_base_url(region);
   const std::string url = path.starts_with('/') ? base + path : path;
-  if (!have_same_origin(url, base)) throw ClioError::local("next page is not at Clio");  // It gets the token.
+  if (!have_same_origin(url, base))  // It gets the token.
+    throw ClioError::local(meaning(kUnsafeAddress, "next page is not at Clio"));
   return url;
 }
 

@@ -1,6 +1,7 @@
 #include "clio/index/categories.h"
 
 #include "base/clock.h"
+#include "clio/api/failures.h"
 #include "db/or_throw.h"
 
 namespace quorva::clio {
@@ -19,7 +20,7 @@ const json::Record ClioCategory::record{
 
 void upsert_clio_document_categories(const Connection& db, const std::vector<DocumentCategory>& categories) {
   const std::string now = time_text(wall_now());
-  or_throw("upsert category", [&] {
+  or_throw(kRecordsFailed, {{"step", "upsert category"}}, [&] {
     db.transaction([&] {
       for (const auto& [id, name] : categories) {
         if (name.value_or("").empty()) continue;
@@ -31,7 +32,7 @@ void upsert_clio_document_categories(const Connection& db, const std::vector<Doc
 }
 
 void remove_other_categories(const Connection& db, const std::unordered_set<std::string>& kept_ids) {
-  or_throw("remove category", [&] {
+  or_throw(kRecordsFailed, {{"step", "remove category"}}, [&] {
     db.transaction([&] {
       for (const ClioCategory& category : list_clio_document_categories(db)) {
         if (kept_ids.contains(category.id)) continue;
@@ -42,7 +43,7 @@ void remove_other_categories(const Connection& db, const std::unordered_set<std:
 }
 
 std::vector<ClioCategory> list_clio_document_categories(const Connection& db) {
-  return or_throw("read row", [&] {
+  return or_throw(kRecordsFailed, {{"step", "read row"}}, [&] {
     return db.all("SELECT id, name FROM clio_document_categories ORDER BY name", [](const Row& row) {
       return ClioCategory{row.text(0), row.text(1)};
     });

@@ -5,6 +5,7 @@
 
 #include "base/clock.h"
 #include "base/text.h"
+#include "clio/api/failures.h"
 #include "db/or_throw.h"
 
 namespace quorva::clio {
@@ -77,7 +78,8 @@ std::vector<ClioMatterBrief> search(const Connection& db, const std::string& que
   static const std::string sql = fmt::format(
       "{} JOIN clio_matters_fts f ON m.rowid = f.rowid WHERE clio_matters_fts MATCH ? ORDER BY rank LIMIT ?",
       kSelectBriefs);
-  return or_throw("read fts row", [&] { return db.all(sql, read_brief, query, limit); });
+  return or_throw(kRecordsFailed, {{"step", "read fts row"}},
+                  [&] { return db.all(sql, read_brief, query, limit); });
 }
 
 // Within quotes "OR" and "NOT" are words like any other.
@@ -88,7 +90,7 @@ std::string quoted(const std::vector<std::string_view>& words, std::string_view 
 }  // namespace
 
 void upsert_clio_matters(const Connection& db, const std::vector<Matter>& matters) {
-  or_throw("upsert matter", [&] {
+  or_throw(kRecordsFailed, {{"step", "upsert matter"}}, [&] {
     db.transaction([&] {
       for (const Matter& matter : matters) upsert_matter(db, matter);
     });
@@ -96,7 +98,7 @@ void upsert_clio_matters(const Connection& db, const std::vector<Matter>& matter
 }
 
 void remove_other_matters(const Connection& db, const std::unordered_set<std::string>& kept_ids) {
-  or_throw("remove matter", [&] {
+  or_throw(kRecordsFailed, {{"step", "remove matter"}}, [&] {
     db.transaction([&] {
       for (const auto& id :
            db.all("SELECT id FROM clio_matters", [](const Row& row) { return row.text(0); })) {
@@ -109,7 +111,7 @@ void remove_other_matters(const Connection& db, const std::unordered_set<std::st
 }
 
 void clear_clio_index(const Connection& db) {
-  or_throw("clear clio index", [&] {
+  or_throw(kRecordsFailed, {{"step", "clear clio index"}}, [&] {
     db.transaction([&] {
       db.batch(
           "INSERT INTO clio_matters_fts (clio_matters_fts) VALUES ('delete-all');"
@@ -139,7 +141,7 @@ std::vector<ClioMatterBrief> clio_matters_fts_query(const Connection& db, std::s
 }
 
 std::vector<ClioMatterBrief> recent_clio_matters(const Connection& db, int64_t limit) {
-  return or_throw("query recent matters", [&] {
+  return or_throw(kRecordsFailed, {{"step", "query recent matters"}}, [&] {
     return db.all(fmt::format("{} ORDER BY updated_at DESC LIMIT ?", kSelectBriefs), read_brief, limit);
   });
 }
@@ -153,13 +155,13 @@ std::optional<ClioMatterBrief> get_clio_matter(const Connection& db, std::string
 }
 
 int64_t count_clio_matters(const Connection& db) {
-  return or_throw("count matters", [&] {
+  return or_throw(kRecordsFailed, {{"step", "count matters"}}, [&] {
     return *db.first("SELECT COUNT(*) FROM clio_matters", [](const Row& row) { return row.integer(0); });
   });
 }
 
 std::optional<std::string> last_full_refresh(const Connection& db) {
-  return or_throw("read clio meta", [&] {
+  return or_throw(kRecordsFailed, {{"step", "read clio meta"}}, [&] {
     return db.first(
         "SELECT value FROM clio_index_meta WHERE key = 'last_full_refresh_at' AND value IS NOT NULL",
         [](const Row& row) { return row.text(0); });

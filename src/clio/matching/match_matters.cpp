@@ -6,6 +6,7 @@
 #include <span>
 
 #include "base/log.h"
+#include "clio/api/failures.h"
 #include "knowledge/reading/permission.h"
 
 namespace quorva::clio {
@@ -146,7 +147,7 @@ class Matching {
     try {
       return ask_(matter_matching_request(question));
     } catch (const Error& error) {
-      throw Error(fmt::format("LLM matter_matching call failed: {}", error.what()));
+      throw Error(caused_by(error.sentence(), kNotMatched, "LLM matter_matching call failed"));
     }
   }
 

@@ -7,7 +7,9 @@
 #include <map>
 
 #include "base/log.h"
+#include "clio/api/failures.h"
 #include "clio/matching/names.h"
+#include "llm/protocol/errors.h"
 #include "llm/protocol/reply.h"
 
 namespace quorva::clio {
@@ -87,7 +89,9 @@ json::Value with_text_ids(json::Value assignment) {
 // By file. Of several for one file the last counts; what can't be read is left out.
 std::map<std::string, LLMAssignment> read_assignments(std::string_view reply) {
   const auto list = find_list_in_reply(reply, "assignments", "file_id");
-  if (!list) throw Error("matter_matching response not valid JSON: it has no list of assignments");
+  if (!list)
+    throw Error(meaning({kModelUnreadable, {{"words", "it has no list of assignments"}}},
+                        "matter_matching response not valid JSON: it has no list of assignments"));
   std::map<std::string, LLMAssignment> by_file;
   for (const json::Value& element : *list) {
     try {

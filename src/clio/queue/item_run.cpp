@@ -21,7 +21,7 @@ class ItemRun {
     if (const auto auth = load_clio_auth()) check_account(*auth);  // Without waiting for a token first.
     const OpenFile file = open();
     if (item_.file_stamp && item_.file_stamp != file_stamp_of(file.facts)) {
-      throw Error("file changed since it was queued");
+      throw Error(meaning(kChangedInQueue, "file changed since it was queued"));
     }
     const Uploaded uploaded = upload(file);
     if (uploaded.audit_error) return {ItemStatus::kDone, uploaded.audit_error, uploaded.document.id};
@@ -39,7 +39,8 @@ class ItemRun {
   }
 
   void check_account(const ClioAuth& auth) const {
-    if (item_.account && item_.account != auth.account()) throw Error("queued for another Clio account");
+    if (item_.account && item_.account != auth.account())
+      throw Error(meaning(kOfOtherAccount, "queued for another Clio account"));
   }
 
   OpenFile open() const {
@@ -47,7 +48,7 @@ class ItemRun {
       return OpenFile(item_.file_path);
     } catch (const Error& error) {
       throw log_failed_upload(wanted_upload(), load_clio_auth().value_or(ClioAuth{}), "",
-                              ClioError::local(fmt::format("open file: {}", error.what())));
+                              ClioError::local(caused_by(error.sentence(), kFileUnreadable, "open file")));
     }
   }
 
@@ -74,7 +75,7 @@ class ItemRun {
       return {ItemStatus::kDone, std::nullopt, clio_doc_id};
     } catch (const Error& error) {
       log_warn("clio queue: archive failed for a file");  // The reason may name it.
-      return {ItemStatus::kDone, error.what(), clio_doc_id};
+      return {ItemStatus::kDone, error.sentence(), clio_doc_id};
     }
   }
 
@@ -99,14 +100,14 @@ ItemOutcome run_item(Uploader& uploader, const ClioUploadQueueItem& item, const 
     return ItemRun(uploader, item, run).run();
   } catch (const AlreadyUploaded& already) {
     log_info("clio queue: skipping a file (already uploaded)");
-    return {ItemStatus::kSkipped, already.what()};
+    return {ItemStatus::kSkipped, already.sentence()};
   } catch (const Error& error) {
-    return {ItemStatus::kFailed, error.what()};
+    return {ItemStatus::kFailed, error.sentence()};
   } catch (const Stopped&) {
     throw;
   } catch (const std::exception& fault) {
     write_panic_log();  // Or the queue would end, and meet the same item again at each start.
-    return {ItemStatus::kFailed, fmt::format("upload failed: {}", fault.what())};
+    return {ItemStatus::kFailed, ProgramError(fmt::format("upload failed: {}", fault.what())).sentence()};
   }
 }
 

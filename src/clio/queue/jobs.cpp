@@ -4,7 +4,9 @@
 
 #include "base/bytes.h"
 #include "base/clock.h"
+#include "clio/api/failures.h"
 #include "db/or_throw.h"
+#include "json/stored_sentence.h"
 
 namespace quorva::clio {
 
@@ -45,6 +47,7 @@ const json::Record ClioItemReport::record{
     json::field("document_name", &ClioItemReport::document_name),
     json::field("status", &ClioItemReport::status),
     json::field("error", &ClioItemReport::error),
+    json::phrase_field("errorPhrase", &ClioItemReport::error),
 };
 
 const json::Record ClioJobReport::record{
@@ -77,7 +80,8 @@ SELECT q.id, q.job_id, q.file_path, q.matter_id, q.confidence, q.category_id, q.
 
 constexpr const char* kEndItem = R"sql(
 UPDATE clio_upload_queue
-  SET status = ?1, last_error = COALESCE(?2, last_error), clio_doc_id = ?3, updated_at = ?4,
+  SET status = ?1, clio_doc_id = ?3, updated_at = ?4,
+      error_phrase = IIF(?2 IS NULL, error_phrase, ?6), last_error = COALESCE(?2, last_error),
       attempts = attempts + (?1 <> 'skipped')
   WHERE id = ?5
 )sql";
@@ -105,7 +109,7 @@ SELECT j.job_id, j.state, j.source_root, j.archive_enabled, j.total,
 
 constexpr const char* kItemsOfJob = R"sql(
 SELECT file_path, CAST(matter_id AS TEXT), document_name, NULLIF(NULLIF(status, 'pending'), 'in_flight'),
-       NULLIF(last_error, ?)
+       NULLIF(last_error, ?), error_phrase
   FROM clio_upload_queue WHERE job_id = ? ORDER BY rowid
 )sql";
 
@@ -138,12 +142,12 @@ ClioUploadJob read_job(const Row& row) {
 }
 
 ClioItemReport read_report(const Row& row) {
-  const std::optional<std::string> status = row.maybe_text(3);
+  const std::optional<std::string> status = row.maybe_text(3), error = row.maybe_text(4);
   return {.file_path = row.text(0),
           .matter_id = row.text(1),
           .document_name = row.maybe_text(2),
           .status = status ? std::optional(json::from_json<ItemStatus>(json::Value(*status))) : std::nullopt,
-          .error = row.maybe_text(4)};
+          .error = error ? std::optional(json::stored_sentence(*error, row.maybe_text(5))) : std::nullopt};
 }
 
 // Empty for a file that is missing.
@@ -172,11 +176,11 @@ std::string file_stamp_of(const FileFacts& facts) {
 }
 
 std::string enqueue_clio_uploads(Database& database, const NewJob& job) {
-  if (job.decisions.empty()) throw Error("no decisions to enqueue");
+  if (job.decisions.empty()) throw ProgramError("no decisions to enqueue");
   const std::vector<std::string> stamps = stamp_files(job.decisions);  // Before the lock: a disk may be slow.
   const std::string job_id = random_uuid();
   const std::string time = stored_now();
-  or_throw("insert job", [&] {
+  or_throw(kRecordsFailed, {{"step", "insert job"}}, [&] {
     const Connection db(database);
     db.transaction([&] {
       db.run(kInsertJob, job_id, job.source_root, job.archive_enabled, job.account, job.decisions.size(),
@@ -205,8 +209,11 @@ void note_item_document(const Connection& db, std::string_view item_id, int64_t 
 
 void end_item(const Connection& db, const ClioUploadQueueItem& item, const ItemOutcome& outcome) {
   const json::Value status = json::to_json_value(outcome.status);
+  const auto& error = outcome.error;
+  const auto text = error ? std::optional(error->text) : std::nullopt;
+  const auto phrase = error ? std::optional(json::stored_phrase(*error)) : std::nullopt;
   db.transaction([&] {
-    db.run(kEndItem, *status.get<std::string>(), outcome.error, outcome.clio_doc_id, now(), item.id);
+    db.run(kEndItem, *status.get<std::string>(), text, outcome.clio_doc_id, now(), item.id, phrase);
     finish_idle_jobs(db, "running");
   });
 }
@@ -219,11 +226,12 @@ int64_t requeue_in_flight_uploads(const Connection& db) {
 }
 
 void pause_job(const Connection& db, std::string_view job_id) {
-  or_throw("set job state", [&] { change_job_state(db, job_id, "running", "paused"); });
+  or_throw(kRecordsFailed, {{"step", "set job state"}},
+           [&] { change_job_state(db, job_id, "running", "paused"); });
 }
 
 bool resume_job(const Connection& db, std::string_view job_id) {
-  return or_throw("set job state", [&] {
+  return or_throw(kRecordsFailed, {{"step", "set job state"}}, [&] {
     return db.transaction([&] {
       const bool was_paused = change_job_state(db, job_id, "paused", "running");
       finish_idle_jobs(db, "running");
@@ -233,14 +241,15 @@ bool resume_job(const Connection& db, std::string_view job_id) {
 }
 
 std::optional<ClioUploadJob> clio_job_counts(const Connection& db, std::string_view job_id) {
-  return or_throw("query counts", [&] { return db.first(kJobWithCounts, read_job, job_id); });
+  return or_throw(kRecordsFailed, {{"step", "query counts"}},
+                  [&] { return db.first(kJobWithCounts, read_job, job_id); });
 }
 
 std::optional<ClioJobReport> clio_get_job(const Connection& db, std::string_view job_id) {
   const std::optional<ClioUploadJob> job = clio_job_counts(db, job_id);
   if (!job) return std::nullopt;
-  return ClioJobReport{
-      *job, or_throw("query items", [&] { return db.all(kItemsOfJob, read_report, kOrphaned, job_id); })};
+  return ClioJobReport{*job, or_throw(kRecordsFailed, {{"step", "query items"}},
+                                      [&] { return db.all(kItemsOfJob, read_report, kOrphaned, job_id); })};
 }
 
 std::optional<ClioUploadJob> latest_active_clio_job(const Connection& db) {

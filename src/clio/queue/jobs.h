@@ -12,7 +12,7 @@
 #include <vector>
 
 #include "db/engine/database.h"
-#include "json/record.h"
+#include "json/sentence.h"
 #include "os/file_facts.h"
 
 namespace quorva::clio {
@@ -62,7 +62,7 @@ struct ClioItemReport {
   std::string matter_id;
   std::optional<std::string> document_name;
   std::optional<ItemStatus> status;  // None until it has ended.
-  std::optional<std::string> error;
+  std::optional<Sentence> error;
   static const json::Record record;
 };
 
@@ -91,7 +91,7 @@ struct ClioUploadQueueItem {
 
 struct ItemOutcome {
   ItemStatus status = ItemStatus::kDone;
-  std::optional<std::string> error = {};  // Of one that is done: why it was not archived.
+  std::optional<Sentence> error = {};  // Of one that is done: why it was not archived.
   std::optional<int64_t> clio_doc_id = {};
 };
 

@@ -16,6 +16,7 @@ const json::Record ClioQueueProgress::record{
     json::field("file_path", &ClioQueueProgress::file_path),
     json::field("status", &ClioQueueProgress::status),
     json::field("error", &ClioQueueProgress::error),
+    json::phrase_field("errorPhrase", &ClioQueueProgress::error),
 };
 
 namespace {

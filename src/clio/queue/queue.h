@@ -22,7 +22,7 @@ struct ClioQueueProgress {
   // Of the item that has just ended. None when a job that is resumed had nothing left.
   std::optional<std::string> file_path = {};
   std::optional<ItemStatus> status = {};
-  std::optional<std::string> error = {};
+  std::optional<Sentence> error = {};
   static const json::Record record;
 };
 inline constexpr Event<ClioQueueProgress> kClioQueueProgress{"clio-queue-progress"};

@@ -7,6 +7,7 @@
 #include "base/bytes.h"
 #include "base/clock.h"
 #include "base/paths.h"
+#include "clio/api/failures.h"
 #include "clio/upload/audit.h"
 #include "clio/upload/open_file.h"
 #include "db/ledger/file_operations.h"
@@ -14,23 +15,24 @@
 #include "files/paths/file_paths.h"
 #include "files/paths/protected_folders.h"
 #include "history/ledger/ledger_run.h"
+#include "os/system_error.h"
 
 namespace quorva::clio {
 namespace fs = std::filesystem;
 namespace {
 
-Error refusal(std::string_view why) {
-  return Error(fmt::format("{}; refusing to archive", why));
+Error refusal(Sentence meant, std::string_view why) {
+  return Error(meaning(std::move(meant), fmt::format("{}; refusing to archive", why)));
 }
 
 Error file_changed() {
-  return refusal("file changed after it was uploaded");
+  return refusal(kChangedSinceUpload, "file changed after it was uploaded");
 }
 
 fs::path resolve(const fs::path& path, std::string_view what) {
   std::error_code error;
   fs::path real = fs::canonical(path, error);
-  if (error) throw Error(fmt::format("resolve {}: {}", what, error.message()));
+  if (error) throw Error(caused_by(sentence_of(error), kArchivingFailed, fmt::format("resolve {}", what)));
   return real;
 }
 
@@ -39,7 +41,7 @@ fs::path place_in_archive(const fs::path& file, const fs::path& root) {
   const fs::path wanted = root / "Quorva Uploaded" / today / file.lexically_relative(root);
   const fs::path folder = resolve_links(wanted.parent_path());
   if (!is_within(folder.native(), root.native()))
-    throw refusal("the archive folder leads outside source root");
+    throw refusal(kArchiveOutside, "the archive folder leads outside source root");
   return folder / wanted.filename();
 }
 
@@ -54,16 +56,18 @@ bool has_changed_since_upload(Database& db, const std::string& file, const Run& 
 Archiving plan_archiving(Database& db, const std::string& file, const std::string& source_root,
                          const std::optional<FileFacts>& as_sent, const Run& run) {
   const std::optional<FileFacts> facts = file_facts(file);
-  if (!facts || !file_facts_behind_links(file)) throw Error(fmt::format("source missing: {}", file));
+  if (!facts || !file_facts_behind_links(file))
+    throw Error(meaning(kGoneSinceUpload, fmt::format("source missing: {}", file)));
   const fs::path from = resolve(file, "source");
   const fs::path root = resolve(source_root, "source root");
   if (!is_within(from.parent_path().native(), root.native())) {
-    throw refusal("file resolves outside source root (symlink?)");
+    throw refusal(kOutsideFolder, "file resolves outside source root (symlink?)");
   }
-  if (facts->kind == FileKind::kLink) throw refusal("file is a link");
-  if (facts->kind != FileKind::kFile) throw refusal("not a regular file");
+  if (facts->kind == FileKind::kLink) throw refusal(kIsLink, "file is a link");
+  if (facts->kind != FileKind::kFile) throw refusal(kIsNoFile, "not a regular file");
   if (const auto reason = classify_protected_folder(root))
-    throw refusal(fmt::format("source root is {}", reason->text));
+    throw refusal({kProtectedRoot, {{"folder", Sentence(*reason)}}},
+                  fmt::format("source root is {}", reason->text));
   if (facts != as_sent && has_changed_since_upload(db, file, run)) throw file_changed();
   return {root, from, place_in_archive(from, root), *facts};
 }
@@ -83,8 +87,8 @@ std::string archive(Database& db, const Archiving& archiving, const std::string&
   if (moved.state != LedgerMoveResult::State::kFailed) return moved.place;
   if (run.stopped()) throw Stopped();
   const bool is_folder_missing = moved.step == LedgerMoveResult::Step::kMakeFolder;
-  throw Error(
-      fmt::format("{}: {}", is_folder_missing ? "create archive dir" : "move to archive", moved.reason));
+  throw Error(caused_by(Sentence(moved.reason), kArchivingFailed,
+                        is_folder_missing ? "create archive dir" : "move to archive"));
 }
 
 bool was_archived(Database& db, const std::string& file, const std::string& history_id) {

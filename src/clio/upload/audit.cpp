@@ -1,6 +1,7 @@
 #include "clio/upload/audit.h"
 
 #include "clio/api/clio_auth.h"
+#include "clio/api/failures.h"
 #include "clio/upload/open_file.h"
 #include "db/or_throw.h"
 
@@ -35,7 +36,7 @@ std::optional<int64_t> matter_of_file(Database& db, const std::string& path, con
 }  // namespace
 
 void note_unconfirmed_upload(const Connection& db, const UnconfirmedUpload& upload) {
-  or_throw("note upload", [&] {
+  or_throw(kRecordsFailed, {{"step", "note upload"}}, [&] {
     db.run(
         "INSERT INTO clio_unconfirmed_uploads (file_hash, original_path, matter_id, clio_doc_id, "
         "version_uuid,"
@@ -46,7 +47,7 @@ void note_unconfirmed_upload(const Connection& db, const UnconfirmedUpload& uplo
 }
 
 void forget_unconfirmed_upload(const Connection& db, const UnconfirmedUpload& upload) {
-  or_throw("forget upload", [&] {
+  or_throw(kRecordsFailed, {{"step", "forget upload"}}, [&] {
     db.run(
         "DELETE FROM clio_unconfirmed_uploads WHERE file_hash = ? AND clio_doc_id = ? AND version_uuid = ?",
         upload.file_hash, upload.clio_doc_id, upload.version_uuid);
@@ -54,7 +55,7 @@ void forget_unconfirmed_upload(const Connection& db, const UnconfirmedUpload& up
 }
 
 void confirm_upload(const Connection& db, const UnconfirmedUpload& upload) {
-  or_throw("insert audit", [&] {
+  or_throw(kRecordsFailed, {{"step", "insert audit"}}, [&] {
     db.transaction([&] {
       db.run(
           "INSERT OR REPLACE INTO clio_upload_audit (file_hash, original_path, matter_id, clio_doc_id,"
@@ -67,7 +68,7 @@ void confirm_upload(const Connection& db, const UnconfirmedUpload& upload) {
 }
 
 std::vector<UnconfirmedUpload> unconfirmed_uploads_of(const Connection& db, std::string_view hash) {
-  return or_throw("query audit", [&] {
+  return or_throw(kRecordsFailed, {{"step", "query audit"}}, [&] {
     return db.all(
         "SELECT file_hash, original_path, matter_id, clio_doc_id, version_uuid, region, clio_user_id,"
         " started_at FROM clio_unconfirmed_uploads WHERE file_hash = ? ORDER BY started_at",
@@ -77,7 +78,7 @@ std::vector<UnconfirmedUpload> unconfirmed_uploads_of(const Connection& db, std:
 
 std::vector<AuditedUpload> audited_uploads(const Connection& db, std::string_view hash, std::string_view path,
                                            int64_t matter_id) {
-  return or_throw("query audit", [&] {
+  return or_throw(kRecordsFailed, {{"step", "query audit"}}, [&] {
     return db.all(
         "SELECT matter_id, clio_doc_id, account FROM clio_upload_audit"
         " WHERE file_hash = ?1 AND (original_path = ?2 OR matter_id = ?3)"
@@ -90,12 +91,12 @@ std::vector<AuditedUpload> audited_uploads(const Connection& db, std::string_vie
 }
 
 bool was_anything_uploaded_from(const Connection& db, std::string_view path) {
-  return or_throw("query audit",
+  return or_throw(kRecordsFailed, {{"step", "query audit"}},
                   [&] { return db.exists("SELECT 1 FROM clio_upload_audit WHERE original_path = ?", path); });
 }
 
 bool was_uploaded(const Connection& db, std::string_view hash, std::string_view path) {
-  return or_throw("query audit", [&] {
+  return or_throw(kRecordsFailed, {{"step", "query audit"}}, [&] {
     return db.exists("SELECT 1 FROM clio_upload_audit WHERE file_hash = ? AND original_path = ?", hash, path);
   });
 }

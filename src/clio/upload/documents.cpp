@@ -115,14 +115,14 @@ DocumentState state_of(const FinalizedDocumentData& document) {
 void check_put_url(const std::string& put_url) {
   const std::optional<Url> url = parse_url(put_url);
   if (url && (url->scheme == "https" || (url->scheme == "http" && is_on_this_computer(put_url)))) return;
-  throw ClioError::local("the upload address is not https");
+  throw ClioError::local(meaning(kUnsafeAddress, "the upload address is not https"));
 }
 
 std::vector<std::string> header_lines(const std::vector<UploadPutHeader>& headers) {
   std::vector<std::string> lines;
   for (const auto& [name, value] : headers) {
     if ((name + value).find_first_of("\r\n") != std::string::npos) {
-      throw ClioError::local("a header of the upload holds a line break");
+      throw ClioError::local(meaning(kUnsafeAddress, "a header of the upload holds a line break"));
     }
     if (equal_but_ascii_case(name, "Content-Length")) continue;         // The body brings its own.
     lines.push_back(value.empty() ? name + ";" : name + ": " + value);  // To curl "Name:" means none.
@@ -131,7 +131,7 @@ std::vector<std::string> header_lines(const std::vector<UploadPutHeader>& header
 }
 
 ClioError file_changed() {
-  return ClioError::local("file changed while it was uploaded");
+  return ClioError::local(meaning(kChangedWhileSent, "file changed while it was uploaded"));
 }
 
 // The file as a request's body, hashed as it goes out.
@@ -152,7 +152,7 @@ class SentBytes {
     try {
       bytes = read_at(file_.descriptor, count_, piece.size());
     } catch (const Error& error) {
-      throw ClioError::local(fmt::format("read file: {}", error.what()));
+      throw ClioError::local(caused_by(error.sentence(), kFileUnreadable, "read file"));
     }
     if (bytes.empty()) throw file_changed();
     hash_.add(bytes);
@@ -207,7 +207,9 @@ void store_bytes(const EmptyDocument& document, const OpenFile& file, const std:
                                    .headers = document.put_headers,
                                    .streamed_body = sent.body()},
                                   run);
-    if (!reply.ok()) throw ClioError::api(reply.status, "S3 PUT failed: " + reply.body);
+    if (!reply.ok())
+      throw ClioError::api(reply.status, "S3 PUT failed: " + reply.body,
+                           {kStorageRefused, {{"answer", http_status_text(reply.status)}}});
   } catch (const HttpError& error) {
     throw ClioError::network(error);
   }
@@ -216,7 +218,8 @@ void store_bytes(const EmptyDocument& document, const OpenFile& file, const std:
 
 DocumentState finalize_document(Client& clio, int64_t id, const std::string& uuid) {
   const DocumentState state = state_of(send_finalize(clio, id, uuid));
-  if (state.kind != DocumentState::Kind::kFinished) throw ClioError::local("Clio did not confirm the upload");
+  if (state.kind != DocumentState::Kind::kFinished)
+    throw ClioError::local(meaning(kNotWhole, "Clio did not confirm the upload"));
   return state;
 }
 

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "base/bytes.h"
+#include "clio/api/failures.h"
 #include "os/regular_file.h"
 #include "os/system_error.h"
 
@@ -26,7 +27,7 @@ std::string OpenFile::sha256_hex(const Run& run) const {
       place += piece.size();
     }
   } catch (const Error& error) {
-    throw Error(fmt::format("read for hash: {}", error.what()));
+    throw Error(caused_by(error.sentence(), kFileUnreadable, "read for hash"));
   }
 }
 
@@ -34,7 +35,7 @@ OpenFile open_for_hash(const std::string& path) {
   try {
     return OpenFile(path);
   } catch (const Error& error) {
-    throw Error(fmt::format("open for hash: {}", error.what()));
+    throw Error(caused_by(error.sentence(), kFileUnreadable, "open for hash"));
   }
 }
 

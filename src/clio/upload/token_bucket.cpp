@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/error.h"
+#include "clio/api/failures.h"
 
 namespace quorva::clio {
 namespace {
@@ -22,7 +23,8 @@ void TokenBucket::acquire(const Run& run) {
   for (auto wait = try_acquire(); wait > 0ms; wait = try_acquire()) {
     const auto waited = steady_now() - begin;
     if (waited + wait > kLongestWait) {
-      throw Error(fmt::format("token bucket: waited {}s without acquiring", waited / 1s));
+      throw Error(
+          meaning(kTooManyFirst, fmt::format("token bucket: waited {}s without acquiring", waited / 1s)));
     }
     if (!run.wait_for(wait)) throw Stopped();
   }

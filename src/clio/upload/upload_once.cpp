@@ -135,13 +135,13 @@ class UploadRun {
     try {
       note_unconfirmed_upload(db_, sent);
     } catch (const Error& error) {
-      throw ClioError::local(error.what());
+      throw ClioError::local(error.sentence());
     }
     return confirm(sent, in_doubt([&] { return finalize_document(clio_, document.id, document.uuid); }));
   }
 
   Uploaded confirm(const UnconfirmedUpload& sent, const DocumentState& state) {
-    const std::optional<std::string> audit_error = write_audit(sent);
+    const std::optional<Sentence> audit_error = write_audit(sent);
     append_clio_audit_log({.timestamp = sent.started_at,
                            .user_email = clio_.auth().email,
                            .region = sent.region,
@@ -158,7 +158,7 @@ class UploadRun {
             audit_error};
   }
 
-  std::optional<std::string> write_audit(const UnconfirmedUpload& sent) {
+  std::optional<Sentence> write_audit(const UnconfirmedUpload& sent) {
     try {
       const Connection db(db_);
       db.transaction([&] {
@@ -168,7 +168,7 @@ class UploadRun {
       return std::nullopt;
     } catch (const Error& error) {
       log_warn("clio: an upload stays unconfirmed in the audit: {}", error.what());
-      return error.what();
+      return error.sentence();
     }
   }
 
@@ -181,7 +181,7 @@ class UploadRun {
 }  // namespace
 
 AlreadyUploaded::AlreadyUploaded(int64_t matter_id)
-    : Error(fmt::format("already uploaded to matter {}", matter_id)) {}
+    : Error(kSentBefore, {{"matter", std::to_string(matter_id)}}) {}
 
 Uploaded upload_once(Database& db, Client& clio, const Upload& upload, const OpenFile& file,
                      const std::string& hash) {
@@ -190,8 +190,9 @@ Uploaded upload_once(Database& db, Client& clio, const Upload& upload, const Ope
 
 Error log_failed_upload(const Upload& upload, const ClioAuth& auth, const std::string& hash,
                         const ClioError& error) {
-  const std::string text =
-      fmt::format("upload {}: {}", error.may_have_arrived ? "not confirmed" : "failed", error.what());
+  const Sentence told = error.may_have_arrived
+                            ? Sentence(kNotConfirmed, {{"why", error.sentence()}})
+                            : meaning(error.sentence(), fmt::format("upload failed: {}", error.what()));
   append_clio_audit_log({.timestamp = upload.time,
                          .user_email = auth.email,
                          .region = auth.region,
@@ -199,9 +200,9 @@ Error log_failed_upload(const Upload& upload, const ClioAuth& auth, const std::s
                          .file_path = upload.file_path,
                          .file_hash = hash,
                          .action = AuditAction::kFail,
-                         .error = text,
+                         .error = told.text,
                          .confidence = upload.confidence});
-  return Error(text);
+  return Error(told);
 }
 
 }  // namespace quorva::clio

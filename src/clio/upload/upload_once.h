@@ -39,7 +39,7 @@ struct ClioUploadResult {
 struct Uploaded {
   ClioUploadResult document;
   // Why the audit doesn't know it yet. It is whole in Clio all the same, and the next try finds it there.
-  std::optional<std::string> audit_error;
+  std::optional<Sentence> audit_error;
 };
 
 class AlreadyUploaded : public Error {

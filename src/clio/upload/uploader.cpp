@@ -17,7 +17,8 @@ ClioUploadResult clio_upload_file(Uploader& uploader, const Upload& upload, cons
     return upload_once(uploader.db, clio, upload, file, hash).document;
   } catch (const AlreadyUploaded& already) {
     log_info("clio_upload_file: skipping a file (already uploaded)");
-    throw Error(fmt::format("{} (delete the audit row to force re-upload)", already.what()));
+    throw Error(meaning(already.sentence(),
+                        fmt::format("{} (delete the audit row to force re-upload)", already.what())));
   } catch (const ClioError& error) {
     throw log_failed_upload(upload, clio.auth(), hash, error);
   }

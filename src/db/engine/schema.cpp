@@ -480,6 +480,7 @@ const std::vector<const char*> kClioColumns = {
     "ALTER TABLE clio_upload_queue ADD COLUMN category_id TEXT",
     "ALTER TABLE clio_upload_queue ADD COLUMN document_name TEXT",
     "ALTER TABLE clio_upload_queue ADD COLUMN file_stamp TEXT",
+    "ALTER TABLE clio_upload_queue ADD COLUMN error_phrase TEXT",
     "ALTER TABLE clio_upload_jobs ADD COLUMN account TEXT",
     "INSERT INTO clio_upload_audit SELECT * FROM clio_upload_audit_before;"
     "DROP TABLE clio_upload_audit_before",

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "clio/api/failures.h"
 #include "tests/sandbox.h"
 
 namespace quorva::clio {
@@ -70,6 +71,19 @@ TEST_F(JobsTest, TheStartFinishesOnlyAJobThatHasNothingLeft) {
   requeue_in_flight_uploads(db);
   EXPECT_EQ(state_of(ended), JobState::kDone);
   EXPECT_EQ(state_of(cut_off), JobState::kRunning);
+}
+
+TEST_F(JobsTest, TheReasonOfAFailureKeepsItsMeaningAndAnOlderOneItsText) {
+  const std::string job = enqueue({"a", "b"});
+  const Sentence reason(kNotConfirmed, {{"why", Sentence(kReconnect)}});
+  for (int i = 0; i < 2; ++i) end_item(db, *claim_next_clio_upload(db), {ItemStatus::kFailed, reason});
+  Connection(db).run("UPDATE clio_upload_queue SET error_phrase = NULL WHERE file_path = 'b'");
+  const auto items = clio_get_job(db, job)->items;
+  EXPECT_EQ(json::to_json_string(json::phrase_value(*items[0].error)),
+            R"({"code":"clio.not_confirmed","facts":{"why":{"code":"clio.reconnect","facts":{}}}})");
+  for (const ClioItemReport& item : items)
+    EXPECT_EQ(item.error->text, "upload not confirmed: clio asked for re-authentication");
+  EXPECT_EQ(items[1].error->code, "");
 }
 
 TEST_F(JobsTest, ABatchIsStoredWholeOrNotAtAll) {

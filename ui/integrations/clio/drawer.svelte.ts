@@ -8,9 +8,10 @@ import { runTask, type Task } from "../../bridge/runTask";
 import type { ClioFileMatch, ClioMatchStats, FileForMatching } from "../../generated/commands";
 import { questionBeforeIndexing } from "../../spaces/largeFolder";
 import { list, t } from "../../text/language.svelte";
+import { sayFailure } from "../../text/say";
 import type { TextKey } from "../../text/tables";
 import { countAnalyzed, kDepth, listFiles, pathBelow, readStamps, withEntities, type Listing } from "./files";
-import { explained, type Matter } from "./matters";
+import type { Matter } from "./matters";
 import { decisionOf, isLikely, isNear, isReady, rowOfMatch, type Row } from "./rows";
 import { jobCalled, type DrawerWish, type Job } from "./uploads.svelte";
 
@@ -167,7 +168,7 @@ export class Drawer {
     try {
       await work();
     } catch (failure) {
-      [this.phase, this.error] = [afterFailure, explained(failure) || t(failed)];
+      [this.phase, this.error] = [afterFailure, sayFailure(failure) || t(failed)];
     }
   }
 
@@ -176,7 +177,7 @@ export class Drawer {
     const active =
       wanted || this.matter ? null : await call("clio_get_active_queue_status").catch(() => null);
     const job = wanted ?? (active ? jobCalled(active.job_id) : undefined);
-    if (job?.rows.length === 0) await job.catchUp().catch((failure) => (this.error = explained(failure)));
+    if (job?.rows.length === 0) await job.catchUp().catch((failure) => (this.error = sayFailure(failure)));
     [this.job, this.phase] = [job, job ? "uploading" : "pick"];
   }
 
@@ -219,7 +220,7 @@ export class Drawer {
         this.matched = Math.min(start + kBatch, files.length);
       }
     } catch (failure) {
-      this.error = t("clio.sort.matchingStopped", { error: explained(failure) });
+      this.error = t("clio.sort.matchingStopped", { error: sayFailure(failure) });
     }
     this.#trackPreview(files, [...matches.values()], stats);
     this.#review(

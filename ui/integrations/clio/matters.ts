@@ -1,8 +1,8 @@
 // Clio's matters, as pages show them and name them to the core.
 import { call } from "../../bridge/bridge";
-import { errorText } from "../../bridge/failure";
-import type { ClioMatterBrief } from "../../generated/commands";
+import type { ClioMatterBrief, SaidPhrase } from "../../generated/commands";
 import { t } from "../../text/language.svelte";
+import { say } from "../../text/say";
 
 export type Matter = ClioMatterBrief;
 
@@ -30,28 +30,9 @@ export async function searchMatters(query: string): Promise<Matter[]> {
   return query.length < 2 ? [] : call("clio_search_matters", { query, limit: 12 });
 }
 
-// Of an upload: Clio may have the document all the same.
-export const isUnconfirmed = (error: string | null) => error?.startsWith("upload not confirmed") ?? false;
-
-export function explained(failure: unknown): string {
-  const text = errorText(failure);
-  if (text.endsWith("clio auth missing locally")) return t("clio.upload.notConnected");
-  return /re-?auth/i.test(text) ? t("clio.upload.reauthError") : text.replace(/\{.*\}$/s, sentenceIn);
-}
-
-export async function explainedUpload(failure: unknown): Promise<string> {
-  const text = errorText(failure);
-  if (isUnconfirmed(text)) return t("clio.upload.unconfirmed", { why: explained(text) });
-  const id = /^already uploaded to matter (\d+)/.exec(text)?.[1]; // It may be another than the one wanted now.
-  return id ? t("clio.upload.wentBefore", { matter: labelOf(await matterCalled(id)) }) : explained(text);
-}
-
-// The core quotes a refusal of Clio or the service whole.
-function sentenceIn(reply: string): string {
-  try {
-    const { error, message } = JSON.parse(reply);
-    return String(error?.message ?? message ?? reply);
-  } catch {
-    return reply; // Cut short, or no JSON.
-  }
+// What became of an upload, in words: the core knows matters by their ids.
+export async function sayUpload(text: string, phrase?: SaidPhrase | null): Promise<string> {
+  if (phrase?.code !== "clio.sent_before") return say(text, phrase);
+  const matter = labelOf(await matterCalled(String(phrase.facts["matter"])));
+  return say(text, { ...phrase, facts: { matter } });
 }

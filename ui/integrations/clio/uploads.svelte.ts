@@ -8,10 +8,10 @@ import type { ClioQueueProgress } from "../../generated/commands";
 import { enterWork, type Work } from "../../state/atWork.svelte";
 import { number, t } from "../../text/language.svelte";
 import type { TextKey } from "../../text/tables";
-import { isUnconfirmed, matterCalled, type Matter } from "./matters";
+import { matterCalled, type Matter } from "./matters";
 import type { Row } from "./rows";
 
-export type Outcome = Pick<ClioQueueProgress, "status" | "error">;
+export type Outcome = Pick<ClioQueueProgress, "status" | "error" | "errorPhrase">;
 type Counts = Pick<ClioQueueProgress, "state" | "total" | "done" | "failed" | "skipped">;
 
 // The jobs whose end nobody was told yet. One may end at the next start, before a page listens.
@@ -21,6 +21,9 @@ function setUntold(id: string, isUntold: boolean) {
   const others = untold().filter((other) => other !== id);
   localStorage.setItem(kUntold, (isUntold ? [...others, id] : others).join(" "));
 }
+
+// Clio may have the document all the same.
+export const isUnconfirmed = ({ errorPhrase }: Outcome) => errorPhrase?.code === "clio.not_confirmed";
 
 const endedOf = ({ done, failed, skipped }: Counts) => done + failed + skipped;
 
@@ -36,7 +39,7 @@ export class Job {
 
   // What the core counts as failed is told apart here: Clio may have those that it has not confirmed.
   readonly tally = $derived.by(() => {
-    const unconfirmed = [...this.outcomes.values()].filter(({ error }) => isUnconfirmed(error)).length;
+    const unconfirmed = [...this.outcomes.values()].filter(isUnconfirmed).length;
     const { done, skipped, failed } = this.counts;
     return { done, skipped, failed: failed - unconfirmed, unconfirmed };
   });
@@ -71,8 +74,8 @@ export class Job {
       matter: matters.get(matter_id),
       suggestedName,
     }));
-    for (const { file_path, status, error } of items) {
-      if (status) this.outcomes.set(file_path, { status, error });
+    for (const item of items) {
+      if (item.status) this.outcomes.set(item.file_path, item);
     }
     this.hear(counts);
   }
@@ -182,11 +185,14 @@ export function jobCalled(id: string): Job {
 }
 
 export async function watchClioUploads() {
-  await listen("clio-queue-progress", ({ payload: { job_id, file_path, status, error, ...counts } }) => {
-    const job = jobCalled(job_id);
-    if (file_path) job.outcomes.set(file_path, { status, error });
-    job.hear(counts);
-  });
+  await listen(
+    "clio-queue-progress",
+    ({ payload: { job_id, file_path, status, error, errorPhrase, ...counts } }) => {
+      const job = jobCalled(job_id);
+      if (file_path) job.outcomes.set(file_path, { status, error, errorPhrase });
+      job.hear(counts);
+    },
+  );
   for (const id of untold()) {
     await jobCalled(id)
       .catchUp()

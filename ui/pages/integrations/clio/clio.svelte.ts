@@ -6,11 +6,12 @@ import { errorText } from "../../../bridge/failure";
 import { toast } from "../../../components/toast.svelte";
 import type { ClioConnectionStatus, IntegrationConnected } from "../../../generated/commands";
 import { ask } from "../../../integrations/client";
-import { explained, matterCalled } from "../../../integrations/clio/matters";
+import { matterCalled } from "../../../integrations/clio/matters";
 import { clioDrawer } from "../../../integrations/clio/uploads.svelte";
 import type { Link } from "../../../integrations/links";
 import { latest } from "../../../lib/latest";
 import { t } from "../../../text/language.svelte";
+import { sayFailure } from "../../../text/say";
 import type { Connection, Connections } from "../catalog/connections.svelte";
 import type { Entry } from "../catalog/entries";
 import type { CardParts, Provider } from "../catalog/provider";
@@ -81,7 +82,7 @@ export class Clio implements Provider {
     } catch (failure) {
       const message = errorText(failure);
       analytics.track("clio_connect_failed", { region, error_code: "connect_begin_failed", message });
-      toast.error(message || t("integrations.couldNotStartClioConnection"));
+      toast.error(sayFailure(failure) || t("integrations.couldNotStartClioConnection"));
     }
   }
 
@@ -101,7 +102,7 @@ export class Clio implements Provider {
     } catch (failure) {
       const message = errorText(failure);
       analytics.track("clio_connect_failed", { error_code: "pickup_failed", message });
-      toast.error(t("integrations.clioPickupFailed", { message: explained(failure) }));
+      toast.error(t("integrations.clioPickupFailed", { message: sayFailure(failure) }));
     }
   }
 
@@ -128,7 +129,7 @@ export class Clio implements Provider {
       clioDrawer.open({ matter: await matterCalled(matter_id) });
       analytics.track("clio_custom_action_invoked");
     } catch (failure) {
-      toast.error(t("integrations.openInQuorvaFailed", { message: explained(failure) }));
+      toast.error(t("integrations.openInQuorvaFailed", { message: sayFailure(failure) }));
     }
   }
 
@@ -141,7 +142,9 @@ export class Clio implements Provider {
     const told = { region: status.region ?? "", who: status.email ?? "" };
     toast.success(t(told.who ? "integrations.connectedToClioAs" : "integrations.connectedToClio", told));
     call("clio_refresh_matter_index")
-      .catch((failure) => toast.warning(t("integrations.clioMattersFailed", { message: explained(failure) })))
+      .catch((failure) =>
+        toast.warning(t("integrations.clioMattersFailed", { message: sayFailure(failure) })),
+      )
       .finally(() => this.#readStatus());
   }
 
