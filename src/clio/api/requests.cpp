@@ -71,6 +71,7 @@ void require_sign_in(const Tokens& tokens) {
 }
 
 bool says_grant_has_ended(const Reply& reply) {
+  // It stands in the code of the phrase, and in the sentence of an older service, which sends none.
   return reply.status == 401 && reply.body.find("needs_reauth") != std::string::npos;
 }
 
