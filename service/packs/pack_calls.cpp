@@ -42,6 +42,10 @@ json::Value show_pack(const Connection& db, const std::string& account, const Re
   for (const SharedRule& rule : rules_of(db, pack)) {
     rules.emplace_back(Object{{"id", rule.id},
                               {"name", rule.name},
+                              {"conditions", json::to_json_value(rule.conditions)},
+                              {"actions", json::to_json_value(rule.actions)},
+                              {"scope_glob_pattern", json::to_json_value(rule.scope_glob_pattern)},
+                              // For older programs, which say nothing in their person's language:
                               {"condition_summary", condition_summary(rule)},
                               {"action_summary", action_summary(rule)}});
   }

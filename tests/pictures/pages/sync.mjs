@@ -41,8 +41,11 @@ export function answers(core) {
         {
           id: "a",
           name: "Invoices",
-          condition_summary: "name contains invoice",
-          action_summary: "Move to Invoices",
+          conditions: {
+            operator: "ALL",
+            conditions: [{ field: "file.name", comparator: "contains", value: "invoice" }],
+          },
+          actions: [{ actionType: "MOVE", params: { destination: "Invoices" } }],
         },
       ],
     }),

@@ -95,6 +95,8 @@ TEST_F(PacksTest, OnePublishesAndAnotherFindsVotesImportsAndHearsOfTheUpdate) {
     EXPECT_EQ(*shown.text_at("/condition_summary"),
               R"(file.extension equals ".pdf" and not file.name contains "draft")");
     EXPECT_EQ(*shown.text_at("/action_summary"), R"(move: destination "Invoices")");
+    EXPECT_EQ(*shown.text_at("/conditions/conditions/0/field"), "file.extension");
+    EXPECT_EQ(*shown.text_at("/actions/0/params/destination"), "Invoices");
 
     const json::Value first = import_rule_pack(*device, bob.token, id);
     const std::string copy = *first.text_at("/rule_ids/0");

@@ -54,6 +54,28 @@ test("a pack is voted for once, and an import whose sync fails says so until it 
   expect(screen.queryByText(/still needs to sync/)).toBeNull();
 });
 
+test("a pack's rules read like one's own; an older service is quoted", async () => {
+  const { conditions, actions } = storedRule();
+  startCore({
+    get_setting: () => null,
+    get_rules: () => [],
+    get_rule_packs: () => [{ id: "7", name: "Paperwork", rules_count: 2, description: null }],
+    get_rule_pack: () => ({
+      rules: [
+        { name: "New", conditions, actions, scope_glob_pattern: "*.pdf", condition_summary: "file.name is x" },
+        { name: "Old", condition_summary: "file.extension equals", action_summary: "move" },
+      ],
+    }),
+  });
+  render(RulesPage);
+  await press("Browse marketplace");
+  await press("View rules");
+  await screen.findByText("If");
+  screen.getByText("Additional saved scope: *.pdf");
+  screen.getByText("file.extension equals");
+  expect(screen.queryByText("file.name is x")).toBeNull();
+});
+
 async function review(stored: () => Rule) {
   const core = startCore({
     get_setting: () => null,

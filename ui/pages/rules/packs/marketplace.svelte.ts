@@ -4,11 +4,15 @@ import { analytics } from "../../../analytics/analytics";
 import { call } from "../../../bridge/bridge";
 import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
-import type { RulePackSummary as Pack } from "../../../generated/commands";
+import type { Action, ConditionGroup, RulePackSummary as Pack } from "../../../generated/commands";
 import { t } from "../../../text/language.svelte";
 
 interface PackRule {
   name?: string;
+  conditions?: ConditionGroup;
+  actions?: Action[];
+  scope_glob_pattern?: string | null;
+  // All that an older service tells of them:
   condition_summary?: string;
   action_summary?: string;
 }
