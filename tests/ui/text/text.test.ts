@@ -1,7 +1,8 @@
+import { readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { faults, missing, unused } from "../../../ui/text/form/check";
 import { contentLanguageNameOf, resolveLocale, type Locale } from "../../../ui/text/form/locales";
-import type { TextKey } from "../../../ui/text/tables";
+import { kServicePages, servicePageTexts, type TextKey } from "../../../ui/text/tables";
 import { translate, type Parameters } from "../../../ui/text/translate";
 
 test.for([
@@ -70,4 +71,18 @@ test("texts that no page shows are found", () => {
   expect(unused(english, 't("a.shown"), t("a.many", { count }), t(`a.state.${state}`)')).toEqual([
     "a.forgotten",
   ]);
+});
+
+test("each text of the service's pages is shown on one", () => {
+  const read = (ending: RegExp) =>
+    readdirSync("service", { recursive: true, encoding: "utf8" })
+      .filter((path) => ending.test(path))
+      .map((path) => readFileSync(`service/${path}`, "utf8"))
+      .join("\n");
+  const [pages, code] = [read(/\.html$/), read(/\.(cpp|h)$/)];
+  // Code names a text as "back.connected", or as the "allDone" in "message.allDone.title".
+  const isShown = (key: string) =>
+    pages.includes(` ${key}}}`) || [key, key.split(".")[1]].some((name) => code.includes(`"${name}"`));
+  const keys = Object.keys(servicePageTexts()).map((key) => key.slice(kServicePages.length));
+  expect(keys.filter((key) => !isShown(key))).toEqual([]);
 });

@@ -62,7 +62,13 @@ test("a pack's rules read like one's own; an older service is quoted", async () 
     get_rule_packs: () => [{ id: "7", name: "Paperwork", rules_count: 2, description: null }],
     get_rule_pack: () => ({
       rules: [
-        { name: "New", conditions, actions, scope_glob_pattern: "*.pdf", condition_summary: "file.name is x" },
+        {
+          name: "New",
+          conditions,
+          actions,
+          scope_glob_pattern: "*.pdf",
+          condition_summary: "file.name is x",
+        },
         { name: "Old", condition_summary: "file.extension equals", action_summary: "move" },
       ],
     }),
