@@ -70,7 +70,7 @@ TEST_F(BrowserSignInTest, OnlyTheRightVisitorEndsTheWait) {
 
   EXPECT_EQ(come_back("favicon.ico"), 404);
   EXPECT_EQ(come_back("callback?code=c&state=forged"), 400);
-  const auto in_german =
+  HttpResponse in_german =
       send({.url = "http://127.0.0.1:3000/", .headers = {"Accept-Language: de-AT,en;q=0.5"}}, quorva::Run());
   EXPECT_THAT(in_german.text(), HasSubstr("lang=\"de\""));
   EXPECT_EQ(come_back("callback?code=c%2Fd&state=" + start.state, "localhost"), 303);
