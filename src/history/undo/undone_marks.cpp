@@ -10,7 +10,9 @@
 namespace quorva {
 namespace {
 
-constexpr size_t kAtOnce = LedgerRun::kMovesAtOnce;  // Each time waits for the disk.
+// Each time waits for the disk. So it begins when the ledger has just written the rows of its next moves, and
+// doesn't need the database for a while.
+constexpr size_t kAtOnce = LedgerRun::kMovesAtOnce + 1;
 
 }  // namespace
 
@@ -20,9 +22,7 @@ UndoneMarks::~UndoneMarks() {
 
 void UndoneMarks::add(std::string row) {
   waiting_.push_back(std::move(row));
-  // In the midst of so many moves: before the next ones the ledger itself needs the database.
-  if (waiting_.size() < (has_begun_ ? kAtOnce : kAtOnce / 2)) return;
-  has_begun_ = true;
+  if (waiting_.size() < kAtOnce) return;
   wait();
   next_ = std::exchange(waiting_, {});
   try {

@@ -28,7 +28,6 @@ class UndoneMarks {
   void store_next();
 
   Database& db_;
-  bool has_begun_ = false;
   std::vector<std::string> waiting_;
   std::vector<std::string> next_;  // That the thread stores.
   std::vector<std::string> ended_runs_;
