@@ -53,7 +53,7 @@ inline constexpr Phrase kAccessEnded{
     "Quorva's access to {name} has ended. Please reconnect it under Integrations."};
 inline constexpr Phrase kOutsideSilent{"integration.silent", "{name} did not answer ({cause})."};
 inline constexpr Phrase kOutsideUnreadable{"integration.unreadable", "what came cannot be read"};
-inline constexpr Phrase kOutsideRefuses{"integration.refuses", "{name} refuses ({status}). {words}"};
+inline constexpr Phrase kOutsideRefuses{"integration.refuses", "{name} says: “{words}”"};
 
 // Clio:
 inline constexpr Phrase kNotFromClio{

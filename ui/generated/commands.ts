@@ -2548,7 +2548,7 @@ export const phrases = {
   "integration.not_connected": "{name} is not connected.",
   "integration.not_from_clio": "Press \"Open in Quorva\" on the matter in Clio again. That needs the same Clio user to be connected under Integrations in Quorva.",
   "integration.only_us": "Only Clio's region US can be connected.",
-  "integration.refuses": "{name} refuses ({status}). {words}",
+  "integration.refuses": "{name} says: “{words}”",
   "integration.set_up_at_service": "{name} must be set up once before you can connect it.\n1. Register an OAuth client at {maker} with the redirect address {address}\n2. Put its id and secret into settings.json in the folder of Quorva's service, or ask whoever runs it:\n{example}",
   "integration.set_up_here": "{name} must be set up once before you can connect it.\n1. Register an OAuth client at {maker} with the redirect address {address}\n2. Put its id and secret into {file}:\n{example}",
   "integration.settings_unreadable": "{name} must be set up once before you can connect it. But {file} cannot be read, because it is not valid JSON. Correct it first.",

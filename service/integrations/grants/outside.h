@@ -42,13 +42,11 @@ struct Answer {
   }
 };
 
-// The outside service's own words.
 inline Refusal refusal_of(const Answer& answer) {
+  const std::string words = answer.text_at("/error/message");
   return {502,
           refusals::kOutsideRefuses,
-          {{"name", answer.from->name},
-           {"status", answer.head.status_text()},
-           {"words", answer.text_at("/error/message")}}};
+          {{"name", answer.from->name}, {"words", words.empty() ? answer.head.status_text() : words}}};
 }
 
 Answer ask_outside(const Integration& integration, HttpRequest request, const Run& run);  // Throws NoAnswer.
