@@ -3,6 +3,8 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import axe from "axe-core";
 import { chromium } from "playwright-core";
 import { preview } from "vite";
+import { bareSentences } from "./bare_sentences.mjs";
+import { cutTexts } from "./cut_texts.mjs";
 import { foreignWords, rememberNames } from "./foreign_words.mjs";
 import { loadLanguage } from "./language.mjs";
 import { scriptedCore } from "./scripted_core.mjs";
@@ -31,6 +33,7 @@ async function take(browser, address, state, size, theme) {
   await page.screenshot({ path: `${kFolder}/${file}` });
   if (width === kCheckedWidth || width < kSizes[0][0]) await checkAccessibility(page, file);
   await checkPlaces(page, file, height < kLow ? state.beginsAbove : {});
+  for (const text of await page.evaluate(cutTexts)) complain(`${file}: cut off: “${text}”`);
   await page.context().close();
   return file;
 }
@@ -38,7 +41,7 @@ async function take(browser, address, state, size, theme) {
 // Everything that people read comes from the tables.
 async function checkWords(browser, address, state) {
   const page = await open(browser, address, state, state.size ?? kSizes[1], "light", brackets);
-  for (const words of await page.evaluate(foreignWords))
+  for (const words of await page.evaluate(foreignWords, bareSentences))
     complain(`${state.name}: “${words}” is not from the tables`);
   await page.context().close();
 }

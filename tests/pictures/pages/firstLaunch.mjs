@@ -30,7 +30,8 @@ export function answers(core) {
     core.get_session_details = () => ({ operations: [] });
     core.apply_sort = () => ({ movedFiles: 30, failedFiles: 0, sessionId: "1" });
     core.preview_sort = ({ files }) => ({
-      message: "No language model was used. The files are sorted by kind and date.",
+      message: "No language model was used.",
+      messagePhrase: { code: "sort.no_model_used", facts: {} },
       sortingPlan: files.map(({ name }) => ({
         file: name,
         targetFolder: "Documents/2026",
@@ -66,7 +67,7 @@ export const states = [
     core(core) {
       core.firstLaunch();
       core.get_setting = ({ key }) => (key === "content_analysis_enabled" ? "true" : null);
-      core.preview_sort = () => Promise.reject("The model stopped answering.");
+      core.preview_sort = () => core.refuse("sort.model_stopped");
       core.ingest_single_file = ({ filePath }) => ({
         entities: filePath.includes("Scan")
           ? []

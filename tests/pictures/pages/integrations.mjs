@@ -2,13 +2,11 @@
 // method and path; what one throws is the body of a refusal, or its sentence.
 
 export function answers(core) {
-  const entry = (slug, display_name, description) => ({
-    slug,
-    display_name,
-    description,
-    categories: [],
-    visibility: "public",
-  });
+  const entry = (slug, display_name) => {
+    const phrase = { code: `integration.about_${slug.replace("google-", "")}`, facts: {} };
+    const about = { description: "In other words", descriptionPhrase: phrase };
+    return { slug, display_name, ...about, categories: [], visibility: "public" };
+  };
   const request = (display_name, vote_count, has_voted) => ({
     id: display_name,
     name: display_name,
@@ -53,23 +51,7 @@ export function answers(core) {
     paper("Rewetting drained bogs", "Carbon", true),
   ];
 
-  core.catalog = [
-    entry(
-      "clio",
-      "Clio",
-      "Match documents to your firm's matters, review each one, and upload them to Clio.",
-    ),
-    entry(
-      "google-drive",
-      "Google Drive",
-      "Sort a folder in Google Drive where it is. You see the plan first, and can undo it.",
-    ),
-    entry(
-      "zotero",
-      "Zotero",
-      "File a folder of PDF papers into your Zotero collections, each with its citation.",
-    ),
-  ];
+  core.catalog = [entry("clio", "Clio"), entry("google-drive", "Google Drive"), entry("zotero", "Zotero")];
   core.connections = [
     {
       id: "1",
@@ -98,7 +80,8 @@ export function answers(core) {
         subfolders_skipped: ["Old", "Shared with Tom"],
         drive: { file_ids: [] },
       },
-      warning: "The language model found no place for 2 of the files. They stay where they are.",
+      warning: "In other words",
+      warningPhrases: [{ code: "drive.no_place_for_some", facts: { count: 2 } }],
     }),
     "POST google-drive/sort/apply": () => ({
       moved: 298,
@@ -132,7 +115,8 @@ export function answers(core) {
     try {
       return Response.json(await core.integrations[`${options.method} ${path}`]());
     } catch (refusal) {
-      return Response.json(typeof refusal === "string" ? { detail: refusal } : refusal, { status: 502 });
+      const body = refusal.phrase ? { detail: "In other words", ...refusal } : { detail: String(refusal) };
+      return Response.json(body, { status: 502 });
     }
   };
 }
@@ -191,12 +175,12 @@ export const states = [
     core(core) {
       core.connections = [];
       for (const entry of core.catalog.slice(0, 2)) {
-        entry.missing =
-          `${entry.display_name} must be set up once before you can connect it.\n` +
-          `1. Register an OAuth client at ${entry.display_name} with the redirect address ` +
-          `http://127.0.0.1:41234/api/integrations/${entry.slug}/callback\n` +
-          "2. Put its id and secret into /home/ann/.local/share/com.quorva.direct/service/settings.json:\n" +
-          `{"${entry.slug}": {"client_id": "…", "client_secret": "…"}}`;
+        const address = `http://127.0.0.1:41234/api/integrations/${entry.slug}/callback`;
+        const file = "/home/ann/.local/share/com.quorva.direct/service/settings.json";
+        const example = `{"${entry.slug}": {"client_id": "…", "client_secret": "…"}}`;
+        const facts = { name: entry.display_name, maker: entry.display_name, address, file, example };
+        entry.missing = "In other words";
+        entry.missingPhrase = { code: "integration.set_up_here", facts };
       }
     },
   },
@@ -211,7 +195,8 @@ export const states = [
     name: "integrations-failed",
     path,
     core(core) {
-      for (const call in core.integrations) core.integrations[call] = () => Promise.reject("Load failed");
+      for (const call in core.integrations)
+        core.integrations[call] = () => core.refuse("net.connection_lost");
     },
   },
   {
@@ -232,10 +217,7 @@ export const states = [
     path,
     core: (core) =>
       (core.integrations["POST google-drive/sort/preview"] = () =>
-        Promise.reject({
-          detail: "Google Drive has to be connected again.",
-          phrase: { code: "integration.needs_reauth", facts: { name: "Google Drive" } },
-        })),
+        core.refuse("integration.needs_reauth", { name: "Google Drive" })),
     steps: sortInDrive("drive.previewSort"),
   },
   { name: "integrations-drive-plan", path, steps: sortInDrive("drive.previewSort") },

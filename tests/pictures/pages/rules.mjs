@@ -52,7 +52,13 @@ export function answers(core) {
   core.generate_rule_from_prompt = () => ({
     success: true,
     rules: core.rules,
-    warnings: ['"Invoices by year": has no year.'],
+    warnings: ['"Invoices by year": has no actions'],
+    warningPhrases: [
+      {
+        code: "rule_draft.problem",
+        facts: { rule: "Invoices by year", cause: { code: "rule_draft.no_actions", facts: {} } },
+      },
+    ],
   });
 
   core.rulePreview = (filesMatched) => ({
@@ -176,7 +182,10 @@ export const states = [
       const failure = (_, n) => ({
         filePath: `/in/Invoice ${n}.pdf`,
         status: "failed",
-        details: { error: "Permission denied" },
+        details: {
+          error: "Permission denied",
+          errorPhrase: { code: "system.no_permission", facts: {} },
+        },
       });
       core.execute_rule = () =>
         core.ruleResult("partial", {

@@ -213,7 +213,10 @@ export const states = [
       const failed = {
         filePath: "/a/Invoice 7.pdf",
         status: "failed",
-        details: { error: "Permission denied" },
+        details: {
+          error: "Permission denied",
+          errorPhrase: { code: "system.no_permission", facts: {} },
+        },
       };
       core.execute_rules = () => ({
         ...counts,

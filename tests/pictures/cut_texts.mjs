@@ -1,0 +1,25 @@
+// The texts of the pages that are cut off, or don't fit into what they stand in. Runs in the browser. Names may be cut:
+// people and models make them as long as they like.
+export function cutTexts() {
+  const names = [...window.names];
+  const isName = (text) =>
+    names.some((name) => name.includes(text) || (name.length > 3 && text.includes(name)));
+  const hides = (element) => getComputedStyle(element).overflowX !== "visible";
+  const found = new Set();
+  const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    const text = node.data.trim();
+    const element = node.parentElement;
+    if (!text || !element.checkVisibility({ visibilityProperty: true }) || element.closest(".sr-only"))
+      continue;
+    const range = document.createRange();
+    range.selectNodeContents(node);
+    const { left, right, width } = range.getBoundingClientRect();
+    if (width === 0 || isName(text)) continue;
+    let box = element;
+    while (box.parentElement && !hides(box) && !box.matches("button, .card, .badge")) box = box.parentElement;
+    const edge = box.getBoundingClientRect();
+    if (right > edge.right + 1 || left < edge.left - 1) found.add(text);
+  }
+  return [...found];
+}
