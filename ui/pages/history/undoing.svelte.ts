@@ -3,6 +3,7 @@
 import { tick } from "svelte";
 import { call } from "../../bridge/bridge";
 import { errorText } from "../../bridge/failure";
+import { sayFailure } from "../../text/say";
 import { toast } from "../../components/toast.svelte";
 import type { HistoryEntry, PreflightResult, UndoResult } from "../../generated/commands";
 import { analytics } from "../../analytics/analytics";
@@ -70,7 +71,7 @@ export class Undoing {
       this.step = null;
       const error = errorText(failure);
       analytics.trackUndoFailed(error, { stage: "preflight", source: "history", undo_session_id: sessionId });
-      this.page.fail(t("history.preflightFailed", { error }));
+      this.page.fail(t("history.preflightFailed", { error: sayFailure(failure) }));
     }
   }
 
@@ -89,7 +90,7 @@ export class Undoing {
       this.page.refresh();
     } catch (failure) {
       this.step = null;
-      this.page.fail(t("history.undoFailed", { error: errorText(failure) }));
+      this.page.fail(t("history.undoFailed", { error: sayFailure(failure) }));
     }
   }
 

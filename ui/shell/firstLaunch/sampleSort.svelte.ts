@@ -1,6 +1,5 @@
 // A real sort of the folder's first few documents: planned, applied with a backup, and taken back.
 import { call } from "../../bridge/bridge";
-import { errorText } from "../../bridge/failure";
 import { runTask, type Task } from "../../bridge/runTask";
 import type { SortingPlan, SortingResult } from "../../generated/commands";
 import { nameOf } from "../../lib/paths";
@@ -8,7 +7,7 @@ import { applyPlan, type ApplyOutcome } from "../../plan/applyPlan";
 import { kFirstLaunchPrompt } from "../../plan/sortPrompt";
 import { runUndo, type UndoTotals } from "../../state/undo.svelte";
 import { sentences, t } from "../../text/language.svelte";
-import { say } from "../../text/say";
+import { say, sayFailure } from "../../text/say";
 import { extensionOf } from "./documents";
 
 export const kSampleSize = 30;
@@ -59,7 +58,7 @@ export class SampleSort {
       this.rows = sortingPlan;
       this.note = say(message ?? "", messagePhrase);
     } catch (failure) {
-      this.planError = errorText(failure);
+      this.planError = sayFailure(failure);
     }
     this.work = undefined;
   }
@@ -121,7 +120,7 @@ function troubleOf(outcome: ApplyOutcome): string {
     if (failedFiles > 0) return `${t("onboarding.someNotMoved", { count: failedFiles })} ${statusMessage}`;
     return movedFiles > 0 ? "" : t("onboarding.nothingMoved");
   }
-  const reason = outcome.kind === "failed" ? errorText(outcome.failure) : "";
+  const reason = outcome.kind === "failed" ? sayFailure(outcome.failure) : "";
   return sentences([
     t(outcome.isPutBack ? "onboarding.applyFailed" : "onboarding.applyFailedMidway"),
     reason,

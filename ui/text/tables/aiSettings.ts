@@ -17,7 +17,7 @@ export default {
   ollamaRunning: "Ollama is running",
   ollamaNotRunning: "Ollama is not running",
   ollamaSetupTitle: "To use Ollama on this computer:",
-  installFrom: "Install {engine} from",
+  installFrom: "Install {engine} from {address}",
   ollamaStepOpen: "Open Ollama",
   ollamaStepPull: "Download a model by running this in a terminal:",
   stepRefresh: "Click Refresh above",

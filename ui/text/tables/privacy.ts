@@ -14,8 +14,7 @@ export default {
     "Saved on this computer, but your account could not be reached. Toggle it again later to update your account.",
 
   dataExportName: "Request a data export",
-  dataExportPrefix: "Email",
-  dataExportSuffix: "and we'll send you all the data in your account.",
+  dataExport: "Email {address} and we'll send you all the data in your account.",
   policyName: "Privacy policy",
   policyDesc: "What we keep, for how long, and your rights.",
   aiDisclosuresName: "AI disclosures",
