@@ -10,14 +10,6 @@ export const bareSentences = [
   "No space left on device",
   // Models
   "out of memory",
-  // Outside assistants
-  "Enrollment failed (401). Please sign in first.",
-  // Clio
-  "No language model answers on this computer.",
-  "file changed since it was queued",
-  "upload not confirmed: network: Connection reset by peer",
-  // Assistant
-  "Your feedback is stored on this computer. It was not sent to anyone.",
   // The database, which has only these words
   "database disk image is malformed",
   "database is locked",

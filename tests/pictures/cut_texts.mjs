@@ -10,8 +10,7 @@ export function cutTexts() {
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
     const text = node.data.trim();
     const element = node.parentElement;
-    if (!text || !element.checkVisibility({ visibilityProperty: true }) || element.closest(".sr-only"))
-      continue;
+    if (!text || !element.checkVisibility({ visibilityProperty: true })) continue;
     const range = document.createRange();
     range.selectNodeContents(node);
     const { left, right, width } = range.getBoundingClientRect();
@@ -19,6 +18,7 @@ export function cutTexts() {
     let box = element;
     while (box.parentElement && !hides(box) && !box.matches("button, .card, .badge")) box = box.parentElement;
     const edge = box.getBoundingClientRect();
+    if (edge.width < 2) continue; // It is there for screen readers only.
     if (right > edge.right + 1 || left < edge.left - 1) found.add(text);
   }
   return [...found];

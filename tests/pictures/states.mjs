@@ -8,7 +8,8 @@
 //     size         [width, height] of a window that has only that one
 //     core(core)   runs in the browser after all `answers`, and changes some of them
 //     beginsAbove  { selector: y } for a low window, where the first such element must begin no lower
-//     steps        what a person does to get there; press(name) clicks a button
+//     steps        what a person does to get there, in any language: text("sort.status.stop") is what the page says, and
+//                  press("sort.status.stop") clicks that button
 import { readdirSync } from "node:fs";
 
 const folder = new URL("pages/", import.meta.url);

@@ -49,7 +49,8 @@ export const states = [
       const json = {
         id: 1,
         complete: true,
-        reply: "Your feedback is stored on this computer. It was not sent to anyone.",
+        reply: "In other words",
+        replyPhrase: { code: "service.feedback_stored", facts: {} },
       };
       await page.route("**/api/v2/feedback/**", (route) =>
         route.fulfill({ json, headers: { "Access-Control-Allow-Origin": "*" } }),

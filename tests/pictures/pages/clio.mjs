@@ -54,13 +54,16 @@ export function answers(core) {
   core.uploadToClio = (state) => {
     core.connectClio();
     const counts = { job_id: "job", total: 10, done: state === "done" ? 7 : 1, failed: 2, skipped: 1 };
-    const tell = (place, status, error, state = "running") =>
-      core.send("clio-queue-progress", { ...counts, state, file_path: files[place].path, status, error });
+    const tell = (place, status, errorPhrase, state = "running") => {
+      const outcome = { file_path: files[place].path, status, error: errorPhrase && "In other words" };
+      core.send("clio-queue-progress", { ...counts, state, ...outcome, errorPhrase });
+    };
+    const lost = { code: "net.connection_lost", facts: {} };
     core.clio_enqueue_upload_batch = () => {
-      tell(0, "done", null);
-      tell(1, "skipped", "already uploaded to matter 58");
-      tell(5, "failed", "upload not confirmed: network: Connection reset by peer");
-      tell(3, "failed", "file changed since it was queued", state);
+      tell(0, "done");
+      tell(1, "skipped", { code: "clio.sent_before", facts: { matter: "58" } });
+      tell(5, "failed", { code: "clio.not_confirmed", facts: { why: lost } });
+      tell(3, "failed", { code: "clio.changed_in_queue", facts: {} }, state);
       return "job";
     };
   };
@@ -113,7 +116,8 @@ export const states = [
     path,
     core(core) {
       core.connectClio();
-      core.clio_match_matters = () => Promise.reject("No language model answers on this computer.");
+      core.clio_match_matters = () =>
+        core.refuse("clio.not_matched", { cause: { code: "llm.no_model", facts: {} } });
     },
     steps: pressing(...toReview),
   },

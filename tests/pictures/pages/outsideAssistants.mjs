@@ -26,8 +26,7 @@ export const states = [
     name: "outside-assistants-refused",
     path: "/integrations",
     service,
-    core: (core) =>
-      (core.relay_enroll = () => Promise.reject("Enrollment failed (401). Please sign in first.")),
+    core: (core) => (core.relay_enroll = () => core.refuse("service.sign_in_first")),
     steps: connect,
   },
   {
