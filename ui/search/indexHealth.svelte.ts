@@ -19,15 +19,20 @@ export class IndexHealth {
     return this.#failure ?? (this.isBroken ? "index" : undefined);
   }
 
-  async check() {
+  // Answers whether the index was damaged, and the core has just mended it.
+  async check(): Promise<boolean> {
     void this.#readSetting();
-    if (this.isRepairing) return;
+    if (this.isRepairing) return false;
     const isNewest = this.#newest();
     const report = await call("search_index_health").catch(() => undefined);
-    if (!isNewest()) return;
-    if (!report) return void (this.#failure ??= "check");
+    if (!isNewest()) return false;
+    if (!report) {
+      this.#failure ??= "check";
+      return false;
+    }
     this.#report = report;
     if (this.#failure === "check" || !this.isBroken) this.#failure = undefined;
+    return report.status === "repaired";
   }
 
   // Answers whether the index is sound now.

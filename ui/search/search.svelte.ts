@@ -23,6 +23,7 @@ class Round {
   hasLookupFailed = $state(false);
   hasRefiningFailed = $state(false);
   hasActionFailed = $state(false);
+  isSecondTry = false;
   lookup = Promise.resolve();
 }
 
@@ -137,6 +138,17 @@ export class Search {
     this.#show(round, hits?.map((hit) => ({ ...hit, matchReasons: [] })) ?? []);
   }
 
+  // The search may have come upon damage, which the core mends when it is asked for the health of the index.
+  async #lookAfterFailure(round: Round, isNewest: () => boolean) {
+    const isMended = await this.index.check();
+    if (!isNewest()) return;
+    round.isRefining = false;
+    round.hasRefiningFailed = true;
+    if (!isMended || round.isSecondTry) return;
+    this.start();
+    this.round.isSecondTry = true;
+  }
+
   #show(round: Round, hits: SmartSearchHit[]) {
     round.results = hits.slice(0, kMostResults);
     round.hasMore = hits.length > kMostResults;
@@ -150,11 +162,8 @@ export class Search {
     );
     await round.lookup; // It tells which names hold all that was typed.
     if (!isNewest()) return;
+    if (!response) return this.#lookAfterFailure(round, isNewest);
     round.isRefining = false;
-    if (!response) {
-      round.hasRefiningFailed = true;
-      return this.index.check();
-    }
     round.response = response;
     // Where it has nothing to say, what the lookup found stays.
     if (response.results.length > 0 || response.interpretedQuery) {

@@ -118,3 +118,34 @@ test.each([
 ])("%s is a %s", (query, reason) => {
   expect(matchReason(hit("Lease.pdf"), query)).toBe(reason);
 });
+
+test("a search that came upon damage is repeated once the core has mended the index", async () => {
+  let isDamaged = true;
+  const find = (results: unknown) => () => {
+    if (isDamaged) throw new Error("malformed");
+    return results;
+  };
+  startCore({
+    typeahead_search: find([hit("tax")]),
+    smart_search_explained: find({ results: [hit("tax")], interpretedQuery: null, relaxedConstraints: [] }),
+    search_index_health: () => {
+      const status = isDamaged ? "repaired" : "healthy";
+      isDamaged = false;
+      return { status, contentRows: 1, indexedRows: 1 };
+    },
+  });
+  const search = new Search("search");
+  search.start("tax");
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(search.results.map(({ fileName }) => fileName)).toEqual(["tax"]);
+  expect(search.isUnavailable).toBe(false);
+
+  // Where the same failure follows each mend, it is told.
+  const { calls } = startCore({
+    search_index_health: () => ({ status: "repaired", contentRows: 1, indexedRows: 1 }),
+  });
+  search.start("tax");
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(search.isUnavailable).toBe(true);
+  expect(calls.filter(({ command }) => command === "search_index_health")).toHaveLength(2);
+});
