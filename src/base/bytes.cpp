@@ -15,7 +15,7 @@ namespace {
 constexpr std::string_view kBase64Url = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_";
 
 void check(bool hashed) {
-  if (!hashed) throw Error("The hash of some bytes could not be made.");
+  if (!hashed) throw ProgramError("The hash of some bytes could not be made.");
 }
 
 }  // namespace
@@ -23,7 +23,7 @@ void check(bool hashed) {
 std::string random_bytes(size_t count) {
   std::string bytes(count, '\0');
   if (RAND_bytes(reinterpret_cast<unsigned char*>(bytes.data()), static_cast<int>(count)) != 1) {
-    throw Error("The system gives no random numbers.");
+    throw ProgramError("The system gives no random numbers.");
   }
   return bytes;
 }

@@ -109,7 +109,8 @@ const pcre2_code* code_of(const std::shared_ptr<const void>& code) {
 
 }  // namespace
 
-PatternLimit::PatternLimit() : Error("The pattern takes too long for this text") {}
+PatternLimit::PatternLimit()
+    : Error(kProgramError, {{"details", "The pattern takes too long for this text"}}) {}
 
 Pattern::Pattern(std::string_view expression) {
   constexpr uint32_t kOptions =

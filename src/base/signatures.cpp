@@ -29,7 +29,7 @@ unsigned char* raw(std::string& bytes) {
 Key secret_key(const std::string& secret) {
   Key key(
       EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, raw(std::string_view(secret)), secret.size()));
-  if (!key) throw Error("This is no key that can sign.");
+  if (!key) throw ProgramError("This is no key that can sign.");
   return key;
 }
 
@@ -39,7 +39,7 @@ std::string hmac_sha256(std::string_view key, std::string_view text) {
   std::string code(32, '\0');
   if (!HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), raw(text), text.size(), raw(code),
             nullptr)) {
-    throw Error("A text could not be signed.");
+    throw ProgramError("A text could not be signed.");
   }
   return code;
 }
@@ -56,7 +56,7 @@ std::string SigningKey::public_half() const {
   std::string half(32, '\0');
   size_t size = half.size();
   if (!EVP_PKEY_get_raw_public_key(secret_key(secret).get(), raw(half), &size)) {
-    throw Error("This is no key that can sign.");
+    throw ProgramError("This is no key that can sign.");
   }
   return half;
 }
@@ -68,7 +68,7 @@ std::string SigningKey::sign(std::string_view text) const {
   size_t size = signature.size();
   if (!context || EVP_DigestSignInit(context.get(), nullptr, nullptr, nullptr, key.get()) != 1 ||
       EVP_DigestSign(context.get(), raw(signature), &size, raw(text), text.size()) != 1) {
-    throw Error("A text could not be signed.");
+    throw ProgramError("A text could not be signed.");
   }
   return signature;
 }

@@ -26,7 +26,7 @@ uint64_t siphash_1_3(std::string_view text) {
   if (!EVP_Q_mac(nullptr, OSSL_MAC_NAME_SIPHASH, nullptr, nullptr, params, zero_keys, sizeof zero_keys,
                  reinterpret_cast<const unsigned char*>(text.data()), text.size(),
                  reinterpret_cast<unsigned char*>(&hash), sizeof hash, nullptr)) {
-    throw Error("The system's cryptography library has no SipHash.");
+    throw ProgramError("The system's cryptography library has no SipHash.");
   }
   return hash;
 }

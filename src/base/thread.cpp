@@ -32,7 +32,7 @@ std::thread start_thread(std::string name, std::function<void()> body, std::sour
       }
     });
   } catch (const std::system_error& fault) {
-    throw Error(std::string("The system gives no more threads: ") + fault.what());
+    throw ProgramError(std::string("The system gives no more threads: ") + fault.what());
   }
 }
 

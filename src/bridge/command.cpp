@@ -39,7 +39,7 @@ CommandInput::~CommandInput() {
 void* CommandInput::state(const Parameter& parameter, std::type_index type) const {
   const auto found = context_.states.find(type);
   if (found != context_.states.end()) return found->second;
-  throw Error(fmt::format(
+  throw ProgramError(fmt::format(
       "state not managed for field `{}` on command `{}`. You must call `.manage()` before using this "
       "command",
       parameter.name, command_.name));
@@ -73,7 +73,8 @@ void CommandInput::read_fields(const json::Record& record, void* out) const {
 }
 
 void CommandInput::refuse(const Parameter& parameter, std::string_view reason) const {
-  throw Error(fmt::format("invalid args `{}` for command `{}`: {}", parameter.name, command_.name, reason));
+  throw ProgramError(
+      fmt::format("invalid args `{}` for command `{}`: {}", parameter.name, command_.name, reason));
 }
 
 void check_names(const std::string& command, size_t names, size_t parameters) {

@@ -16,7 +16,7 @@ Type read(const json::Members& line, std::string_view key) {
   try {
     return line.read<Type>(key);
   } catch (const json::ReadError& error) {
-    throw Error(fmt::format("\"{}\": {}", key, error.what()));
+    throw ProgramError(fmt::format("\"{}\": {}", key, error.what()));
   }
 }
 
@@ -40,7 +40,7 @@ void LineCalls::take(std::string_view line, const Write& write) {
       const std::string_view args = members.text_of("args");
       call(id, read<std::string>(members, "command"), std::string(args.empty() ? "{}" : args), write);
     } else {
-      throw Error(R"(A line is an object with "command" or "dialog".)");
+      throw ProgramError(R"(A line is an object with "command" or "dialog".)");
     }
   } catch (const Error& error) {
     write(answer_message(id, refusal(error)));

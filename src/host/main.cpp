@@ -42,7 +42,7 @@ struct Options {
 uint16_t read_port(const std::string& text) {
   uint16_t port = 0;
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), port);
-  if (error != std::errc() || *end != '\0') throw Error("--http needs a port, or 0 for a free one.");
+  if (error != std::errc() || *end != '\0') throw ProgramError("--http needs a port, or 0 for a free one.");
   return port;
 }
 
@@ -85,7 +85,8 @@ int run_host(Launch launch) {
   LineOutput output;
   const auto write = [&](std::string line) { output.write(std::move(line)); };
   const auto instance = SingleInstance::claim(data_folder(), launch);
-  if (!instance) throw Error("Quorva already runs with this data folder; it was told about this start.");
+  if (!instance)
+    throw ProgramError("Quorva already runs with this data folder; it was told about this start.");
 
   take_up_service_choice();
   const auto service = start_own_service();

@@ -20,7 +20,8 @@ namespace {
 
 std::string make_token() {
   unsigned char bytes[32];
-  if (getrandom(bytes, sizeof bytes, 0) != sizeof bytes) throw Error("The system gives no random numbers.");
+  if (getrandom(bytes, sizeof bytes, 0) != sizeof bytes)
+    throw ProgramError("The system gives no random numbers.");
   std::string token;
   for (unsigned char byte : bytes) token += fmt::format("{:02x}", byte);
   return token;
@@ -64,7 +65,7 @@ struct PageServer::Server : std::enable_shared_from_this<Server> {
     soup_server_listen_local(soup, wanted_port, SOUP_SERVER_LISTEN_IPV4_ONLY, &error);
     g_main_context_pop_thread_default(context);
     if (error) {
-      const Error failure(fmt::format("Port {} cannot be used: {}", wanted_port, error->message));
+      const ProgramError failure(fmt::format("Port {} cannot be used: {}", wanted_port, error->message));
       g_error_free(error);
       throw failure;
     }

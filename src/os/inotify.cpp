@@ -26,14 +26,12 @@ Inotify::Inotify(std::string root)
     : root_path_(without_last_slashes(std::move(root))), instance_(inotify_init1(IN_NONBLOCK | IN_CLOEXEC)) {
   if (!instance_) {
     throw WatchError(WatchError::Kind::kNoWatcher,
-                     errno == EMFILE
-                         ? "this computer allows no more watchers (raise fs.inotify.max_user_instances)"
-                         : system_error().what());
+                     errno == EMFILE ? Sentence(kWatcherLimit) : system_error().sentence());
   }
   root_ = inotify_add_watch(instance_.get(), root_path_.c_str(), kOfTheRoot);
   if (root_ >= 0) return;
-  if (errno == ENOSPC) throw WatchError(WatchError::Kind::kLimit, std::string(kWatchLimitReason));
-  throw WatchError(WatchError::Kind::kFolder, system_error().what());
+  if (errno == ENOSPC) throw WatchError(WatchError::Kind::kLimit, kFolderLimit);
+  throw WatchError(WatchError::Kind::kFolder, system_error().sentence());
 }
 
 bool Inotify::read_into(std::deque<Event>& events) {

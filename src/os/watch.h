@@ -48,13 +48,15 @@ struct TreeChoice {
   bool (*shuts_its_folder)(std::string_view anything);  // Such as ".git".
 };
 
-inline constexpr std::string_view kWatchLimitReason =
-    "this computer allows no more watched folders (raise fs.inotify.max_user_watches)";
+inline constexpr Phrase kFolderLimit{
+    "watch.folder_limit", "this computer allows no more watched folders (raise fs.inotify.max_user_watches)"};
+inline constexpr Phrase kWatcherLimit{
+    "watch.watcher_limit", "this computer allows no more watchers (raise fs.inotify.max_user_instances)"};
 
 class WatchError : public Error {
  public:
   enum class Kind { kNoWatcher, kLimit, kFolder };
-  WatchError(Kind kind, const std::string& reason) : Error(reason), kind(kind) {}
+  WatchError(Kind kind, Sentence reason) : Error(std::move(reason)), kind(kind) {}
   const Kind kind;
 };
 

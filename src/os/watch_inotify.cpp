@@ -60,7 +60,7 @@ class TreeWatch::Reader {
  public:
   Reader(const std::filesystem::path& folder, TreeChoice choice)
       : choice_(choice), inotify_(folder), bell_(eventfd(0, EFD_CLOEXEC)) {
-    if (!bell_) throw WatchError(WatchError::Kind::kNoWatcher, system_error().what());
+    if (!bell_) throw WatchError(WatchError::Kind::kNoWatcher, system_error().sentence());
   }
 
   // Events come before looks: only when all are handled do the paths of the watches hold.

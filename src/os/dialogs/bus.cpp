@@ -1,6 +1,6 @@
 #include "os/dialogs/bus.h"
 
-#include "base/error.h"
+#include "os/system_error.h"
 
 namespace quorva::dialogs {
 namespace {
@@ -18,7 +18,9 @@ auto* stoppable(const Run& run, Wait wait) {
   const auto stop = run.on_stop([&] { g_cancellable_cancel(cancellable); });
   g_autoptr(GError) error = nullptr;
   auto* result = wait(cancellable, &error);
-  if (!result) throw Error(run.stop_reason().value_or(error ? error->message : "no answer"));
+  if (!result)
+    throw Error(kSystemFailure,
+                {{"words", run.stop_reason().value_or(error ? error->message : "no answer")}});
   return result;
 }
 
@@ -26,7 +28,7 @@ auto* stoppable(const Run& run, Wait wait) {
 std::string session_bus_address() {
   if (const char* address = g_getenv("DBUS_SESSION_BUS_ADDRESS")) return address;
   const char* runtime = g_getenv("XDG_RUNTIME_DIR");
-  if (!runtime) throw Error("there is no session bus");
+  if (!runtime) throw Error(kSystemFailure, {{"words", "there is no session bus"}});
   g_autofree char* folder = g_dbus_address_escape_value(runtime);
   return std::string("unix:path=") + folder + "/bus";
 }
@@ -70,7 +72,8 @@ Variant Bus::property(const Address& object, const char* interface, const char* 
   GVariant* inside = nullptr;
   g_variant_get(reply.get(), "(v)", &inside);
   Variant value(inside, g_variant_unref);
-  if (!g_variant_is_of_type(inside, G_VARIANT_TYPE(type))) throw Error("a property has another type");
+  if (!g_variant_is_of_type(inside, G_VARIANT_TYPE(type)))
+    throw Error(kSystemFailure, {{"words", "a property has another type"}});
   return value;
 }
 

@@ -13,6 +13,7 @@
 #include "base/log.h"
 #include "base/thread.h"
 #include "os/dialogs/steering.h"
+#include "os/system_error.h"
 
 namespace quorva::dialogs {
 namespace {
@@ -120,7 +121,8 @@ class DialogHook::Listener {
       return true;
     } catch (const Error& error) {
       started_.set_exception(std::make_exception_ptr(
-          Error(fmt::format("the accessibility bus cannot be reached: {}", error.what()))));
+          Error(kSystemFailure,
+                {{"words", fmt::format("the accessibility bus cannot be reached: {}", error.what())}})));
       return false;
     }
   }

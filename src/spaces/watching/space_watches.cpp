@@ -162,7 +162,7 @@ void SpaceWatches::hear(const std::string& id, const std::string& folder, const 
     case TreeEvent::Kind::kFolderLeft:
       return missed_.look_for(id, folder);
     case TreeEvent::Kind::kLimitReached:
-      return set_problem(id, Problem{failed_to_watch(folder, kWatchLimitReason)});
+      return set_problem(id, Problem{failed_to_watch(folder, kFolderLimit.text)});
     case TreeEvent::Kind::kGone:
       queue_.pause(id);
       return set_problem(id, Problem{failed_to_watch(folder, kGoneReason), true});
