@@ -4,9 +4,23 @@ install(TARGETS quorva quorva-host quorva-service quorva-pdf RUNTIME DESTINATION
 install(DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/ocr-assets DESTINATION bin OPTIONAL)
 set(entry share/applications/com.quorva.direct.desktop)
 set(icon share/icons/hicolor/scalable/apps/com.quorva.direct.svg)
-install(FILES cmake/com.quorva.direct.desktop DESTINATION share/applications)
+install(FILES ${CMAKE_BINARY_DIR}/com.quorva.direct.desktop DESTINATION share/applications)
 install(FILES ui/public/icon.svg DESTINATION share/icons/hicolor/scalable/apps RENAME com.quorva.direct.svg)
 install(FILES LICENSE DESTINATION share/doc/quorva RENAME copyright)
+
+# Menus show the comment of the entry in the person's language, where it has been translated.
+file(GLOB translations CONFIGURE_DEPENDS ui/text/languages/*.json)
+foreach(file ${translations})
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${file})
+  file(READ ${file} texts)
+  string(JSON comment ERROR_VARIABLE missing GET "${texts}" core.program.comment)
+  if(NOT missing)
+    get_filename_component(language ${file} NAME_WE)
+    string(REPLACE - _ language ${language})
+    string(APPEND comments "\nComment[${language}]=${comment}")
+  endif()
+endforeach()
+configure_file(cmake/com.quorva.direct.desktop com.quorva.direct.desktop @ONLY)
 
 # Only in the package: where shells and desktops look.
 foreach(file bin/quorva ${entry} ${icon} share/doc/quorva/copyright)

@@ -36,7 +36,10 @@ add_test(NAME shell.quick_search_and_info
   COMMAND ${UNSEEN_SCREEN} ${PROJECT_SOURCE_DIR}/tests/shell/quick_search_and_info
           ${CMAKE_RUNTIME_OUTPUT_DIRECTORY} ${CMAKE_BINARY_DIR})
 set_tests_properties(shell.quick_search_and_info PROPERTIES TIMEOUT 600)
+add_test(NAME shell.speaks_like_the_person
+  COMMAND ${UNSEEN_SCREEN} ${PROJECT_SOURCE_DIR}/tests/shell/speaks_like_the_person ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
+set_tests_properties(shell.speaks_like_the_person PROPERTIES TIMEOUT 600)
 
 # Those with real windows run alone: each keeps a web view, a window manager and often the service busy.
-set_tests_properties(shell.start_and_press shell.quick_search_and_info shell.shared_service
+set_tests_properties(shell.start_and_press shell.quick_search_and_info shell.shared_service shell.speaks_like_the_person
   PROPERTIES RUN_SERIAL ON)

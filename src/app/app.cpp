@@ -1,12 +1,12 @@
 #include "app/app.h"
 
-#include <fmt/format.h>
 #include <signal.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cstdlib>
 #include <exception>
+#include <utility>
 
 #include "ai_step/ai_step.h"
 #include "app/commands.h"
@@ -131,11 +131,11 @@ void App::restart() {
   sigemptyset(&none);
   pthread_sigmask(SIG_SETMASK, &none, nullptr);
   execv(program_.c_str(), raw_words.data());
-  give_up(fmt::format("Quorva cannot start again: {}", system_error().what()));
+  give_up({kCannotRestart, {{"cause", system_error().sentence()}}});
 }
 
-void App::give_up(const std::string& reason) {
-  desktop_.tell("Quorva", reason, [&desktop = desktop_] { desktop.quit(kFatalEnd); });
+void App::give_up(Sentence reason) {
+  desktop_.tell(std::move(reason), [&desktop = desktop_] { desktop.quit(kFatalEnd); });
 }
 
 }  // namespace quorva

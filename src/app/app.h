@@ -49,6 +49,8 @@ namespace spaces {
 class Spaces;
 }
 
+inline constexpr Phrase kCannotRestart{"program.cannot_restart", "Quorva cannot start again: {cause}"};
+
 class App {
  public:
   App(Desktop& desktop, Launch launch);
@@ -68,7 +70,7 @@ class App {
   [[noreturn]] void end(int code);  // Whatever still runs is cut off.
   void restart();                   // Ends cleanly and begins anew. Throws Error when its file is gone.
   static constexpr int kFatalEnd = 101;
-  void give_up(const std::string& reason);  // Tells the person why the program ends, and then ends it.
+  void give_up(Sentence reason);  // Tells the person why the program ends, and then ends it.
 
   const std::filesystem::path& program() const { return program_; }
 

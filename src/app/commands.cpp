@@ -5,6 +5,7 @@
 #include "ai_step/commands.h"
 #include "app/installation.h"
 #include "app/own_service.h"
+#include "app/service_choice.h"
 #include "app/set_up.h"
 #include "app/single_instance.h"
 #include "app/update/commands.h"
@@ -13,6 +14,7 @@
 #include "bridge/commands.h"
 #include "clio/commands.h"
 #include "db/engine/encryption.h"
+#include "db/engine/failures.h"
 #include "db/engine/machine_key.h"
 #include "db/settings.h"
 #include "documents/commands.h"
@@ -29,6 +31,7 @@
 #include "os/open_address.h"
 #include "os/system_error.h"
 #include "os/system_facts.h"
+#include "os/watch.h"
 #include "relay/commands.h"
 #include "search/commands.h"
 #include "sort/commands.h"
@@ -66,7 +69,10 @@ void add_system_commands(CommandTable& table) {
   table.phrases({kWrongAddress, kAddressNotOpened, kNoLongerThere, kFileGone, kFileNotShown, kFileNotOpened,
                  kFolderNotOpened, kTagWithoutName, kTagWithComma, kDiskWithoutTags, kLinkWithTags,
                  kAlreadyEncrypted, kNoDiskAccessSettings, kMovesOnMacOnly});
-  table.phrases({kOpenInOtherSession, kNoDatabase});
+  table.phrases({kOpenInOtherSession, kOpenButSilent, kDataFolderUnusable, kChoiceUnreadable, kMoreThanHost,
+                 kUnsafeService, kNoDatabase, kDatabaseNotOpened, kStartAnew, kCannotRestart});
+  table.phrases({kFolderLimit, kWatcherLimit});
+  table.phrases({std::begin(kDatabasePhrases), std::end(kDatabasePhrases)});
   table.quick("get_os_info", {}, [] { return system_facts(); });
   table.quick("open_disk_access_settings", {}, [] { throw Error(kNoDiskAccessSettings); });
   // A browser may take a moment to start, and no other command waits for that.

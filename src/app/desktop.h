@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/phrase.h"
 #include "bridge/events.h"
 #include "json/record.h"
 
@@ -15,14 +16,9 @@ namespace quorva {
 
 struct DialogRequest {
   enum class Kind { kOpenFile, kOpenFolder } kind = Kind::kOpenFolder;
-  std::string title;
+  Sentence title;
   std::string start_folder;
   bool several = false;
-};
-
-struct TrayTexts {
-  std::string show;
-  std::string quit;
 };
 
 // What the person drags over a window. The page there sees that something comes, but not where it lies.
@@ -43,16 +39,17 @@ class Desktop : public Events {
 
   // Empty when the user cancels.
   virtual void ask_for_paths(DialogRequest request, std::function<void(std::vector<std::string>)> answer) = 0;
-  virtual void tell(std::string title, std::string text,
-                    std::function<void()> read) = 0;  // A window of its own.
+  virtual void tell(Sentence text, std::function<void()> read) = 0;  // A window of its own.
   // The same with a choice: true when the person takes what `offer` says, false when they would rather quit.
-  virtual void ask(std::string title, std::string text, std::string offer,
-                   std::function<void(bool)> answer) = 0;
-  // Plain text. Waits a few seconds at most for the desktop's answer, and throws Error when it isn't taken.
-  virtual void show_notification(const std::string& title, const std::string& body) = 0;
+  virtual void ask(Sentence text, Sentence offer, std::function<void(bool)> answer) = 0;
+  // Waits a few seconds at most for the desktop's answer, and throws Error when it isn't taken.
+  virtual void show_notification(const Sentence& title, const Sentence& body) = 0;
+
+  // In which language all of this is said, such as "de". Until then, and when it is empty, in the system's.
+  virtual void speak(std::string_view language) = 0;
 
   // The program goes on without these where the desktop doesn't offer them; that is logged.
-  virtual void set_up_tray(const TrayTexts& texts) = 0;
+  virtual void set_up_tray() = 0;
   virtual void set_up_shortcut() = 0;     // Super+Shift+S shows and hides "search".
   virtual bool has_shortcut() const = 0;  // Pages promise it only then.
   virtual void set_up_links() = 0;  // Other programs open "com.quorva.quorva:" links by starting this one.

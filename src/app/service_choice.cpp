@@ -1,7 +1,5 @@
 #include "app/service_choice.h"
 
-#include <fmt/format.h>
-
 #include "account/team_policy.h"
 #include "base/error.h"
 #include "base/log.h"
@@ -20,7 +18,7 @@ std::optional<std::string> read_line(const std::filesystem::path& file) {
   try {
     return std::string(trim(read_file(file).value_or("")));
   } catch (const Error& error) {
-    throw Error(fmt::format("{} cannot be read: {}", file.string(), error.what()));
+    throw Error(kChoiceUnreadable, {{"file", file.string()}, {"cause", error.sentence()}});
   }
 }
 
@@ -30,14 +28,7 @@ void read_choice() {
   if (!line) return;
   const auto address = safe_origin(*line);
   if (address) return choose_shared_service(*address);
-  if (line->starts_with("https://")) {
-    throw Error(
-        fmt::format("The address in {} must be one line with nothing but the host, such as "
-                    "https://quorva.example.org.",
-                    file.string()));
-  }
-  throw Error(
-      fmt::format("The address in {} is not a safe one. It must begin with https://.", file.string()));
+  throw Error(line->starts_with("https://") ? kMoreThanHost : kUnsafeService, {{"file", file.string()}});
 }
 
 // The note is written last: after a kill in between, the next start signs out again.

@@ -1,11 +1,8 @@
 #include "app/set_up.h"
 
-#include <fmt/format.h>
-
 #include <chrono>
 #include <exception>
 #include <future>
-#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -55,16 +52,6 @@ namespace {
 constexpr int kOpenAttempts = 6;
 constexpr std::chrono::milliseconds kOpenPause{750};
 
-TrayTexts tray_texts(const std::string& language) {
-  static const std::map<std::string, TrayTexts> texts = {
-      {"fr", {"Afficher Quorva", "Quitter Quorva"}}, {"es", {"Mostrar Quorva", "Salir de Quorva"}},
-      {"de", {"Quorva anzeigen", "Quorva beenden"}}, {"ko", {"Quorva 표시", "Quorva 종료"}},
-      {"zh-CN", {"显示 Quorva", "退出 Quorva"}},     {"zh-TW", {"顯示 Quorva", "結束 Quorva"}},
-  };
-  const auto found = texts.find(language);
-  return found == texts.end() ? TrayTexts{"Show Quorva", "Quit Quorva"} : found->second;
-}
-
 }  // namespace
 
 class SetUp {
@@ -87,6 +74,7 @@ class SetUp {
   void open_database();
   void open_database_file();
   bool offer_new_database();
+  void choose_language();
   void start_pdf_quarantine();
   void start_text_recognition();
   void recover_moves();
@@ -129,6 +117,7 @@ const SetUp::Step SetUp::kSteps[] = {
     {"text recognition folder", &SetUp::find_text_recognition},
     {"data folder", &SetUp::make_data_folder},
     {"database", &SetUp::open_database},
+    {"language", &SetUp::choose_language},
     {"PDF quarantine", &SetUp::start_pdf_quarantine},
     {"text recognition", &SetUp::start_text_recognition},
     {"interrupted moves", &SetUp::recover_moves},
@@ -169,7 +158,8 @@ void SetUp::run() {
     } catch (const std::exception& fault) {
       log_error("The program cannot start: its step \"{}\" failed", step.name);
       write_panic_log();  // The next start tells about it.
-      return app_.give_up(fault.what());
+      const auto* error = dynamic_cast<const Error*>(&fault);
+      return app_.give_up(error ? error->sentence() : ProgramError(fault.what()).sentence());
     }
   }
 }
@@ -202,7 +192,7 @@ void SetUp::make_data_folder() {
 }
 
 void SetUp::open_database() {
-  std::string reason;
+  Sentence reason;
   bool is_damaged = false;
   for (int attempt = 1; attempt <= kOpenAttempts; ++attempt) {
     if (attempt > 1 && !app_.life_.wait_for(kOpenPause)) return;
@@ -213,14 +203,14 @@ void SetUp::open_database() {
     } catch (const Error& error) {
       log_warn("database open attempt {} of {} failed: {}", attempt, kOpenAttempts, error.what());
       const auto* failure = dynamic_cast<const DatabaseError*>(&error);
-      reason = fmt::format("{}. {}", error.what(), failure ? failure->advice() : "");
+      reason = failure ? failure->for_people() : error.sentence();
       is_damaged = failure && says_damaged(*failure);
       if (attempt == 1) show_main_window();  // Its page waits, and the person sees that the program starts.
     }
   }
   if (is_damaged && offer_new_database()) return;
-  throw Error(fmt::format("failed to open database at {} after {} attempts: {}", database_file().string(),
-                          kOpenAttempts, reason));
+  log_error("failed to open database at {} after {} attempts", database_file().string(), kOpenAttempts);
+  throw Error(kDatabaseNotOpened, {{"file", database_file().string()}, {"cause", reason}});
 }
 
 void SetUp::open_database_file() {
@@ -243,8 +233,7 @@ bool SetUp::offer_new_database() {
     return false;
   }
   std::promise<bool> answer;
-  app_.desktop_.ask("Quorva", Sentence(kNoDatabase).text, "Start with a new database",
-                    [&](bool agrees) { answer.set_value(agrees); });
+  app_.desktop_.ask(kNoDatabase, kStartAnew, [&](bool agrees) { answer.set_value(agrees); });
   if (!answer.get_future().get()) {
     app_.desktop_.quit(App::kFatalEnd);
     throw Stopped();
@@ -252,6 +241,10 @@ bool SetUp::offer_new_database() {
   log_warn("The old database is now {}", set_database_aside(database_file()).string());
   open_database_file();
   return true;
+}
+
+void SetUp::choose_language() {
+  app_.desktop_.speak(setting("ui_locale").value_or(""));
 }
 
 void SetUp::start_pdf_quarantine() {
@@ -457,7 +450,7 @@ void SetUp::listen_for_file_dialogs() {
 }
 
 void SetUp::set_up_tray() {
-  app_.desktop_.set_up_tray(tray_texts(setting("ui_locale").value_or("")));
+  app_.desktop_.set_up_tray();
 }
 
 void SetUp::show_main_window() {

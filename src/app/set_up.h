@@ -11,6 +11,10 @@ inline constexpr Phrase kNoDatabase{
     "files was touched. You can start with a new database. History, rules, settings and search then begin "
     "anew, and earlier moves can no longer be undone. The old database is kept under another name."};
 
+inline constexpr Phrase kDatabaseNotOpened{"start.database_not_opened",
+                                           "Quorva cannot open its database {file}: {cause}"};
+inline constexpr Phrase kStartAnew{"start.new_database", "Start with a new database"};
+
 // When a step fails for good, the person is told why and the program ends.
 void set_up(App& app);
 

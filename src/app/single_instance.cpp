@@ -1,7 +1,6 @@
 #include "app/single_instance.h"
 
 #include <fcntl.h>
-#include <fmt/format.h>
 #include <sys/file.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
@@ -83,7 +82,7 @@ std::string receive_all(const FileDescriptor& socket) {
 }
 
 Error unusable(const fs::path& data_folder, const Error& reason) {
-  return Error(fmt::format("Quorva cannot use its data folder {}: {}", data_folder.string(), reason.what()));
+  return Error(kDataFolderUnusable, {{"folder", data_folder.string()}, {"cause", reason.sentence()}});
 }
 
 FileDescriptor open_folder(const fs::path& data_folder) {
@@ -143,7 +142,7 @@ std::unique_ptr<SingleInstance> SingleInstance::claim(const fs::path& data_folde
     if (hand_over(folder, launch)) return nullptr;
     std::this_thread::sleep_for(50ms);  // It is just starting or ending.
   } while (std::chrono::steady_clock::now() < end);
-  throw Error("Quorva is already running, but it does not answer.");
+  throw Error(kOpenButSilent);
 }
 
 SingleInstance::~SingleInstance() {

@@ -17,6 +17,11 @@ inline constexpr Phrase kOpenInOtherSession{
     "program.open_elsewhere",
     "Quorva is already open in another session of yours. Use it there, or quit it there first."};
 
+inline constexpr Phrase kOpenButSilent{"program.open_but_silent",
+                                       "Quorva is already running, but it does not answer."};
+inline constexpr Phrase kDataFolderUnusable{"program.data_folder_unusable",
+                                            "Quorva cannot use its data folder {folder}: {cause}"};
+
 class SingleInstance {
  public:
   // Nothing when another program has the folder; it then knows about this launch. Throws Error when it has

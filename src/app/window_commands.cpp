@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "app/native_phrases.h"
 #include "base/error.h"
 #include "base/query.h"
 #include "os/folders.h"
@@ -42,7 +43,7 @@ std::vector<std::string> ask_for_paths(Desktop& desktop, DialogRequest request) 
   return answer->get_future().get();
 }
 
-std::string select_directory(Desktop& desktop, const std::string& start_folder, std::string title) {
+std::string select_directory(Desktop& desktop, const std::string& start_folder, Sentence title) {
   std::error_code unknown;
   const bool exists = std::filesystem::is_directory(start_folder, unknown);
   const std::string start = exists ? start_folder : home_folder().string();
@@ -64,6 +65,7 @@ void show_file_info(Desktop& desktop, std::string_view path) {
 void add_window_commands(CommandTable& table, Desktop& desktop) {
   table.event(kPathsDragged);
   table.phrases({kNothingChosen});
+  table.phrases({std::begin(kNativePhrases), std::end(kNativePhrases)});
   table.urgent("plugin:app|version", {}, [] { return std::string(QUORVA_VERSION); });
 
   // `window` is the one that the page stands in: "main", "search" or "info".
@@ -80,14 +82,15 @@ void add_window_commands(CommandTable& table, Desktop& desktop) {
              [&](std::string title, std::optional<bool> directory, std::optional<bool> multiple,
                  std::optional<std::string> start_folder) {
                using Kind = DialogRequest::Kind;
-               return ask_for_paths(desktop,
-                                    {directory.value_or(false) ? Kind::kOpenFolder : Kind::kOpenFile,
-                                     std::move(title), start_folder.value_or(""), multiple.value_or(false)});
+               return ask_for_paths(desktop, {directory.value_or(false) ? Kind::kOpenFolder : Kind::kOpenFile,
+                                              Sentence(std::move(title)), start_folder.value_or(""),
+                                              multiple.value_or(false)});
              });
 
   table.task("select_directory", {"defaultPath", "title"},
              [&](std::optional<std::string> start_folder, std::optional<std::string> title) {
-               return select_directory(desktop, start_folder.value_or(""), title.value_or("Choose a folder"));
+               return select_directory(desktop, start_folder.value_or(""),
+                                       title ? Sentence(std::move(*title)) : Sentence(kChooseFolder));
              });
 
   table.quick("plugin:path|resolve_directory", {"directory"}, resolve_directory);

@@ -16,17 +16,17 @@ void LineDesktop::ask_for_paths(DialogRequest, std::function<void(std::vector<st
   dialogs_.open(std::move(answer));
 }
 
-void LineDesktop::tell(std::string title, std::string text, std::function<void()> read) {
-  fmt::print(stderr, "{}: {}\n", title, text);
+void LineDesktop::tell(Sentence text, std::function<void()> read) {
+  fmt::print(stderr, "Quorva: {}\n", text.text);
   if (read) read();
 }
 
-void LineDesktop::ask(std::string title, std::string text, std::string, std::function<void(bool)> answer) {
-  tell(std::move(title), std::move(text), [&] { answer(false); });  // There is nobody to agree.
+void LineDesktop::ask(Sentence text, Sentence, std::function<void(bool)> answer) {
+  tell(std::move(text), [&] { answer(false); });  // There is nobody to agree.
 }
 
-void LineDesktop::show_notification(const std::string&, const std::string&) {
-  throw Error("There is no desktop to show it on.");
+void LineDesktop::show_notification(const Sentence&, const Sentence&) {
+  throw ProgramError("There is no desktop to show it on.");
 }
 
 void LineDesktop::quit(int code) {

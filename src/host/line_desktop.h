@@ -23,16 +23,17 @@ class LineDesktop : public Desktop {
 
   void send_text(std::string_view event, std::string payload_json) override;
   void ask_for_paths(DialogRequest request, std::function<void(std::vector<std::string>)> answer) override;
-  void tell(std::string title, std::string text, std::function<void()> read) override;
-  void ask(std::string title, std::string text, std::string offer, std::function<void(bool)> answer) override;
-  void show_notification(const std::string& title, const std::string& body) override;
+  void tell(Sentence text, std::function<void()> read) override;
+  void ask(Sentence text, Sentence offer, std::function<void(bool)> answer) override;
+  void show_notification(const Sentence& title, const Sentence& body) override;
   void quit(int code) override;
 
   void show_window(std::string_view) override {}
   void hide_window(std::string_view) override {}
   void drag_window(std::string_view) override {}
   void open_page(std::string_view, std::string_view) override {}
-  void set_up_tray(const TrayTexts&) override {}
+  void speak(std::string_view) override {}
+  void set_up_tray() override {}
   void set_up_shortcut() override {}
   bool has_shortcut() const override { return false; }
   void set_up_links() override {}

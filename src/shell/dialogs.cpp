@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/native_phrases.h"
 #include "files/move/running_operations.h"
 #include "shell/signal.h"
 
@@ -20,13 +21,26 @@ std::vector<std::string> chosen_paths(GtkFileChooser* chooser) {
   return paths;
 }
 
+GtkWidget* make_dialog(GtkMessageType type, const std::string& text, GtkWindow* beside = nullptr) {
+  GtkWidget* dialog =
+      gtk_message_dialog_new(beside, GtkDialogFlags{}, type, GTK_BUTTONS_NONE, "%s", text.c_str());
+  gtk_window_set_title(GTK_WINDOW(dialog), "Quorva");
+  return dialog;
+}
+
+void add_button(GtkWidget* dialog, const std::string& text, GtkResponseType response) {
+  gtk_dialog_add_button(GTK_DIALOG(dialog), text.c_str(), response);
+}
+
 }  // namespace
 
-void open_file_dialog(GtkWindow* beside, const DialogRequest& request, PathsAnswer answer) {
+void open_file_dialog(GtkWindow* beside, const Language& language, const DialogRequest& request,
+                      PathsAnswer answer) {
   bool folder = request.kind == DialogRequest::Kind::kOpenFolder;
   GtkFileChooserNative* dialog = gtk_file_chooser_native_new(
-      request.title.c_str(), beside,
-      folder ? GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER : GTK_FILE_CHOOSER_ACTION_OPEN, nullptr, nullptr);
+      language.say(request.title).c_str(), beside,
+      folder ? GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER : GTK_FILE_CHOOSER_ACTION_OPEN,
+      language.say(kOpen).c_str(), language.say(kCancel).c_str());
   gtk_file_chooser_set_select_multiple(GTK_FILE_CHOOSER(dialog), request.several);
   if (!request.start_folder.empty())
     gtk_file_chooser_set_current_folder(GTK_FILE_CHOOSER(dialog), request.start_folder.c_str());
@@ -43,10 +57,9 @@ void open_file_dialog(GtkWindow* beside, const DialogRequest& request, PathsAnsw
   gtk_native_dialog_show(GTK_NATIVE_DIALOG(dialog));
 }
 
-void open_message(const std::string& title, const std::string& text, std::function<void()> read) {
-  GtkWidget* dialog = gtk_message_dialog_new(nullptr, GtkDialogFlags{}, GTK_MESSAGE_ERROR, GTK_BUTTONS_CLOSE,
-                                             "%s", text.c_str());
-  gtk_window_set_title(GTK_WINDOW(dialog), title.c_str());
+void open_message(const Language& language, const Sentence& text, std::function<void()> read) {
+  GtkWidget* dialog = make_dialog(GTK_MESSAGE_ERROR, language.say(text));
+  add_button(dialog, language.say(kClose), GTK_RESPONSE_CLOSE);
   connect_with(dialog, "response", G_CALLBACK(+[](GtkWidget* dialog, int, std::function<void()>* read) {
                  (*read)();
                  gtk_widget_destroy(dialog);
@@ -55,13 +68,11 @@ void open_message(const std::string& title, const std::string& text, std::functi
   gtk_window_present(GTK_WINDOW(dialog));
 }
 
-void open_question(const std::string& title, const std::string& text, const std::string& offer,
+void open_question(const Language& language, const Sentence& text, const Sentence& offer,
                    std::function<void(bool)> answer) {
-  GtkWidget* dialog = gtk_message_dialog_new(nullptr, GtkDialogFlags{}, GTK_MESSAGE_WARNING, GTK_BUTTONS_NONE,
-                                             "%s", text.c_str());
-  gtk_window_set_title(GTK_WINDOW(dialog), title.c_str());
-  gtk_dialog_add_buttons(GTK_DIALOG(dialog), "Quit", GTK_RESPONSE_CANCEL, offer.c_str(), GTK_RESPONSE_ACCEPT,
-                         nullptr);
+  GtkWidget* dialog = make_dialog(GTK_MESSAGE_WARNING, language.say(text));
+  add_button(dialog, language.say(kQuit), GTK_RESPONSE_CANCEL);
+  add_button(dialog, language.say(offer), GTK_RESPONSE_ACCEPT);
   gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_CANCEL);
   connect_with(dialog, "response",
                G_CALLBACK(+[](GtkWidget* dialog, int response, std::function<void(bool)>* answer) {
@@ -72,17 +83,15 @@ void open_question(const std::string& title, const std::string& text, const std:
   gtk_window_present(GTK_WINDOW(dialog));
 }
 
-void ask_before_quitting(GtkWindow* beside, std::function<void()> quit) {
+void ask_before_quitting(GtkWindow* beside, const Language& language, std::function<void()> quit) {
   static GtkWidget* question = nullptr;  // Null again when it is destroyed.
   if (question) return gtk_window_present(GTK_WINDOW(question));
-  question = gtk_message_dialog_new(beside, GtkDialogFlags{}, GTK_MESSAGE_WARNING, GTK_BUTTONS_NONE,
-                                    "Quorva is still moving files");
+  question = make_dialog(GTK_MESSAGE_WARNING, language.say(kFilesMove), beside);
   g_signal_connect(question, "destroy", G_CALLBACK(gtk_widget_destroyed), &question);
-  gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(question),
-                                           "If you quit now, some files will have moved and others not. "
-                                           "Nothing will be lost, and you can undo the moves in Activity.");
-  gtk_dialog_add_buttons(GTK_DIALOG(question), "Quit anyway", GTK_RESPONSE_ACCEPT, "Keep working",
-                         GTK_RESPONSE_CANCEL, nullptr);
+  gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(question), "%s",
+                                           language.say(kQuitMeans).c_str());
+  add_button(question, language.say(kQuitAnyway), GTK_RESPONSE_ACCEPT);
+  add_button(question, language.say(kKeepWorking), GTK_RESPONSE_CANCEL);
   gtk_dialog_set_default_response(GTK_DIALOG(question), GTK_RESPONSE_CANCEL);
   gtk_widget_grab_focus(gtk_dialog_get_widget_for_response(GTK_DIALOG(question), GTK_RESPONSE_CANCEL));
   connect_with(question, "response",

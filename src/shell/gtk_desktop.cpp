@@ -3,10 +3,12 @@
 #include <gdk/gdkx.h>
 #include <gtk/gtk.h>
 
+#include "app/native_phrases.h"
 #include "base/error.h"
 #include "base/log.h"
 #include "bridge/message.h"
 #include "files/move/running_operations.h"
+#include "os/system_language.h"
 #include "shell/dialogs.h"
 #include "shell/drawing_thread.h"
 #include "shell/menu_entry.h"
@@ -51,12 +53,18 @@ void quit_with_ctrl_q(GtkWindow* window, GtkDesktop* desktop) {
   gtk_window_add_accel_group(window, keys);
 }
 
+const Language* system_language() {
+  const Language* known = Language::closest_to(preferred_system_language());
+  return known ? known : &Language::english();
+}
+
 }  // namespace
 
-GtkDesktop::GtkDesktop(const std::filesystem::path& storage, FindFile find_file) {
+GtkDesktop::GtkDesktop(const std::filesystem::path& storage, FindFile find_file)
+    : language_(system_language()) {
   g_set_prgname(kMenuName);
   g_set_application_name("Quorva");
-  if (!gtk_init_check(nullptr, nullptr)) throw Error("Quorva needs a desktop to show its windows on.");
+  if (!gtk_init_check(nullptr, nullptr)) throw Error(kNoScreen);
   tray_ = std::make_unique<Tray>();
   set_window_icon(find_page_file("/icon.svg").bytes);
   WebKitWebContext* context = make_page_context(storage, std::move(find_file));
@@ -109,34 +117,42 @@ void GtkDesktop::open_page(std::string_view window, std::string_view route) {
 }
 
 void GtkDesktop::ask_for_paths(DialogRequest request, std::function<void(std::vector<std::string>)> answer) {
-  with_window("main", [request = std::move(request), answer = std::move(answer)](PageWindow& main) {
+  with_window("main", [this, request = std::move(request), answer = std::move(answer)](PageWindow& main) {
     const bool is_seen = gtk_widget_get_visible(GTK_WIDGET(main.window()));
-    open_file_dialog(is_seen ? main.window() : nullptr, request, answer);
+    open_file_dialog(is_seen ? main.window() : nullptr, *language_, request, answer);
   });
 }
 
-void GtkDesktop::tell(std::string title, std::string text, std::function<void()> read) {
-  on_drawing_thread([title = std::move(title), text = std::move(text), read = std::move(read)] {
-    open_message(title, text, read);
+void GtkDesktop::tell(Sentence text, std::function<void()> read) {
+  on_drawing_thread(
+      [this, text = std::move(text), read = std::move(read)] { open_message(*language_, text, read); });
+}
+
+void GtkDesktop::ask(Sentence text, Sentence offer, std::function<void(bool)> answer) {
+  on_drawing_thread([this, text = std::move(text), offer = std::move(offer), answer = std::move(answer)] {
+    open_question(*language_, text, offer, answer);
   });
 }
 
-void GtkDesktop::ask(std::string title, std::string text, std::string offer,
-                     std::function<void(bool)> answer) {
-  on_drawing_thread([title = std::move(title), text = std::move(text), offer = std::move(offer),
-                     answer = std::move(answer)] { open_question(title, text, offer, answer); });
+void GtkDesktop::show_notification(const Sentence& title, const Sentence& body) {
+  send_notification(say(title), say(body));
 }
 
-void GtkDesktop::show_notification(const std::string& title, const std::string& body) {
-  send_notification(title, body);
-}
-
-void GtkDesktop::set_up_tray(const TrayTexts& texts) {
-  try {
-    on_drawing_thread([this, texts, icon = save_icon()] {
-      tray_->show(
-          texts, icon, [this] { show_window("main"); }, [this] { quit_by_hand(); });
+void GtkDesktop::speak(std::string_view language) {
+  const Language* chosen = Language::closest_to(language);
+  language_ = chosen ? chosen : system_language();
+  for (const WindowPlan& plan : kWindows) {
+    with_window(plan.name, [title = say(plan.title)](PageWindow& window) {
+      gtk_window_set_title(window.window(), title.c_str());
     });
+  }
+}
+
+void GtkDesktop::set_up_tray() {
+  try {
+    std::vector<Tray::Item> menu{{say(kShowQuorva), [this] { show_window("main"); }},
+                                 {say(kQuitQuorva), [this] { quit_by_hand(); }}};
+    on_drawing_thread([this, menu = std::move(menu), icon = save_icon()] { tray_->show(icon, menu); });
   } catch (const Error& error) {
     log_warn("System tray setup failed (non-fatal): {}", error.what());
   }
@@ -149,7 +165,8 @@ void GtkDesktop::set_up_shortcut() {
       log_warn("Global shortcut setup failed (non-fatal): {}", reason);
     };
     auto note = [this] { has_shortcut_ = true; };
-    if (!GDK_IS_X11_DISPLAY(gdk_display_get_default())) return ask_desktop_for_shortcut(toggle, note, log);
+    if (!GDK_IS_X11_DISPLAY(gdk_display_get_default()))
+      return ask_desktop_for_shortcut(say(kSearchWindow), toggle, note, log);
     try {
       grab_shortcut_on_x11(toggle);
       note();
@@ -161,7 +178,7 @@ void GtkDesktop::set_up_shortcut() {
 
 void GtkDesktop::set_up_links() {
   try {
-    save_menu_entry();
+    save_menu_entry(say(kMenuComment));
   } catch (const Error& error) {
     log_warn("Links will not open Quorva: {}", error.what());
   }
@@ -169,7 +186,7 @@ void GtkDesktop::set_up_links() {
 
 void GtkDesktop::quit_by_hand() {
   if (!are_files_moving()) return quit(0);
-  ask_before_quitting(windows_.at("main")->window(), [this] { quit(0); });
+  ask_before_quitting(windows_.at("main")->window(), *language_, [this] { quit(0); });
 }
 
 void GtkDesktop::quit(int code) {
@@ -179,9 +196,9 @@ void GtkDesktop::quit(int code) {
   });
 }
 
-void tell_before_end(const std::string& title, const std::string& text) {
+void tell_before_end(const Sentence& text) {
   if (!gtk_init_check(nullptr, nullptr)) return;
-  open_message(title, text, gtk_main_quit);
+  open_message(*system_language(), text, gtk_main_quit);
   gtk_main();
 }
 

@@ -22,6 +22,7 @@
 #include "app/desktop.h"
 #include "bridge/command_table.h"
 #include "pages/page_files.h"
+#include "texts/language.h"
 
 namespace quorva {
 
@@ -45,10 +46,11 @@ class GtkDesktop : public Desktop {
   void drag_window(std::string_view window) override;
   void open_page(std::string_view window, std::string_view route) override;
   void ask_for_paths(DialogRequest request, std::function<void(std::vector<std::string>)> answer) override;
-  void tell(std::string title, std::string text, std::function<void()> read) override;
-  void ask(std::string title, std::string text, std::string offer, std::function<void(bool)> answer) override;
-  void show_notification(const std::string& title, const std::string& body) override;
-  void set_up_tray(const TrayTexts& texts) override;
+  void tell(Sentence text, std::function<void()> read) override;
+  void ask(Sentence text, Sentence offer, std::function<void(bool)> answer) override;
+  void show_notification(const Sentence& title, const Sentence& body) override;
+  void speak(std::string_view language) override;
+  void set_up_tray() override;
   void set_up_shortcut() override;
   bool has_shortcut() const override { return has_shortcut_; }
   void set_up_links() override;
@@ -57,6 +59,7 @@ class GtkDesktop : public Desktop {
 
  private:
   void with_window(std::string_view name, std::function<void(PageWindow&)> action);
+  std::string say(const Sentence& sentence) const { return language_.load()->say(sentence); }
 
   // Touched by the drawing thread only.
   std::unique_ptr<Tray> tray_;
@@ -64,10 +67,11 @@ class GtkDesktop : public Desktop {
   CommandTable* commands_ = nullptr;  // None before run().
   int exit_code_ = 0;
 
+  std::atomic<const Language*> language_;
   std::atomic<bool> has_shortcut_ = false;
 };
 
 // For a program that can't start. Returns when the person has read it, at once where nothing can be shown.
-void tell_before_end(const std::string& title, const std::string& text);
+void tell_before_end(const Sentence& text);
 
 }  // namespace quorva

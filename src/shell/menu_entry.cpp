@@ -10,6 +10,7 @@
 #include "os/autostart.h"
 #include "os/file_store.h"
 #include "os/folders.h"
+#include "os/system_error.h"
 #include "pages/page_files.h"
 
 namespace quorva {
@@ -52,8 +53,9 @@ void open_links_with(const std::filesystem::path& entry) {
 
   g_autoptr(GDesktopAppInfo) program = g_desktop_app_info_new_from_filename(entry.c_str());
   g_autoptr(GError) error = nullptr;
-  if (!program) throw Error("the desktop doesn't find the program's entry");
-  if (!g_app_info_set_as_default_for_type(G_APP_INFO(program), kLinks, &error)) throw Error(error->message);
+  if (!program) throw Error(kSystemFailure, {{"words", "the desktop doesn't find the program's entry"}});
+  if (!g_app_info_set_as_default_for_type(G_APP_INFO(program), kLinks, &error))
+    throw Error(kSystemFailure, {{"words", error->message}});
 }
 
 }  // namespace
@@ -65,7 +67,7 @@ std::filesystem::path save_icon() {
   return file;
 }
 
-void save_menu_entry() {
+void save_menu_entry(const std::string& comment) {
   const std::filesystem::path entry = shared_data() / "applications" / fmt::format("{}.desktop", kMenuName);
   const std::string program = program_file().string();
   // Another Quorva that the person has keeps its entry.
@@ -74,9 +76,9 @@ void save_menu_entry() {
       remove_file(entry);  // It would hide the installed one.
       return open_links_with(*installed);
     }
-    save(entry, fmt::format("[Desktop Entry]\nType=Application\nName=Quorva\n{} %u\nIcon={}\nTerminal=false\n"
-                            "Categories=Utility;\nMimeType={};\n",
-                            exec_line({program}), save_icon().string(), kLinks));
+    save(entry, fmt::format("[Desktop Entry]\nType=Application\nName=Quorva\nComment={}\n{} %u\nIcon={}\n"
+                            "Terminal=false\nCategories=Utility;\nMimeType={};\n",
+                            comment, exec_line({program}), save_icon().string(), kLinks));
   }
   open_links_with(entry);
 }

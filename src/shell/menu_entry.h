@@ -3,13 +3,14 @@
 #pragma once
 
 #include <filesystem>
+#include <string>
 
 namespace quorva {
 
 // Windows bear it, too, and so join their entry.
 inline constexpr const char* kMenuName = "com.quorva.direct";
 
-std::filesystem::path save_icon();  // Throws Error.
-void save_menu_entry();             // Throws Error.
+std::filesystem::path save_icon();                 // Throws Error.
+void save_menu_entry(const std::string& comment);  // Which menus show beside the name. Throws Error.
 
 }  // namespace quorva

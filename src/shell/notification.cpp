@@ -2,7 +2,7 @@
 
 #include <gio/gio.h>
 
-#include "base/error.h"
+#include "os/system_error.h"
 #include "shell/menu_entry.h"
 
 namespace quorva {
@@ -26,11 +26,11 @@ GVariant* notify_arguments(const std::string& title, const std::string& body) {
 void send_notification(const std::string& title, const std::string& body) {
   g_autoptr(GError) error = nullptr;
   g_autoptr(GDBusConnection) bus = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, &error);
-  if (!bus) throw Error(error->message);
+  if (!bus) throw Error(kSystemFailure, {{"words", error->message}});
   g_autoptr(GVariant) answer = g_dbus_connection_call_sync(
       bus, kService, "/org/freedesktop/Notifications", kService, "Notify", notify_arguments(title, body),
       nullptr, G_DBUS_CALL_FLAGS_NONE, kAnswerMilliseconds, nullptr, &error);
-  if (!answer) throw Error(error->message);
+  if (!answer) throw Error(kSystemFailure, {{"words", error->message}});
 }
 
 }  // namespace quorva

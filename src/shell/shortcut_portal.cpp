@@ -15,9 +15,12 @@ constexpr const char* kShortcuts = "org.freedesktop.portal.GlobalShortcuts";
 // Steps: create a session, bind the key to it, hear "Activated". Lives as long as the program.
 class PortalShortcut {
  public:
-  PortalShortcut(std::function<void()> pressed, std::function<void()> done,
+  PortalShortcut(std::string description, std::function<void()> pressed, std::function<void()> done,
                  std::function<void(std::string)> failed)
-      : pressed_(std::move(pressed)), done_(std::move(done)), failed_(std::move(failed)) {}
+      : description_(std::move(description)),
+        pressed_(std::move(pressed)),
+        done_(std::move(done)),
+        failed_(std::move(failed)) {}
 
   void start() {
     g_autoptr(GError) error = nullptr;
@@ -49,9 +52,9 @@ class PortalShortcut {
         this, nullptr);
     request("BindShortcuts", "quorva_keys",
             g_variant_new_parsed(
-                "(%o, [('search', {'description': <'Quorva Search'>, "
+                "(%o, [('search', {'description': <%s>, "
                 "'preferred_trigger': <'LOGO+SHIFT+s'>})], '', {'handle_token': <'quorva_keys'>})",
-                session),
+                session, description_.c_str()),
             [this](GVariant*) { done_(); });
   }
 
@@ -87,6 +90,7 @@ class PortalShortcut {
         this);
   }
 
+  const std::string description_;
   std::function<void()> pressed_;
   std::function<void()> done_;
   std::function<void(std::string)> failed_;
@@ -96,9 +100,9 @@ class PortalShortcut {
 
 }  // namespace
 
-void ask_desktop_for_shortcut(std::function<void()> pressed, std::function<void()> done,
-                              std::function<void(std::string)> failed) {
-  (new PortalShortcut(std::move(pressed), std::move(done), std::move(failed)))->start();
+void ask_desktop_for_shortcut(const std::string& description, std::function<void()> pressed,
+                              std::function<void()> done, std::function<void(std::string)> failed) {
+  (new PortalShortcut(description, std::move(pressed), std::move(done), std::move(failed)))->start();
 }
 
 }  // namespace quorva

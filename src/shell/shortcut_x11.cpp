@@ -4,7 +4,7 @@
 
 #include <utility>
 
-#include "base/error.h"
+#include "os/system_error.h"
 #include "shell/shortcut.h"
 
 namespace quorva {
@@ -39,7 +39,8 @@ void grab_shortcut_on_x11(std::function<void()> pressed) {
   for (unsigned locks : {0u, unsigned{LockMask}, unsigned{Mod2Mask}, unsigned{LockMask | Mod2Mask}}) {
     XGrabKey(screen, key, kKeys | locks, GDK_ROOT_WINDOW(), False, GrabModeAsync, GrabModeAsync);
   }
-  if (gdk_x11_display_error_trap_pop(display) != 0) throw Error("another program uses Super+Shift+S");
+  if (gdk_x11_display_error_trap_pop(display) != 0)
+    throw Error(kSystemFailure, {{"words", "another program uses Super+Shift+S"}});
 
   // Lives as long as the program.
   gdk_window_add_filter(gdk_get_default_root_window(), hear_key, new Shortcut{key, std::move(pressed)});

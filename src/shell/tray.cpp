@@ -1,16 +1,19 @@
 #include "shell/tray.h"
 
+#include <utility>
+
 #include "shell/signal.h"
 
 namespace quorva {
 namespace {
 
-void add_item(GtkWidget* menu, const std::string& text, std::function<void()> chosen) {
-  GtkWidget* item = gtk_menu_item_new_with_label(text.c_str());
-  connect_with(item, "activate", G_CALLBACK(+[](GtkWidget*, std::function<void()>* chosen) { (*chosen)(); }),
-               std::move(chosen));
-  gtk_widget_show(item);
-  gtk_menu_shell_append(GTK_MENU_SHELL(menu), item);
+GtkWidget* make_item(Tray::Item item) {
+  GtkWidget* widget = gtk_menu_item_new_with_label(item.text.c_str());
+  connect_with(widget, "activate",
+               G_CALLBACK(+[](GtkWidget*, std::function<void()>* chosen) { (*chosen)(); }),
+               std::move(item.chosen));
+  gtk_widget_show(widget);
+  return widget;
 }
 
 }  // namespace
@@ -21,14 +24,12 @@ Tray::Tray()
   app_indicator_set_title(indicator_, "Quorva");
 }
 
-void Tray::show(const TrayTexts& texts, const std::filesystem::path& icon, std::function<void()> show,
-                std::function<void()> quit) {
-  GtkWidget* menu = gtk_menu_new();
-  add_item(menu, texts.show, std::move(show));
-  add_item(menu, texts.quit, std::move(quit));
+void Tray::show(const std::filesystem::path& icon, std::vector<Item> menu) {
+  GtkWidget* items = gtk_menu_new();
+  for (Item& item : menu) gtk_menu_shell_append(GTK_MENU_SHELL(items), make_item(std::move(item)));
 
   app_indicator_set_icon_full(indicator_, icon.c_str(), "Quorva");
-  app_indicator_set_menu(indicator_, GTK_MENU(menu));
+  app_indicator_set_menu(indicator_, GTK_MENU(items));
   app_indicator_set_status(indicator_, APP_INDICATOR_STATUS_ACTIVE);
 }
 

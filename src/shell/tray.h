@@ -5,8 +5,8 @@
 
 #include <filesystem>
 #include <functional>
-
-#include "app/desktop.h"
+#include <string>
+#include <vector>
 
 namespace quorva {
 
@@ -16,8 +16,11 @@ class Tray {
   // otherwise the answer can come too early for the library below, and the icon never appears.
   Tray();
 
-  void show(const TrayTexts& texts, const std::filesystem::path& icon, std::function<void()> show,
-            std::function<void()> quit);
+  struct Item {
+    std::string text;
+    std::function<void()> chosen;
+  };
+  void show(const std::filesystem::path& icon, std::vector<Item> menu);
 
  private:
   GDBusConnection* bus_;  // Kept open, so that the library finds it at once.

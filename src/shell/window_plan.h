@@ -1,6 +1,8 @@
 // The program's three windows. They are made at the start and only ever shown and hidden.
 #pragma once
 
+#include "app/native_phrases.h"
+
 namespace quorva {
 
 struct WindowPlan {
@@ -13,17 +15,19 @@ struct WindowPlan {
   };
 
   const char* name;
-  const char* title;
+  Phrase title;
   const char* route;
   Kind kind;
   Size size;
   Size smallest;
 };
 
+inline constexpr Phrase kQuorva{"", "Quorva"};  // A name, and the same in all languages.
+
 inline constexpr WindowPlan kWindows[] = {
-    {"main", "Quorva", "/", WindowPlan::Kind::kFrame, {1200, 750}, {800, 600}},
-    {"search", "Quorva Search", "/spotlight", WindowPlan::Kind::kPanel, {680, 480}, {680, 480}},
-    {"info", "Quorva Info", "/info", WindowPlan::Kind::kPanel, {360, 520}, {360, 520}},
+    {"main", kQuorva, "/", WindowPlan::Kind::kFrame, {1200, 750}, {800, 600}},
+    {"search", kSearchWindow, "/spotlight", WindowPlan::Kind::kPanel, {680, 480}, {680, 480}},
+    {"info", kInfoWindow, "/info", WindowPlan::Kind::kPanel, {360, 520}, {360, 520}},
 };
 
 }  // namespace quorva

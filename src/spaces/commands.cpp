@@ -71,7 +71,7 @@ void add_events(CommandTable& table) {
 
 void add_commands(CommandTable& table) {
   add_events(table);
-  table.phrases({kListUnread});
+  table.phrases({kListUnread, kKeptOrganized, kFirstFiled, kThisWeek, kFiledThisWeek});
   table.quick("get_spaces", {"spaces"}, [](Spaces& spaces) { return spaces.list().all(); });
   // No quick ones: the disk of the folder may be slow, and a large folder takes the index a while to forget.
   table.task("create_space", {"spaces", "..."}, &create_space);

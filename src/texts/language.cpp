@@ -11,7 +11,6 @@
 #include "base/braces.h"
 #include "base/embedded_file.h"
 #include "base/text.h"
-#include "json/value.h"
 #include "texts/embedded_languages.h"
 
 namespace quorva {
@@ -101,12 +100,9 @@ const Language* Language::closest_to(std::string_view tag) {
 }
 
 const std::string* Language::find(std::string_view key) const {
-  std::call_once(is_read_, [&] {
-    const json::Value read = json::parse(json_);
-    for (const auto& [name, text] : *read.get<json::Value::Object>()) texts_[name] = *text.get<std::string>();
-  });
-  const auto text = texts_.find(key);
-  return text == texts_.end() ? nullptr : &text->second;
+  std::call_once(is_read_, [&] { texts_ = json::parse(json_); });
+  const json::Value* text = texts_.find(key);
+  return text ? text->get<std::string>() : nullptr;
 }
 
 std::string Language::say(const Sentence& sentence) const {

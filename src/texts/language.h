@@ -8,12 +8,12 @@
 // Any thread may ask. A language lives as long as the program.
 #pragma once
 
-#include <map>
 #include <mutex>
 #include <string>
 #include <string_view>
 
 #include "base/phrase.h"
+#include "json/value.h"
 
 namespace quorva {
 
@@ -40,7 +40,7 @@ class Language {
   const std::string_view code_;
   const std::string_view json_;
   mutable std::once_flag is_read_;
-  mutable std::map<std::string, std::string, std::less<>> texts_;
+  mutable json::Value texts_;
 };
 
 }  // namespace quorva

@@ -57,8 +57,7 @@ TEST_F(AppTest, WhatWasSavedIsThereAfterARestart) {
   app.start();
   EXPECT_EQ(call(app, "get_setting", R"({"key":"ui_locale"})"), R"("fr")");
   EXPECT_EQ(call(app, "get_setting", R"({"key":"never written"})"), "null");
-  EXPECT_THAT(later.notes(),
-              ElementsAre("tray Afficher Quorva|Quitter Quorva", "show main", "shortcut", "links"));
+  EXPECT_THAT(later.notes(), ElementsAre("speak fr", "tray", "show main", "shortcut", "links"));
 }
 
 TEST_F(AppTest, EveryCommandFindsItsStatesAfterTheStart) {
@@ -72,8 +71,7 @@ TEST_F(AppTest, AfterLoginTheWindowStaysHiddenUntilASecondStart) {
   App app(desktop_, {{"--hidden"}, "/"});
   app.start();
   call(app, "is_app_store_build", "{}");
-  EXPECT_THAT(desktop_.notes(),
-              ElementsAre("hide main", "tray Show Quorva|Quit Quorva", "shortcut", "links"));
+  EXPECT_THAT(desktop_.notes(), ElementsAre("speak ", "hide main", "tray", "shortcut", "links"));
   app.launched_again({});
   EXPECT_EQ(desktop_.notes().back(), "show main");
 }
@@ -120,9 +118,8 @@ TEST_F(AppTest, ADatabaseThatTheDiskDoesNotGiveIsToldAndNeverReplaced) {
   App app(desktop_, {});
   app.start();
   EXPECT_EQ(desktop_.wait_for("quit"), "quit 101");
-  EXPECT_THAT(
-      desktop_.wait_for("tell"),
-      AllOf(HasSubstr("failed to open database at " + home_.path().string()), HasSubstr("after 6 attempts")));
+  EXPECT_THAT(desktop_.wait_for("tell"),
+              HasSubstr("Quorva cannot open its database " + home_.path().string()));
 }
 
 TEST_F(AppTest, ARunThatWasCutOffIsClosedBeforeAnythingElseBegins) {

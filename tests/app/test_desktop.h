@@ -22,21 +22,22 @@ class TestDesktop : public Desktop {
     note("open " + std::string(window) + " " + std::string(route));
   }
   void ask_for_paths(DialogRequest request, std::function<void(std::vector<std::string>)> answer) override {
-    note("ask \"" + request.title + "\" from \"" + request.start_folder + "\"");
+    note("ask \"" + request.title.text + "\" from \"" + request.start_folder + "\"");
     answer(chosen);
   }
-  void tell(std::string, std::string text, std::function<void()> read) override {
-    note("tell " + text);
+  void tell(Sentence text, std::function<void()> read) override {
+    note("tell " + text.text);
     read();
   }
-  void ask(std::string, std::string text, std::string offer, std::function<void(bool)> answer) override {
-    note("ask " + text + "|" + offer);
+  void ask(Sentence text, Sentence offer, std::function<void(bool)> answer) override {
+    note("ask " + text.text + "|" + offer.text);
     answer(agrees);
   }
-  void show_notification(const std::string& title, const std::string& body) override {
-    note("notify " + title + "|" + body);
+  void show_notification(const Sentence& title, const Sentence& body) override {
+    note("notify " + title.text + "|" + body.text);
   }
-  void set_up_tray(const TrayTexts& texts) override { note("tray " + texts.show + "|" + texts.quit); }
+  void speak(std::string_view language) override { note("speak " + std::string(language)); }
+  void set_up_tray() override { note("tray"); }
   void set_up_shortcut() override { note("shortcut"); }
   bool has_shortcut() const override { return false; }
   void set_up_links() override { note("links"); }

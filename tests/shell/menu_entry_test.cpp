@@ -20,18 +20,18 @@ std::string open_link() {
 
 TEST(MenuEntryTest, LinksStartTheProgram) {
   const std::filesystem::path entry = data_folder().parent_path() / "applications/com.quorva.direct.desktop";
-  save_menu_entry();
+  save_menu_entry("Puts your files in order");
   EXPECT_EQ(open_link(), kLink);
 
   // Its program was deleted, and the person's system has forgotten what opens links.
   write_file(entry, "[Desktop Entry]\nType=Application\nName=Quorva\nExec=/gone/quorva %u\n");
   remove_file(config_folder() / "mimeapps.list");
-  save_menu_entry();
+  save_menu_entry("Puts your files in order");
   EXPECT_EQ(open_link(), kLink);
 
   const std::string other = "[Desktop Entry]\nType=Application\nName=Quorva\nExec=\"/bin/true\" %u\n";
   write_file(entry, other);
-  save_menu_entry();
+  save_menu_entry("Puts your files in order");
   EXPECT_EQ(read_file(entry), other);
 }
 

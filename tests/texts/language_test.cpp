@@ -36,6 +36,10 @@ TEST(Language, SaysPhrasesAndLeavesTheRestInEnglish) {
   EXPECT_EQ(german.say({kNotMoved, {{"name", "{cause}\nx"}, {"cause", Sentence(kDiskFull)}}}),
             "{cause} x wurde nicht verschoben: The disk is full.");
   EXPECT_EQ(german.say(Sentence("As they say it.")), "As they say it.");
+  const Language chinese("zh-CN", R"({"core.files.not_moved": "“{name}”未移动：{cause}。",
+    "core.files.disk_full": "磁盘已满。"})");
+  EXPECT_EQ(chinese.say({kNotMoved, {{"name", "a.pdf"}, {"cause", Sentence(kDiskFull)}}}),
+            "“a.pdf”未移动：磁盘已满。");
   EXPECT_EQ(Language::english().say({kMoved, {{"count", 1}}}), "1 file was moved.");
 }
 

@@ -6,8 +6,10 @@
 #include <mutex>
 
 #include "base/log.h"
+#include "db/engine/failures.h"
 #include "db/engine/handle.h"
 #include "db/engine/upgrade.h"
+#include "os/system_error.h"
 
 namespace quorva {
 namespace {
@@ -63,6 +65,33 @@ std::vector<std::unique_lock<Database::Handle>> lock_all(const Handles& handles)
   throw UnreadableValue(SQLITE_MISMATCH, fmt::format("\"{}\" holds no {}", name ? name : "", wanted));
 }
 
+Sentence phrase_for(int code, const std::string& message) {
+  switch (code & 0xff) {  // The primary result code.
+    case SQLITE_BUSY:
+    case SQLITE_LOCKED:
+      return kDatabaseHeld;
+    case SQLITE_FULL:
+      return kDiskFull;
+    case SQLITE_CORRUPT:
+    case SQLITE_NOTADB:
+      return kDatabaseDamaged;
+    case SQLITE_CANTOPEN:
+    case SQLITE_PERM:
+    case SQLITE_READONLY:
+      return kDatabaseClosed;
+    case SQLITE_IOERR:
+      return kDiskFailure;
+    default:
+      return {kDatabaseFailed, {{"words", message}}};
+  }
+}
+
+Sentence in_words_of_engine(int code, const std::string& message) {
+  Sentence sentence = phrase_for(code, message);
+  sentence.text = message;
+  return sentence;
+}
+
 void bind(sqlite3_stmt* statement, int place, const Bound& value) {
   int code = SQLITE_OK;
   switch (value.kind) {
@@ -85,25 +114,11 @@ void bind(sqlite3_stmt* statement, int place, const Bound& value) {
 
 }  // namespace
 
-std::string_view DatabaseError::advice() const {
-  switch (code & 0xff) {  // The primary result code.
-    case SQLITE_BUSY:
-    case SQLITE_LOCKED:
-      return "Another Quorva process is most likely still holding it.";
-    case SQLITE_FULL:
-      return "The disk is full. Free some space, then start Quorva again.";
-    case SQLITE_CORRUPT:
-    case SQLITE_NOTADB:
-      return "The file is damaged, or was encrypted on another computer. It was left as it is.";
-    case SQLITE_CANTOPEN:
-    case SQLITE_PERM:
-    case SQLITE_READONLY:
-      return "Make sure that you may read and write this file and its folder.";
-    case SQLITE_IOERR:
-      return "The disk may be full or damaged.";
-    default:
-      return "Start Quorva again, and if that does not help, the computer.";
-  }
+DatabaseError::DatabaseError(int code, const std::string& message)
+    : Error(in_words_of_engine(code, message)), code(code) {}
+
+Sentence DatabaseError::for_people() const {
+  return phrase_for(code, what());
 }
 
 Database::Database(std::shared_ptr<Handle> handle) : handle_(std::move(handle)) {

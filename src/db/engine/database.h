@@ -30,14 +30,13 @@ struct sqlite3_stmt;
 
 namespace quorva {
 
-// The engine's own message; `code` is its extended result code.
+// what() is the engine's own message, `code` its extended result code. Pages say a phrase of failures.h.
 class DatabaseError : public Error {
  public:
-  DatabaseError(int code, const std::string& message) : Error(message), code(code) {}
+  DatabaseError(int code, const std::string& message);
   int code;
 
-  // For a person whose database does not open because of it: what is behind it, and what helps.
-  std::string_view advice() const;
+  Sentence for_people() const;  // The same as sentence(), but in plain words in English, too.
 };
 
 // A value is not of the type that was asked for: text asked of a NULL, a number of a text.

@@ -8,8 +8,10 @@
 #include <memory>
 
 #include "base/log.h"
+#include "db/engine/failures.h"
 #include "db/engine/handle.h"
 #include "os/file_descriptor.h"
+#include "os/system_error.h"
 
 namespace quorva {
 namespace {
@@ -42,12 +44,12 @@ void take_alone(sqlite3* plain, const fs::path& path) {
               "BEGIN EXCLUSIVE; COMMIT;");
   } catch (const DatabaseError& error) {
     if ((error.code & 0xff) != SQLITE_BUSY) throw;
-    throw Error("Another program has the database open. Close it and try again.");
+    throw Error(kDatabaseInUse);
   }
   for (const char* side_file : {"-wal", "-shm", "-journal"}) {
     std::error_code failed;
     fs::remove(path.string() + side_file, failed);
-    if (failed) throw Error(failed.message());
+    if (failed) throw Error(sentence_of(failed));
   }
 }
 
@@ -58,7 +60,7 @@ void export_encrypted(sqlite3* plain, const fs::path& copy, const std::string& k
                        "PRAGMA encrypted.journal_mode = OFF;"  // A copy that isn't finished is thrown away.
                        "SELECT sqlcipher_export('encrypted');"
                        "DETACH DATABASE encrypted;");
-  if (std::error_code failed = flush_to_disk(copy)) throw Error(failed.message());
+  if (std::error_code failed = flush_to_disk(copy)) throw Error(sentence_of(failed));
 }
 
 void replace_with_encrypted(const fs::path& path, const fs::path& copy, const std::string& key) {
@@ -66,12 +68,12 @@ void replace_with_encrypted(const fs::path& path, const fs::path& copy, const st
   take_alone(plain.get(), path);
   try {
     export_encrypted(plain.get(), copy, key);
-  } catch (const std::exception& error) {
-    throw Error(fmt::format("Encryption export failed: {}", error.what()));
+  } catch (const Error& error) {
+    throw Error(kNotEncrypted, {{"cause", error.sentence()}});
   }
   std::error_code failed;
   fs::rename(copy, path, failed);
-  if (failed) throw Error(fmt::format("Failed to replace DB with encrypted copy: {}", failed.message()));
+  if (failed) throw Error(kNotReplaced, {{"cause", sentence_of(failed)}});
   failed = flush_to_disk(path.parent_path());
   if (failed) log_warn("The folder of the encrypted database was not flushed: {}", failed.message());
 }

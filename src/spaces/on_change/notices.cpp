@@ -2,7 +2,6 @@
 
 #include "analytics/track.h"
 #include "base/clock.h"
-#include "base/counted.h"
 #include "base/log.h"
 #include "base/paths.h"
 #include "base/text.h"
@@ -18,14 +17,8 @@ constexpr const char* kFirstFireAt = "watcher_first_fire_notified_at";
 constexpr const char* kWeeklyAt = "watcher_weekly_notice_at";
 constexpr std::chrono::days kWeek{7};
 
-std::string_view name_or(const std::filesystem::path& path, std::string_view otherwise) {
-  const auto name = last_name(path.native());
-  return name && to_valid_utf8(*name) == *name ? *name : otherwise;
-}
-
-std::string first_fire_body(const std::filesystem::path& file, const std::filesystem::path& destination) {
-  return fmt::format("Quorva just filed {} into {}. It will keep doing this as new files arrive.",
-                     name_or(file, "a file"), name_or(destination.parent_path(), "its folder"));
+std::string shown_name(const std::filesystem::path& path) {
+  return to_valid_utf8(search_name(path.native()));
 }
 
 }  // namespace
@@ -35,8 +28,9 @@ void WatcherNotices::first_fire_notice(const std::filesystem::path& file,
   if (read_setting_if_readable(db_, kFirstFireAt)) return;
   note_time(kFirstFireAt);
   note_time(kWeeklyAt);
-  const bool shown =
-      show_os_notification("Your folder is being kept organized", first_fire_body(file, destination));
+  const bool shown = show_os_notification(
+      kKeptOrganized,
+      {kFirstFiled, {{"file", shown_name(file)}, {"folder", shown_name(destination.parent_path())}}});
   analytics_track(run, "watcher_notice_shown", Facts{{"kind", "first_fire"}, {"shown", shown}});
 }
 
@@ -50,9 +44,7 @@ void WatcherNotices::weekly_watcher_digest(const Run& run) {
   }
   if (files <= 0) return;
   note_time(kWeeklyAt);
-  const bool shown = show_os_notification(
-      "This week in Quorva",
-      fmt::format("Quorva filed {} automatically this week.", counted(files, "file", "files")));
+  const bool shown = show_os_notification(kThisWeek, {kFiledThisWeek, {{"count", files}}});
   analytics_track(run, "watcher_notice_shown", Facts{{"kind", "weekly"}, {"files", files}, {"shown", shown}});
 }
 
@@ -73,7 +65,7 @@ void WatcherNotices::note_time(const char* key) {
   }
 }
 
-bool WatcherNotices::show_os_notification(const std::string& title, const std::string& body) {
+bool WatcherNotices::show_os_notification(const Sentence& title, const Sentence& body) {
   try {
     show_(title, body);
     return true;

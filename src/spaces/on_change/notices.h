@@ -11,8 +11,17 @@
 
 namespace quorva::spaces {
 
+inline constexpr Phrase kKeptOrganized{"notice.kept_organized", "Your folder is being kept organized"};
+inline constexpr Phrase kFirstFiled{
+    "notice.first_filed",
+    "Quorva just filed {file} into {folder}. It will keep doing this as new files arrive."};
+inline constexpr Phrase kThisWeek{"notice.this_week", "This week in Quorva"};
+inline constexpr Phrase kFiledThisWeek{"notice.filed_this_week",
+                                       "Quorva filed {count} file automatically this week.",
+                                       "Quorva filed {count} files automatically this week."};
+
 using ShowNotification =
-    std::function<void(const std::string& title, const std::string& body)>;  // Or throws Error.
+    std::function<void(const Sentence& title, const Sentence& body)>;  // Or throws Error.
 
 class WatcherNotices {
  public:
@@ -26,7 +35,7 @@ class WatcherNotices {
  private:
   bool is_digest_due();
   void note_time(const char* key);
-  bool show_os_notification(const std::string& title, const std::string& body);
+  bool show_os_notification(const Sentence& title, const Sentence& body);
 
   Database& db_;
   const ShowNotification show_;

@@ -31,7 +31,7 @@ class NoticesTest : public testing::Test {
   std::shared_ptr<Database> db_ = Database::open(data_ / "quorva.db", std::nullopt);
   std::vector<std::string> shown_;
   WatcherNotices notices_{*db_,
-                          [this](const std::string&, const std::string& body) { shown_.push_back(body); }};
+                          [this](const Sentence&, const Sentence& body) { shown_.push_back(body.text); }};
   std::vector<std::string> tracked_;
   quorva::Run run_{[this](std::string_view, std::string facts) { tracked_.push_back(facts); }};
 };
@@ -62,7 +62,7 @@ TEST_F(NoticesTest, AWeekWithoutFilesIsNotToldAndDoesNotPutTheDigestOff) {
 }
 
 TEST_F(NoticesTest, ANoticeThatTheDesktopRefusesDoesNotComeAgain) {
-  WatcherNotices refused(*db_, [](const std::string&, const std::string&) { throw Error("No desktop"); });
+  WatcherNotices refused(*db_, [](const Sentence&, const Sentence&) { throw Error("No desktop"); });
   refused.first_fire_notice("/in/a.pdf", "/a.pdf", run_);
   refused.first_fire_notice("/in/b.pdf", "/b.pdf", run_);
   EXPECT_THAT(tracked_, ElementsAre(HasSubstr(R"("shown":false)")));
