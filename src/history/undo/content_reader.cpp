@@ -1,5 +1,7 @@
 #include "history/undo/content_reader.h"
 
+#include <atomic>
+#include <deque>
 #include <optional>
 #include <utility>
 
@@ -13,20 +15,33 @@ constexpr size_t kThreads = 4;
 
 }  // namespace
 
-struct ContentReader::Batch {
-  std::vector<std::string> files;
-  std::vector<std::optional<ContentFingerprint>> contents;
-  Run run;
+struct ContentReader::File {
+  explicit File(std::string path) : path(std::move(path)) {}
 
+  void end() {
+    is_read = true;
+    is_read.notify_all();
+  }
+
+  const std::string path;  // Where it lay then.
+  std::optional<ContentFingerprint> content;
+  std::atomic<bool> is_read = false;
+};
+
+struct ContentReader::Batch {
   void read() {
-    contents.resize(files.size());
     share_work(
         "contents", files.size(),
         [this](size_t i) {
-          if (!run.stopped()) contents[i] = file_content_fingerprint(files[i]);
+          if (!run.stopped()) files[i].content = file_content_fingerprint(files[i].path);
+          files[i].end();
         },
         kThreads);
+    for (File& file : files) file.end();  // Also one at which a thread had a fault.
   }
+
+  std::deque<File> files;
+  Run run;
 };
 
 ContentReader::ContentReader() = default;
@@ -36,46 +51,43 @@ ContentReader::~ContentReader() {
   if (reader_.joinable()) reader_.join();
 }
 
-void ContentReader::read(std::vector<std::string> files, const Run& run) {
-  wait();
-  std::erase_if(files, [this](const std::string& file) { return contents_.contains(file); });
-  if (files.empty()) return;
-  batch_ = std::make_unique<Batch>(Batch{.files = std::move(files), .contents = {}, .run = run});
-  try {
-    reader_ = start_thread("contents", [batch = batch_.get()] { batch->read(); });
-  } catch (const Error&) {  // No thread can be had.
-    batch_->read();
+void ContentReader::read(const std::vector<std::string>& files, const Run& run) {
+  auto batch = std::make_unique<Batch>();
+  batch->run = run;
+  for (const std::string& file : files) {
+    const auto [known, is_new] = files_.try_emplace(file);
+    if (is_new) known->second = &batch->files.emplace_back(file);
   }
-}
-
-void ContentReader::wait() {
+  if (batch->files.empty()) return;
   if (reader_.joinable()) reader_.join();
-  if (!batch_) return;
-  for (size_t i = 0; i < batch_->files.size(); ++i) {
-    if (batch_->contents[i])
-      contents_.insert_or_assign(std::move(batch_->files[i]), std::move(*batch_->contents[i]));
+  Batch& next = *batches_.emplace_back(std::move(batch));
+  try {
+    reader_ = start_thread("contents", [&next] { next.read(); });
+  } catch (const Error&) {  // No thread can be had.
+    next.read();
   }
-  batch_ = nullptr;
 }
 
 const ContentFingerprint* ContentReader::find(const std::string& file) {
-  wait();
-  const auto found = contents_.find(file);
-  return found == contents_.end() ? nullptr : &found->second;
+  const auto found = files_.find(file);
+  if (found == files_.end()) return nullptr;
+  found->second->is_read.wait(false);
+  return found->second->content ? &*found->second->content : nullptr;
 }
 
 void ContentReader::has_moved(const std::string& from, const std::string& to) {
-  wait();
-  contents_.erase(to);
-  auto moved = contents_.extract(from);
+  find(from);  // Else it would read what comes to that place next.
+  files_.erase(to);
+  auto moved = files_.extract(from);
   if (!moved) return;
   moved.key() = to;
-  contents_.insert(std::move(moved));
+  files_.insert(std::move(moved));
 }
 
 void ContentReader::forget() {
-  wait();
-  contents_.clear();
+  if (reader_.joinable()) reader_.join();
+  files_.clear();
+  batches_.clear();
 }
 
 }  // namespace quorva

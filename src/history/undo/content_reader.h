@@ -19,21 +19,21 @@ class ContentReader {
   ContentReader(ContentReader&&) noexcept;
   ~ContentReader();
 
-  // Goes on beside the caller. Those that are known already aren't read again.
-  void read(std::vector<std::string> files, const Run& run);
-  // Waits until all are read. Nothing for others, and for what can't be read.
+  // Goes on beside the caller, in this order. Those that are known already aren't read again.
+  void read(const std::vector<std::string>& files, const Run& run);
+  // Waits until it is read. Nothing for others, and for what can't be read.
   const ContentFingerprint* find(const std::string& file);
   // It lies elsewhere now.
   void has_moved(const std::string& from, const std::string& to);
   void forget();
 
  private:
+  struct File;
   struct Batch;
-  void wait();
 
-  std::thread reader_;
-  std::unique_ptr<Batch> batch_;
-  std::unordered_map<std::string, ContentFingerprint> contents_;
+  std::thread reader_;  // Of the last batch.
+  std::vector<std::unique_ptr<Batch>> batches_;
+  std::unordered_map<std::string, File*> files_;  // By where they lie now.
 };
 
 }  // namespace quorva

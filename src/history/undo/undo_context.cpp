@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <ranges>
 #include <utility>
 
 #include "base/paths.h"
@@ -31,10 +32,10 @@ UndoContext undo_search_roots(const Run& run, const WatchedFolders& spaces) {
 
 void read_contents_of(UndoContext& context, const std::vector<FileOperation>& operations) {
   std::vector<std::string> files;
-  for (const FileOperation& operation : operations) {
+  for (const FileOperation& operation : operations | std::views::reverse) {  // The newest goes back first.
     if (!operation.undone) files.push_back(operation.target_path);
   }
-  context.contents.read(std::move(files), context.run);
+  context.contents.read(files, context.run);
 }
 
 void emit_undo_progress(UndoContext& context, std::string_view phase, uint64_t processed, uint64_t total) {

@@ -98,7 +98,7 @@ class SessionUndo {
       const auto real = now && !lines_.at(step).is_folder ? context_.disk.real(*now) : std::nullopt;
       if (real) files.push_back(*real);
     }
-    context_.contents.read(std::move(files), context_.run);
+    context_.contents.read(files, context_.run);
   }
 
   void put_back(const FileOperation& operation) {

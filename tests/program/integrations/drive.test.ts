@@ -126,9 +126,7 @@ test("a model plans 50 files at a time; new names keep their kind, and what it l
     "Lease.pdf",
     "Minutes",
   ]);
-  expect(body.warning).toBe(
-    "The language model found no place for 1 of the files. It stays where it is.",
-  );
+  expect(body.warning).toBe("The language model found no place for 1 of the files. It stays where it is.");
 });
 
 test("apply follows the rows, and leaves alone what has changed or is not its own", async () => {
