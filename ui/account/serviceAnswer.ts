@@ -50,10 +50,15 @@ export async function readService(path: string, question: Question = {}): Promis
   const failed = t("team.client.failed", { status: String(status) });
   if (answer.ok && fields) return fields;
   if (answer.ok) throw malformed ? new ServiceError(500, malformed) : new ServiceError(status, failed);
-  const said = fields ? [fields["detail"], fields["message"], fields["error"]] : [text];
-  const words = said.map((sentence) => textOf(sentence).trim()).find(Boolean);
+  const words = wordsIn(text, fields);
   const detail = words && say(words, phraseIn(fields));
   throw new ServiceError(status, texts?.[status] ?? detail ?? fallbacks?.[status] ?? failed, fields);
+}
+
+// What the service says in a refusal, if anything. A proxy in front of it answers with a page.
+export function wordsIn(text: string, body: Fields | undefined): string | undefined {
+  const said = body ? [body["detail"], body["message"], body["error"]] : [text.replace(/^\s*<.*/s, "")];
+  return said.map((sentence) => textOf(sentence).trim()).find(Boolean);
 }
 
 // An older service sends none.

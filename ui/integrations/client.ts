@@ -3,7 +3,7 @@
 //   const { results } = await ask<{ results: Connection[] }>("GET", "connections/");
 //   await ask("POST", "requests/", { name }).catch((failure) => toast.error(sayFailure(failure)));
 import { auth } from "../account/account.svelte";
-import { phraseIn } from "../account/serviceAnswer";
+import { phraseIn, wordsIn } from "../account/serviceAnswer";
 import { askService } from "../account/webService";
 import { codeOf, errorText, Failure } from "../bridge/failure";
 import type { SaidPhrase } from "../generated/commands";
@@ -45,8 +45,7 @@ export async function ask<Reply = object>(
   const reply = objectOf(text);
   if (answer.ok) return (reply ?? {}) as Reply;
   const { status } = answer;
-  const said = reply ? [reply["detail"], reply["message"], reply["error"]] : [text];
-  const words = said.find((words): words is string => typeof words === "string" && words !== "");
+  const words = wordsIn(text, reply);
   if (!words) throw new ServiceFailure(t("integrations.requestFailed", { status }), status);
   throw new ServiceFailure(words, status, phraseIn(reply) ?? { code: "service.says", facts: { words } });
 }

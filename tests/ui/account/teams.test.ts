@@ -38,6 +38,7 @@ test.each([
   [listMyTeams, 502, { detail: "  " }, "Request failed (502)"],
   [() => getTeam("a"), 403, { detail: "No." }, "Not a member of this team"],
   [() => getTeam("a"), 503, "Down for repairs", "Down for repairs"],
+  [() => getTeam("a"), 502, "<!doctype html>\n<h1>Bad Gateway</h1>", "Request failed (502)"],
   [() => switchTeam("a"), 403, {}, "Not a member of that team."],
   [() => switchTeam("a"), 200, {}, "Malformed switch-team response"],
 ])("failure %# is told as a sentence, and signs nobody out", async (ask, status, body, sentence) => {
