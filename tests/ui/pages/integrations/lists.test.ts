@@ -3,7 +3,7 @@ import { setSignedIn } from "../../../../ui/account/account.svelte";
 import { ask, needsReauth } from "../../../../ui/integrations/client";
 import { Connections, type Connection } from "../../../../ui/pages/integrations/catalog/connections.svelte";
 import { needsUpdate, type Entry } from "../../../../ui/pages/integrations/catalog/entries";
-import type { Job } from "../../../../ui/pages/integrations/drive/driveCalls";
+import { warningOf, type Job, type Preview } from "../../../../ui/pages/integrations/drive/driveCalls";
 import { summaryOf } from "../../../../ui/pages/integrations/drive/jobTexts";
 import { Board } from "../../../../ui/pages/integrations/requests/board.svelte";
 import { sayFailure } from "../../../../ui/text/say";
@@ -31,6 +31,7 @@ test.each([
     false,
   ],
   [502, "Bad Gateway", "Quorva’s service says: “Bad Gateway”", false],
+  [502, "\n<html><h1>Bad Gateway</h1>\n</html>", "Request failed (502)", false],
   [400, { detail: [1] }, "Request failed (400)", false],
 ])("a refusal with %i and %j", async (status, body, text, isEnded) => {
   answer(status, body);
@@ -60,6 +61,14 @@ test.each([
   expect(summaryOf({ status, moved: 1, applied_at: time, undone_at: time } as Job, seconds * 1000)).toBe(
     `moved 1 file · ${text}`,
   );
+});
+
+test("no warning of a newer service is lost", () => {
+  const known = { code: "drive.nothing_to_move", facts: {} };
+  const warn = (warningPhrases?: object[]) => warningOf({ warning: "One. Two.", warningPhrases } as Preview);
+  expect(warn([known])).toBe("There are no files to move in this folder.");
+  expect(warn([known, { code: "drive.new", facts: {} }])).toBe("One. Two.");
+  expect(warn()).toBe("One. Two.");
 });
 
 test("a vote shows at once, and is taken back when the service refuses", async () => {

@@ -6,7 +6,7 @@ import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
 import { needsReauth } from "../../../integrations/client";
 import type { Link } from "../../../integrations/links";
-import { t } from "../../../text/language.svelte";
+import { number, t } from "../../../text/language.svelte";
 import { askWhereToSignIn, type Connections } from "../catalog/connections.svelte";
 import type { CardParts, Provider } from "../catalog/provider";
 import { SharedList } from "../catalog/sharedList.svelte";
@@ -79,7 +79,11 @@ export class Drive implements Provider {
     analytics.track("drive_sort_undo", { job_id, file_count: moved });
     try {
       const { restored, failed, stopped } = await driveCalls.undo(job_id);
-      if (failed > 0) toast.warning(t("drive.toast.undoPartial", { restored, failed }), 10_000);
+      if (failed > 0)
+        toast.warning(
+          t("drive.toast.undoPartial", { restored: number(restored), failed: number(failed) }),
+          10_000,
+        );
       else if (stopped) toast.info(t("drive.undone.stopped"));
       else toast.success(t("drive.toast.undoSuccess", { count: restored }));
     } catch (failure) {

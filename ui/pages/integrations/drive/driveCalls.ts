@@ -1,6 +1,8 @@
 // The service's calls for Google Drive. The files never pass through the program.
 import type { SaidPhrase } from "../../../generated/commands";
 import { ask } from "../../../integrations/client";
+import { sentences } from "../../../text/language.svelte";
+import { say } from "../../../text/say";
 
 export interface Row {
   file_id: string; // Names are not unique.
@@ -64,6 +66,12 @@ export const canBeUndone = ({ undo_recovery_version }: Applied | Job) => undo_re
 export const destinationsOf = (rows: Row[]) => [
   ...new Set(rows.map(({ targetFolder }) => targetFolder.trim()).filter(Boolean)),
 ];
+
+// A newer service may warn of something that these pages cannot say.
+export function warningOf({ warning, warningPhrases }: Preview): string | undefined {
+  const said = warningPhrases?.map((phrase) => say("", phrase));
+  return said?.every(Boolean) ? sentences(said) : warning;
+}
 
 export const driveCalls = {
   picker: () => ask<{ picker_url: string }>("POST", "google-drive/picker-nonce", {}),

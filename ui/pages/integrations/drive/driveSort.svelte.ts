@@ -3,7 +3,7 @@ import { analytics } from "../../../analytics/analytics";
 import { sayFailure } from "../../../text/say";
 import { toast } from "../../../components/toast.svelte";
 import { needsReauth, type ServiceFailure } from "../../../integrations/client";
-import { t } from "../../../text/language.svelte";
+import { number, t } from "../../../text/language.svelte";
 import { driveCalls, type Applied, type Preview, type Row, type Undone } from "./driveCalls";
 
 type Phase = "idle" | "previewing" | "preview-ready" | "applying" | "done" | "undone" | "reauth" | "error";
@@ -121,7 +121,8 @@ export class DriveSort {
     try {
       this.undone = await driveCalls.undo(job_id);
       const { failed, stopped, restored_total: restored = this.undone.restored } = this.undone;
-      if (failed > 0) toast.warning(t("drive.toast.undoPartial", { restored, failed }));
+      if (failed > 0)
+        toast.warning(t("drive.toast.undoPartial", { restored: number(restored), failed: number(failed) }));
       else if (!stopped) toast.success(t("drive.toast.undoSuccess", { count: restored }));
       this.phase = "undone";
     } catch (failure) {
