@@ -19,9 +19,9 @@ std::string sentence_of(const std::string& reply, int status) {
   return reply.empty() ? http_status_text(status) : reply;
 }
 
-// An older service sends no phrase with its words.
-Sentence phrase_of(const std::string& reply, const std::string& words) {
-  Sentence said(kServiceSays, {{"words", words}});
+// An older service sends no phrase with its words, and a proxy in front of it sends a page.
+Sentence phrase_of(const std::string& reply, const std::string& words, int status) {
+  Sentence said(kServiceSays, {{"words", words.starts_with('<') ? http_status_text(status) : words}});
   const json::Value body = json::parse_if_json(reply).value_or(nullptr);
   if (const json::Value* phrase = body.find("phrase"); phrase && phrase->text_at("/code"))
     json::read_phrase(said, *phrase);
@@ -35,7 +35,7 @@ std::string service_url(std::string_view path) {
 }
 
 Sentence said_by_service(const std::string& reply, int status) {
-  return phrase_of(reply, sentence_of(reply, status));
+  return phrase_of(reply, sentence_of(reply, status), status);
 }
 
 std::string fill_in(const char* text, const std::string& why, int status) {
@@ -74,8 +74,8 @@ std::string call_service(HttpRequest request, const CallTexts& texts, const Run&
         meaning({kServiceSilent, {{"cause", error.sentence()}}}, fill_in(texts.no_answer, error.what())));
   }
   const std::string words = sentence_of(reply, status);
-  throw ServiceRefusal(meaning(phrase_of(reply, words), fill_in(texts.refused, words, status)), status,
-                       reply);
+  throw ServiceRefusal(meaning(phrase_of(reply, words, status), fill_in(texts.refused, words, status)),
+                       status, reply);
 }
 
 }  // namespace quorva

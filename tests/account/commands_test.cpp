@@ -237,6 +237,8 @@ TEST_F(AccountCommandsTest, PagesHearWhatARefusalMeans) {
   } cases[] = {
       {401, wrong_password, "login", login, R"({"code":"service.wrong_password","facts":{}})"},
       {401, R"({"detail":"No."})", "login", login, R"({"code":"service.says","facts":{"words":"No."}})"},
+      {502, "<html>Bad</html>", "login", login,
+       R"({"code":"service.says","facts":{"words":"502 Bad Gateway"}})"},
       {200, "{}", "login", login, R"({"code":"service.unreadable")"},
       {0, "", "login", login, R"({"code":"service.silent","facts":{"cause":{"code":"net.)"},
       {401, wrong_password, "team_refresh_token", renew, R"({"code":"account.not_renewed")"},
