@@ -41,11 +41,13 @@ inline constexpr Phrase kNotMatched{"clio.not_matched",
 inline constexpr Phrase kSentBefore{"clio.sent_before", "already uploaded to matter {matter}"};  // By its id.
 inline constexpr Phrase kNotConfirmed{"clio.not_confirmed",
                                       "upload not confirmed: {why}"};  // Clio may have it.
-inline constexpr Phrase kNotWhole{"clio.not_whole", "Clio has not said that the document is whole."};
+inline constexpr Phrase kNotWhole{"clio.not_whole",
+                                  "Clio has not confirmed that the whole document arrived."};
 inline constexpr Phrase kStorageRefused{"clio.storage_refused", "Clio’s storage refused the file: {answer}"};
-inline constexpr Phrase kTooManyFirst{"clio.too_many_first",
-                                      "Clio takes only a few files a minute, and too many others were first. "
-                                      "Please try again later."};
+inline constexpr Phrase kTooManyFirst{
+    "clio.too_many_first",
+    "Clio takes only a few files a minute, and too many others are waiting. "
+    "Please try again later."};
 inline constexpr Phrase kFileUnreadable{"clio.file_unreadable", "The file can’t be read: {cause}"};
 inline constexpr Phrase kChangedInQueue{"clio.changed_in_queue",
                                         "The file has changed since you chose its matter."};
@@ -62,7 +64,8 @@ inline constexpr Phrase kGoneSinceUpload{"clio.gone_since_upload",
 inline constexpr Phrase kChangedSinceUpload{
     "clio.changed_since_upload", "The file stays where it is, because it changed after it was uploaded."};
 inline constexpr Phrase kIsLink{"clio.is_link", "The file stays where it is, because it is a link."};
-inline constexpr Phrase kIsNoFile{"clio.is_no_file", "Only files are moved, and this is none."};
+inline constexpr Phrase kIsNoFile{"clio.is_no_file",
+                                  "It stays where it is, because it is not a regular file."};
 inline constexpr Phrase kOutsideFolder{
     "clio.outside_folder", "The file stays where it is, because it lies outside the folder that you chose."};
 inline constexpr Phrase kArchiveOutside{"clio.archive_outside",
