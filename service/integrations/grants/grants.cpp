@@ -21,7 +21,7 @@ std::string select_where(std::string_view condition) {
 
 Sentence access_ended(const Integration& integration) {
   Sentence sentence(refusals::kAccessEnded, {{"name", integration.name}});
-  sentence.text += " (needs_reauth)";
+  sentence.text.insert(sentence.text.rfind('.'), " (needs_reauth)");
   return sentence;
 }
 
