@@ -4,19 +4,23 @@ export function cutTexts() {
   const names = [...window.names];
   const isName = (text) =>
     names.some((name) => name.includes(text) || (name.length > 3 && text.includes(name)));
-  const hides = (element) => getComputedStyle(element).overflowX !== "visible";
+  function holds(element) {
+    const { overflowX, position } = getComputedStyle(element);
+    return overflowX !== "visible" || position === "fixed" || element.matches("button, .card, .badge");
+  }
   const found = new Set();
   const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
     const text = node.data.trim();
     const element = node.parentElement;
+    if (element.closest("[role=tree]")) continue; // A line for each file, whose tooltip has it all.
     if (!text || !element.checkVisibility({ visibilityProperty: true })) continue;
     const range = document.createRange();
     range.selectNodeContents(node);
     const { left, right, width } = range.getBoundingClientRect();
     if (width === 0 || isName(text)) continue;
     let box = element;
-    while (box.parentElement && !hides(box) && !box.matches("button, .card, .badge")) box = box.parentElement;
+    while (box.parentElement && !holds(box)) box = box.parentElement;
     const edge = box.getBoundingClientRect();
     if (edge.width < 2) continue; // It is there for screen readers only.
     if (right > edge.right + 1 || left < edge.left - 1) found.add(text);

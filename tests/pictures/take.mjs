@@ -72,7 +72,7 @@ async function open(browser, address, state, [width, height], theme, { locale, f
     if (message.text().startsWith("[pages]")) complain(`${name}: ${message.text()}`);
   });
   await page.goto(address + path);
-  await page.waitForFunction(() => document.body.innerText.trim());
+  await page.waitForLoadState("networkidle"); // Pages are loaded when they are first shown.
   const press = (key, parameters) =>
     page
       .getByRole("button", { name: text(key, parameters), exact: true })
