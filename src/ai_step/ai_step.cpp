@@ -1,7 +1,5 @@
 #include "ai_step/ai_step.h"
 
-#include <fmt/format.h>
-
 #include "ai_step/plan/preview.h"
 #include "ai_step/queue/breaker.h"
 #include "ai_step/queue/enqueue.h"
@@ -29,7 +27,7 @@ void log_outcome(const std::string& space_id, const AiStepTickOutcome& outcome) 
   if (const auto* stored = std::get_if<Stored>(&outcome)) {
     log_info("AI step ticker: Space {} -> run {}", space_id, stored->run_id);
   } else if (const auto* skipped = std::get_if<Skipped>(&outcome)) {
-    log_debug("AI step ticker: Space {} -> {}", space_id, skipped->reason);  // It may say so all day.
+    log_debug("AI step ticker: Space {} -> {}", space_id, skipped->reason.text);  // It may say so all day.
   }
 }
 
@@ -111,20 +109,16 @@ std::optional<AiStepRunSummary> AiStep::flush_queue(const std::string& space_id,
   if (const auto* stored = std::get_if<Stored>(&outcome)) {
     return summary_of(load_ai_step_run(db_, stored->run_id).preview);
   }
-  if (const auto* skipped = std::get_if<Skipped>(&outcome)) {
-    throw Error(fmt::format("AI_STEP_NOT_RUN: {}", skipped->reason));
-  }
-  if (const auto* capped = std::get_if<Capped>(&outcome)) {
-    throw Error(fmt::format("AI_STEP_DAILY_CAP: {}", word_for(capped->cap)));
-  }
-  if (std::holds_alternative<Failed>(outcome))
-    throw Error("AI_STEP_FAILED: the AI step could not sort these files.");
+  if (const auto* skipped = std::get_if<Skipped>(&outcome)) throw Error(skipped->reason);
+  if (const auto* capped = std::get_if<Capped>(&outcome))
+    throw Error(capped->cap == DailyCap::kTokens ? kTokensUsedUp : kFilesUsedUp);
+  if (std::holds_alternative<Failed>(outcome)) throw Error(kNotSorted);
   return std::nullopt;
 }
 
 spaces::Space AiStep::ensure_space_exists(const std::string& id) const {
   std::optional<spaces::Space> space = spaces_.find(id);
-  if (!space) throw Error("AI_STEP_SPACE_NOT_FOUND: that Space no longer exists.");
+  if (!space) throw Error(kSpaceGone);
   return std::move(*space);
 }
 

@@ -11,6 +11,13 @@
 
 namespace quorva::ai_step {
 
+inline constexpr Phrase kSpaceGone{"ai_step.space_gone",
+                                   "AI_STEP_SPACE_NOT_FOUND: that Space no longer exists."};
+inline constexpr Phrase kNotSorted{"ai_step.not_sorted",
+                                   "AI_STEP_FAILED: the AI step could not sort these files."};
+inline constexpr Phrase kTokensUsedUp{"ai_step.tokens_used_up", "AI_STEP_DAILY_CAP: tokens"};
+inline constexpr Phrase kFilesUsedUp{"ai_step.files_used_up", "AI_STEP_DAILY_CAP: files"};
+
 class AiStep {
  public:
   // Made at the start, once History has recovered: it closes the runs that a kill has cut off.
@@ -29,7 +36,8 @@ class AiStep {
   CombinedPreview preview(const std::string& space_id, const std::vector<std::string>& paths, const Run& run);
   AiStepApplyResult apply(const ApplyRequest& request, const Run& run);  // Refused during an undo.
   void dismiss(const std::string& run_id, const Run& run);
-  // Works on the queue now. Nothing when no file waits.
+  // Works on the queue now. Nothing when no file waits. Throws kNotSorted, one of the two caps, or why it was
+  // skipped (queue/queue_worker.h).
   std::optional<AiStepRunSummary> flush_queue(const std::string& space_id, const Run& run);
 
  private:

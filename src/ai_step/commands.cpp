@@ -1,8 +1,8 @@
 #include "ai_step/commands.h"
 
-#include <fmt/format.h>
-
 #include "ai_step/ai_step.h"
+#include "ai_step/plan/leftover_sort.h"
+#include "ai_step/plan/preview.h"
 #include "ai_step/queue/events.h"
 #include "ai_step/store/stored_runs.h"
 
@@ -11,18 +11,18 @@ namespace {
 
 constexpr uint64_t kUsualListedRuns = 50;
 
-// Pages tell the errors of the AI step by their codes.
+constexpr Phrase kDatabaseFailed{"ai_step.database_failed", "AI_STEP_DB: {cause}"};
+
 template <class Work>
 auto with_database_code(Work work) {
   try {
     return work();
   } catch (const DatabaseError& error) {
-    throw Error(fmt::format("AI_STEP_DB: {}", error.what()));
+    throw Error(kDatabaseFailed, {{"cause", error.sentence()}});
   }
 }
 
 void add_config_commands(CommandTable& table) {
-  table.phrases({kFolderOutside, kDriveAway, kRulesChanged});
   table.quick("get_ai_step_config", {"db", "spaceId"}, [](Database& db, std::string space_id) {
     return with_database_code([&] { return config_or_default(db, space_id); });
   });
@@ -67,6 +67,11 @@ void add_run_commands(CommandTable& table) {
 }  // namespace
 
 void add_commands(CommandTable& table) {
+  table.phrases({kSpaceGone, kNoPrompt, kNothingApproved, kFolderOutside, kDatabaseFailed});
+  table.phrases({kRunGone, kRunSettled, kDriveAway, kRulesChanged, kNoBackup, kApplyStopped});
+  table.phrases({kNotSorted, kTokensUsedUp, kFilesUsedUp, kNotActive, kNotOnChange, kSpaceDriveAway,
+                 kSpaceBusy, kNothingLeft});
+  table.phrases({kModelDidNotRun, kNamesNoFile, kOnlyForRules, kNotSure});
   table.event(kQueued);
   table.event(kReviewReady);
   table.event(kApplied);

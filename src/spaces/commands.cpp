@@ -1,11 +1,16 @@
 #include "spaces/commands.h"
 
-#include <fmt/format.h>
-
 #include "spaces/spaces.h"
+#include "spaces/watching/why_unwatched.h"
 
 namespace quorva::spaces {
 namespace {
+
+constexpr Phrase kSpacePaused{"spaces.paused", "Space '{space}' is paused"};
+constexpr Phrase kNotSortedByItself{"spaces.not_sorted_by_itself",
+                                    "Automatic sorting of Space '{space}' is not implemented. Open the Space "
+                                    "and run its automations, or sort "
+                                    "the folder from the Sort page."};
 
 struct NewSpace {
   std::string name;
@@ -49,11 +54,7 @@ Space create_space(Spaces& spaces, const NewSpace& wanted) {
 
 void trigger_space_sort(Spaces& spaces, const std::string& id) {
   const Space space = spaces.list().get(id);
-  if (space.paused) throw Error(fmt::format("Space '{}' is paused", space.name));
-  throw Error(
-      fmt::format("Automatic sorting of Space '{}' is not implemented. Open the Space and run its "
-                  "automations, or sort the folder from the Sort page.",
-                  space.name));
+  throw Error(space.paused ? kSpacePaused : kNotSortedByItself, {{"space", space.name}});
 }
 
 void add_events(CommandTable& table) {
@@ -71,7 +72,10 @@ void add_events(CommandTable& table) {
 
 void add_commands(CommandTable& table) {
   add_events(table);
-  table.phrases({kListUnread, kKeptOrganized, kFirstFiled, kThisWeek, kFiledThisWeek});
+  table.phrases(
+      {kListUnread, kListNotSaved, kSpaceGone, kIsListed, kSpaceRefused, kSpacePaused, kNotSortedByItself});
+  table.phrases({std::begin(kWhyUnwatched), std::end(kWhyUnwatched)});
+  table.phrases({kKeptOrganized, kFirstFiled, kThisWeek, kFiledThisWeek});
   table.quick("get_spaces", {"spaces"}, [](Spaces& spaces) { return spaces.list().all(); });
   // No quick ones: the disk of the folder may be slow, and a large folder takes the index a while to forget.
   table.task("create_space", {"spaces", "..."}, &create_space);

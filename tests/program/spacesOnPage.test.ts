@@ -145,7 +145,7 @@ test("a folder that is taken away shows as not watched, and is watched again whe
 
   renameSync(folder, `${home}/away`);
   symlinkSync("/usr/share", folder);
-  await see(page, "This folder belongs to the system, so Quorva leaves it alone.");
+  await see(page, "Quorva does not watch this folder: it is a protected system folder.");
 });
 
 test("only the card runs rules on opening, and more than a few files wait for a yes", async () => {

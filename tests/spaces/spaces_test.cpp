@@ -12,6 +12,7 @@
 #include "knowledge/reading/ingestion.h"
 #include "rules/run/automation_guard.h"
 #include "rules/run/stored_rules.h"
+#include "spaces/watching/why_unwatched.h"
 #include "tests/rules/written.h"
 #include "tests/sandbox.h"
 
@@ -178,6 +179,12 @@ TEST_F(SpacesTest, AFileThatALongSortMovesAwayKeepsItsRow) {
 TEST_F(SpacesTest, ARenamedParentIsNoticedThoughItSendsNoEvent) {
   fs::rename(disk_ / "home", disk_ / "away");
   turn_clock_until([&] { return spaces_.watcher_counters().unwatched.contains(space_.id); });
+  const auto status = json::to_json_value(spaces_.watcher_counters());
+  EXPECT_THAT(status.text_at("/unwatched/" + space_.id),
+              testing::Pointee("Failed to watch " + folder_.string() +
+                               ": it was moved or deleted, or its drive is not connected"));
+  EXPECT_THAT(status.text_at("/unwatched_phrases/" + space_.id + "/code"),
+              testing::Pointee(std::string(kFolderAway.code)));
   disk_.write("away/in/meanwhile.pdf", "meanwhile");
   fs::rename(disk_ / "away", disk_ / "home");
   turn_clock_until([&] { return spaces_.watcher_counters().active_spaces == 1; });

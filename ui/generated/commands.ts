@@ -391,6 +391,7 @@ export type AiStepApplyResult = {
   filesMissing: number;
   refused?: RefusedFile[];
   error: string | null;
+  errorPhrase?: SaidPhrase;
   backupCreated: boolean;
 };
 
@@ -473,6 +474,7 @@ export type AiStepSummary = {
   tokens: number;
   ms: number;
   error: string | null;
+  errorPhrase?: SaidPhrase;
 };
 
 export type AiStepUsage = {
@@ -533,6 +535,7 @@ export type AutomationFailed = {
   spaceName: string;
   fileName: string;
   error: string;
+  errorPhrase?: SaidPhrase;
 };
 
 export type AutomationLoopStopped = {
@@ -1646,6 +1649,7 @@ export type PreviewRow = {
   aiRefined: boolean;
   ruleFolder: string | null;
   reason: string | null;
+  reasonPhrase?: SaidPhrase;
   moves: boolean;
   fileStamp: string | null;
 };
@@ -1679,6 +1683,7 @@ export type PromptValidation = {
 export type RefusedFile = {
   path: string;
   reason: string;
+  reasonPhrase?: SaidPhrase;
 };
 
 export type RelayStatus = {
@@ -2400,6 +2405,7 @@ export type WatcherStatus = {
   files_indexed_since_launch: number;
   events_dropped_since_launch: number;
   unwatched?: { [key: string]: string };
+  unwatched_phrases?: { [key: string]: SaidPhrase | null };
 };
 
 export const phrases = {
@@ -2414,9 +2420,29 @@ export const phrases = {
   "account.token_run_out": "AUTH_EXPIRED_401",
   "address.not_opened": "Failed to open URL: {cause}",
   "address.wrong": "Failed to open URL: only web and mail addresses can be opened",
+  "ai_step.apply_stopped": "Stopped",
+  "ai_step.busy": "AI_STEP_NOT_RUN: busy",
+  "ai_step.database_failed": "AI_STEP_DB: {cause}",
+  "ai_step.did_not_run": "The AI step did not run: {cause}",
   "ai_step.drive_away": "The drive of this folder is not connected, so nothing was moved.",
+  "ai_step.files_used_up": "AI_STEP_DAILY_CAP: files",
   "ai_step.folder_outside": "“{folder}” lies outside this folder, so the AI can't use it. Nothing was saved.",
+  "ai_step.names_no_file": "The model's answer named none of the files.",
+  "ai_step.no_backup": "{details}",
+  "ai_step.no_prompt": "AI_STEP_PROMPT_REQUIRED: tell the AI step how to sort the files your rules leave over.",
+  "ai_step.not_active": "AI_STEP_NOT_RUN: not_active",
+  "ai_step.not_on_change": "AI_STEP_NOT_RUN: space_not_on_change",
+  "ai_step.not_sorted": "AI_STEP_FAILED: the AI step could not sort these files.",
+  "ai_step.not_sure": "The AI step was not sure about this file.",
+  "ai_step.nothing_approved": "AI_STEP_AUTO_APPLY_NEEDS_APPROVAL: approve one AI step batch by hand before turning on automatic apply.",
+  "ai_step.nothing_left": "AI_STEP_NOT_RUN: nothing_left",
+  "ai_step.only_for_rules": "Only its rule files into {folder}; the AI step was not sure where else this belongs.",
   "ai_step.rules_changed": "The automations have changed since this preview, so nothing was moved. Run a new preview.",
+  "ai_step.run_gone": "AI_STEP_RUN_NOT_FOUND: that preview no longer exists.",
+  "ai_step.run_settled": "AI_STEP_RUN_NOT_PENDING: this preview is already {status}.",
+  "ai_step.space_drive_away": "AI_STEP_NOT_RUN: drive_away",
+  "ai_step.space_gone": "AI_STEP_SPACE_NOT_FOUND: that Space no longer exists.",
+  "ai_step.tokens_used_up": "AI_STEP_DAILY_CAP: tokens",
   "backup.archive_too_large": "The archive is too large",
   "backup.cannot_grow": "{details}",
   "backup.copy_damaged": "Failed to read {file} from {place}: {details}",
@@ -2859,7 +2885,13 @@ export const phrases = {
   "sort.still_downloading": "Still downloading",
   "sort.unmatched": "The source document could not be matched unambiguously. Left unchanged for review.",
   "sort.unseen": "Quorva can't see who or what is in a photo or video, so this was left where it is.",
+  "spaces.gone": "Space not found: {space}",
+  "spaces.is_listed": "This folder is already in the list.",
+  "spaces.list_not_saved": "Failed to write spaces file: {cause}",
   "spaces.list_unread": "Quorva could not read your list of folders, so it was left as it is: {cause}",
+  "spaces.not_sorted_by_itself": "Automatic sorting of Space '{space}' is not implemented. Open the Space and run its automations, or sort the folder from the Sort page.",
+  "spaces.paused": "Space '{space}' is paused",
+  "spaces.refused": "Cannot create a Space on {folder} — it is {reason}. Choose a regular folder like Downloads, Documents, or a project folder.",
   "start.database_not_opened": "Quorva cannot open its database {file}: {cause}",
   "start.new_database": "Start with a new database",
   "start.no_screen": "Quorva needs a desktop to show its windows on.",
@@ -2908,6 +2940,13 @@ export const phrases = {
   "undo.sort_still_runs": "This sort is still running. Wait for it to finish, then undo it.",
   "undo.stays_in_folder": "{file} can't go back yet. It stays in its folder, and will lie here: {place}",
   "undo.waits_for_folder": "Its old place lies in {folder} itself now. Undo the move of the folder above it first.",
+  "unwatched.drive_silent": "Failed to watch {folder}: its drive does not answer",
+  "unwatched.folder_away": "Failed to watch {folder}: it was moved or deleted, or its drive is not connected",
+  "unwatched.no_full_path": "Failed to watch {folder}: it is not a full path",
+  "unwatched.no_watcher": "Failed to create watcher: {cause}",
+  "unwatched.refused": "Refusing to watch a protected folder — it is {reason}.",
+  "unwatched.too_many_folders": "Failed to watch {folder}: {reason}",
+  "unwatched.unreadable": "Failed to watch {folder}: {cause}",
   "update.folder_stays": "Quorva can't replace its own folder.",
   "update.installs_already": "An update is being installed already.",
   "update.no_answer": "No release was found: {status}",

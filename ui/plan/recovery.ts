@@ -102,6 +102,7 @@ const kBeginning =
 const kOutOfReach = /^(?:Network error|Chat (?:stream )?request failed): /;
 
 const kSaidPlainly: readonly PhraseCode[] = [
+  "ai_step.names_no_file",
   "llm.cut_short",
   "llm.timed_out",
   "llm.unreadable",

@@ -6,6 +6,7 @@ import type { Events } from "../generated/commands";
 import { onOneLine } from "../lib/paths";
 import { route } from "../state/router.svelte";
 import { t } from "../text/language.svelte";
+import { say } from "../text/say";
 import { undoAndTell } from "../undo/undoAndTell";
 
 const kShown = 30_000; // ms
@@ -91,10 +92,12 @@ function tellFiled(news: FilingRun[]) {
   toast.withAction(text, { label: t("spaces.autoRunUndo"), run: undo }, "info", kShown, keyOf(spaceId));
 }
 
-function tellFailure({ spaceId, spaceName: name, fileName, error }: Events["watcher-automation-failed"]) {
+function tellFailure(news: Events["watcher-automation-failed"]) {
+  const { spaceId, spaceName: name, fileName } = news;
   if (Date.now() - (lastWarned.get(spaceId) ?? -Infinity) < kShown) return;
   analytics.track("watch_folder_run_failed", { name });
   lastWarned.set(spaceId, Date.now());
+  const error = say(news.error, news.errorPhrase);
   toast.warning(
     t("spaces.autoRunFailed", { space: onOneLine(name), file: onOneLine(fileName), error }),
     kShown,

@@ -5,17 +5,16 @@
 //
 // Changes throw what the core refuses with. When one has ended, the list here is up to date.
 import { call, listen } from "../bridge/bridge";
-import { codeOf } from "../bridge/failure";
-import { sayFailure } from "../text/say";
-import type { Space } from "../generated/commands";
+import { codeOf, Failure } from "../bridge/failure";
+import type { Space, WatcherStatus } from "../generated/commands";
 import { nameOf, onOneLine } from "../lib/paths";
 import { list, t } from "../text/language.svelte";
-import { whyNotWatched } from "./refusals";
+import { say, sayFailure } from "../text/say";
 
 const kUsualPrompt = "Organize files logically";
 
 let all = $state.raw<Space[]>();
-let unwatched = $state.raw<Record<string, string>>({});
+let watcher = $state.raw<WatcherStatus>();
 let gone = $state.raw<ReadonlySet<string>>(new Set()); // Folders. lookForFolders() has missed them.
 let error = $state("");
 
@@ -33,8 +32,8 @@ export const spaces = {
   // Why the folder is not watched although it should be, such as a drive that was pulled.
   whyUnwatched({ id, paused, folderPath }: Space): string | undefined {
     if (paused) return undefined;
-    const reason = unwatched[id];
-    if (reason) return whyNotWatched(reason);
+    const reason = watcher?.unwatched?.[id];
+    if (reason) return say(reason, watcher?.unwatched_phrases?.[id]);
     return gone.has(folderPath) ? t("spaces.unwatched.gone") : undefined;
   },
 };
@@ -72,7 +71,8 @@ export function addSpace(
 export function changeSpace(id: string, changed: (space: Space) => Partial<Space>): Promise<Space> {
   return change(async () => {
     const space = (await call("get_spaces")).find((other) => other.id === id);
-    if (!space) throw new Error(`Space not found: ${id}`);
+    if (!space)
+      throw new Failure({ error: `Space not found: ${id}`, code: "spaces.gone", facts: { space: id } });
     return call("update_space", { space: { ...space, ...changed(space) } });
   });
 }
@@ -112,9 +112,7 @@ export async function lookForFolders() {
 
 async function read() {
   try {
-    const [list, status] = await Promise.all([call("get_spaces"), call("get_watcher_status")]);
-    all = list;
-    unwatched = status.unwatched ?? {};
+    [all, watcher] = await Promise.all([call("get_spaces"), call("get_watcher_status")]);
     if (gone.size > 0) void lookForFolders(); // It may be there again.
     error = "";
   } catch (failure) {

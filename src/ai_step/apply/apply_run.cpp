@@ -12,6 +12,7 @@
 #include "rules/language/folders.h"
 #include "rules/run/rules_in_order.h"
 #include "rules/run/stored_rules.h"
+#include "sort/apply/apply_error.h"
 #include "sort/apply/apply_moves.h"
 #include "sort/apply/apply_sort.h"
 #include "sort/plan/folder_paths.h"
@@ -55,6 +56,15 @@ bool would_run_other_rules(Database& db, const CombinedPreview& preview) {
          stamp_of(rules::load_rules_in_order(db, preview.rule_ids)) != preview.rules_stamp;
 }
 
+// What went wrong, with a phrase of its own for a failed backup, which the person can do something about.
+Sentence failure_of(const Error& error) {
+  const auto* refusal = dynamic_cast<const RecordError*>(&error);
+  const bool is_about_backup =
+      refusal && refusal->type == &json::type_of<ApplyError> &&
+      std::holds_alternative<ApplyBackupFailed>(json::from_json<ApplyError>(refusal->json));
+  return is_about_backup ? Sentence(kNoBackup, {{"details", error.what()}}) : error.sentence();
+}
+
 class Application {
  public:
   Application(Database& db, CombinedPreview preview, const ApplyRequest& request, const Run& run)
@@ -65,10 +75,9 @@ class Application {
       run_rules(guards);
       move_ai_rows(history_prompt);
     } catch (const Error& error) {
-      result_.error = error.what();
-    } catch (const Stopped&
-                 stopped) {  // While it waited for its turn. The run is claimed, so it has to be closed.
-      result_.error = stopped.what();
+      result_.error = failure_of(error);
+    } catch (const Stopped&) {  // While it waited for its turn. The run is claimed, so it has to be closed.
+      result_.error = kApplyStopped;
     }
     if (!result_.error && !result_.refused.empty()) result_.error = result_.refused.front().reason;
     if (result_.error && !result_.has_filed()) result_.status = AiStepRunStatus::kFailed;
@@ -90,7 +99,7 @@ class Application {
     }
     result_.rule_files_processed = ran.files.processed;
     result_.rule_files_failed = ran.files.failed;
-    if (ran.files.processed == 0 && ran.error_message) result_.error = ran.error_message->text;
+    if (ran.files.processed == 0 && ran.error_message) result_.error = ran.error_message;
     after_rules_ = leftover_paths(paths, ran);
   }
 
@@ -111,7 +120,7 @@ class Application {
     result_.backup_created = sorted.backup_created;
     if (sorted.moved_files > 0) result_.ai_session_id = sorted.session_id;
     const bool all_failed = sorted.moved_files == 0 && sorted.failed_files > 0;
-    if (all_failed || sorted.cancelled) result_.error = sorted.status_message;
+    if (all_failed || sorted.cancelled) result_.error = Sentence(sorted.status_message);
   }
 
   std::vector<SortingPlan> ai_plan() {
@@ -127,14 +136,14 @@ class Application {
       const auto refusal =
           request_.is_unattended ? why_not_moved(preview_.root_path, {*path, target}) : std::nullopt;
       if (refusal) {
-        result_.refused.push_back({*path, *refusal});
+        result_.refused.push_back({*path, Sentence(*refusal)});
         continue;
       }
       SortingPlan& move = plan.emplace_back();
       move.file = rules::name_of(*path);
       move.source_path = path;
       move.target_folder = exactly(target);
-      move.reason = row.reason;
+      if (row.reason) move.reason = row.reason->text;
       if (row.kind == PreviewRowKind::kFallback) move.fallback_routed = true;
     }
     return plan;

@@ -20,6 +20,9 @@ inline constexpr Phrase kRulesChanged{
     "ai_step.rules_changed",
     "The automations have changed since this preview, so nothing was moved. Run a new preview."};
 
+inline constexpr Phrase kNoBackup{"ai_step.no_backup", "{details}"};
+inline constexpr Phrase kApplyStopped{"ai_step.apply_stopped", "Stopped"};
+
 // Another folder than the one that the model proposed.
 struct RowOverride {
   std::string row_id;

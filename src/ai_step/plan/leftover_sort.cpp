@@ -56,6 +56,10 @@ std::vector<std::string> allowed_with_fallback(const AiStepConfig& config) {
   return folders;
 }
 
+std::optional<Sentence> words_of_model(const SortingPlan& row) {
+  return row.reason ? std::optional(Sentence(*row.reason)) : std::nullopt;
+}
+
 class LeftoverSort {
  public:
   LeftoverSort(Database& db, LLMService& models, const Leftovers& leftovers, const AiStepConfig& config,
@@ -79,9 +83,7 @@ class LeftoverSort {
     request.unmatched_fallback = config_.fallback_folder;
     const SortingResult plan = ask(std::move(request), files);
     // Taken for doubt, such nonsense would fill the fallback folder day after day and never trip the breaker.
-    if (plan.sorting_plan.empty() && plan.left_in_place.empty()) {
-      throw Error("The model's answer named none of the files.");
-    }
+    if (plan.sorting_plan.empty() && plan.left_in_place.empty()) throw Error(kNamesNoFile);
 
     for (const SortingPlan& row : plan.sorting_plan) {
       const auto file = std::ranges::find(files, row.source_path, &LeftoverEntry::path);
@@ -98,19 +100,18 @@ class LeftoverSort {
     if (target.empty()) target = fallback;
     for (const std::string& reserved : leftovers_.reserved_folders) {
       if (!config_.rule_folders_exclusive || !folder_is_within(target, reserved)) continue;
-      const std::string reason = fmt::format(
-          "Only its rule files into {}; the AI step was not sure where else this belongs.", reserved);
-      return {file, fallback, reason, true};
+      return {file, fallback, Sentence(kOnlyForRules, {{"folder", reserved}}), true};
     }
-    return {file, target, row.reason, row.fallback_routed == true || folder_is_within(target, fallback)};
+    return {file, target, words_of_model(row),
+            row.fallback_routed == true || folder_is_within(target, fallback)};
   }
 
   AiSortRow unplanned_row(const LeftoverEntry& file, const SortingResult& plan) const {
     const auto left = std::ranges::find(plan.left_in_place, file.path, &LeftInPlaceItem::source_path);
-    const bool is_filed = left != plan.left_in_place.end() && left->reason &&
-                          to_lower(left->reason->text).find(kAlreadyFiled.text) != std::string::npos;
-    if (is_filed) return {file, relative_dir(file), left->reason->text};
-    return {file, config_.fallback_folder, "The AI step was not sure about this file.", true};
+    const bool is_filed =
+        left != plan.left_in_place.end() && left->reason && left->reason->code == kAlreadyFiled.code;
+    if (is_filed) return {file, relative_dir(file), left->reason};
+    return {file, config_.fallback_folder, Sentence(kNotSure), true};
   }
 
   void refine(const std::vector<LeftoverEntry>& files) {
@@ -124,7 +125,7 @@ class LeftoverSort {
       if (planned == plan.sorting_plan.end()) continue;
       const std::string answer = sanitize_target_folder(leftovers_.root, planned->target_folder);
       row.target = clamp_to_rule_folder(answer, *file.rule_folder, config_.fallback_folder);
-      row.reason = planned->reason;
+      row.reason = words_of_model(*planned);
     }
   }
 

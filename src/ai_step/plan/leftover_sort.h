@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "base/phrase.h"
 #include "base/task.h"
 #include "db/ai_step.h"
 #include "llm/service.h"
@@ -18,6 +19,13 @@ namespace quorva::ai_step {
 // is JSON, in which any other name loses its bytes.
 bool can_be_moved(const std::string& path, const std::string& root);
 
+inline constexpr Phrase kNamesNoFile{"ai_step.names_no_file", "The model's answer named none of the files."};
+// Why a file goes to the fallback folder.
+inline constexpr Phrase kOnlyForRules{
+    "ai_step.only_for_rules",
+    "Only its rule files into {folder}; the AI step was not sure where else this belongs."};
+inline constexpr Phrase kNotSure{"ai_step.not_sure", "The AI step was not sure about this file."};
+
 struct Leftovers {
   std::string root;                           // The Space's folder.
   std::vector<std::string> reserved_folders;  // See filed_folders.h.
@@ -27,7 +35,7 @@ struct Leftovers {
 struct AiSortRow {
   LeftoverEntry file;
   std::string target;  // Below the root, whatever the model said.
-  std::optional<std::string> reason = {};
+  std::optional<Sentence> reason = {};
   bool uncertain = false;                      // It goes to the fallback folder.
   std::optional<std::string> file_stamp = {};  // Left to the caller.
 };

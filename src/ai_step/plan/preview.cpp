@@ -1,7 +1,5 @@
 #include "ai_step/plan/preview.h"
 
-#include <fmt/format.h>
-
 #include <unordered_set>
 
 #include "ai_step/folders/filed_folders.h"
@@ -119,9 +117,8 @@ class Preview {
         show_rules(add_leftover_row(preview_, sorted));
       }
     }
-    if (const auto& error = preview_.ai_step.error) {
-      preview_.warnings.emplace_back(fmt::format("The AI step did not run: {}", *error));
-    }
+    if (const auto& error = preview_.ai_step.error)
+      preview_.warnings.push_back({kModelDidNotRun, {{"cause", *error}}});
   }
 
   void refine_rule_row(const AiSortRow& sorted) {

@@ -38,7 +38,7 @@ std::vector<AiSortRow> ask_model(Database& db, LLMService& models, const Leftove
     return std::move(sort.rows);
   } catch (const Error& error) {
     summary.skipped_reason = AiStepSkipReason::kFailed;
-    summary.error = error.what();
+    summary.error = error.sentence();
     return {};
   }
 }

@@ -75,11 +75,11 @@ AiStepTickOutcome QueueWorker::check_ai_step_for_space(const spaces::Space& spac
   if (!is_due(queue, urgency) || cools_down) return NotDue{};
 
   const std::optional<AiStepConfig> config = active_ai_step_config(db_, space.id);
-  if (!config) return Skipped{"not_active"};
-  if (!files_on_change(space)) return Skipped{"space_not_on_change"};
-  if (is_drive_away(db_, space.folder_path)) return Skipped{"drive_away"};  // Its files seem to be gone.
+  if (!config) return Skipped{kNotActive};
+  if (!files_on_change(space)) return Skipped{kNotOnChange};
+  if (is_drive_away(db_, space.folder_path)) return Skipped{kSpaceDriveAway};  // Its files seem to be gone.
   const std::shared_ptr<void> turn = claim(space.id);  // First, or two runs could share the last room.
-  if (!turn) return Skipped{"busy"};
+  if (!turn) return Skipped{kSpaceBusy};
 
   const RoomToday room = room_today(db_, *config);
   if (room.reached) {
@@ -116,7 +116,7 @@ AiStepTickOutcome QueueWorker::run_ai_step_for_space(const spaces::Space& space,
   const Leftovers batch{
       root, reserved_rule_folders(root, rules),
       next_batch(db_, space, config, filed_folders(root, config, rules), budget, state.loops)};
-  if (batch.files.empty()) return Skipped{"nothing_left"};
+  if (batch.files.empty()) return Skipped{kNothingLeft};
 
   CombinedPreview preview = new_pending_run(space, config, AiStepTrigger::kWatcher);
   preview.counts.files = batch.files.size();
@@ -182,7 +182,7 @@ void QueueWorker::apply_unasked(const spaces::Space& space, const CombinedPrevie
   try {
     result = apply_ai_step_run(db_, spaces_, guards_, {.run_id = preview.run_id, .is_unattended = true}, run);
   } catch (const DatabaseError& error) {
-    result = {.run_id = preview.run_id, .status = AiStepRunStatus::kFailed, .error = error.what()};
+    result = {.run_id = preview.run_id, .status = AiStepRunStatus::kFailed, .error = error.sentence()};
   } catch (const Error& error) {
     // Else a person has applied or dismissed it while this waited for an undo.
     if (error.is(kDriveAway))
@@ -198,7 +198,7 @@ void QueueWorker::apply_unasked(const spaces::Space& space, const CombinedPrevie
     log_warn("AI step auto-apply failed for Space {}", space.id);
     const auto moving = std::ranges::find_if(preview.rows, &PreviewRow::moves);
     const PreviewRow& first = moving == preview.rows.end() ? preview.rows.front() : *moving;
-    const bool is_told = !result.refused.empty() && *result.error == result.refused.front().reason;
+    const bool is_told = !result.refused.empty() && result.error->text == result.refused.front().reason.text;
     if (!is_told) {
       spaces::emit_automation_failed(events_, space, first.source_path, *result.error);
     }

@@ -11,6 +11,7 @@
 
 #include "ai_step/store/config.h"
 #include "ai_step/store/records.h"
+#include "base/phrase.h"
 #include "bridge/events.h"
 #include "rules/run/automation_guard.h"
 #include "spaces/list/space_state.h"
@@ -27,8 +28,13 @@ struct AiStepTickState {
 
 struct NotDue {};
 struct Skipped {
-  const char* reason;  // "not_active", "space_not_on_change", "busy" or "nothing_left".
+  Phrase reason;  // One of the next.
 };
+inline constexpr Phrase kNotActive{"ai_step.not_active", "AI_STEP_NOT_RUN: not_active"};
+inline constexpr Phrase kNotOnChange{"ai_step.not_on_change", "AI_STEP_NOT_RUN: space_not_on_change"};
+inline constexpr Phrase kSpaceDriveAway{"ai_step.space_drive_away", "AI_STEP_NOT_RUN: drive_away"};
+inline constexpr Phrase kSpaceBusy{"ai_step.busy", "AI_STEP_NOT_RUN: busy"};
+inline constexpr Phrase kNothingLeft{"ai_step.nothing_left", "AI_STEP_NOT_RUN: nothing_left"};
 struct Capped {
   DailyCap cap;
 };

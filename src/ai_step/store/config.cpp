@@ -48,14 +48,8 @@ std::vector<std::string> distinct_folders(const std::vector<std::string>& writte
 }
 
 void check(const AiStepConfigInput& input, const AiStepConfig& stored) {
-  if (input.enabled && trim(input.prompt).empty()) {
-    throw Error("AI_STEP_PROMPT_REQUIRED: tell the AI step how to sort the files your rules leave over.");
-  }
-  if (input.auto_apply && !stored.auto_apply && stored.approved_batches < 1) {
-    throw Error(
-        "AI_STEP_AUTO_APPLY_NEEDS_APPROVAL: approve one AI step batch by hand before turning on automatic "
-        "apply.");
-  }
+  if (input.enabled && trim(input.prompt).empty()) throw Error(kNoPrompt);
+  if (input.auto_apply && !stored.auto_apply && stored.approved_batches < 1) throw Error(kNothingApproved);
 }
 
 void take_over(const AiStepConfigInput& input, AiStepConfig& config) {

@@ -28,6 +28,7 @@ const json::Record PreviewRow::record{
     json::field("aiRefined", &PreviewRow::ai_refined).defaulted(),
     json::field("ruleFolder", &PreviewRow::rule_folder).defaulted(),
     json::field("reason", &PreviewRow::reason),
+    json::phrase_field("reasonPhrase", &PreviewRow::reason),
     json::field("moves", &PreviewRow::moves),
     json::field("fileStamp", &PreviewRow::file_stamp).defaulted(),
 };
@@ -55,6 +56,7 @@ const json::Record AiStepSummary::record{
     json::field("tokens", &AiStepSummary::tokens),
     json::field("ms", &AiStepSummary::ms),
     json::field("error", &AiStepSummary::error),
+    json::phrase_field("errorPhrase", &AiStepSummary::error),
 };
 
 const json::Record CombinedPreview::record{
@@ -79,6 +81,7 @@ const json::Record RefusedFile::record{
     "RefusedFile",
     json::field("path", &RefusedFile::path),
     json::field("reason", &RefusedFile::reason),
+    json::phrase_field("reasonPhrase", &RefusedFile::reason),
 };
 
 const json::Record AiStepApplyResult::record{
@@ -95,6 +98,7 @@ const json::Record AiStepApplyResult::record{
     json::field("filesMissing", &AiStepApplyResult::files_missing),
     json::field("refused", &AiStepApplyResult::refused).defaulted().omit_empty(),
     json::field("error", &AiStepApplyResult::error),
+    json::phrase_field("errorPhrase", &AiStepApplyResult::error),
     json::field("backupCreated", &AiStepApplyResult::backup_created),
 };
 

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "base/phrase.h"
 #include "json/record.h"
 #include "llm/service.h"
 #include "rules/run/results.h"
@@ -39,7 +40,7 @@ struct PreviewRow {
   std::optional<std::string> target_relative = {};
   bool ai_refined = false;  // The model chose a subfolder of `rule_folder`.
   std::optional<std::string> rule_folder = {};
-  std::optional<std::string> reason = {};
+  std::optional<Sentence> reason = {};  // Also in the model's own words.
   bool moves = false;
   std::optional<std::string> file_stamp = {};  // From before the model was asked about the file.
   static const json::Record record;
@@ -69,7 +70,7 @@ struct AiStepSummary {
   uint64_t files_sent = 0;
   uint64_t tokens = 0;
   uint64_t ms = 0;
-  std::optional<std::string> error;
+  std::optional<Sentence> error;
   static const json::Record record;
 };
 
@@ -95,7 +96,7 @@ struct CombinedPreview {
 // A file that the model would have put where nobody would look for it, or where it does harm.
 struct RefusedFile {
   std::string path;
-  std::string reason;  // A sentence.
+  Sentence reason;
   static const json::Record record;
 };
 
@@ -111,7 +112,7 @@ struct AiStepApplyResult {
   uint32_t ai_files_failed = 0;
   uint32_t files_missing = 0;
   std::vector<RefusedFile> refused = {};  // Only of a run that nobody has looked at.
-  std::optional<std::string> error = {};
+  std::optional<Sentence> error = {};
   bool backup_created = false;
   static const json::Record record;
 

@@ -1,7 +1,5 @@
 #include "ai_step/store/stored_runs.h"
 
-#include <fmt/format.h>
-
 #include "base/log.h"
 #include "db/ai_step.h"
 
@@ -37,7 +35,7 @@ void store_ai_step_run(const Connection& db, const CombinedPreview& preview) {
 RulesThenAiRunDetail load_ai_step_run(Database& db, const std::string& run_id) {
   const std::optional<AiStepRunRow> row = ai_step_run_row(db, run_id);
   std::optional<RulesThenAiRunDetail> run = row ? read_run(*row) : std::nullopt;
-  if (!run) throw Error("AI_STEP_RUN_NOT_FOUND: that preview no longer exists.");
+  if (!run) throw Error(kRunGone);
   return std::move(*run);
 }
 
@@ -55,8 +53,7 @@ CombinedPreview claim_pending_run(Database& db, const std::string& run_id, AiSte
   CombinedPreview preview = load_ai_step_run(db, run_id).preview;
   if (set_ai_step_run_row_status(db, run_id, word_for(kPending), word_for(next), std::nullopt))
     return preview;
-  throw Error(fmt::format("AI_STEP_RUN_NOT_PENDING: this preview is already {}.",
-                          word_for(load_ai_step_run(db, run_id).preview.status)));
+  throw Error(kRunSettled, {{"status", word_for(load_ai_step_run(db, run_id).preview.status)}});
 }
 
 void close_applied_run(const Connection& db, const AiStepApplyResult& result) {

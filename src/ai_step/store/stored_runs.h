@@ -7,21 +7,26 @@
 #include <vector>
 
 #include "ai_step/store/records.h"
+#include "base/phrase.h"
 #include "db/engine/database.h"
 
 namespace quorva::ai_step {
 
+inline constexpr Phrase kRunGone{"ai_step.run_gone", "AI_STEP_RUN_NOT_FOUND: that preview no longer exists."};
+inline constexpr Phrase kRunSettled{"ai_step.run_settled",
+                                    "AI_STEP_RUN_NOT_PENDING: this preview is already {status}."};
+
 // Together with what the model used for it, so that neither is there without the other.
 void store_ai_step_run(const Connection& db, const CombinedPreview& preview);
 
-RulesThenAiRunDetail load_ai_step_run(Database& db, const std::string& run_id);
+RulesThenAiRunDetail load_ai_step_run(Database& db, const std::string& run_id);  // Throws kRunGone.
 
 inline constexpr size_t kMostListedRuns = 500;
 // Newest first.
 std::vector<AiStepRunSummary> list_ai_step_runs(Database& db, const std::string& space_id,
                                                 const std::optional<std::string>& status, size_t limit);
 
-// Takes a pending run for applying or dismissing. Of two who try that at once, one is refused.
+// Takes a pending run for applying or dismissing. Of two who try that at once, one gets kRunSettled.
 CombinedPreview claim_pending_run(Database& db, const std::string& run_id, AiStepRunStatus next);
 void close_applied_run(const Connection& db, const AiStepApplyResult& result);
 

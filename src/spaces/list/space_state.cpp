@@ -14,21 +14,16 @@ namespace quorva::spaces {
 namespace {
 
 void refuse_protected(const std::string& folder) {
-  const auto reason = protection_of(folder);
-  if (!reason) return;
-  throw Error(
-      fmt::format("Cannot create a Space on {} — it is {}. Choose a regular folder like Downloads, "
-                  "Documents, or a project folder.",
-                  folder, *reason));
+  if (const auto reason = protection_of(folder))
+    throw Error(kSpaceRefused, {{"folder", folder}, {"reason", *reason}});
 }
 
 }  // namespace
 
-std::optional<std::string_view> protection_of(const std::filesystem::path& folder) {
-  if (const auto reason = classify_protected_folder(folder)) return reason->text;
+std::optional<Phrase> protection_of(const std::filesystem::path& folder) {
+  if (const auto reason = classify_protected_folder(folder)) return reason;
   const std::filesystem::path real = resolve_links(folder);
-  const auto reason = real.empty() ? std::nullopt : classify_protected_folder(real);
-  return reason ? std::optional(reason->text) : std::nullopt;
+  return real.empty() ? std::nullopt : classify_protected_folder(real);
 }
 
 SpaceState::SpaceState(const std::filesystem::path& data_folder) : file_(data_folder) {
@@ -71,7 +66,7 @@ std::optional<Space> SpaceState::find(const std::string& id) const {
 
 Space SpaceState::get(const std::string& id) const {
   if (auto space = find(id)) return std::move(*space);
-  throw Error(fmt::format("Space not found: {}", id));
+  throw Error(kSpaceGone, {{"space", id}});
 }
 
 Space SpaceState::add(Space space) {
@@ -90,7 +85,7 @@ void SpaceState::replace(const Space& space) {
   if (get(space.id).folder_path != space.folder_path) {
     refuse_protected(space.folder_path);
     // The next start would keep only one of the two.
-    if (space_on(space.folder_path)) throw Error("This folder is already in the list.");
+    if (space_on(space.folder_path)) throw Error(kIsListed);
   }
   store(space);
   log_info("Updated space: {}", space.id);

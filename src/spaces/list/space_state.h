@@ -6,7 +6,6 @@
 #include <mutex>
 #include <optional>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "base/phrase.h"
@@ -16,10 +15,16 @@
 namespace quorva::spaces {
 
 // What the folder is when it must not be a Space, or leads by a symlink to one that must not.
-std::optional<std::string_view> protection_of(const std::filesystem::path& folder);
+std::optional<Phrase> protection_of(const std::filesystem::path& folder);
 
 inline constexpr Phrase kListUnread{
     "spaces.list_unread", "Quorva could not read your list of folders, so it was left as it is: {cause}"};
+inline constexpr Phrase kSpaceGone{"spaces.gone", "Space not found: {space}"};
+inline constexpr Phrase kIsListed{"spaces.is_listed", "This folder is already in the list."};
+inline constexpr Phrase kSpaceRefused{
+    "spaces.refused",
+    "Cannot create a Space on {folder} — it is {reason}. Choose a regular folder like Downloads, Documents, "
+    "or a project folder."};
 
 class SpaceState {
  public:
@@ -32,7 +37,7 @@ class SpaceState {
 
   std::vector<Space> all() const;  // Oldest first.
   std::optional<Space> find(const std::string& id) const;
-  Space get(const std::string& id) const;  // Throws "Space not found".
+  Space get(const std::string& id) const;  // Throws kSpaceGone.
 
   // These leave the watchers as they are: commands go through spaces/spaces.h.
   Space add(Space space);  // Gives it its id and times. Answers the Space that has this folder, if one does.

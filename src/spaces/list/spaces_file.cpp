@@ -78,7 +78,7 @@ void SpacesFile::save_spaces(const SavedSpaceData& data) {
     write_file(file_, text);
   } catch (const Error& error) {
     // When only the last flush has failed, the next start finds the new list: the change has happened.
-    if (!holds(text)) throw Error(fmt::format("Failed to write spaces file: {}", error.what()));
+    if (!holds(text)) throw Error(kListNotSaved, {{"cause", error.sentence()}});
     log_warn("The spaces file is written, but may not be safe on the disk yet: {}", error.what());
   }
   write_space_paths(data);

@@ -8,9 +8,12 @@
 #include <string>
 #include <vector>
 
+#include "base/phrase.h"
 #include "spaces/list/space.h"
 
 namespace quorva::spaces {
+
+inline constexpr Phrase kListNotSaved{"spaces.list_not_saved", "Failed to write spaces file: {cause}"};
 
 // Nothing adds such entries. Those that a file holds are kept as long as their Space.
 struct SpaceLog {
@@ -34,7 +37,7 @@ class SpacesFile {
   // Empty when the file is missing or can't be understood. Of Spaces that share a folder the newest stays.
   // Throws Error when the disk fails.
   SavedSpaceData load_spaces();
-  // Whole or not at all; throws Error. A file that could not be understood is kept aside first.
+  // Whole or not at all; throws kListNotSaved. A file that could not be understood is kept aside first.
   void save_spaces(const SavedSpaceData& data);
 
  private:

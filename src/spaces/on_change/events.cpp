@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "base/paths.h"
+#include "json/sentence.h"
 #include "spaces/on_change/loop_table.h"
 
 namespace quorva::spaces {
@@ -30,6 +31,7 @@ const json::Record AutomationFailed::record{
     json::field("spaceName", &AutomationFailed::space_name),
     json::field("fileName", &AutomationFailed::file_name),
     json::field("error", &AutomationFailed::error),
+    json::phrase_field("errorPhrase", &AutomationFailed::error),
 };
 
 const json::Record AutomationLoopStopped::record{
@@ -40,7 +42,7 @@ const json::Record AutomationLoopStopped::record{
     json::field("passes", &AutomationLoopStopped::passes),
 };
 
-void emit_automation_failed(Events& events, const Space& space, const std::string& path, std::string error) {
+void emit_automation_failed(Events& events, const Space& space, const std::string& path, Sentence error) {
   events.send(kAutomationFailed, {space.id, space.name, std::string(search_name(path)), std::move(error)});
 }
 

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/phrase.h"
 #include "bridge/events.h"
 #include "spaces/list/space.h"
 
@@ -34,7 +35,7 @@ struct AutomationFailed {
   std::string space_id;
   std::string space_name;
   std::string file_name;
-  std::string error;
+  Sentence error;
   static const json::Record record;
 };
 inline constexpr Event<AutomationFailed> kAutomationFailed{"watcher-automation-failed"};
@@ -48,7 +49,7 @@ struct AutomationLoopStopped {
 };
 inline constexpr Event<AutomationLoopStopped> kAutomationLoopStopped{"watcher-automation-loop-stopped"};
 
-void emit_automation_failed(Events& events, const Space& space, const std::string& path, std::string error);
+void emit_automation_failed(Events& events, const Space& space, const std::string& path, Sentence error);
 void emit_automation_loop_stopped(Events& events, const Space& space, const std::string& path);
 
 }  // namespace quorva::spaces

@@ -97,7 +97,7 @@ void OnChangeReports::tell_pages(const Space& space, const std::string& path,
     events_.send(kAutomationRan, {space.id, space.name, last, ran.files.processed, ran.rules_run, burst.files,
                                   std::move(sessions)});
   } else if (ran.files.failed > 0 || ran.error_message) {
-    emit_automation_failed(events_, space, path, first_failure_text(ran));
+    emit_automation_failed(events_, space, path, first_failure(ran));
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "files/paths/file_paths.h"
+#include "json/sentence.h"
 #include "rules/run/rules_in_order.h"
 #include "rules/run/stored_rules.h"
 
@@ -14,13 +15,16 @@ using rules::ActionStatus;
 using rules::RuleActionLog;
 using rules::RuleRunResult;
 
-bool says_something(const std::string* text) {
-  return text && !trim(*text).empty();
+bool says_something(const std::optional<Sentence>& sentence) {
+  return sentence && !trim(sentence->text).empty();
 }
 
-const std::string* error_of(const RuleActionLog& log) {
-  const json::Value* error = log.status == ActionStatus::kFailed ? log.details.find("error") : nullptr;
-  return error ? error->get<std::string>() : nullptr;
+std::optional<Sentence> error_of(const RuleActionLog& log) {
+  const std::string* text = log.status == ActionStatus::kFailed ? log.details.text_at("/error") : nullptr;
+  if (!text) return std::nullopt;
+  Sentence error(*text);
+  if (const json::Value* phrase = log.details.find("errorPhrase")) json::read_phrase(error, *phrase);
+  return error;
 }
 
 // Each rule got only this file, under whatever name the one before had given it.
@@ -41,15 +45,14 @@ bool has_succeeded(const RuleRunResult& result, std::string_view action_type) {
   });
 }
 
-std::string first_failure_text(const rules::RulesRunResult& ran) {
+Sentence first_failure(const rules::RulesRunResult& ran) {
   for (const RuleRunResult& result : ran.results) {
     for (const RuleActionLog& log : result.action_logs) {
-      if (const std::string* error = error_of(log); says_something(error)) return *error;
+      if (auto error = error_of(log); says_something(error)) return std::move(*error);
     }
-    if (result.error_message && says_something(&result.error_message->text))
-      return result.error_message->text;
+    if (says_something(result.error_message)) return *result.error_message;
   }
-  return ran.error_message && says_something(&ran.error_message->text) ? ran.error_message->text : "";
+  return says_something(ran.error_message) ? *ran.error_message : Sentence();
 }
 
 std::optional<Leftover> leftover_of(Database& db, const Space& space, const std::string& path,

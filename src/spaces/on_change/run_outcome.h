@@ -13,7 +13,7 @@ namespace quorva::spaces {
 bool has_succeeded(const rules::RuleRunResult& result, std::string_view action_type);
 
 // The first reason that says anything; empty when there is none.
-std::string first_failure_text(const rules::RulesRunResult& ran);
+Sentence first_failure(const rules::RulesRunResult& ran);
 
 // What the AI step gets: a file that no rule has moved or claimed, or one that was moved to a folder below
 // the Space's own.

@@ -13,6 +13,7 @@
 #include "os/system_error.h"
 #include "spaces/list/space_state.h"
 #include "spaces/watching/watchable.h"
+#include "spaces/watching/why_unwatched.h"
 
 namespace quorva::spaces {
 namespace {
@@ -23,20 +24,14 @@ constexpr auto kLookAtWatchedFolder = 30s;
 constexpr auto kNothingToLookAt = 24h;
 constexpr auto kLongestWaitForDisks = 2s;
 
-constexpr std::string_view kGoneReason = "it was moved or deleted, or its drive is not connected";
-
-constexpr std::string_view kSilentReason = "its drive does not answer";
-
-std::string failed_to_watch(const std::string& folder, std::string_view reason) {
-  return fmt::format("Failed to watch {}: {}", folder, reason);
+std::optional<Phrase> reason_to_refuse(const std::string& folder) {
+  if (const auto reason = protection_of(folder)) return reason;
+  if (is_app_library_folder(folder) || is_app_library_folder(resolve_links(folder))) return kPackageFolder;
+  return std::nullopt;
 }
 
-std::optional<std::string_view> reason_to_refuse(const std::string& folder) {
-  if (const auto reason = protection_of(folder)) return reason;
-  if (is_app_library_folder(folder) || is_app_library_folder(resolve_links(folder))) {
-    return "a package or library folder";
-  }
-  return std::nullopt;
+Sentence unreadable(const std::string& folder, const Error& error) {
+  return {kFolderUnreadable, {{"folder", folder}, {"cause", error.sentence()}}};
 }
 
 }  // namespace
@@ -56,7 +51,7 @@ void SpaceWatches::start_space_watchers(const Folders& folders) {
     if (space.answer.wait_until(end) == std::future_status::ready) {
       begin(id, space);
     } else {
-      set_problem(id, Problem{failed_to_watch(space.folder, kSilentReason), true});
+      set_problem(id, Problem{{kDriveSilent, {{"folder", space.folder}}}, true});
     }
   }
 }
@@ -125,26 +120,27 @@ void SpaceWatches::begin(const std::string& id, Watch& watch) {
     log_info("Started watching Space {}", id);
     missed_.look_for(id, watch.folder, wall_now());
   } catch (const Error& error) {
-    set_problem(id, Problem{fmt::format("Failed to create watcher: {}", error.what()), true});
+    set_problem(id, Problem{{kNoWatcher, {{"cause", error.sentence()}}}, true});
   }
 }
 
 std::optional<SpaceWatches::Problem> SpaceWatches::open_tree(Watch& watch) {
   const std::string& folder = watch.folder;
-  if (!folder.starts_with('/')) return Problem{failed_to_watch(folder, "it is not a full path")};
-  if (const auto reason = reason_to_refuse(folder)) {
-    return Problem{fmt::format("Refusing to watch a protected folder — it is {}.", *reason)};
-  }
+  if (!folder.starts_with('/')) return Problem{{kNoFullPath, {{"folder", folder}}}};
+  if (const auto reason = reason_to_refuse(folder)) return Problem{{kWatchRefused, {{"reason", *reason}}}};
+  const Sentence away(kFolderAway, {{"folder", folder}});
   const auto facts = file_facts_behind_links(folder);
-  if (!facts && errno == ENOENT) return Problem{failed_to_watch(folder, kGoneReason), true};
-  if (!facts) return Problem{failed_to_watch(folder, system_error().what()), true};
-  if (is_drive_away(db_, folder)) return Problem{failed_to_watch(folder, kGoneReason), true};
+  if (!facts && errno == ENOENT) return Problem{away, true};
+  if (!facts) return Problem{unreadable(folder, system_error()), true};
+  if (is_drive_away(db_, folder)) return Problem{away, true};
   try {
     watch.tree = std::make_unique<TreeWatch>(folder, watched_subfolders());
   } catch (const WatchError& error) {
     if (error.kind == WatchError::Kind::kNoWatcher)
-      return Problem{fmt::format("Failed to create watcher: {}", error.what())};
-    return Problem{failed_to_watch(folder, error.what()), error.kind == WatchError::Kind::kFolder};
+      return Problem{{kNoWatcher, {{"cause", error.sentence()}}}};
+    if (error.kind == WatchError::Kind::kLimit)
+      return Problem{{kTooManyFolders, {{"folder", folder}, {"reason", kFolderLimit}}}};
+    return Problem{unreadable(folder, error), true};
   }
   watch.root = *facts;
   remember_drive_of(db_, folder);
@@ -162,10 +158,10 @@ void SpaceWatches::hear(const std::string& id, const std::string& folder, const 
     case TreeEvent::Kind::kFolderLeft:
       return missed_.look_for(id, folder);
     case TreeEvent::Kind::kLimitReached:
-      return set_problem(id, Problem{failed_to_watch(folder, kFolderLimit.text)});
+      return set_problem(id, Problem{{kTooManyFolders, {{"folder", folder}, {"reason", kFolderLimit}}}});
     case TreeEvent::Kind::kGone:
       queue_.pause(id);
-      return set_problem(id, Problem{failed_to_watch(folder, kGoneReason), true});
+      return set_problem(id, Problem{{kFolderAway, {{"folder", folder}}}, true});
     default:
       return queue_.add(id, event);
   }

@@ -9,6 +9,7 @@
 #include <optional>
 #include <string>
 
+#include "base/phrase.h"
 #include "bridge/events.h"
 #include "db/engine/database.h"
 #include "os/file_facts.h"
@@ -50,9 +51,11 @@ class SpaceWatches {
     bool has_answer() const { return answer.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }
   };
   struct Problem {
-    std::string reason;
+    Sentence reason;
     bool may_pass = false;  // By itself, so it is tried again.
-    bool operator==(const Problem&) const = default;
+    bool operator==(const Problem& other) const {
+      return reason.text == other.reason.text && may_pass == other.may_pass;
+    }
   };
 
   void end(const std::string& id);

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "base/phrase.h"
 #include "bridge/events.h"
 #include "spaces/on_change/events.h"
 
@@ -18,7 +19,7 @@ struct WatcherStatus {
   uint64_t files_indexed_since_launch = 0;
   uint64_t events_dropped_since_launch = 0;
   // Why a Space that should be watched is not, or only in part; by its id.
-  std::map<std::string, std::string> unwatched;
+  std::map<std::string, Sentence> unwatched;
   static const json::Record record;
 };
 

@@ -96,9 +96,20 @@ TEST_F(Apply, WithoutAFileOfTheModelItUnlocksNothing) {
   std::filesystem::create_directory_symlink(sandbox / "Outside", root + "/Letters");
   const AiStepApplyResult result = step.apply({preview({"a.txt"}).run_id}, run);
   EXPECT_EQ(result.status, AiStepRunStatus::kFailed);
-  EXPECT_THAT(result.error.value(), HasSubstr("leads out of"));
+  EXPECT_THAT(result.error.value().text, HasSubstr("leads out of"));
   EXPECT_THAT(on_disk(), ElementsAre("Invoices/i.pdf", "a.txt"));
   EXPECT_EQ(status().config.approved_batches, 0);
+}
+
+TEST_F(Apply, AFailedBackupIsKnownAsOneAlsoLater) {
+  model_says("{'*': 'Letters'}");
+  const std::string id = preview({"a.txt"}).run_id;
+  sandbox.write(".quorva/backups", "Where the folder should be");
+  EXPECT_EQ(step.apply({id}, run).status, AiStepRunStatus::kFailed);
+  const Sentence error = load_ai_step_run(*db, id).result->error.value();
+  EXPECT_EQ(error.code, kNoBackup.code);
+  EXPECT_THAT(error.text, testing::StartsWith("pre-sort backup failed, nothing was moved: "));
+  EXPECT_THAT(on_disk(), ElementsAre("a.txt"));
 }
 
 TEST_F(Apply, IsRefusedDuringAnUndoAndCanBeTriedAgain) {

@@ -1,3 +1,5 @@
+#include "ai_step/plan/preview.h"
+
 #include "tests/ai_step/with_space.h"
 
 namespace quorva::ai_step {
@@ -21,7 +23,7 @@ TEST_F(Preview, ShowsTheRulesFirstAndTheModelForTheRestAndMovesNothing) {
               ElementsAre("rule i.pdf -> Invoices", "rule p.jpg = ?", "ai a.txt -> Letters",
                           "fallback b.txt -> Needs Review", "fallback c.txt -> Needs Review/Old",
                           "ai n.md -> Notes", "ai e.txt = Alpha", "fallback d.txt -> Needs Review"));
-  EXPECT_THAT(*shown.rows[3].reason, HasSubstr("Only its rule files into Invoices;"));
+  EXPECT_THAT(shown.rows[3].reason->text, HasSubstr("Only its rule files into Invoices;"));
   EXPECT_TRUE(shown.rows[5].rules_pending);
   EXPECT_EQ(shown.counts.skipped_already_filed, 2u);
   EXPECT_THAT(question(), HasSubstr(R"(reserved for those rules: "Invoices".)"));
@@ -81,8 +83,8 @@ TEST_F(Preview, WithoutAUsableAnswerTheRulesStillShow) {
     server.play(script);
     const CombinedPreview shown = preview({"a.txt", "i.pdf"});
     EXPECT_THAT(rows_of(shown), ElementsAre("rule i.pdf -> Invoices")) << script;
-    EXPECT_THAT(shown.warnings, ElementsAre(testing::Field(
-                                    &Sentence::text, testing::StartsWith("The AI step did not run: "))));
+    EXPECT_THAT(shown.warnings, ElementsAre(testing::Field(&Sentence::code, kModelDidNotRun.code)));
+    EXPECT_EQ(shown.warnings[0].text, "The AI step did not run: " + shown.ai_step.error->text);
   }
   EXPECT_EQ(status().config.consecutive_failures, 0);
   EXPECT_EQ(status().usage_today.runs, 0);

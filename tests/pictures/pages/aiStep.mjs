@@ -49,6 +49,7 @@ export function answers(core) {
       row("ai", "Hotel.txt", "Trips", { moves: false }),
       row("fallback", "scan0007.tif", "Needs Review", {
         reason: "The AI step was not sure about this file.",
+        reasonPhrase: { code: "ai_step.not_sure", facts: {} },
       }),
     ],
   };

@@ -23,8 +23,11 @@ export function answers(core) {
     ),
   ];
   core.pullDrive = () => {
-    const scans = "Failed to watch /media/ann/Backup/Scans: No such file or directory";
-    core.get_watcher_status = () => ({ unwatched: { scans } });
+    const phrase = { code: "unwatched.folder_away", facts: { folder: "/media/ann/Backup/Scans" } };
+    core.get_watcher_status = () => ({
+      unwatched: { scans: "It was moved or deleted" },
+      unwatched_phrases: { scans: phrase },
+    });
   };
   const entity = (name, kind, count) => ({ id: name, name, kind, mentionCount: count, fileCount: count });
   const entities = [

@@ -45,6 +45,28 @@ test("saving an automatic rule changes the Spaces that were ticked, unticked or 
   ]);
 });
 
+test("why a folder is not watched is said by its phrase, and an unknown reason as it came", async () => {
+  const list = ["away", "home", "other"].map((id) => space({ id }));
+  const reason = { code: "protected.home", facts: {} } as const;
+  startCore({
+    ...spaceCommands(list),
+    get_watcher_status: () => ({
+      unwatched: { away: "Reworded", home: "Reworded", other: "Its disk is on fire" },
+      unwatched_phrases: {
+        away: { code: "unwatched.folder_away", facts: { folder: "/home/ann/Inbox" } },
+        home: { code: "unwatched.refused", facts: { reason } },
+        other: null,
+      },
+    }),
+  });
+  await loadSpaces();
+  expect(list.map(spaces.whyUnwatched)).toEqual([
+    "The folder was moved or deleted, or its drive is not connected.",
+    "Quorva does not watch this folder: it is your home folder.",
+    "Its disk is on fire",
+  ]);
+});
+
 test("a folder that is gone says so, though nobody watches it live, until it is there again", async () => {
   let isThere = false;
   startCore({

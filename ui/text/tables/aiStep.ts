@@ -23,7 +23,7 @@ export default {
     "Today's file limit for the AI step is used up. It resets tomorrow, or you can raise the limit below.",
   "err.dailyCapTokens":
     "Today's AI usage limit for this Space is used up. It resets tomorrow, or you can raise the limit below.",
-  "err.db": "The local database could not save this: {error}",
+  "err.db": "The local database could not save this: {cause}",
   "err.failed": "The AI step could not sort these files. Check that your AI engine is running and try again.",
   "err.load": "Could not load the AI step settings: {error}",
   "err.promptRequired": "Write an instruction for the AI before turning the step on.",
@@ -46,7 +46,6 @@ export default {
   "notRun.notActive": "The AI step is off for this Space.",
   "notRun.notOnChange": "This Space does not run automations when files are added, so nothing is waiting.",
   "notRun.nothingLeft": "No waiting files are left to sort.",
-  "notRun.unknown": "The AI step did not run ({reason}).",
   "preview.title": "Preview",
   "preview.reviewTitle": "New files waiting for your review",
   "preview.summary": "{rules}, {ai}, {fallback}",
@@ -86,11 +85,14 @@ export default {
   "queue.waiting.other": "{count} new files are waiting for the AI step.",
   "queue.sortNow": "Sort them now",
   "queue.empty": "No files are waiting.",
+  "reason.onlyForRules":
+    "Only rules put files into {folder}, and the AI was not sure where else this belongs.",
   "result.title": "Done",
   "result.failed": "Nothing moved.",
   "result.failedToast": "Nothing moved: {error}",
   "result.backupFailed":
     "The backup before moving failed, so the AI moves did not run. Run a new preview to try again, or turn off pre-sort backups in Settings.",
+  "result.stopped": "This was stopped while it waited for other work on your files.",
   "result.undo": "Undo",
   "result.undoing": "Undoing...",
   "result.undoneNote": "Undone. Your files are back where they were.",
@@ -109,6 +111,8 @@ export default {
   "result.skipped.other": "{count} files were already in place.",
   "result.doneToast.one": "Filed {count} file.",
   "result.doneToast.other": "Filed {count} files.",
+  "result.troubleToast.one": "Filed {count} file. {error}",
+  "result.troubleToast.other": "Filed {count} files. {error}",
   "result.partialToast.one": "Filed {count} file. {failed} could not be moved.",
   "result.partialToast.other": "Filed {count} files. {failed} could not be moved.",
   "result.undoneToast.one": "Put {count} file back.",
@@ -161,6 +165,7 @@ export default {
   "skipped.daily_cap_tokens":
     "Today's AI usage limit for this Space is used up, so only your rules ran. It resets tomorrow.",
   "skipped.failed": "The AI could not sort the leftover files, so only your rules are shown.",
+  "skipped.failedBecause": "The AI could not sort the leftover files, so only your rules are shown. {error}",
   "time.justNow": "just now",
   "time.minutes": "{count} min ago",
   "time.hours": "{count} h ago",

@@ -1,12 +1,11 @@
 import { expect, test } from "vitest";
-import type { AiStepApplyResult, PreviewRow } from "../../../../ui/generated/commands";
+import type { AiStepApplyResult, CombinedPreview, PreviewRow } from "../../../../ui/generated/commands";
 import {
   parseAllowedFolders,
   relativeInsideSpace,
 } from "../../../../ui/pages/spaces/aiStep/logic/allowedFolders";
-import { aiStepErrorText } from "../../../../ui/pages/spaces/aiStep/logic/errorTexts";
 import { isSelectableRow, undoSessionOrder } from "../../../../ui/pages/spaces/aiStep/logic/rows";
-import { resultLines, rowOutcome } from "../../../../ui/pages/spaces/aiStep/logic/runTexts";
+import { resultLines, rowOutcome, runNotes } from "../../../../ui/pages/spaces/aiStep/logic/runTexts";
 
 test("each line is an allowed folder once, and none is dropped before the core has seen it", () => {
   const lines = ["Projects", "projects", "", " /t/In/Bills \r", "/etc"];
@@ -21,17 +20,6 @@ test.for([
   ["/t/Inbox/a", null],
 ] as const)("%s, seen from /t/In", ([picked, relative]) => {
   expect(relativeInsideSpace(picked, "/t/In")).toBe(relative);
-});
-
-test.for([
-  ["AI_STEP_DAILY_CAP: tokens", /^Today's AI usage limit/],
-  ["AI_STEP_DAILY_CAP: files", /^Today's file limit/],
-  ["AI_STEP_NOT_RUN: busy", /already working/],
-  ["AI_STEP_NOT_RUN: tired", /^The AI step did not run \(tired\)\.$/],
-  ["AI_STEP_DB: disk full", /could not save this: disk full$/],
-  ["An undo is running.", /^An undo is running\.$/],
-] as const)("the error %s is said in words", ([error, text]) => {
-  expect(aiStepErrorText(error)).toMatch(text);
 });
 
 test("a row tells all that applying it does, and can be unticked when that is anything", () => {
@@ -69,9 +57,24 @@ const failed = (facts: Partial<AiStepApplyResult>) =>
   }) as AiStepApplyResult;
 
 test("a failed backup is told from a folder that is called so", () => {
-  expect(resultLines(failed({ error: "Backup failed: no space" })).at(-1)).toMatch(/^The backup before/);
+  const errorPhrase = { code: "ai_step.no_backup", facts: { details: "Reworded" } } as const;
+  expect(resultLines(failed({ error: "Reworded", errorPhrase })).at(-1)).toMatch(/^The backup before/);
   const error = '"Backups" leads out of the sorted folder';
-  expect(resultLines(failed({ error, aiFilesFailed: 1 })).at(-1)).toBe(error);
+  expect(resultLines(failed({ error })).at(-1)).toBe(error);
+});
+
+test("why the model did not run is said once, beside the other warnings", () => {
+  const cause = { code: "ai_step.names_no_file", facts: {} } as const;
+  const notes = runNotes({
+    ...{ rows: [], counts: {} as CombinedPreview["counts"] },
+    aiStep: { skippedReason: "failed", error: "Reworded.", errorPhrase: cause },
+    warnings: ["Another rule is broken.", "Reworded, too."],
+    warningPhrases: [null, { code: "ai_step.did_not_run", facts: { cause } }],
+  } as unknown as CombinedPreview);
+  expect(notes).toEqual([
+    expect.stringContaining("only your rules are shown. The model's answer named none of the files."),
+    "Another rule is broken.",
+  ]);
 });
 
 test("an undo takes the AI's moves first, then the rules from the last to the first", () => {

@@ -101,6 +101,25 @@ test("a preview whose automations were edited goes, so that the page offers a ne
   expect([review.run, review.error]).toEqual([undefined, expect.stringContaining("Run a new preview")]);
 });
 
+test.for([
+  ["ai_step.run_settled", true],
+  ["ai_step.run_gone", true],
+  ["ai_step.database_failed", false],
+] as const)("rejecting a batch that is refused with %s closes it: %s", async ([code, isClosed]) => {
+  const preview = { runId: "run", spaceId: "in", trigger: "manual", status: "pending", rows: [] };
+  startCore({
+    get_rules_then_ai_run: () => ({ preview, result: null }),
+    dismiss_rules_then_ai: () => refuse("Reworded.", code, { status: "applied", cause: "disk full" }),
+  });
+  const review = new Review(new Standing("in"));
+  await review.open("run");
+  await review.dismiss(review.run!);
+  expect([!review.run, review.error]).toEqual([
+    isClosed,
+    isClosed ? "" : "The local database could not save this: disk full",
+  ]);
+});
+
 test("a burst of filing refreshes every three seconds, and once after its end", async () => {
   vi.useFakeTimers({ now: 0 });
   const { send } = startCore();

@@ -1,10 +1,11 @@
 // A run in words: its counts and notes, where each file goes, and how it ended.
+import { Failure } from "../../../../bridge/failure";
 import type { AiStepApplyResult, CombinedPreview, PreviewRow } from "../../../../generated/commands";
 import { ageOf } from "../../../../lib/age";
 import { modelTrouble } from "../../../../plan/recovery";
 import { ai } from "../../../../state/ai.svelte";
 import { locale, number, t } from "../../../../text/language.svelte";
-import { say } from "../../../../text/say";
+import { say, sayAll } from "../../../../text/say";
 import type { TextKey } from "../../../../text/tables";
 import { filesChangedCount, filesFailedCount } from "./rows";
 
@@ -37,21 +38,22 @@ export function summaryLine({ counts, aiStep }: CombinedPreview): string {
   return `${summary} · ${t("aiStep.preview.engine", { engine: engineLabel(aiStep.engine), seconds })}`;
 }
 
-export function runNotes({
-  aiStep: { skippedReason, error },
-  counts,
-  rows,
-  warnings,
-}: CombinedPreview): string[] {
+export function runNotes(preview: CombinedPreview): string[] {
+  const { counts, rows, warnings, warningPhrases } = preview;
+  const { skippedReason, error, errorPhrase } = preview.aiStep;
   const isWorthSaying = skippedReason && (skippedReason !== "no_leftovers" || rows.length > 0);
   return [
-    ...(isWorthSaying
-      ? [`${t(`aiStep.skipped.${skippedReason}`)} ${error ? modelTrouble(error) : ""}`.trim()]
-      : []),
+    ...(error
+      ? [t("aiStep.skipped.failedBecause", { error: modelTrouble(new Failure({ error, ...errorPhrase })) })]
+      : isWorthSaying
+        ? [t(`aiStep.skipped.${skippedReason}`)]
+        : []),
     ...counted("aiStep.preview.carriedOver", counts.carriedOver),
     ...counted("aiStep.preview.cappedByDaily", counts.cappedByDaily),
     ...counted("aiStep.preview.skippedFiled", counts.skippedAlreadyFiled + counts.skippedAiOutput),
-    ...warnings.filter((warning) => !error || !warning.endsWith(error)), // That one was said above.
+    ...sayAll(warnings, warningPhrases).filter(
+      (_, i) => warningPhrases?.[i]?.code !== "ai_step.did_not_run", // That was said above.
+    ),
   ];
 }
 
@@ -69,25 +71,24 @@ export function rowOutcome(row: PreviewRow): { target: string; details: string }
   if (target === null || target === undefined) {
     return { target: described(actions).join("; ") || t("aiStep.preview.staysHere"), details: "" };
   }
-  const details = [...described(actions.filter(({ targetPath }) => !targetPath)), row.reason];
+  const reason = row.reason && say(row.reason, row.reasonPhrase);
+  const details = [...described(actions.filter(({ targetPath }) => !targetPath)), reason];
   return { target: target || t("aiStep.preview.top"), details: details.filter(Boolean).join("; ") };
 }
 
 export function resultLines(result: AiStepApplyResult): string[] {
-  const { error, aiFilesMoved, aiFilesFailed, ruleFilesProcessed } = result;
+  const { error, errorPhrase, aiFilesMoved, ruleFilesProcessed } = result;
   const moved = {
     count: filesChangedCount(result),
     rules: number(ruleFilesProcessed),
     ai: number(aiFilesMoved),
   };
-  // Once a move was tried, "backup" can only be part of a name.
-  const isBackupError = error && aiFilesFailed === 0 && /backup/i.test(error);
   return [
     result.status === "failed" ? t("aiStep.result.failed") : t("aiStep.result.moved", moved),
     ...counted("aiStep.result.failedFiles", filesFailedCount(result)),
     ...counted("aiStep.result.missing", result.filesMissing),
     ...counted("aiStep.result.skipped", result.aiFilesSkipped),
-    ...(error ? [isBackupError ? t("aiStep.result.backupFailed") : error] : []),
+    ...(error ? [say(error, errorPhrase)] : []),
   ];
 }
 

@@ -1,7 +1,7 @@
 // One run while the person looks at it: which rows are ticked, its apply, and the undo of that.
 import { analytics } from "../../../../analytics/analytics";
 import { runTask } from "../../../../bridge/runTask";
-import { sayFailure } from "../../../../text/say";
+import { say, sayFailure } from "../../../../text/say";
 import { toast } from "../../../../components/toast.svelte";
 import type { AiStepApplyResult, CombinedPreview, PreviewRow } from "../../../../generated/commands";
 import { pageNow, showWorkAt } from "../../../../state/atWork.svelte";
@@ -54,10 +54,10 @@ export class OpenRun {
     const moved = { rule_files: result.ruleFilesProcessed, ai_files: result.aiFilesMoved };
     analytics.track("ai_step_applied", { trigger, ...moved, failed, missing: result.filesMissing, subset });
     if (this.onPage.isInSight) return; // The result stands there.
-    if (result.status === "failed")
-      toast.error(t("aiStep.result.failedToast", { error: result.error ?? "" }));
+    const error = say(result.error ?? "", result.errorPhrase);
+    if (result.status === "failed") toast.error(t("aiStep.result.failedToast", { error }));
     else if (failed > 0) toast.warning(t("aiStep.result.partialToast", { count, failed: number(failed) }));
-    else if (result.error) toast.warning(`${t("aiStep.result.doneToast", { count })} ${result.error}`);
+    else if (error) toast.warning(t("aiStep.result.troubleToast", { count, error }));
     else toast.success(t("aiStep.result.doneToast", { count }));
   }
 

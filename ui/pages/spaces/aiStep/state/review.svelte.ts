@@ -6,7 +6,7 @@ import { toast } from "../../../../components/toast.svelte";
 import type { CombinedPreview } from "../../../../generated/commands";
 import { dropNotice } from "../../../../spaces/aiStepNotices";
 import { t } from "../../../../text/language.svelte";
-import { aiStepErrorText, isSettledAlready } from "../logic/errorTexts";
+import { sayFailure } from "../../../../text/say";
 import { OpenRun } from "./openRun.svelte";
 import type { Standing } from "./standing.svelte";
 
@@ -68,7 +68,8 @@ export class Review {
         await call("dismiss_rules_then_ai", { runId });
         analytics.track("ai_step_dismissed", { trigger, rows: rows.length });
       } catch (failure) {
-        if (!isSettledAlready(failure)) throw failure;
+        const isSettled = ["ai_step.run_settled", "ai_step.run_gone"].includes(codeOf(failure) ?? "");
+        if (!isSettled) throw failure;
       }
       this.close();
     });
@@ -95,7 +96,7 @@ export class Review {
     try {
       await steps();
     } catch (failure) {
-      this.error = aiStepErrorText(failure);
+      this.error = sayFailure(failure);
     }
     this.work = undefined;
     await this.#standing.load();

@@ -5,8 +5,8 @@ import { pickFolder } from "../../../../bridge/pickFolder";
 import type { AiStepConfig, AiStepConfigInput } from "../../../../generated/commands";
 import { dropNotice } from "../../../../spaces/aiStepNotices";
 import { t } from "../../../../text/language.svelte";
+import { sayFailure } from "../../../../text/say";
 import { parseAllowedFolders, relativeInsideSpace } from "../logic/allowedFolders";
-import { aiStepErrorText } from "../logic/errorTexts";
 import type { Standing } from "./standing.svelte";
 
 export const kUsualFallback = "Needs Review";
@@ -100,7 +100,7 @@ export class SettingsForm {
       });
       return true;
     } catch (failure) {
-      this.error = aiStepErrorText(failure);
+      this.error = sayFailure(failure);
       return false;
     } finally {
       this.saving = undefined;

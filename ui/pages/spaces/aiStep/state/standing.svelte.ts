@@ -1,7 +1,7 @@
 // How the AI step of a Space stands: its stored settings, today's usage, and what waits.
 import { call, listen } from "../../../../bridge/bridge";
 import type { AiStepConfig, AiStepRunSummary, AiStepStatus } from "../../../../generated/commands";
-import { aiStepErrorText } from "../logic/errorTexts";
+import { sayFailure } from "../../../../text/say";
 
 const kMostPending = 50;
 const kChanges = [
@@ -58,7 +58,7 @@ export class Standing {
       this.error = "";
     } catch (failure) {
       this.pending = [];
-      this.error = aiStepErrorText(failure);
+      this.error = sayFailure(failure);
     }
   }
 }

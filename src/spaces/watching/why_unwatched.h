@@ -1,0 +1,25 @@
+// Why a Space that should be watched is not, or only in part. Pages have words of their own for most of
+// these, in ui/text/ownWords.ts.
+#pragma once
+
+#include "base/phrase.h"
+
+namespace quorva::spaces {
+
+inline constexpr Phrase kFolderAway{
+    "unwatched.folder_away",
+    "Failed to watch {folder}: it was moved or deleted, or its drive is not connected"};
+inline constexpr Phrase kDriveSilent{"unwatched.drive_silent",
+                                     "Failed to watch {folder}: its drive does not answer"};
+inline constexpr Phrase kTooManyFolders{"unwatched.too_many_folders", "Failed to watch {folder}: {reason}"};
+inline constexpr Phrase kNoFullPath{"unwatched.no_full_path",
+                                    "Failed to watch {folder}: it is not a full path"};
+inline constexpr Phrase kFolderUnreadable{"unwatched.unreadable", "Failed to watch {folder}: {cause}"};
+inline constexpr Phrase kWatchRefused{"unwatched.refused",
+                                      "Refusing to watch a protected folder — it is {reason}."};
+inline constexpr Phrase kNoWatcher{"unwatched.no_watcher", "Failed to create watcher: {cause}"};
+
+inline constexpr Phrase kWhyUnwatched[] = {kFolderAway,       kDriveSilent,  kTooManyFolders, kNoFullPath,
+                                           kFolderUnreadable, kWatchRefused, kNoWatcher};
+
+}  // namespace quorva::spaces
