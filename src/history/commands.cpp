@@ -1,9 +1,12 @@
 #include "history/commands.h"
 
+#include <iterator>
+
 #include "base/bytes.h"
 #include "base/text.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/paths/watched_folders.h"
+#include "history/failures.h"
 #include "history/history_lists.h"
 #include "history/undo/file_revert.h"
 #include "history/undo/interrupted_undos.h"
@@ -61,7 +64,10 @@ void add_undo_commands(CommandTable& table) {
   table.event(kUndoRunChanged);
   table.phrases({kRunLeftOpen, kNoSuchEntry, kNothingRecorded, kAlreadyUndone, kSortStillRuns, kIsAnUndo,
                  kWaitsForFolder, kAlreadyUndoneOn, kHasNotLainThere, kFolderLiesElsewhere, kModifiedSince,
-                 kMovedOnTo, kNotMostRecent, kStaysInFolder, kNotRecorded});
+                 kMovedOnTo, kNotMostRecent, kStaysInFolder});
+  table.phrases({std::begin(kHistoryFailures), std::end(kHistoryFailures)});
+  table.phrases({kNotRecorded, kNoEntryToContinue, kEntryInUse, kMoveNotRecorded, kNameNotRecorded,
+                 kFolderToOtherDisk, kTargetDriveAway});
   table
       .disk_task("execute_undo", {"db", "spaces", "tasks", "sessionId", "resolutions", "taskId?"},
                  [](Database& db, WatchedFolders& spaces, TaskList& tasks, std::string session_id,

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "db/or_throw.h"
+#include "history/failures.h"
 #include "history/ledger/file_lines.h"
 #include "os/file_facts.h"
 
@@ -79,29 +79,29 @@ SortHistory get_sort_history(Database& db, std::optional<uint32_t> limit, std::o
                          .offset = offset.value_or(0),
                          .search = std::move(search),
                          .oldest_first = order == "asc"};
-  return {.sessions = or_throw("Failed to get sort history", [&] { return list_sort_history(db, page); }),
-          .total = or_throw("Failed to get session count", [&] { return count_finished_sessions(db); }),
+  return {.sessions = read_history("Failed to get sort history", [&] { return list_sort_history(db, page); }),
+          .total = read_history("Failed to get session count", [&] { return count_finished_sessions(db); }),
           .limit = page.limit,
           .offset = page.offset};
 }
 
 SessionDetails get_session_details(Database& db, const std::string& session_id) {
   auto operations =
-      or_throw("Failed to get session details", [&] { return list_session_operations(db, session_id); });
+      read_history("Failed to get session details", [&] { return list_session_operations(db, session_id); });
   const size_t count = operations.size();
   return {session_id, std::move(operations), count};
 }
 
 FileHistory get_file_history(Database& db, const std::string& file_name) {
   auto operations =
-      or_throw("Failed to get file history", [&] { return find_operations_by_file_name(db, file_name); });
+      read_history("Failed to get file history", [&] { return find_operations_by_file_name(db, file_name); });
   const size_t count = operations.size();
   return {file_name, std::move(operations), count};
 }
 
 PathHistory get_file_history_by_path(Database& db, const std::string& file_path) {
   auto history =
-      or_throw("Failed to trace file history", [&] { return file_history_by_path(db, file_path); });
+      read_history("Failed to trace file history", [&] { return file_history_by_path(db, file_path); });
   const size_t count = history.size();
   return {file_path, std::move(history), count};
 }
@@ -110,9 +110,9 @@ FileMoves find_file_moves(Database& db, const std::string& query, std::optional<
   FileMoves moves{.query = std::string(trim(query)), .matches = {}};
   if (moves.query.empty()) return moves;
   const uint32_t most = std::min(limit.value_or(kUsualMatches), kMostMatches);
-  auto found =
-      or_throw("Failed to search file moves", [&] { return find_file_moves_rows(db, moves.query, most); });
-  const FileLines lines = or_throw("Failed to search file moves", [&] { return FileLines::read(db); });
+  auto found = read_history("Failed to search file moves",
+                            [&] { return find_file_moves_rows(db, moves.query, most); });
+  const FileLines lines = read_history("Failed to search file moves", [&] { return FileLines::read(db); });
   for (FoundOperation& each : found) {
     const auto step = lines.find(each.operation.id);
     std::string path = step ? lines.now(lines.at(*step).item).value_or("") : each.operation.target_path;
@@ -123,7 +123,7 @@ FileMoves find_file_moves(Database& db, const std::string& query, std::optional<
 }
 
 std::optional<SortSession> get_undoable_session(Database& db) {
-  return or_throw("Failed to get undoable session", [&] { return list_undoable_sessions(db); });
+  return read_history("Failed to get undoable session", [&] { return list_undoable_sessions(db); });
 }
 
 SortRepeat check_sort_repeat(Database& db, const std::string& folder_path,
@@ -144,7 +144,7 @@ SortRepeat check_sort_repeat(Database& db, const std::string& folder_path,
 
 LastMonth get_usage_digest(Database& db) {
   const UsageDigest digest =
-      or_throw("Failed to compute usage digest", [&] { return usage_digest_counts(db, 30); });
+      read_history("Failed to compute usage digest", [&] { return usage_digest_counts(db, 30); });
   return {.files_last30d = digest.moves,
           .sorts_last30d = digest.sorts,
           .automated_files_last30d = digest.automation_moves};

@@ -1,6 +1,6 @@
 // An undo without questions, with a notice about how it ended.
 import { call } from "../bridge/bridge";
-import type { ConflictResolution } from "../generated/commands";
+import type { ConflictResolution, UndoResult } from "../generated/commands";
 import { sayFailure } from "../text/say";
 import { toast } from "../components/toast.svelte";
 import { runUndo, type UndoOptions } from "../state/undo.svelte";
@@ -32,24 +32,43 @@ export async function undoAndTell(
   try {
     const resolutions = await besideOthers(sessionIds);
     const undone = await runUndo(source, sessionIds, { resolutions, ...options });
-    const { filesRestored, filesFailed, filesSkipped, cancelled, results } = undone;
-    const count = Math.min(filesRestored, filesMoved());
-    // Copies that the person has deleted are nothing that stays.
-    const stays =
-      filesSkipped - results.reduce((sum, { filesAlreadyDeleted }) => sum + (filesAlreadyDeleted ?? 0), 0);
-    const openActivity = { label: t("interruptedUndo.openActivity"), run: () => navigate("/history") };
-    if (cancelled) {
-      toast.info(t("undoRun.stoppedToast", { count }));
-    } else if (filesFailed > 0) {
-      toast.withAction(t("uiux.sort.undoPartial"), openActivity, "warning");
-    } else if (stays > 0) {
-      toast.withAction(t("undoRun.someStay", { count: stays }), openActivity, "warning");
-    } else if (!isToldThere()) {
-      toast.success(t("spaces.autoRunUndone", { count }));
-    }
-    return !cancelled && filesFailed === 0;
+    const { filesRestored, results } = undone;
+    tellUndone(
+      {
+        ...undone,
+        filesRestored: Math.min(filesRestored, filesMoved()),
+        filesAlreadyDeleted: results.reduce(
+          (sum, { filesAlreadyDeleted }) => sum + (filesAlreadyDeleted ?? 0),
+          0,
+        ),
+      },
+      isToldThere,
+    );
+    return !undone.cancelled && undone.filesFailed === 0;
   } catch (failure) {
     toast.error(t("spaces.autoRunUndoFailed", { error: sayFailure(failure) }));
     return false;
+  }
+}
+
+type Ended = Pick<
+  UndoResult,
+  "cancelled" | "filesRestored" | "filesSkipped" | "filesAlreadyDeleted" | "filesFailed"
+>;
+
+export function tellUndone(
+  { cancelled, filesRestored: count, filesSkipped, filesAlreadyDeleted, filesFailed }: Ended,
+  isToldThere = () => false,
+) {
+  const stays = filesSkipped - filesAlreadyDeleted; // Nobody misses copies that the person has deleted.
+  const openActivity = { label: t("interruptedUndo.openActivity"), run: () => navigate("/history") };
+  if (cancelled) {
+    toast.info(t("undoRun.stoppedToast", { count }));
+  } else if (filesFailed > 0) {
+    toast.withAction(t("uiux.sort.undoPartial"), openActivity, "warning");
+  } else if (stays > 0) {
+    toast.withAction(t("undoRun.someStay", { count: stays }), openActivity, "warning");
+  } else if (!isToldThere()) {
+    toast.success(t("spaces.autoRunUndone", { count }));
   }
 }

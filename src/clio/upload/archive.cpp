@@ -87,7 +87,7 @@ std::string archive(Database& db, const Archiving& archiving, const std::string&
   if (moved.state != LedgerMoveResult::State::kFailed) return moved.place;
   if (run.stopped()) throw Stopped();
   const bool is_folder_missing = moved.step == LedgerMoveResult::Step::kMakeFolder;
-  throw Error(caused_by(Sentence(moved.reason), kArchivingFailed,
+  throw Error(caused_by(moved.reason, kArchivingFailed,
                         is_folder_missing ? "create archive dir" : "move to archive"));
 }
 

@@ -36,18 +36,18 @@ constexpr int kAttemptsToClose = 3;  // Until then nobody can see or undo what h
 using State = LedgerMoveResult::State;
 using Step = LedgerMoveResult::Step;
 
-LedgerMoveResult failure(const LedgerMove& move, Step step, std::string reason) {
+LedgerMoveResult failure(const LedgerMove& move, Step step, Sentence reason) {
   return {State::kFailed, move.from, step, {}, std::move(reason)};
 }
 
 LedgerMoveResult failure(const LedgerMove& move, Step step, std::error_code error) {
   const bool is_folder = error == std::errc::cross_device_link;  // Files go there as copies.
   return {State::kFailed, move.from, step, error,
-          is_folder ? "Folders cannot be moved to another disk" : error.message()};
+          is_folder ? Sentence(kFolderToOtherDisk) : sentence_of(error)};
 }
 
 LedgerMoveResult not_recorded(const LedgerMove& move, const Error& error) {
-  return failure(move, Step::kRecord, fmt::format("History cannot record it: {}", error.what()));
+  return failure(move, Step::kRecord, Sentence(kMoveNotRecorded, {{"cause", error.sentence()}}));
 }
 
 bool can_stand_in_history(const fs::path& path) {
@@ -155,8 +155,8 @@ LedgerRun::Kind LedgerRun::open_entry(Database& db, const Entry& entry) {
   Connection open(db);
   return open.transaction([&] {
     const auto status = get_session_status(open, entry.id);
-    if (!status) throw Error("History has no entry to go on with.");
-    if (status == "in_progress") throw Error("Another run is still working on this entry of History.");
+    if (!status) throw Error(kNoEntryToContinue);
+    if (status == "in_progress") throw Error(kEntryInUse);
     reopen_undone_session(open, entry.id);
     reopen_completed_session(open, entry.id);
     return status == "undone" ? Kind::kContinuedAfterUndo : Kind::kContinued;
@@ -267,7 +267,7 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, Group& group) {
     return row;
   };
   if (!can_stand_in_history(move.from) || !can_stand_in_history(move.to)) {
-    return known(failure(move, Step::kRecord, "History cannot record a name with such characters"));
+    return known(failure(move, Step::kRecord, Sentence(kNameNotRecorded)));
   }
   const auto facts = file_facts(move.from);
   if (!facts) return known(failure(move, Step::kMove, last_error()));
@@ -282,7 +282,7 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, Group& group) {
       try {
         row.target = free_name(move, group, &group.last_numbers[move.to]).value_or(move.to);
       } catch (const Error& error) {
-        return known(failure(move, Step::kMove, error.what()));
+        return known(failure(move, Step::kMove, error.sentence()));
       }
     }
   }
@@ -311,7 +311,7 @@ void LedgerRun::refuse_drives_away(Group& group) {
     if (is_new && !is_away->second) remember_drive_of(db_, folder);
     // What lies there already may move within.
     if (!is_away->second || is_drive_away(db_, row.move.from.parent_path())) continue;
-    row.result = failure(row.move, Step::kMove, "The drive of that folder is not connected");
+    row.result = failure(row.move, Step::kMove, Sentence(kTargetDriveAway));
   }
 }
 
@@ -337,7 +337,7 @@ void LedgerRun::write_ahead(Group& group) {
       const bool is_folder_move = group.rows.back().is_folder && operation_ == "move";
       const int64_t stored =
           insert_file_operations(open, id_, is_folder_move ? "folder_move" : operation_, operations);
-      if (stored != std::ssize(operations)) throw Error("its rows were refused");
+      if (stored != std::ssize(operations)) throw ProgramError("its rows were refused");
     });
     stale_rows_.clear();
     recorded_folders_.insert(folders.begin(), folders.end());

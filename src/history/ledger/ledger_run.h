@@ -34,6 +34,19 @@ namespace quorva {
 // For whoever opens a LedgerRun and must give up when that fails.
 inline constexpr Phrase kNotRecorded{"history.not_recorded",
                                      "Could not record this in History, so nothing was moved: {cause}"};
+inline constexpr Phrase kNoEntryToContinue{"history.no_entry_to_continue",
+                                           "History has no entry to go on with."};
+inline constexpr Phrase kEntryInUse{"history.entry_in_use",
+                                    "Another run is still working on this entry of History."};
+
+// Why one move failed, where it wasn't the system.
+inline constexpr Phrase kMoveNotRecorded{"history.move_not_recorded", "History cannot record it: {cause}"};
+inline constexpr Phrase kNameNotRecorded{"history.name_not_recorded",
+                                         "History cannot record a name with such characters"};
+inline constexpr Phrase kFolderToOtherDisk{"history.folder_to_other_disk",
+                                           "Folders cannot be moved to another disk"};
+inline constexpr Phrase kTargetDriveAway{"history.target_drive_away",
+                                         "The drive of that folder is not connected"};
 
 inline constexpr std::string_view kRestoreSessionPrefix = "restore-all-";  // Of the id of each such entry.
 
@@ -61,7 +74,7 @@ struct LedgerMoveResult {
   enum class Step { kRecord, kMakeFolder, kMove };
   Step step = Step::kMove;
   std::error_code error = {};  // What the system said, if it was the system.
-  std::string reason = {};     // For people: "Permission denied"
+  Sentence reason = {};        // "Permission denied"
 };
 
 class LedgerRun {

@@ -21,6 +21,7 @@
 #include "os/file_facts.h"
 #include "os/remove.h"
 #include "os/rename.h"
+#include "os/system_error.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -49,7 +50,7 @@ bool can_be_seen(const FileOperation& row) {
 }
 
 void throw_if(std::error_code error) {
-  if (error) throw Error(error.message());
+  if (error) throw Error(sentence_of(error));
 }
 
 // Files move one after another, so no more than one can have been on its way.
@@ -63,7 +64,7 @@ void clean_up_after(std::span<const FileOperation> planned) {
 
 // Takes the rows of moves that never happened off the end, and answers them.
 std::vector<std::string> drop_planned_moves(std::vector<FileOperation>& rows) {
-  if (!rows.empty() && !can_be_seen(rows.back())) throw Error("its folders are not there");
+  if (!rows.empty() && !can_be_seen(rows.back())) throw Error(kNotFound);  // Its drive may be away.
   size_t first = rows.size();
   for (size_t i = rows.size(); i-- > 0 && !rows[i].undone;) {
     const Moved moved = has_moved(rows[i]);

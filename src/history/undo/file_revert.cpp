@@ -1,16 +1,14 @@
 #include "history/undo/file_revert.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <filesystem>
 
 #include "base/log.h"
-#include "base/text.h"
 #include "files/move/move.h"
 #include "files/move/running_operations.h"
 #include "files/paths/drives.h"
 #include "files/read/fingerprint.h"
+#include "history/failures.h"
 #include "history/ledger/empty_folders.h"
 #include "history/ledger/file_lines.h"
 #include "history/ledger/ledger_run.h"
@@ -56,32 +54,18 @@ std::optional<Sentence> reason_of_drive(Database& db, const fs::path& from, cons
   return Sentence(kDriveAway, {{"folder", folder.native()}});
 }
 
-std::string describe(const FileChange& change) {
-  const bool has_other_size = change.recorded_size && !change.content_changed;
-  const std::string how = has_other_size
-                              ? fmt::format("it was {} bytes then and is {} bytes now",
-                                            format_count(std::max<int64_t>(*change.recorded_size, 0)),
-                                            format_count(change.current_size))
-                              : "its contents have changed since";
-  return fmt::format(
-      "This is not the file Quorva last put here: {}, so it may have been edited or replaced. Quorva will "
-      "not move "
-      "it. Move it by hand if it is the file you want.",
-      how);
+Sentence describe(const FileChange& change) {
+  if (!change.recorded_size || change.content_changed) return kHasOtherContents;
+  return {kHasOtherSize,
+          {{"before", std::max<int64_t>(*change.recorded_size, 0)}, {"now", change.current_size}}};
 }
 
-std::string failure_text(const LedgerMove& move, const LedgerMoveResult& result) {
-  if (result.step == LedgerMoveResult::Step::kRecord) {
-    return fmt::format("Could not record this in History, so nothing was moved: {}", result.reason);
-  }
+Sentence reason_of_failure(const LedgerMove& move, const LedgerMoveResult& result) {
+  if (result.step == LedgerMoveResult::Step::kRecord) return {kNotRecorded, {{"cause", result.reason}}};
   if (result.step == LedgerMoveResult::Step::kMakeFolder) {
-    return fmt::format("Failed to create directory {}: {}", move.to.parent_path().native(), result.reason);
+    return {kFolderNotMadeAgain, {{"folder", move.to.parent_path().native()}, {"cause", result.reason}}};
   }
-  if (result.error == std::errc::file_exists) {
-    return fmt::format("Refusing to move {} onto an existing file at {}", move.from.native(),
-                       move.to.native());
-  }
-  return fmt::format("Failed to move {} -> {}: {}", move.from.native(), move.to.native(), result.reason);
+  return reason_of_failed_move(move, result);
 }
 
 // Exactly those moves stand that had led to where it is now.
@@ -150,7 +134,7 @@ FileRevertPreflight preflight_file_revert(Database& db, const std::string& curre
   FileRevertPreflight result;
   result.file_exists = file_facts(current_path).has_value();
   if (result.file_exists && require_unchanged) result.change_detail = check_file_unchanged(db, current_path);
-  if (result.change_detail) result.warnings.push_back(Sentence(describe(*result.change_detail)));
+  if (result.change_detail) result.warnings.push_back(describe(*result.change_detail));
   const auto visit = find_visit(FileLines::read(db), current_path, target_path);
   const std::string place = visit ? visit->place : target_path;
   if (place != target_path) result.warnings.push_back({kFolderLiesElsewhere, {{"place", place}}});
@@ -162,9 +146,9 @@ FileRevertPreflight preflight_file_revert(Database& db, const std::string& curre
   if (const auto occupant = file_facts(place)) result.conflict_detail = {place, occupant->size};
   const fs::path folder = fs::path(place).parent_path();
   if (!folder.empty() && !file_facts_behind_links(folder)) {
-    result.warnings.push_back(Sentence(fmt::format("Directory {} will be created", folder.native())));
+    result.warnings.push_back({kMakesFolder, {{"folder", folder.native()}}});
   }
-  if (!result.file_exists) result.warnings.push_back(Sentence("File does not exist at the current path"));
+  if (!result.file_exists) result.warnings.push_back(kNotAtCurrentPath);
   result.file_changed = result.change_detail.has_value();
   result.destination_conflict = result.conflict_detail.has_value();
   result.can_proceed = result.file_exists && !result.file_changed && visit && !is_away;
@@ -176,9 +160,9 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
                                      const std::optional<UndoAction>& resolution, bool require_unchanged,
                                      const Run& run) {
   const auto place = begin_undo_run(db, UndoKind::kFileRevert, "", std::nullopt);
-  if (!file_facts(current_path)) throw Error("File does not exist at the current path");
+  if (!file_facts(current_path)) throw Error(kNotAtCurrentPath);
   if (const auto change = require_unchanged ? check_file_unchanged(db, current_path) : std::nullopt) {
-    log_warn("Refusing to revert {}: {}", current_path, describe(*change));
+    log_warn("Refusing to revert {}: {}", current_path, describe(*change).text);
     throw Error(describe(*change));
   }
   const FileLines lines = FileLines::read(db);
@@ -192,7 +176,7 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
     LedgerRun ledger = LedgerRun::revert(db, current_path);
     const LedgerMoveResult result = ledger.move(*move, run);
     if (result.state == LedgerMoveResult::State::kFailed && run.stopped()) throw Stopped();
-    if (result.state == LedgerMoveResult::State::kFailed) throw Error(failure_text(*move, result));
+    if (result.state == LedgerMoveResult::State::kFailed) throw Error(reason_of_failure(*move, result));
     try {
       settle(db, lines, lines.item_at(current_path).value(), visit->led);
     } catch (const DatabaseError& error) {  // The file has moved. The next undo sees that by itself.
@@ -202,7 +186,7 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
     log_info("File reverted: {} -> {}", current_path, result.place.native());
     return {.error = {}, .restored_to = result.place, .skipped = false, .success = true};
   } catch (const DatabaseError& error) {
-    throw Error(fmt::format("Could not record this in History, so nothing was moved: {}", error.what()));
+    throw Error(kNotRecorded, {{"cause", error.sentence()}});
   }
 }
 

@@ -14,8 +14,8 @@
 #include "base/text.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
-#include "db/or_throw.h"
 #include "files/paths/file_names.h"
+#include "history/failures.h"
 #include "history/ledger/ledger_run.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
@@ -57,7 +57,7 @@ namespace {
 
 // Runs in the folder, by whatever name it was sorted: one may lead there through a link.
 std::vector<RestorableSession> restorable_sessions(Database& db, const RestoreScope& scope) {
-  std::vector<RestorableSession> sessions = or_throw("Failed to list what can be restored", [&] {
+  std::vector<RestorableSession> sessions = read_history("Failed to list what can be restored", [&] {
     return list_restorable_sessions(db, std::nullopt, scope.automations_only);
   });
   if (!scope.folder || scope.folder->empty()) return sessions;
@@ -255,12 +255,12 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
     return result;
   }
   close_earlier_restores(db);
-  LedgerRun ledger = or_throw("Failed to create the restore session", [&] {
+  LedgerRun ledger = or_throw(kUndoNotRecorded, {{"details", "Failed to create the restore session"}}, [&] {
     return LedgerRun::restore(db, scope.folder.value_or(sessions.front().folder_path), std::ssize(sessions));
   });
 
   context.quiet = true;
-  context.lines = or_throw("Failed to read the ledger", [&] { return FileLines::read(db); });
+  context.lines = read_history("Failed to read the ledger", [&] { return FileLines::read(db); });
   Sweep sweep(db, context, ledger, sessions);
   sweep.run();
   result.cancelled = sweep.was_cancelled();
@@ -278,7 +278,7 @@ RestoreResult restore_everything_sweep(Database& db, const RestoreScope& scope, 
 RestorePreview preview_restore_everything_scan(Database& db, const RestoreScope& scope) {
   const std::vector<RestorableSession> sessions = restorable_sessions(db, scope);
   const FileLines lines =
-      or_throw("Failed to read what can be restored", [&] { return FileLines::read(db); });
+      read_history("Failed to read what can be restored", [&] { return FileLines::read(db); });
   RestorePreview preview;
   std::set<FileLines::Item> seen;
   for (const RestorableSession& session : sessions | std::views::reverse) {

@@ -1,15 +1,13 @@
 #include "history/undo/undo_preflight.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <filesystem>
 
 #include "base/log.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
-#include "db/or_throw.h"
 #include "files/paths/drives.h"
+#include "history/failures.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
 #include "json/words.h"
@@ -128,18 +126,18 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
   PreflightResult result;
   result.session_id = session_id;
   result.is_top_of_stack =
-      or_throw("Failed to check undo stack", [&] { return latest_undoable_session_id(db, session_id); });
+      read_history("Failed to check undo stack", [&] { return latest_undoable_session_id(db, session_id); });
   const auto created =
-      or_throw("Failed to get session timestamp", [&] { return get_session_created_at(db, session_id); });
-  if (!created) throw Error(fmt::format("Session {} not found", session_id));
+      read_history("Failed to get session timestamp", [&] { return get_session_created_at(db, session_id); });
+  if (!created) throw Error(kNoSuchSession, {{"session", session_id}});
 
   const auto read_operations = [&] {
-    return or_throw("Failed to get session operations",
-                    [&] { return list_session_operations(db, session_id); });
+    return read_history("Failed to get session operations",
+                        [&] { return list_session_operations(db, session_id); });
   };
   std::vector<FileOperation> operations = read_operations();
   read_contents_of(context, operations);
-  context.lines = or_throw("Failed to read the ledger", [&] { return FileLines::read(db); });
+  context.lines = read_history("Failed to read the ledger", [&] { return FileLines::read(db); });
   if (let_stand_again(db, context, operations)) operations = read_operations();
   const bool has_any = has_standing_moves(db, context, operations);
 
@@ -150,16 +148,12 @@ PreflightResult preflight_undo_session(Database& db, const std::string& session_
     return result;
   }
   if (operations.empty()) {
-    result.blockers.push_back(Sentence(
-        "No file operations were recorded for this sort session. This may be a sort that was applied "
-        "before history tracking was enabled."));
+    result.blockers.push_back(kNoMovesRecorded);
     return result;
   }
   if (!has_any) {
     result.total_operations = operations.size();
-    result.blockers.push_back(
-        Sentence("This sort has already been fully reversed. All files were moved back to their original "
-                 "locations by a previous undo."));
+    result.blockers.push_back(kFullyReversed);
     return result;
   }
 

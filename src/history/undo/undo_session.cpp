@@ -14,15 +14,16 @@
 #include "base/log.h"
 #include "base/paths.h"
 #include "db/ledger/sort_sessions.h"
-#include "db/or_throw.h"
 #include "files/move/move.h"
 #include "files/paths/drives.h"
 #include "files/paths/file_names.h"
+#include "history/failures.h"
 #include "history/ledger/empty_folders.h"
 #include "history/undo/free_places.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undone_marks.h"
 #include "os/file_facts.h"
+#include "os/file_manager.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -150,8 +151,7 @@ class SessionUndo {
       case Kind::kOutside:
         log_warn("{} not moved: the matching file at {} is outside the sort's folder", operation.file_name,
                  found.path.native());
-        return fail(step, fmt::format("Not moved: {} (a matching file is at {}, outside the sorted folder)",
-                                      operation.target_path, found.path.native()));
+        return fail(step, {kOnlyOutside, {{"file", operation.target_path}, {"place", found.path.native()}}});
       case Kind::kNotFound:
         return missing(operation, step, found.path);
       case Kind::kMovedOn: {
@@ -196,11 +196,10 @@ class SessionUndo {
     }
     if (last_known.empty()) {
       log_warn("Target file no longer exists and no subsequent moves found: {}", operation.target_path);
-      return fail(step, fmt::format("File not found: {}", operation.target_path));
+      return fail(step, {kFileGone, {{"file", operation.target_path}}});
     }
     log_warn("Traced file to {} but it doesn't exist on disk", last_known.native());
-    fail(step, fmt::format("File not found: {} (traced to {}, also missing)", operation.target_path,
-                           last_known.native()));
+    fail(step, {kTracedButGone, {{"file", operation.target_path}, {"place", last_known.native()}}});
   }
 
   void plan_move(const FileOperation& operation, int step, fs::path place) {
@@ -427,18 +426,12 @@ class SessionUndo {
     const LedgerMove& move = planned_[i];
     const std::string folder = move.to.parent_path();
     if (result.step == LedgerMoveResult::Step::kMakeFolder) {
-      log_warn("Failed to recreate directory {}: {}", folder, result.reason);
-      return fail(planned_steps_[i], fmt::format("Cannot create directory: {}", folder));
+      log_warn("Failed to recreate directory {}: {}", folder, result.reason.text);
+      return fail(planned_steps_[i], {kOldFolderNotMade, {{"folder", folder}, {"cause", result.reason}}});
     }
-    std::string reason = result.reason;
-    if (result.error == std::errc::file_exists) {
-      reason = fmt::format("Refusing to move {} onto an existing file at {}", move.from.native(),
-                           move.to.native());
-    } else if (result.error) {
-      reason = fmt::format("Failed to move {} -> {}: {}", move.from.native(), move.to.native(), reason);
-    }
-    log_warn("Failed to undo {} -> {}: {}", move.from.native(), move.to.native(), reason);
-    fail(planned_steps_[i], fmt::format("Failed to restore {}: {}", move.name, reason));
+    const Sentence reason = result.error ? reason_of_failed_move(move, result) : result.reason;
+    log_warn("Failed to undo {} -> {}: {}", move.from.native(), move.to.native(), reason.text);
+    fail(planned_steps_[i], {kNotPutBack, {{"file", move.name}, {"cause", reason}}});
   }
 
   std::optional<UndoAction> action(int step) const {
@@ -460,7 +453,6 @@ class SessionUndo {
     end(step, End::kFailed);
     way(step).reason = std::move(reason);
   }
-  void fail(int step, std::string reason) { fail(step, Sentence(std::move(reason))); }
 
   // The file is past all that had moved it since, whichever run that was.
   void settle(int step) {
@@ -482,7 +474,7 @@ class SessionUndo {
     result_.directories_removed = remove_empty_parent_dirs(folders_to_remove());
     if (context_.running) context_.running->set_stage("finishing");
     marks_.store();
-    if (!marks_.are_stored()) throw Error("Failed to mark the files that are back as undone");
+    if (!marks_.are_stored()) throw Error(kNotMarkedUndone);
   }
 
   std::vector<fs::path> folders_to_remove() const {
@@ -555,11 +547,11 @@ std::string status_message(const UndoResult& result) {
 std::vector<FileOperation> operations_to_undo(Database& db, const std::string& session_id,
                                               UndoContext& context) {
   const auto created =
-      or_throw("Session lookup failed", [&] { return get_session_created_at(db, session_id); });
+      read_history("Session lookup failed", [&] { return get_session_created_at(db, session_id); });
   if (!created) throw Error(kNoSuchEntry);
   const auto read = [&] {
-    return or_throw("Failed to get session operations",
-                    [&] { return list_session_operations(db, session_id); });
+    return read_history("Failed to get session operations",
+                        [&] { return list_session_operations(db, session_id); });
   };
   std::vector<FileOperation> operations = read();
   if (operations.empty()) throw Error(kNothingRecorded);
@@ -600,8 +592,8 @@ UndoResult undo_session(Database& db, const std::string& session_id,
                         const std::vector<ConflictResolution>& resolutions, UndoContext& context) {
   const std::vector<FileOperation> operations = operations_to_undo(db, session_id, context);
   close_earlier_undos(db, session_id);
-  LedgerRun ledger =
-      or_throw("Failed to create undo session", [&] { return LedgerRun::undo(db, session_id); });
+  LedgerRun ledger = or_throw(kUndoNotRecorded, {{"details", "Failed to create undo session"}},
+                              [&] { return LedgerRun::undo(db, session_id); });
   const UndoResult result = run_undo(db, session_id, context, ledger, operations, resolutions);
   ledger.close(result.files_restored);
   return result;

@@ -5,7 +5,6 @@
 
 #include "os/file_facts.h"
 #include "os/file_tags.h"
-#include "os/system_error.h"
 #include "rules/language/folders.h"
 #include "rules/run/safe_folders.h"
 
@@ -82,15 +81,15 @@ void FileActions::log_failed_move(const LedgerMoveResult& result) {
   const auto move = std::find_if(steps.rbegin(), steps.rend(), [&](const Step& step) {
     return actions_[step.action].kind == ActionKind::kMove;
   });
-  const Sentence cause = result.error ? sentence_of(result.error) : Sentence(result.reason);
   if (move == steps.rend()) {
-    return log_failure(steps.back().action, {kNotRenamed, {{"name", name_of(place_)}, {"cause", cause}}});
+    return log_failure(steps.back().action,
+                       {kNotRenamed, {{"name", name_of(place_)}, {"cause", result.reason}}});
   }
   const std::string_view folder = folder_of(target);
   if (const auto obstacle = file_in_the_way(folder)) return log_failure(move->action, *obstacle);
   const bool has_folder = result.step != LedgerMoveResult::Step::kMakeFolder;
   log_failure(move->action, {has_folder ? kNotMoved : kFolderNotMade,
-                             {{"name", name_of(has_folder ? place_ : folder)}, {"cause", cause}}});
+                             {{"name", name_of(has_folder ? place_ : folder)}, {"cause", result.reason}}});
 }
 
 bool FileActions::set_leading_tags() {

@@ -77,7 +77,7 @@ ApplyError apply_error_from_io(std::error_code error, const std::filesystem::pat
 
 ApplyError apply_error_from_move(const LedgerMove& move, const LedgerMoveResult& result) {
   const std::filesystem::path folder = move.to.parent_path();
-  if (!result.error) return ApplyInternalError{result.reason};
+  if (!result.error) return ApplyInternalError{result.reason.text};
   if (result.step == LedgerMoveResult::Step::kMakeFolder) {
     // Rights are a matter of the folder that is there, not of the one that could not be made in it.
     std::filesystem::path told = folder;

@@ -95,7 +95,7 @@ std::optional<ItemOutcome> change_letter_case(const ChosenItem& item, LedgerRun&
   if (second.state == LedgerMoveResult::State::kMoved) return ItemOutcome{.kind = ItemOutcome::Kind::kDone};
 
   const std::string reason =
-      second.error == std::errc::file_exists ? "that name was taken in the meantime" : second.reason;
+      second.error == std::errc::file_exists ? "that name was taken in the meantime" : second.reason.text;
   if (move_on(item.from).state == LedgerMoveResult::State::kMoved) {
     return ItemOutcome{.kind = ItemOutcome::Kind::kFailed,
                        .text = fmt::format("{}: {}.", item.if_failed, reason)};

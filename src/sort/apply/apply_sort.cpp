@@ -89,7 +89,7 @@ struct Failures {
   void add(const LedgerMove& move, const LedgerMoveResult& result) {
     const bool is_busy =
         result.error == std::errc::device_or_resource_busy || result.error == std::errc::text_file_busy;
-    const Sentence line(fmt::format("\"{}\": {}", shown_name(move.from), result.reason));
+    const Sentence line(fmt::format("\"{}\": {}", shown_name(move.from), result.reason.text));
     if (!is_busy && !is_access_denied(result.error)) return add(line);
     ++(is_busy ? in_use : denied);
     lines.push_back(line);
@@ -327,7 +327,7 @@ class SortRun {
     if (is_access_denied(result.error) && result_.moved_files + failures_.count() + waiting_.size() == 0) {
       throw apply_error(apply_error_from_move(move, result));
     }
-    log_warn("Could not move a file: {} — skipping it", result.reason);
+    log_warn("Could not move a file: {} — skipping it", result.reason.text);
     const auto obstacle = first_on_the_way(request_.folder, move, [](const fs::path& place) {
       const auto facts = file_facts(place);
       return facts && facts->kind == FileKind::kFile;

@@ -188,7 +188,7 @@ ItemOutcome outcome_of(const ChosenItem& item, const LedgerMove& move, const Led
   if (result.state == State::kMoved) return {.kind = Kind::kDone};
   if (result.state == State::kAlreadyThere) return {};
   if (result.error == std::errc::file_exists) return {.text = item.if_taken, .taken_by = item.to};
-  ItemOutcome failed{.kind = Kind::kFailed, .text = fmt::format("{}: {}", item.if_failed, result.reason)};
+  ItemOutcome failed{.kind = Kind::kFailed, .text = fmt::format("{}: {}", item.if_failed, result.reason.text)};
   if (is_access_denied(result.error)) failed.denied = apply_error_from_move(move, result);
   return failed;
 }

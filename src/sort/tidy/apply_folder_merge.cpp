@@ -31,17 +31,15 @@ std::optional<int32_t> system_code(std::error_code error) {
 }
 
 ConsolidationError error_from_move(const LedgerMove& move, const LedgerMoveResult& result) {
-  // To another disk a folder can't move, which `reason` says better than the system.
-  const bool is_from_system = result.error && result.error != std::errc::cross_device_link;
-  const Sentence cause = is_from_system ? sentence_of(result.error) : Sentence(result.reason);
   ConsolidationError error;
   error.os_error = system_code(result.error);
   error.step = result.step == LedgerMoveResult::Step::kRecord ? "ledger" : "move";
   error.message = {is_access_denied(result.error) ? kMergeDenied : kMergeFailed,
-                   {{"file", move.from.native()}, {"cause", cause}}};
+                   {{"file", move.from.native()}, {"cause", result.reason}}};
   if (result.step == LedgerMoveResult::Step::kMakeFolder) {
     error.step = "create_dir";
-    error.message = {kMergeWithoutFolder, {{"folder", move.to.parent_path().native()}, {"cause", cause}}};
+    error.message = {kMergeWithoutFolder,
+                     {{"folder", move.to.parent_path().native()}, {"cause", result.reason}}};
   }
   return error;
 }

@@ -29,7 +29,7 @@ class LedgerRunTest : public FolderTestBase {
   void expect_all_moved(LedgerRun& run, const std::vector<LedgerMove>& moves) {
     size_t moved = 0;
     run.move_all(moves, {}, [&](size_t i, const LedgerMoveResult& result) {
-      EXPECT_EQ(result.state, State::kMoved) << moves[i].from << ": " << result.reason;
+      EXPECT_EQ(result.state, State::kMoved) << moves[i].from << ": " << result.reason.text;
       EXPECT_EQ(i, moved++);
     });
     EXPECT_EQ(moved, moves.size());
@@ -128,7 +128,7 @@ TEST_F(LedgerRunTest, AFileThatCannotMoveStaysAndHasNoRow) {
     for (const auto& [move, state, step] : cases) {
       const LedgerMoveResult result = run.move(move);
       EXPECT_EQ(result.state, state) << move.from << " to " << move.to;
-      if (state == State::kFailed) EXPECT_EQ(result.step, step) << move.from << ": " << result.reason;
+      if (state == State::kFailed) EXPECT_EQ(result.step, step) << move.from << ": " << result.reason.text;
       EXPECT_EQ(result.place, move.from);
     }
     EXPECT_FALSE(run.close().has_entry);
@@ -143,7 +143,7 @@ TEST_F(LedgerRunTest, OnlyFilesMoveToAnotherDisk) {
   const fs::path other = "/dev/shm" / sandbox_.path().filename();
   LedgerRun run(*db, entry());
   EXPECT_EQ(run.move({.from = folder / "a", .to = other / "a"}).state, State::kMoved);
-  EXPECT_EQ(run.move({.from = folder / "docs", .to = other / "docs"}).reason,
+  EXPECT_EQ(run.move({.from = folder / "docs", .to = other / "docs"}).reason.text,
             "Folders cannot be moved to another disk");
   EXPECT_THAT(tree(), ElementsAre("docs/b: b"));
   EXPECT_EQ(fs::remove_all(other), 2);  // The folder and the file.
@@ -173,7 +173,7 @@ TEST_F(LedgerRunTest, AFolderThatSomebodyRemovesMeanwhileIsMadeAgain) {
   for (const char* name : {"a", "b"}) put(name, name);
   LedgerRun run(*db, entry());
   run.move_all({move("a", "x/a"), move("b", "x/b")}, {}, [&](size_t i, const LedgerMoveResult& result) {
-    EXPECT_EQ(result.state, State::kMoved) << result.reason;
+    EXPECT_EQ(result.state, State::kMoved) << result.reason.text;
     if (i == 0) fs::remove_all(folder / "x");
   });
   EXPECT_THAT(tree(), ElementsAre("x/b: b"));
@@ -188,7 +188,7 @@ TEST_F(LedgerRunTest, NothingMovesThatHistoryCannotRecord) {
       "CREATE TRIGGER refuse BEFORE INSERT ON file_operations BEGIN SELECT RAISE(ABORT, 'no room'); END");
   const LedgerMoveResult result = run.move(move("b", "y/b"));
   EXPECT_EQ(result.step, Step::kRecord);
-  EXPECT_THAT(result.reason, StartsWith("History cannot record it"));
+  EXPECT_THAT(result.reason.text, StartsWith("History cannot record it"));
   EXPECT_THAT(tree(), ElementsAre("b: b", "x/a: a"));
 
   Connection(db).batch("DROP TRIGGER refuse");

@@ -74,7 +74,6 @@ export function answers(core) {
       warnings: [],
     }),
     execute_undo: () => ({
-      statusMessage: "Undo complete: 125 files restored, 2 skipped, 1 failed",
       filesRestored: 125,
       filesSkipped: 2,
       filesFailed: 1,
@@ -93,7 +92,14 @@ export function answers(core) {
       sessions: 31,
       duplicatesSessions: 2,
     }),
-    restore_everything: () => ({ statusMessage: "Put back 3,120 files from 31 changes." }),
+    restore_everything: () => ({
+      cancelled: false,
+      sessionsRestored: 31,
+      filesRestored: 3_120,
+      filesSkipped: 11,
+      filesAlreadyDeleted: 7,
+      filesFailed: 0,
+    }),
   });
 }
 

@@ -1,16 +1,30 @@
 // Puts the files of some entries of Activity back, and finds out exactly what came back and what did not.
 import { analytics } from "../../analytics/analytics";
 import { call } from "../../bridge/bridge";
-import { errorText } from "../../bridge/failure";
+import { codeOf } from "../../bridge/failure";
 import { runTask } from "../../bridge/runTask";
-import type { HistoryEntry, PreflightEntry, PreflightResult, UndoProgress } from "../../generated/commands";
+import type {
+  HistoryEntry,
+  PhraseCode,
+  PreflightEntry,
+  PreflightResult,
+  UndoProgress,
+} from "../../generated/commands";
 import { nameOf } from "../../lib/paths";
 import { runUndo, type UndoTotals } from "../../state/undo.svelte";
+import { sentences } from "../../text/language.svelte";
+import { sayAll, sayFailure } from "../../text/say";
 import { readSessions } from "../model/sessions";
 import { finish, follow, say, type TurnContext } from "../model/turn";
 import { invalidate } from "../plans/live/registry";
 import { saysBusy } from "../plans/live/steps";
 import { t } from "../words/words";
+
+const kUndone: readonly (PhraseCode | undefined)[] = [
+  "undo.already_undone",
+  "undo.already_undone_on",
+  "undo.fully_reversed",
+];
 
 export interface UndoRun {
   sessions: HistoryEntry[]; // Those that Activity lists, the newest first.
@@ -63,7 +77,7 @@ export async function undoSessions(turn: TurnContext, ids: readonly string[]): P
   );
   const stop = async () => void (await call("cancel_sort_task", { taskId, reason: "stop" }));
   const totals = await finish(turn, { id: taskId, result, stop }).catch(
-    (failure) => void (run.error = errorText(failure)),
+    (failure) => void (run.error = sayFailure(failure)),
   );
   for (const folder of folders) invalidate(folder);
   count(run, ready, totals, await listed(ids));
@@ -75,6 +89,23 @@ async function listed(ids: readonly string[]): Promise<HistoryEntry[]> {
   return (await readSessions(100).catch(() => [])).filter(({ id }) => ids.includes(id));
 }
 
+interface Checked {
+  check?: PreflightResult;
+  codes: (PhraseCode | undefined)[]; // Of what speaks against it.
+  reason: string;
+}
+
+const kNotChecked: Checked = { codes: [], reason: "" };
+
+function blockersOf(check: PreflightResult): Checked {
+  const { blockers, blockerPhrases } = check;
+  return {
+    check,
+    codes: (blockerPhrases ?? []).map((phrase) => phrase?.code),
+    reason: sentences(sayAll(blockers, blockerPhrases)),
+  };
+}
+
 async function checkAll(turn: TurnContext, ids: readonly string[], run: UndoRun): Promise<PreflightResult[]> {
   const ready: PreflightResult[] = [];
   let isSearching = false;
@@ -84,21 +115,21 @@ async function checkAll(turn: TurnContext, ids: readonly string[], run: UndoRun)
     say(turn, t("chatHome.engine.undo.searching"));
   };
   for (const id of ids) {
-    const check = turn.signal.aborted
-      ? ""
-      : await follow(turn, runTask("preflight_undo", { sessionId: id }, { "undo-progress": tell })).catch(
-          errorText,
+    const { check, codes, reason } = turn.signal.aborted
+      ? kNotChecked
+      : await follow(turn, runTask("preflight_undo", { sessionId: id }, { "undo-progress": tell })).then(
+          blockersOf,
+          (failure) => ({ check: undefined, codes: [codeOf(failure)], reason: sayFailure(failure) }),
         );
-    const reason = typeof check === "string" ? check : check.blockers.join(" ") || "blocked";
-    if (turn.signal.aborted) {
+    if (turn.signal.aborted || check?.cancelled) {
       run.notRun.push(id);
-    } else if (typeof check !== "string" && check.canProceed) {
+    } else if (check?.canProceed) {
       analytics.trackUndoPreflighted(
         id,
         check.operations.map(({ status }) => status),
       );
       ready.push(check);
-    } else if (/already (been fully reversed|undone)/i.test(reason)) {
+    } else if (codes.some((code) => kUndone.includes(code))) {
       run.alreadyUndone.push(id);
       const { opsTotal = 0, opsRestored = 0 } = run.sessions.find((session) => session.id === id) ?? {};
       run.wereAllBack &&= opsRestored >= opsTotal;

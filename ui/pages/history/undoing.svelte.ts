@@ -3,13 +3,13 @@
 import { tick } from "svelte";
 import { call } from "../../bridge/bridge";
 import { errorText } from "../../bridge/failure";
-import { sayFailure } from "../../text/say";
-import { toast } from "../../components/toast.svelte";
 import type { HistoryEntry, PreflightResult, UndoResult } from "../../generated/commands";
 import { analytics } from "../../analytics/analytics";
 import { runTask } from "../../bridge/runTask";
 import { runUndo } from "../../state/undo.svelte";
 import { t } from "../../text/language.svelte";
+import { sayFailure } from "../../text/say";
+import { tellUndone } from "../../undo/undoAndTell";
 import { defaultChoices, toResolutions, type Choices } from "./undoChoices";
 
 export type UndoStep =
@@ -85,7 +85,7 @@ export class Undoing {
     const resolutions = { [entry.id]: toResolutions(this.choices) };
     try {
       const { results } = await runUndo("history", [entry.id], { taskId: this.taskId, resolutions });
-      if (this.hasLeft) return tellAfterLeaving(results[0]!);
+      if (this.hasLeft) return tellUndone(results[0]!);
       this.step = { kind: "done", result: results[0]! };
       this.page.refresh();
     } catch (failure) {
@@ -117,16 +117,4 @@ export class Undoing {
     this.hasLeft = true;
     void this.stop();
   }
-}
-
-// For when the dialog that would have told it is gone.
-export function tellAfterLeaving({
-  cancelled,
-  filesFailed,
-  filesRestored: count,
-  statusMessage,
-}: Pick<UndoResult, "cancelled" | "filesFailed" | "filesRestored" | "statusMessage">) {
-  if (cancelled) toast.info(t("undoRun.stoppedToast", { count }));
-  else if (filesFailed > 0) toast.warning(statusMessage);
-  else toast.success(statusMessage);
 }

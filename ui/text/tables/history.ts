@@ -95,6 +95,17 @@ export default {
   "backup.unreadable": "The backup could not be read: {cause}",
   "backup.unsafeEntry": "{file} was left out, because its place is outside the folder.",
 
+  "failed.fileGone": "The file is no longer there.",
+  "failed.folderNotMade": "The folder {folder} could not be made: {cause}",
+  "failed.makesFolder": "The folder {folder} will be made.",
+  "failed.notMarked": "Files went back, but Activity could not note it.",
+  "failed.notMoved": "{cause}",
+  "failed.notPutBack": "{file} could not be put back: {cause}",
+  "failed.notRead": "Activity could not be read: {cause}",
+  "failed.placeTaken": "Another file is at {place}",
+  "failed.tracedButGone":
+    "{file} was not found, and neither was it at {place}, where a later sort had put it.",
+
   stopChecking: "Stop checking",
   stopCheckingProgress: "Stop ({processed}/{total})",
   preflightFailed: "Undo preflight failed: {error}",
@@ -196,6 +207,9 @@ export default {
   restoreAllWorking: "Putting your files back...",
   restoreAllLeaveOpen:
     "Leave Quorva open until this finishes. You can stop at any point and what is already back stays back.",
-  duplicatesKeptNote: "The copies you kept were not touched.",
+  "restoreAllDone.one": "{count} file is back where it was.",
+  "restoreAllDone.other": "{count} files are back where they were.",
+  restoreAllNone: "No file could be put back.",
+  restoreAllStopped: "It was stopped before all files were back. You can run it again to carry on.",
   restoreAllFailed: "Could not put everything back: {error}",
 };

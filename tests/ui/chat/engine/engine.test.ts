@@ -323,7 +323,8 @@ test.each([
     get_sort_history: () => ({ sessions: [session] }),
     preflight_undo: () => ({
       canProceed: false,
-      blockers: ["This was already undone on 5 March. 2 files are back where they were."],
+      blockers: ["Reworded."],
+      blockerPhrases: [{ code: "undo.already_undone_on", facts: { when: "2026-03-05T10:00:00Z", count: 2 } }],
     }),
   });
   await chat.send(kSort);
