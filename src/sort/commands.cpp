@@ -15,6 +15,7 @@
 #include "sort/apply/apply_moves.h"
 #include "sort/apply/apply_renames.h"
 #include "sort/apply/apply_sort.h"
+#include "sort/apply/stay_reasons.h"
 #include "sort/plan/progress.h"
 #include "sort/plan/reasons.h"
 #include "sort/planners/plan_prompts.h"
@@ -42,10 +43,11 @@ auto with_apply_errors(std::string_view name, Work work) {
   } catch (const Stopped&) {
     throw;
   } catch (const Error& error) {
-    throw apply_error(ApplyInternalError{error.what()});
+    throw apply_error(ApplyInternalError{error.sentence()});
   } catch (const std::exception& fault) {
     write_panic_log();
-    throw apply_error(ApplyInternalError{fmt::format("{} task failed: {}", name, fault.what())});
+    throw apply_error(
+        ApplyInternalError{ProgramError(fmt::format("{} task failed: {}", name, fault.what())).sentence()});
   }
 }
 
@@ -111,6 +113,20 @@ void add_preview_command(CommandTable& table) {
 
 void add_apply_commands(CommandTable& table) {
   table.phrases({kFileChanged, kFileNotBackedUp});
+  table.phrases({kApplyDenied, kApplyNotFound, kApplyIoFailed, kApplyNoBackup, kApplyToNoFolder, kSortRefused,
+                 kMovesRefused, kRenamesRefused, kMovesNotRecorded, kRenamesNotRecorded,
+                 kOtherRootsThanAsked});
+  table.phrases({kFileNotMoved, kLeadsOutside, kFileInTheWay, kSortComplete, kSortWithFailures, kStoppedEarly,
+                 kStoppedPutBack, kStoppedPutBackEarlier, kStoppedNotWhole, kStoppedEarlierNotWhole});
+  table.phrases({kItemNotMoved, kItemNotRenamed, kItemMoveFailed, kItemRenameFailed, kListedTwiceToMove,
+                 kListedTwiceToRename, kStoppedMovesKept, kStoppedRenamesKept});
+  table.phrases({kItemGone, kItemOutside, kItemInPackage, kItemNameUnreadable});
+  table.phrases({kItemIsLink, kItemSetAside, kItemIsSpace, kItemHoldsSpace, kItemIsAutomated,
+                 kItemHoldsAutomated, kTargetMissing, kTargetOutside, kTargetUnusable, kTargetHides,
+                 kTargetSetAside, kTargetInPackage, kTargetInItself, kTargetHasName, kFileOnTheWay,
+                 kLinkOnTheWay});
+  table.phrases({kFileIsLink, kItemIsNoFile, kFileSetAside, kNewNameEmpty, kNewNameIsPath, kNewNameUnusable,
+                 kNewNameHides, kNewNameTaken, kNewNameJustTaken, kStuckBetweenNames});
   table
       .disk_task("apply_sort", {"db", "plan", "basePath", "prompt", "sessionId", "taskId?", "backupMode"},
                  [](Database& db, std::vector<SortingPlan> plan, std::string base_path,

@@ -35,7 +35,8 @@ class UndoTestBase : public FolderTestBase {
                   {.id = random_uuid(), .folder = chosen, .prompt = {}, .operation = std::move(operation)});
     std::vector<LedgerMove> planned;
     for (const auto& [from, to] : moves) planned.push_back({.from = chosen / from, .to = chosen / to});
-    run.move_all(planned, {}, [](size_t, const LedgerMoveResult& result) { EXPECT_EQ(result.reason, ""); });
+    run.move_all(planned, {},
+                 [](size_t, const LedgerMoveResult& result) { EXPECT_EQ(result.reason.text, ""); });
     return run.close().session_id;
   }
 

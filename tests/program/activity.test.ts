@@ -71,8 +71,8 @@ test("a file that was deleted is looked for, and its return isn't promised", asy
     await dialog.getByText(result).waitFor();
     await dialog.getByRole("button", { name: "Close" }).last().click();
   };
-  await putBack("This puts 2 files back", "Put back 1 file");
-  await putBack("1 file isn't where Quorva had put it.", "Nothing could be put back");
+  await putBack("This puts 2 files back", "1 file is back where it was.");
+  await putBack("1 file isn't where Quorva had put it.", "No file could be put back.");
   expect(look(folder).map(({ path }) => path)).toEqual(["bob.txt"]);
 });
 

@@ -485,6 +485,7 @@ export type AiStepUsage = {
 
 export type ApplyBackupFailed = {
   message: string;
+  messagePhrase?: SaidPhrase;
 };
 
 export type ApplyError =
@@ -496,10 +497,12 @@ export type ApplyError =
 
 export type ApplyInternalError = {
   message: string;
+  messagePhrase?: SaidPhrase;
 };
 
 export type ApplyIoError = {
   message: string;
+  messagePhrase?: SaidPhrase;
   operation: string;
   os_error: number | null;
   path: string;
@@ -507,11 +510,13 @@ export type ApplyIoError = {
 
 export type ApplyNotFound = {
   message: string;
+  messagePhrase?: SaidPhrase;
   path: string;
 };
 
 export type ApplyPermissionDenied = {
   message: string;
+  messagePhrase?: SaidPhrase;
   operation: string;
   os_error: number | null;
   path: string;
@@ -1532,6 +1537,7 @@ export type MoveResult = {
   skippedItems: number;
   failedItems: number;
   errors: string[];
+  errorPhrases?: (SaidPhrase | null)[];
   cancelled: boolean;
 };
 
@@ -1703,6 +1709,7 @@ export type RenameResult = {
   skippedFiles: number;
   failedFiles: number;
   errors: string[];
+  errorPhrases?: (SaidPhrase | null)[];
   cancelled: boolean;
 };
 
@@ -2036,6 +2043,7 @@ export type SortApplyResult = {
   notMoved?: string[];
   notMovedPhrases?: (SaidPhrase | null)[];
   statusMessage: string;
+  statusMessagePhrase?: SaidPhrase;
   cancelled: boolean;
   restoreIncomplete: boolean;
   backupCreated: boolean;
@@ -2443,6 +2451,17 @@ export const phrases = {
   "ai_step.space_drive_away": "AI_STEP_NOT_RUN: drive_away",
   "ai_step.space_gone": "AI_STEP_SPACE_NOT_FOUND: that Space no longer exists.",
   "ai_step.tokens_used_up": "AI_STEP_DAILY_CAP: tokens",
+  "apply.denied": "permission denied at {place}: {cause}",
+  "apply.io_failed": "io error at {place}: {cause}",
+  "apply.moves_not_recorded": "Could not record these moves in History, so nothing was moved: {cause}",
+  "apply.moves_refused": "Refusing to move items in {folder}: it is {reason}.",
+  "apply.no_backup": "pre-sort backup failed, nothing was moved: {cause}",
+  "apply.no_folder": "Base path is not a directory: {folder}",
+  "apply.not_found": "not found at {place}: {cause}",
+  "apply.other_roots": "A destination does not match the folder roots in your prompt. Review the preview before applying.",
+  "apply.renames_not_recorded": "Could not record these renames in History, so nothing was renamed: {cause}",
+  "apply.renames_refused": "Refusing to rename files in {folder}: it is {reason}.",
+  "apply.sort_refused": "Refusing to sort {folder} — it is {reason}.",
   "backup.archive_too_large": "The archive is too large",
   "backup.cannot_grow": "{details}",
   "backup.copy_damaged": "Failed to read {file} from {place}: {details}",
@@ -2572,7 +2591,14 @@ export const phrases = {
   "folder.path_gone": "Path does not exist: {folder}",
   "folder.refused": "Refusing to organize {folder} — it is {reason}. Choose a regular folder like Downloads, Documents, or a project folder.",
   "folder.unresolved": "Failed to canonicalize path: {cause}",
+  "history.entry_in_use": "Another run is still working on this entry of History.",
+  "history.folder_to_other_disk": "Folders cannot be moved to another disk",
+  "history.move_not_recorded": "History cannot record it: {cause}",
+  "history.name_not_recorded": "History cannot record a name with such characters",
+  "history.no_entry_to_continue": "History has no entry to go on with.",
   "history.not_recorded": "Could not record this in History, so nothing was moved: {cause}",
+  "history.target_drive_away": "The drive of that folder is not connected",
+  "history.unreadable": "{details}: {cause}",
   "integration.about_clio": "Match documents to your firm's matters, review each one, and upload them to Clio.",
   "integration.about_drive": "Sort a folder in Google Drive where it is. You see the plan first, and can undo it.",
   "integration.about_zotero": "File a folder of PDF papers into your Zotero collections, each with its citation.",
@@ -2593,6 +2619,46 @@ export const phrases = {
   "integration.spent_link": "This link was used before, or is more than ten minutes old.",
   "integration.unreadable": "what came cannot be read",
   "integration.wish_name_length": "A name has 1 to {most} characters.",
+  "item.file_is_link": "it is a link to another file, not the file itself.",
+  "item.file_on_the_way": "a file named \"{name}\" is in the way of the folder \"{folder}\".",
+  "item.file_set_aside": "it is a copy set aside in _Duplicates.",
+  "item.gone": "it is no longer there.",
+  "item.holds_automated": "the automation \"{name}\" watches a folder inside it. Change the automation first.",
+  "item.holds_space": "Quorva watches a folder inside it (\"{name}\") as a Space. Move it from Folders instead.",
+  "item.in_package": "it is inside a package or library that an app keeps as a single item (such as a Photos library).",
+  "item.is_automated": "the automation \"{name}\" watches this folder. Change the automation first.",
+  "item.is_link": "it is a link, not the item itself.",
+  "item.is_no_file": "it is not a file.",
+  "item.is_space": "Quorva watches this folder as a Space. Move it from Folders instead.",
+  "item.link_on_the_way": "a link named \"{name}\" is in the way of the folder \"{folder}\".",
+  "item.listed_twice_to_move": "\"{name}\" is listed more than once; only its first target folder was used.",
+  "item.listed_twice_to_rename": "\"{name}\" is listed more than once; only its first new name was used.",
+  "item.move_failed": "\"{name}\" could not be moved: {cause}",
+  "item.name_empty": "the new name is empty.",
+  "item.name_hides": "\"{name}\" starts with a dot, which would hide the file.",
+  "item.name_is_path": "\"{name}\" is not a plain file name.",
+  "item.name_just_taken": "that name was taken in the meantime",
+  "item.name_taken": "\"{name}\" already exists in that folder.",
+  "item.name_unreadable": "its name cannot be read as text.",
+  "item.name_unusable": "\"{name}\" is not a usable file name.",
+  "item.no_target": "no folder to move it to was given.",
+  "item.not_moved": "\"{name}\" was not moved: {cause}",
+  "item.not_renamed": "\"{name}\" was not renamed: {cause}",
+  "item.outside": "it is not inside {folder}.",
+  "item.rename_failed": "\"{name}\" could not be renamed to \"{wish}\": {cause}",
+  "item.set_aside": "it is in _Duplicates, which holds copies set aside for review.",
+  "item.stopped_moves_kept.one": "Stopped. {count} item stayed in its new folder; Undo in History puts it back.",
+  "item.stopped_moves_kept.other": "Stopped. {count} items stayed in their new folders; Undo in History puts them back.",
+  "item.stopped_renames_kept.one": "Stopped. {count} file kept its new name; Undo in History gives it its old name back.",
+  "item.stopped_renames_kept.other": "Stopped. {count} files kept their new names; Undo in History gives them their old names back.",
+  "item.stuck_between_names": "\"{name}\" could not be renamed to \"{wish}\" ({cause}) and is now called \"{now}\". Undo in History gives it its old name back.",
+  "item.target_has_name": "\"{folder}\" already has an item named \"{name}\".",
+  "item.target_hides": "\"{folder}\" starts with a dot, which would hide what goes in it.",
+  "item.target_in_itself": "the folder \"{folder}\" is inside the folder being moved.",
+  "item.target_in_package": "the folder \"{folder}\" is inside a package or library that an app keeps as a single item.",
+  "item.target_outside": "\"{folder}\" is not a folder inside the one being organized.",
+  "item.target_set_aside": "the folder \"{folder}\" is in _Duplicates, which holds copies set aside for review.",
+  "item.target_unusable": "\"{folder}\" is not a usable folder name.",
   "llm.busy": "Rate limited, retry after {seconds}s",
   "llm.cut_short": "Response truncated: {words}",
   "llm.no_model": "No language model answers on this computer. Choose a provider in Settings.",
@@ -2660,8 +2726,13 @@ export const phrases = {
   "quit.keep_working": "Keep working",
   "quit.means": "If you quit now, some files will have moved and others not. Nothing will be lost, and you can undo the moves in Activity.",
   "quit.quit": "Quit",
+  "revert.file_gone": "File does not exist at the current path",
   "revert.folder_lies_elsewhere": "Its old folder has been moved, so it goes to {place}.",
+  "revert.folder_not_made": "Failed to create directory {folder}: {cause}",
   "revert.has_not_lain_there": "History doesn't know that {file} has ever been in {place}, so it stays where it is.",
+  "revert.makes_folder": "Directory {folder} will be created",
+  "revert.other_contents": "This is not the file Quorva last put here: its contents have changed since, so it may have been edited or replaced. Quorva will not move it. Move it by hand if it is the file you want.",
+  "revert.other_size": "This is not the file Quorva last put here: it was {before} bytes then and is {now} bytes now, so it may have been edited or replaced. Quorva will not move it. Move it by hand if it is the file you want.",
   "rule_draft.claims_duplicates": "claims to match duplicates but its conditions match EVERY file, so it would move the user's entire folder. Rules cannot detect duplicates by content; either match copy-suffixed names only (file.stem regex \" \\(\\d+\\)$|( copy( \\d+)?)$\") and say so in the summary, or respond with {\"success\": false} explaining that rules cannot detect duplicates and pointing the user to the Set aside duplicates option in the Sort options, which finds exact copies and moves the extras into a _Duplicates folder without deleting anything.",
   "rule_draft.contradiction": "its ALL conditions need {field} to match both \"{one}\" and \"{other}\", which no file can, so the rule matches nothing. When either value will do, put those conditions in a nested ANY group under \"children\".",
   "rule_draft.declined": "{words}",
@@ -2868,8 +2939,12 @@ export const phrases = {
   "sort.analysis_off": "Turn on Analyze contents to classify this document by its contents. Left unchanged.",
   "sort.belongs_to": "Belongs to {file}",
   "sort.cloud_only": "This file is stored online. Make it available on this device, then read it before sorting. Left unchanged.",
+  "sort.complete": "{details}",
   "sort.file_changed": "\"{file}\": it was changed or replaced after the plan was made",
+  "sort.file_in_the_way": "\"{file}\": a file named \"{other}\" is in the way of the folder",
   "sort.file_not_backed_up": "\"{file}\": no backup could be made of it ({cause})",
+  "sort.file_not_moved": "\"{file}\": {cause}",
+  "sort.leads_outside": "\"{folder}\" leads out of the sorted folder",
   "sort.model_stopped": "The language model stopped responding. The remaining files are grouped by type and date.",
   "sort.name_is_no_text": "Its name is not valid text, so it stays where it is. Rename it to sort it.",
   "sort.no_answer": "The model gave no answer for this file.",
@@ -2883,8 +2958,14 @@ export const phrases = {
   "sort.other_roots": "Destination does not match the folder roots you requested. Left unchanged for review.",
   "sort.part_of_page": "A saved web page and its folder stay together",
   "sort.still_downloading": "Still downloading",
+  "sort.stopped_earlier_not_whole": "Sort stopped. Some earlier changes could not be put back. Open Activity to finish Undo.",
+  "sort.stopped_early": "Sort stopped before any files were moved",
+  "sort.stopped_not_whole": "Sort stopped. {restored} of {moved} moved files were put back; the rest remain in the sorted folders and can be restored from History.",
+  "sort.stopped_put_back": "Sort stopped. All moved files were put back; the folder is unchanged.",
+  "sort.stopped_put_back_earlier": "Sort stopped. All earlier changes were put back; the folder is unchanged.",
   "sort.unmatched": "The source document could not be matched unambiguously. Left unchanged for review.",
   "sort.unseen": "Quorva can't see who or what is in a photo or video, so this was left where it is.",
+  "sort.with_failures": "{details}",
   "spaces.gone": "Space not found: {space}",
   "spaces.is_listed": "This folder is already in the list.",
   "spaces.list_not_saved": "Failed to write spaces file: {cause}",
@@ -2930,15 +3011,26 @@ export const phrases = {
   "undo.already_undone_on.other": "This was already undone on {when}. {count} files are back where they were.",
   "undo.another_running": "Another undo is still putting files back. Wait for it to finish, or stop it, then try again. Nothing was changed.",
   "undo.files_moving": "{what} Wait for it to finish, then undo. Nothing was changed.",
+  "undo.folder_not_made": "Cannot create directory: {folder}",
+  "undo.fully_reversed": "This sort has already been fully reversed. All files were moved back to their original locations by a previous undo.",
   "undo.is_an_undo": "This entry is the undo itself, so there is nothing to undo about it. Undoing it would move the files back out to where the sort had put them. Open the sort it reversed instead.",
   "undo.modified_since": "{file} was modified since sorting",
+  "undo.move_failed": "Failed to move {file} -> {place}: {cause}",
   "undo.moved_on_to": "{file} was moved by a later sort (now at {place})",
+  "undo.no_moves_recorded": "No file operations were recorded for this sort session. This may be a sort that was applied before history tracking was enabled.",
   "undo.no_such_entry": "History has no such entry.",
+  "undo.no_such_session": "Session {session} not found",
+  "undo.not_marked": "Failed to mark the files that are back as undone",
   "undo.not_most_recent": "This sort is not the most recent. Some files may have been moved by later sorts.",
+  "undo.not_put_back": "Failed to restore {file}: {cause}",
+  "undo.not_recorded": "{details}: {cause}",
   "undo.nothing_recorded": "No operations found for this session.",
+  "undo.only_outside": "Not moved: {file} (a matching file is at {place}, outside the sorted folder)",
+  "undo.place_taken": "Refusing to move {file} onto an existing file at {place}",
   "undo.run_left_open": "History could not finish its record of this run, perhaps because the disk was full. Make room and start Quorva again, then undo it in Activity. Nothing was changed.",
   "undo.sort_still_runs": "This sort is still running. Wait for it to finish, then undo it.",
   "undo.stays_in_folder": "{file} can't go back yet. It stays in its folder, and will lie here: {place}",
+  "undo.traced_but_gone": "File not found: {file} (traced to {place}, also missing)",
   "undo.waits_for_folder": "Its old place lies in {folder} itself now. Undo the move of the folder above it first.",
   "unwatched.drive_silent": "Failed to watch {folder}: its drive does not answer",
   "unwatched.folder_away": "Failed to watch {folder}: it was moved or deleted, or its drive is not connected",

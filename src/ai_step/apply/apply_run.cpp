@@ -120,7 +120,7 @@ class Application {
     result_.backup_created = sorted.backup_created;
     if (sorted.moved_files > 0) result_.ai_session_id = sorted.session_id;
     const bool all_failed = sorted.moved_files == 0 && sorted.failed_files > 0;
-    if (all_failed || sorted.cancelled) result_.error = Sentence(sorted.status_message);
+    if (all_failed || sorted.cancelled) result_.error = sorted.status_message;
   }
 
   std::vector<SortingPlan> ai_plan() {
@@ -136,7 +136,7 @@ class Application {
       const auto refusal =
           request_.is_unattended ? why_not_moved(preview_.root_path, {*path, target}) : std::nullopt;
       if (refusal) {
-        result_.refused.push_back({*path, Sentence(*refusal)});
+        result_.refused.push_back({*path, *refusal});
         continue;
       }
       SortingPlan& move = plan.emplace_back();

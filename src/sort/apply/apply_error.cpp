@@ -1,28 +1,29 @@
 #include "sort/apply/apply_error.h"
 
-#include <fmt/format.h>
 #include <unistd.h>
 
 #include <utility>
 
 #include "base/text.h"
+#include "os/system_error.h"
+#include "sort/apply/stay_reasons.h"
 
 namespace quorva {
 namespace {
 
-struct Text {
-  std::string operator()(const ApplyPermissionDenied& error) const {
-    return fmt::format("permission denied at {}: {}", error.path, error.message);
+struct Told {
+  Sentence operator()(const ApplyPermissionDenied& error) const {
+    return {kApplyDenied, {{"place", error.path}, {"cause", error.message}}};
   }
-  std::string operator()(const ApplyNotFound& error) const {
-    return fmt::format("not found at {}: {}", error.path, error.message);
+  Sentence operator()(const ApplyNotFound& error) const {
+    return {kApplyNotFound, {{"place", error.path}, {"cause", error.message}}};
   }
-  std::string operator()(const ApplyIoError& error) const {
-    return fmt::format("io error at {}: {}", error.path, error.message);
+  Sentence operator()(const ApplyIoError& error) const {
+    return {kApplyIoFailed, {{"place", error.path}, {"cause", error.message}}};
   }
-  std::string operator()(const ApplyInternalError& error) const { return error.message; }
-  std::string operator()(const ApplyBackupFailed& error) const {
-    return fmt::format("pre-sort backup failed, nothing was moved: {}", error.message);
+  Sentence operator()(const ApplyInternalError& error) const { return error.message; }
+  Sentence operator()(const ApplyBackupFailed& error) const {
+    return {kApplyNoBackup, {{"cause", error.message}}};
   }
 };
 
@@ -31,6 +32,7 @@ struct Text {
 const json::Record ApplyPermissionDenied::record{
     "ApplyPermissionDenied",
     json::field("message", &ApplyPermissionDenied::message),
+    json::phrase_field("messagePhrase", &ApplyPermissionDenied::message),
     json::field("operation", &ApplyPermissionDenied::operation),
     json::field("os_error", &ApplyPermissionDenied::os_error),
     json::field("path", &ApplyPermissionDenied::path),
@@ -39,11 +41,13 @@ const json::Record ApplyPermissionDenied::record{
 const json::Record ApplyNotFound::record{
     "ApplyNotFound",
     json::field("message", &ApplyNotFound::message),
+    json::phrase_field("messagePhrase", &ApplyNotFound::message),
     json::field("path", &ApplyNotFound::path),
 };
 const json::Record ApplyIoError::record{
     "ApplyIoError",
     json::field("message", &ApplyIoError::message),
+    json::phrase_field("messagePhrase", &ApplyIoError::message),
     json::field("operation", &ApplyIoError::operation),
     json::field("os_error", &ApplyIoError::os_error),
     json::field("path", &ApplyIoError::path),
@@ -51,33 +55,31 @@ const json::Record ApplyIoError::record{
 const json::Record ApplyInternalError::record{
     "ApplyInternalError",
     json::field("message", &ApplyInternalError::message),
+    json::phrase_field("messagePhrase", &ApplyInternalError::message),
 };
 const json::Record ApplyBackupFailed::record{
     "ApplyBackupFailed",
     json::field("message", &ApplyBackupFailed::message),
+    json::phrase_field("messagePhrase", &ApplyBackupFailed::message),
 };
 
-std::string apply_error_text(const ApplyError& error) {
-  return std::visit(Text{}, error);
-}
-
 RecordError apply_error(const ApplyError& error) {
-  return RecordError(apply_error_text(error), error);
+  return RecordError(std::visit(Told{}, error), error);
 }
 
 ApplyError apply_error_from_io(std::error_code error, const std::filesystem::path& path,
                                std::string operation) {
   const std::string place = to_valid_utf8(path.native());
-  if (error == std::errc::no_such_file_or_directory) return ApplyNotFound{error.message(), place};
+  if (error == std::errc::no_such_file_or_directory) return ApplyNotFound{sentence_of(error), place};
   if (is_access_denied(error)) {
-    return ApplyPermissionDenied{error.message(), std::move(operation), error.value(), place};
+    return ApplyPermissionDenied{sentence_of(error), std::move(operation), error.value(), place};
   }
-  return ApplyIoError{error.message(), std::move(operation), error.value(), place};
+  return ApplyIoError{sentence_of(error), std::move(operation), error.value(), place};
 }
 
 ApplyError apply_error_from_move(const LedgerMove& move, const LedgerMoveResult& result) {
   const std::filesystem::path folder = move.to.parent_path();
-  if (!result.error) return ApplyInternalError{result.reason.text};
+  if (!result.error) return ApplyInternalError{result.reason};
   if (result.step == LedgerMoveResult::Step::kMakeFolder) {
     // Rights are a matter of the folder that is there, not of the one that could not be made in it.
     std::filesystem::path told = folder;

@@ -1,6 +1,7 @@
-// Why moving files was refused or broken off. Pages get it as a record, everybody else as a line of text.
+// Why moving files was refused or broken off. Pages get it as a record with a phrase, everybody else as a
+// line of text.
 //
-//   throw apply_error(ApplyInternalError{"An undo is running. Nothing was changed."});
+//   throw apply_error(ApplyInternalError{kOtherRootsThanAsked});
 #pragma once
 
 #include <cstdint>
@@ -13,11 +14,12 @@
 #include "bridge/command_table.h"
 #include "history/ledger/ledger_run.h"
 #include "json/record.h"
+#include "json/sentence.h"
 
 namespace quorva {
 
 struct ApplyPermissionDenied {
-  std::string message;
+  Sentence message;
   std::string operation;  // The step that failed: "stat", "create_dir", "rename".
   std::optional<int32_t> os_error;
   std::string path;
@@ -26,13 +28,13 @@ struct ApplyPermissionDenied {
 };
 
 struct ApplyNotFound {
-  std::string message;
+  Sentence message;
   std::string path;
   static const json::Record record;
 };
 
 struct ApplyIoError {
-  std::string message;
+  Sentence message;
   std::string operation;
   std::optional<int32_t> os_error;
   std::string path;
@@ -40,12 +42,12 @@ struct ApplyIoError {
 };
 
 struct ApplyInternalError {
-  std::string message;
+  Sentence message;
   static const json::Record record;
 };
 
 struct ApplyBackupFailed {  // Nothing was moved.
-  std::string message;
+  Sentence message;
   static const json::Record record;
 };
 
@@ -55,7 +57,6 @@ template <>
 inline constexpr auto json::choices_of<ApplyError> = json::choices<ApplyError>(
     "ApplyError", "kind", {"permission_denied", "not_found", "io", "internal", "backup_failed"});
 
-std::string apply_error_text(const ApplyError& error);
 RecordError apply_error(const ApplyError& error);  // To be thrown.
 
 // What the system said about a step, and where.

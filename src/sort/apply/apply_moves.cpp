@@ -1,7 +1,5 @@
 #include "sort/apply/apply_moves.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <numeric>
 #include <string_view>
@@ -17,6 +15,7 @@
 #include "os/system_error.h"
 #include "sort/apply/base_folder.h"
 #include "sort/apply/chosen_items.h"
+#include "sort/apply/stay_reasons.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -26,13 +25,13 @@ constexpr ItemWords kWords{
     .command = "apply_moves",
     .label = "Move",
     .items = "items",
-    .work = "moves",
     .done = "moved",
-    .if_link = "it is a link, not the item itself.",
-    .if_no_file = "",
-    .if_repeated = "only its first target folder was used.",
-    .if_one_kept = "item stayed in its new folder; Undo in History puts it back.",
-    .if_kept = "items stayed in their new folders; Undo in History puts them back.",
+    .not_done = kItemNotMoved,
+    .not_recorded = kMovesNotRecorded,
+    .if_link = kItemIsLink,
+    .if_no_file = {},
+    .if_repeated = kListedTwiceToMove,
+    .if_kept = kStoppedMovesKept,
 };
 
 // --- Folders that something in the program watches ---
@@ -59,7 +58,7 @@ std::vector<Watcher> rule_scope_folders(Database& db, const WatchedFolders& spac
 }
 
 // Why a watched folder stays. What a Space watches is told before all automations.
-std::optional<std::string> watched_reason(const std::vector<Watcher>& watchers, const fs::path& item) {
+std::optional<Sentence> watched_reason(const std::vector<Watcher>& watchers, const fs::path& item) {
   const Watcher* found = nullptr;
   for (const Watcher& watcher : watchers) {
     if (!is_within(watcher.folder.native(), item.native())) continue;
@@ -68,31 +67,22 @@ std::optional<std::string> watched_reason(const std::vector<Watcher>& watchers, 
   }
   if (!found) return std::nullopt;
   const bool is_itself = found->folder == item;
-  if (found->is_space && is_itself) {
-    return "Quorva watches this folder as a Space. Move it from Folders instead.";
-  }
-  if (found->is_space) {
-    return fmt::format("Quorva watches a folder inside it (\"{}\") as a Space. Move it from Folders instead.",
-                       found->name);
-  }
-  return fmt::format("the automation \"{}\" watches {}. Change the automation first.", found->name,
-                     is_itself ? "this folder" : "a folder inside it");
+  const Sentence::Facts facts{{"name", found->name}};
+  if (found->is_space) return Sentence(is_itself ? kItemIsSpace : kItemHoldsSpace, facts);
+  return Sentence(is_itself ? kItemIsAutomated : kItemHoldsAutomated, facts);
 }
 
 // --- Target folders ---
 
 struct TargetFolder {
-  fs::path way;         // From the base folder.
-  std::string refusal;  // Or why there can be no such folder.
+  fs::path way;      // From the base folder.
+  Sentence refusal;  // Or why there can be no such folder.
 };
 
 TargetFolder normalize_target_folder(std::string_view wanted) {
   const std::string text = replace_each(trim(wanted), '\\', '/');
   const auto parts = path_parts(trim(wanted));
-  const auto not_inside = [&] {
-    return TargetFolder{{},
-                        fmt::format("\"{}\" is not a folder inside the one being organized.", trim(wanted))};
-  };
+  const auto not_inside = [&] { return TargetFolder{{}, {kTargetOutside, {{"folder", trim(wanted)}}}}; };
   const bool has_root = !parts.empty() && (parts.front().kind == PathPart::Kind::kPrefix ||
                                            parts.front().kind == PathPart::Kind::kRoot);
   if (has_root) return not_inside();
@@ -103,26 +93,24 @@ TargetFolder normalize_target_folder(std::string_view wanted) {
     if (part.empty() || part == ".") continue;
     if (part == "..") return not_inside();
     const std::string name = tidy_file_stem(part);
-    if (name.empty()) return {{}, fmt::format("\"{}\" is not a usable folder name.", part)};
-    if (name.starts_with('.')) {
-      return {{}, fmt::format("\"{}\" starts with a dot, which would hide what goes in it.", name)};
-    }
+    if (name.empty()) return {{}, {kTargetUnusable, {{"folder", part}}}};
+    if (name.starts_with('.')) return {{}, {kTargetHides, {{"folder", name}}}};
     way /= name;
   }
-  if (way.empty()) return {{}, "no folder to move it to was given."};
-  return {way, ""};
+  if (way.empty()) return {{}, kTargetMissing};
+  return {way, {}};
 }
 
-std::optional<std::string_view> target_reason(const BaseFolder& base, const fs::path& target,
-                                              const FoundItem& item) {
+std::optional<Sentence> target_reason(const BaseFolder& base, const fs::path& target, const FoundItem& item) {
+  const Sentence::Facts facts{{"folder", target.native()}};
   if (path_is_inside_duplicates_folder(("/" / target).native())) {
-    return "is in _Duplicates, which holds copies set aside for review.";
+    return Sentence(kTargetSetAside, facts);
   }
   if (is_app_library_folder(base.path / target) || is_app_library_folder(base.real / target)) {
-    return "is inside a package or library that an app keeps as a single item.";
+    return Sentence(kTargetInPackage, facts);
   }
   if (item.kind == FileKind::kFolder && is_within(target.native(), item.way.native())) {
-    return "is inside the folder being moved.";
+    return Sentence(kTargetInItself, facts);
   }
   return std::nullopt;
 }
@@ -131,31 +119,27 @@ std::optional<std::string_view> target_reason(const BaseFolder& base, const fs::
 
 CheckedItem validate_folder_move(const BaseFolder& base, const std::vector<Watcher>& watchers,
                                  const MoveRequest& request) {
-  const auto looked_up =
-      find_chosen_item(kWords, base, request.source_path,
-                       fmt::format("\"{}\" could not be moved", display_name(request.source_path)));
+  const auto looked_up = find_chosen_item(kWords, base, request.source_path,
+                                          {kItemMoveFailed, {{"name", display_name(request.source_path)}}});
   if (const auto* outcome = std::get_if<ItemOutcome>(&looked_up)) return *outcome;
   const FoundItem& item = std::get<FoundItem>(looked_up);
-  const auto stays = [&](std::string_view reason) {
+  const auto stays = [&](const Sentence& reason) {
     return ItemOutcome{.text = not_done(kWords, item.way.filename().native(), reason)};
   };
   const std::string name = item.way.filename();
   if (path_is_inside_duplicates_folder(("/" / item.way).native())) {
-    return stays("it is in _Duplicates, which holds copies set aside for review.");
+    return stays(kItemSetAside);
   }
   if (const auto reason = watched_reason(watchers, base.real / item.way)) return stays(*reason);
 
   const auto [target, refusal] = normalize_target_folder(request.target_folder);
   if (!refusal.empty()) return stays(refusal);
-  if (const auto reason = target_reason(base, target, item)) {
-    return stays(fmt::format("the folder \"{}\" {}", target.native(), *reason));
-  }
+  if (const auto reason = target_reason(base, target, item)) return stays(*reason);
   return ChosenItem{
       .from = base.path / item.way,
       .to = base.path / target / name,
-      .if_taken = not_done(kWords, name,
-                           fmt::format("\"{}\" already has an item named \"{}\".", target.native(), name)),
-      .if_failed = fmt::format("\"{}\" could not be moved", name),
+      .if_taken = not_done(kWords, name, {kTargetHasName, {{"folder", target.native()}, {"name", name}}}),
+      .if_failed = {kItemMoveFailed, {{"name", name}}},
   };
 }
 
@@ -172,9 +156,8 @@ std::optional<ItemOutcome> find_obstacle(const fs::path& base, const ChosenItem&
       return failed_item(item.if_failed, error, folder, "stat");
     }
     if (facts->kind == FileKind::kFolder) continue;
-    const std::string reason =
-        fmt::format("{} named \"{}\" is in the way of the folder \"{}\".",
-                    facts->kind == FileKind::kLink ? "a link" : "a file", part.native(), target.native());
+    const Sentence reason(facts->kind == FileKind::kLink ? kLinkOnTheWay : kFileOnTheWay,
+                          {{"name", part.native()}, {"folder", target.native()}});
     return ItemOutcome{.text = not_done(kWords, item.from.filename().native(), reason), .taken_by = folder};
   }
   return std::nullopt;
@@ -195,7 +178,7 @@ MoveResult run_apply_moves(Database& db, const WatchedFolders& spaces, const fs:
                            const std::vector<MoveRequest>& moves, const std::optional<std::string>& prompt,
                            const Run& run) {
   const auto moving = begin_file_operation(db, FileOperationKind::kMove);
-  const BaseFolder base{folder, check_base_folder(folder, "Refusing to move items in {}: it is {}.")};
+  const BaseFolder base{folder, check_base_folder(folder, kMovesRefused)};
 
   const std::vector<Watcher> watchers = rule_scope_folders(db, spaces);
   std::vector<CheckedItem> items;
@@ -217,8 +200,8 @@ MoveResult run_apply_moves(Database& db, const WatchedFolders& spaces, const fs:
   };
 }
 
-std::optional<std::string> why_not_moved(const fs::path& folder, const MoveRequest& request) {
-  const BaseFolder base{folder, check_base_folder(folder, "Refusing to move items in {}: it is {}.")};
+std::optional<Sentence> why_not_moved(const fs::path& folder, const MoveRequest& request) {
+  const BaseFolder base{folder, check_base_folder(folder, kMovesRefused)};
   const CheckedItem item = validate_folder_move(base, {}, request);  // Nothing watches a single file.
   const auto* refused = std::get_if<ItemOutcome>(&item);
   return refused ? std::optional(refused->text) : std::nullopt;

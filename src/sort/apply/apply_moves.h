@@ -22,6 +22,6 @@ MoveResult run_apply_moves(Database& db, const WatchedFolders& spaces, const std
 
 // Why it would refuse a file of the folder, in a sentence; nothing when the file may go there. For moves that
 // no person has looked at. Throws Error when nothing in the folder may move.
-std::optional<std::string> why_not_moved(const std::filesystem::path& folder, const MoveRequest& request);
+std::optional<Sentence> why_not_moved(const std::filesystem::path& folder, const MoveRequest& request);
 
 }  // namespace quorva

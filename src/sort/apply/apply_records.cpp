@@ -12,6 +12,7 @@ const json::Record SortApplyResult::record{
     json::field("notMoved", &SortApplyResult::not_moved).omit_empty(),
     json::phrase_field("notMovedPhrases", &SortApplyResult::not_moved),
     json::field("statusMessage", &SortApplyResult::status_message),
+    json::phrase_field("statusMessagePhrase", &SortApplyResult::status_message),
     json::field("cancelled", &SortApplyResult::cancelled),
     json::field("restoreIncomplete", &SortApplyResult::restore_incomplete),
     json::field("backupCreated", &SortApplyResult::backup_created),
@@ -46,6 +47,7 @@ const json::Record MoveResult::record{
     json::field("skippedItems", &MoveResult::skipped_items),
     json::field("failedItems", &MoveResult::failed_items),
     json::field("errors", &MoveResult::errors),
+    json::phrase_field("errorPhrases", &MoveResult::errors),
     json::field("cancelled", &MoveResult::cancelled),
 };
 
@@ -62,6 +64,7 @@ const json::Record RenameResult::record{
     json::field("skippedFiles", &RenameResult::skipped_files),
     json::field("failedFiles", &RenameResult::failed_files),
     json::field("errors", &RenameResult::errors),
+    json::phrase_field("errorPhrases", &RenameResult::errors),
     json::field("cancelled", &RenameResult::cancelled),
 };
 

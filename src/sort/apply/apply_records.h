@@ -37,7 +37,7 @@ struct SortApplyResult {
   uint32_t skipped_files = 0;  // Gone, without a usable name or without a free place.
   uint32_t failed_files = 0;
   std::vector<Sentence> not_moved;  // Each of these, with its reason.
-  std::string status_message;
+  Sentence status_message;
   bool cancelled = false;
   bool restore_incomplete = false;  // After a stop, some files could not be put back.
   bool backup_created = false;
@@ -73,7 +73,7 @@ struct MoveResult {
   uint32_t moved_items = 0;
   uint32_t skipped_items = 0;
   uint32_t failed_items = 0;
-  std::vector<std::string> errors;  // One for each item that was refused or failed.
+  std::vector<Sentence> errors;  // One for each item that was refused or failed.
   bool cancelled = false;
   static const json::Record record;
 };
@@ -91,7 +91,7 @@ struct RenameResult {
   uint32_t renamed_files = 0;
   uint32_t skipped_files = 0;
   uint32_t failed_files = 0;
-  std::vector<std::string> errors;
+  std::vector<Sentence> errors;
   bool cancelled = false;
   static const json::Record record;
 };

@@ -1,7 +1,5 @@
 #include "sort/apply/apply_renames.h"
 
-#include <fmt/format.h>
-
 #include <string_view>
 #include <utility>
 
@@ -15,6 +13,7 @@
 #include "files/paths/skip_rules.h"
 #include "sort/apply/base_folder.h"
 #include "sort/apply/chosen_items.h"
+#include "sort/apply/stay_reasons.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -24,45 +23,45 @@ constexpr ItemWords kWords{
     .command = "apply_renames",
     .label = "Rename",
     .items = "files",
-    .work = "renames",
     .done = "renamed",
-    .if_link = "it is a link to another file, not the file itself.",
-    .if_no_file = "it is not a file.",
-    .if_repeated = "only its first new name was used.",
-    .if_one_kept = "file kept its new name; Undo in History gives it its old name back.",
-    .if_kept = "files kept their new names; Undo in History gives them their old names back.",
+    .not_done = kItemNotRenamed,
+    .not_recorded = kRenamesNotRecorded,
+    .if_link = kFileIsLink,
+    .if_no_file = kItemIsNoFile,
+    .if_repeated = kListedTwiceToRename,
+    .if_kept = kStoppedRenamesKept,
 };
 
 // Why a file can't be called that. `tidied` is what would become of the wish.
-std::optional<std::string> validate_new_name(std::string_view wish, const std::string& tidied,
-                                             std::string_view current) {
-  if (wish.empty()) return "the new name is empty.";
+std::optional<Sentence> validate_new_name(std::string_view wish, const std::string& tidied,
+                                          std::string_view current) {
+  if (wish.empty()) return kNewNameEmpty;
   const auto parts = path_parts(wish);
   const bool is_one_name = parts.size() == 1 && parts[0].kind == PathPart::Kind::kName &&
                            parts[0].text == wish && wish.find('\\') == std::string_view::npos;
-  if (!is_one_name) return fmt::format("\"{}\" is not a plain file name.", wish);
+  if (!is_one_name) return Sentence(kNewNameIsPath, {{"name", wish}});
   if (tidied.empty() || tidied == "." || tidied == "..") {
-    return fmt::format("\"{}\" is not a usable file name.", wish);
+    return Sentence(kNewNameUnusable, {{"name", wish}});
   }
   if (tidied.starts_with('.') && !current.starts_with('.')) {
-    return fmt::format("\"{}\" starts with a dot, which would hide the file.", tidied);
+    return Sentence(kNewNameHides, {{"name", tidied}});
   }
   return std::nullopt;
 }
 
 CheckedItem rename_skip_check(const BaseFolder& base, const RenameRequest& request) {
-  const auto looked_up = find_chosen_item(kWords, base, request.source_path,
-                                          fmt::format("\"{}\" could not be renamed to \"{}\"",
-                                                      display_name(request.source_path), request.new_name));
+  const auto looked_up = find_chosen_item(
+      kWords, base, request.source_path,
+      {kItemRenameFailed, {{"name", display_name(request.source_path)}, {"wish", request.new_name}}});
   if (const auto* outcome = std::get_if<ItemOutcome>(&looked_up)) return *outcome;
   const fs::path way = std::get<FoundItem>(looked_up).way;
 
   const std::string current = way.filename();
-  const auto stays = [&](std::string_view reason) {
+  const auto stays = [&](const Sentence& reason) {
     return ItemOutcome{.text = not_done(kWords, current, reason)};
   };
   if (path_inside_duplicates(base.real / way, base.real)) {
-    return stays("it is a copy set aside in _Duplicates.");
+    return stays(kFileSetAside);
   }
   const std::string_view wish = trim(request.new_name);
   const std::string name = build_renamed_file_name(wish, current);
@@ -70,8 +69,8 @@ CheckedItem rename_skip_check(const BaseFolder& base, const RenameRequest& reque
   return ChosenItem{
       .from = base.path / way,
       .to = base.path / way.parent_path() / name,
-      .if_taken = not_done(kWords, current, fmt::format("\"{}\" already exists in that folder.", name)),
-      .if_failed = fmt::format("\"{}\" could not be renamed to \"{}\"", current, name),
+      .if_taken = not_done(kWords, current, {kNewNameTaken, {{"name", name}}}),
+      .if_failed = {kItemRenameFailed, {{"name", current}, {"wish", name}}},
   };
 }
 
@@ -94,17 +93,18 @@ std::optional<ItemOutcome> change_letter_case(const ChosenItem& item, LedgerRun&
   const LedgerMoveResult second = move_on(item.to);
   if (second.state == LedgerMoveResult::State::kMoved) return ItemOutcome{.kind = ItemOutcome::Kind::kDone};
 
-  const std::string reason =
-      second.error == std::errc::file_exists ? "that name was taken in the meantime" : second.reason.text;
+  const Sentence reason =
+      second.error == std::errc::file_exists ? Sentence(kNewNameJustTaken) : second.reason;
   if (move_on(item.from).state == LedgerMoveResult::State::kMoved) {
-    return ItemOutcome{.kind = ItemOutcome::Kind::kFailed,
-                       .text = fmt::format("{}: {}.", item.if_failed, reason)};
+    return ItemOutcome{.kind = ItemOutcome::Kind::kFailed, .text = item.if_failed.because(reason)};
   }
   log_warn("apply_renames: a file keeps its name in between after a failed change of case");
-  return ItemOutcome{
-      .kind = ItemOutcome::Kind::kFailed,
-      .text = fmt::format("{} ({}) and is now called \"{}\". Undo in History gives it its old name back.",
-                          item.if_failed, reason, first.place.filename().native())};
+  return ItemOutcome{.kind = ItemOutcome::Kind::kFailed,
+                     .text = {kStuckBetweenNames,
+                              {{"name", current},
+                               {"wish", item.to.filename().native()},
+                               {"cause", reason},
+                               {"now", first.place.filename().native()}}}};
 }
 
 }  // namespace
@@ -113,7 +113,7 @@ RenameResult run_apply_renames(Database& db, const fs::path& folder,
                                const std::vector<RenameRequest>& renames,
                                const std::optional<std::string>& prompt, const Run& run) {
   const auto renaming = begin_file_operation(db, FileOperationKind::kRename);
-  const BaseFolder base{folder, check_base_folder(folder, "Refusing to rename files in {}: it is {}.")};
+  const BaseFolder base{folder, check_base_folder(folder, kRenamesRefused)};
   std::vector<CheckedItem> items;
   for (const RenameRequest& request : renames) items.push_back(rename_skip_check(base, request));
   items = without_repeated(kWords, std::move(items));

@@ -26,6 +26,7 @@
 #include "sort/apply/base_folder.h"
 #include "sort/apply/continuation.h"
 #include "sort/apply/plan_moves.h"
+#include "sort/apply/stay_reasons.h"
 #include "sort/apply/stopped_run.h"
 #include "sort/apply/without_backup.h"
 #include "sort/plan/progress.h"
@@ -81,7 +82,7 @@ struct Failures {
   uint32_t in_use = 0;  // Another program has them.
   uint32_t denied = 0;
   uint32_t others = 0;
-  std::string first_reason;     // Of the others.
+  Sentence first_reason;        // Of the others.
   std::vector<Sentence> lines;  // "\"a.pdf\": Permission denied"
 
   uint32_t count() const { return in_use + denied + others; }
@@ -89,13 +90,13 @@ struct Failures {
   void add(const LedgerMove& move, const LedgerMoveResult& result) {
     const bool is_busy =
         result.error == std::errc::device_or_resource_busy || result.error == std::errc::text_file_busy;
-    const Sentence line(fmt::format("\"{}\": {}", shown_name(move.from), result.reason.text));
+    const Sentence line(kFileNotMoved, {{"file", shown_name(move.from)}, {"cause", result.reason}});
     if (!is_busy && !is_access_denied(result.error)) return add(line);
     ++(is_busy ? in_use : denied);
     lines.push_back(line);
   }
   void add(const Sentence& line) {
-    if (others++ == 0) first_reason = line.text;
+    if (others++ == 0) first_reason = line;
     lines.push_back(line);
   }
 
@@ -114,7 +115,7 @@ struct Failures {
     }
     if (others > 0) {
       text += fmt::format("{} {} could not be moved: {}.", text.empty() ? "." : "",
-                          counted(others, "file", "files"), first_reason);
+                          counted(others, "file", "files"), first_reason.text);
     }
     return text;
   }
@@ -135,7 +136,7 @@ class SortRun {
   }
 
   SortApplyResult apply() {
-    check_base_folder(request_.folder, "Refusing to sort {} — it is {}.");
+    check_base_folder(request_.folder, kSortRefused);
     check_required_roots();
     log_info("Applying sort plan with {} entries", request_.plan.size());
 
@@ -160,9 +161,7 @@ class SortRun {
       return meets_required_roots(required, row.target_folder);
     });
     if (is_right) return;
-    throw apply_error(
-        ApplyInternalError{"A destination does not match the folder roots in your prompt. Review the preview "
-                           "before applying."});
+    throw apply_error(ApplyInternalError{kOtherRootsThanAsked});
   }
 
   LedgerRun open_history() {
@@ -171,8 +170,7 @@ class SortRun {
           db_,
           {.id = session_, .folder = request_.folder, .prompt = request_.prompt, .continues = continues_});
     } catch (const Error& error) {
-      throw apply_error(ApplyInternalError{
-          fmt::format("Could not record this in History, so nothing was moved: {}", error.what())});
+      throw apply_error(ApplyInternalError{{kNotRecorded, {{"cause", error.sentence()}}}});
     }
   }
 
@@ -194,7 +192,7 @@ class SortRun {
         moves_.push_back(
             {.from = move.from, .to = move.to, .may_move = is_as_scanned(move.from, row.file_stamp)});
       } else if (move.state == PlannedMove::State::kOutside) {
-        failures_.add(Sentence(fmt::format("\"{}\" leads out of the sorted folder", move.folder.native())));
+        failures_.add({kLeadsOutside, {{"folder", move.folder.native()}}});
       } else {
         ++result_.skipped_files;
         ++stay[move.state];
@@ -235,7 +233,7 @@ class SortRun {
           [&](const BackupProgress& progress) { tell_backup_progress(progress); }, &unreadable);
     } catch (const Error& error) {
       log_warn("Sort backup failed, refusing to sort: {}", error.what());
-      throw apply_error(ApplyBackupFailed{error.what()});
+      throw apply_error(ApplyBackupFailed{error.sentence()});
     }
     for (const Sentence& reason : leave_without_backup(moves_, unreadable)) failures_.add(reason);
     switch (backup_.state) {
@@ -333,8 +331,8 @@ class SortRun {
       return facts && facts->kind == FileKind::kFile;
     });
     if (obstacle) {
-      return failures_.add(Sentence(fmt::format("\"{}\": a file named \"{}\" is in the way of the folder",
-                                                shown_name(move.from), shown_name(*obstacle))));
+      return failures_.add(
+          {kFileInTheWay, {{"file", shown_name(move.from)}, {"other", shown_name(*obstacle)}}});
     }
     failures_.add(move, result);
   }
@@ -359,22 +357,28 @@ class SortRun {
     const std::string counts = fmt::format(
         "Sort complete: {} moved, {} skipped, {} created", counted(result_.moved_files, "file", "files"),
         result_.skipped_files, counted(result_.folders_created, "new folder", "new folders"));
-    result_.status_message = counts + failures_.sentences();
+    const std::string details = counts + failures_.sentences();
+    if (failures_.lines.empty()) {
+      result_.status_message = {kSortComplete, {{"details", details}, {"count", result_.moved_files}}};
+    } else {
+      result_.status_message = {
+          kSortWithFailures,
+          {{"details", details}, {"count", failures_.count()}, {"cause", failures_.lines.front()}}};
+    }
     log_info("{}, {} failed", counts, result_.failed_files);  // The sentences name files.
     return result_;
   }
 
   SortApplyResult stopped_before_moving() {
     if (!continues_) {
-      return stopped("Sort stopped. All earlier changes were put back; the folder is unchanged.", 0, false);
+      return stopped(kStoppedPutBackEarlier, 0, false);
     }
     result_.session_id = session_;
     const PutBack back = put_back_stopped_run(db_, session_, "apply_sort");
     if (back.is_whole) {
-      return stopped("Sort stopped. All earlier changes were put back; the folder is unchanged.", 0, false);
+      return stopped(kStoppedPutBackEarlier, 0, false);
     }
-    return stopped("Sort stopped. Some earlier changes could not be put back. Open Activity to finish Undo.",
-                   back.moved - std::min(back.moved, back.restored), true);
+    return stopped(kStoppedEarlierNotWhole, back.moved - std::min(back.moved, back.restored), true);
   }
 
   SortApplyResult stopped_while_moving() {
@@ -387,24 +391,21 @@ class SortRun {
                                         {"total_files", request_.plan.size()}});
     if (!continues_ && moved + waiting_.size() == 0) {
       log_info("apply_sort: cancelled before any file moved; folder untouched");
-      return stopped("Sort stopped before any files were moved", 0, false);
+      return stopped(kStoppedEarly, 0, false);
     }
     const PutBack back = put_back_stopped_run(db_, session_, "apply_sort");
     if (back.is_whole) {
       log_info("apply_sort: stopped and fully rolled back ({} files restored)", back.restored);
-      return stopped("Sort stopped. All moved files were put back; the folder is unchanged.", 0, false);
+      return stopped(kStoppedPutBack, 0, false);
     }
     log_warn(
         "apply_sort: stopped, restore INCOMPLETE ({} restored); session {} + backup retained for recovery",
         back.restored, session_);
-    return stopped(
-        fmt::format("Sort stopped. {} of {} moved files were put back; the rest remain in the sorted folders "
-                    "and can be restored from History.",
-                    back.restored, back.moved),
-        moved - std::min(moved, back.restored), true);
+    return stopped({kStoppedNotWhole, {{"restored", back.restored}, {"moved", back.moved}}},
+                   moved - std::min(moved, back.restored), true);
   }
 
-  SortApplyResult stopped(std::string message, size_t still_moved, bool is_incomplete) {
+  SortApplyResult stopped(Sentence message, size_t still_moved, bool is_incomplete) {
     SortApplyResult result = result_;
     result.cancelled = true;
     result.new_folders.clear();

@@ -3,10 +3,12 @@
 
 #include <filesystem>
 
+#include "base/phrase.h"
+
 namespace quorva {
 
-// Where the folder really lies. Throws an ApplyError when it is none, or a protected one: `refusal` then
-// takes the folder and what it is, as "Refusing to sort {} — it is {}."
-std::filesystem::path check_base_folder(const std::filesystem::path& folder, const char* refusal);
+// Where the folder really lies. Throws an ApplyError when it is none, or a protected one: `refusal` then gets
+// the `folder` and the `reason`.
+std::filesystem::path check_base_folder(const std::filesystem::path& folder, const Phrase& refusal);
 
 }  // namespace quorva

@@ -11,6 +11,7 @@
 #include "files/paths/file_paths.h"
 #include "files/paths/skip_rules.h"
 #include "os/system_error.h"
+#include "sort/apply/stay_reasons.h"
 #include "sort/apply/stopped_run.h"
 #include "sort/plan/progress.h"
 
@@ -87,9 +88,7 @@ class ItemsRun {
     try {
       ledger_.emplace(db_, entry_);
     } catch (const Error& error) {
-      throw apply_error(
-          ApplyInternalError{fmt::format("Could not record these {} in History, so nothing was {}: {}",
-                                         words_.work, words_.done, error.what())});
+      throw apply_error(ApplyInternalError{{words_.not_recorded, {{"cause", error.sentence()}}}});
     }
   }
 
@@ -155,8 +154,7 @@ class ItemsRun {
     log_info("{}: stopped; {} put back, {} kept", words_.command, back.restored, back.kept);
     result_.done = static_cast<uint32_t>(back.kept);
     if (back.kept == 0) return;
-    result_.errors.push_back(
-        fmt::format("Stopped. {} {}", back.kept, plural(back.kept, words_.if_one_kept, words_.if_kept)));
+    result_.errors.push_back({words_.if_kept, {{"count", back.kept}}});
   }
 
   Database& db_;
@@ -176,9 +174,9 @@ class ItemsRun {
 
 }  // namespace
 
-ItemOutcome failed_item(const std::string& if_failed, std::error_code error, const fs::path& place,
+ItemOutcome failed_item(const IfFailed& if_failed, std::error_code error, const fs::path& place,
                         std::string operation) {
-  ItemOutcome failed{.kind = Kind::kFailed, .text = fmt::format("{}: {}", if_failed, error.message())};
+  ItemOutcome failed{.kind = Kind::kFailed, .text = if_failed.because(sentence_of(error))};
   if (is_access_denied(error)) failed.denied = apply_error_from_io(error, place, std::move(operation));
   return failed;
 }
@@ -188,13 +186,19 @@ ItemOutcome outcome_of(const ChosenItem& item, const LedgerMove& move, const Led
   if (result.state == State::kMoved) return {.kind = Kind::kDone};
   if (result.state == State::kAlreadyThere) return {};
   if (result.error == std::errc::file_exists) return {.text = item.if_taken, .taken_by = item.to};
-  ItemOutcome failed{.kind = Kind::kFailed, .text = fmt::format("{}: {}", item.if_failed, result.reason.text)};
+  ItemOutcome failed{.kind = Kind::kFailed, .text = item.if_failed.because(result.reason)};
   if (is_access_denied(result.error)) failed.denied = apply_error_from_move(move, result);
   return failed;
 }
 
-std::string not_done(const ItemWords& words, std::string_view name, std::string_view reason) {
-  return fmt::format("\"{}\" was not {}: {}", name, words.done, reason);
+Sentence IfFailed::because(const Sentence& cause) const {
+  Sentence::Facts all = facts;
+  all.emplace_back("cause", cause);
+  return {phrase, std::move(all)};
+}
+
+Sentence not_done(const ItemWords& words, const std::string& name, const Sentence& cause) {
+  return {words.not_done, {{"name", name}, {"cause", cause}}};
 }
 
 std::string display_name(const std::string& path) {
@@ -203,19 +207,19 @@ std::string display_name(const std::string& path) {
 }
 
 std::variant<FoundItem, ItemOutcome> find_chosen_item(const ItemWords& words, const BaseFolder& base,
-                                                      const std::string& path, const std::string& if_failed) {
-  const auto stays = [&](std::string_view reason) {
+                                                      const std::string& path, const IfFailed& if_failed) {
+  const auto stays = [&](const Sentence& reason) {
     return ItemOutcome{.text = not_done(words, display_name(path), reason)};
   };
   const auto facts = file_facts(path);
   if (!facts) {
     const std::error_code error = last_error();
     const bool is_gone = error == std::errc::no_such_file_or_directory || error == std::errc::not_a_directory;
-    if (is_gone) return stays("it is no longer there.");
+    if (is_gone) return stays(kItemGone);
     return failed_item(if_failed, error, path, "stat");
   }
   if (facts->kind == FileKind::kLink) return stays(words.if_link);
-  if (facts->kind != FileKind::kFile && !words.if_no_file.empty()) return stays(words.if_no_file);
+  if (facts->kind != FileKind::kFile && words.if_no_file) return stays(*words.if_no_file);
 
   std::error_code error;
   const fs::path real = fs::canonical(path, error);
@@ -223,15 +227,13 @@ std::variant<FoundItem, ItemOutcome> find_chosen_item(const ItemWords& words, co
   const auto way = relative_path_under(real, base.real);
   if (!way || way->empty()) {
     log_warn("{}: refusing an item outside the folder", words.command);
-    return ItemOutcome{.text =
-                           not_done(words, path, fmt::format("it is not inside {}.", base.path.native()))};
+    return ItemOutcome{.text = not_done(words, path, {kItemOutside, {{"folder", base.path.native()}}})};
   }
   if (is_app_library_folder(real.parent_path())) {
-    return stays(
-        "it is inside a package or library that an app keeps as a single item (such as a Photos library).");
+    return stays(kItemInPackage);
   }
   if (to_valid_utf8(way->filename().native()) != way->filename()) {
-    return stays("its name cannot be read as text.");
+    return stays(kItemNameUnreadable);
   }
   return FoundItem{*way, facts->kind};
 }
@@ -241,8 +243,7 @@ std::vector<CheckedItem> without_repeated(const ItemWords& words, std::vector<Ch
   for (CheckedItem& item : items) {
     const auto* chosen = std::get_if<ChosenItem>(&item);
     if (!chosen || accepted.insert(chosen->from).second) continue;
-    item = ItemOutcome{.text = fmt::format("\"{}\" is listed more than once; {}",
-                                           chosen->from.filename().native(), words.if_repeated)};
+    item = ItemOutcome{.text = {words.if_repeated, {{"name", chosen->from.filename().native()}}}};
   }
   return items;
 }

@@ -23,42 +23,49 @@
 
 namespace quorva {
 
+// A sentence that waits for its `cause`.
+struct IfFailed {
+  Phrase phrase;
+  Sentence::Facts facts;
+  Sentence because(const Sentence& cause) const;
+};
+
 struct ChosenItem {
   std::filesystem::path from;
   std::filesystem::path to;
   // What the person is told:
-  std::string if_taken;   // "\"a\" was not moved: \"Docs\" already has an item named \"a\"."
-  std::string if_failed;  // "\"a\" could not be moved", and the reason follows.
+  Sentence if_taken;   // "\"a\" was not moved: \"Docs\" already has an item named \"a\"."
+  IfFailed if_failed;  // "\"a\" could not be moved: {cause}"
 };
 
 // What became of an item.
 struct ItemOutcome {
   enum class Kind { kDone, kSkipped, kFailed };
   Kind kind = Kind::kSkipped;
-  std::string text = {};                  // Some need none.
+  Sentence text = {};                     // Some need none.
   std::filesystem::path taken_by = {};    // Skipped only because of this, which may still move away.
   std::optional<ApplyError> denied = {};  // Failed because the system refuses such things.
 };
-ItemOutcome failed_item(const std::string& if_failed, std::error_code error,
-                        const std::filesystem::path& place, std::string operation);
+ItemOutcome failed_item(const IfFailed& if_failed, std::error_code error, const std::filesystem::path& place,
+                        std::string operation);
 ItemOutcome outcome_of(const ChosenItem& item, const LedgerMove& move, const LedgerMoveResult& result);
 
 using CheckedItem = std::variant<ChosenItem, ItemOutcome>;
 
 // The words in which a command speaks.
 struct ItemWords {
-  std::string_view command;      // "apply_moves"
-  std::string_view label;        // "Move"
-  std::string_view items;        // "items"
-  std::string_view work;         // "moves"
-  std::string_view done;         // "moved"
-  std::string_view if_link;      // Why a link stays.
-  std::string_view if_no_file;   // Why anything else but a file stays; empty when it may go.
-  std::string_view if_repeated;  // "only its first target folder was used."
-  std::string_view if_one_kept;  // Of what a stop could not put back, behind its number.
-  std::string_view if_kept;      // The same of several.
+  std::string_view command;  // "apply_moves"
+  std::string_view label;    // "Move"
+  std::string_view items;    // "items"
+  std::string_view done;     // "moved", for the log.
+  Phrase not_done;           // Has the `name` and the `cause`.
+  Phrase not_recorded;
+  Phrase if_link;                    // Why a link stays.
+  std::optional<Phrase> if_no_file;  // Why anything else but a file stays, if it must.
+  Phrase if_repeated;
+  Phrase if_kept;  // Of what a stop could not put back.
 };
-std::string not_done(const ItemWords& words, std::string_view name, std::string_view reason);
+Sentence not_done(const ItemWords& words, const std::string& name, const Sentence& cause);
 
 // --- Before anything moves ---
 
@@ -73,7 +80,7 @@ struct FoundItem {
 };
 // Or why the item may not move: it is gone or a link, lies elsewhere or belongs to an app.
 std::variant<FoundItem, ItemOutcome> find_chosen_item(const ItemWords& words, const BaseFolder& base,
-                                                      const std::string& path, const std::string& if_failed);
+                                                      const std::string& path, const IfFailed& if_failed);
 std::string display_name(const std::string& path);
 
 // An item that two requests name goes by the first.
@@ -86,7 +93,7 @@ struct ChosenItemsResult {
   uint32_t done = 0;  // After a stop: what could not be put back.
   uint32_t skipped = 0;
   uint32_t failed = 0;
-  std::vector<std::string> errors;
+  std::vector<Sentence> errors;
   bool cancelled = false;
 };
 

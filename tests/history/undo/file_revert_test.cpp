@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "db/ledger/session_history.h"
+#include "json/sentence.h"
 #include "tests/history/undo_test_base.h"
 
 namespace quorva {
@@ -122,6 +123,35 @@ TEST_F(FileRevertTest, AFileThatCannotMoveStaysAndLeavesNoEntry) {
   EXPECT_THROW(execute_file_revert(*db, folder / "x/a", folder / "a", {}, false, stopped), Stopped);
   EXPECT_THAT(tree(), ElementsAre("file: ", "x/a: longer", "x/b: B", "x/c: c"));
   EXPECT_EQ(count_finished_sessions(db), entries);
+}
+
+TEST_F(FileRevertTest, ARefusalArrivesWithItsKindAndFacts) {
+  for (const char* file : {"a", "b", "file/deep/c"}) put(file, file);
+  sort({{"a", "x/a"}, {"b", "x/b"}, {"file/deep/c", "x/c"}});
+  put("x/a", "longer");
+  put("x/b", "B");
+  fs::remove_all(folder / "file");
+  put("file", "");
+  const struct {
+    const char* from;
+    const char* to;
+    std::string phrase;
+  } cases[] = {
+      {"x/a", "a", R"({"code":"revert.other_size","facts":{"before":1,"now":6}})"},
+      {"x/b", "b", R"({"code":"revert.other_contents","facts":{}})"},
+      {"x/gone", "a", R"({"code":"revert.file_gone","facts":{}})"},
+      {"x/c", "file/deep/c",
+       R"({"code":"revert.folder_not_made","facts":{"cause":{"code":"system.not_a_folder","facts":{}},"folder":")" +
+           (folder / "file/deep").native() + "\"}}"},
+  };
+  for (const auto& [from, to, phrase] : cases) {
+    try {
+      revert(from, to, {}, true);
+      ADD_FAILURE() << from << " was moved";
+    } catch (const Error& error) {
+      EXPECT_EQ(json::to_json_string(json::phrase_value(error.sentence())), phrase);
+    }
+  }
 }
 
 TEST_F(FileRevertTest, TheCheckBeforehandTellsWhatWouldHappen) {

@@ -42,7 +42,7 @@ TEST_F(ApplyMovesTest, FilesAndFoldersGoToTheirNewPlacesAndBack) {
   EXPECT_THAT(tree(), ElementsAre("Old/Letters/a: a", "Old/Papers/docs/deep/", "Old/Papers/docs/x: docs/x",
                                   "Old/y: docs/deep/y"));
   EXPECT_EQ(result.moved_items, 3);
-  EXPECT_THAT(result.errors, IsEmpty());
+  EXPECT_THAT(texts(result.errors), IsEmpty());
   EXPECT_EQ(list_sort_history(db, {}).at(0).session.prompt, "Move: Tidy up");
 
   undo(*result.session_id);
@@ -55,7 +55,7 @@ TEST_F(ApplyMovesTest, TheChosenFolderMayBeALinkToAnotherDisk) {
   fs::create_directory_symlink(folder, sandbox_ / "Documents");
 
   const MoveResult result = move_in(sandbox_ / "Documents", {{"a", "Old"}, {"docs", "Old"}});
-  EXPECT_THAT(result.errors, IsEmpty());
+  EXPECT_THAT(texts(result.errors), IsEmpty());
   EXPECT_THAT(tree(), ElementsAre("Old/a: a", "Old/docs/x: docs/x"));
   undo(result.session_id.value());
   EXPECT_EQ(tree(), before);
@@ -72,8 +72,8 @@ TEST_F(ApplyMovesTest, OneWaitsForTheOtherToMakeRoom) {
 
   const std::vector<std::string> before = tree();
   const MoveResult swap = move({{"b/x", "c"}, {"c/x", "b"}});
-  EXPECT_THAT(swap.errors, ElementsAre(R"("x" was not moved: "c" already has an item named "x".)",
-                                       R"("x" was not moved: "b" already has an item named "x".)"));
+  EXPECT_THAT(texts(swap.errors), ElementsAre(R"("x" was not moved: "c" already has an item named "x".)",
+                                              R"("x" was not moved: "b" already has an item named "x".)"));
   EXPECT_EQ(swap.session_id, std::nullopt);
   EXPECT_EQ(tree(), before);
 }
@@ -121,7 +121,7 @@ TEST_F(ApplyMovesTest, WhatStaysAndWhy) {
   for (const auto& [item, target, error] : cases) {
     SCOPED_TRACE(std::string(item) + " -> " + target);
     const MoveResult result = move({{item, target}});
-    EXPECT_THAT(result.errors, ElementsAre(HasSubstr(error)));
+    EXPECT_THAT(texts(result.errors), ElementsAre(HasSubstr(error)));
     EXPECT_EQ(result.skipped_items, 1);
   }
   EXPECT_EQ(move({{"taken/a", "taken"}}).skipped_items, 1);  // It is there.
@@ -129,7 +129,7 @@ TEST_F(ApplyMovesTest, WhatStaysAndWhy) {
   EXPECT_THAT(list_sort_history(db, {}), IsEmpty());
 
   const MoveResult twice = move({{"a", "x"}, {"a", "y"}});
-  EXPECT_THAT(twice.errors,
+  EXPECT_THAT(texts(twice.errors),
               ElementsAre("\"a\" is listed more than once; only its first target folder was used."));
   EXPECT_EQ(read("x/a"), "a");
 }
@@ -150,7 +150,7 @@ TEST_F(ApplyMovesTest, AStopAtAnyMomentPutsEverythingBack) {
     }
     EXPECT_EQ(tree(), before);
     EXPECT_EQ(result.moved_items, 0);
-    EXPECT_THAT(result.errors, IsEmpty());
+    EXPECT_THAT(texts(result.errors), IsEmpty());
   }
 }
 
@@ -170,7 +170,7 @@ TEST_F(ApplyMovesTest, AStopTellsWhatItCouldNotPutBack) {
     if (!is_taken) continue;
     EXPECT_THAT(tree(), ElementsAre("a: new", "b: b", "c: c", "x/a: a"));
     EXPECT_EQ(result.moved_items, 1);
-    EXPECT_THAT(result.errors,
+    EXPECT_THAT(texts(result.errors),
                 ElementsAre("Stopped. 1 item stayed in its new folder; Undo in History puts it back."));
   }
 }

@@ -30,7 +30,7 @@ TEST_F(ApplyRenamesTest, FilesGetNewNamesAndTheirOldOnesBack) {
   const RenameResult result = rename({{"a.txt", "b"}, {"b.txt", "c"}, {"in/scan.pdf", " Invoice 2021 "}});
   EXPECT_THAT(tree(), ElementsAre("b.txt: a.txt", "c.txt: b.txt", "in/Invoice 2021.pdf: in/scan.pdf"));
   EXPECT_EQ(result.renamed_files, 3);
-  EXPECT_THAT(result.errors, IsEmpty());
+  EXPECT_THAT(texts(result.errors), IsEmpty());
   EXPECT_EQ(list_sort_history(db, {}).at(0).session.prompt, "Rename files");
 
   undo(*result.session_id);
@@ -66,7 +66,7 @@ TEST_F(ApplyRenamesTest, ANewNameIsPlainAndKeepsTheKindOfTheFile) {
     const RenameResult result = rename({{"scan.pdf", wish}});
     EXPECT_EQ(read(result.renamed_files ? gives : "scan.pdf"), "scan");
     if (!result.renamed_files) {
-      EXPECT_THAT(result.errors, ElementsAre("\"scan.pdf\" was not renamed: " + gives));
+      EXPECT_THAT(texts(result.errors), ElementsAre("\"scan.pdf\" was not renamed: " + gives));
     }
   }
 }
@@ -87,9 +87,9 @@ TEST_F(ApplyRenamesTest, OnlyFilesOfTheFolderAreRenamed) {
       {"Lib.app/x", "a single item (such as a Photos library)."},
   };
   for (const auto& [file, error] : cases) {
-    EXPECT_THAT(rename({{file, "new"}}).errors, ElementsAre(HasSubstr(error))) << file;
+    EXPECT_THAT(texts(rename({{file, "new"}}).errors), ElementsAre(HasSubstr(error))) << file;
   }
-  EXPECT_THAT(rename({{"a", "a"}}).errors, IsEmpty());
+  EXPECT_THAT(texts(rename({{"a", "a"}}).errors), IsEmpty());
   EXPECT_EQ(tree(), before);
   EXPECT_THAT(list_sort_history(db, {}), IsEmpty());
   EXPECT_EQ(rename({{".b", ".c"}, {".b", "d"}}).renamed_files, 1);

@@ -55,7 +55,7 @@ TEST_F(ApplySortTest, FilesGoWhereThePlanSaysAndComeBack) {
       apply({row("a.txt", "Work/2024", "Letter"), row("b.txt", "Work"), row("c.txt", "Work/2024")});
   EXPECT_THAT(tree(), ElementsAre("Work/2024/Letter.txt: a.txt", "Work/2024/c.txt: in/c.txt",
                                   "Work/b (1).txt: b.txt", "Work/b.txt: Work/b.txt", "in/"));
-  EXPECT_EQ(result.status_message, "Sort complete: 3 files moved, 0 skipped, 1 new folder created");
+  EXPECT_EQ(result.status_message.text, "Sort complete: 3 files moved, 0 skipped, 1 new folder created");
   EXPECT_THAT(result.new_folders, ElementsAre("Work/2024"));
   EXPECT_TRUE(result.backup_created);
   EXPECT_EQ(backups(), 1);
@@ -192,7 +192,7 @@ TEST_F(ApplySortTest, AFileThatLiesWhereAFolderIsNeededMovesFirst) {
     EXPECT_EQ(result.moved_files + result.failed_files, 2);
     EXPECT_EQ(list_sort_history(db, {}).at(0).session.file_count, result.moved_files);
     if (result.failed_files > 0) {
-      EXPECT_THAT(result.status_message, HasSubstr("\"a\": a file named \"taxes\" is in the way"));
+      EXPECT_THAT(result.status_message.text, HasSubstr("\"a\": a file named \"taxes\" is in the way"));
     }
     undo(*result.session_id);
     EXPECT_EQ(tree(), before);
@@ -266,7 +266,7 @@ TEST_F(ApplySortTest, AStopAtAnyMomentPutsEverythingBack) {
       EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c", "d: d"));
       EXPECT_EQ(result.moved_files, 0);
       EXPECT_FALSE(result.restore_incomplete);
-      EXPECT_THAT(result.status_message,
+      EXPECT_THAT(result.status_message.text,
                   AnyOf(HasSubstr("the folder is unchanged"), "Sort stopped before any files were moved"));
       if (!result.session_id) EXPECT_THAT(list_sort_history(db, {}), SizeIs(entries));
     }
@@ -292,9 +292,9 @@ TEST_F(ApplySortTest, AFailureAtAnyMomentIsToldAndLosesNothing) {
       const uint32_t moved = result ? result->moved_files : 0;
       EXPECT_EQ(fs::exists(folder / "x/a") + fs::exists(folder / "y/b"), moved);
       EXPECT_EQ(fs::exists(folder / "a") + fs::exists(folder / "b"), 2 - moved);
-      if (result && moved < 2) EXPECT_THAT(result->status_message, HasSubstr("could not be moved"));
+      if (result && moved < 2) EXPECT_THAT(result->status_message.text, HasSubstr("could not be moved"));
       if (result && error == EACCES) {
-        EXPECT_THAT(result->status_message, testing::Not(HasSubstr("open in another program")));
+        EXPECT_THAT(result->status_message.text, testing::Not(HasSubstr("open in another program")));
       }
       if (!came) break;
     }

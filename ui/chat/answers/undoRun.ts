@@ -20,6 +20,7 @@ import { invalidate } from "../plans/live/registry";
 import { saysBusy } from "../plans/live/steps";
 import { t } from "../words/words";
 
+// Why nothing is left to undo.
 const kUndone: readonly (PhraseCode | undefined)[] = [
   "undo.already_undone",
   "undo.already_undone_on",

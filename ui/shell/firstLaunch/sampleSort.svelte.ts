@@ -3,7 +3,7 @@ import { call } from "../../bridge/bridge";
 import { runTask, type Task } from "../../bridge/runTask";
 import type { SortingPlan, SortingResult } from "../../generated/commands";
 import { nameOf } from "../../lib/paths";
-import { applyPlan, type ApplyOutcome } from "../../plan/applyPlan";
+import { applyPlan, fewNotMoved, type ApplyOutcome } from "../../plan/applyPlan";
 import { kFirstLaunchPrompt } from "../../plan/sortPrompt";
 import { runUndo, type UndoTotals } from "../../state/undo.svelte";
 import { sentences, t } from "../../text/language.svelte";
@@ -116,8 +116,9 @@ export class SampleSort {
 
 function troubleOf(outcome: ApplyOutcome): string {
   if (outcome.kind === "applied") {
-    const { movedFiles, failedFiles, statusMessage } = outcome.result;
-    if (failedFiles > 0) return `${t("onboarding.someNotMoved", { count: failedFiles })} ${statusMessage}`;
+    const { movedFiles, failedFiles: count } = outcome.result;
+    if (count > 0)
+      return sentences([t("onboarding.someNotMoved", { count }), fewNotMoved(outcome.result).join("; ")]);
     return movedFiles > 0 ? "" : t("onboarding.nothingMoved");
   }
   const reason = outcome.kind === "failed" ? sayFailure(outcome.failure) : "";

@@ -170,6 +170,8 @@ export default {
   "error.mergeLeftOpen": "Activity could not finish its record of the merge.",
   "error.consolidationFailed": "Folder consolidation failed: {error}",
   "error.emptyPlan": "The model didn't suggest a folder for any of the files.",
+  "error.atPlace": "{place}: {cause}",
+  "error.noBackup": "No backup could be made, so nothing was moved: {cause}",
   "error.applyFailed": "Failed to apply sort: {error}",
   "validation.editPrompt": "Edit prompt",
   "validation.duplicates.title": "Quorva can set duplicates aside",
@@ -351,6 +353,8 @@ export default {
   "success.title": "Files sorted successfully",
   "success.filesMoved.one": "{count} file moved to its new location",
   "success.filesMoved.other": "{count} files moved to their new locations",
+  "success.filesStayed.one": "{count} file couldn’t be moved: {cause}",
+  "success.filesStayed.other": "{count} files couldn’t be moved. The first of them is {cause}",
   "success.skippedFiles.one":
     "{count} file was left where it was, because it was already in the right place or Quorva couldn't tell which copy the plan meant.",
   "success.skippedFiles.other":

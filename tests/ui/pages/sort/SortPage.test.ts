@@ -366,11 +366,7 @@ test.each([
     { cancelled: true, restoreIncomplete: true },
     /^Some files could not be put/,
   ],
-  [
-    "that it was done already",
-    { movedFiles: 3, failedFiles: 0, statusMessage: "Sort complete" },
-    /^Sort complete$/,
-  ],
+  ["that it was done already", { movedFiles: 3, failedFiles: 0 }, /^3 files moved/],
   [
     "what was not moved",
     { movedFiles: 2, failedFiles: 1, notMoved: ["a.txt: No room."] },

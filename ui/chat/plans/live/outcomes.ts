@@ -3,9 +3,9 @@
 import { analytics } from "../../../analytics/analytics";
 import { asApplyError } from "../../../bridge/applyError";
 import { isAnswerLost } from "../../../bridge/failure";
-import { sayFailure } from "../../../text/say";
+import { sayAll, sayFailure } from "../../../text/say";
 import { runTask } from "../../../bridge/runTask";
-import type { MoveRequest, MoveResult } from "../../../generated/commands";
+import type { MoveRequest, MoveResult, SaidPhrase } from "../../../generated/commands";
 import { showDiskAccess } from "../../../state/diskAccess.svelte";
 import type { TextKey } from "../../../text/tables";
 import type { Applied, Folder } from "../../model/blocks";
@@ -26,16 +26,18 @@ export interface Tally {
   done: number;
   sessionId: string | null;
   errors: string[];
+  errorPhrases?: (SaidPhrase | null)[];
   cancelled: boolean;
 }
 
 // `sentences` tell of a run that did something and was not stopped.
 export function outcomeOf(
-  { done, sessionId, errors, cancelled }: Tally,
+  { done, sessionId, errors: texts, errorPhrases, cancelled }: Tally,
   wording: Wording,
   counts: Omit<Applied, "at" | "sessionId">,
   sentences: string[],
 ): Outcome {
+  const errors = sayAll(texts, errorPhrases);
   const [first] = errors;
   if (done === 0 && cancelled) return { status: "ready", text: t(wording.stopped) };
   if (done === 0)

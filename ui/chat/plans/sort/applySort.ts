@@ -8,6 +8,7 @@ import { applyPlan, findBackupQuestion, fewNotMoved, type ApplyOutcome } from ".
 import { duplicatesError, selectCopies } from "../../../plan/duplicates";
 import { rowToSend, unreadWarning, type ReviewRow } from "../../../plan/planReview";
 import { rowKey } from "../../../plan/planTree";
+import { say } from "../../../text/say";
 import { formatBytes } from "../../../text/bytes";
 import { finish } from "../../model/turn";
 import { ifAny, t } from "../../words/words";
@@ -65,7 +66,7 @@ export async function applySort(
   if (outcome.step === "duplicates") return { status: "failed", error: duplicatesError(outcome.failure) };
   const refusal = asApplyError(outcome.failure);
   if (refusal?.kind === "backup_failed")
-    return { status: "ready", question: noBackupQuestion(refusal.message) };
+    return { status: "ready", question: noBackupQuestion(say(refusal.message, refusal.messagePhrase)) };
   return failureOf(outcome.failure, {
     failed: "chatHome.sort.error.applyFailed",
     forbidden: "chatHome.sort.error.permission",

@@ -24,7 +24,7 @@ import { classifyFiles, unreadWarning } from "../../../plan/planReview";
 import { rowKey } from "../../../plan/planTree";
 import { navigate } from "../../../state/router.svelte";
 import { t } from "../../../text/language.svelte";
-import { sayFailure } from "../../../text/say";
+import { say, sayFailure } from "../../../text/say";
 import type { SortParts } from "./parts.svelte";
 import type { Planning } from "./planning.svelte";
 
@@ -212,7 +212,8 @@ export class Applying {
   }
 
   #tellResult(files: SortApplyResult) {
-    if (files.failedFiles === 0) return void toast.success(files.statusMessage);
+    if (files.failedFiles === 0)
+      return void toast.success(t("sort.success.filesMoved", { count: files.movedFiles }));
     const title = t(files.movedFiles > 0 ? "sort.success.someFailedTitle" : "sort.success.noneMovedTitle");
     const openActivity = { label: t("uiux.sort.openActivity"), run: () => navigate("/history") };
     const text = [title, ...whyNotMoved(files).slice(0, 1).map(onOneLine)].join(": ");
@@ -229,10 +230,9 @@ export class Applying {
     } else if (refusal?.kind === "permission_denied") {
       showDiskAccess(refusal.path);
     } else if (refusal?.kind === "backup_failed" && !this.#sort.hasLeft) {
-      this.question = { kind: "failed", message: refusal.message };
+      this.question = { kind: "failed", message: say(refusal.message, refusal.messagePhrase) };
     } else {
-      const place = refusal && "path" in refusal ? `: ${refusal.path}` : "";
-      this.#tell(t("sort.error.applyFailed", { error: error + place }));
+      this.#tell(t("sort.error.applyFailed", { error }));
     }
   }
 
