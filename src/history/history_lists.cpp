@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "history/failures.h"
+#include "history/ledger/failures.h"
 #include "history/ledger/file_lines.h"
 #include "os/file_facts.h"
 

@@ -7,7 +7,7 @@
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/paths/drives.h"
-#include "history/failures.h"
+#include "history/ledger/failures.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
 #include "json/words.h"

@@ -1,4 +1,4 @@
-#include "history/failures.h"
+#include "history/ledger/failures.h"
 
 namespace quorva {
 
