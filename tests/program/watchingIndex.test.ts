@@ -147,6 +147,23 @@ test("what is moved between folders, or while Quorva is closed, is found again a
   expect(models.requests()).toHaveLength(asked);
 });
 
+test("what came in a folder that was moved in, or while Quorva was closed, is found by its words", async () => {
+  const { home, folder, quorva, models, files, found } = await startIndexing({ hasModel: true });
+  write(home, { "Trip/day.md": letter("wombats"), "Trip/photo.bin": "x" });
+  renameSync(`${home}/Trip`, `${folder}/Trip`);
+  await expect.poll(() => found("wombats")).toEqual(["Trip/day.md"]);
+  expect(await found("photo")).toEqual(["Trip/photo.bin"]);
+
+  await quorva.quit();
+  write(home, { "old.txt": letter("quokkas") });
+  utimesSync(`${home}/old.txt`, 1e9, 1e9);
+  renameSync(`${home}/old.txt`, `${folder}/old.txt`);
+  const again = await startQuorva(home);
+  await expect.poll(() => again.call("typeahead_search", { query: "quokkas" })).toHaveLength(1);
+  expect(files()).toContain("old.txt"); // No rule runs on it.
+  expect(models.requests().filter(({ method }) => method === "POST")).toEqual([]);
+});
+
 test("a model that never answers holds up neither a pause nor the end", async () => {
   const { folder, quorva, space, models, files, status } = await startIndexing({ hasModel: true });
   await models.play([{ always: true, wait: "for ever" }]);

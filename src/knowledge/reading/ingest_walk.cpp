@@ -47,6 +47,12 @@ class Candidates {
 
   bool is_full() const { return without_words_.size() >= kMostCandidates; }
 
+  std::vector<std::string> without_words() {
+    std::vector<std::string> paths;
+    for (Candidate& candidate : without_words_) paths.push_back(std::move(candidate.path));
+    return paths;
+  }
+
   WalkSelection select() {
     WalkSelection selection;
     selection.left_without_words = take_shallowest(without_words_, selection.paths);
@@ -106,6 +112,15 @@ WalkSelection ingest_walk(Database& database, const std::string& root, uint32_t 
   });
   names.store();
   return candidates.select();
+}
+
+std::vector<std::string> choose_unread(Database& database, const std::vector<std::string>& paths) {
+  const std::optional<std::string> no_cutoff;
+  Candidates candidates(database, no_cutoff);
+  for (const std::string& path : paths) {
+    if (!candidates.is_full()) candidates.consider(path, 0);
+  }
+  return candidates.without_words();
 }
 
 }  // namespace quorva

@@ -24,4 +24,7 @@ struct WalkSelection {
 WalkSelection ingest_walk(Database& database, const std::string& root, uint32_t max_depth,
                           const std::optional<std::string>& refresh_cutoff, const Run& run = Run());
 
+// Those of these files whose words the index lacks and can get, at most 5,000.
+std::vector<std::string> choose_unread(Database& database, const std::vector<std::string>& paths);
+
 }  // namespace quorva

@@ -25,14 +25,18 @@ void KnownNames::store() {
   const Connection db(database_);
   const QuickCommits quick(db);
   db.transaction([&] {
-    for (const std::string& path : paths_)
-      db.try_run("INSERT OR IGNORE INTO file_search (path, name) VALUES (?, ?)", path, search_name(path));
+    for (const std::string& path : paths_) {
+      const auto added =
+          db.try_run("INSERT OR IGNORE INTO file_search (path, name) VALUES (?, ?)", path, search_name(path));
+      if (new_paths_ && added.value_or(0) > 0) new_paths_->push_back(path);
+    }
   });
   paths_.clear();
 }
 
-void learn_names_below(Database& database, const std::string& folder, const Run& run) {
-  KnownNames names(database);
+std::vector<std::string> learn_names_below(Database& database, const std::string& folder, const Run& run) {
+  std::vector<std::string> new_paths;
+  KnownNames names(database, &new_paths);
   try {
     walk(folder, {}, [&](const WalkEntry& entry) {
       if (run.stopped()) return WalkStep::kStop;
@@ -44,6 +48,7 @@ void learn_names_below(Database& database, const std::string& folder, const Run&
   } catch (const DatabaseError& error) {
     log_warn("[search-index] some names are not known yet: {}", error.what());
   }
+  return new_paths;
 }
 
 }  // namespace quorva

@@ -1,11 +1,15 @@
 #include "spaces/watching/missed_changes.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "base/log.h"
 #include "knowledge/reading/edited_files.h"
+#include "knowledge/reading/ingest_walk.h"
 #include "knowledge/reading/known_names.h"
 #include "knowledge/reading/moved_files.h"
 #include "knowledge/reading/permission.h"
+#include "os/file_facts.h"
 #include "spaces/watching/status.h"
 
 namespace quorva::spaces {
@@ -15,6 +19,16 @@ using namespace std::chrono_literals;
 constexpr auto kNothingToDo = 24h;
 // What was moved from one Space to another is looked for in both.
 constexpr auto kGathering = 3s;
+
+// A folder that was never read is read when the person asks for it.
+bool has_read_files(Database& database, const std::string& folder) {
+  try {
+    return Connection(database).exists("SELECT 1 FROM file_index WHERE file_path >= ? AND file_path < ?",
+                                       folder + "/", folder + "0");
+  } catch (const DatabaseError&) {
+    return false;
+  }
+}
 
 }  // namespace
 
@@ -27,6 +41,15 @@ void MissedChanges::look_for(const std::string& space_id, const std::string& fol
   nap_.stop("asked");
 }
 
+void MissedChanges::look_into(const std::string& space_id, const std::string& folder,
+                              const std::string& moved_in) {
+  const std::lock_guard lock(mutex_);
+  Folder& known = folders_[space_id];
+  known.path = folder;
+  known.moved_in.push_back(moved_in + '/');
+  nap_.stop("asked");
+}
+
 void MissedChanges::keep_looking(const Run& run) {
   while (!run.stopped()) look_over(wait_for_folders(run), run);
 }
@@ -36,6 +59,7 @@ MissedChanges::Folders MissedChanges::wait_for_folders(const Run& run) {
   if (folders_.empty()) {
     const Run nap = nap_ = run.child();
     lock.unlock();
+    read_words(nap);
     nap.wait_for(kNothingToDo);
   } else {
     lock.unlock();
@@ -48,11 +72,10 @@ MissedChanges::Folders MissedChanges::wait_for_folders(const Run& run) {
 // Nothing is forgotten before it was looked for in all of them.
 void MissedChanges::look_over(const Folders& folders, const Run& run) {
   for (const auto& [id, folder] : folders) {
+    const bool was_read = has_read_files(db_, folder.path);
     for (const MovedFile& file : follow_moved_files(db_, folder.path, id, run))
       events_.send(kFileRenamed, {file.from, file.to, id});
-    const auto space = spaces_.find(id);
-    if (space && space->kg_ingest && is_content_analysis_enabled(db_))
-      learn_names_below(db_, folder.path, run);
+    learn_files_of(id, folder, was_read, run);
   }
   for (const auto& [id, folder] : folders) {
     for (const std::string& path : forget_gone_files(db_, folder.path, run))
@@ -64,6 +87,42 @@ void MissedChanges::look_over(const Folders& folders, const Run& run) {
     read_edited_files(ingestion_, folder.path, *folder.watched_since, {OcrLabel::kWatcher, device_id_, {}},
                       run);
   }
+}
+
+void MissedChanges::learn_files_of(const std::string& space_id, const Folder& folder, bool was_read,
+                                   const Run& run) {
+  if (!may_read_files_of(space_id)) return;
+  std::vector<std::string> files = learn_names_below(db_, folder.path, run);
+  // Of those that came since the watch began, its events tell.
+  const auto came_before_watch = [&](const std::string& path) {
+    const auto facts = file_facts(path);
+    return was_read && folder.watched_since && facts && facts->changed < *folder.watched_since;
+  };
+  std::erase_if(files, [&](const std::string& path) {
+    const bool was_moved_in = std::ranges::any_of(
+        folder.moved_in, [&](const std::string& moved_in) { return path.starts_with(moved_in); });
+    return !was_moved_in && !came_before_watch(path);
+  });
+  try {
+    for (std::string& path : choose_unread(db_, files)) unread_.push_back({space_id, std::move(path)});
+  } catch (const DatabaseError& error) {
+    log_warn("[ingest] new files are found by their names alone: {}", error.what());
+  }
+}
+
+// What a stop cuts off is read again.
+void MissedChanges::read_words(const Run& run) {
+  for (; !unread_.empty() && !run.stopped(); unread_.pop_front()) {
+    const UnreadFile& file = unread_.front();
+    if (!may_read_files_of(file.space_id)) continue;
+    ingestion_.read_words(file.path, {OcrLabel::kWatcher, device_id_, {}}, run);
+    if (run.stopped()) return;
+  }
+}
+
+bool MissedChanges::may_read_files_of(const std::string& space_id) const {
+  const auto space = spaces_.find(space_id);
+  return space && space->kg_ingest && is_content_analysis_enabled(db_);
 }
 
 }  // namespace quorva::spaces

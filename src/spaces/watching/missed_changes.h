@@ -1,13 +1,15 @@
 // Makes the index true to what nobody has told of the files of a Space: what happened before its watch began
 // or while events were lost, and which files lay in a folder that was moved in or out as a whole. Files that
-// came are no arrivals, and no rule runs on them. Any thread may call.
+// came are no arrivals: no rule runs on them, and only their words are read. Any thread may call.
 #pragma once
 
+#include <deque>
 #include <map>
 #include <mutex>
 #include <optional>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "base/task.h"
 #include "bridge/events.h"
@@ -29,16 +31,25 @@ class MissedChanges {
   // told.
   void look_for(const std::string& space_id, const std::string& folder,
                 std::optional<WallTime> watched_since = std::nullopt);
+  void look_into(const std::string& space_id, const std::string& folder, const std::string& moved_in);
   void keep_looking(const Run& run);  // Until it is stopped.
 
  private:
   struct Folder {
     std::string path;
     std::optional<WallTime> watched_since;
+    std::vector<std::string> moved_in;  // Folders below it.
+  };
+  struct UnreadFile {
+    std::string space_id;
+    std::string path;
   };
   using Folders = std::map<std::string, Folder>;  // By the ids of their Spaces.
   Folders wait_for_folders(const Run& run);
   void look_over(const Folders& folders, const Run& run);
+  void learn_files_of(const std::string& space_id, const Folder& folder, bool was_read, const Run& run);
+  void read_words(const Run& run);
+  bool may_read_files_of(const std::string& space_id) const;
 
   Ingestion& ingestion_;
   Database& db_;
@@ -47,7 +58,8 @@ class MissedChanges {
   Events& events_;
   std::mutex mutex_;
   Folders folders_;
-  Run nap_;  // Of keep_looking(). Stopping it wakes that.
+  Run nap_;                        // Of keep_looking(). Stopping it wakes that.
+  std::deque<UnreadFile> unread_;  // For keep_looking() alone, which reads them while nothing else is asked.
 };
 
 }  // namespace quorva::spaces

@@ -155,6 +155,7 @@ void SpaceWatches::hear(const std::string& id, const std::string& folder, const 
       missed_.look_for(id, folder);
       return queue_.count_overflow();
     case TreeEvent::Kind::kFolderCame:
+      return missed_.look_into(id, folder, event.path);
     case TreeEvent::Kind::kFolderLeft:
       return missed_.look_for(id, folder);
     case TreeEvent::Kind::kLimitReached:
