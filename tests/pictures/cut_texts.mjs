@@ -1,7 +1,7 @@
 // The texts of the pages that are cut off, or don't fit into what they stand in. Runs in the browser. Names may be cut:
 // people and models make them as long as they like.
 export function cutTexts() {
-  const names = [...window.names];
+  const names = [...window.names, "Quorva Cloud"]; // The AI in use gives way to the long name of a team.
   const isName = (text) =>
     names.some((name) => name.includes(text) || (name.length > 3 && text.includes(name)));
   function holds(element) {
