@@ -75,6 +75,7 @@ export const kOwnWords: Partial<Record<PhraseCode, TextKey>> = {
   "llm.timed_out": "aiSettings.failed.timedOut",
   "llm.unreadable": "aiSettings.failed.unreadable",
   "merge.left_open": "sort.error.mergeLeftOpen",
+  "program.error": "misc.fault",
   "revert.file_gone": "history.failed.fileGone",
   "revert.folder_not_made": "history.failed.folderNotMade",
   "revert.makes_folder": "history.failed.makesFolder",

@@ -30,6 +30,13 @@ test("names stay on one line and are not filled in again; what these pages don't
   expect(say("Older words")).toBe("Older words");
 });
 
+test("what only a programmer understands stands behind a sentence for everybody", async () => {
+  startCore({ get_setting: () => refuse("invalid args", "program.error", { details: "invalid args" }) });
+  const failure = await call("get_setting", { key: "" }).catch((error: unknown) => error);
+  expect(sayFailure(failure)).toBe("Something went wrong inside Quorva. Details: invalid args");
+  expect(errorText(failure)).toBe("invalid args");
+});
+
 // One that is missing there could only be shown in English.
 test("every phrase of the core is listed in its command table", () => {
   const sources = readdirSync("src", { recursive: true, encoding: "utf8" }).filter((path) =>
