@@ -52,15 +52,22 @@ EntityRecord get_entity(const Connection& db, std::string_view id) {
 std::vector<EntityRecord> search_entities_fts(Database& database, std::string_view query, uint64_t limit) {
   const std::string expression = fts_query_text(query);
   if (expression.empty()) return {};
-  return Connection(database).all(
-      R"sql(
+  const auto find = [&](const std::string& words) {
+    return Connection(database).all(
+        R"sql(
         SELECT e.id, e.name, e.kind, e.properties, e.source_file_path, NULL
         FROM entities_fts JOIN entities e ON e.rowid = entities_fts.rowid
         WHERE entities_fts MATCH ? AND e.tombstone = 0
           AND (EXISTS (SELECT 1 FROM entity_mentions WHERE entity_id = e.id)
                OR NOT EXISTS (SELECT 1 FROM main.entity_mentions WHERE entity_id = e.id))
         ORDER BY rank LIMIT ?)sql",
-      read_entity_record, expression, row_limit(limit));
+        read_entity_record, words, row_limit(limit));
+  };
+  try {
+    return find(expression);
+  } catch (const DatabaseError&) {
+    return find(fts_plain_words(query));  // "O'Brien" is no expression, but a name.
+  }
 }
 
 std::vector<EntityRecord> all_entities(const Connection& db, uint64_t limit) {

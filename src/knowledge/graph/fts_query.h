@@ -10,4 +10,7 @@ namespace quorva {
 // and NOT keep their meaning, and the engine still refuses a word with "-" or "," in it.
 std::string fts_query_text(std::string_view text);
 
+// The same words without any such meaning, each in quotes: the engine takes all of them.
+std::string fts_plain_words(std::string_view text);
+
 }  // namespace quorva

@@ -95,7 +95,7 @@ EntityHits by_entity_words(const Connection& db, const std::string& expression, 
         },
         expression, rows);
   } catch (const DatabaseError& error) {
-    // Mostly a "-" or "," in the query. Only the code is logged: the engine's text repeats what was typed.
+    // Only the code is logged: the engine's text may repeat what was typed.
     log_warn("[search] FTS5 query failed (falling back to LIKE): code {}", error.code);
   }
   return {group_by_file(std::move(mentions)), seen < rows};
@@ -180,7 +180,7 @@ std::vector<GraphFileHit> top_weighted_terms(const std::vector<std::vector<Graph
 std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string_view query, uint64_t limit) {
   // A NUL would end a LIKE pattern, and what is left of that may match everything.
   const std::string typed = replace_each(to_valid_utf8(searched_part(query)), '\0', ' ');
-  const std::string expression = fts_query_text(typed);
+  const std::string expression = fts_plain_words(typed);
   if (expression.empty() || limit == 0) return {};
 
   FileMatches files = match_files(database, typed, limit);

@@ -113,6 +113,13 @@ TEST_F(ToolCalls, FilesOfASpaceWhoseFolderIsGoneCountNowhere) {
   EXPECT_THAT(call("kg_stats"), HasSubstr(R"("fileCount":1)"));
 }
 
+TEST_F(ToolCalls, ANameIsFoundWithItsSigns) {
+  entity("Anne-Marie O'Brien", "person", {offer});
+  for (const char* query : {"O'Brien", "anne-marie", "O'Brien, Anne-Marie", "O'Brien -"})
+    EXPECT_THAT(call("search_entities", fmt::format(R"({{"query":"{}"}})", query)), HasSubstr("Brien"))
+        << query;
+}
+
 TEST_F(ToolCalls, BadCallsAreRefusedInWords) {
   const char* const cases[][3] = {
       {"delete_entity", "{}", "Unknown or non-read-only tool: delete_entity"},
