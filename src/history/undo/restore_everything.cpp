@@ -163,7 +163,7 @@ class Sweep {
   }
 
   std::optional<fs::path> move(FileLines::Item item, const fs::path& from, const fs::path& to) {
-    const LedgerMoveResult moved = ledger_.move({.from = from, .to = to}, context_.run);
+    const LedgerMoveResult moved = ledger_.move({.from = from, .to = to});  // Also back after a stop.
     if (moved.state != LedgerMoveResult::State::kMoved) return std::nullopt;
     context_.lines->add_undo(context_.lines->last_step(item), ledger_.session_id(), from, moved.place);
     return moved.place;

@@ -64,6 +64,31 @@ TEST_F(RestoreEverythingTest, TwoFilesInEachOthersPlaceBothComeHome) {
   EXPECT_EQ(preview_restore_everything_scan(*db, {}).files, 0u);
 }
 
+TEST_F(RestoreEverythingTest, AStopLeavesNoFileUnderANameInBetween) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  sort({{"a", "x/a"}});
+  sort({{"b", "a"}});
+  sort({{"x/a", "b"}});
+  put("x/a", "new");
+  const auto has_stepped_aside = [&] {
+    return fs::exists(folder / "a (moving)") || fs::exists(folder / "b (moving)");
+  };
+  bool was_stopped = false;
+  quorva::TaskList tasks;
+  quorva::Run run;
+  run = tasks.start("restore", [&](std::string_view, std::string) {
+    if (!has_stepped_aside()) return;
+    run.stop("enough");
+    was_stopped = true;
+  });
+  UndoContext context = undo_search_roots(run, {});
+  EXPECT_TRUE(restore_everything_sweep(*db, {}, context).cancelled);
+  EXPECT_TRUE(was_stopped);
+  EXPECT_FALSE(has_stepped_aside());
+  restore();
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "x/a: new"));
+}
+
 TEST_F(RestoreEverythingTest, KeepsToTheFolder) {
   const auto sort_in = [&](const std::string& name) {
     put(name + "/a", "a");
