@@ -26,21 +26,22 @@ FileLines::FileLines() {
 }
 
 // Each time one more name may be known, as that of a folder in a renamed one.
-FileLines FileLines::read(const Connection& db) {
+FileLines FileLines::read(Database& db) {
   constexpr int kMostRounds = 10;
+  const FolderNames names(list_sorted_folders(db));
   Renamed renamed;
   for (int round = 1;; ++round) {
-    FileLines lines = read(db, renamed);
+    FileLines lines = read(db, names, renamed);
     lines.find_renamed_folders();
     if (lines.renamed_.size() == renamed.size() || round == kMostRounds) return lines;
     renamed = std::move(lines.renamed_);
   }
 }
 
-FileLines FileLines::read(const Connection& db, Renamed renamed) {
+FileLines FileLines::read(const Connection& db, const FolderNames& names, Renamed renamed) {
   FileLines lines;
   lines.renamed_ = std::move(renamed);
-  lines.names_ = FolderNames(list_sorted_folders(db));
+  lines.names_ = names;
   for (LedgerSession& session : list_ledger_sessions(db)) {
     std::unordered_map<std::string, std::optional<Item>> made;
     for (std::string& folder : session.created_folders)

@@ -12,8 +12,9 @@
 // move stands or was taken back. A folder that was removed and made anew has the same path and is another
 // one.
 //
-// Nothing here looks at the disk, but for links among the sorted folders, and for moved folders that a person
-// has renamed since. Not thread-safe. Reading throws DatabaseError.
+// Only `read` looks at the disk, for links among the sorted folders and for moved folders that a person has
+// renamed since. Meanwhile others can use the database: a disk may take long to answer. Not thread-safe.
+// Reading throws DatabaseError.
 #pragma once
 
 #include <cstdint>
@@ -62,7 +63,7 @@ class FileLines {
   static constexpr int kNone = -1;
 
   FileLines();
-  static FileLines read(const Connection& db);
+  static FileLines read(Database& db);
 
   // In the order in which files moved. `item` is known to whoever has just moved it. Answers its number.
   int add(Step step, std::optional<Item> item = {});
@@ -150,7 +151,7 @@ class FileLines {
 
   // The last move of a folder, and how a person has called it since.
   using Renamed = std::set<std::pair<std::string, int>>;
-  static FileLines read(const Connection& db, Renamed renamed);
+  static FileLines read(const Connection& db, const FolderNames& names, Renamed renamed);
   void find_renamed_folders();
   void let_renamed_leave(Item folder);
   std::optional<Item> renamed_to(std::string_view path, const Place& place) const;
