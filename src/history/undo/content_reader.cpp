@@ -30,13 +30,15 @@ struct ContentReader::File {
 
 struct ContentReader::Batch {
   void read() {
-    share_work(
-        "contents", files.size(),
-        [this](size_t i) {
-          if (!run.stopped()) files[i].content = file_content_fingerprint(files[i].path);
-          files[i].end();
-        },
-        kThreads);
+    const auto read_one = [this](size_t i) {
+      if (!run.stopped()) files[i].content = file_content_fingerprint(files[i].path);
+      files[i].end();
+    };
+    try {
+      share_work("contents", files.size(), read_one, kThreads);
+    } catch (const Error&) {  // No more threads can be had.
+      for (size_t i = 0; i < files.size(); ++i) read_one(i);
+    }
     for (File& file : files) file.end();  // Also one at which a thread had a fault.
   }
 
