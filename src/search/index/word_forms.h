@@ -1,6 +1,6 @@
 // Other forms of a word, such as "invoice" for "invoices": of the words that the index holds, those that
 // begin like it and have the same stem in English, German, French or Spanish. So the index itself needs no
-// stems.
+// stems. Months are also found by their short names.
 #pragma once
 
 #include <string>

@@ -78,6 +78,13 @@ TEST_F(WordSearch, FindsWhatPeopleRemember) {
   }
 }
 
+TEST_F(WordSearch, AMonthIsAlsoFoundByItsShortName) {
+  for (const char* month : {"Sep", "Jan", "Feb"})
+    file(fmt::format("BankStatement_{}2024.txt", month), "balance");
+  for (const char* typed : {"bank statement january", "statement Januar 2024"})
+    EXPECT_THAT(names(typeahead_files(*db, typed, 8)), ElementsAre("BankStatement_Jan2024.txt")) << typed;
+}
+
 TEST_F(WordSearch, WhenNoFileHasAllWordsTheRareOnesTell) {
   for (int n = 0; n < 30; ++n) file(fmt::format("letter {}.txt", n), "a letter of the year");
   file("scan.txt", "garage");
