@@ -9,8 +9,8 @@
 #include "base/text.h"
 #include "db/ledger/session_history.h"
 #include "db/ledger/sort_sessions.h"
-#include "db/or_throw.h"
 #include "files/move/running_operations.h"
+#include "history/ledger/failures.h"
 #include "history/ledger/ledger_run.h"
 
 namespace quorva {
@@ -50,7 +50,7 @@ bool has_anything_to_restore(Database& db) {
 std::vector<InterruptedUndo> get_interrupted_undos(Database& db) {
   if (current_running_undo(db)) return {};
   const std::string since = time_text(wall_now() - kRemembered);
-  return or_throw("Could not read unfinished undos", [&] {
+  return read_history("Could not read unfinished undos", [&] {
     std::vector<InterruptedUndo> interrupted;
     for (const UnfinishedUndo& undo : list_interrupted_undos_by_parent(db, since)) {
       interrupted.push_back({.kind = "session",
@@ -77,7 +77,7 @@ std::vector<InterruptedUndo> get_interrupted_undos(Database& db) {
 
 void dismiss_interrupted_undo(Database& db, const std::optional<std::string>& session_id) {
   if (current_running_undo(db)) return;
-  or_throw("Could not dismiss", [&] {
+  read_history("Could not dismiss", [&] {
     return session_id ? close_undo_children(db, *session_id)
                       : close_restore_sweeps(db, kRestoreSessionPrefix);
   });

@@ -49,12 +49,12 @@ export default {
   "toast.promptRequired": "Tell Quorva how to organize the folder first.",
   "toast.reconnectStartFailed": "Google Drive could not be reconnected: {error}",
   "toast.undoFailed": "Undo failed: {error}",
-  "toast.undoPartial": "Undid {restored} files, {failed} failed.",
+  "toast.undoPartial": "Files restored: {restored}. Not restored: {failed}.",
   "toast.undoSuccess.one": "Sort undone. {count} file restored.",
   "toast.undoSuccess.other": "Sort undone. {count} files restored.",
   tryAgain: "Try again",
   "undoConfirm.descriptionWithCount.one":
-    "Quorva will restore {count} file to where they were before this sort.",
+    "Quorva will restore {count} file to where it was before this sort.",
   "undoConfirm.descriptionWithCount.other":
     "Quorva will restore {count} files to where they were before this sort.",
   "undoConfirm.keepSorted": "Keep sorted",
