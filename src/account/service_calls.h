@@ -12,6 +12,7 @@
 
 #include "account/failures.h"
 #include "base/error.h"
+#include "base/meaning.h"
 #include "base/task.h"
 #include "json/record.h"
 #include "net/http.h"
@@ -47,11 +48,6 @@ HttpRequest request_as(const std::string& access_token, std::string method, cons
 // Throws ServiceRefusal, another Error when there is no whole answer, or Stopped.
 std::string call_service(HttpRequest request, const CallTexts& texts, const Run& run = Run());
 
-// A sentence that reads so, and that pages say otherwise.
-inline Sentence meaning(Sentence phrase, std::string text) {
-  phrase.text = std::move(text);
-  return phrase;
-}
 // In a refusal that came as this reply.
 Sentence said_by_service(const std::string& reply, int status);
 std::string fill_in(const char* text, const std::string& why, int status = 0);
