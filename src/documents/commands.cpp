@@ -6,14 +6,16 @@
 #include "documents/facts/sortable_files.h"
 #include "documents/ocr/installation.h"
 #include "documents/ocr/languages.h"
+#include "documents/pdf/pdf_reader.h"
 #include "documents/text/compound_file.h"
+#include "documents/text/damage.h"
 #include "documents/text/file_text.h"
 #include "os/file_facts.h"
 
 namespace quorva {
 
 void add_document_commands(CommandTable& table) {
-  table.phrases({kFileMissing, kNeedsPassword});
+  table.phrases({kFileMissing, kNeedsPassword, kDamagedDocument, kNoPdfReader});
   table.disk_task(
       "get_files_for_sorting",
       {"path", "maxDepth", "excludePatterns", "includeHidden", "sortBy", "scanMode", "fileCap"},

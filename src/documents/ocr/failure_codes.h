@@ -1,19 +1,32 @@
-// A small, fixed vocabulary for what went wrong in text recognition, so that usage events can count failures
-// without telling anything of a file. It is read from the error texts, whose wording therefore stays.
+// How text recognition fails. No page shows it: such a file is found by its name alone. So a failure has a
+// text for the log, and a key for usage events, out of a small, fixed vocabulary that tells nothing of the
+// file.
 #pragma once
 
 #include <filesystem>
 #include <string>
 #include <string_view>
+#include <utility>
+
+#include "base/error.h"
 
 namespace quorva {
 
-bool is_permanent_read_failure(std::string_view error);  // Trying again cannot help.
+class OcrError : public Error {
+ public:
+  OcrError(std::string key, std::string text) : Error(Sentence(std::move(text))), key(std::move(key)) {}
+  // The system's reason stands in both: "tesseract_unavailable.os13".
+  OcrError(std::string_view code, std::string_view text, int os_error);
+  const std::string key;
+};
 
-// A code, with the number that the text tells: "tesseract_lang_missing.exit1", "hard_budget", "other".
-std::string failure_key(std::string_view error);
+// It lies at the file, so trying again cannot help.
+class OcrRefusal : public OcrError {
+ public:
+  using OcrError::OcrError;
+};
 
-// "No such file or directory (os error 2)": the form in which the error texts tell the system's reason.
+// "No such file or directory (os error 2)"
 std::string os_error_text(int code);
 
 // A file's extension as a label for counting: "pdf", "(none)" or "(other)".

@@ -45,8 +45,7 @@ std::optional<std::string> ocr_pdf(const fs::path& pdf, const std::string& langu
   } catch (const RasterCrash& crash) {
     log_warn("pdf raster helper crashed on page {} of {} ({}) — keeping {} harvested bytes", page,
              pdf.native(), crash.what(), text.size());
-    job.tallies.ocr_failure_code(job.context,
-                                 fmt::format("pdf raster helper crashed mid-file: {}", crash.what()));
+    job.tallies.ocr_failure_code(job.context, crash.key);
   }
   return non_blank_text(std::move(text));
 }

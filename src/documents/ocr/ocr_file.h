@@ -10,8 +10,8 @@
 
 namespace quorva {
 
-// Pages are joined by form feeds. Nothing when the file shows no text, or is of another kind. Throws Stopped,
-// and Error with texts that failure_codes.h reads.
+// Pages are joined by form feeds. Nothing when the file shows no text, or is of another kind. Throws Stopped
+// and OcrError.
 std::optional<std::string> ocr_file(const std::filesystem::path& file,
                                     const std::vector<std::string>& languages, const OcrJob& job);
 

@@ -6,8 +6,8 @@
 #include <string>
 #include <string_view>
 
-#include "base/error.h"
 #include "base/task.h"
+#include "documents/ocr/failure_codes.h"
 #include "documents/ocr/installation.h"
 #include "documents/ocr/ocr_tallies.h"
 #include "documents/pdf/pdf_reader.h"
@@ -27,9 +27,9 @@ struct OcrJob {
   Run run;
 
   // Counts the file as one that cannot be read, and answers the error that says so.
-  Error refusal(const std::string& code, const std::string& detail = "") const {
+  OcrRefusal refusal(const std::string& code, const std::string& detail = "") const {
     tallies.record_ocr_failure(context.label, code);
-    return Error(detail.empty() ? code : code + ": " + detail);
+    return {code, detail.empty() ? code : code + ": " + detail};
   }
 };
 

@@ -104,23 +104,24 @@ void OcrService::work() {
 }
 
 std::optional<std::string> OcrService::ocr_file_task(const Task& task) {
-  std::string error;
+  const auto fail = [&](std::string_view key, std::string_view error) {
+    log_warn("OCR failed for {}: {}", task.key.path, error);
+    tallies_.ocr_failure_code(task.context, key);
+  };
   try {
     return recognise(task);
   } catch (const Stopped&) {
     if (life_.stopped()) return std::nullopt;
-    error = fmt::format("OCR backend exceeded the {}s hard budget", kHardBudget.count());
-  } catch (const Error& failure) {
-    error = failure.what();
+    fail("hard_budget", fmt::format("OCR backend exceeded the {}s hard budget", kHardBudget.count()));
+  } catch (const OcrRefusal& refusal) {  // Counted where the file was refused.
+    log_debug("OCR skipped for {}: {}", task.key.path, refusal.what());
+  } catch (const OcrError& error) {
+    fail(error.key, error.what());
+  } catch (const Error& error) {
+    fail("other", error.what());
   } catch (const std::exception& fault) {
     write_panic_log();
-    error = fmt::format("OCR task join error: {}", fault.what());
-  }
-  if (is_permanent_read_failure(error)) {  // Counted where the file was refused.
-    log_debug("OCR skipped for {}: {}", task.key.path, error);
-  } else {
-    log_warn("OCR failed for {}: {}", task.key.path, error);
-    tallies_.ocr_failure_code(task.context, error);
+    fail("task_panic", fmt::format("OCR task join error: {}", fault.what()));
   }
   return std::nullopt;
 }

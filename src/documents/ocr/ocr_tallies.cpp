@@ -61,8 +61,8 @@ void OcrTallies::record_ocr_failure(OcrLabel label, std::string_view code) {
   ++rejects_[label][std::string(code)];
 }
 
-void OcrTallies::ocr_failure_code(const OcrContext& context, std::string_view error) {
-  Failures::key_type kind{failure_key(error), normalize_extension_key(context.extension)};
+void OcrTallies::ocr_failure_code(const OcrContext& context, std::string_view key) {
+  Failures::key_type kind{key, normalize_extension_key(context.extension)};
   const std::lock_guard lock(mutex_);
   Failures& failures = failures_[context.label];
   if (failures.size() >= kMostKeysOfALabel && !failures.contains(kind)) kind = {"other", "(other)"};

@@ -41,8 +41,8 @@ class OcrTallies {
  public:
   using Rejects = std::map<std::string, uint64_t>;  // By their codes.
 
-  void record_ocr_failure(OcrLabel label, std::string_view code);            // A file was refused.
-  void ocr_failure_code(const OcrContext& context, std::string_view error);  // A program failed.
+  void record_ocr_failure(OcrLabel label, std::string_view code);          // A file was refused.
+  void ocr_failure_code(const OcrContext& context, std::string_view key);  // A program failed.
 
   Rejects take_ocr_failure_tally(OcrLabel label);
   // Takes the programs' failures of this label, and those outside any run.

@@ -14,10 +14,12 @@ namespace quorva {
 namespace fs = std::filesystem;
 namespace {
 
-constexpr const char* kNoHelper = "pdfium library not available";
+OcrError no_helper() {
+  return {"pdfium_missing", "pdfium library not available"};
+}
 
-std::string quote_line(std::string_view line) {
-  return json::json_quote_text(first_characters(line, 200));
+RasterCrash misunderstanding(const char* what, std::string_view line) {
+  return {"raster_protocol", fmt::format("{} {}", what, json::json_quote_text(first_characters(line, 200)))};
 }
 
 std::string unreadable_detail(std::optional<int> code) {
@@ -37,8 +39,8 @@ std::unique_ptr<ChildConversation> start_helper(const fs::path& pdf, const fs::p
                      .memory_limit = kReaderMemory},
         job.run);
   } catch (const ChildStartError& error) {
-    if (error.code == ENOENT) throw Error(kNoHelper);
-    throw Error("pdf raster helper spawn failed: " + os_error_text(error.code));
+    if (error.code == ENOENT) throw no_helper();
+    throw OcrError("raster_spawn_failed", "pdf raster helper spawn failed", error.code);
   }
 }
 
@@ -50,11 +52,10 @@ RasterSession::RasterSession(const fs::path& pdf, const OcrJob& job)
     pages_ = read_handshake(pdf);
   } catch (const RasterTimeout&) {
     log_warn("pdf raster helper sent no handshake for {}; killed", pdf.native());
-    throw Error("raster_handshake_timeout");
+    throw OcrError("raster_handshake_timeout", "raster_handshake_timeout");
   } catch (const RasterCrash& crash) {
     log_warn("pdf raster helper crashed opening {} ({})", pdf.native(), crash.what());
-    job.tallies.ocr_failure_code(job.context,
-                                 fmt::format("pdf raster helper crashed at open: {}", crash.what()));
+    job.tallies.ocr_failure_code(job.context, crash.key);
     helper_.reset();
   }
 }
@@ -65,17 +66,19 @@ RasterSession::~RasterSession() {
   helper_->answer(std::chrono::seconds(2));  // None comes: this waits for its end.
 }
 
-std::string RasterSession::next_line() {
+std::string RasterSession::next_line(const char* key_of_crash) {
   if (const auto line = helper_->answer(job_.programs.step_limit)) return std::string(trim(*line));
   const ChildResult& ending = helper_->ending();
   if (ending.end == ChildResult::End::kStopped) throw Stopped();
   if (ending.end == ChildResult::End::kOutOfTime) throw RasterTimeout();
-  throw RasterCrash("child exited: " + ending.exit_text());
+  const char* const kind = ending.end == ChildResult::End::kExited ? "exit" : "sig";
+  throw RasterCrash(fmt::format("{}.{}{}", key_of_crash, kind, ending.code),
+                    "child exited: " + ending.exit_text());
 }
 
 uint64_t RasterSession::read_handshake(const fs::path& pdf) {
-  const std::string line = next_line();
-  if (line == "NOPDFIUM") throw Error(kNoHelper);
+  const std::string line = next_line("raster_crash_open");
+  if (line == "NOPDFIUM") throw no_helper();
   if (line == "BADPDF") {
     log_debug("pdfium could not open {}", pdf.native());
     return 0;
@@ -87,16 +90,16 @@ uint64_t RasterSession::read_handshake(const fs::path& pdf) {
     throw job_.refusal("pdf_unreadable_io", unreadable_detail(code));
   }
   const auto pages = line.starts_with("PAGES ") ? parse_number<uint64_t>(line.substr(6)) : std::nullopt;
-  if (!pages) throw RasterCrash("unexpected handshake " + quote_line(line));
+  if (!pages) throw misunderstanding("unexpected handshake", line);
   return std::min(*pages, pdf_protocol::kMostRasterPages);
 }
 
 std::optional<fs::path> RasterSession::draw(uint64_t page) {
   helper_->say(fmt::format("R {}", page));
-  const std::string line = next_line();
+  const std::string line = next_line("raster_crash_page");
   if (line == fmt::format("OK {}", page)) return scratch_.path() / fmt::format("page-{}.png", page);
   if (line == fmt::format("SKIP {}", page)) return std::nullopt;
-  throw RasterCrash("protocol desync: " + quote_line(line));
+  throw misunderstanding("protocol desync:", line);
 }
 
 }  // namespace quorva

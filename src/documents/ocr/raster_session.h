@@ -13,20 +13,20 @@
 namespace quorva {
 
 // The helper died or talked nonsense; the text tells how.
-class RasterCrash : public Error {
+class RasterCrash : public OcrError {
  public:
-  using Error::Error;
+  using OcrError::OcrError;
 };
 
-class RasterTimeout : public Error {
+class RasterTimeout : public OcrError {
  public:
-  RasterTimeout() : Error("pdf render deadline exceeded") {}
+  RasterTimeout() : OcrError("raster_page_timeout", "pdf render deadline exceeded") {}
 };
 
 class RasterSession {
  public:
-  // A PDF that the helper refuses, or dies of, has no pages. Throws Stopped, and Error with texts that
-  // failure_codes.h reads.
+  // A PDF that the helper refuses, or dies of, has no pages. Throws Stopped and
+  // OcrError.
   RasterSession(const std::filesystem::path& pdf, const OcrJob& job);
   ~RasterSession();
 
@@ -36,7 +36,7 @@ class RasterSession {
   std::optional<std::filesystem::path> draw(uint64_t page);
 
  private:
-  std::string next_line();
+  std::string next_line(const char* key_of_crash);
   uint64_t read_handshake(const std::filesystem::path& pdf);
 
   const OcrJob& job_;

@@ -9,7 +9,6 @@
 
 #include "base/bytes.h"
 #include "base/clock.h"
-#include "base/error.h"
 #include "documents/ocr/failure_codes.h"
 
 namespace quorva {
@@ -36,7 +35,9 @@ bool is_left_by_us(const fs::path& folder) {
 ScratchFolder::ScratchFolder() : path_(temporary_folder() / (kPrefix + random_uuid())) {
   std::error_code told_below;
   fs::create_directories(path_.parent_path(), told_below);
-  if (mkdir(path_.c_str(), 0700) != 0) throw Error("raster scratch dir failed: " + os_error_text(errno));
+  if (mkdir(path_.c_str(), 0700) != 0) {
+    throw OcrError("raster_spawn_failed", "raster scratch dir failed", errno);
+  }
 }
 
 ScratchFolder::~ScratchFolder() {

@@ -33,8 +33,8 @@ bool is_readable_picture(std::string_view head) {
          std::ranges::any_of(kSignatures, [&](std::string_view first) { return head.starts_with(first); });
 }
 
-Error tesseract_read_image(const fs::path& picture, int code, const OcrJob& job) {
-  if (code != ENOENT) return Error("read failed: " + os_error_text(code));
+OcrError tesseract_read_image(const fs::path& picture, int code, const OcrJob& job) {
+  if (code != ENOENT) return {"tesseract_read_io", "read failed", code};
   log_debug("OCR skipped, file is gone: {}", picture.native());
   return job.refusal("file_missing");
 }
@@ -78,17 +78,39 @@ ChildResult recognise(const Picture& picture, const std::string& languages, cons
   try {
     return run_child(command, job.run);
   } catch (const ChildStartError& error) {
-    const std::string reason = os_error_text(error.code);
-    log_warn("tesseract not runnable ({}): {} — OCR unavailable on this device", program, reason);
-    throw Error("tesseract not available: " + reason);
+    log_warn("tesseract not runnable ({}): {} — OCR unavailable on this device", program,
+             os_error_text(error.code));
+    throw OcrError("tesseract_unavailable", "tesseract not available", error.code);
   }
 }
 
-std::string exit_error(const ChildResult& result) {
-  const bool has_code = result.end == ChildResult::End::kExited;
+// It tells its reasons in words only.
+const char* code_of_words(std::string_view said) {
+  const struct {
+    const char* code;
+    std::vector<std::string_view> words;
+  } kReasons[] = {
+      {"tesseract_lang_missing", {"failed loading language", "opening data file"}},
+      {"tesseract_too_large", {"image too large", "too big"}},
+      {"tesseract_input_unreadable", {"cannot read input file"}},
+      {"tesseract_unsupported",
+       {"unknown format", "unsupported", "not supported", "file not found", "cannot be read"}},
+      {"tesseract_bad_image", {"truncated", "premature end", "first 12 bytes", "jpeg", "pixread"}},
+  };
+  const std::string text = to_lower(said);
+  for (const auto& [code, words] : kReasons) {
+    if (std::ranges::any_of(words, [&](auto each) { return text.find(each) != text.npos; })) return code;
+  }
+  return "tesseract_exit";
+}
+
+OcrError exit_error(const ChildResult& result) {
   const std::string said = to_valid_utf8(first_characters(trim(result.errors), 2000));
-  return fmt::format("tesseract exited {}{}{}", has_code ? fmt::format("Some({})", result.code) : "None",
-                     said.empty() ? "" : ": ", said);
+  const std::string words = said.empty() ? "" : ": " + said;
+  const char* const code = code_of_words(said);
+  if (result.end != ChildResult::End::kExited) return {code, "tesseract exited None" + words};
+  return {fmt::format("{}.exit{}", code, result.code),
+          fmt::format("tesseract exited Some({}){}", result.code, words)};
 }
 
 }  // namespace
@@ -114,11 +136,11 @@ std::optional<std::string> run_tesseract(const fs::path& picture, const std::str
   if (result.end == ChildResult::End::kOutOfTime) {
     const auto seconds = job.programs.step_limit.count();
     log_warn("tesseract exceeded {}s for {}; killing", seconds, picture.native());
-    throw Error(fmt::format("tesseract page deadline exceeded ({}s)", seconds));
+    throw OcrError("tesseract_timeout", fmt::format("tesseract page deadline exceeded ({}s)", seconds));
   }
-  const std::string error = exit_error(result);
-  log_warn("OCR failed for {} — {}", picture.native(), error);
-  throw Error(error);
+  const OcrError error = exit_error(result);
+  log_warn("OCR failed for {} — {}", picture.native(), error.what());
+  throw error;
 }
 
 }  // namespace quorva

@@ -13,7 +13,7 @@ namespace quorva {
 // "deu+eng": the installed ones of these language tags, or else English.
 std::string tesseract_languages(const std::vector<std::string>& tags, const std::filesystem::path& assets);
 
-// Nothing when the picture shows no text. Throws Stopped, and Error with texts that failure_codes.h reads.
+// Nothing when the picture shows no text. Throws Stopped and OcrError.
 std::optional<std::string> run_tesseract(const std::filesystem::path& picture, const std::string& languages,
                                          const OcrJob& job);
 

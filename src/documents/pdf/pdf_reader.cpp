@@ -4,6 +4,7 @@
 #include <csignal>
 
 #include "base/log.h"
+#include "base/meaning.h"
 #include "base/text.h"
 #include "documents/pdf/protocol.h"
 #include "os/child_process.h"
@@ -25,7 +26,7 @@ bool was_asked_to_end(const ChildResult& result) {
 
 ChildResult run_reader(const FileDescriptor& file, const Run& run, const PdfReader& reader) {
   const auto not_available = [](std::string_view why) {
-    return Error(fmt::format("pdf reader not available: {}", why));
+    return Error(meaning(kNoPdfReader, fmt::format("pdf reader not available: {}", why)));
   };
   try {
     ChildResult result = run_child({.words = {reader.program, "--pdf-text"},

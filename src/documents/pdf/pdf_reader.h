@@ -8,6 +8,7 @@
 #include <optional>
 #include <string>
 
+#include "base/phrase.h"
 #include "base/task.h"
 
 namespace quorva {
@@ -28,6 +29,10 @@ struct PdfText {
   std::optional<std::string> text;  // Only with kOkText.
   PdfTextOutcome outcome;
 };
+
+inline constexpr Phrase kNoPdfReader{
+    "documents.no_pdf_reader",
+    "Quorva’s reader of PDF files doesn’t start. Installing Quorva again may help."};
 
 std::filesystem::path pdf_program();  // quorva-pdf, beside the running program.
 

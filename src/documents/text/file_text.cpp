@@ -7,6 +7,7 @@
 #include "base/scrubber.h"
 #include "base/text.h"
 #include "documents/pdf/pdf_text.h"
+#include "documents/text/damage.h"
 #include "documents/text/legacy_doc.h"
 #include "documents/text/office_text.h"
 #include "documents/text/plain_text.h"
@@ -14,6 +15,7 @@
 #include "documents/text/rtf.h"
 #include "documents/text/spreadsheet_text.h"
 #include "files/paths/file_names.h"
+#include "files/read/zip_archive.h"
 #include "os/file_content.h"
 #include "os/file_facts.h"
 #include "os/regular_file.h"
@@ -32,9 +34,7 @@ FileFacts facts_of(const std::filesystem::path& file) {
   return *facts;
 }
 
-}  // namespace
-
-std::optional<std::string> extract_text(const std::filesystem::path& file, const Run& run) {
+std::optional<std::string> read_by_type(const std::filesystem::path& file, const Run& run) {
   const std::string extension = to_lower(name_extension(file.filename().native()));
   if (extension == "pdf") return pdf_text_guarded(file, run).text;
   if (extension == "xls" || extension == "xlsx") return spreadsheet_text(file, run);
@@ -44,6 +44,16 @@ std::optional<std::string> extract_text(const std::filesystem::path& file, const
   if (extension == "doc") return legacy_doc_text(file);
   if (std::ranges::find(kPlainTexts, extension) == std::end(kPlainTexts)) return std::nullopt;
   return read_plain_text(file);
+}
+
+}  // namespace
+
+std::optional<std::string> extract_text(const std::filesystem::path& file, const Run& run) {
+  try {
+    return read_by_type(file, run);
+  } catch (const ZipError& error) {
+    throw damaged_document(error.what());
+  }
 }
 
 std::string extract_text_for_classification(const std::filesystem::path& file, size_t most_characters,
@@ -56,7 +66,7 @@ std::string extract_text_for_classification(const std::filesystem::path& file, s
 std::string get_file_content(const std::filesystem::path& file, size_t most_bytes) {
   facts_of(file);
   std::string content = read_beginning(file, most_bytes);
-  if (to_valid_utf8(content) != content) throw Error("File content is not valid UTF-8");
+  if (to_valid_utf8(content) != content) throw damaged_document("File content is not valid UTF-8");
   return content;
 }
 

@@ -9,6 +9,7 @@
 
 #include "base/number_text.h"
 #include "documents/text/compound_file.h"
+#include "documents/text/damage.h"
 #include "documents/text/limits.h"
 #include "documents/text/office_parts.h"
 #include "os/regular_file.h"
@@ -99,7 +100,7 @@ OfficeArchive open_zip_archive(const std::filesystem::path& file, const Run& run
   try {
     return OfficeArchive(std::move(in), run);
   } catch (const ZipError& error) {
-    throw Error(fmt::format("not a valid Office archive: {}", error.what()));
+    throw damaged_document(fmt::format("not a valid Office archive: {}", error.what()));
   }
 }
 

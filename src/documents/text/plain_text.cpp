@@ -7,8 +7,8 @@
 #include <string_view>
 
 #include "base/characters.h"
-#include "base/error.h"
 #include "base/text.h"
+#include "documents/text/damage.h"
 #include "documents/text/limits.h"
 #include "os/file_content.h"
 
@@ -63,7 +63,7 @@ std::string read_plain_text(const std::filesystem::path& file) {
   }
   const size_t broken = count_characters(text, is_broken);
   if (broken == 0) return text;
-  if (text.find('\0') != text.npos) throw Error("stream did not contain valid UTF-8");
+  if (text.find('\0') != text.npos) throw damaged_document("stream did not contain valid UTF-8");
   // Other charsets make few sound characters of UTF-8 by chance.
   const bool is_damaged_utf8 = count_characters(text, is_foreign) > 2 * broken;
   return is_damaged_utf8 ? to_valid_utf8(text) : from_charset(text, guessed_charset(text));

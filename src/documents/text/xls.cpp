@@ -10,6 +10,7 @@
 #include "base/binary.h"
 #include "base/error.h"
 #include "documents/text/compound_file.h"
+#include "documents/text/damage.h"
 #include "documents/text/encodings.h"
 #include "documents/text/number_formats.h"
 #include "documents/text/shared_strings.h"
@@ -150,7 +151,7 @@ Workbook read_workbook(std::string_view stream) {
   constexpr size_t kMostSheets = 65'536;
   auto record = BiffRecord::first_of(stream);
   const uint16_t version = record && record->type == kBegin ? word_at(record->data, 0) : 0;
-  if (version != kExcel5 && version != kExcel97) throw Error("not a workbook of Excel 5 or later");
+  if (version != kExcel5 && version != kExcel97) throw damaged_document("not a workbook of Excel 5 or later");
   Workbook book;
   book.has_unicode = version == kExcel97;
   for (; record && record->type != kEnd; record = record->next()) {
@@ -284,12 +285,12 @@ size_t read_sheet(const Workbook& book, BiffRecord first, SheetText& text) {
 
 std::string workbook_stream(std::string_view bytes) {
   const auto compound = CompoundFile::open(bytes);
-  if (!compound) throw Error("the file is damaged");
+  if (!compound) throw damaged_document("the file is damaged");
   for (const char* name : {"Workbook", "Book"}) {
     if (auto stream = compound->read_stream(name, CompoundFile::LetterCase::kAny)) return std::move(*stream);
   }
   if (compound->read_stream("EncryptionInfo")) throw Error(kNeedsPassword);
-  throw Error("the file holds no workbook");
+  throw damaged_document("the file holds no workbook");
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 
 #include "base/number_text.h"
 #include "base/text.h"
+#include "documents/text/damage.h"
 #include "documents/text/encodings.h"
 #include "documents/text/number_formats.h"
 #include "documents/text/office_parts.h"
@@ -149,7 +150,7 @@ void read_xlsx(OfficeArchive& archive, SheetText& text) {
   parts.parse(workbook, ElementListener("sheet", [&](const XmlAttributes& sheet) {
                 sheets.emplace_back(without_escapes(sheet["name"]), sheet["id"]);
               }));
-  if (sheets.empty()) throw Error("the archive holds no workbook");
+  if (sheets.empty()) throw damaged_document("the archive holds no workbook");
 
   const OfficeParts::Relationships links = parts.relationships_of(workbook);
   SharedStrings strings;

@@ -22,7 +22,8 @@ class OcrFileTest : public testing::Test {
     try {
       return ocr_file(file, languages, {programs_, tallies_, {OcrLabel::kWatcher, "pdf"}, quorva::Run()})
           .value_or("(none)");
-    } catch (const Error& error) {
+    } catch (const OcrError& error) {
+      failure_key_ = error.key;
       return std::string("error: ") + error.what();
     }
   }
@@ -47,6 +48,7 @@ class OcrFileTest : public testing::Test {
   }
 
   Sandbox sandbox_;
+  std::string failure_key_;
   OcrTallies tallies_;
   OcrPrograms programs_{.assets = pdf_program().parent_path() / "ocr-assets"};
 };
@@ -119,21 +121,30 @@ TEST_F(OcrFileTest, WhatIsNoPictureNeverReachesTesseract) {
 
 TEST_F(OcrFileTest, TellsHowTesseractFailed) {
   const auto picture = sandbox_.write("a.jpg", kPhoto);
-  const std::pair<const char*, const char*> cases[] = {
+  const struct {
+    const char* does;
+    const char* answer;
+    const char* key = "";
+  } cases[] = {
       {"echo ' '", "(none)"},
-      {"echo ' Bad ' >&2; exit 1", "error: tesseract exited Some(1): Bad"},
-      {"kill -SEGV $$", "error: tesseract exited None"},
-      {"yes", "error: tesseract exited None"},
+      {"echo ' Bad ' >&2; exit 1", "error: tesseract exited Some(1): Bad", "tesseract_exit.exit1"},
+      {"echo 'Error opening data file deu' >&2; exit 1",
+       "error: tesseract exited Some(1): Error opening data file deu", "tesseract_lang_missing.exit1"},
+      {"echo 'Image too large' >&2; kill -SEGV $$", "error: tesseract exited None: Image too large",
+       "tesseract_too_large"},
+      {"yes", "error: tesseract exited None", "tesseract_exit"},
   };
-  for (const auto& [does, answer] : cases) {
+  for (const auto& [does, answer, key] : cases) {
     tesseract_that(does);
     EXPECT_EQ(recognise(picture), answer);
+    EXPECT_EQ(failure_key_, key);
   }
   tesseract_that("sleep 100");
   programs_.step_limit = 1s;
   EXPECT_EQ(recognise(picture), "error: tesseract page deadline exceeded (1s)");
   fs::permissions(sandbox_ / "tesseract", fs::perms::owner_read);
   EXPECT_EQ(recognise(picture), "error: tesseract not available: Permission denied (os error 13)");
+  EXPECT_EQ(failure_key_, "tesseract_unavailable.os13");
 }
 
 TEST_F(OcrFileTest, AHelperThatFailsCostsOnlyThePagesNotYetRead) {
@@ -171,6 +182,7 @@ TEST_F(OcrFileTest, AHelperThatHangsIsKilled) {
   EXPECT_EQ(recognise("a.pdf"), "0\f1");
   helper_that("echo PAGES 4; sleep 100");
   EXPECT_EQ(recognise("a.pdf"), "error: pdf render deadline exceeded");
+  EXPECT_EQ(failure_key_, "raster_page_timeout");
   programs_.step_limit = 1s;
   helper_that("sleep 100");
   EXPECT_EQ(recognise("a.pdf"), "error: raster_handshake_timeout");

@@ -13,23 +13,7 @@ std::string text_of(const std::vector<ReadingOutcomeEvent>& events) {
   return text;
 }
 
-TEST(FailureCodes, AreReadFromTheErrorTexts) {
-  const std::pair<const char*, const char*> cases[] = {
-      {"OCR backend exceeded the 130s hard budget", "hard_budget"},
-      {"tesseract exited Some(1): Error opening data file deu.traineddata", "tesseract_lang_missing.exit1"},
-      {"tesseract exited Some(3): Image too large: (40000, 20)", "tesseract_too_large.exit3"},
-      {"tesseract exited None", "tesseract_exit"},
-      {"read failed: Permission denied (os error 13)", "tesseract_read_io.os13"},
-      {"read failed: (os error abc)", "tesseract_read_io"},
-      {"pdf_unreadable_io: NotFound (os error 2)", "pdf_unreadable_io.os2"},
-      {"pdf raster helper crashed mid-file: exit code: 0xC00000FD", "raster_crash_page.exit0xc00000fd"},
-      {"pdf render deadline exceeded", "raster_page_timeout"},
-      {"Vision gave up, code: -5", "vision_other.code-5"},
-      {"something new: file_missing", "other"},
-  };
-  for (const auto& [error, key] : cases) EXPECT_EQ(failure_key(error), key);
-  EXPECT_TRUE(is_permanent_read_failure("tesseract_unsupported: at all"));
-  EXPECT_FALSE(is_permanent_read_failure("FILE_MISSING"));
+TEST(ExtensionKeys, TellNoNames) {
   EXPECT_EQ(extension_key("a/b.PDF") + extension_key(".env") + extension_key("a.secret name"),
             "pdf(none)(other)");
 }
@@ -40,11 +24,11 @@ TEST(OcrTallies, ASummaryTakesItsOwnFailuresAndThoseOutsideAnyRun) {
   EXPECT_TRUE(tallies.onboarding_tally_record("a.PDF", false, ReadingOutcome::kOcrCompleted));
   EXPECT_FALSE(tallies.onboarding_tally_record("b.png", true, ReadingOutcome::kBlank));
   tallies.record_ocr_failure(OcrLabel::kOnboarding, "file_missing");
-  tallies.ocr_failure_code({OcrLabel::kWatcher, "png"}, "hard budget");
+  tallies.ocr_failure_code({OcrLabel::kWatcher, "png"}, "hard_budget");
   for (const char* exit : {"1", "1", "2", "2"}) {
-    tallies.ocr_failure_code({}, std::string("raster helper crashed: exit status: ") + exit);
+    tallies.ocr_failure_code({}, std::string("raster_crash_page.exit") + exit);
   }
-  for (int i = 0; i < 3; ++i) tallies.ocr_failure_code({.extension = "pdf"}, "tesseract page deadline");
+  for (int i = 0; i < 3; ++i) tallies.ocr_failure_code({.extension = "pdf"}, "tesseract_timeout");
 
   EXPECT_EQ(
       text_of(tallies.onboarding_ingest_summary()),
@@ -60,7 +44,7 @@ TEST(OcrTallies, ASummaryTakesItsOwnFailuresAndThoseOutsideAnyRun) {
 TEST(OcrTallies, ManyDifferentFailuresTakeBoundedRoom) {
   OcrTallies tallies;
   for (int exit = 0; exit < 200; ++exit)
-    tallies.ocr_failure_code({}, "tesseract exited Some(" + std::to_string(exit));
+    tallies.ocr_failure_code({}, "tesseract_exit.exit" + std::to_string(exit));
   const json::Value facts = tallies.reading_outcome_summary(OcrLabel::kOther, {}, {}).at(0).facts;
   EXPECT_EQ(facts.count_at("/total"), 200);
   EXPECT_EQ(facts.count_at("/classes/other:(other)"), 72);

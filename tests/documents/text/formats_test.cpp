@@ -6,6 +6,7 @@
 #include "base/error.h"
 #include "base/scrubber.h"
 #include "base/text.h"
+#include "documents/text/damage.h"
 #include "documents/text/file_text.h"
 #include "tests/documents/text/office_files.h"
 #include "tests/sandbox.h"
@@ -190,6 +191,30 @@ TEST(Xls, GivesItsCellsInOrderWithoutThoseOfCharts) {
             "Q1\nДа");
   for (const std::string& refused : {xls_of("", "", 0x0400), WordFile{"a", {}}.doc()}) {
     EXPECT_THAT(text_of("a.xls", refused), StartsWith("refused: spreadsheet open failed: "));
+  }
+}
+
+TEST(UnreadableDocuments, TellWhatIsWrong) {
+  const struct {
+    const char* name;
+    std::string bytes;
+    const Phrase& phrase;
+  } cases[] = {
+      {"a.docx", "no archive", kDamagedDocument},
+      {"b.docx", with_wrong_checksum(docx_of("text")), kDamagedDocument},
+      {"a.xlsx", "no archive", kDamagedDocument},
+      {"b.xlsx", docx_of("text"), kDamagedDocument},
+      {"a.xls", WordFile{"a", {}}.doc(), kDamagedDocument},
+      {"a.txt", std::string("\xff\xd8\0", 3), kDamagedDocument},
+  };
+  const Sandbox folder;
+  for (const auto& [name, bytes, phrase] : cases) {
+    try {
+      extract_text(folder.write(name, bytes), quorva::Run());
+      ADD_FAILURE() << name;
+    } catch (const Error& error) {
+      EXPECT_EQ(error.sentence().code, phrase.code) << name;
+    }
   }
 }
 
