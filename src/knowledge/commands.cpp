@@ -3,8 +3,10 @@
 #include "knowledge/graph/duplicate_entities.h"
 #include "knowledge/graph/entity_edits.h"
 #include "knowledge/graph/entity_views.h"
+#include "knowledge/graph/hlc.h"
 #include "knowledge/graph_commands.h"
 #include "knowledge/reading/content_signals.h"
+#include "knowledge/reading/failures.h"
 #include "knowledge/reading/ingest_directory.h"
 #include "knowledge/reading/ingest_single_file.h"
 #include "knowledge/reading/permission.h"
@@ -77,7 +79,8 @@ void add_tag_commands(CommandTable& table) {
 }  // namespace
 
 void add_knowledge_commands(CommandTable& table) {
-  table.phrases({kEntityNotFound, kEntityNameTaken, kTermsNotAccepted, kTermsUnreadable});
+  table.phrases({kEntityNotFound, kEntityNameTaken, kTermsNotAccepted, kTermsUnreadable, kFileNotRead,
+                 kReadingTooSlow, kReadLater, kReadingOff, kUnreadableStamp, kStampAhead});
   add_graph_commands(table);
   add_reading_commands(table);
   add_tag_commands(table);

@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 
+#include "base/meaning.h"
 #include "knowledge/cards/entity_names.h"
 
 namespace quorva {
@@ -49,10 +50,12 @@ std::vector<CardOutcome> card_batch_call(const AskModel& ask, std::span<const Ca
   try {
     return match_cards(files, ask_for_cards(ask, card_request(files, kinds), run));
   } catch (const json::ReadError& error) {
-    failure = {CardFailure::kUnparseable, error.what(), batch, LlmFailureClass::kParse};
+    failure = {CardFailure::kUnparseable,
+               meaning({kModelUnreadable, {{"words", error.what()}}}, error.what()), batch,
+               LlmFailureClass::kParse};
   } catch (const LLMError& error) {
     failure = {error.kind == LLMError::kRateLimited ? CardFailure::kRateLimited : CardFailure::kFailed,
-               error.what(), batch, classify_llm_error(error)};
+               error.sentence(), batch, classify_llm_error(error)};
   }
   return std::vector<CardOutcome>(files.size(), failure);
 }
@@ -155,8 +158,11 @@ void CardPool::lead(const Members& batch, const Run& run) {
     outcomes = card_batch_call(ask_, files, first.wish.custom_kinds, first.batch, run);
   } catch (const Stopped&) {
     // The caller sees that its run is stopped.
+  } catch (const Error& error) {
+    outcomes.assign(batch.size(), CardFailure{CardFailure::kFailed, error.sentence(), first.batch});
   } catch (const std::exception& fault) {
-    outcomes.assign(batch.size(), CardFailure{CardFailure::kFailed, fault.what(), first.batch});
+    outcomes.assign(batch.size(),
+                    CardFailure{CardFailure::kFailed, ProgramError(fault.what()).sentence(), first.batch});
   }
   deliver(batch, std::move(outcomes));
 }

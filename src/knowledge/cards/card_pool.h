@@ -24,7 +24,7 @@ struct NoCard {};  // The model answered, but not about this file.
 struct CardFailure {
   enum Kind { kRateLimited, kUnparseable, kFailed };
   Kind kind = kFailed;
-  std::string message;
+  Sentence message;
   uint64_t batch = 0;  // All files of one call fail with the same number.
   LlmFailureClass failure_class = LlmFailureClass::kOther;
 };

@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "base/clock.h"
+#include "base/meaning.h"
 #include "base/number_text.h"
 #include "db/settings.h"
 
@@ -18,7 +19,7 @@ constexpr std::string_view kLastStampKey = "sync_clock";
 template <class Number>
 Number number_of(std::string_view name, std::string_view text) {
   const auto number = parse_number<Number>(text);
-  if (!number) throw Error(fmt::format("Bad {}: {}", name, text));
+  if (!number) throw Error(meaning(kUnreadableStamp, fmt::format("Bad {}: {}", name, text)));
   return *number;
 }
 
@@ -35,7 +36,9 @@ std::string HlcStamp::text() const {
 HlcStamp parse_hlc(std::string_view text) {
   const size_t first = text.find(':');
   const size_t second = first == text.npos ? text.npos : text.find(':', first + 1);
-  if (second == text.npos) throw Error(fmt::format("Invalid HLC format: {}", text));
+  if (second == text.npos) {
+    throw Error(meaning(kUnreadableStamp, fmt::format("Invalid HLC format: {}", text)));
+  }
   return {number_of<uint64_t>("wall_ms", text.substr(0, first)),
           number_of<uint32_t>("counter", text.substr(first + 1, second - first - 1)),
           std::string(text.substr(second + 1))};
@@ -53,10 +56,11 @@ HlcStamp hlc_now(std::string node) {
   return {static_cast<uint64_t>(std::max<int64_t>(unix_millis(wall_now()), 0)), 0, std::move(node)};
 }
 
-std::optional<std::string> skew_refusal(const HlcStamp& stamp) {
+std::optional<Sentence> skew_refusal(const HlcStamp& stamp) {
   const uint64_t now = hlc_now("").wall_ms;
   if (stamp.wall_ms <= now + kMaxDriftMs) return std::nullopt;
-  return fmt::format("Remote HLC is {}ms ahead — exceeds 24h skew tolerance", stamp.wall_ms - now);
+  return meaning(kStampAhead,
+                 fmt::format("Remote HLC is {}ms ahead — exceeds 24h skew tolerance", stamp.wall_ms - now));
 }
 
 HlcStamp hlc_tick(const Connection& db, std::string node) {

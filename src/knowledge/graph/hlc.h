@@ -25,13 +25,17 @@ struct HlcStamp {
   std::string text() const;  // "wall_ms:counter:node". These texts do not sort like their stamps.
 };
 
+inline constexpr Phrase kUnreadableStamp{"change.unreadable_time", "Its time can’t be read."};
+inline constexpr Phrase kStampAhead{"change.ahead",
+                                    "The clock of its computer is more than a day ahead of this one’s."};
+
 HlcStamp parse_hlc(std::string_view text);  // Throws Error.
 std::optional<HlcStamp> parse_if_hlc(std::string_view text);
 HlcStamp hlc_now(std::string node);
 
 // Nothing for a stamp that is at most 24 hours ahead of this computer's time, else the reason to refuse it:
 // it would beat every edit until its time has come.
-std::optional<std::string> skew_refusal(const HlcStamp& stamp);
+std::optional<Sentence> skew_refusal(const HlcStamp& stamp);
 
 HlcStamp hlc_tick(const Connection& db, std::string node);      // The stamp for a change made here.
 void hlc_receive(const Connection& db, const HlcStamp& stamp);  // Later ticks are greater than this one.

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/clock.h"
+#include "base/meaning.h"
 #include "base/panic.h"
 #include "base/paths.h"
 #include "base/scrubber.h"
@@ -23,6 +24,7 @@
 #include "knowledge/cards/card_preparation.h"
 #include "knowledge/graph/stored_card.h"
 #include "knowledge/graph/write_card.h"
+#include "knowledge/reading/failures.h"
 #include "knowledge/reading/permission.h"
 #include "knowledge/reading/reading_memory.h"
 
@@ -33,7 +35,7 @@ constexpr size_t kLeastText = 21;  // In bytes.
 
 IngestError vanished() {
   return {IngestError::kFileVanished,
-          "FILE_VANISHED: the file is no longer at this path, so it was not read"};
+          Sentence("FILE_VANISHED: the file is no longer at this path, so it was not read")};
 }
 
 int64_t redaction_mask(const ScrubReport& found) {
@@ -80,7 +82,7 @@ class FileReading {
     } catch (const Error& error) {
       if (is_gone()) return vanished();
       strike(FailureKind::kExtractError);
-      return IngestError{IngestError::kExtractionFailed, error.what()};
+      return IngestError{IngestError::kExtractionFailed, error.sentence()};
     }
     if (!words) return end_without_text();
     // A few words are found, but a model has nothing to say of them.
@@ -220,9 +222,10 @@ class FileReading {
                  IngestError{kind, std::move(failure.message), failure.batch, failure.failure_class});
   }
   IngestFileOutcome end_with(const Words& words, LeaderInterrupted) {
-    return store(words, kWordsOnlyVersion, nullptr,
-                 IngestError{IngestError::kBatchLeaderInterrupted,
-                             "batch leader interrupted; file will retry on the next pass"});
+    return store(
+        words, kWordsOnlyVersion, nullptr,
+        IngestError{IngestError::kBatchLeaderInterrupted,
+                    meaning(kReadLater, "batch leader interrupted; file will retry on the next pass")});
   }
   IngestFileOutcome end_with(const Words& words, CardStopped stopped) {
     return store(words, kWordsOnlyVersion, nullptr, TimedOut{false, stopped.stalled_batch});
@@ -322,10 +325,11 @@ class FileReading {
   std::optional<std::string> text_layer_;  // The few words of a scan whose recognition has not ended.
 };
 
-std::optional<std::string> refusal_to_read(const Connection& db) {
-  if (const auto refusal = missing_consent(db)) return refusal->text;
+std::optional<Sentence> refusal_to_read(const Connection& db) {
+  if (const auto refusal = missing_consent(db)) return refusal;
   if (is_content_analysis_enabled(db)) return std::nullopt;
-  return "CONTENT_ANALYSIS_DISABLED: content analysis is off, so file contents were not read";
+  return meaning(kReadingOff,
+                 "CONTENT_ANALYSIS_DISABLED: content analysis is off, so file contents were not read");
 }
 
 }  // namespace
@@ -343,15 +347,15 @@ IngestFileOutcome ingest_file_into_graph(const ReadingTools& tools, const Readin
   if (is_cloud_placeholder(file.path)) {
     return IngestError{
         IngestError::kFileNotLocal,
-        "FILE_NOT_LOCAL: the file is stored in the cloud and not downloaded, so it was not read"};
+        Sentence("FILE_NOT_LOCAL: the file is stored in the cloud and not downloaded, so it was not read")};
   }
   try {
     return FileReading(tools, order, file, *facts, run).read();
   } catch (const DatabaseError& error) {
-    return IngestError{IngestError::kGraphWriteFailed, error.what()};
+    return IngestError{IngestError::kGraphWriteFailed, error.sentence()};
   } catch (const std::exception&) {
     write_panic_log();
-    return IngestError{IngestError::kPanicked, "indexing panicked"};
+    return IngestError{IngestError::kPanicked, ProgramError("indexing panicked").sentence()};
   }
 }
 

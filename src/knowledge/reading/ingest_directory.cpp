@@ -6,7 +6,9 @@
 #include <filesystem>
 #include <utility>
 
+#include "base/meaning.h"
 #include "base/paths.h"
+#include "knowledge/reading/failures.h"
 #include "knowledge/reading/ingest_walk.h"
 #include "knowledge/reading/missing_words.h"
 #include "knowledge/reading/moved_files.h"
@@ -70,23 +72,28 @@ class FolderRun {
   }
 
   void count(const std::string& path, const IngestError& error) {
-    if (error.kind == IngestError::kCardFailed && says_no_model_answers(error.text))
-      return go_on_without_model();
-    if (!error.is_absent()) result_.errors.push_back(fmt::format("{}: {}", path, error.text));
+    if (error.reason.code == kNoModelAnswers.code) return go_on_without_model();
+    if (!error.is_absent()) add_error(path, error.reason);
   }
 
   void count(const std::string& path, const TimedOut& timed_out) {
-    result_.errors.push_back(fmt::format("{}: indexing timed out after {}s", path, kPerFileBound.count()));
+    const auto seconds = kPerFileBound.count();
+    add_error(path, meaning({kReadingTooSlow, {{"seconds", seconds}}},
+                            fmt::format("indexing timed out after {}s", seconds)));
     if (timed_out.during_ocr) ++tally_.timeout;
   }
 
   void count(const std::string&, InFlight) {}
 
+  void add_error(const std::string& path, const Sentence& cause) {
+    result_.errors.emplace_back(kFileNotRead, Sentence::Facts{{"file", path}, {"cause", cause}});
+  }
+
   // Files that only lack their cards no longer count as remaining, so that who runs until none do comes to an
   // end.
   void go_on_without_model() {
     if (!std::exchange(has_model_, false)) return;
-    result_.errors.emplace_back(kNoModelAnswers.text);
+    result_.errors.emplace_back(kNoModelAnswers);
     result_.remaining = selection_.left_without_words;
   }
 
@@ -151,6 +158,7 @@ const json::Record IngestDirectoryResult::record{
     json::field("entitiesFound", &IngestDirectoryResult::entities_found),
     json::field("relationshipsFound", &IngestDirectoryResult::relationships_found),
     json::field("errors", &IngestDirectoryResult::errors),
+    json::phrase_field("errorPhrases", &IngestDirectoryResult::errors),
     json::field("remaining", &IngestDirectoryResult::remaining),
     json::field("stoppedEarly", &IngestDirectoryResult::stopped_early),
 };

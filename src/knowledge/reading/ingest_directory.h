@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "bridge/events.h"
-#include "json/record.h"
+#include "json/sentence.h"
 #include "knowledge/reading/ingestion.h"
 
 namespace quorva {
@@ -39,7 +39,7 @@ struct IngestDirectoryResult {
   uint64_t entities_found = 0;
   uint64_t relationships_found = 0;
   // A line for each file that failed. Where no model answers, that sentence stands once for all its files.
-  std::vector<std::string> errors;
+  std::vector<Sentence> errors;
   uint64_t remaining = 0;  // That another run could do something for.
   bool stopped_early = false;
   static const json::Record record;

@@ -14,7 +14,7 @@ IngestFileResult ingest_single_file(Ingestion& ingestion, const std::string& pat
       path, {OcrLabel::kOnboarding, device_id, parse_extraction_hints(hints)}, run);
   if (const auto* error = std::get_if<IngestError>(&outcome)) {
     if (error->is_absent()) return result;
-    throw Error(error->text);
+    throw Error(error->reason);
   }
   const auto* summary = std::get_if<IngestSummary>(&outcome);
   if (!summary) throw Stopped();

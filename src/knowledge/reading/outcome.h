@@ -7,6 +7,7 @@
 #include <variant>
 #include <vector>
 
+#include "base/phrase.h"
 #include "documents/ocr/reading_tally.h"
 #include "knowledge/cards/card.h"
 #include "llm/protocol/errors.h"
@@ -38,7 +39,7 @@ struct IngestError {
     kExtractionFailed,
   };
   Kind kind;
-  std::string text;  // For people.
+  Sentence reason;
   // Of the call to the model that failed. Its other files fail with the same number.
   uint64_t batch = 0;
   LlmFailureClass failure_class = LlmFailureClass::kOther;

@@ -47,7 +47,7 @@ class PulledEvents {
     try {
       stamp = parse_hlc(event.hlc);
     } catch (const Error& error) {
-      return refuse(event, error.what());
+      return refuse(event, error.sentence());
     }
     if (held_back_.contains(stamp.node)) return std::nullopt;
     const auto refusal = skew_refusal(stamp);
@@ -56,7 +56,7 @@ class PulledEvents {
     return refuse(event, *refusal);
   }
 
-  std::nullopt_t refuse(const SyncEvent& event, const std::string& reason) {
+  std::nullopt_t refuse(const SyncEvent& event, const Sentence& reason) {
     const auto [refusal, is_new] = counts_.refused.insert_or_assign(
         event.id, Sentence(kChangeRefused, {{"id", event.id}, {"reason", reason}}));
     log_warn("{}", refusal->second.text);

@@ -83,7 +83,14 @@ export const states = [
     path,
     core(core) {
       const errors = ["No language model answers on this computer. Choose a provider in Settings."];
-      core.ingest_directory = () => ({ totalFiles: 500, entitiesFound: 0, errors, remaining: 212 });
+      const errorPhrases = [{ code: "llm.no_model", facts: {} }];
+      core.ingest_directory = () => ({
+        totalFiles: 500,
+        entitiesFound: 0,
+        errors,
+        errorPhrases,
+        remaining: 212,
+      });
     },
     async steps(tools) {
       await openTab(tools);

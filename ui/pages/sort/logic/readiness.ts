@@ -1,8 +1,9 @@
 // What is told about the contents of a folder's files: before they are read, and after.
 import type { IngestDirectoryResult, OcrStatus } from "../../../generated/commands";
-import { isPending, saysNoModelAnswers } from "../../../plan/contents";
+import { isPending } from "../../../plan/contents";
 import { isScan, type ScannedFile } from "../../../plan/planReview";
 import { sentences, t } from "../../../text/language.svelte";
+import { sayAll } from "../../../text/say";
 
 export type ReadinessBanner = "ocrUnavailable" | "ocrOff" | "pending";
 
@@ -32,8 +33,9 @@ export function analysisMessage(run: IngestDirectoryResult, folder: FolderAfter)
       lines: [sentences([said, folder.hasUnseenSubfolders && t("sort.toast.noContentSubfolderHint")])],
     };
   }
-  const needsModel = run.errors.some(saysNoModelAnswers);
-  const errors = run.errors.filter((error) => !saysNoModelAnswers(error));
+  const isNoModel = (_: string, file: number) => run.errorPhrases?.[file]?.code === "llm.no_model";
+  const needsModel = run.errors.some(isNoModel);
+  const errors = sayAll(run.errors, run.errorPhrases).filter((error, file) => !isNoModel(error, file));
   const lines = [];
   if (needsModel) lines.push(t("sort.analyze.wordsOnly"));
   if (errors.length) lines.push(t("sort.analyze.errors", { count: errors.length, error: errors[0]! }));
