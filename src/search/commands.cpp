@@ -1,9 +1,13 @@
 #include "search/commands.h"
 
+#include <iterator>
+
 #include "llm/service.h"
+#include "search/index/failures.h"
 #include "search/index/file_matches.h"
 #include "search/index/index_keeper.h"
 #include "search/index/local_search.h"
+#include "search/query/reasons.h"
 #include "search/rank/candidates.h"
 #include "search/recommendations.h"
 #include "search/smart_search.h"
@@ -55,6 +59,8 @@ void add_plain_language_commands(CommandTable& table) {
 }  // namespace
 
 void add_commands(CommandTable& table) {
+  table.phrases({kIndexUnavailable, kFilesUnavailable, kRepairFailed, kBeyondRepair});
+  table.phrases({std::begin(kReasons), std::end(kReasons)});
   add_word_commands(table);
   add_plain_language_commands(table);
 }

@@ -1,14 +1,14 @@
 #include "search/smart_search.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <utility>
 
 #include "base/log.h"
 #include "base/text.h"
 #include "db/index/search_index.h"
+#include "json/sentence.h"
 #include "knowledge/graph/file_views.h"
+#include "search/index/failures.h"
 #include "search/index/file_matches.h"
 #include "search/index/index_keeper.h"
 #include "search/index/local_search.h"
@@ -23,6 +23,7 @@ const json::Record SmartSearchHit::record{
     "SmartSearchHit",
     json::flat(&SmartSearchHit::file),
     json::field("matchReasons", &SmartSearchHit::match_reasons),
+    json::phrase_field("matchReasonPhrases", &SmartSearchHit::match_reasons),
 };
 const json::Record SmartSearchResponse::record{
     "SmartSearchResponse",
@@ -64,7 +65,7 @@ bool index_knows_request(Database& database, std::string_view request) {
   try {
     return index_has_word_of(database, request);
   } catch (const DatabaseError& error) {
-    throw Error(fmt::format("Local search index is unavailable: {}", error.what()));
+    throw Error(kIndexUnavailable, {{"cause", error.sentence()}});
   }
 }
 

@@ -18,7 +18,7 @@ namespace quorva::search {
 
 struct SmartSearchHit {
   GraphFileHit file;
-  std::vector<std::string> match_reasons;
+  std::vector<Sentence> match_reasons;
   static const json::Record record;
 };
 

@@ -74,7 +74,7 @@ test("a described file is found with reasons; a silent model is hung up on, and 
   ]);
   await go("/search");
   await page.getByPlaceholder("Find anything...").fill("markdown about ann");
-  await page.getByText("md file · mentions the named entity").waitFor();
+  await page.getByText("md file · Mentions Ann Lee").waitFor();
   await page.getByPlaceholder("Find anything...").fill("my deposit");
   await page.getByText("Lease.txt", { exact: true }).waitFor();
   await expect

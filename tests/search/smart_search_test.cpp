@@ -22,7 +22,8 @@ class SmartSearch : public IndexedFiles {
     const SmartSearchResponse response = smart_search_explained(*db, model, request, {}, spaces);
     std::vector<std::string> lines;
     for (const SmartSearchHit& hit : response.results) {
-      lines.push_back(fmt::format("{}: {}", hit.file.file_name, fmt::join(hit.match_reasons, ", ")));
+      lines.push_back(fmt::format("{}: {}", hit.file.file_name,
+                                  fmt::join(each(hit.match_reasons, &Sentence::text), ", ")));
     }
     if (response.interpreted_query) lines.push_back(fmt::format("without {}", response.relaxed_constraints));
     return lines;
@@ -84,7 +85,7 @@ TEST_F(SmartSearch, EachPreferenceHasItsFactorAndUnknownFactsCountForNothing) {
     FileQueryHit hit{path, 1, {}};
     weigh_preferences(*db, json::from_json<FileQuery>(query), hit);
     EXPECT_DOUBLE_EQ(hit.score, score) << query;
-    EXPECT_EQ(fmt::to_string(fmt::join(hit.reasons, ", ")), reasons) << query;
+    EXPECT_EQ(fmt::to_string(fmt::join(each(hit.reasons, &Sentence::text), ", ")), reasons) << query;
   }
 }
 

@@ -1417,6 +1417,7 @@ export type IngestDirectoryResult = {
   entitiesFound: number;
   relationshipsFound: number;
   errors: string[];
+  errorPhrases?: (SaidPhrase | null)[];
   remaining: number;
   stoppedEarly: boolean;
 };
@@ -2026,6 +2027,7 @@ export type SmartSearchHit = {
   score: number;
   matchedEntities: EntityBrief[];
   matchReasons: string[];
+  matchReasonPhrases?: (SaidPhrase | null)[];
 };
 
 export type SmartSearchResponse = {
@@ -2477,6 +2479,8 @@ export const phrases = {
   "backup.restore_refused": "Refusing to restore into {folder}: {reason}",
   "backup.unreadable": "{details}: {cause}",
   "backup.unsafe_entry": "{details}: {file}",
+  "change.ahead": "The clock of its computer is more than a day ahead of this one’s.",
+  "change.unreadable_time": "Its time can’t be read.",
   "clio.account_changed": "Another Clio account was connected meanwhile.",
   "clio.archive_outside": "The file stays where it is, because “Quorva Uploaded” leads out of the folder that you chose.",
   "clio.archiving_failed": "The file can’t be moved to “Quorva Uploaded”: {cause}",
@@ -2521,7 +2525,9 @@ export const phrases = {
   "dialog.close": "Close",
   "dialog.nothing_chosen": "No folder selected",
   "dialog.open": "Open",
+  "documents.damaged": "The file is damaged, or is not what its name says.",
   "documents.needs_password": "The file is protected by a password",
+  "documents.no_pdf_reader": "Quorva’s reader of PDF files doesn’t start. Installing Quorva again may help.",
   "drive.lost_while_sorting": "{cause} Some files may have moved. Apply again to do the rest, or undo the sort.",
   "drive.lost_while_undoing": "{cause} Some files may be back. Undo again to bring back the rest.",
   "drive.no_folder": "There is no such folder in My Drive.",
@@ -2667,6 +2673,26 @@ export const phrases = {
   "llm.timed_out": "No answer in time: {words}",
   "llm.unavailable": "Provider unavailable: {words}",
   "llm.unreadable": "Invalid response: {words}",
+  "match.author": "by {name}",
+  "match.authored": "authored in range",
+  "match.camera": "{name}",
+  "match.created": "created in range",
+  "match.dated": "file dates to this range",
+  "match.dated_by_name": "dated in range (from the filename)",
+  "match.dimensions": "{width}x{height}",
+  "match.document_date": "document date in range",
+  "match.host": "from {name}",
+  "match.mentions": "mentions the named entity",
+  "match.modified": "modified in range",
+  "match.pages.one": "{count} page",
+  "match.pages.other": "{count} pages",
+  "match.place": "has location",
+  "match.scanned": "scanned",
+  "match.sensitive": "contains sensitive data",
+  "match.taken": "taken in range",
+  "match.type": "{type} file",
+  "match.words.one": "{count} word",
+  "match.words.other": "{count} words",
   "merge.denied": "Permission denied moving {file}: {cause}",
   "merge.failed": "Failed to merge {file}: {cause}",
   "merge.in_no_folder": "Not a directory: {folder}",
@@ -2726,6 +2752,10 @@ export const phrases = {
   "quit.keep_working": "Keep working",
   "quit.means": "If you quit now, some files will have moved and others not. Nothing will be lost, and you can undo the moves in Activity.",
   "quit.quit": "Quit",
+  "reading.failed": "{file}: {cause}",
+  "reading.later": "The language model was interrupted. The file is read again the next time.",
+  "reading.off": "“Analyze file contents” is off in Settings.",
+  "reading.too_slow": "It took longer than {seconds} seconds.",
   "revert.file_gone": "File does not exist at the current path",
   "revert.folder_lies_elsewhere": "Its old folder has been moved, so it goes to {place}.",
   "revert.folder_not_made": "Failed to create directory {folder}: {cause}",
@@ -2868,6 +2898,10 @@ export const phrases = {
   "rules.would_remove_tags.other": "Remove tags {tags} on {name}",
   "rules.would_rename": "Rename {name} to {new_name}",
   "rules.would_replace_tags": "Replace tags with {tags} on {name}",
+  "search.beyond_repair": "Search index could not be repaired. Re-index the affected folders or contact support.",
+  "search.files_unavailable": "Local file index is unavailable: {cause}",
+  "search.index_unavailable": "Local search index is unavailable: {cause}",
+  "search.repair_failed": "Search index repair failed: {cause}",
   "service.account_deleted": "This account was deleted.",
   "service.already_member": "{email} is already a member of this team.",
   "service.email_not_whole": "Please enter a whole email address.",

@@ -1,14 +1,17 @@
 // Whether the search index is sound, and its repair.
 import { call } from "../bridge/bridge";
+import { codeOf } from "../bridge/failure";
 import { readSwitch } from "../bridge/isOn";
 import type { SearchIndexReport } from "../generated/commands";
 import { latest } from "../lib/latest";
+import { sayFailure } from "../text/say";
 
 export class IndexHealth {
   isRepairing = $state(false);
   isAnalysisOff = $state(false); // Then no file is read, and none comes into the index.
   #report = $state.raw<SearchIndexReport>();
   #failure = $state<"check" | "repair">();
+  reason = $state(""); // Why the repair failed, unless the index is beyond repair.
   #newest = latest();
 
   get isBroken(): boolean {
@@ -40,7 +43,10 @@ export class IndexHealth {
     if (this.isRepairing) return false;
     this.isRepairing = true;
     this.#newest();
-    const report = await call("repair_search_index").catch(() => undefined);
+    this.reason = "";
+    const report = await call("repair_search_index").catch((failure) => {
+      if (codeOf(failure) !== "search.beyond_repair") this.reason = sayFailure(failure);
+    });
     this.isRepairing = false;
     this.#failure = report ? undefined : "repair";
     this.#report = report ?? this.#report;

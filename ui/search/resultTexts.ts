@@ -1,6 +1,7 @@
 // What is said about a search and its results.
 import type { FileQuery, SmartSearchHit } from "../generated/commands";
 import { list, t } from "../text/language.svelte";
+import { sayAll } from "../text/say";
 
 // "PDF"; empty for a name without a type.
 export function typeBadge(name: string): string {
@@ -17,8 +18,9 @@ export function holdsAllWords(text: string, query: string): boolean {
 }
 
 // The core's reasons, or else where the typed words stand.
-export function matchReason({ fileName, filePath, matchReasons }: SmartSearchHit, query: string): string {
-  if (matchReasons.length > 0) return matchReasons.join(" · ");
+export function matchReason(hit: SmartSearchHit, query: string): string {
+  const { fileName, filePath, matchReasons, matchReasonPhrases } = hit;
+  if (matchReasons.length > 0) return sayAll(matchReasons, matchReasonPhrases).join(" · ");
   if (holdsAllWords(fileName, query)) return t("uiux.search.matchName");
   return t(holdsAllWords(filePath, query) ? "uiux.search.matchPath" : "uiux.search.matchIndex");
 }

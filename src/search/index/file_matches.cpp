@@ -12,6 +12,7 @@
 #include "base/characters.h"
 #include "db/engine/word_cut.h"
 #include "os/file_facts.h"
+#include "search/index/failures.h"
 #include "search/index/query_words.h"
 #include "search/index/word_forms.h"
 
@@ -430,7 +431,7 @@ FileMatches match_files(Database& database, std::string_view query, uint64_t lim
   try {
     return FileSearch(database, query, limit).run();
   } catch (const DatabaseError& error) {
-    throw Error(fmt::format("Local file index is unavailable: {}", error.what()));
+    throw Error(kFilesUnavailable, {{"cause", error.sentence()}});
   }
 }
 

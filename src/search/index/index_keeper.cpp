@@ -1,11 +1,10 @@
 #include "search/index/index_keeper.h"
 
-#include <fmt/format.h>
-
 #include <chrono>
 
 #include "base/log.h"
 #include "db/engine/upgrade.h"
+#include "search/index/failures.h"
 
 namespace quorva::search {
 
@@ -40,7 +39,7 @@ void probe_search_index(const Connection& db) {
     db.exists("SELECT path FROM file_search LIMIT 1");
     db.exists("SELECT file_path FROM file_index LIMIT 1");
   } catch (const DatabaseError& error) {
-    throw Error(fmt::format("Local search index is unavailable: {}", error.what()));
+    throw Error(kIndexUnavailable, {{"cause", error.sentence()}});
   }
 }
 
@@ -80,11 +79,9 @@ SearchIndexReport IndexKeeper::repair() {
   try {
     restored = rebuild_search_index(database_);
   } catch (const DatabaseError& error) {
-    throw Error(fmt::format("Search index repair failed: {}", error.what()));
+    throw Error(kRepairFailed, {{"cause", error.sentence()}});
   }
-  if (check_search_index(database_) == SearchIndexHealth::kUnrepairable) {
-    throw Error("Search index could not be repaired. Re-index the affected folders or contact support.");
-  }
+  if (check_search_index(database_) == SearchIndexHealth::kUnrepairable) throw Error(kBeyondRepair);
   probe_search_index(database_);
   has_failed_search_ = false;
   was_repaired_ = true;

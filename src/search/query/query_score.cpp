@@ -1,9 +1,8 @@
 #include "search/query/query_score.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <limits>
+#include <string>
 #include <utility>
 
 #include "base/paths.h"
@@ -11,6 +10,7 @@
 #include "db/index/file_index.h"
 #include "db/index/file_mentions.h"
 #include "search/index/extensions.h"
+#include "search/query/reasons.h"
 
 namespace quorva::search {
 namespace {
@@ -40,43 +40,43 @@ class Weighing {
       : database_(database), query_(query), hit_(hit), file_(facts_of(database, hit.path)) {}
 
   void run() {
-    time(date_bounds(query_.modified_after, query_.modified_before), file_.mtime_epoch, "modified in range");
-    time(date_bounds(query_.created_after, query_.created_before), file_.btime_epoch, "created in range");
+    time(date_bounds(query_.modified_after, query_.modified_before), file_.mtime_epoch, kModifiedThen);
+    time(date_bounds(query_.created_after, query_.created_before), file_.btime_epoch, kCreatedThen);
     document_dates();
     size_and_format();
     authored();
-    text(query_.camera, file_.camera, "");
-    if (query_.has_location == true) weigh(file_.gps_lat && file_.gps_lon, "has location");
-    text(query_.author, file_.doc_author, "by ");
-    count(query_.min_pages, query_.max_pages, file_.page_count, "pages");
-    count(query_.min_words, query_.max_words, file_.word_count, "words");
+    text(query_.camera, file_.camera, kTakenWith);
+    if (query_.has_location == true) weigh(file_.gps_lat && file_.gps_lon, kHasPlace);
+    text(query_.author, file_.doc_author, kIsBy);
+    count(query_.min_pages, query_.max_pages, file_.page_count, kHasPages);
+    count(query_.min_words, query_.max_words, file_.word_count, kHasWords);
     entities();
     if (query_.has_sensitive == true && file_.sensitive_flags)
-      weigh(*file_.sensitive_flags != 0, "contains sensitive data");
-    if (query_.is_scanned == true && file_.has_text_layer) weigh(!*file_.has_text_layer, "scanned");
-    text(query_.download_host, file_.download_host, "from ");
+      weigh(*file_.sensitive_flags != 0, kIsSensitive);
+    if (query_.is_scanned == true && file_.has_text_layer) weigh(!*file_.has_text_layer, kIsScanned);
+    text(query_.download_host, file_.download_host, kIsFrom);
     dimensions();
     excluded_terms();
   }
 
  private:
-  void weigh(bool is_met, std::string reason = "", double factor = kMet) {
+  void weigh(bool is_met, Sentence reason = {}, double factor = kMet) {
     hit_.score *= is_met ? factor : kMissed;
     if (is_met && !reason.empty()) hit_.reasons.push_back(std::move(reason));
   }
 
-  void time(std::optional<DateRange> wanted, std::optional<int64_t> known, const char* reason,
+  void time(std::optional<DateRange> wanted, std::optional<int64_t> known, const Phrase& reason,
             double factor = kMet) {
     if (wanted && known) weigh(wanted->contains(*known), reason, factor);
   }
 
-  void text(const Text& wanted, const Text& known, const char* reason_begins) {
-    if (wanted && known) weigh(contains_ignoring_case(*known, *wanted), reason_begins + *known);
+  void text(const Text& wanted, const Text& known, const Phrase& reason) {
+    if (wanted && known) weigh(contains_ignoring_case(*known, *wanted), {reason, {{"name", *known}}});
   }
 
   void count(std::optional<int64_t> least, std::optional<int64_t> most, std::optional<int64_t> known,
-             const char* unit) {
-    if (least && known) weigh(*known >= *least, fmt::format("{} {}", *known, unit));
+             const Phrase& reason) {
+    if (least && known) weigh(*known >= *least, {reason, {{"count", *known}}});
     if (most && known) weigh(*known <= *most);
   }
 
@@ -89,13 +89,14 @@ class Weighing {
       const auto range = parse_date_words(date);
       return range && range->overlaps(*wanted);
     };
-    weigh(std::ranges::any_of(dates, is_wanted), "document date in range");
+    weigh(std::ranges::any_of(dates, is_wanted), kBearsDate);
   }
 
   void size_and_format() {
     if (query_.min_size_bytes) weigh(std::cmp_greater_equal(file_.file_size, *query_.min_size_bytes));
     if (query_.max_size_bytes) weigh(std::cmp_less_equal(file_.file_size, *query_.max_size_bytes));
-    if (has_listed_extension(query_, hit_.path)) hit_.reasons.push_back(extension_of(hit_.path) + " file");
+    if (has_listed_extension(query_, hit_.path))
+      hit_.reasons.emplace_back(kHasType, Sentence::Facts{{"type", extension_of(hit_.path)}});
   }
 
   // A date from the file's name or from the disk is weaker evidence than one from inside it.
@@ -103,11 +104,11 @@ class Weighing {
     const auto wanted = date_bounds(query_.authored_after, query_.authored_before);
     const auto made = file_.content_created_epoch;
     const Text& source = file_.content_created_source;
-    if (source == "pdf_info") return time(wanted, made, "created in range");
-    if (source == "ooxml") return time(wanted, made, "authored in range");
-    if (source == "exif") return time(wanted, made, "taken in range");
-    if (source == "filename") return time(wanted, made, "dated in range (from the filename)", 1.35);
-    time(wanted, made, "file dates to this range", 1.1);
+    if (source == "pdf_info") return time(wanted, made, kCreatedThen);
+    if (source == "ooxml") return time(wanted, made, kAuthoredThen);
+    if (source == "exif") return time(wanted, made, kTakenThen);
+    if (source == "filename") return time(wanted, made, kDatedByName, 1.35);
+    time(wanted, made, kDatedThen, 1.1);
   }
 
   void entities() {
@@ -115,13 +116,15 @@ class Weighing {
     const auto is_mentioned = [&](const std::string& name) {
       return !trim(name).empty() && file_mentions_term(database_, hit_.path, name);
     };
-    weigh(std::ranges::any_of(query_.entities, is_mentioned), "mentions the named entity");
+    const auto name = std::ranges::find_if(query_.entities, is_mentioned);
+    name == query_.entities.end() ? weigh(false) : weigh(true, {kMentions, {{"name", *name}}});
   }
 
   void dimensions() {
     if (!file_.img_width || !file_.img_height) return;
     if (query_.width == file_.img_width && query_.height == file_.img_height) {
-      hit_.reasons.push_back(fmt::format("{}x{}", *file_.img_width, *file_.img_height));
+      hit_.reasons.emplace_back(kHasSize, Sentence::Facts{{"width", std::to_string(*file_.img_width)},
+                                                          {"height", std::to_string(*file_.img_height)}});
     }
     if (query_.min_width) weigh(*file_.img_width >= *query_.min_width);
     if (query_.min_height) weigh(*file_.img_height >= *query_.min_height);

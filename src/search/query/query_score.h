@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "base/phrase.h"
 #include "db/engine/database.h"
 #include "search/query/date_words.h"
 #include "search/query/file_query.h"
@@ -15,7 +16,7 @@ namespace quorva::search {
 struct FileQueryHit {
   std::string path;
   double score = 0;
-  std::vector<std::string> reasons;  // In words for people.
+  std::vector<Sentence> reasons;
 };
 
 // From the start of the one date to the end of the other. A side that is absent or no date is open; nothing

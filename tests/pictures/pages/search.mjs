@@ -2,17 +2,21 @@
 
 export function answers(core) {
   const tags = (...pairs) => pairs.map(([name, kind]) => ({ name, kind, properties: {} }));
-  const hit = (filePath, matchReasons = [], matchedEntities = []) => ({
+  const hit = (filePath, reasons = [], matchedEntities = []) => ({
     filePath,
     fileName: filePath.split("/").at(-1),
     score: 1.8,
-    matchReasons,
+    matchReasons: reasons.map(([text]) => text),
+    matchReasonPhrases: reasons.map(([, code, facts]) => ({ code, facts })),
     matchedEntities,
   });
   const found = [
     hit(
       "/home/ann/Documents/Flat/Lease signed.pdf",
-      ["document date in range", "pdf file"],
+      [
+        ["document date in range", "match.document_date", {}],
+        ["pdf file", "match.type", { type: "pdf" }],
+      ],
       tags(
         ["Corvane Homes", "organization"],
         ["Ann Lee", "person"],

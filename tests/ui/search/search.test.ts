@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { SmartSearchHit } from "../../../ui/generated/commands";
 import { matchReason } from "../../../ui/search/resultTexts";
 import { Search } from "../../../ui/search/search.svelte";
-import { startCore } from "../core";
+import { refuse, startCore } from "../core";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -148,4 +148,23 @@ test("a search that came upon damage is repeated once the core has mended the in
   await vi.advanceTimersByTimeAsync(5000);
   expect(search.isUnavailable).toBe(true);
   expect(calls.filter(({ command }) => command === "search_index_health")).toHaveLength(2);
+});
+
+test("a hit's reasons are said by their phrases, whatever their text", () => {
+  const found = {
+    ...hit("Lease.pdf"),
+    matchReasons: ["reworded", "Words of an older version"],
+    matchReasonPhrases: [{ code: "match.mentions" as const, facts: { name: "Ann Lee" } }, null],
+  };
+  expect(matchReason(found, "lease")).toBe("Mentions Ann Lee · Words of an older version");
+});
+
+test("a repair that fails says why", async () => {
+  startCore({
+    repair_search_index: () =>
+      refuse("reworded", "search.repair_failed", { cause: { code: "database.held", facts: {} } }),
+  });
+  const { index } = new Search("search");
+  expect(await index.repair()).toBe(false);
+  expect(index.reason).toMatch("Another Quorva process is most likely still holding the database.");
 });
