@@ -6,6 +6,7 @@
 #include <set>
 #include <utility>
 
+#include "base/clock.h"
 #include "base/paths.h"
 #include "db/ledger/whole_ledger.h"
 #include "files/paths/file_names.h"
@@ -56,7 +57,15 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
                                    .removed = {},
                                    .steps = {}};
   }
+  std::multimap<std::string, int> replaced;  // By when another folder got its name.
+  for (const auto& [name, since] : lines.renamed_) {
+    if (!since.empty()) replaced.emplace(since, name.second);
+  }
   each_operation(db, [&](FileOperation row) {
+    for (; !replaced.empty() && replaced.begin()->first <= row.created_at; replaced.erase(replaced.begin())) {
+      const int last_move = replaced.begin()->second;
+      if (last_move < lines.count()) lines.let_renamed_leave(lines.at(last_move).item);
+    }
     const bool is_undo = row.operation_type == "undo_move";
     const bool is_revert = row.operation_type == "revert_move";
     lines.add({.id = std::move(row.id),
@@ -74,9 +83,9 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
                .hash = row.file_hash.value_or(""),
                .folder_identity = row.folder_identity.value_or("")});
   });
-  for (const auto& [path, step] : lines.renamed_) {
-    const Place place = lines.place_at(path);
-    if (const auto folder = lines.renamed_to(path, place)) lines.put(*folder, place);
+  for (const auto& [name, since] : lines.renamed_) {
+    const Place place = lines.place_at(name.first);
+    if (const auto folder = lines.renamed_to(name.first, place)) lines.put(*folder, place);
   }
   lines.follow_marks();
   return lines;
@@ -96,9 +105,8 @@ int FileLines::add(Step step, std::optional<Item> item) {
   step.to_folder = to.folder;
 
   if (!step.folder_identity.empty()) {
-    const auto [known, is_new] = by_identity_.try_emplace(step.folder_identity, step.item);
-    if (!is_new && known->second != step.item) renamed_.emplace(step.from, last_step(known->second));
-    known->second = step.item;
+    const bool is_new = by_identity_.try_emplace(step.folder_identity, step.item).second;
+    if (!is_new && things_[step.item].place != from) renamed_.try_emplace({step.from, last_step(step.item)});
   }
   Thing& thing = things_[step.item];
   step.before = thing.top;
@@ -126,6 +134,8 @@ void FileLines::add_undo(int of, std::string session, std::string from, std::str
 }
 
 FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from) {
+  const auto same = by_identity_.find(step.folder_identity);
+  if (same != by_identity_.end()) return same->second;
   const auto found = places(step.is_folder).find(from);
   const bool is_known = found != places(step.is_folder).end();
   const auto goes_home = [&] {  // Edited since, but it is the one that a run had taken from there.
@@ -149,7 +159,11 @@ void FileLines::find_renamed_folders() {
     if (!has_standing_steps(folder)) continue;
     const std::string place = path(folder);
     const auto now = find_folder(place, identity);
-    if (now && *now != place) renamed_.emplace(*now, last_step(folder));
+    if (now && *now != place) renamed_.try_emplace({*now, last_step(folder)});
+  }
+  for (auto& [name, since] : renamed_) {
+    const auto other = since.empty() ? folder_birth(target(name.second)) : std::nullopt;
+    if (other) since = time_text(*other);
   }
 }
 
@@ -157,14 +171,15 @@ void FileLines::find_renamed_folders() {
 void FileLines::let_renamed_leave(Item folder) {
   const auto renamed = std::ranges::find_if(renamed_, [&](const auto& each) {
     const std::vector<int>& steps = things_[folder].steps;
-    return !steps.empty() && steps.back() == each.second;
+    return !steps.empty() && steps.back() == each.first.second;
   });
-  if (renamed != renamed_.end()) put(folder, place_in(things_[folder].place.folder, renamed->first));
+  if (renamed != renamed_.end()) put(folder, place_in(things_[folder].place.folder, renamed->first.first));
 }
 
 // The folder to which a person had given this name by now.
 std::optional<FileLines::Item> FileLines::renamed_to(std::string_view path, const Place& place) const {
-  for (const auto& [new_path, last_move] : renamed_) {
+  for (const auto& [name, since] : renamed_) {
+    const auto& [new_path, last_move] = name;
     if (last_move >= count()) continue;
     const Item folder = steps_[last_move].item;
     // The one around them may have moved as well.

@@ -21,8 +21,8 @@
 #include <deque>
 #include <filesystem>
 #include <functional>
+#include <map>
 #include <optional>
-#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -149,8 +149,9 @@ class FileLines {
     std::vector<int> steps;
   };
 
-  // The last move of a folder, and how a person has called it since.
-  using Renamed = std::set<std::pair<std::string, int>>;
+  // How a person has called a folder since its last move, and since when another one has its old name, if
+  // one does.
+  using Renamed = std::map<std::pair<std::string, int>, std::string>;
   static FileLines read(const Connection& db, const FolderNames& names, Renamed renamed);
   void find_renamed_folders();
   void let_renamed_leave(Item folder);

@@ -11,9 +11,15 @@ namespace fs = std::filesystem;
 
 std::optional<std::string> folder_identity(const fs::path& folder) {
   const auto facts = file_facts(folder);
-  const auto details = own_file_details(folder);
-  if (!facts || facts->kind != FileKind::kFolder || !details || !details->created) return std::nullopt;
-  return fmt::format("{} {}", facts->number, details->created->time_since_epoch().count());
+  const auto birth = folder_birth(folder);
+  if (!facts || !birth) return std::nullopt;
+  return fmt::format("{} {}", facts->number, birth->time_since_epoch().count());
+}
+
+std::optional<WallTime> folder_birth(const fs::path& folder) {
+  const auto facts = file_facts(folder);
+  const auto details = facts && facts->kind == FileKind::kFolder ? own_file_details(folder) : std::nullopt;
+  return details ? details->created : std::nullopt;
 }
 
 std::optional<fs::path> find_folder(const fs::path& place, const std::string& identity) {

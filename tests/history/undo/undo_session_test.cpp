@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <gmock/gmock.h>
 
+#include <chrono>
 #include <thread>
 
 #include "db/ledger/session_history.h"
@@ -483,6 +484,33 @@ TEST_F(UndoSessionTest, AMovedFolderThatThePersonHasRenamedGoesHomeWhole) {
   undo(moved);
   undo(later);
   EXPECT_EQ(tree(), before);
+}
+
+TEST_F(UndoSessionTest, MovedFoldersGoHomeThoughThePersonHasExchangedTheirNames) {
+  for (const char* file : {"X/x", "Y/y"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string one = sort({{"X", "A/X"}});
+  const std::string other = sort({{"Y", "A/Y"}});
+  move_by_hand("A/X", "A/aside");
+  move_by_hand("A/Y", "A/X");
+  move_by_hand("A/aside", "A/Y");
+  undo(one);
+  undo(other);
+  EXPECT_EQ(tree(), before);
+}
+
+TEST_F(UndoSessionTest, ANewFolderWithTheOldNameOfARenamedOneGetsItsOwnFilesBack) {
+  for (const char* file : {"X/x", "X/z"}) put(file, file);
+  const std::string moved = sort({{"X", "A/X"}});
+  const std::string sorted = sort({{"A/X/z", "B/z"}});
+  move_by_hand("A/X", "A/Renamed");
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));  // The times of files lag a little behind.
+  put("A/X/new", "new");
+  undo(sort({{"A/X/new", "B/new"}}));
+  EXPECT_THAT(tree(), ElementsAre("A/Renamed/x: X/x", "A/X/new: new", "B/z: X/z"));
+  undo(moved);
+  undo(sorted);
+  EXPECT_THAT(tree(), ElementsAre("A/X/new: new", "X/x: X/x", "X/z: X/z"));
 }
 
 TEST_F(UndoSessionTest, AFolderComesOutOfTheOneThatLiesInItsOldPlace) {
