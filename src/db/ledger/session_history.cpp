@@ -87,6 +87,11 @@ const json::Record RestorableSession::record{
     json::word_field<kRunKinds>("sessionType", &RestorableSession::session_type),
 };
 
+// An undo that was killed before it had put anything back can be continued, but has nothing to tell.
+constexpr std::string_view kIsInHistory = R"sql(
+  status <> 'in_progress' AND (session_type <> 'undo' OR file_count > 0
+    OR EXISTS (SELECT 1 FROM file_operations WHERE session_id = s.id)))sql";
+
 std::vector<HistoryEntry> list_sort_history(const Connection& db, const HistoryPage& page) {
   // The plus keeps the engine from counting through the index of all duplicate moves.
   const std::string sql = fmt::format(
@@ -100,15 +105,16 @@ std::vector<HistoryEntry> list_sort_history(const Connection& db, const HistoryP
            WHERE session_id = s.id AND +operation_type = 'duplicate_move'),
           duration_ms IS NULL AND session_type NOT IN ('undo', 'revert')
         FROM sort_sessions s
-        WHERE status <> 'in_progress'
+        WHERE {}
           AND (?1 IS NULL OR folder_path LIKE '%' || ?1 || '%' OR prompt LIKE '%' || ?1 || '%')
         ORDER BY created_at {} LIMIT ?2 OFFSET ?3)sql",
-      kSessionColumns, page.oldest_first ? "ASC" : "DESC");
+      kSessionColumns, kIsInHistory, page.oldest_first ? "ASC" : "DESC");
   return db.all(sql, read_history_entry, page.search, page.limit, page.offset);
 }
 
 int64_t count_finished_sessions(const Connection& db) {
-  return count(db, "SELECT COUNT(*) FROM sort_sessions WHERE status <> 'in_progress'");
+  static const std::string sql = fmt::format("SELECT COUNT(*) FROM sort_sessions s WHERE {}", kIsInHistory);
+  return count(db, sql);
 }
 
 int64_t count_sorts_of_folder(const Connection& db, std::string_view folder) {

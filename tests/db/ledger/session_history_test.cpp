@@ -68,6 +68,16 @@ TEST_F(SessionHistory, TellsWhatBecameOfARun) {
       R"("reappliedAfterUndo":true,"duplicatesSetAside":1,"wasCutOff":false}])");
 }
 
+TEST_F(SessionHistory, TellsOfAnUndoOnceItHasPutSomethingBack) {
+  complete("s");
+  create_undo_session(db, "undo", "s", 0, {});
+  EXPECT_THAT(listed({}), ElementsAre("s"));
+  EXPECT_EQ(count_finished_sessions(db), 1);
+  record("undo", "/t/b", "/t/a", "undo_move");
+  EXPECT_THAT(listed({}), ElementsAre("undo", "s"));
+  EXPECT_EQ(count_finished_sessions(db), 2);
+}
+
 TEST_F(SessionHistory, TellsWhatWasCutOffUntilItIsContinued) {
   const auto cut_off = [&] { return list_sort_history(db, {})[0].was_cut_off; };
   complete("s");
