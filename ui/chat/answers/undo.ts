@@ -43,6 +43,9 @@ export async function undoFromList(
         ? "ready"
         : "failed",
   );
+  turn.update(block.id, "undoList", (list) => {
+    for (const item of list.items) item.undoneLeft = run.stayed.get(item.sessionId) ?? item.undoneLeft;
+  });
   markUndoneCards(turn, run);
   tellUndo(turn, run);
 }

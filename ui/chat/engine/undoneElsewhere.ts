@@ -33,7 +33,10 @@ export async function markUndone(conversations: Conversations) {
   for (const block of blocks) {
     const items = openItems(block).filter(({ sessionId }) => undone(sessionId));
     if (block.kind !== "undoList" || items.length === 0) continue;
-    for (const item of items) item.status = "undone";
+    for (const item of items) {
+      const { opsTotal, opsRestored } = undone(item.sessionId)!;
+      Object.assign(item, { status: "undone", undoneLeft: Math.max(0, opsTotal - opsRestored) });
+    }
     block.undoList.status = statusOfList(block.undoList);
     conversations.changed();
   }

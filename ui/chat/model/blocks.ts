@@ -169,6 +169,7 @@ export interface UndoList {
     detail: string;
     icon: IconName;
     status: "ready" | "undoing" | "undone" | "failed";
+    undoneLeft?: number | undefined; // As on a card.
   }[];
   allLabel?: string | undefined;
   footnote: string;

@@ -8,6 +8,8 @@ import type { Agent } from "../../../../ui/chat/model/agent";
 import type { BlockKind, CardState, ChatBlock } from "../../../../ui/chat/model/blocks";
 import { blocksOf } from "../../../../ui/chat/model/conversation";
 import PlanCard from "../../../../ui/pages/home/cards/PlanCard.svelte";
+import UndoListCard from "../../../../ui/pages/home/cards/UndoListCard.svelte";
+import type { Sender } from "../../../../ui/pages/home/context/sender.svelte";
 import { loseAnswer, refuse, startCore } from "../../core";
 
 vi.mock("../../../../ui/account/account.svelte", () => ({
@@ -311,6 +313,29 @@ test("the list of undos no longer offers what was undone in Activity", async () 
   Object.assign(sessions[1]!, { status: "undone", opsRestored: 1 });
   await chat.markUndone();
   expect(last("undoList").undoList.status).toBe("done");
+});
+
+test("the list of undos tells of files that could not go back", async () => {
+  const createdAt = new Date().toISOString();
+  const session = { id: "s1", folderPath: folder, sessionType: "sort", status: "completed", createdAt };
+  const counts = { opsTotal: 2, opsRestored: 0 };
+  const row = { recordedTarget: "/b/a", undoDestination: "/a" };
+  const { chat, last } = start({
+    get_sort_history: () => ({ sessions: [{ ...session, ...counts }] }),
+    preflight_undo: () => ({
+      ...{ sessionId: "s1", canProceed: true, blockers: [] },
+      operations: ["ok", "conflict"].map((status) => ({ ...row, status })),
+    }),
+    execute_undo: () => {
+      counts.opsRestored = 1;
+      return { filesRestored: 1, filesSkipped: 1, filesFailed: 0, errors: [] };
+    },
+  });
+  await chat.send("undo");
+  const { id, undoList } = last("undoList");
+  await chat.act({ type: "undo.one", blockId: id, sessionId: undoList.items[0]!.sessionId });
+  const { getByText } = render(UndoListCard, { card: last("undoList").undoList, sender: {} as Sender });
+  getByText(/^Undone, except 1 file/);
 });
 
 test.each([
