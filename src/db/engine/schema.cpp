@@ -458,7 +458,7 @@ CREATE TABLE IF NOT EXISTS handoff_facet_cache (
 const std::vector<const char*> kLedgerColumns = {
     "ALTER TABLE file_operations ADD COLUMN file_size INTEGER",
     "ALTER TABLE file_operations ADD COLUMN file_hash TEXT",
-    "ALTER TABLE file_operations ADD COLUMN folder_identity TEXT",
+    "ALTER TABLE file_operations ADD COLUMN identity TEXT",
     "ALTER TABLE sort_sessions ADD COLUMN session_type TEXT NOT NULL DEFAULT 'sort'",
     "ALTER TABLE sort_sessions ADD COLUMN parent_session_id TEXT",
     "ALTER TABLE sort_sessions ADD COLUMN created_folders TEXT",

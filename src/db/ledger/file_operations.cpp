@@ -67,7 +67,7 @@ FileOperation read_operation(const Row& row) {
           .undone = row.flag(8),
           .file_size = row.maybe_integer(9),
           .file_hash = row.maybe_text(10),
-          .folder_identity = row.maybe_text(11)};
+          .identity = row.maybe_text(11)};
 }
 
 std::string ledger_path(std::string_view path) {
@@ -85,11 +85,11 @@ void insert_file_operation(const Connection& db, std::string_view session_id, st
   db.run(
       R"sql(
         INSERT INTO file_operations (id, session_id, file_name, source_path, target_path, rename_to,
-          operation_type, created_at, undone, file_size, file_hash, folder_identity)
+          operation_type, created_at, undone, file_size, file_hash, identity)
         VALUES (?, ?, ?, ?, ?, ?, ?, ?, 0, ?, ?, ?))sql",
       operation.id, session_id, operation.file_name, ledger_path(operation.source_path),
       ledger_path(operation.target_path), operation.rename_to, kind, stored_now(), operation.file_size,
-      operation.file_hash, operation.folder_identity);
+      operation.file_hash, operation.identity);
 }
 
 int64_t insert_file_operations(const Connection& db, std::string_view session_id, std::string_view kind,

@@ -27,7 +27,7 @@ struct PendingFileOperation {
   std::optional<std::string> rename_to;  // The new name alone.
   std::optional<int64_t> file_size;
   std::optional<std::string> file_hash;
-  std::optional<std::string> folder_identity = {};  // See history/ledger/renamed_folders.h.
+  std::optional<std::string> identity = {};  // See history/ledger/identity.h.
 };
 
 // Each row gets a time of its own, later than all before it.
@@ -60,7 +60,7 @@ struct FileOperation {
   bool undone = false;
   std::optional<int64_t> file_size;  // This and what follows are for the undo: pages don't get them.
   std::optional<std::string> file_hash;
-  std::optional<std::string> folder_identity;
+  std::optional<std::string> identity;
   static const json::Record record;
 };
 std::vector<FileOperation> list_session_operations(const Connection& db,

@@ -10,7 +10,7 @@
 #include "base/paths.h"
 #include "db/ledger/whole_ledger.h"
 #include "files/paths/file_names.h"
-#include "history/ledger/renamed_folders.h"
+#include "history/ledger/identity.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -81,7 +81,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
                .undone = row.undone,
                .size = row.file_size,
                .hash = row.file_hash.value_or(""),
-               .folder_identity = row.folder_identity.value_or("")});
+               .identity = row.identity.value_or("")});
   });
   for (const auto& [name, since] : lines.renamed_) {
     const Place place = lines.place_at(name.first);
@@ -104,10 +104,7 @@ int FileLines::add(Step step, std::optional<Item> item) {
   const Place to = place_at(step.to);
   step.to_folder = to.folder;
 
-  if (!step.folder_identity.empty()) {
-    const bool is_new = by_identity_.try_emplace(step.folder_identity, step.item).second;
-    if (!is_new && things_[step.item].place != from) renamed_.try_emplace({step.from, last_step(step.item)});
-  }
+  if (!step.identity.empty()) note_identity(step, from);
   Thing& thing = things_[step.item];
   step.before = thing.top;
   step.after = step.by == By::kRun ? number : top_after(thing, step);
@@ -119,6 +116,20 @@ int FileLines::add(Step step, std::optional<Item> item) {
   steps_.push_back(std::move(step));
   by_id_.emplace(steps_.back().id, number);
   return number;
+}
+
+void FileLines::note_identity(Step& step, const Place& from) {
+  Identities& identities = step.is_folder ? folders_by_identity_ : files_by_identity_;
+  const auto [known, is_new] = identities.try_emplace(std::exchange(step.identity, {}), step.item);
+  if (step.is_folder) {
+    if (!is_new && things_[step.item].place != from) renamed_.try_emplace({step.from, last_step(step.item)});
+    return;
+  }
+  // Some editors save a new file, and keep the old one under another name. That one is a file of its own
+  // then.
+  const std::string*& own = things_[step.item].identity;
+  if (own && own != &known->first) identities.erase(identities.find(*own));
+  own = &known->first;
 }
 
 void FileLines::add_undo(int of, std::string session, std::string from, std::string to) {
@@ -134,8 +145,8 @@ void FileLines::add_undo(int of, std::string session, std::string from, std::str
 }
 
 FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from) {
-  const auto same = by_identity_.find(step.folder_identity);
-  if (same != by_identity_.end()) return same->second;
+  const Identities& identities = step.is_folder ? folders_by_identity_ : files_by_identity_;
+  if (const auto same = identities.find(step.identity); same != identities.end()) return same->second;
   const auto found = places(step.is_folder).find(from);
   const bool is_known = found != places(step.is_folder).end();
   const auto goes_home = [&] {  // Edited since, but it is the one that a run had taken from there.
@@ -155,7 +166,7 @@ FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from)
 }
 
 void FileLines::find_renamed_folders() {
-  for (const auto& [identity, folder] : by_identity_) {
+  for (const auto& [identity, folder] : folders_by_identity_) {
     if (!has_standing_steps(folder)) continue;
     const std::string place = path(folder);
     const auto now = find_folder(place, identity);
@@ -265,6 +276,15 @@ bool FileLines::put_beside(Item item, const Place& place) {
 
 void FileLines::found_home(int step) {
   put_beside(steps_[step].item, place_in(steps_[step].from_folder, steps_[step].from));
+}
+
+void FileLines::found_at(Item file, const std::string& path) {
+  put(file, place_at(path));
+}
+
+std::optional<FileLines::Item> FileLines::file_with(const std::string& identity) const {
+  const auto found = files_by_identity_.find(identity);
+  return found == files_by_identity_.end() ? std::nullopt : std::optional(found->second);
 }
 
 void FileLines::put(Item item, const Place& place) {

@@ -50,8 +50,8 @@ class FileLines {
     bool is_set_aside = false;  // As a duplicate.
     bool undone = false;        // Of runs alone: only their steps stand or are settled.
     std::optional<int64_t> size = {};
-    std::string hash = {};             // Empty when it isn't known. So is the other one.
-    std::string folder_identity = {};  // See renamed_folders.h.
+    std::string hash = {};      // Empty when it isn't known. So is the other one.
+    std::string identity = {};  // See identity.h. Not kept.
 
     Item item = 0;  // The rest is found out by `add`.
     Item from_folder = 0;
@@ -100,6 +100,11 @@ class FileLines {
   bool has_standing_steps_of(const std::string& session) const;
   void mark(const std::vector<int>& steps, bool undone);
   void found_home(int step);  // Without having been moved there.
+  void found_at(Item file, const std::string& path);
+  std::optional<Item> file_with(const std::string& identity) const;
+  const std::string* identity(Item file) const {
+    return things_[file].identity;
+  }  // Null when it isn't known.
 
   // Folders. What a run is recorded to have made may go again; what it has removed comes back.
   std::string path(Item folder) const;
@@ -128,6 +133,7 @@ class FileLines {
     }
   };
   using Places = std::unordered_map<Place, Item, HashPlace>;
+  using Identities = std::unordered_map<std::string, Item>;
   struct Thing {
     Place place;
     bool is_folder = false;
@@ -136,7 +142,8 @@ class FileLines {
     bool may_have_guests = false;
     std::optional<uint32_t> removed = {};  // The rights that it had.
     std::optional<Place> last_seen = {};
-    std::optional<Item> beneath;  // A folder that had this place before, and is gone.
+    std::optional<Item> beneath;            // A folder that had this place before, and is gone.
+    const std::string* identity = nullptr;  // Of a file, where it is known by it.
     std::vector<int> steps;
     int top = kNone;  // The last step that has led to where it is.
   };
@@ -166,6 +173,7 @@ class FileLines {
   std::string path(const Place& place) const;
   Item item_that_leaves(const Step& step, const Place& from);
   std::optional<Item> moved_by_hand(const Step& step);
+  void note_identity(Step& step, const Place& from);
   int top_after(const Thing& thing, const Step& step) const;
   void put(Item item, const Place& place);
   void leave(Item item);
@@ -183,7 +191,8 @@ class FileLines {
   std::unordered_map<std::string, std::vector<int>> left_;
   int left_known_ = 0;
   std::unordered_map<std::string, Session> sessions_;
-  std::unordered_map<std::string, Item> by_identity_;
+  Identities files_by_identity_;
+  Identities folders_by_identity_;
   Renamed renamed_;
   struct HashPath : std::hash<std::string_view> {
     using is_transparent = void;

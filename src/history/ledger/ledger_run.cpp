@@ -18,7 +18,7 @@
 #include "files/paths/drives.h"
 #include "files/read/fingerprint.h"
 #include "history/ledger/empty_folders.h"
-#include "history/ledger/renamed_folders.h"
+#include "history/ledger/identity.h"
 #include "os/file_facts.h"
 #include "os/remove.h"
 #include "os/system_error.h"
@@ -294,7 +294,7 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, Group& group) {
                    .rename_to = new_name(move, row.target),
                    .file_size = std::nullopt,
                    .file_hash = std::nullopt,
-                   .folder_identity = row.is_folder ? folder_identity(move.from) : std::nullopt};
+                   .identity = identity_of(move.from)};
   if (facts->kind == FileKind::kFile) row.operation.file_size = facts->size;
   if (move.content && move.content->size == facts->size) row.operation.file_hash = move.content->hash;
   return row;

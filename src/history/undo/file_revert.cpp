@@ -11,6 +11,7 @@
 #include "history/ledger/empty_folders.h"
 #include "history/ledger/failures.h"
 #include "history/ledger/file_lines.h"
+#include "history/ledger/identity.h"
 #include "history/ledger/ledger_run.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undo_session.h"
@@ -84,9 +85,15 @@ void settle(Database& db, const FileLines& lines, FileLines::Item item, const st
   remove_empty_parent_dirs(lines.left_folders(taken_back, ""));
 }
 
+// A person may have put it where the ledger has another one.
+std::optional<FileLines::Item> find_item(const FileLines& lines, const std::string& file) {
+  const auto own = lines.file_with(identity_of(file).value_or(""));
+  return own ? own : lines.item_at(file);
+}
+
 std::optional<FileLines::Visit> find_visit(const FileLines& lines, const std::string& file,
                                            const std::string& place) {
-  const auto item = lines.item_at(file);
+  const auto item = find_item(lines, file);
   return item ? lines.visit(*item, place) : std::nullopt;
 }
 
@@ -166,7 +173,8 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
     throw Error(describe(*change));
   }
   const FileLines lines = FileLines::read(db);
-  const auto visit = find_visit(lines, current_path, target_path);
+  const auto item = find_item(lines, current_path);
+  const auto visit = item ? lines.visit(*item, target_path) : std::nullopt;
   if (!visit) throw Error(kHasNotLainThere, {{"file", current_path}, {"place", target_path}});
   if (const auto is_away = reason_of_drive(db, current_path, visit->place)) throw Error(*is_away);
   const auto move = plan_revert(current_path, visit->place, resolution);
@@ -178,7 +186,7 @@ FileRevertResult execute_file_revert(Database& db, const std::string& current_pa
     if (result.state == LedgerMoveResult::State::kFailed && run.stopped()) throw Stopped();
     if (result.state == LedgerMoveResult::State::kFailed) throw Error(reason_of_failure(*move, result));
     try {
-      settle(db, lines, lines.item_at(current_path).value(), visit->led);
+      settle(db, lines, *item, visit->led);
     } catch (const DatabaseError& error) {  // The file has moved. The next undo sees that by itself.
       log_warn("Earlier moves of {} can't be marked yet: {}", current_path, error.what());
     }

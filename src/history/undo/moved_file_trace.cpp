@@ -10,6 +10,7 @@
 #include "files/paths/file_names.h"
 #include "files/paths/skip_rules.h"
 #include "files/read/fingerprint.h"
+#include "history/ledger/identity.h"
 #include "os/file_facts.h"
 #include "os/folders.h"
 
@@ -268,6 +269,23 @@ std::optional<fs::path> find_beside(UndoContext& context, const FileOperation& o
   return std::nullopt;
 }
 
+// A person may have let it change places with another one, which has gone home since.
+std::optional<fs::path> find_in_other_place(UndoContext& context, FileLines::Item file) {
+  const FileLines& lines = *context.lines;
+  const std::string* identity = lines.identity(file);
+  if (!identity) return std::nullopt;
+  if (!context.known_places) {
+    context.known_places.emplace();
+    for (int step = 0; step < lines.count(); ++step) {
+      const std::string place = lines.at(step).is_folder ? "" : lines.target(step);
+      if (const auto there = identity_of(place)) context.known_places->emplace(*there, place);
+    }
+  }
+  const auto place = context.known_places->find(*identity);
+  if (place == context.known_places->end() || identity_of(place->second) != *identity) return std::nullopt;
+  return place->second;
+}
+
 // Whether a later run has brought it where it is, alone or with a folder above it.
 bool was_moved_on(const FileLines& lines, int step) {
   const FileLines::Step& own = lines.at(step);
@@ -344,6 +362,9 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
   if (now && set_aside_index(db, context)) {  // Or given it another name.
     const auto beside = find_beside(context, operation, last, *now);
     if (beside && may_be_it(context, operation, *beside, {})) return {Kind::kFound, *beside};
+  }
+  if (const auto place = find_in_other_place(context, item)) {
+    return {is_home(*place) ? Kind::kAlreadyHome : Kind::kFound, *place};
   }
   TraceOutcome found = search_everywhere(db, context, operation, folder);
   if (found.kind == Kind::kNotFound) {

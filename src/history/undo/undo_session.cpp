@@ -19,6 +19,7 @@
 #include "files/paths/file_names.h"
 #include "history/ledger/empty_folders.h"
 #include "history/ledger/failures.h"
+#include "history/ledger/identity.h"
 #include "history/undo/free_places.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undone_marks.h"
@@ -72,6 +73,7 @@ class SessionUndo {
   using End = WayBack::End;
 
   void put_files_back() {
+    find_exchanged_files();
     read_contents();
     const std::string_view phase = ledger_ ? "restoring" : "checking";
     if (!context_.quiet) emit_undo_progress(context_, phase, 0, operations_.size());
@@ -90,6 +92,24 @@ class SessionUndo {
 
   // What is only planned has yet to move.
   uint64_t done() const { return handled_ - std::min(handled_, still_to_move_); }
+
+  // A person may have given one the place of another.
+  void find_exchanged_files() {
+    std::vector<FileLines::Item> files;
+    for (const auto& [item, step] : oldest_) {
+      if (!lines_.at(step).is_folder) files.push_back(item);
+    }
+    std::map<FileLines::Item, std::string> places;
+    while (!files.empty()) {
+      const FileLines::Item file = files.back();
+      files.pop_back();
+      const auto place = lines_.now(file);
+      const auto real = place ? context_.disk.real(*place) : std::nullopt;
+      const auto there = real ? lines_.file_with(identity_of(*real).value_or("")) : std::nullopt;
+      if (there && *there != file && places.emplace(*there, *place).second) files.push_back(*there);
+    }
+    for (const auto& [file, place] : places) lines_.found_at(file, place);
+  }
 
   void read_contents() {
     context_.files_by_size.clear();
@@ -218,6 +238,7 @@ class SessionUndo {
     if (is_shut_in && ledger_) place = step_out(home, place, step);
     const auto occupant = is_shut_in && !ledger_ ? std::nullopt : occupant_of(home);
     if (occupant) {
+      if (place == home) lines_.found_home(step);  // A person has taken it there.
       if (place == home || same_file_path(place, home)) return come_home(step);
       if (step != oldest) return;  // The older step decides.
       if (is_folder_move(operation) && occupant->kind == FileKind::kFolder && is_left_over(place, step)) {
@@ -458,6 +479,11 @@ class SessionUndo {
   void settle(int step) {
     std::vector<int> steps = lines_.later(step);
     steps.push_back(step);
+    const std::string home = lines_.home(step);
+    int before = lines_.at(step).before;  // A person may have taken it home before this run came.
+    for (; before != FileLines::kNone && lines_.home(before) == home; before = lines_.at(before).before) {
+      if (!lines_.at(before).undone) steps.push_back(before);
+    }
     lines_.mark(steps, true);
     for (const int each : steps) {
       all_settled_.push_back(each);

@@ -10,7 +10,7 @@
 #include "db/ledger/file_tracing.h"
 #include "db/ledger/session_history.h"
 #include "history/ledger/file_lines.h"
-#include "history/ledger/renamed_folders.h"
+#include "history/ledger/identity.h"
 #include "history/undo/file_revert.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/restore_everything.h"
@@ -145,19 +145,44 @@ class RandomUndoTest : public UndoTestBase {
     });
   }
 
-  // The person renames a folder that the program has moved. A second new name, or a merge that has removed
-  // the folder or will, would leave nothing to know it by.
+  // The person renames a folder that the program has moved. A second new name, or a merge that removes the
+  // folder, would leave nothing to know it by.
   void rename_by_hand() {
     const FileLines lines = FileLines::read(*db);
     for (const std::string& each : folders()) {
       const auto item = lines.item_at(folder / each);
       if (!item || !lines.has_standing_steps(*item) || was_renamed(each)) continue;
-      if (lines.at(lines.last_step(*item)).folder_identity != folder_identity(folder / each)) continue;
       const std::string name = each + " by hand";
       if (fs::exists(folder / name)) continue;
       told("by hand: " + each + " -> " + name);
       return fs::rename(folder / each, folder / name);
     }
+  }
+
+  // The person drags a sorted file elsewhere, or lets two of them change places. With both, nothing would be
+  // left to find it by. After a run that did the same, the check may name a place halfway.
+  void drag_by_hand() {
+    const FileLines lines = FileLines::read(*db);
+    std::vector<std::string> sorted;
+    for (const std::string& file : files()) {
+      const auto item = lines.file_with(identity_of(folder / file).value());
+      const bool is_in_place = item && lines.now(*item) == folder / file;
+      if (is_in_place && lines.has_standing_steps(*item)) sorted.push_back(file);
+    }
+    if (sorted.empty() || has_swapped_) return;
+    const std::string one = one_of(sorted), other = one_of(sorted);
+    std::vector<std::string> there = folders();
+    std::erase_if(there, [&](const std::string& each) {  // One of a run stays when something is in it.
+      const auto item = lines.folder_known_at(folder / each);
+      return item && lines.was_made(*item);
+    });
+    if (there.empty()) return;
+    const std::string to = one == other ? one_of(there) + "/" + fs::path(one).filename().native() : other;
+    if (one == other && fs::exists(folder / to)) return;
+    told("by hand: " + one + (one == other ? " -> " : " <-> ") + to);
+    move_by_hand(one, one + "~");
+    if (one != other) move_by_hand(other, one);
+    move_by_hand(one + "~", to);
   }
 
   static bool was_renamed(const std::string& path) { return path.find("by hand") != std::string::npos; }
@@ -222,7 +247,8 @@ class RandomUndoTest : public UndoTestBase {
 
     const FileLines lines = FileLines::read(*db);
     for (const std::string& file : files()) {
-      bool stands = false;
+      const auto own = lines.file_with(identity_of(folder / file).value());
+      bool stands = own && lines.has_standing_steps(*own);
       for (fs::path each = folder / file; each != folder; each = each.parent_path()) {
         const auto item = lines.item_at(each);
         stands = stands || (item && lines.has_standing_steps(*item));
@@ -255,7 +281,7 @@ class RandomUndoTest : public UndoTestBase {
     for (const std::string& file : first) put(file, file);
     contents_ = {first.begin(), first.end()};
     for (size_t step = 0; step < 4 + any(8) && !HasFailure(); ++step) {
-      switch (any(11)) {
+      switch (any(12)) {
         case 0:
         case 1:
           move_folder();
@@ -273,6 +299,9 @@ class RandomUndoTest : public UndoTestBase {
           rename_by_hand();
           break;
         case 6:
+          drag_by_hand();
+          break;
+        case 7:
           if (!runs_.empty()) undo_one(one_of(runs_));
           break;
         default:

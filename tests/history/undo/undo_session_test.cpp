@@ -256,6 +256,67 @@ TEST_F(UndoSessionTest, FilesThatThePersonHasRenamedOrMixedUpGoHomeByWhatTheyHol
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c", "d: d"));
 }
 
+TEST_F(UndoSessionTest, AFileIsKnownThoughThePersonHasMovedItBetweenTwoSorts) {
+  for (const bool newest_first : {true, false}) {
+    put("a", "a");
+    put("b", "b");
+    const std::vector<std::string> before = tree();
+    std::vector<std::string> sessions = {sort({{"a", "x/a"}, {"b", "x/b"}})};
+    move_by_hand("x/a", "c");
+    move_by_hand("x/b", "x/a");
+    sessions.push_back(sort({{"c", "y/c"}, {"x/a", "y/a"}}));
+    if (newest_first) std::ranges::reverse(sessions);
+    undo(sessions[0]);
+    EXPECT_THAT(tree(), newest_first ? ElementsAre("c: a", "x/a: b") : ElementsAre("a: a", "b: b"));
+    if (newest_first) undo(sessions[1]);
+    EXPECT_EQ(tree(), before);
+    for (const std::string& session : sessions) EXPECT_EQ(get_session_status(db, session), "undone");
+  }
+}
+
+TEST_F(UndoSessionTest, FilesThatThePersonHasExchangedBetweenFoldersGoHomeEachToItsOwn) {
+  for (const char* file : {"a", "b", "c"}) put(file, file);
+  const std::string first = sort({{"a", "x/a"}, {"b", "y/b"}});
+  const std::string second = sort({{"c", "z/c"}});
+  move_by_hand("x/a", "d");
+  move_by_hand("y/b", "x/a");
+  move_by_hand("z/c", "y/b");
+  move_by_hand("d", "z/c");
+  EXPECT_THROW(execute_file_revert(*db, folder / "x/a", folder / "a", {}, false), Error);  // It is "b".
+  undo(first);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "y/b: c", "z/"));
+  undo(second);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c", "y/"));
+}
+
+TEST_F(UndoSessionTest, AFileThatThePersonHadTakenHomeBeforeIsHomeForBothRuns) {
+  put("a", "a");
+  const std::string first = sort({{"a", "x/a"}});
+  move_by_hand("x/a", "a");
+  const std::string second = sort({{"a", "y/a"}});
+  undo(second);
+  EXPECT_EQ(get_session_status(db, first), "undone");
+}
+
+TEST_F(UndoSessionTest, TheCopyThatAnEditorKeepsIsAFileOfItsOwn) {
+  put("notes", "old");
+  sort({{"notes", "x/notes"}});
+  move_by_hand("x/notes", "x/notes~");
+  put("x/notes", "new");
+  const std::vector<std::string> before = tree();
+  undo(sort({{"x/notes", "y/notes"}, {"x/notes~", "y/notes~"}}));
+  EXPECT_EQ(tree(), before);
+}
+
+TEST_F(UndoSessionTest, TwoNamesOfOneFileGoHomeEachForItself) {
+  put("a", "a");
+  std::filesystem::create_hard_link(folder / "a", folder / "b");
+  const std::string first = sort({{"a", "x/a"}});
+  sort({{"b", "y/b"}});
+  undo(first);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "y/b: a"));
+}
+
 TEST_F(UndoSessionTest, NothingGoesBackToADriveThatIsAway) {
   put("stick/a", "a");
   put("stick/b", "b");

@@ -1,4 +1,4 @@
-#include "history/ledger/renamed_folders.h"
+#include "history/ledger/identity.h"
 
 #include <fmt/format.h>
 
@@ -9,11 +9,13 @@
 namespace quorva {
 namespace fs = std::filesystem;
 
-std::optional<std::string> folder_identity(const fs::path& folder) {
-  const auto facts = file_facts(folder);
-  const auto birth = folder_birth(folder);
-  if (!facts || !birth) return std::nullopt;
-  return fmt::format("{} {}", facts->number, birth->time_since_epoch().count());
+std::optional<std::string> identity_of(const fs::path& path) {
+  const auto facts = file_facts(path);
+  const bool may_have_one =
+      facts && (facts->kind == FileKind::kFolder || (facts->kind == FileKind::kFile && facts->names == 1));
+  const auto details = may_have_one ? own_file_details(path) : std::nullopt;
+  if (!details || !details->created) return std::nullopt;
+  return fmt::format("{} {}", facts->number, details->created->time_since_epoch().count());
 }
 
 std::optional<WallTime> folder_birth(const fs::path& folder) {
@@ -23,11 +25,11 @@ std::optional<WallTime> folder_birth(const fs::path& folder) {
 }
 
 std::optional<fs::path> find_folder(const fs::path& place, const std::string& identity) {
-  if (folder_identity(place) == identity) return place;
+  if (identity_of(place) == identity) return place;
   std::error_code error;
   for (auto entry = fs::directory_iterator(place.parent_path(), error);
        !error && entry != fs::directory_iterator(); entry.increment(error)) {
-    if (entry->is_directory(error) && folder_identity(entry->path()) == identity) return entry->path();
+    if (entry->is_directory(error) && identity_of(entry->path()) == identity) return entry->path();
   }
   return std::nullopt;
 }

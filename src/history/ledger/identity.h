@@ -1,0 +1,23 @@
+// What a person has moved or renamed since it was moved last. The system keeps a number (inode) and the time
+// of birth of each file and folder, whatever it is called.
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+
+#include "base/clock.h"
+
+namespace quorva {
+
+// Nothing where the file system keeps no time of birth: there, a new one may get the number of an old one.
+// Nothing either for a file with several names (hard links), of which each may go its own way.
+std::optional<std::string> identity_of(const std::filesystem::path& path);
+
+std::optional<WallTime> folder_birth(const std::filesystem::path& folder);
+
+// Where that folder lies now: there, or under another name beside it.
+std::optional<std::filesystem::path> find_folder(const std::filesystem::path& place,
+                                                 const std::string& identity);
+
+}  // namespace quorva
