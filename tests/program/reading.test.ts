@@ -73,8 +73,10 @@ test("only documents are read, scrubbed, and none gets the card of another", asy
   symlinkSync(`${folder}/a/Report.txt`, `${folder}/link.txt`);
   writeFileSync(Buffer.from(`${folder}/caf\xe9.txt`, "latin1"), "its name is no text, though this is");
 
-  const { errors } = await read();
-  expect(errors).toEqual([expect.stringContaining("broken.docx: ")]);
+  const { errors, errorPhrases } = await read();
+  expect(errors).toEqual([expect.stringContaining(`${folder}/broken.docx: `)]);
+  const cause = { code: "documents.damaged", facts: {} };
+  expect(errorPhrases).toEqual([{ code: "reading.failed", facts: { file: "broken.docx", cause } }]);
   expect(asked().sort()).toEqual(["Report.txt", "report.txt", "two lines.txt"]);
   expect(JSON.stringify(models.requests())).not.toContain("123-45-6789");
   const paths = ["a/Report.txt", "b/report.txt", "two\nlines.txt"].map((name) => `${folder}/${name}`);

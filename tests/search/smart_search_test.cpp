@@ -61,7 +61,7 @@ TEST_F(SmartSearch, EachPreferenceHasItsFactorAndUnknownFactsCountForNothing) {
   facts.camera_make = "Lumen";
   facts.img_width = 800;
   facts.img_height = 600;
-  facts.page_count = 3;
+  facts.page_count = 1200;
   facts.content_created = ContentCreated{1'690'000'000, "filename"};
   set_file_metadata(db, path, facts);
   entity("Ann Lee", "person", {path});
@@ -76,7 +76,7 @@ TEST_F(SmartSearch, EachPreferenceHasItsFactorAndUnknownFactsCountForNothing) {
        ""},
       {R"({"authoredAfter":"2023"})", 1.35, "dated in range (from the filename)"},
       {R"({"camera":"LUM","hasLocation":true})", 1.8 * 0.45, "Lumen"},
-      {R"({"minPages":3,"maxPages":2})", 1.8 * 0.45, "3 pages"},
+      {R"({"minPages":3,"maxPages":2})", 1.8 * 0.45, "1200 pages"},
       {R"({"width":800,"height":600,"minWidth":801})", 0.45, "800x600"},
       {R"({"entities":[" ","ann lee"],"excludeTerms":["PHOTO","jpg"]})", 1.8 * 0.4,
        "mentions the named entity"},

@@ -86,7 +86,8 @@ class FolderRun {
   void count(const std::string&, InFlight) {}
 
   void add_error(const std::string& path, const Sentence& cause) {
-    result_.errors.emplace_back(kFileNotRead, Sentence::Facts{{"file", path}, {"cause", cause}});
+    result_.errors.push_back(meaning({kFileNotRead, {{"file", search_name(path)}, {"cause", cause}}},
+                                     fmt::format("{}: {}", path, cause.text)));
   }
 
   // Files that only lack their cards no longer count as remaining, so that who runs until none do comes to an

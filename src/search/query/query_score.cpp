@@ -1,10 +1,13 @@
 #include "search/query/query_score.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <limits>
 #include <string>
 #include <utility>
 
+#include "base/meaning.h"
 #include "base/paths.h"
 #include "base/text.h"
 #include "db/index/file_index.h"
@@ -48,8 +51,8 @@ class Weighing {
     text(query_.camera, file_.camera, kTakenWith);
     if (query_.has_location == true) weigh(file_.gps_lat && file_.gps_lon, kHasPlace);
     text(query_.author, file_.doc_author, kIsBy);
-    count(query_.min_pages, query_.max_pages, file_.page_count, kHasPages);
-    count(query_.min_words, query_.max_words, file_.word_count, kHasWords);
+    count(query_.min_pages, query_.max_pages, file_.page_count, kHasPages, "pages");
+    count(query_.min_words, query_.max_words, file_.word_count, kHasWords, "words");
     entities();
     if (query_.has_sensitive == true && file_.sensitive_flags)
       weigh(*file_.sensitive_flags != 0, kIsSensitive);
@@ -75,8 +78,9 @@ class Weighing {
   }
 
   void count(std::optional<int64_t> least, std::optional<int64_t> most, std::optional<int64_t> known,
-             const Phrase& reason) {
-    if (least && known) weigh(*known >= *least, {reason, {{"count", *known}}});
+             const Phrase& reason, std::string_view unit) {
+    if (least && known)
+      weigh(*known >= *least, meaning({reason, {{"count", *known}}}, fmt::format("{} {}", *known, unit)));
     if (most && known) weigh(*known <= *most);
   }
 

@@ -10,7 +10,11 @@
 #include "db/ledger/file_tracing.h"
 #include "db/ledger/session_history.h"
 #include "history/ledger/file_lines.h"
+<<<<<<< tests/history/undo/random_undo_test.cpp
 #include "history/ledger/identity.h"
+=======
+#include "history/ledger/renamed_folders.h"
+>>>>>>> /tmp/undo2/theirs.cpp
 #include "history/undo/file_revert.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/restore_everything.h"
@@ -145,13 +149,14 @@ class RandomUndoTest : public UndoTestBase {
     });
   }
 
-  // The person renames a folder that the program has moved. A second new name, or a merge that removes the
-  // folder, would leave nothing to know it by.
+  // The person renames a folder that the program has moved. A second new name, or a merge that has removed
+  // the folder or will, would leave nothing to know it by.
   void rename_by_hand() {
     const FileLines lines = FileLines::read(*db);
     for (const std::string& each : folders()) {
       const auto item = lines.item_at(folder / each);
       if (!item || !lines.has_standing_steps(*item) || was_renamed(each)) continue;
+      if (lines.at(lines.last_step(*item)).folder_identity != folder_identity(folder / each)) continue;
       const std::string name = each + " by hand";
       if (fs::exists(folder / name)) continue;
       told("by hand: " + each + " -> " + name);

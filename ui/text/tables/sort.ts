@@ -59,8 +59,8 @@ export default {
   "analyze.allRead": "Everything that can be read here has been read already.",
   "analyze.wordsOnly":
     "These files can now be searched by name and text. People and topics need a language model.",
-  "analyze.errors.one": "{count} file could not be analyzed: {error}",
-  "analyze.errors.other": "{count} files could not be analyzed. The first: {error}",
+  "analyze.errors.one": "{count} file could not be analyzed. {error}",
+  "analyze.errors.other": "{count} files could not be analyzed, such as {error}",
   "analyze.remaining.one": "{count} file is left. Analyze again to continue.",
   "analyze.remaining.other": "{count} files are left. Analyze again to continue.",
   "prep.banner.title.one": "{count} of {total} files hasn't been read yet.",

@@ -80,6 +80,17 @@ test("further rules of one request are shown before they are saved with the firs
   ]);
 });
 
+test("when no model answers, the way to its settings is offered, however the core says it", async () => {
+  startCore({
+    get_setting: () => null,
+    generate_rule_from_prompt: () => refuse("Reworded.", "rule_draft.model_failed", { cause: "Gone" }),
+  });
+  navigate("/automations/create?prompt=By%20kind&folder=%2Fin");
+  render(EditorPage);
+  await press("Generate Rule");
+  await within(await screen.findByRole("alert")).findByRole("link");
+});
+
 test("each stage begins where it can be read from its top", async () => {
   startCore({ get_setting: () => null });
   navigate("/automations/create");

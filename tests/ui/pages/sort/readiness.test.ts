@@ -21,7 +21,7 @@ test("a missing model is known by its phrase, and a file's failure is said by it
   expect(analysisMessage({ ...run, errorPhrases }, folder)).toEqual({
     lines: [
       expect.any(String),
-      "1 file could not be analyzed: a.docx: The file is damaged, or is not what its name says.",
+      "1 file could not be analyzed. a.docx: The file is damaged, or is not what its name says.",
     ],
     needsModel: true,
     isError: true,

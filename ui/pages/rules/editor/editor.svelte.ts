@@ -212,7 +212,8 @@ export class Editor {
       return true;
     } catch (failure) {
       const error = errorText(failure);
-      const isAboutModel = error.startsWith(kModelFailed);
+      // No answer came from a model, as opposed to one that was of no use.
+      const isAboutModel = codeOf(failure) === "rule_draft.model_failed";
       const places = codeOf(failure) === "rules.refused" && (failure as Failure).phrase?.facts["places"];
       const text = saysNoModelAnswers(error)
         ? sentences([t("aiSettings.noModel.title"), t("autoCreate.noModel")])
@@ -276,9 +277,6 @@ export class Editor {
     };
   }
 }
-
-// How the core begins when no answer came from a model, as opposed to an answer that was of no use.
-const kModelFailed = "LLM request failed: ";
 
 function problemText({ key, n = 0, field = "", type = "" }: Problem): string {
   return t(key, { n, field: fieldLabel(field), type });
