@@ -493,7 +493,10 @@ std::vector<fs::path> FileLines::left_folders(const std::vector<int>& steps,
   std::set<Item> folders;
   const auto add = [&](Item folder) {
     for (const Item each : folders_above(folder)) {
-      if (things_[each].was_made && !has_standing_steps(each)) folders.insert(each);
+      const auto there = folders_.find(things_[each].place);  // Another one may have its place.
+      const bool stays =
+          has_standing_steps(each) || (there != folders_.end() && has_standing_steps(there->second));
+      if (things_[each].was_made && !stays) folders.insert(each);
     }
   };
   for (const int step : steps) {

@@ -487,6 +487,21 @@ TEST_F(UndoSessionTest, AFolderIsNotTakenForOneThatHadLainThere) {
   EXPECT_THAT(tree(), ElementsAre("a/x: a/x"));
 }
 
+TEST_F(UndoSessionTest, AMovedFolderStaysWhereOneThatTheRunHadMadeWouldGo) {
+  for (const char* file : {"a", "b", "c/x"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string first = sort({{"b", "new/b"}});
+  const std::string second = sort({{"a", "d/new/a"}});
+  LedgerRun merge(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "d/new/a", .to = folder / "c/a"});
+  merge.remove_left_folders({folder / "d/new"});
+  const std::string merged = merge.close().session_id;
+  const std::string moved = sort({{"new", "d/new"}});
+  for (const std::string& each : {merged, first, second, moved}) undo(each);
+  EXPECT_EQ(tree(), before);
+  EXPECT_EQ(get_session_status(db, moved), "undone");
+}
+
 TEST_F(UndoSessionTest, AMergedFolderGoesBackPastTheOneThatLiesThereNow) {
   for (const char* file : {"a/x", "b/y", "c/z"}) put(file, file);
   const std::vector<std::string> before = tree();
