@@ -123,6 +123,7 @@ void FileLines::note_identity(Step& step, const Place& from) {
   const auto [known, is_new] = identities.try_emplace(std::exchange(step.identity, {}), step.item);
   if (step.is_folder) {
     if (!is_new && things_[step.item].place != from) renamed_.try_emplace({step.from, last_step(step.item)});
+    things_[step.item].identity = &known->first;
     return;
   }
   // Some editors save a new file, and keep the old one under another name. That one is a file of its own

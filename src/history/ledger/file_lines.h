@@ -143,7 +143,7 @@ class FileLines {
     std::optional<uint32_t> removed = {};  // The rights that it had.
     std::optional<Place> last_seen = {};
     std::optional<Item> beneath;            // A folder that had this place before, and is gone.
-    const std::string* identity = nullptr;  // Of a file, where it is known by it.
+    const std::string* identity = nullptr;  // Where it is known by it.
     std::vector<int> steps;
     int top = kNone;  // The last step that has led to where it is.
   };

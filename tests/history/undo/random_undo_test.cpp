@@ -10,11 +10,7 @@
 #include "db/ledger/file_tracing.h"
 #include "db/ledger/session_history.h"
 #include "history/ledger/file_lines.h"
-<<<<<<< tests/history/undo/random_undo_test.cpp
 #include "history/ledger/identity.h"
-=======
-#include "history/ledger/renamed_folders.h"
->>>>>>> /tmp/undo2/theirs.cpp
 #include "history/undo/file_revert.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/restore_everything.h"
@@ -156,7 +152,8 @@ class RandomUndoTest : public UndoTestBase {
     for (const std::string& each : folders()) {
       const auto item = lines.item_at(folder / each);
       if (!item || !lines.has_standing_steps(*item) || was_renamed(each)) continue;
-      if (lines.at(lines.last_step(*item)).folder_identity != folder_identity(folder / each)) continue;
+      const std::string* identity = lines.identity(*item);
+      if (!identity || *identity != identity_of(folder / each)) continue;
       const std::string name = each + " by hand";
       if (fs::exists(folder / name)) continue;
       told("by hand: " + each + " -> " + name);
