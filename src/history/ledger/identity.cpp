@@ -8,11 +8,20 @@
 
 namespace quorva {
 namespace fs = std::filesystem;
+namespace {
+
+// They keep no time of change, either.
+bool is_numbered_anew(const fs::path& path) {
+  return may_be_touched_since(path, WallTime::max());
+}
+
+}  // namespace
 
 std::optional<std::string> identity_of(const fs::path& path) {
   const auto facts = file_facts(path);
   const bool may_have_one =
-      facts && (facts->kind == FileKind::kFolder || (facts->kind == FileKind::kFile && facts->names == 1));
+      facts && (facts->kind == FileKind::kFolder || (facts->kind == FileKind::kFile && facts->names == 1)) &&
+      !is_numbered_anew(path);
   const auto details = may_have_one ? own_file_details(path) : std::nullopt;
   if (!details || !details->created) return std::nullopt;
   return fmt::format("{} {}", facts->number, details->created->time_since_epoch().count());

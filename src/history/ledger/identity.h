@@ -11,7 +11,9 @@
 namespace quorva {
 
 // Nothing where the file system keeps no time of birth: there, a new one may get the number of an old one.
-// Nothing either for a file with several names (hard links), of which each may go its own way.
+// Nothing on memory sticks, which number all files anew each time: those that came together would be taken
+// for each other. Nothing either for a file with several names (hard links), of which each may go its own
+// way.
 std::optional<std::string> identity_of(const std::filesystem::path& path);
 
 std::optional<WallTime> folder_birth(const std::filesystem::path& folder);
