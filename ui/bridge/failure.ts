@@ -31,6 +31,19 @@ export function codeOf(failure: unknown): PhraseCode | undefined {
   return failure instanceof Failure ? failure.phrase?.code : undefined;
 }
 
+// How a model has failed, also where that is only the cause of what the core says.
+export function modelFailureIn(failure: unknown): SaidPhrase | undefined {
+  let phrase = failure instanceof Failure ? failure.phrase : undefined;
+  while (phrase && !phrase.code.startsWith("llm.")) {
+    const cause: SaidPhrase["facts"][string] | undefined = phrase.facts["cause"];
+    phrase = typeof cause === "object" ? cause : undefined;
+  }
+  return phrase;
+}
+
+// On a computer where no model server runs. Asking again is of no use.
+export const lacksModel = (failure: unknown) => modelFailureIn(failure)?.code === "llm.no_model";
+
 export const isAnswerLost = (failure: unknown) => failure instanceof Failure && failure.isLost;
 
 // In English, for logs and usage events.

@@ -22,8 +22,3 @@ export function withoutContents(files: readonly ScannedFile[]): ScannedFile[] {
 
 // It can be read, and has not been.
 export const isPending = ({ readiness }: ScannedFile) => readiness === "pending";
-
-// The refusal on a computer where no model server runs. Asking again is of no use.
-export function saysNoModelAnswers(error: string): boolean {
-  return error.includes("No language model answers on this computer");
-}

@@ -1,11 +1,10 @@
 // Why a plan failed that the person's own provider or a model on this computer should have made, and what helps.
-import { codeOf, errorText } from "../bridge/failure";
+import { codeOf, errorText, lacksModel, modelFailureIn } from "../bridge/failure";
 import type { PhraseCode } from "../generated/commands";
 import { ai, type Engine } from "../state/ai.svelte";
 import { t } from "../text/language.svelte";
 import type { TextKey } from "../text/tables";
-import { sayFailure } from "../text/say";
-import { saysNoModelAnswers } from "./contents";
+import { say, sayFailure } from "../text/say";
 
 export type ProviderTrouble =
   | "ollama_down"
@@ -111,10 +110,11 @@ const kSaidPlainly: readonly PhraseCode[] = [
 
 // The same in one sentence, for whatever a model was asked.
 export function modelTrouble(failure: unknown, engine = ai.engine): string {
-  const code = codeOf(failure);
-  if (code && kSaidPlainly.includes(code)) return sayFailure(failure);
+  const model = modelFailureIn(failure);
+  const code = model?.code ?? codeOf(failure);
+  if (code && kSaidPlainly.includes(code)) return model ? say(errorText(failure), model) : sayFailure(failure);
   const error = errorText(failure);
-  if (saysNoModelAnswers(error)) return t("aiSettings.noModel.title");
+  if (lacksModel(failure)) return t("aiSettings.noModel.title");
   if (isRateLimit(error)) return t("sort.error.rateLimit");
   const { reason, status } = readReason(error);
   const kind = recoveryKind(engine, error);

@@ -80,15 +80,21 @@ test("further rules of one request are shown before they are saved with the firs
   ]);
 });
 
-test("when no model answers, the way to its settings is offered, however the core says it", async () => {
+test.each([
+  ["llm.no_model", /No language model is set up yet.*build a rule by hand/],
+  ["llm.timed_out", /took too long/],
+] as const)("%s offers the way to the settings, however the core says it", async (code, text) => {
+  const cause = { code, facts: { words: "" } };
   startCore({
     get_setting: () => null,
-    generate_rule_from_prompt: () => refuse("Reworded.", "rule_draft.model_failed", { cause: "Gone" }),
+    generate_rule_from_prompt: () => refuse("Reworded.", "rule_draft.model_failed", { cause }),
   });
   navigate("/automations/create?prompt=By%20kind&folder=%2Fin");
   render(EditorPage);
   await press("Generate Rule");
-  await within(await screen.findByRole("alert")).findByRole("link");
+  const alert = await screen.findByRole("alert");
+  await within(alert).findByText(text);
+  await within(alert).findByRole("link");
 });
 
 test("each stage begins where it can be read from its top", async () => {

@@ -107,12 +107,9 @@ test.each<[Engine, string, string]>([
   ["ollama", "could not place invoice-4021.pdf", "provider_failed"],
 ])("%s: %s", (engine, error, kind) => expect(recoveryKind(engine, error)).toBe(kind));
 
-const kNoModel =
-  "LLM request failed: Request failed: 503 Service Unavailable: No language model answers on this computer. Choose a provider in Settings.";
 const kRefusal =
   "LLM request failed: Request failed: 502 Bad Gateway: Request failed: 500 Internal Server Error";
 test.each<[Engine, string, string]>([
-  ["cloud", kNoModel, "No language model is set up yet."],
   ["cloud", "LLM request failed: Network error: nothing answers there", "Quorva Cloud could not be reached."],
   [
     "ollama",

@@ -1,9 +1,9 @@
 // The two questions that a model is asked about the wish before it plans: can it be done, and must files be read?
 import { analytics } from "../../../analytics/analytics";
-import { errorText } from "../../../bridge/failure";
+import { lacksModel } from "../../../bridge/failure";
 import { runTask, type Task } from "../../../bridge/runTask";
 import type { SentFileMetadata } from "../../../generated/commands";
-import { isPending, saysNoModelAnswers } from "../../../plan/contents";
+import { isPending } from "../../../plan/contents";
 import type { ScannedFile } from "../../../plan/planReview";
 import { readPrompt } from "../../../plan/sortPrompt";
 import { contentLanguageName } from "../../../text/language.svelte";
@@ -47,7 +47,7 @@ export async function checkPrompt(turn: TurnContext, wish: Wish, notes: string[]
 
   // A check that fails leaves it open, and then reading is the safer way. Without a model nobody could use what is read.
   const failed = (failure: unknown) => {
-    needs.namesOnly ||= saysNoModelAnswers(errorText(failure));
+    needs.namesOnly ||= lacksModel(failure);
     needs.content = !needs.namesOnly && (needs.content || (mayRead && files.some(isPending)));
     return undefined;
   };

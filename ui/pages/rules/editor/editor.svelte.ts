@@ -2,10 +2,9 @@
 // is stored before a save or a real run.
 import { analytics } from "../../../analytics/analytics";
 import { call } from "../../../bridge/bridge";
-import { codeOf, errorText, type Failure } from "../../../bridge/failure";
+import { codeOf, errorText, lacksModel, type Failure } from "../../../bridge/failure";
 import { toast } from "../../../components/toast.svelte";
 import type { AIRuleGenerationResult, GeneratedRule, Rule } from "../../../generated/commands";
-import { saysNoModelAnswers } from "../../../plan/contents";
 import { modelTrouble } from "../../../plan/recovery";
 import { sentences, t } from "../../../text/language.svelte";
 import { say, sayFailure } from "../../../text/say";
@@ -211,13 +210,12 @@ export class Editor {
       await steps();
       return true;
     } catch (failure) {
-      const error = errorText(failure);
       // No answer came from a model, as opposed to one that was of no use.
       const isAboutModel = codeOf(failure) === "rule_draft.model_failed";
       const places = codeOf(failure) === "rules.refused" && (failure as Failure).phrase?.facts["places"];
-      const text = saysNoModelAnswers(error)
+      const text = lacksModel(failure)
         ? sentences([t("aiSettings.noModel.title"), t("autoCreate.noModel")])
-        : t(failed, { error: isAboutModel ? modelTrouble(error) : sayFailure(failure) });
+        : t(failed, { error: isAboutModel ? modelTrouble(failure) : sayFailure(failure) });
       this.banner = {
         text,
         isAboutModel,

@@ -1,6 +1,6 @@
 // From "Preview changes" to the plan. Checks come first; each may have a question, and its answer goes on from
 // there. Stop is there all the time and leads back to the setup.
-import { codeOf, errorText } from "../../../bridge/failure";
+import { errorText, lacksModel } from "../../../bridge/failure";
 import { toast } from "../../../components/toast.svelte";
 import type {
   PromptRecommendation,
@@ -10,7 +10,7 @@ import type {
 } from "../../../generated/commands";
 import { analytics } from "../../../analytics/analytics";
 import { latest } from "../../../lib/latest";
-import { isPending, saysNoModelAnswers, withoutContents } from "../../../plan/contents";
+import { isPending, withoutContents } from "../../../plan/contents";
 import { duplicatesError, withoutCopies } from "../../../plan/duplicates";
 import { reviewPlan, type ScannedFile } from "../../../plan/planReview";
 import { runTask, type Task } from "../../../bridge/runTask";
@@ -168,7 +168,7 @@ export class Planning {
     this.#sort.state = "selected";
     if (error.includes("SORT_CANCELLED")) return;
     analytics.trackSortError(error, { stage: "preview", engine, file_count: folder.fileCount });
-    if (codeOf(failure) === "llm.no_model") {
+    if (lacksModel(failure)) {
       this.recovery = { kind: "no_model", error };
     } else if (isRateLimit(error)) {
       this.#sort.error = { text: t("sort.error.rateLimit") };
@@ -228,7 +228,7 @@ export class Planning {
       if (work.signal.aborted) throw failure;
       console.warn("[sort] a check failed:", failure);
       await work.ask(contents.looked);
-      if (saysNoModelAnswers(errorText(failure))) this.#basis = kByNames;
+      if (lacksModel(failure)) this.#basis = kByNames;
       else if (isAboutContents && contents.pending) this.#basis = kByContents;
       return undefined;
     }
