@@ -232,15 +232,17 @@ void add_file(RestorePreview& preview, const FileLines& lines, const FileOperati
   const std::string home = lines.home(step);
   const auto now = lines.now(item);
   if (now == home) return;
+  // What lies there may be on its way home itself.
+  const auto other = lines.item_at(home);
+  const bool is_taken = file_facts(home) && !(other && lines.has_standing_steps(*other));
   if (now && op_path_exists(operation, *now)) {
-    // What lies there may be on its way home itself.
-    const auto other = lines.item_at(home);
-    const bool is_taken = file_facts(home) && !(other && lines.has_standing_steps(*other));
     ++(is_taken ? preview.files_whose_spot_is_taken : preview.files_ready);
   } else if (is_deleted_from_duplicates(operation, session.folder_path)) {
     ++preview.files_already_deleted;
   } else if (!lines.was_removed(item)) {
-    ++preview.files_needing_search;
+    // A person may have taken it home.
+    const bool is_another = is_taken && !is_recorded(lines.at(lines.last_step(item)), home);
+    ++(is_another ? preview.files_whose_spot_is_taken : preview.files_needing_search);
   }
 }
 

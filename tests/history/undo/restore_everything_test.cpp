@@ -22,6 +22,17 @@ class RestoreEverythingTest : public UndoTestBase {
   }
 };
 
+TEST_F(RestoreEverythingTest, PromisesNoFileWhosePlaceIsTaken) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  sort({{"a", "x/a"}, {"b", "x/b"}});
+  move_by_hand("x/a", "y/a");
+  put("a", "new");
+  move_by_hand("x/b", "b");
+  const RestorePreview preview = preview_restore_everything_scan(*db, {});
+  EXPECT_EQ(preview.files_whose_spot_is_taken, 1u);
+  EXPECT_EQ(preview.files_needing_search, 1u);
+}
+
 TEST_F(RestoreEverythingTest, PutsBackRunAfterRunAsOneEntry) {
   for (const char* file : {"a", "b", "c", "copy", "old copy"}) put(file, file);
   sort({{"copy", "_Duplicates/copy"}, {"old copy", "_Duplicates/old copy"}}, "duplicate_move");
