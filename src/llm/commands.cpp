@@ -5,6 +5,7 @@
 
 #include "account/tokens.h"
 #include "llm/byok_keys.h"
+#include "llm/protocol/failures.h"
 #include "llm/protocol/no_model.h"
 #include "llm/providers/local_servers.h"
 #include "llm/providers/ollama_benchmark.h"
@@ -46,8 +47,9 @@ void add_probe_commands(CommandTable& table) {
 }  // namespace
 
 void add_model_commands(CommandTable& table) {
-  table.phrases({kNoModelAnswers, kModelUnavailable, kModelRefuses, kModelUnreadable, kModelCutShort,
-                 kModelIsBusy, kModelOutOfReach, kModelTimedOut});
+  table.phrases({kNoModelAnswers, kNoModelServer, kNoModelKey, kWrongModelKey, kSignInForModel,
+                 kNoModelCredit, kNoSuchModel, kTooMuchForModel, kModelRefuses, kModelFails, kModelUnreadable,
+                 kModelCutShort, kModelIsBusy, kModelUnavailable, kModelOutOfReach, kModelTimedOut});
   add_settings_commands(table);
   add_probe_commands(table);
 }

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "base/meaning.h"
 #include "base/patterns.h"
 #include "base/scrubber.h"
 #include "base/text.h"
@@ -34,6 +35,24 @@ const Phrase& phrase_of(LLMError::Kind kind) {
   }
 }
 
+// For logs and other programs, which read these beginnings.
+const char* beginning_of(LLMError::Kind kind) {
+  switch (kind) {
+    case LLMError::kProviderUnavailable:
+      return "Provider unavailable: ";
+    case LLMError::kRequestFailed:
+      return "Request failed: ";
+    case LLMError::kInvalidResponse:
+      return "Invalid response: ";
+    case LLMError::kResponseTruncated:
+      return "Response truncated: ";
+    case LLMError::kTimedOut:
+      return "No answer in time: ";
+    default:
+      return "Network error: ";
+  }
+}
+
 LlmFailureClass class_of_unavailable(const std::string& detail) {
   const std::string text = to_lower(detail);
   const auto says = [&](std::string_view words) { return text.find(words) != std::string::npos; };
@@ -57,15 +76,22 @@ LlmFailureClass class_of_refusal(std::string_view detail) {
 }  // namespace
 
 LLMError::LLMError(Kind kind, std::string detail)
-    : Error(phrase_of(kind), {{"words", detail}}), kind(kind), detail(std::move(detail)) {}
+    : LLMError(kind, detail, Sentence(phrase_of(kind), {{"words", detail}})) {}
+
+LLMError::LLMError(Kind kind, std::string detail, Sentence phrase, int status)
+    : Error(meaning(std::move(phrase), beginning_of(kind) + detail)),
+      kind(kind),
+      detail(std::move(detail)),
+      status(status) {}
 
 LLMError::LLMError(Wait wait)
-    : Error(kModelIsBusy, {{"seconds", std::to_string(wait.seconds)}}),
+    : Error(meaning(kModelIsBusy, fmt::format("Rate limited, retry after {}s", wait.seconds))),
       kind(kRateLimited),
       retry_after(wait.seconds),
       is_wait_told(wait.is_told) {}
 
-LLMError::LLMError(const Phrase& phrase) : Error(phrase), kind(kProviderUnavailable), detail(phrase.text) {}
+LLMError::LLMError(const Phrase& all_that_is_said)
+    : Error(all_that_is_said), kind(kProviderUnavailable), detail(all_that_is_said.text) {}
 
 LLMError LLMError::no_model() {
   return LLMError(kNoModelAnswers);

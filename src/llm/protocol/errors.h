@@ -8,19 +8,10 @@
 
 #include "base/error.h"
 #include "json/type.h"
+#include "llm/protocol/failures.h"
 #include "net/http.h"
 
 namespace quorva {
-
-// How a question to a model ends without an answer. Other programs read these texts; pages have words of
-// their own for them (ui/text/ownWords.ts).
-inline constexpr Phrase kModelUnavailable{"llm.unavailable", "Provider unavailable: {words}"};
-inline constexpr Phrase kModelRefuses{"llm.refuses", "Request failed: {words}"};
-inline constexpr Phrase kModelUnreadable{"llm.unreadable", "Invalid response: {words}"};
-inline constexpr Phrase kModelCutShort{"llm.cut_short", "Response truncated: {words}"};
-inline constexpr Phrase kModelIsBusy{"llm.busy", "Rate limited, retry after {seconds}s"};
-inline constexpr Phrase kModelOutOfReach{"llm.out_of_reach", "Network error: {words}"};
-inline constexpr Phrase kModelTimedOut{"llm.timed_out", "No answer in time: {words}"};
 
 // Its text is what people read: "Network error: the line went dead".
 class LLMError : public Error {
@@ -34,12 +25,14 @@ class LLMError : public Error {
     kNetwork,
     kTimedOut,  // The model is slow: a shorter question may help.
   };
-  LLMError(Kind kind, std::string detail);
+  LLMError(Kind kind, std::string detail);  // With the phrase of its kind, which quotes the detail.
+  LLMError(Kind kind, std::string detail, Sentence phrase, int status = 0);
   static LLMError rate_limited(uint32_t retry_after_seconds, bool is_told = false);
   static LLMError no_model();  // It is(kNoModelAnswers), and of the kind kProviderUnavailable.
 
   const Kind kind;
   const std::string detail;         // The text without the words that all errors of its kind begin with.
+  const int status = 0;             // Of HTTP, when the server refused.
   const uint32_t retry_after = 0;   // Seconds, when it is kRateLimited.
   const bool is_wait_told = false;  // By the server, not guessed.
 
@@ -49,7 +42,7 @@ class LLMError : public Error {
     bool is_told;
   };
   explicit LLMError(Wait wait);
-  explicit LLMError(const Phrase& phrase);
+  explicit LLMError(const Phrase& all_that_is_said);
 };
 
 // What kind of trouble it is, for those who count failures.

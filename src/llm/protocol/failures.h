@@ -1,0 +1,32 @@
+// How a question to a model ends without an answer, in words for people. Logs and other programs get a text
+// of their own, see errors.h. That no model answers at all is told by no_model.h.
+#pragma once
+
+#include "base/phrase.h"
+
+namespace quorva {
+
+// The person can mend these. `provider` and `server` are names: "OpenAI", "Quorva Cloud", "Ollama".
+inline constexpr Phrase kNoModelServer{"llm.no_server", "{server} doesn’t answer. Is it running?"};
+inline constexpr Phrase kNoModelKey{"llm.no_key", "Please enter an API key for {provider} first."};
+inline constexpr Phrase kWrongModelKey{"llm.wrong_key", "{provider} doesn’t accept this API key."};
+inline constexpr Phrase kSignInForModel{"llm.sign_in", "Please sign in, so that {provider} can answer."};
+inline constexpr Phrase kNoModelCredit{"llm.no_credit", "Your credit with {provider} is used up."};
+inline constexpr Phrase kNoSuchModel{
+    "llm.no_such_model", "{provider} has no model named “{model}”. Choose another one in Settings."};
+inline constexpr Phrase kTooMuchForModel{"llm.too_much", "That is more than the model can take at once."};
+
+// The model's server answers, but not with what was asked for. `words` are its own, `status` is that of HTTP.
+inline constexpr Phrase kModelRefuses{"llm.refuses", "Request failed: {words}"};
+inline constexpr Phrase kModelFails{"llm.failed", "The language model failed to answer ({status})."};
+inline constexpr Phrase kModelUnreadable{"llm.unreadable", "Invalid response: {words}"};
+inline constexpr Phrase kModelCutShort{"llm.cut_short", "Response truncated: {words}"};
+inline constexpr Phrase kModelIsBusy{"llm.busy",
+                                     "The model was asked too often. Please try again in a minute."};
+
+// It doesn't answer now:
+inline constexpr Phrase kModelUnavailable{"llm.unavailable", "The model can’t be asked: {words}"};
+inline constexpr Phrase kModelOutOfReach{"llm.out_of_reach", "The model can’t be reached: {words}"};
+inline constexpr Phrase kModelTimedOut{"llm.timed_out", "No answer in time: {words}"};
+
+}  // namespace quorva
