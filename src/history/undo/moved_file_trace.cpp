@@ -107,10 +107,13 @@ bool may_be_it(UndoContext& context, const FileOperation& operation, const fs::p
   return !is_of_another(*context.lines, operation, path);
 }
 
-std::vector<std::string> search_names(const FileOperation& operation) {
+std::vector<std::string> search_names(const FileLines& lines, const FileOperation& operation) {
+  const int last =
+      lines.last_step(lines.at(lines.find(operation.id).value()).item);  // Of a later run, perhaps.
   std::vector<std::string> names;
-  for (const std::string& name : {fs::path(operation.target_path).filename().native(),
-                                  operation.rename_to.value_or(""), operation.file_name}) {
+  for (const std::string& name :
+       {fs::path(lines.at(last).to).filename().native(), fs::path(operation.target_path).filename().native(),
+        operation.rename_to.value_or(""), operation.file_name}) {
     if (!name.empty() && std::ranges::count(names, name) == 0) names.push_back(name);
   }
   return names;
@@ -119,7 +122,7 @@ std::vector<std::string> search_names(const FileOperation& operation) {
 std::optional<fs::path> search(UndoContext& context, const FileOperation& operation,
                                const std::vector<fs::path>& within, const std::vector<fs::path>& near) {
   std::vector<fs::path> found;
-  for (const std::string& name : search_names(operation)) {
+  for (const std::string& name : search_names(*context.lines, operation)) {
     for (const fs::path& path : context.locator.files_named(name)) {
       if (lies_in(path, within) && may_be_it(context, operation, path, near)) found.push_back(path);
     }

@@ -22,6 +22,16 @@ class RestoreEverythingTest : public UndoTestBase {
   }
 };
 
+TEST_F(RestoreEverythingTest, FindsWhatThePersonMovedByTheNameOfTheLastRun) {
+  put("a", "a");
+  sort({{"a", "x/b"}});
+  sort({{"x/b", "x/c"}});
+  move_by_hand("x/c", "y/c");
+  UndoContext context = undo_search_roots({}, {});
+  EXPECT_EQ(restore_everything_sweep(*db, {}, context).files_restored, 1u);
+  EXPECT_EQ(read("a"), "a");
+}
+
 TEST_F(RestoreEverythingTest, PromisesNoFileWhosePlaceIsTaken) {
   for (const char* file : {"a", "b"}) put(file, file);
   sort({{"a", "x/a"}, {"b", "x/b"}});
