@@ -333,7 +333,7 @@ void enter_copies(const std::vector<PlannedCopy>& plan, const std::vector<CopyRe
     file["path"] = planned.relative.native();
     file["size"] = stored.size;
     file["stored"] = stored.place.native();
-    files.push_back(std::move(file));
+    files.emplace_back(std::move(file));
   }
   if (!failures.empty()) throw copy_error(failures, plan.size());
 }
