@@ -5,10 +5,10 @@
 //     Sentence reason;
 //     std::vector<Sentence> warnings;
 //   };
-//   json::field("reason", &SkippedFile::reason),                       "reason": "Directory does not exist:
-//   /x" json::phrase_field("reasonPhrase", &SkippedFile::reason),
-//   {"code":"folder.gone","facts":{"folder":"/x"}} json::field("warnings", &SkippedFile::warnings),
-//   json::phrase_field("warningPhrases", &SkippedFile::warnings),      as long as the list of texts
+//   json::field("reason", &SkippedFile::reason),                   "Directory does not exist: /x"
+//   json::phrase_field("reasonPhrase", &SkippedFile::reason),      "folder.gone", {"folder":"/x"}
+//   json::field("warnings", &SkippedFile::warnings),
+//   json::phrase_field("warningPhrases", &SkippedFile::warnings),  as long as the list of texts
 //
 // The phrase is left out where there is none, and may be missing when it is read. What other devices, outside
 // assistants and the sort checkpoint get has the text alone.
