@@ -71,7 +71,7 @@ test("a folder that goes while its plan is read is named, and can be looked for 
   await page.getByText("1 of 1 files will be moved").waitFor();
   rmSync(folder, { recursive: true });
   await press(page, "Apply Changes");
-  await page.getByRole("alert").getByText(`No such file or directory: ${folder}`).waitFor();
+  await page.getByRole("alert").getByText(`${folder} is no longer there.`).waitFor();
 });
 
 // Shown on one line each. The last one cannot be written down in History, so it stays.

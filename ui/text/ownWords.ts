@@ -25,7 +25,7 @@ export const kOwnWords: Partial<Record<PhraseCode, TextKey>> = {
   "apply.io_failed": "sort.error.atPlace",
   "apply.no_backup": "sort.error.noBackup",
   "apply.no_folder": "core.folder.is_none",
-  "apply.not_found": "sort.error.atPlace",
+  "apply.not_found": "sort.error.gone",
   "backup.cannot_grow": "history.backup.cannotGrow",
   "backup.copy_damaged": "history.backup.copyDamaged",
   "backup.damaged": "history.backup.damaged",

@@ -171,6 +171,7 @@ export default {
   "error.consolidationFailed": "Folder consolidation failed: {error}",
   "error.emptyPlan": "The model didn't suggest a folder for any of the files.",
   "error.atPlace": "{place}: {cause}",
+  "error.gone": "{place} is no longer there.",
   "error.noBackup": "No backup could be made, so nothing was moved: {cause}",
   "error.applyFailed": "Failed to apply sort: {error}",
   "validation.editPrompt": "Edit prompt",
