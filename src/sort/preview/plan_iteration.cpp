@@ -6,6 +6,7 @@
 #include <set>
 #include <utility>
 
+#include "base/meaning.h"
 #include "sort/plan/file_refs.h"
 #include "sort/plan/folder_paths.h"
 #include "sort/plan/plan_reply.h"
@@ -35,9 +36,10 @@ SortingResult ask(LLMService& models, const LLMRequest& request, const SortToPla
     plan.left_in_place = std::move(reply.left_in_place);
     return plan;
   } catch (const LLMError& error) {
-    throw Error(fmt::format("LLM request failed: {}", error.what()));
+    throw Error(meaning(error.sentence(), fmt::format("LLM request failed: {}", error.what())));
   } catch (const UnusableReply& error) {
-    throw Error(fmt::format("Failed to parse iteration response: {}", error.what()));
+    throw Error(meaning(Sentence(kModelUnreadable, {{"words", error.what()}}),
+                        fmt::format("Failed to parse iteration response: {}", error.what())));
   }
 }
 

@@ -11,8 +11,10 @@
 
 #include "analytics/track.h"
 #include "base/log.h"
+#include "base/meaning.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "bridge/command_table.h"
 #include "files/read/folder_browsing.h"
 #include "llm/protocol/no_model.h"
 #include "os/file_facts.h"
@@ -359,7 +361,7 @@ SortingResult run_sort_preview(Database& db, LLMService& models, PreviewRequest 
   try {
     return preview(db, models, std::move(request), in_background ? run.quiet() : run);
   } catch (const Stopped&) {
-    throw Error("SORT_CANCELLED");
+    throw Error(meaning(kStopped, "SORT_CANCELLED"));
   }
 }
 
