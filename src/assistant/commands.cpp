@@ -14,15 +14,25 @@
 namespace quorva {
 namespace {
 
+constexpr Phrase kConversationNotSaved{"assistant.conversation_not_saved",
+                                       "Failed to save conversation: {cause}"};
+constexpr Phrase kMessageNotSaved{"assistant.message_not_saved", "Failed to save message: {cause}"};
+constexpr Phrase kConversationsNotListed{"assistant.conversations_not_listed",
+                                         "Failed to get chat history: {cause}"};
+constexpr Phrase kConversationNotRead{"assistant.conversation_not_read",
+                                      "Failed to get conversation: {cause}"};
+constexpr Phrase kConversationNotDeleted{"assistant.conversation_not_deleted",
+                                         "Failed to delete conversation: {cause}"};
+
 constexpr uint32_t kShownConversations = 50;
 
 // When the database fails, the page also hears what it was about.
 template <class Body>
-auto or_tell(const char* failure, Body body) {
+auto or_tell(const Phrase& failure, Body body) {
   try {
     return body();
   } catch (const DatabaseError& error) {
-    throw Error(fmt::format("{}: {}", failure, error.what()));
+    throw Error(failure, {{"cause", error.sentence()}});
   }
 }
 
@@ -31,28 +41,28 @@ void save_conversation(const Connection& db, const std::string& account, const s
                        const std::string& title, const std::optional<std::string>& page_path,
                        const std::vector<ChatMessage>& messages) {
   const auto save = [&] {
-    or_tell("Failed to save conversation", [&] {
+    or_tell(kConversationNotSaved, [&] {
       upsert_chat_conversation(db, account, id, title, page_path, static_cast<int64_t>(messages.size()));
     });
     for (size_t i = 0; i < messages.size(); ++i) {
       add_chat_message(db, fmt::format("{}_{}", id, i), id, messages[i].role, messages[i].content);
     }
   };
-  or_tell("Failed to save message", [&] { db.transaction_up_to_failure(save); });
+  or_tell(kMessageNotSaved, [&] { db.transaction_up_to_failure(save); });
 }
 
 void add_conversation_commands(CommandTable& table) {
   table.quick(
       "get_chat_history", {"db", "tokens", "limit", "offset"},
       [](Database& db, Tokens& tokens, std::optional<uint32_t> limit, std::optional<uint32_t> offset) {
-        return or_tell("Failed to get chat history", [&] {
+        return or_tell(kConversationsNotListed, [&] {
           return select_chat_conversations(db, tokens.account(), limit.value_or(kShownConversations),
                                            offset.value_or(0));
         });
       });
   table.quick("get_chat_conversation", {"db", "tokens", "conversationId"},
               [](Database& db, Tokens& tokens, std::string id) {
-                return or_tell("Failed to get conversation",
+                return or_tell(kConversationNotRead,
                                [&] { return chat_messages_of(db, tokens.account(), id); });
               });
   table.quick("save_chat_session", {"db", "tokens", "conversationId", "title", "pagePath", "messages"},
@@ -62,7 +72,7 @@ void add_conversation_commands(CommandTable& table) {
               });
   table.quick("delete_chat_session", {"db", "tokens", "conversationId"},
               [](Database& db, Tokens& tokens, std::string id) {
-                or_tell("Failed to delete conversation",
+                or_tell(kConversationNotDeleted,
                         [&] { delete_chat_conversation_rows(db, tokens.account(), id); });
               });
 }
@@ -96,6 +106,8 @@ void add_turn_commands(CommandTable& table) {
 }  // namespace
 
 void add_assistant_commands(CommandTable& table) {
+  table.phrases({kConversationNotSaved, kMessageNotSaved, kConversationsNotListed, kConversationNotRead,
+                 kConversationNotDeleted});
   add_conversation_commands(table);
   add_turn_commands(table);
 }

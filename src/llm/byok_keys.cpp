@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "base/meaning.h"
 #include "llm/catalog.h"
 #include "llm/providers/byok_messages.h"
 #include "llm/settings.h"
@@ -17,11 +18,9 @@ namespace {
 
 using json::Value;
 
-constexpr const char* kNoKey = "No API key configured. Enter and save a key first.";
-
 ByokVendor require_vendor(const std::string& service) {
   const auto vendor = find_byok_vendor(service);
-  if (!vendor) throw Error("Unknown provider: " + service);
+  if (!vendor) throw ProgramError("Unknown provider: " + service);
   return *vendor;
 }
 
@@ -35,14 +34,24 @@ HttpResponse ask(HttpRequest request, const Run& run) {
   try {
     return send(request, run);
   } catch (const HttpError& error) {
-    throw Error(fmt::format("Network error: {}", error.what()));
+    throw Error(meaning(no_response_error(error).sentence(), fmt::format("Network error: {}", error.what())));
   }
 }
 
-Error refusal(ByokVendor vendor, HttpResponse& response) {
-  const std::string sentence = sentence_in(response.text_if_readable());
-  return Error(fmt::format("{} returned {}{}{}", title_of(vendor), response.status_text(),
-                           sentence.empty() ? "" : ": ", sentence));
+Error no_key(ByokVendor vendor) {
+  return Error(meaning({kNoModelKey, {{"provider", std::string(title_of(vendor))}}},
+                       "No API key configured. Enter and save a key first."));
+}
+
+Error wrong_key(ByokVendor vendor, const std::string& text) {
+  return Error(meaning({kWrongModelKey, {{"provider", std::string(title_of(vendor))}}}, text));
+}
+
+Error refusal(ByokVendor vendor, HttpResponse& response, const std::string& model = "") {
+  const std::string body = response.text_if_readable(), sentence = sentence_in(body);
+  return Error(meaning(meaning_of_refusal({std::string(title_of(vendor)), model}, response.status(), body),
+                       fmt::format("{} returned {}{}{}", title_of(vendor), response.status_text(),
+                                   sentence.empty() ? "" : ": ", sentence)));
 }
 
 HttpRequest model_list_request(ByokVendor vendor, const std::string& key) {
@@ -76,7 +85,8 @@ std::vector<std::string> read_model_ids(HttpResponse& response, ByokVendor vendo
   }
   return ids;
 } catch (const Error& error) {
-  throw Error(fmt::format("Failed to parse response: {}", error.what()));
+  throw Error(meaning({kModelUnreadable, {{"words", error.what()}}},
+                      fmt::format("Failed to parse response: {}", error.what())));
 }
 
 std::vector<std::string> tidy_model_list(const ModelCatalog& catalog, const std::string& service,
@@ -96,7 +106,7 @@ std::string test_byok_key(Database& database, const std::string& service,
   log_info("Testing BYOK key for provider: {}", service);
   const ByokVendor vendor = require_vendor(service);
   const auto key = typed_or_stored_key(database, service, api_key);
-  if (!key) throw Error(kNoKey);
+  if (!key) throw no_key(vendor);
 
   const std::string model = resolve_retired_model(load_model_catalog(database), service).nano;
   const Value question = Value::Object{{"role", "user"}, {"content", "Say hi"}};
@@ -111,8 +121,8 @@ std::string test_byok_key(Database& database, const std::string& service,
     if (!reply || !(reply->find("choices") || reply->find("content"))) throw no_answer_error(text);
     return fmt::format("{} key is valid", title_of(vendor));
   }
-  if (response.status() == 401) throw Error(fmt::format("Invalid {} API key", title_of(vendor)));
-  throw refusal(vendor, response);
+  if (response.status() == 401) throw wrong_key(vendor, fmt::format("Invalid {} API key", title_of(vendor)));
+  throw refusal(vendor, response, model);
 }
 
 std::vector<std::string> fetch_byok_models(Database& database, const std::string& service,
@@ -120,13 +130,13 @@ std::vector<std::string> fetch_byok_models(Database& database, const std::string
   log_info("Fetching models for BYOK provider: {}", service);
   const ByokVendor vendor = require_vendor(service);
   const std::string key = typed_or_stored_key(database, service, api_key).value_or("");
-  if (key.empty() && vendor != ByokVendor::kOpenRouter) throw Error(kNoKey);
+  if (key.empty() && vendor != ByokVendor::kOpenRouter) throw no_key(vendor);
 
   const ModelCatalog catalog = load_model_catalog(database);
   HttpResponse response = ask(model_list_request(vendor, key), run);
   if (response.ok()) return tidy_model_list(catalog, service, read_model_ids(response, vendor));
   if (vendor == ByokVendor::kOpenRouter) throw refusal(vendor, response);
-  if (response.status() == 401) throw Error("Invalid API key");
+  if (response.status() == 401) throw wrong_key(vendor, "Invalid API key");
   if (vendor == ByokVendor::kOpenAi) throw refusal(vendor, response);
   log_warn("Anthropic model list returned {}; using catalog defaults", response.status_text());
   return provider_model_list(catalog, service);

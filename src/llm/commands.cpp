@@ -11,6 +11,7 @@
 #include "llm/providers/ollama_benchmark.h"
 #include "llm/service.h"
 #include "llm/settings.h"
+#include "llm/tools/tool_chat.h"
 
 namespace quorva {
 
@@ -50,6 +51,9 @@ void add_model_commands(CommandTable& table) {
   table.phrases({kNoModelAnswers, kNoModelServer, kNoModelKey, kWrongModelKey, kSignInForModel,
                  kNoModelCredit, kNoSuchModel, kTooMuchForModel, kModelRefuses, kModelFails, kModelUnreadable,
                  kModelCutShort, kModelIsBusy, kModelUnavailable, kModelOutOfReach, kModelTimedOut});
+  table.phrases({kLmStudioNotRunning, kOllamaNotRunning, kModelLacksTools, kConversationTooLong,
+                 kModelChoiceNotSaved, kRunsGreat, kRunsWell, kRunsFairly, kRunsSlowly, kRunsTooSlowly,
+                 kRunsNot});
   add_settings_commands(table);
   add_probe_commands(table);
 }

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/log.h"
+#include "base/meaning.h"
 #include "base/text.h"
 #include "db/settings.h"
 #include "json/words.h"
@@ -132,7 +133,8 @@ void store(const Connection& db, const SaveLlmSettingsRequest& request) {
       }
     });
   } catch (const Error& error) {
-    throw Error(fmt::format("Failed to save {}: {}", name, error.what()));
+    throw Error(meaning({kModelChoiceNotSaved, {{"cause", error.sentence()}}},
+                        fmt::format("Failed to save {}: {}", name, error.what())));
   }
 }
 

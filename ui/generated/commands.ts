@@ -1553,6 +1553,7 @@ export type OllamaBenchmark = {
   model: string;
   rating: string;
   recommendation: string;
+  recommendationPhrase?: SaidPhrase;
   tests: BenchmarkTest[];
   testsPassed: number;
   testsTotal: number;
@@ -2464,6 +2465,11 @@ export const phrases = {
   "apply.renames_not_recorded": "Could not record these renames in History, so nothing was renamed: {cause}",
   "apply.renames_refused": "Refusing to rename files in {folder}: it is {reason}.",
   "apply.sort_refused": "Refusing to sort {folder} — it is {reason}.",
+  "assistant.conversation_not_deleted": "Failed to delete conversation: {cause}",
+  "assistant.conversation_not_read": "Failed to get conversation: {cause}",
+  "assistant.conversation_not_saved": "Failed to save conversation: {cause}",
+  "assistant.conversations_not_listed": "Failed to get chat history: {cause}",
+  "assistant.message_not_saved": "Failed to save message: {cause}",
   "backup.archive_too_large": "The archive is too large",
   "backup.cannot_grow": "{details}",
   "backup.copy_damaged": "Failed to read {file} from {place}: {details}",
@@ -2479,6 +2485,12 @@ export const phrases = {
   "backup.restore_refused": "Refusing to restore into {folder}: {reason}",
   "backup.unreadable": "{details}: {cause}",
   "backup.unsafe_entry": "{details}: {file}",
+  "benchmark.failed": "All tests failed. This model may not be compatible.",
+  "benchmark.fair": "Usable but may feel slow with large batches of files.",
+  "benchmark.good": "Good performance. This model will work well.",
+  "benchmark.great": "Excellent performance. This model runs great on your machine.",
+  "benchmark.slow": "Very slow. Consider a smaller model or using Quorva Cloud.",
+  "benchmark.too_slow": "Too slow for practical use. Try a smaller model.",
   "change.ahead": "The clock of its computer is more than a day ahead of this one’s.",
   "change.unreadable_time": "Its time can’t be read.",
   "clio.account_changed": "Another Clio account was connected meanwhile.",
@@ -2666,13 +2678,18 @@ export const phrases = {
   "item.target_set_aside": "the folder \"{folder}\" is in _Duplicates, which holds copies set aside for review.",
   "item.target_unusable": "\"{folder}\" is not a usable folder name.",
   "llm.busy": "The model was asked too often. Please try again in a minute.",
+  "llm.choice_not_saved": "Your choice could not be saved: {cause}",
+  "llm.conversation_too_long": "This conversation is too long. The model can take less at once.",
   "llm.cut_short": "Response truncated: {words}",
   "llm.failed": "The language model failed to answer ({status}).",
-  "llm.no_credit": "Your credit with {provider} is used up.",
+  "llm.lm_studio_not_running": "LM Studio is not running. Start its local server from the Developer tab.",
+  "llm.no_credit": "Your credit is used up: {words}",
   "llm.no_key": "Please enter an API key for {provider} first.",
   "llm.no_model": "No language model answers on this computer. Choose a provider in Settings.",
   "llm.no_server": "{server} doesn’t answer. Is it running?",
-  "llm.no_such_model": "{provider} has no model named “{model}”. Choose another one in Settings.",
+  "llm.no_such_model": "{provider} has no model named {model}. Choose another one in Settings.",
+  "llm.no_tools": "This model cannot use tools. The full assistant needs one that can.",
+  "llm.ollama_not_running": "Ollama is not running. Install it from https://ollama.com/download",
   "llm.out_of_reach": "The model can’t be reached: {words}",
   "llm.refuses": "Request failed: {words}",
   "llm.sign_in": "Please sign in, so that {provider} can answer.",

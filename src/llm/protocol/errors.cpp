@@ -7,7 +7,6 @@
 
 #include "base/log.h"
 #include "base/meaning.h"
-#include "base/patterns.h"
 #include "base/scrubber.h"
 #include "base/text.h"
 #include "json/value.h"
@@ -15,8 +14,6 @@
 
 namespace quorva {
 namespace {
-
-constinit const FixedPattern kStatusAtBegin("^(?:Server error )?([1-5][0-9][0-9])(?![0-9])");
 
 const Phrase& phrase_of(LLMError::Kind kind) {
   switch (kind) {
@@ -53,24 +50,16 @@ const char* beginning_of(LLMError::Kind kind) {
   }
 }
 
-LlmFailureClass class_of_unavailable(const std::string& detail) {
-  const std::string text = to_lower(detail);
-  const auto says = [&](std::string_view words) { return text.find(words) != std::string::npos; };
-  if (says("api key") || says("auth token") || says("token expired")) return LlmFailureClass::kAuth;
-  return says("cannot connect") ? LlmFailureClass::kNetwork : LlmFailureClass::kOther;
+Sentence reason_of(const HttpError& error) {
+  const bool is_slow = error.kind == HttpError::Kind::kTimedOut;
+  return {is_slow ? kModelTimedOut : kModelOutOfReach, {{"words", error.sentence()}}};
 }
 
-LlmFailureClass class_of_refusal(std::string_view detail) {
-  const auto found = kStatusAtBegin->find(detail);
-  if (!found) {
-    const bool timed_out = detail.find("timed out") != std::string_view::npos;
-    return timed_out ? LlmFailureClass::kNetwork : LlmFailureClass::kOther;
-  }
-  const std::string_view status = found->groups[1];
-  if (status == "401" || status == "403") return LlmFailureClass::kAuth;
-  if (status == "408") return LlmFailureClass::kNetwork;
-  if (status == "429") return LlmFailureClass::kRateLimit;
-  return status[0] == '5' ? LlmFailureClass::kProvider5xx : LlmFailureClass::kOther;
+LlmFailureClass class_of_status(int status) {
+  if (status == 401 || status == 403) return LlmFailureClass::kAuth;
+  if (status == 408) return LlmFailureClass::kNetwork;
+  if (status == 429) return LlmFailureClass::kRateLimit;
+  return status >= 500 && status <= 599 ? LlmFailureClass::kProvider5xx : LlmFailureClass::kOther;
 }
 
 }  // namespace
@@ -102,11 +91,13 @@ LLMError LLMError::rate_limited(uint32_t retry_after_seconds, bool is_told) {
 }
 
 LlmFailureClass classify_llm_error(const LLMError& error) {
+  if (error.is(kNoModelKey) || error.is(kWrongModelKey) || error.is(kSignInForModel))
+    return LlmFailureClass::kAuth;
+  if (error.is(kNoModelServer)) return LlmFailureClass::kNetwork;
   switch (error.kind) {
     case LLMError::kProviderUnavailable:
-      return class_of_unavailable(error.detail);
     case LLMError::kRequestFailed:
-      return class_of_refusal(error.detail);
+      return class_of_status(error.status);
     case LLMError::kRateLimited:
       return LlmFailureClass::kRateLimit;
     case LLMError::kNetwork:
@@ -131,42 +122,32 @@ LLMError truncated_error(std::string_view provider, uint32_t max_tokens) {
 
 LLMError no_response_error(const HttpError& error) {
   const bool is_slow = error.kind == HttpError::Kind::kTimedOut;
-  return {is_slow ? LLMError::kTimedOut : LLMError::kNetwork, error.what()};
+  return {is_slow ? LLMError::kTimedOut : LLMError::kNetwork, error.what(), reason_of(error)};
+}
+
+LLMError no_response_error(const HttpError& error, const char* server) {
+  if (error.kind != HttpError::Kind::kCannotConnect) return no_response_error(error);
+  return {LLMError::kNetwork, error.what(), {kNoModelServer, {{"server", server}}}};
 }
 
 LLMError stream_network_error(const HttpError& error) {
   const bool is_idle = error.kind == HttpError::Kind::kTimedOut;
   return {is_idle ? LLMError::kTimedOut : LLMError::kNetwork,
-          (is_idle ? "stream_idle_timeout: " : "") + std::string(error.what())};
-}
-
-std::string sentence_in(std::string_view body) {
-  constexpr size_t kLongest = 400;  // Characters.
-  body = trim(body);
-  if (const auto json = json::parse_if_json(body)) {
-    for (const char* place : {"/error/message", "/error", "/message", "/detail", "/detail/0/msg"}) {
-      if (const std::string* text = json->text_at(place); text && !trim(*text).empty())
-        return std::string(first_characters(trim(*text), kLongest));
-    }
-    return "";
-  }
-  return body.starts_with('<') || first_characters(body, kLongest) != body ? "" : std::string(body);
+          (is_idle ? "stream_idle_timeout: " : "") + std::string(error.what()), reason_of(error)};
 }
 
 LLMError no_answer_error(std::string_view body) {
   const std::string sentence = json::parse_if_json(trim(body)) ? sentence_in(body) : std::string();
-  if (!sentence.empty()) return {LLMError::kRequestFailed, sentence};
+  if (!sentence.empty()) return {LLMError::kRequestFailed, sentence, meaning_of_refusal({}, 200, body)};
   return {LLMError::kInvalidResponse, "the server answers, but no model speaks"};
 }
 
 LLMError too_many_requests_error(const std::optional<std::string>& retry_after, std::string_view body) {
   constexpr uint32_t kUsualPause = 60;
-  const std::string sentence = sentence_in(body);
-  const std::string text = to_lower(body);
-  for (const std::string_view empty :
-       {"insufficient_quota", "insufficient credit", "billing_not_active", "out of credit"}) {
-    if (text.find(empty) != std::string::npos)
-      return {LLMError::kRequestFailed, fmt::format("429 Too Many Requests: {}", sentence)};
+  const Sentence reason = meaning_of_refusal({}, 429, body);
+  if (reason.code == kNoModelCredit.code) {
+    return {LLMError::kRequestFailed, fmt::format("429 Too Many Requests: {}", sentence_in(body)), reason,
+            429};
   }
   uint32_t seconds = 0;
   const std::string wait = retry_after.value_or("");
@@ -176,16 +157,16 @@ LLMError too_many_requests_error(const std::optional<std::string>& retry_after, 
 }
 
 void take_stream_failure(std::string_view provider, const std::string& failure, bool has_answer) {
-  if (!has_answer) throw LLMError(LLMError::kRequestFailed, failure);
+  if (!has_answer) throw LLMError(LLMError::kRequestFailed, failure, meaning_of_refusal({}, 200, failure));
   log_warn("{} broke off its answer: {}", provider, scrub_pii(failure).text);
 }
 
-LLMError request_failed_error(HttpResponse& response) {
-  const std::string reason = response.text_if_readable();
-  if (response.status() == 503 && says_no_model_answers(reason)) return LLMError::no_model();
-  const std::string sentence = sentence_in(reason);
+LLMError request_failed_error(int status, const std::string& body, const AskedModel& asked) {
+  if (status == 503 && says_no_model_answers(body)) return LLMError::no_model();
+  const std::string sentence = sentence_in(body);
   return {LLMError::kRequestFailed,
-          fmt::format("{}{}{}", response.status_text(), sentence.empty() ? "" : ": ", sentence)};
+          fmt::format("{}{}{}", http_status_text(status), sentence.empty() ? "" : ": ", sentence),
+          meaning_of_refusal(asked, status, body), status};
 }
 
 }  // namespace quorva

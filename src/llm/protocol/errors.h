@@ -9,6 +9,7 @@
 #include "base/error.h"
 #include "json/type.h"
 #include "llm/protocol/failures.h"
+#include "llm/protocol/refusal.h"
 #include "net/http.h"
 
 namespace quorva {
@@ -64,12 +65,11 @@ std::string loggable_text(const LLMError& error);
 LLMError truncated_error(std::string_view provider, uint32_t max_tokens);
 
 LLMError no_response_error(const HttpError& error);
+// At a server that the person starts, and may have to start now: "Ollama".
+LLMError no_response_error(const HttpError& error, const char* server);
 // A streamed answer broke off.
 LLMError stream_network_error(const HttpError& error);
 
-// What a server says in a refusal: the sentence in its JSON, or its own words when these are short. Nothing
-// for a web page.
-std::string sentence_in(std::string_view body);
 // An answer with the status 200 in which no model speaks: the login page of a hotel's Wi-Fi, or "Insufficient
 // credits" as JSON.
 LLMError no_answer_error(std::string_view body);
@@ -81,6 +81,6 @@ LLMError too_many_requests_error(const std::optional<std::string>& retry_after, 
 void take_stream_failure(std::string_view provider, const std::string& failure, bool has_answer);
 
 // The server answered with an error: "500 Internal Server Error: out of memory"
-LLMError request_failed_error(HttpResponse& response);
+LLMError request_failed_error(int status, const std::string& body, const AskedModel& asked);
 
 }  // namespace quorva

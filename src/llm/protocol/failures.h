@@ -11,9 +11,9 @@ inline constexpr Phrase kNoModelServer{"llm.no_server", "{server} doesn’t answ
 inline constexpr Phrase kNoModelKey{"llm.no_key", "Please enter an API key for {provider} first."};
 inline constexpr Phrase kWrongModelKey{"llm.wrong_key", "{provider} doesn’t accept this API key."};
 inline constexpr Phrase kSignInForModel{"llm.sign_in", "Please sign in, so that {provider} can answer."};
-inline constexpr Phrase kNoModelCredit{"llm.no_credit", "Your credit with {provider} is used up."};
+inline constexpr Phrase kNoModelCredit{"llm.no_credit", "Your credit is used up: {words}"};
 inline constexpr Phrase kNoSuchModel{
-    "llm.no_such_model", "{provider} has no model named “{model}”. Choose another one in Settings."};
+    "llm.no_such_model", "{provider} has no model named {model}. Choose another one in Settings."};
 inline constexpr Phrase kTooMuchForModel{"llm.too_much", "That is more than the model can take at once."};
 
 // The model's server answers, but not with what was asked for. `words` are its own, `status` is that of HTTP.

@@ -159,12 +159,19 @@ ByokPiece parse_anthropic_event(std::string_view event) {
   return {.is_last = type == "message_stop"};
 }
 
-LLMError byok_http_error(int status, const std::string& body) {
-  if (status == 401 || status == 403) return {LLMError::kProviderUnavailable, "Invalid API key"};
+LLMError byok_http_error(const AskedModel& asked, int status, const std::string& body) {
+  if (status == 401 || status == 403) {
+    return {LLMError::kProviderUnavailable,
+            "Invalid API key",
+            {kWrongModelKey, {{"provider", asked.provider}}},
+            status};
+  }
   const char* begin = status >= 500 && status <= 599 ? "Server error " : "";
   const std::string sentence = sentence_in(body);
-  return {LLMError::kRequestFailed, sentence.empty() ? begin + http_status_text(status)
-                                                     : fmt::format("{}{}: {}", begin, status, sentence)};
+  return {
+      LLMError::kRequestFailed,
+      sentence.empty() ? begin + http_status_text(status) : fmt::format("{}{}: {}", begin, status, sentence),
+      meaning_of_refusal(asked, status, body), status};
 }
 
 std::optional<uint32_t> parse_afford_tokens(std::string_view body) {

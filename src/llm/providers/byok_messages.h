@@ -42,7 +42,7 @@ struct ByokPiece {
 ByokPiece parse_openai_event(std::string_view event);
 ByokPiece parse_anthropic_event(std::string_view event);
 
-LLMError byok_http_error(int status, const std::string& body);
+LLMError byok_http_error(const AskedModel& asked, int status, const std::string& body);
 
 // How many tokens OpenRouter says the credit pays for: "... can only afford 9640."
 std::optional<uint32_t> parse_afford_tokens(std::string_view body);

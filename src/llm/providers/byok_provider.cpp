@@ -22,6 +22,10 @@ std::string label_of(const ByokConfig& config, const LLMRequest& request) {
   return fmt::format("byok_{}/{}", name_of(config.provider), byok_model_for_task(config, request.task_type));
 }
 
+AskedModel asked_by(const ByokConfig& config, const LLMRequest& request) {
+  return {std::string(title_of(config.provider)), byok_model_for_task(config, request.task_type)};
+}
+
 HttpResponse post(const ByokConfig& config, const json::Value& body, bool stream, const Run& run) {
   HttpRequest request = byok_chat_request(config.provider, byok_api_key(config), body);
   request.limits = stream ? kStreamed : kWhole;
@@ -42,7 +46,8 @@ HttpResponse post_openrouter_adaptive(const ByokConfig& config, const LLMRequest
   const uint32_t affordable = parse_afford_tokens(refusal).value_or(0);
   const auto max_tokens = static_cast<uint32_t>(affordable * 0.95);
   constexpr uint32_t kTooShort = 63;
-  if (max_tokens <= kTooShort || max_tokens >= request.max_tokens) throw byok_http_error(402, refusal);
+  if (max_tokens <= kTooShort || max_tokens >= request.max_tokens)
+    throw byok_http_error(asked_by(config, request), 402, refusal);
   log_warn("OpenRouter 402 (afford {}); retrying max_tokens {} -> {}", affordable, request.max_tokens,
            max_tokens);
   return ask_for(max_tokens);
@@ -51,7 +56,8 @@ HttpResponse post_openrouter_adaptive(const ByokConfig& config, const LLMRequest
 HttpResponse post(const ByokConfig& config, const LLMRequest& request, bool stream, const Run& run) {
   const std::string& model = byok_model_for_task(config, request.task_type);
   if (byok_api_key(config).empty()) {
-    throw LLMError(LLMError::kProviderUnavailable, "No API key configured for BYOK provider");
+    throw LLMError(LLMError::kProviderUnavailable, "No API key configured for BYOK provider",
+                   {kNoModelKey, {{"provider", std::string(title_of(config.provider))}}});
   }
   log_info("BYOK {} {}: model={} max_tokens={}", title_of(config.provider), stream ? "stream" : "request",
            model, request.max_tokens);
@@ -70,7 +76,8 @@ HttpResponse ask(const LLMRequest& request, const ByokConfig& config, bool strea
   HttpResponse response = post(config, request, stream, run);
   if (response.status() == 429)
     throw too_many_requests_error(response.header("Retry-After"), response.text_if_readable());
-  if (!response.ok()) throw byok_http_error(response.status(), response.text_if_readable());
+  if (!response.ok())
+    throw byok_http_error(asked_by(config, request), response.status(), response.text_if_readable());
   return response;
 } catch (const HttpError& error) {
   throw no_response_error(error);

@@ -12,6 +12,12 @@ namespace {
 
 using namespace std::chrono_literals;
 
+constexpr const char* kProvider = "Quorva Cloud";
+
+Sentence sign_in_first() {
+  return {kSignInForModel, {{"provider", kProvider}}};
+}
+
 HttpResponse send_with(const std::string& token, HttpRequest request, const Run& run) {
   request.headers.push_back(bearer(token));
   try {
@@ -45,6 +51,11 @@ std::string read_stream(HttpResponse& response, const OnToken& on_token) {
 
 }  // namespace
 
+LLMError cloud_refusal(int status, const std::string& body) {
+  const LLMError refusal = request_failed_error(status, body, {kProvider, ""});
+  return status == 401 ? LLMError(refusal.kind, refusal.detail, sign_in_first(), status) : refusal;
+}
+
 bool CloudProvider::is_available(const Run&) {
   return !tokens_.access_token().empty();
 }
@@ -69,7 +80,7 @@ std::string CloudProvider::stream(const LLMRequest& request, const OnToken& on_t
 HttpResponse CloudProvider::ask(std::string_view path, const LLMRequest& request, HttpLimits limits,
                                 const Run& run) {
   const std::string token = tokens_.access_token();
-  if (token.empty()) throw LLMError(LLMError::kProviderUnavailable, "No auth token set");
+  if (token.empty()) throw LLMError(LLMError::kProviderUnavailable, "No auth token set", sign_in_first());
 
   HttpRequest post = json_post(address_of(Endpoint::kService).append(path), json::to_json_string(request));
   post.limits = limits;
@@ -78,11 +89,12 @@ HttpResponse CloudProvider::ask(std::string_view path, const LLMRequest& request
     throw too_many_requests_error(response.header("Retry-After"), response.text_if_readable());
   if (response.status() == 401) {
     const auto newer = tokens_.renew(token, run);
-    if (!newer) throw LLMError(LLMError::kProviderUnavailable, "Token expired and refresh failed");
+    if (!newer)
+      throw LLMError(LLMError::kProviderUnavailable, "Token expired and refresh failed", sign_in_first());
     response = send_with(*newer, post, run);
   }
-  if (!response.ok()) throw request_failed_error(response);
-  return response;
+  if (response.ok()) return response;
+  throw cloud_refusal(response.status(), response.text_if_readable());
 }
 
 }  // namespace quorva

@@ -24,4 +24,7 @@ class CloudProvider : public StreamingProvider {
   Tokens& tokens_;
 };
 
+// What the service refuses with, also when the person's sign-in is over.
+LLMError cloud_refusal(int status, const std::string& body);
+
 }  // namespace quorva

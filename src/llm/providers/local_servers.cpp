@@ -5,7 +5,9 @@
 #include <chrono>
 #include <utility>
 
+#include "base/meaning.h"
 #include "json/value.h"
+#include "llm/protocol/errors.h"
 #include "llm/providers/org_hosted_provider.h"
 #include "net/endpoints.h"
 #include "net/http.h"
@@ -38,12 +40,10 @@ struct Server {
   Endpoint usual_address;
   const char* name;
   const char* list_key;  // Where its models stand in its answer.
-  const char* not_running;
+  const Phrase& not_running;
 };
-constexpr Server kLmStudio{Endpoint::kLmStudio, "LM Studio", "data",
-                           "LM Studio is not running. Start its local server from the Developer tab."};
-constexpr Server kOllama{Endpoint::kOllama, "Ollama", "models",
-                         "Ollama is not running. Install it from https://ollama.com/download"};
+constexpr Server kLmStudio{Endpoint::kLmStudio, "LM Studio", "data", kLmStudioNotRunning};
+constexpr Server kOllama{Endpoint::kOllama, "Ollama", "models", kOllamaNotRunning};
 
 std::string address_or_usual(const std::optional<std::string>& host, const Server& server) {
   return host ? *host : address_of(server.usual_address);
@@ -57,20 +57,25 @@ HttpResponse ask_for_models(const std::string& url, const Server& server, const 
   return get(url, 10s, run);
 } catch (const HttpError& error) {
   if (error.kind == HttpError::Kind::kCannotConnect) throw Error(server.not_running);
-  throw Error(fmt::format("Failed to connect to {}: {}", server.name, error.what()));
+  throw Error(meaning(no_response_error(error).sentence(),
+                      fmt::format("Failed to connect to {}: {}", server.name, error.what())));
 }
 
 // As the server tells them; none when its answer has no list.
 Value::Array fetch_models(const std::string& url, const Server& server, const Run& run) {
   HttpResponse response = ask_for_models(url, server, run);
-  if (!response.ok()) throw Error(fmt::format("{} returned status {}", server.name, response.status_text()));
+  if (!response.ok()) {
+    throw Error(meaning({kModelFails, {{"status", response.status_text()}}},
+                        fmt::format("{} returned status {}", server.name, response.status_text())));
+  }
   try {
     const Value reply = json::parse(response.text());
     const Value* const models = reply.find(server.list_key);
     const auto* const list = models ? models->get<Value::Array>() : nullptr;
     return list ? *list : Value::Array{};
   } catch (const Error& error) {
-    throw Error(fmt::format("Failed to parse response: {}", error.what()));
+    throw Error(meaning({kModelUnreadable, {{"words", error.what()}}},
+                        fmt::format("Failed to parse response: {}", error.what())));
   }
 }
 

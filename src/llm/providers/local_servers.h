@@ -13,6 +13,11 @@
 
 namespace quorva {
 
+inline constexpr Phrase kLmStudioNotRunning{
+    "llm.lm_studio_not_running", "LM Studio is not running. Start its local server from the Developer tab."};
+inline constexpr Phrase kOllamaNotRunning{
+    "llm.ollama_not_running", "Ollama is not running. Install it from https://ollama.com/download"};
+
 struct LmStudioModel {
   std::string name;
   static const json::Record record;

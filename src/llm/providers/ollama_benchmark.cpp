@@ -31,6 +31,7 @@ const json::Record OllamaBenchmark::record{
     json::field("model", &OllamaBenchmark::model),
     json::field("rating", &OllamaBenchmark::rating),
     json::field("recommendation", &OllamaBenchmark::recommendation),
+    json::phrase_field("recommendationPhrase", &OllamaBenchmark::recommendation),
     json::field("tests", &OllamaBenchmark::tests),
     json::field("testsPassed", &OllamaBenchmark::tests_passed),
     json::field("testsTotal", &OllamaBenchmark::tests_total),
@@ -61,16 +62,14 @@ struct Verdict {
   double speed;  // From which on it holds, in tokens per second.
   const char* rating;
   bool can_run_locally;
-  const char* recommendation;
+  const Phrase& recommendation;
 };
 constexpr Verdict kVerdicts[] = {
-    {20, "excellent", true, "Excellent performance. This model runs great on your machine."},
-    {10, "good", true, "Good performance. This model will work well."},
-    {5, "fair", true, "Usable but may feel slow with large batches of files."},
-    {2, "poor", false, "Very slow. Consider a smaller model or using Quorva Cloud."},
-    {0, "inadequate", false, "Too slow for practical use. Try a smaller model."},
+    {20, "excellent", true, kRunsGreat},      {10, "good", true, kRunsWell},
+    {5, "fair", true, kRunsFairly},           {2, "poor", false, kRunsSlowly},
+    {0, "inadequate", false, kRunsTooSlowly},
 };
-constexpr Verdict kAllFailed{0, "inadequate", false, "All tests failed. This model may not be compatible."};
+constexpr Verdict kAllFailed{0, "inadequate", false, kRunsNot};
 
 // How much the model has written in how much time.
 struct Output {

@@ -130,9 +130,10 @@ std::optional<std::vector<std::string>> OllamaProvider::installed_models(const R
   for (TagEntry& model : read_reply<TagsResponse>(response).models) names.push_back(std::move(model.name));
   return names;
 } catch (const HttpError& error) {
-  if (error.kind != HttpError::Kind::kCannotConnect) throw LLMError(LLMError::kNetwork, error.what());
+  if (error.kind != HttpError::Kind::kCannotConnect) throw no_response_error(error);
   throw LLMError(LLMError::kProviderUnavailable,
-                 fmt::format("Cannot connect to Ollama at {}. Make sure Ollama is running.", host_));
+                 fmt::format("Cannot connect to Ollama at {}. Make sure Ollama is running.", host_),
+                 {kNoModelServer, {{"server", "Ollama"}}});
 }
 
 std::optional<double> OllamaProvider::ollama_tokens_per_sec() const {
@@ -153,17 +154,20 @@ HttpResponse OllamaProvider::ask(const LLMRequest& request, bool stream, const R
   post.limits = kPatient;
   try {
     HttpResponse response = send(post, run);
-    if (!response.ok()) throw request_failed_error(response);
+    if (!response.ok())
+      throw request_failed_error(response.status(), response.text_if_readable(), {"Ollama", body.model});
     return response;
   } catch (const HttpError& error) {
     switch (error.kind) {
       case HttpError::Kind::kCannotConnect:
         throw LLMError(LLMError::kProviderUnavailable,
-                       fmt::format("Cannot connect to Ollama at {}: {}", host_, error.what()));
+                       fmt::format("Cannot connect to Ollama at {}: {}", host_, error.what()),
+                       {kNoModelServer, {{"server", "Ollama"}}});
       case HttpError::Kind::kTimedOut:
-        throw LLMError(LLMError::kTimedOut, fmt::format("Ollama request timed out: {}", error.what()));
+        throw LLMError(LLMError::kTimedOut, fmt::format("Ollama request timed out: {}", error.what()),
+                       {kModelTimedOut, {{"words", error.sentence()}}});
       default:
-        throw LLMError(LLMError::kNetwork, error.what());
+        throw no_response_error(error);
     }
   }
 }

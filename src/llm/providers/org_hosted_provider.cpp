@@ -15,6 +15,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr HttpLimits kLimits = model_limits({.connect = 180s, .total = 180s});
+constexpr const char* kServer = "LM Studio";
 constexpr std::string_view kAnyKey = "lm-studio";  // Some servers want to see a key, but any will do.
 
 HttpResponse post(const OrgHostedConfig& config, const OpenAIChatRequest& body, const Run& run) try {
@@ -23,7 +24,7 @@ HttpResponse post(const OrgHostedConfig& config, const OpenAIChatRequest& body, 
   post.limits = kLimits;
   return send(post, run);
 } catch (const HttpError& error) {
-  throw no_response_error(error);
+  throw no_response_error(error, kServer);
 }
 
 std::string server_address(std::string_view host) {
@@ -70,7 +71,8 @@ LLMResponse OrgHostedProvider::generate(const LLMRequest& request, const Run& ru
   }
   if (response.status() == 429)
     throw too_many_requests_error(response.header("Retry-After"), response.text_if_readable());
-  if (!response.ok()) throw request_failed_error(response);
+  if (!response.ok())
+    throw request_failed_error(response.status(), response.text_if_readable(), {kServer, config.model});
 
   OpenAIChatResponse reply = read_reply<OpenAIChatResponse>(response);
   const OpenAIUsage usage = reply.usage.value_or(OpenAIUsage{});

@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "base/error.h"
@@ -48,10 +49,15 @@ struct ToolChat {
   const Tools& tools;
 };
 
+inline constexpr Phrase kModelLacksTools{
+    "llm.no_tools", "This model cannot use tools. The full assistant needs one that can."};
+inline constexpr Phrase kConversationTooLong{
+    "llm.conversation_too_long", "This conversation is too long. The model can take less at once."};
+
 class ToolChatError : public Error {
  public:
   enum class Kind { kNoTools, kTooLong, kSilent, kOther };
-  ToolChatError(Kind kind, const std::string& text) : Error(text), kind(kind) {}
+  ToolChatError(Kind kind, Sentence sentence) : Error(std::move(sentence)), kind(kind) {}
   const Kind kind;
 };
 

@@ -6,7 +6,9 @@
 #include <map>
 #include <utility>
 
+#include "base/meaning.h"
 #include "base/text.h"
+#include "llm/protocol/errors.h"
 #include "llm/protocol/limits.h"
 #include "llm/providers/ollama_provider.h"
 #include "llm/providers/org_hosted_provider.h"
@@ -99,18 +101,22 @@ std::string called(const LocalModel& model) {
 ToolChatError refusal_of(HttpResponse& response, const LocalModel& asked) {
   const std::string model = called(asked);
   if (response.status() == 404) {
-    return {Kind::kOther, fmt::format("{} has no model named {}. Choose another one in Settings.",
-                                      name_of(asked.server), asked.name)};
+    return {Kind::kOther,
+            Sentence(kNoSuchModel, {{"provider", name_of(asked.server)}, {"model", asked.name}})};
   }
   const std::string reason = response.status() == 400 ? to_lower(response.text_if_readable()) : "";
   if (reason.find("does not support tools") != std::string::npos) {
     return {Kind::kNoTools,
-            fmt::format("{} cannot use tools. The full assistant needs one that can.", model)};
+            meaning(kModelLacksTools,
+                    fmt::format("{} cannot use tools. The full assistant needs one that can.", model))};
   }
   if (reason.find("context length") != std::string::npos) {
-    return {Kind::kTooLong, fmt::format("This conversation is too long. {} can take less at once.", model)};
+    return {Kind::kTooLong,
+            meaning(kConversationTooLong,
+                    fmt::format("This conversation is too long. {} can take less at once.", model))};
   }
-  return {Kind::kOther, fmt::format("{} failed to answer ({}).", model, response.status_text())};
+  return {Kind::kOther, meaning({kModelFails, {{"status", response.status_text()}}},
+                                fmt::format("{} failed to answer ({}).", model, response.status_text()))};
 }
 
 }  // namespace
@@ -125,16 +131,20 @@ ToolMessage ask_with_tools(const LocalModel& model, const ToolChat& chat, const 
   const auto reply = json::parse_if_json(response.text());
   const Value* message = reply ? reply->at(is_ollama ? "/message" : "/choices/0/message") : nullptr;
   if (!message || !message->get<Value::Object>()) {
-    throw ToolChatError(Kind::kOther, called(model) + " gave an answer that cannot be read.");
+    const std::string text = called(model) + " gave an answer that cannot be read.";
+    throw ToolChatError(Kind::kOther, meaning({kModelUnreadable, {{"words", text}}}, text));
   }
   return read_tool_reply(*message, chat.tools);
 } catch (const HttpError& error) {
   if (error.kind == HttpError::Kind::kCannotConnect) {
-    throw ToolChatError(Kind::kOther, fmt::format("{} doesn't answer. Start it for the full assistant.",
-                                                  name_of(model.server)));
+    throw ToolChatError(
+        Kind::kOther,
+        meaning({kNoModelServer, {{"server", name_of(model.server)}}},
+                fmt::format("{} doesn't answer. Start it for the full assistant.", name_of(model.server))));
   }
   throw ToolChatError(error.kind == HttpError::Kind::kTimedOut ? Kind::kSilent : Kind::kOther,
-                      fmt::format("{} stopped answering: {}", called(model), error.what()));
+                      meaning(no_response_error(error).sentence(),
+                              fmt::format("{} stopped answering: {}", called(model), error.what())));
 }
 
 }  // namespace quorva

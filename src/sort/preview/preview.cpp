@@ -73,7 +73,8 @@ void check_local_model(LLMService& models, const Run& run) {
       LLMError::kProviderUnavailable,
       fmt::format("Ollama model '{}' isn't installed. Run `ollama pull {}` in a terminal, or choose an "
                   "installed model in Settings → AI. {}",
-                  model, model, list));
+                  model, model, list),
+      {kNoSuchModel, {{"provider", "Ollama"}, {"model", model}}});
 }
 
 // What is missing or can't be opened has none to join.

@@ -116,7 +116,7 @@ TEST_F(LocalServersTest, FailedTestsStandInTheResultAndDoNotSlowTheOthers) {
 
   const OllamaBenchmark none = benchmark_ollama_model("a", kNobody, Run());
   EXPECT_EQ(none.tests_passed, 0u);
-  EXPECT_EQ(none.recommendation, "All tests failed. This model may not be compatible.");
+  EXPECT_EQ(none.recommendation.text, "All tests failed. This model may not be compatible.");
 }
 
 }  // namespace
