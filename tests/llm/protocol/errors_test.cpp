@@ -28,6 +28,7 @@ TEST(LLMErrorTest, ARefusalIsKnownByItsStatusAndTheCodeOfTheVendor) {
       {400, R"({"error":{"code":"model_not_found","message":"?"}})", kNoSuchModel, Class::kOther},
       {404, "<html>", kModelFails, Class::kOther},
       {408, "", kModelFails, Class::kNetwork},
+      {429, R"({"error":"Slow down"})", kModelIsBusy, Class::kRateLimit},
       {500, R"({"error":"out of memory: model not found"})", kModelRefuses, Class::kProvider5xx},
       {503, "No language model answers on this computer. Choose a provider in Settings.", kNoModelAnswers,
        Class::kOther},

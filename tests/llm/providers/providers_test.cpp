@@ -176,6 +176,25 @@ TEST_P(ProvidersTest, EachFailureHasItsText) {
   if (streaming()) EXPECT_THAT(stream(), StartsWith(expected.no_server));
 }
 
+// Pages offer a way out for each of them.
+TEST_P(ProvidersTest, AKeyThatIsRefusedAndAServerThatIsNotRunningAreKnownByTheirCodes) {
+  const auto failure = [&] {
+    try {
+      provider->generate(request, Run());
+    } catch (const LLMError& error) {
+      return error.sentence().code;
+    }
+    return std::string();
+  };
+  const std::string role = GetParam().role;
+  const bool is_on_this_computer = role == "ollama" || role == "lmstudio";
+  server.play(R"([{"status": 401, "body": "Who are you?"}, {"status": 402}])");
+  EXPECT_EQ(failure(), (is_on_this_computer ? kModelRefuses : kWrongModelKey).code);
+  EXPECT_EQ(failure(), kNoModelCredit.code);
+  lead_to("http://127.0.0.1:1/");
+  EXPECT_EQ(failure(), (is_on_this_computer ? kNoModelServer : kModelOutOfReach).code);
+}
+
 TEST_P(StreamingProvidersTest, AStreamThatFailsIsNoAnswer) {
   server.play(R"([{"text": ["Hel", "lo"], "end": "reset"}, {"text": [], "error": "out of memory"},
                   {"text": ["Hel"], "error": "out of memory"}])");
