@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "assistant/commands.h"
@@ -47,7 +48,9 @@ class ChatTest : public testing::Test {
 
   std::string call(const char* command, const std::string& arguments) {
     events.heard.clear();
-    return run_command(table, command, arguments);
+    CommandAnswer answer = start_command(table, command, arguments).get();
+    phrase = std::move(answer.phrase);
+    return answer.ok ? answer.json : "refused: " + answer.json;
   }
   std::string ask(const char* command) {
     return call(command, R"({"token": "t", "currentPage": "/settings", "pageContext": "SSN 123-45-6789",
@@ -55,6 +58,7 @@ class ChatTest : public testing::Test {
                                           {"role": "user", "content": "My SSN is 123-45-6789"}]})");
   }
 
+  std::string phrase;  // Of the last refusal.
   ModelServer server;
   Sandbox home;
   std::shared_ptr<Database> database = Database::open(home / "quorva.db", {});
@@ -115,6 +119,7 @@ TEST_F(ChatTest, EachFailureHasItsTextAndOnlyABegunAnswerItsEvent) {
     const char* whole;
     const char* streamed;
     std::vector<std::string> heard;
+    std::vector<std::string> codes;  // Of both, for pages.
   };
   constexpr auto kCloud = LLMStrategy::kCloud;
   const Row rows[] = {
@@ -122,28 +127,34 @@ TEST_F(ChatTest, EachFailureHasItsTextAndOnlyABegunAnswerItsEvent) {
        R"([{"status": 429, "always": true}])",
        "Rate limited — please wait a moment and try again.",
        "Rate limited — please wait a moment and try again.",
-       {}},
+       {},
+       {"llm.busy", "llm.busy"}},
       {kCloud,
        R"([{"status": 503, "body": "No model.", "always": true}])",
        "Chat request failed (503 Service Unavailable)",
        "Chat stream failed (503 Service Unavailable): No model.",
-       {}},
+       {},
+       {"llm.refuses", "llm.refuses"}},
       {kCloud,
        R"([{"body": "{}"}, {"text": ["Hel"], "error": "overloaded"}])",
        "Failed to parse chat response: missing field `content` at line 1 column 2",
        "overloaded",
-       {R"(chat-token "Hel")", R"(chat-error "overloaded")"}},
+       {R"(chat-token "Hel")", R"(chat-error "overloaded")"},
+       {"llm.unreadable", "llm.refuses"}},
       {LLMStrategy::kByok,
        "[]",
        "Chat LLM error: Provider unavailable: No API key configured for BYOK provider",
        "Provider unavailable: No API key configured for BYOK provider",
-       {R"(chat-error "Provider unavailable: No API key configured for BYOK provider")"}},
+       {R"(chat-error "Provider unavailable: No API key configured for BYOK provider")"},
+       {"llm.no_key", "llm.no_key"}},
   };
   for (const Row& row : rows) {
     models->set_llm_strategy(row.strategy);
     server.play(row.script);
     EXPECT_EQ(ask("chat_send_message"), "refused: " + json::json_quote_text(row.whole));
+    EXPECT_THAT(phrase, HasSubstr(row.codes[0]));
     EXPECT_EQ(ask("chat_send_message_stream"), "refused: " + json::json_quote_text(row.streamed));
+    EXPECT_THAT(phrase, HasSubstr(row.codes[1]));
     EXPECT_EQ(events.heard, row.heard) << row.script;
   }
 }

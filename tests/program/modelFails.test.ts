@@ -13,7 +13,7 @@ const plan = { contains: "CONTEXT: Batch", always: true };
 test.each<[string, ModelReply, string]>([
   ["is down", { ...plan, body: "", end: "reset" }, "That sort didn't go through."],
   ["refuses the key", { ...plan, status: 401 }, "Your OpenAI API key was rejected."],
-  ["wants money", { ...plan, status: 402 }, "Your request was rejected."],
+  ["wants money", { ...plan, status: 402 }, "Your credit is used up"],
   ["answers nonsense", { ...plan, text: "I like turtles." }, "It says: I like turtles."],
 ])("a model that %s is told, and the next try begins with the same words", async (_, answer, advice) => {
   const started = await startSorting(newProfile, ["ann.txt"]);

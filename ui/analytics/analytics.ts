@@ -3,10 +3,11 @@
 // ever fails.
 //
 //   analytics.track("ai_switcher_used", { from, to });
-//   analytics.trackUndoFailed(errorText(failure), { stage: "execute", source: "history" });
+//   analytics.trackUndoFailed(failure, { stage: "execute", source: "history" });
 import { call } from "../bridge/bridge";
+import { errorText } from "../bridge/failure";
 import type { Json } from "../generated/commands";
-import { classifyError } from "./classifyError";
+import { classifyError, kDenied, kOther } from "./classifyError";
 
 type Properties = Record<string, unknown>;
 
@@ -25,8 +26,8 @@ function event<Facts extends Properties>(eventType: string) {
 }
 
 function failure<Facts extends Properties>(eventType: string, always: Properties = {}) {
-  return (error: string | undefined, facts: Facts) =>
-    track(eventType, { ...classifyError(error), error, ...always, ...facts });
+  return (failure: unknown, facts: Facts) =>
+    track(eventType, { ...classifyError(failure), error: errorText(failure), ...always, ...facts });
 }
 
 interface AutomationRun extends Properties {
@@ -88,7 +89,7 @@ export const analytics = {
     const texts = samples.map(({ message, path }) => `${message} (${path})`);
     const isDenied = samples.some(({ permission_denied }) => permission_denied);
     track("sort_scan_walk_errors", {
-      ...classifyError(isDenied ? "permission denied" : samples[0]?.message),
+      ...(isDenied ? kDenied : kOther),
       count,
       os_error: samples[0]?.os_error ?? null,
       error: texts[0] ?? null,
@@ -184,7 +185,7 @@ export const analytics = {
   trackError: (error: string, context: string) => track("error", { error, context }),
   trackPermissionError: (facts: { os_error?: number; platform?: string; operation?: string }) =>
     track("error", {
-      ...classifyError("permission denied"),
+      ...kDenied,
       os_error: facts.os_error ?? null,
       platform: facts.platform ?? null,
       operation: facts.operation ?? null,

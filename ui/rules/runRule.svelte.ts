@@ -3,7 +3,7 @@
 //
 //   const result = await runRuleWithConfirmation({ ruleId, filePaths, rootPath, source, alsoTags, stop });
 import { analytics } from "../analytics/analytics";
-import { codeOf, errorText } from "../bridge/failure";
+import { codeOf } from "../bridge/failure";
 import type {
   BroadMatchConfirmation,
   PhraseCode,
@@ -87,7 +87,7 @@ export async function runRuleAndTrack(
     });
     return result;
   } catch (failure) {
-    analytics.trackAutomationRunFailed(errorText(failure), { ...about, file_count });
+    analytics.trackAutomationRunFailed(failure, { ...about, file_count });
     throw failure;
   }
 }

@@ -4,7 +4,7 @@
 //   const { filesRestored, cancelled } = await runUndo("history", [sessionId]);
 //   {#if undo.running} … {undo.running.processed} of {undo.running.total}
 import { call, listen, type ArgsOf } from "../bridge/bridge";
-import { codeOf, errorText } from "../bridge/failure";
+import { codeOf } from "../bridge/failure";
 import type {
   ConflictResolution,
   RunningUndo as Running,
@@ -129,7 +129,7 @@ export async function runUndo(
       totals.results.push(result);
     }
   } catch (failure) {
-    analytics.trackUndoFailed(errorText(failure), { stage: "execute", source, undo_session_id: sessionId });
+    analytics.trackUndoFailed(failure, { stage: "execute", source, undo_session_id: sessionId });
     throw failure;
   } finally {
     stopRequested.delete(taskId);

@@ -71,6 +71,7 @@ export const kOwnWords: Partial<Record<PhraseCode, TextKey>> = {
   "field.video_width": "autoCreate.field.videoWidth",
   "history.unreadable": "history.failed.notRead",
   "llm.cut_short": "aiSettings.failed.cutShort",
+  "llm.failed": "aiSettings.modelFailed",
   "llm.refuses": "aiSettings.failed.refuses",
   "llm.timed_out": "aiSettings.failed.timedOut",
   "llm.unreadable": "aiSettings.failed.unreadable",

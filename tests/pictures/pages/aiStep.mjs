@@ -120,7 +120,8 @@ export const states = [
       const { rows, counts } = core.aiStepRun;
       core.aiStepRun.rows = rows.slice(0, 1);
       core.aiStepRun.counts = { ...counts, ruleRows: 1, aiRows: 0, fallbackRows: 0 };
-      core.aiStepRun.aiStep = { ran: false, skippedReason: "failed", error };
+      const errorPhrase = { code: "llm.no_model", facts: {} };
+      core.aiStepRun.aiStep = { ran: false, skippedReason: "failed", error, errorPhrase };
     },
     undefined,
     "&review=first",

@@ -251,7 +251,7 @@ export const states = [
     name: "error",
     core(core) {
       core.chatSimply();
-      core.preview_sort = () => Promise.reject("Cannot connect to Ollama");
+      core.preview_sort = () => core.refuse("llm.no_server", { server: "Ollama" });
     },
     steps: say(kSort),
   },

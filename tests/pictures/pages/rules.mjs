@@ -202,7 +202,7 @@ export const states = [
     (core) => {
       core.lackModel();
       core.generate_rule_from_prompt = () =>
-        Promise.reject("LLM request failed: No language model answers on this computer.");
+        core.refuse("rule_draft.model_failed", { cause: { code: "llm.no_model", facts: {} } });
     },
   ),
   editor("generated", "?prompt=Invoices", pressing("uiux.rules.copy.autoCreate.generateButton")),

@@ -256,19 +256,19 @@ export const states = [
     },
     steps: withCopies,
   },
-  ...["Cannot connect to Ollama", "Ollama request timed out", "out of memory"].map((error, place) => ({
+  ...["llm.no_server", "llm.timed_out", "llm.refuses"].map((code, place) => ({
     name: `sort-planning-failed-${place + 1}`,
     path: folder,
     core: `(core) => {
       core.planHere();
-      core.preview_sort = () => Promise.reject("${error}");
+      core.preview_sort = () => core.refuse("${code}", { server: "Ollama", words: "memory" });
     }`,
     steps: plan,
   })),
   {
     name: "sort-planning-failed-cloud",
     path: folder,
-    core: (core) => (core.preview_sort = () => Promise.reject("Network error: connection refused")),
+    core: (core) => (core.preview_sort = () => core.refuse("llm.out_of_reach", { words: "refused" })),
     steps: plan,
   },
 

@@ -3,20 +3,29 @@ import { analytics } from "../../../ui/analytics/analytics";
 import { classifyError } from "../../../ui/analytics/classifyError";
 import { followAnalyticsChoice, hasConsented } from "../../../ui/analytics/consent";
 import { claimsOf, emailOf } from "../../../ui/account/tokenClaims";
+import { Failure } from "../../../ui/bridge/failure";
+import type { SaidPhrase } from "../../../ui/generated/commands";
 import { startCore } from "../core";
 
 test.for([
-  ["Error 429: rate limited", "rate_limit", "provider"],
-  ["Permission denied (os error 5)", "permission_denied", "filesystem"],
-  ["Failed to parse JSON", "output_truncated", "parse"],
-  ["the JSON could not be parsed", "output_truncated", "parse"],
-  ["Model: llama3 not found", "provider_404", "provider"],
-  ["maximum context length", "context_overflow", "input"],
-  ["boom", "other", "unknown"],
-  [undefined, "other", "unknown"],
-])("%s counts as %s", ([error, error_code, error_category]) => {
-  expect(classifyError(error)).toEqual({ error_code, error_category });
-});
+  ["llm.busy", "rate_limit", "provider"],
+  ["system.no_permission", "permission_denied", "filesystem"],
+  ["llm.cut_short", "output_truncated", "parse"],
+  ["llm.no_such_model", "provider_404", "provider"],
+  ["llm.no_server", "ollama_unreachable", "ollama"],
+  ["history.busy", "other", "unknown"],
+] as const)(
+  "%s counts as %s, also as a cause, however it is worded",
+  ([code, error_code, error_category]) => {
+    const cause = { code, facts: { server: "Ollama" } } as SaidPhrase;
+    const wrapped = { code: "rule_draft.model_failed", facts: { cause } } as const;
+    for (const phrase of [cause, wrapped])
+      expect(classifyError(new Failure({ error: "Reworded: 402", ...phrase }))).toEqual({
+        error_code,
+        error_category,
+      });
+  },
+);
 
 test.for([
   ["false|2026-01-01T00:00:00Z", "America/New_York", false],

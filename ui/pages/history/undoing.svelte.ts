@@ -2,7 +2,6 @@
 // back. The row of the run and the two dialogs show each step; there is one run at a time.
 import { tick } from "svelte";
 import { call } from "../../bridge/bridge";
-import { errorText } from "../../bridge/failure";
 import type { HistoryEntry, PreflightResult, UndoResult } from "../../generated/commands";
 import { analytics } from "../../analytics/analytics";
 import { runTask } from "../../bridge/runTask";
@@ -69,8 +68,11 @@ export class Undoing {
       this.step = { kind: "deciding", entry, check };
     } catch (failure) {
       this.step = null;
-      const error = errorText(failure);
-      analytics.trackUndoFailed(error, { stage: "preflight", source: "history", undo_session_id: sessionId });
+      analytics.trackUndoFailed(failure, {
+        stage: "preflight",
+        source: "history",
+        undo_session_id: sessionId,
+      });
       this.page.fail(t("history.preflightFailed", { error: sayFailure(failure) }));
     }
   }

@@ -59,7 +59,7 @@ function said({ messages }: PanelConversation) {
     .map(({ role, content }) => ({ role, content }));
 }
 
-// Answers the service's id of the answer. The first of the two events and the command's failure ends it.
+// Answers the service's id of the answer. The event at its end, or the command's failure ends it.
 async function stream(
   args: Omit<ArgsOf<"chat_send_message_stream">, "taskId">,
   hear: (piece: string) => void,
@@ -70,7 +70,6 @@ async function stream(
   const releases = await Promise.all([
     listen("chat-token", ({ payload }) => hear(payload)),
     listen("chat-done", ({ payload }) => succeed(payload ?? undefined)),
-    listen("chat-error", ({ payload }) => fail(payload)),
   ]);
   const task = runTask("chat_send_message_stream", args);
   task.result.catch(fail);

@@ -171,19 +171,14 @@ test("the progress of another task is not shown", async () => {
   chat.stop();
 });
 
-test.each([
-  ["HTTP 429", false],
-  ["HTTP 402", false],
-  ["cannot read 14290.pdf", true],
-  ["cannot read 4021.pdf", true],
-])("the failure %j is an unknown one: %s", async (error, isUnknown) => {
-  const tell = async (error: string) => {
-    const { chat, last } = start({ preview_sort: fails(error) });
-    chat.newChat();
+test("a rate limit is known by its code, not by a number in a text", async () => {
+  const tell = async (preview_sort: () => unknown) => {
+    const { chat, last } = start({ preview_sort });
     await chat.send(kSort);
-    return last("error").error.text.replace(error, "");
+    return last("error").error.text;
   };
-  expect((await tell(error)) === (await tell("out of ink"))).toBe(isUnknown);
+  expect(await tell(() => refuse("Reworded.", "llm.busy"))).toMatch(/rate limit/);
+  expect(await tell(fails("cannot read 429.pdf"))).toMatch(/cannot read 429.pdf/);
 });
 
 test("a wish that only a model could follow is not answered by type unasked", async () => {

@@ -153,16 +153,27 @@ test("under a question its answers are the only way on, until the wish is anothe
   expect(screen.queryByRole("button", { name: "Use Suggestion" })).toBeNull();
 });
 
+const ollamaIsAway = () => refuse("Reworded.", "llm.no_server", { server: "Ollama" });
+
 test("a retry that finds the server still down says that it has looked", async () => {
   startCore({
     ...core,
-    preview_sort: () => Promise.reject("Cannot connect to Ollama"),
+    preview_sort: ollamaIsAway,
     check_ollama_status: () => ({ running: false }),
   });
   render(SortPage);
   await press("Preview changes");
   await press("Check Ollama & retry");
   await screen.findByText(/still not reachable/);
+});
+
+test("a plan that was stopped from elsewhere is no failure", async () => {
+  const { calls } = startCore({ ...core, preview_sort: () => refuse("Reworded.", "task.stopped") });
+  render(SortPage);
+  await press("Preview changes");
+  await waitFor(() => expect(calls.map(({ command }) => command)).toContain("preview_sort"));
+  await button("Preview changes");
+  expect(screen.queryByRole("alert")).toBeNull();
 });
 
 test("a prompt that nobody can read is not followed in silence", async () => {
@@ -263,7 +274,7 @@ test("copies are set aside only as long as the person wants it, also when a plan
       duplicateFiles: 1,
     }),
     preview_sort: (args: never) => {
-      if (!isRunning) throw "Cannot connect to Ollama";
+      if (!isRunning) return ollamaIsAway();
       return core.preview_sort(args);
     },
     check_ollama_status: () => ({ running: true }),
@@ -292,7 +303,7 @@ test("a retry that comes late takes no plan away", async () => {
   startCore({
     ...core,
     preview_sort(args: never) {
-      if (++plans === 1) throw "Cannot connect to Ollama";
+      if (++plans === 1) return ollamaIsAway();
       return core.preview_sort(args);
     },
     check_ollama_status: () => new Promise((resolve) => (answer = resolve)),

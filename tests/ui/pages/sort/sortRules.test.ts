@@ -3,8 +3,6 @@ import { expect, test } from "vitest";
 import { findCodedNames } from "../../../../ui/pages/sort/logic/codedNames";
 import { emptyFolders, fallbackIn, parseFolderList } from "../../../../ui/pages/sort/logic/destinations";
 import { describeFiles } from "../../../../ui/pages/sort/logic/fileDescriptor";
-import { isRateLimit, modelTrouble, recoveryKind } from "../../../../ui/plan/recovery";
-import type { Engine } from "../../../../ui/state/ai.svelte";
 import { matchSources } from "../../../../ui/pages/sort/logic/sourceMatching";
 
 test.each([
@@ -93,43 +91,3 @@ test("what other rows have taken no longer competes for a name", () => {
   const rows = [{ file: "a" }, { file: "x/a" }];
   expect(matchSources(rows, kFiles, "/in")).toEqual(["/in/y/a", "/in/x/a"]);
 });
-
-test.each<[Engine, string, string]>([
-  ["ollama", "Cannot connect to Ollama at http://127.0.0.1:11434.", "ollama_down"],
-  ["ollama", "Ollama request timed out", "ollama_timeout"],
-  ["lmstudio", "Error sending request for url", "lmstudio_down"],
-  ["byok_openai", "Network error: connection refused", "provider_failed"],
-  ["byok_openrouter", "402 Payment Required", "openrouter_topup"],
-  ["byok_openai", "402 Payment Required", "provider_rejected"],
-  ["byok_anthropic", "Provider unavailable: Invalid API key", "invalid_key"],
-  ["byok_openai", "No API key configured for BYOK provider", "no_key"],
-  ["lmstudio", "maximum context length exceeded", "provider_rejected"],
-  ["ollama", "could not place invoice-4021.pdf", "provider_failed"],
-])("%s: %s", (engine, error, kind) => expect(recoveryKind(engine, error)).toBe(kind));
-
-const kRefusal =
-  "LLM request failed: Request failed: 502 Bad Gateway: Request failed: 500 Internal Server Error";
-test.each<[Engine, string, string]>([
-  ["cloud", "LLM request failed: Network error: nothing answers there", "Quorva Cloud could not be reached."],
-  [
-    "ollama",
-    "Chat LLM error: Provider unavailable: Cannot connect to Ollama at x",
-    "Ollama isn't reachable.",
-  ],
-  ["byok_openai", 'Request failed: 401 Unauthorized: {"error":{}}', "Your OpenAI API key was rejected."],
-  ["byok_openai", "Request failed: out of paper", "out of paper"],
-  ["cloud", `${kRefusal}: `, "The language model failed to answer (500 Internal Server Error)."],
-  [
-    "cloud",
-    "Request failed: 502 Bad Gateway: Network error: the connection was lost",
-    "The language model failed to answer (502 Bad Gateway).",
-  ],
-  ["cloud", `${kRefusal}: {"error":"model requires more memory"}`, "model requires more memory"],
-])("a person hears of %s: %s", (engine, error, text) => expect(modelTrouble(error, engine)).toContain(text));
-
-test.each([
-  ["HTTP 429: slow down", true],
-  ["Rate limited, retry after 5s", true],
-  ["could not place 14290.pdf", false],
-  ["Request failed: 429 Too Many Requests: You exceeded your quota, check your billing details.", false],
-])("%s", (error, isLimit) => expect(isRateLimit(error)).toBe(isLimit));

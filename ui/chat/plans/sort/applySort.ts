@@ -1,7 +1,7 @@
 // What a sort asks before it moves anything, and how it ends.
 import { analytics } from "../../../analytics/analytics";
 import { asApplyError } from "../../../bridge/applyError";
-import { errorText, isAnswerLost } from "../../../bridge/failure";
+import { isAnswerLost } from "../../../bridge/failure";
 import { call } from "../../../bridge/bridge";
 import type { BackupPreflight, SortApplyResult, SortProgress } from "../../../generated/commands";
 import { applyPlan, findBackupQuestion, fewNotMoved, type ApplyOutcome } from "../../../plan/applyPlan";
@@ -62,7 +62,7 @@ export async function applySort(
   if (outcome.kind === "failed" && isAnswerLost(outcome.failure)) return cutOff();
   if (!outcome.isPutBack) return notPutBack();
   if (outcome.kind === "stopped") return { status: "ready", text: t("chatHome.sort.applied.stopped") };
-  analytics.trackSortError(errorText(outcome.failure), { reason: outcome.step, stage: "apply", engine });
+  analytics.trackSortError(outcome.failure, { reason: outcome.step, stage: "apply", engine });
   if (outcome.step === "duplicates") return { status: "failed", error: duplicatesError(outcome.failure) };
   const refusal = asApplyError(outcome.failure);
   if (refusal?.kind === "backup_failed")

@@ -3,7 +3,7 @@ import { auth, requireSignIn } from "../../../account/account.svelte";
 import { analytics } from "../../../analytics/analytics";
 import { call } from "../../../bridge/bridge";
 import { isOn } from "../../../bridge/isOn";
-import { errorText, lacksModel } from "../../../bridge/failure";
+import { lacksModel } from "../../../bridge/failure";
 import { runTask } from "../../../bridge/runTask";
 import type { DuplicateScanResult, Json, SortingResult, SortProgress } from "../../../generated/commands";
 import { withoutContents, withSignals } from "../../../plan/contents";
@@ -251,14 +251,13 @@ export class NeedsReading extends Refusal {
 }
 
 function whyNoPlan(engine: Engine, failure: unknown): Refusal {
-  const error = errorText(failure);
-  analytics.trackSortError(error, { stage: "preview", engine });
+  analytics.trackSortError(failure, { stage: "preview", engine });
   if (lacksModel(failure)) return new NeedsModel();
-  if (isRateLimit(error)) return new Refusal(t("chatHome.sort.error.rateLimit"));
-  if (engine === "cloud")
-    return new Refusal(t("chatHome.sort.error.previewFailed", { error: modelTrouble(failure, engine) }));
+  if (isRateLimit(failure)) return new Refusal(t("chatHome.sort.error.rateLimit"));
+  const error = modelTrouble(failure, engine);
+  if (engine === "cloud") return new Refusal(t("chatHome.sort.error.previewFailed", { error }));
   return new Refusal(
-    t(`chatHome.sort.error.provider.${kProviderProblems[recoveryKind(engine, error)]}`, { error }),
+    t(`chatHome.sort.error.provider.${kProviderProblems[recoveryKind(engine, failure)]}`, { error }),
   );
 }
 

@@ -2,7 +2,7 @@
 // is stored before a save or a real run.
 import { analytics } from "../../../analytics/analytics";
 import { call } from "../../../bridge/bridge";
-import { codeOf, errorText, lacksModel, type Failure } from "../../../bridge/failure";
+import { codeOf, lacksModel, type Failure } from "../../../bridge/failure";
 import { toast } from "../../../components/toast.svelte";
 import type { AIRuleGenerationResult, GeneratedRule, Rule } from "../../../generated/commands";
 import { modelTrouble } from "../../../plan/recovery";
@@ -314,7 +314,7 @@ async function askModel(stage: string, asked: Promise<AIRuleGenerationResult>) {
     }
     return reply;
   } catch (failure) {
-    analytics.trackAiGenerationError(errorText(failure), { stage });
+    analytics.trackAiGenerationError(failure, { stage });
     throw failure;
   }
 }

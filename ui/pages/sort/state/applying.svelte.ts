@@ -243,8 +243,7 @@ export class Applying {
 
   #track({ step, failure }: ApplyOutcome & { kind: "failed" }, file_count: number) {
     const { engine } = this.#sort.provider;
-    const error = errorText(failure);
-    analytics.trackSortError(error, { reason: step, stage: "apply", engine, file_count });
+    analytics.trackSortError(failure, { reason: step, stage: "apply", engine, file_count });
     const refusal = asApplyError(failure);
     if (step === "duplicates") {
       const reason = codeOf(failure)?.replace("duplicates.", "") ?? "unknown";
@@ -254,7 +253,7 @@ export class Applying {
       const facts = { stage, os_error: osError, files_moved: filesMoved, planned };
       analytics.trackSort("consolidation_failed", { engine, ...facts });
     } else if (refusal?.kind === "backup_failed") {
-      analytics.trackSort("backup_failed", { ...kSource, message: error });
+      analytics.trackSort("backup_failed", { ...kSource, message: errorText(failure) });
     } else if (refusal?.kind === "permission_denied") {
       const { os_error, platform, operation } = refusal;
       analytics.trackPermissionError({ ...(os_error === null ? {} : { os_error }), platform, operation });

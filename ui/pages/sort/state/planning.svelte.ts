@@ -1,6 +1,6 @@
 // From "Preview changes" to the plan. Checks come first; each may have a question, and its answer goes on from
 // there. Stop is there all the time and leads back to the setup.
-import { errorText, lacksModel } from "../../../bridge/failure";
+import { codeOf, lacksModel } from "../../../bridge/failure";
 import { toast } from "../../../components/toast.svelte";
 import type {
   PromptRecommendation,
@@ -17,7 +17,7 @@ import { runTask, type Task } from "../../../bridge/runTask";
 import { readPrompt } from "../../../plan/sortPrompt";
 import { ai } from "../../../state/ai.svelte";
 import { contentLanguageName, t } from "../../../text/language.svelte";
-import { say, sayFailure } from "../../../text/say";
+import { say } from "../../../text/say";
 import { isCatchAll, type FolderConstraint } from "../logic/destinations";
 import type { SortParts } from "./parts.svelte";
 import { planHere, planInCloud } from "./planner";
@@ -32,7 +32,7 @@ export type Question =
 
 export interface Recovery {
   kind: RecoveryKind;
-  error: string;
+  error?: string;
 }
 
 const kFewestForChoice = 150;
@@ -162,22 +162,21 @@ export class Planning {
   }
 
   #explain(failure: unknown) {
-    const error = errorText(failure);
     const { provider, folder } = this.#sort;
     const { engine } = provider;
     this.#sort.state = "selected";
-    if (error.includes("SORT_CANCELLED")) return;
-    analytics.trackSortError(error, { stage: "preview", engine, file_count: folder.fileCount });
+    if (codeOf(failure) === "task.stopped") return;
+    analytics.trackSortError(failure, { stage: "preview", engine, file_count: folder.fileCount });
     if (lacksModel(failure)) {
-      this.recovery = { kind: "no_model", error };
-    } else if (isRateLimit(error)) {
+      this.recovery = { kind: "no_model" };
+    } else if (isRateLimit(failure)) {
       this.#sort.error = { text: t("sort.error.rateLimit") };
     } else if (provider.isCloud) {
       // A new account begins with Quorva Cloud: whoever it fails hears where others can be chosen.
       const reason = modelTrouble(failure, engine);
       this.#sort.error = { text: t("sort.error.previewFailed", { error: reason }), leadsTo: "ai" };
     } else {
-      this.recovery = { kind: recoveryKind(engine, error), error: sayFailure(failure) };
+      this.recovery = { kind: recoveryKind(engine, failure), error: modelTrouble(failure, engine) };
       const facts = { engine, kind: this.recovery.kind, source: "sort_page" };
       analytics.track("provider_recovery_shown", facts);
     }

@@ -1,7 +1,7 @@
 // Runs all rules of a Space over its folder. It looks first at what they would do, and waits for a yes before more
 // than a few files move. A run on opening says nothing when it has nothing to do.
 import { analytics } from "../../../analytics/analytics";
-import { errorText, Failure } from "../../../bridge/failure";
+import { Failure } from "../../../bridge/failure";
 import { toast, type ToastVariant } from "../../../components/toast.svelte";
 import type { RulesDryRunSummary, RulesRunResult, Space } from "../../../generated/commands";
 import { latest } from "../../../lib/latest";
@@ -88,7 +88,7 @@ export class SpaceRun {
     } catch (failure) {
       const text = t("uiux.folders.copy.spaces.runAutomationsFailed", { error: sayFailure(failure) });
       this.#say(spaceId, { variant: "error", texts: [text] });
-      analytics.trackAutomationRunFailed(errorText(failure), { source: "space", trigger });
+      analytics.trackAutomationRunFailed(failure, { source: "space", trigger });
     } finally {
       this.busy = undefined;
     }
