@@ -6,10 +6,13 @@
 
 #include "assistant/prompt.h"
 #include "base/log.h"
+#include "base/meaning.h"
 #include "base/scrubber.h"
 #include "json/value.h"
+#include "llm/protocol/errors.h"
 #include "llm/protocol/limits.h"
 #include "llm/protocol/streamed_lines.h"
+#include "llm/providers/cloud_provider.h"
 #include "net/endpoints.h"
 
 namespace quorva {
@@ -69,10 +72,11 @@ HttpResponse ask_service(Tokens& tokens, const char* path, const ChatTurn& turn,
     if (response.status() == 401) {
       if (const auto newer = tokens.renew(token, run)) response = send_with(*newer);
     }
-    if (response.status() == 429) throw Error("Rate limited — please wait a moment and try again.");
+    if (response.status() == 429)
+      throw Error(meaning(kModelIsBusy, "Rate limited — please wait a moment and try again."));
     return response;
   } catch (const HttpError& error) {
-    throw Error(fmt::format("{}: {}", no_answer, error.what()));
+    throw Error(meaning(no_response_error(error).sentence(), fmt::format("{}: {}", no_answer, error.what())));
   }
 }
 
@@ -88,7 +92,7 @@ bool take_event(std::string_view line, const Run& run) {
   }
   if (const auto* error = event->text_at("/error")) {
     report(run, kChatError, *error);
-    throw Error(*error);
+    throw Error(meaning(Sentence(kModelRefuses, {{"words", *error}}), *error));
   }
   return false;
 }
@@ -99,7 +103,8 @@ void stream_from_service(Tokens& tokens, const ChatTurn& turn, const Run& run) {
   if (!response.ok()) {
     const std::string body = response.text_if_readable();
     log_warn("Chat stream API error {}: {}", response.status_text(), scrub_pii(body).text);
-    throw Error(fmt::format("Chat stream failed ({}): {}", response.status_text(), body));
+    throw Error(meaning(cloud_refusal(response.status(), body).sentence(),
+                        fmt::format("Chat stream failed ({}): {}", response.status_text(), body)));
   }
   StreamedLines lines(response);
   bool has_spoken = false;
@@ -109,7 +114,8 @@ void stream_from_service(Tokens& tokens, const ChatTurn& turn, const Run& run) {
       if (take_event(*event, run)) return;
     }
   } catch (const HttpError& error) {
-    throw Error(fmt::format("Stream error: {}", error.what()));
+    throw Error(
+        meaning(stream_network_error(error).sentence(), fmt::format("Stream error: {}", error.what())));
   }
   if (!has_spoken) throw lines.no_answer();
   report(run, kChatDone, std::nullopt);
@@ -153,20 +159,23 @@ std::string chat_send_message(LLMService& models, Tokens& tokens, ChatTurn turn,
     try {
       return models.llm_generate(chat_question(turn), run).content;
     } catch (const LLMError& error) {
-      throw Error(fmt::format("Chat LLM error: {}", error.what()));
+      throw Error(meaning(error.sentence(), fmt::format("Chat LLM error: {}", error.what())));
     }
   }
 
   tell_language(turn, models);
   HttpResponse response = ask_service(tokens, "/api/v2/chat/", turn, "Chat request failed", run);
   if (!response.ok()) {
-    log_warn("Chat API error {}: {}", response.status_text(), scrub_pii(response.text_if_readable()).text);
-    throw Error(fmt::format("Chat request failed ({})", response.status_text()));
+    const std::string body = response.text_if_readable();
+    log_warn("Chat API error {}: {}", response.status_text(), scrub_pii(body).text);
+    throw Error(meaning(cloud_refusal(response.status(), body).sentence(),
+                        fmt::format("Chat request failed ({})", response.status_text())));
   }
   try {
     return json::from_json<ChatResponse>(response.text()).content;
   } catch (const Error& error) {
-    throw Error(fmt::format("Failed to parse chat response: {}", error.what()));
+    throw Error(meaning(Sentence(kModelUnreadable, {{"words", error.what()}}),
+                        fmt::format("Failed to parse chat response: {}", error.what())));
   }
 }
 
