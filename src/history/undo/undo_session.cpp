@@ -13,6 +13,7 @@
 #include "base/counted.h"
 #include "base/log.h"
 #include "base/paths.h"
+#include "base/thread.h"
 #include "db/ledger/sort_sessions.h"
 #include "files/move/move.h"
 #include "files/paths/drives.h"
@@ -101,12 +102,19 @@ class SessionUndo {
     }
     std::map<FileLines::Item, std::string> places;
     while (!files.empty()) {
-      const FileLines::Item file = files.back();
-      files.pop_back();
-      const auto place = lines_.now(file);
-      const auto real = place ? context_.disk.real(*place) : std::nullopt;
-      const auto there = real ? lines_.file_with(identity_of(*real).value_or("")) : std::nullopt;
-      if (there && *there != file && places.emplace(*there, *place).second) files.push_back(*there);
+      std::vector<std::optional<std::string>> there(files.size());
+      share_work("identities", files.size(), [&](size_t i) {  // Each is asked of the disk.
+        const auto place = lines_.now(files[i]);
+        const auto real = place ? context_.disk.real(*place) : std::nullopt;
+        if (real) there[i] = identity_of(*real);
+      });
+      std::vector<FileLines::Item> displaced;
+      for (size_t i = 0; i < files.size(); ++i) {
+        const auto other = there[i] ? lines_.file_with(*there[i]) : std::nullopt;
+        if (other && *other != files[i] && places.emplace(*other, lines_.now(files[i]).value()).second)
+          displaced.push_back(*other);
+      }
+      files = std::move(displaced);
     }
     for (const auto& [file, place] : places) lines_.found_at(file, place);
   }
