@@ -162,7 +162,8 @@ void take_stream_failure(std::string_view provider, const std::string& failure, 
 }
 
 LLMError request_failed_error(int status, const std::string& body, const AskedModel& asked) {
-  if (status == 503 && says_no_model_answers(body)) return LLMError::no_model();
+  // The service sends this sentence alone, as plain text.
+  if (status == 503 && trim(body) == kNoModelAnswers.text) return LLMError::no_model();
   const std::string sentence = sentence_in(body);
   return {LLMError::kRequestFailed,
           fmt::format("{}{}{}", http_status_text(status), sentence.empty() ? "" : ": ", sentence),

@@ -97,20 +97,21 @@ std::string called(const LocalModel& model) {
                             : "The model " + model.name;
 }
 
-// The servers tell these apart only in words. What they say is not passed on: it may quote the conversation.
+// What the servers say is not passed on: it may quote the conversation.
 ToolChatError refusal_of(HttpResponse& response, const LocalModel& asked) {
   const std::string model = called(asked);
   if (response.status() == 404) {
     return {Kind::kOther,
             Sentence(kNoSuchModel, {{"provider", name_of(asked.server)}, {"model", asked.name}})};
   }
-  const std::string reason = response.status() == 400 ? to_lower(response.text_if_readable()) : "";
-  if (reason.find("does not support tools") != std::string::npos) {
+  const std::string body = response.status() == 400 ? response.text_if_readable() : "";
+  // Ollama has no code for it.
+  if (to_lower(body).find("does not support tools") != std::string::npos) {
     return {Kind::kNoTools,
             meaning(kModelLacksTools,
                     fmt::format("{} cannot use tools. The full assistant needs one that can.", model))};
   }
-  if (reason.find("context length") != std::string::npos) {
+  if (meaning_of_refusal({}, response.status(), body).code == kTooMuchForModel.code) {
     return {Kind::kTooLong,
             meaning(kConversationTooLong,
                     fmt::format("This conversation is too long. {} can take less at once.", model))};
