@@ -27,9 +27,9 @@ class Refusal : public Error {
     refusal.code = std::move(code);
     return refusal;
   }
-  // For callers that show people the whole body as it comes.
-  static Refusal in_plain_text(unsigned status, const std::string& sentence) {
-    Refusal refusal(status, Sentence(sentence));
+  // For callers that show people the whole body as it comes. Whoever accepts only JSON gets that.
+  static Refusal in_plain_text(unsigned status, Sentence sentence) {
+    Refusal refusal(status, std::move(sentence));
     refusal.is_plain_text = true;
     return refusal;
   }

@@ -53,7 +53,7 @@ Reply reply_of(const Refusal& refusal, const Request& request) {
     page.refusal = sentence;
     return page;
   }
-  if (refusal.is_plain_text) {
+  if (refusal.is_plain_text && request.header("accept") != "application/json") {
     return {
         .status = refusal.status, .type = "text/plain; charset=utf-8", .body = sentence, .refusal = sentence};
   }

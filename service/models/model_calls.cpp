@@ -34,9 +34,9 @@ std::string event_of(const char* key, json::Value value) {
   return json::to_json_string(json::Value(json::Value::Object{{key, std::move(value)}}));
 }
 
-// Quorva shows such a sentence as it comes.
+// An older Quorva shows such a sentence as it comes.
 Refusal refusal_of(const LLMError& error) {
-  return Refusal::in_plain_text(error.kind == LLMError::kRateLimited ? 429 : 502, error.what());
+  return Refusal::in_plain_text(error.kind == LLMError::kRateLimited ? 429 : 502, error.sentence());
 }
 
 Reply complete(Models& models, const Request& request, const Run& run) {

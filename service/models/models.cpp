@@ -72,7 +72,7 @@ LLMResponse Models::generate(const LLMRequest& request, const Run& run) {
       if (!is_gone(run)) throw;
     }
   }
-  throw Refusal::in_plain_text(503, std::string(kNoModelAnswers.text));
+  throw Refusal::in_plain_text(503, kNoModelAnswers);
 }
 
 std::string Models::stream(const LLMRequest& request, const OnToken& on_token, const Run& run) {

@@ -62,6 +62,7 @@ HttpResponse ask_service(Tokens& tokens, const char* path, const ChatTurn& turn,
   const auto send_with = [&](const std::string& token) {
     HttpRequest request = json_post(address_of(Endpoint::kService) + path, json::to_json_string(body));
     request.headers.push_back(bearer(token));
+    request.headers.push_back("Accept: application/json");  // So a refusal comes with its phrase.
     if (!turn.language.empty()) request.headers.push_back("Accept-Language: " + turn.language);
     request.limits = service_limits({.idle = 180s});
     return send(request, run);

@@ -30,7 +30,7 @@ async function start(script: ModelReply[]) {
 test("it answers, ends on a failure, can be rated, and goes on from Activity", async () => {
   const { quorva, window, panel, type, isStored } = await start([
     { text: "It is <b>Activity</b>. See [[navigate:/settings?x=1#ai|the AI]]." },
-    { status: 500 },
+    { status: 500, body: '{"error": "model requires more memory"}' },
     { contains: "It is <b>", text: "Still here." },
   ]);
   await press(window, "What is this?");
@@ -41,7 +41,7 @@ test("it answers, ends on a failure, can be rated, and goes on from Activity", a
   await expect.poll(() => isStored("too-pushy"), { timeout: 60_000 }).toBe(true);
 
   await type("And now?");
-  await panel.getByText("Sorry, something went wrong").waitFor();
+  await panel.getByText("The provider refuses: model requires more memory").waitFor();
   await panel.getByRole("button", { name: "New chat" }).click();
 
   await window.getByRole("tab", { name: "Chats" }).click();

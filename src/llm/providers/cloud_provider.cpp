@@ -2,8 +2,11 @@
 
 #include <chrono>
 
+#include "account/failures.h"
+#include "account/service_calls.h"
 #include "json/value.h"
 #include "llm/protocol/limits.h"
+#include "llm/protocol/no_model.h"
 #include "llm/protocol/streamed_lines.h"
 #include "net/endpoints.h"
 
@@ -53,7 +56,15 @@ std::string read_stream(HttpResponse& response, const OnToken& on_token) {
 
 LLMError cloud_refusal(int status, const std::string& body) {
   const LLMError refusal = request_failed_error(status, body, {kProvider, ""});
-  return status == 401 ? LLMError(refusal.kind, refusal.detail, sign_in_first(), status) : refusal;
+  if (status == 401) return {refusal.kind, refusal.detail, sign_in_first(), status};
+  // Why the model behind it has failed. An older service sends no phrase.
+  const Sentence said = said_by_service(body, status);
+  if (said.code == kNoModelAnswers.code) return LLMError::no_model();
+  if (said.code == kServiceSays.code) return refusal;
+  // It is not the service that can't be reached.
+  if (said.code == kModelOutOfReach.code)
+    return {refusal.kind, refusal.detail, {kModelFails, {{"status", http_status_text(status)}}}, status};
+  return {refusal.kind, refusal.detail, said, status};
 }
 
 bool CloudProvider::is_available(const Run&) {
@@ -83,6 +94,7 @@ HttpResponse CloudProvider::ask(std::string_view path, const LLMRequest& request
   if (token.empty()) throw LLMError(LLMError::kProviderUnavailable, "No auth token set", sign_in_first());
 
   HttpRequest post = json_post(address_of(Endpoint::kService).append(path), json::to_json_string(request));
+  post.headers.push_back("Accept: application/json");  // So a refusal comes with its phrase.
   post.limits = limits;
   HttpResponse response = send_with(token, post, run);
   if (response.status() == 429)
