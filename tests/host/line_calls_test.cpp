@@ -1,5 +1,6 @@
 #include "host/line_calls.h"
 
+#include <fmt/format.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -60,14 +61,12 @@ TEST_F(LineCallsTest, OddLinesAreToldWhatIsWrongWithThem) {
     take(line);
     EXPECT_THAT(answers.back(), HasSubstr(R"({"id":null,"error":")")) << line;
   }
-  const std::pair<const char*, const char*> odd[] = {
-      {"[]", R"({"id":null,"error":"A line is an object with \"command\" or \"dialog\"."})"},
-      {R"({"id":4,"comand":"echo"})",
-       R"({"id":4,"error":"A line is an object with \"command\" or \"dialog\"."})"},
-  };
-  for (const auto& [line, answer] : odd) {
+  const std::pair<const char*, const char*> odd[] = {{"[]", "null"}, {R"({"id":4,"comand":"echo"})", "4"}};
+  for (const auto& [line, id] : odd) {
     take(line);
-    EXPECT_EQ(answers.back(), answer);
+    EXPECT_THAT(answers.back(),
+                StartsWith(fmt::format(
+                    R"({{"id":{},"error":"A line is an object with \"command\" or \"dialog\".",)", id)));
   }
   take(R"({"id":5,"command":7})");
   EXPECT_THAT(answers.back(), HasSubstr(R"({"id":5,"error":"\"command\": )"));

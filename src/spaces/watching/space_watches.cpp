@@ -23,6 +23,7 @@ constexpr auto kLookForGoneFolder = 5s;
 constexpr auto kLookAtWatchedFolder = 30s;
 constexpr auto kNothingToLookAt = 24h;
 constexpr auto kLongestWaitForDisks = 2s;
+constexpr auto kCoarseClock = 20ms;  // So far behind are the times of files.
 
 std::optional<Phrase> reason_to_refuse(const std::string& folder) {
   if (const auto reason = protection_of(folder)) return reason;
@@ -114,11 +115,12 @@ void SpaceWatches::begin(const std::string& id, Watch& watch) {
   const std::optional<Problem> problem = open_tree(watch);
   set_problem(id, problem);
   if (problem) return;
+  const WallTime watched_since = wall_now() - kCoarseClock;
   queue_.open(id);
   try {
     watch.tree->start([this, id, folder = watch.folder](const TreeEvent& event) { hear(id, folder, event); });
     log_info("Started watching Space {}", id);
-    missed_.look_for(id, watch.folder, wall_now());
+    missed_.look_for(id, watch.folder, watched_since);
   } catch (const Error& error) {
     set_problem(id, Problem{{kNoWatcher, {{"cause", error.sentence()}}}, true});
   }
