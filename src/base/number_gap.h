@@ -13,6 +13,7 @@ inline size_t number_gap_in_front(std::string_view text) {
   for (const std::string_view name : {"&nbsp;", "&#160;", "&#xa0;", "&#xA0;"}) {
     if (text.starts_with(name)) return name.size();
   }
+  if (text.empty()) return 0;
   std::string_view rest = text;
   const UChar32 character = take_character(rest);
   const bool is_gap = character > 0 && (u_charType(character) == U_SPACE_SEPARATOR ||
