@@ -112,7 +112,7 @@ async function itemOf(session: HistoryEntry): Promise<UndoList["items"][number]>
   const kind = isOnlyCopies ? "duplicates" : told === "sort" && renamed > 0 && moved === 0 ? "rename" : told;
   const parts = [
     ifAny("chatHome.engine.undo.count.moved", moved),
-    ifAny(`chatHome.engine.undo.count.${moved > 0 ? "renamedToo" : "renamedOnly"}`, renamed, { n: renamed }),
+    ifAny(`chatHome.engine.undo.count.${moved > 0 ? "renamedToo" : "renamedOnly"}`, renamed),
     ifAny(`chatHome.engine.undo.count.${isOnlyCopies ? "toDuplicates" : "duplicatesToo"}`, copies),
   ];
   const [when, what] = [whenText(timeOf(session.createdAt)), list(parts)];

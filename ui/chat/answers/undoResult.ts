@@ -29,7 +29,7 @@ export function tellUndo(turn: TurnContext, run: UndoRun, things: Things = "file
 export function leftoverActions(items: readonly Leftover[]): Required<UndoResult>["actions"] {
   const reveal = {
     id: "revealLeftovers",
-    label: t("chatHome.engine.undo.action.reveal", { app: t("chatHome.engine.app.files") }),
+    label: t("chatHome.engine.undo.action.reveal"),
   } as const;
   const moveBack = { id: "moveLeftoversBack", label: t("chatHome.engine.undo.action.moveBack") } as const;
   return [

@@ -4,7 +4,7 @@ import { nameOf } from "../../lib/paths";
 import type { SetAsideScanResult } from "../../generated/commands";
 import type { TextKey } from "../../text/tables";
 import type { Folder, ItemKind, Safety } from "../model/blocks";
-import { list } from "../../text/language.svelte";
+import { list, sentences } from "../../text/language.svelte";
 import { examples, t } from "../words/words";
 import * as kinds from "./fileKinds";
 import { areTooManyLeaving, measureSetAside, SafetyThresholds, type SortSafety } from "./measures";
@@ -27,7 +27,7 @@ export function judgeSort(safety: SortSafety, folder: Folder, topFolders: readon
     topFolders.length <= 3
       ? list(topFolders)
       : topFolders.every(isYear) && t("chatHome.sort.dest.yearFolders");
-  const destination = into ? t("chatHome.sort.safety.body.destination", { destination: into }) : "";
+  const whereTo = into && t("chatHome.sort.safety.body.into", { destination: into });
   const moving = meter("chatHome.sort.safety.meter.moving", safety.movingFiles, safety.totalFiles);
   const meters = [moving, meter("chatHome.sort.safety.meter.emptied", emptied, safety.folderCount)];
 
@@ -42,23 +42,27 @@ export function judgeSort(safety: SortSafety, folder: Folder, topFolders: readon
     }),
     emptiesFolders: () => ({
       title: t("chatHome.sort.safety.title.emptiesFolders", { count: emptied }),
-      body: t(`chatHome.sort.safety.body.${count === total ? "emptiesAll" : "emptiesSome"}`, {
-        count,
-        total,
-        emptied,
-        destination,
-        examples: examples(emptiedFolders),
-      }),
+      body: sentences([
+        t(`chatHome.sort.safety.body.${count === total ? "emptiesAll" : "emptiesSome"}`, {
+          count,
+          total,
+          emptied,
+          examples: examples(emptiedFolders),
+        }),
+        whereTo,
+      ]),
       meters,
     }),
     filesLeaveFolders: () => ({
       title: t("chatHome.sort.safety.title.filesLeaveFolders", { count }),
-      body: t("chatHome.sort.safety.body.filesLeave", {
-        count,
-        total,
-        destination,
-        examples: examples(safety.leavingFolders),
-      }),
+      body: sentences([
+        t("chatHome.sort.safety.body.filesLeave", {
+          count,
+          total,
+          examples: examples(safety.leavingFolders),
+        }),
+        whereTo,
+      ]),
       meters,
     }),
     outside: () => ({

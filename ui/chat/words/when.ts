@@ -17,15 +17,14 @@ export function whenText(at: number, { isLower = false, now = Date.now() } = {})
 // "today", "on Monday"
 export function dayText(at: number, now = Date.now()): string {
   const { kind, day } = dayOf(at, now);
-  return t(`chatHome.engine.day.${kind === "today" || kind === "yesterday" ? kind : "on"}`, { day });
+  return t(`chatHome.engine.day.${kind === "otherYear" ? "date" : kind}`, { day });
 }
 
 // The minute before something began: "at 9:04 AM", "on Monday at 9:04 AM"
 export function momentBefore(start: number, now = Date.now()): string {
   const at = new Date(start - 60_000).setSeconds(0, 0);
   const { kind, day } = dayOf(at, now);
-  const key = kind === "today" || kind === "yesterday" ? kind : "on";
-  return t(`chatHome.engine.moment.${key}`, { day, time: clockTime(at) });
+  return t(`chatHome.engine.moment.${kind === "otherYear" ? "date" : kind}`, { day, time: clockTime(at) });
 }
 
 export function daysAgo(at: number, now = Date.now()): number {

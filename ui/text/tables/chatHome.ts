@@ -30,8 +30,6 @@ export default {
   "engine.agent.step.search": "Searching your files for “{query}”",
   "engine.agent.step.searchDone": "Searched your files for “{query}”",
 
-  "engine.app.files": "the file manager",
-
   "engine.count.apps.one": "{count} app",
   "engine.count.apps.other": "{count} apps",
   "engine.count.files.one": "{count} file",
@@ -41,7 +39,8 @@ export default {
   "engine.count.installers.one": "{count} installer",
   "engine.count.installers.other": "{count} installers",
 
-  "engine.day.on": "on {day}",
+  "engine.day.weekday": "on {day}",
+  "engine.day.date": "on {day}",
   "engine.day.today": "today",
   "engine.day.yesterday": "yesterday",
 
@@ -65,11 +64,11 @@ export default {
   "engine.find.lead.found": "Found it in {folder}.",
   "engine.find.lead.many": "More than {count} files could be it. These are the likeliest.",
   "engine.find.lead.movedMissing":
-    "Your {source} sort {day} moved it into {folder}, but it isn’t there anymore. It may have been moved or deleted since.",
+    "Quorva moved it into {folder} {day}, when you sorted {source}, but it isn’t there anymore. It may have been moved or deleted since.",
   "engine.find.lead.rule": "Found it. Your rule “{rule}” moved it into {folder} {day}.",
   "engine.find.lead.several.one": "I found {count} file that could be it.",
   "engine.find.lead.several.other": "I found {count} files that could be it.",
-  "engine.find.lead.sort": "Found it. Your {source} sort {day} moved it into {folder}.",
+  "engine.find.lead.sort": "Found it. Quorva moved it into {folder} {day}, when you sorted {source}.",
   "engine.find.location.moved": "{folder} · moved {when}",
   "engine.find.nothing":
     "I didn’t find “{term}”. I looked only in Activity and in the folders added to Quorva, so it may still be somewhere else.",
@@ -80,7 +79,8 @@ export default {
   "engine.help.failed": "I couldn’t answer that just now: {error}",
   "engine.help.signedOut": "Sign in, and I can answer questions about Quorva.",
 
-  "engine.moment.on": "on {day} at {time}",
+  "engine.moment.weekday": "on {day} at {time}",
+  "engine.moment.date": "on {day} at {time}",
   "engine.moment.today": "at {time}",
   "engine.moment.yesterday": "yesterday at {time}",
 
@@ -114,10 +114,10 @@ export default {
   "engine.title.organize": "Organize {folder}",
   "engine.title.sortNew": "Sort the new files in {folder}",
   "engine.title.undo": "Put my files back",
-  "engine.title.undoFolder": "Put my {folder} back",
+  "engine.title.undoFolder": "Put {folder} back",
 
   "engine.undo.action.moveBack": "Move them back",
-  "engine.undo.action.reveal": "Show them in {app}",
+  "engine.undo.action.reveal": "Show them in the file manager",
   "engine.undo.all.both": "Undo both",
   "engine.undo.all.count": "Undo all {n}",
   "engine.undo.alreadyUndone": "That was already undone, so there’s nothing left to put back.",
@@ -132,15 +132,16 @@ export default {
   "engine.undo.count.moved.other": "{count} files moved",
   "engine.undo.count.renamedOnly.one": "{count} file renamed",
   "engine.undo.count.renamedOnly.other": "{count} files renamed",
-  "engine.undo.count.renamedToo": "{n} renamed",
+  "engine.undo.count.renamedToo.one": "{count} renamed",
+  "engine.undo.count.renamedToo.other": "{count} renamed",
   "engine.undo.count.toDuplicates.one": "{count} file moved to Duplicates",
   "engine.undo.count.toDuplicates.other": "{count} files moved to Duplicates",
   "engine.undo.detail": "{when} · {what}",
-  "engine.undo.event.all": "You chose {label} · {time}",
-  "engine.undo.event.card": "You chose Undo · {time}",
+  "engine.undo.event.all": "You chose “{label}” · {time}",
+  "engine.undo.event.card": "You chose “Undo” · {time}",
   "engine.undo.event.single": "You chose to undo “{title}” · {time}",
   "engine.undo.footnote": "Puts every file back where it was {moment}.",
-  "engine.undo.item.duplicates": "Set aside duplicates on {folder}",
+  "engine.undo.item.duplicates": "Set aside duplicates in {folder}",
   "engine.undo.item.merged": "Merged similar folders in {folder}",
   "engine.undo.item.moved": "Moved items in {folder}",
   "engine.undo.item.renamed": "Renamed files in {folder}",
@@ -148,23 +149,24 @@ export default {
   "engine.undo.item.sorted": "Sorted {folder}",
   "engine.undo.item.unknown": "An earlier change",
   "engine.undo.lead.otherFolders":
-    "I don’t see anything Quorva changed on your {folder}. Here are its latest changes elsewhere. Choose what to put back:",
+    "I don’t see anything that Quorva changed in {folder}. Here are its latest changes elsewhere. Choose what to put back:",
   "engine.undo.lead.picked": "Here’s what I can put back:",
   "engine.undo.lead.recent": "Here are Quorva’s latest changes. Choose what to put back:",
   "engine.undo.lead.recentFolder": "Here are Quorva’s latest changes in {folder}. Choose what to put back:",
   "engine.undo.lead.today": "Here’s what Quorva changed today. Choose what to put back:",
   "engine.undo.lead.todayFolder": "Here’s what Quorva changed in {folder} today. Choose what to put back:",
-  "engine.undo.leftover.blocked": "couldn’t be undone: {reason}",
-  "engine.undo.leftover.changed": "changed since it was moved, so it stays where it is",
-  "engine.undo.leftover.conflict": "{original} has a file with this name · now in {current}",
+  "engine.undo.leftover.blocked": "Couldn’t be undone: {reason}",
+  "engine.undo.leftover.changed": "Changed since it was moved, so it stays where it is",
+  "engine.undo.leftover.conflict":
+    "{original} has another file with this name, so this one stays in {current}",
   "engine.undo.leftover.elsewhere":
-    "Gone from {original} · a file with the same name and contents is in {current}, not moved",
+    "Gone from {original}. A file with the same name and contents is in {current}, and stays there",
   "engine.undo.leftover.intro.one": "{count} file couldn’t go back:",
   "engine.undo.leftover.intro.other": "{count} files couldn’t go back:",
   "engine.undo.leftover.introBlocked": "This couldn’t be undone:",
   "engine.undo.leftover.introMore": "{n} files couldn’t go back. The first {shown}:",
   "engine.undo.leftover.introRemaining": "Still not back:",
-  "engine.undo.leftover.missing": "no longer in {current}, and I couldn’t find it",
+  "engine.undo.leftover.missing": "No longer in {current}, and I couldn’t find it",
   "engine.undo.leftover.unexplained.one": "{count} file couldn’t go back. Activity shows which.",
   "engine.undo.leftover.unexplained.other": "{count} files couldn’t go back. Activity shows which.",
   "engine.undo.loadFailed": "I couldn’t read Activity just now: {error}",
@@ -173,11 +175,8 @@ export default {
     "{count} files have changed since the move, so I left them where they are.",
   "engine.undo.movedBack.failed.one": "{count} file couldn’t be moved back.",
   "engine.undo.movedBack.failed.other": "{count} files couldn’t be moved back.",
-  "engine.undo.movedBack.several.one":
-    "Moved {count} file back. Their old names were taken, so each has “(restored)” in its name.",
   "engine.undo.movedBack.several.other":
     "Moved {count} files back. Their old names were taken, so each has “(restored)” in its name.",
-  "engine.undo.movedBack.severalPlain.one": "Moved {count} file back.",
   "engine.undo.movedBack.severalPlain.other": "Moved {count} files back.",
   "engine.undo.movedBack.single": "Moved it back to {folder} as “{name}”, because its old name is taken.",
   "engine.undo.movedBack.singlePlain": "Moved it back to {folder}.",
@@ -213,14 +212,14 @@ export default {
     "Put back {restored} of {total} files and restored {count} original names.",
   "engine.undo.result.detail.someNamesOnly": "Restored {restored} of {total} original names.",
   "engine.undo.result.failed.all": "I couldn’t put your files back",
-  "engine.undo.result.failed.folder": "I couldn’t put your {folder} back",
+  "engine.undo.result.failed.folder": "I couldn’t put {folder} back",
   "engine.undo.result.partial.all": "Your files are only partly back",
-  "engine.undo.result.partial.folder": "Your {folder} is only partly back",
+  "engine.undo.result.partial.folder": "{folder} is only partly back",
   "engine.undo.result.stopped.detailAll": "Every file was back before you stopped.",
   "engine.undo.result.stopped.detailOf": "Put back {restored} of {total} files before you stopped.",
   "engine.undo.result.stopped.title": "Undo stopped partway",
   "engine.undo.result.success.all": "Your files are back the way they were {moment}",
-  "engine.undo.result.success.folder": "Your {folder} is back the way it was {moment}",
+  "engine.undo.result.success.folder": "{folder} is back the way it was {moment}",
   "engine.undo.searching":
     "Some files aren’t where Quorva left them, so I’m looking for them. This can take a minute or two.",
   "engine.undo.sorry": "Sorry about that.",
@@ -331,7 +330,6 @@ export default {
   "sort.cleanup.safety.title.filesLeave.one": "This would take {count} file out of the folder it’s in",
   "sort.cleanup.safety.title.filesLeave.other": "This would take {count} files out of the folders they’re in",
   "sort.cleanup.toggleEmpty": "Nothing to set aside with that change, so the card stays as it was.",
-  "sort.cleanup.trash": "the Trash",
 
   "sort.confirm.apply": "Apply anyway",
   "sort.confirm.cancel": "Don’t apply",
@@ -358,9 +356,9 @@ export default {
   "sort.duplicates.applied.changed.one": "{count} copy stayed, because it changed after the check.",
   "sort.duplicates.applied.changed.other": "{count} copies stayed, because they changed after the check.",
   "sort.duplicates.applied.done.one":
-    "Done. Set aside {count} extra copy ({space}) in _Duplicates in {folder}. Nothing was deleted: check it, then delete _Duplicates and empty {trash} to get the space back. Undo puts it back.",
+    "Done. Set aside {count} extra copy ({space}) in _Duplicates in {folder}. Nothing was deleted: check it, then delete _Duplicates and empty the Trash to get the space back. Undo puts it back.",
   "sort.duplicates.applied.done.other":
-    "Done. Set aside {count} extra copies ({space}) in _Duplicates in {folder}. Nothing was deleted: check them, then delete _Duplicates and empty {trash} to get the space back. Undo puts them back.",
+    "Done. Set aside {count} extra copies ({space}) in _Duplicates in {folder}. Nothing was deleted: check them, then delete _Duplicates and empty the Trash to get the space back. Undo puts them back.",
   "sort.duplicates.applied.failed.one": "{count} copy couldn’t be moved.",
   "sort.duplicates.applied.failed.other": "{count} copies couldn’t be moved.",
   "sort.duplicates.applied.noneMoved": "No copy could be set aside: they have changed since the check.",
@@ -375,14 +373,12 @@ export default {
     "I didn’t check {count} online-only file, since that would download it.",
   "sort.duplicates.text.cloudOnly.other":
     "I didn’t check {count} online-only files, since that would download them.",
-  "sort.duplicates.text.intro.one":
-    "I found {count} extra copy of {files} files, taking {space}. The card sets them aside in _Duplicates inside {folder}; one copy of each file stays where it is. Nothing is deleted: check them, then delete _Duplicates and empty {trash} to get the space back.",
   "sort.duplicates.text.intro.other":
-    "I found {count} extra copies of {files} files, taking {space}. The card sets them aside in _Duplicates inside {folder}; one copy of each file stays where it is. Nothing is deleted: check them, then delete _Duplicates and empty {trash} to get the space back.",
+    "I found {count} extra copies of {files} files, taking {space}. The card sets them aside in _Duplicates inside {folder}; one copy of each file stays where it is. Nothing is deleted: check them, then delete _Duplicates and empty the Trash to get the space back.",
   "sort.duplicates.text.introOneFile.one":
-    "I found {count} extra copy of one file, taking {space}. The card sets it aside in _Duplicates inside {folder}; one copy stays where it is. Nothing is deleted: check it, then delete _Duplicates and empty {trash} to get the space back.",
+    "I found {count} extra copy of one file, taking {space}. The card sets it aside in _Duplicates inside {folder}; one copy stays where it is. Nothing is deleted: check it, then delete _Duplicates and empty the Trash to get the space back.",
   "sort.duplicates.text.introOneFile.other":
-    "I found {count} extra copies of one file, taking {space}. The card sets them aside in _Duplicates inside {folder}; one copy stays where it is. Nothing is deleted: check them, then delete _Duplicates and empty {trash} to get the space back.",
+    "I found {count} extra copies of one file, taking {space}. The card sets them aside in _Duplicates inside {folder}; one copy stays where it is. Nothing is deleted: check them, then delete _Duplicates and empty the Trash to get the space back.",
   "sort.duplicates.text.none": "No exact duplicates in {folder} or its subfolders.",
   "sort.duplicates.text.noneTop":
     "No exact duplicates directly in {folder}. I didn’t look in its subfolders.",
@@ -415,7 +411,7 @@ export default {
   "sort.error.permissionRename":
     "Quorva isn’t allowed to rename files here. Give it access, then try again. No names changed.",
   "sort.error.previewFailed": "I couldn’t make a plan: {error}",
-  "sort.error.provider.failed": "Your AI engine couldn’t make a plan: {error}",
+  "sort.error.provider.failed": "Your AI provider couldn’t make a plan: {error}",
   "sort.error.provider.invalidKey":
     "Your provider refused the API key. Check it in Settings, then try again.",
   "sort.error.provider.lmstudioDown": "LM Studio’s server isn’t reachable. Start it, then try again.",
@@ -429,8 +425,8 @@ export default {
   "sort.error.provider.rejected":
     "Your provider turned the request down. Try fewer files or another model. It said: {error}",
   "sort.error.providerUnknown":
-    "I couldn’t read your AI settings, so nothing was sent anywhere. Check the AI engine in Settings, then try again.",
-  "sort.error.rateLimit": "Quorva hit a rate limit. Wait a few seconds and try again.",
+    "I couldn’t read your AI settings, so nothing was sent anywhere. Check the AI provider in Settings, then try again.",
+  "sort.error.rateLimit": "Quorva has asked too often in a short time. Wait a few seconds and try again.",
   "sort.error.renameFailed": "The names couldn’t be changed: {error}",
   "sort.error.restoreIncomplete":
     "Some files couldn’t be put back. Open Activity to finish putting them back before you apply more changes.",
@@ -439,30 +435,16 @@ export default {
 
   "sort.gate.signIn": "Sign in to sort with Quorva Cloud, then ask me again. Nothing has changed.",
 
-  "sort.month.1": "January",
-  "sort.month.10": "October",
-  "sort.month.11": "November",
-  "sort.month.12": "December",
-  "sort.month.2": "February",
-  "sort.month.3": "March",
-  "sort.month.4": "April",
-  "sort.month.5": "May",
-  "sort.month.6": "June",
-  "sort.month.7": "July",
-  "sort.month.8": "August",
-  "sort.month.9": "September",
-
   "sort.moves.anyway.one": "Move it anyway",
   "sort.moves.anyway.other": "Move all {count} anyway",
-  "sort.moves.applied.done.one":
-    "Done. Moved {count} item into {folders} folders. You can undo this anytime.",
   "sort.moves.applied.done.other":
     "Done. Moved {count} items into {folders} folders. You can undo this anytime.",
   "sort.moves.applied.doneOneFolder.one":
     "Done. Moved {count} item into one folder. You can undo this anytime.",
   "sort.moves.applied.doneOneFolder.other":
     "Done. Moved {count} items into one folder. You can undo this anytime.",
-  "sort.moves.applied.failed.other": "{count} couldn’t be moved.",
+  "sort.moves.applied.failed.one": "{count} item couldn’t be moved.",
+  "sort.moves.applied.failed.other": "{count} items couldn’t be moved.",
   "sort.moves.applied.noneMoved": "Nothing could be moved.",
   "sort.moves.applied.skipped.one": "{count} item was skipped.",
   "sort.moves.applied.skipped.other": "{count} items were skipped.",
@@ -479,7 +461,7 @@ export default {
   "sort.moves.problem.intoMoving": "“{item}” would go into “{to}”, which is moving too.",
   "sort.moves.problem.intoPackage": "“{to}” is inside an app or package.",
   "sort.moves.problem.missing": "“{item}” isn’t in {folder}.",
-  "sort.moves.problem.more.other": "and {count} more.",
+  "sort.moves.problem.more.other": "…and {count} more.",
   "sort.moves.problem.noTarget": "“{item}” has no folder to go into.",
   "sort.moves.problem.notAtTop": "“{item}” isn’t at the top of {folder}.",
   "sort.moves.problem.outside": "“{to}” is outside {folder}.",
@@ -498,22 +480,20 @@ export default {
   "sort.moves.safety.title.catalog":
     "A photo app’s catalog may find these folders and photos by where they are",
   "sort.moves.safety.title.programs.one":
-    "This would move {count} item programs or app libraries need where it is",
+    "This would move {count} item that programs or app libraries need where it is",
   "sort.moves.safety.title.programs.other":
-    "This would move {count} items programs or app libraries need where they are",
+    "This would move {count} items that programs or app libraries need where they are",
   "sort.moves.safetyLine.passed":
     "Whole folders and apps move as they are. Nothing inside them changes, nothing is deleted.",
   "sort.moves.step.read.done.one": "Looked at the {count} item at the top of {folder}",
   "sort.moves.step.read.done.other": "Looked at the {count} items at the top of {folder}",
   "sort.moves.step.read.running": "Looking at what’s at the top of {folder}…",
-  "sort.moves.text.intro.few.one": "Here’s the plan. {count} item go into {folders}.",
   "sort.moves.text.intro.few.other": "Here’s the plan. {count} items go into {folders}.",
-  "sort.moves.text.intro.many.one":
-    "Here’s the plan. {count} item go into {total} folders, mostly {folders}.",
   "sort.moves.text.intro.many.other":
     "Here’s the plan. {count} items go into {total} folders, mostly {folders}.",
   "sort.moves.text.intro.single.one": "Here’s the plan. {count} item goes into {folders}.",
   "sort.moves.text.intro.single.other": "Here’s the plan. {count} items go into {folders}.",
+  "sort.moves.text.leftOut.one": "I left out {count} of these moves:",
   "sort.moves.text.leftOut.other": "I left out {count} of these moves:",
   "sort.moves.text.nothingLeft": "So nothing moved.",
   "sort.moves.text.nothingToMove": "There’s nothing to move.",
@@ -525,6 +505,8 @@ export default {
   "sort.moves.watched.space": "I left out {names}: a folder that you added to Quorva is watched where it is.",
   "sort.moves.watched.synced": "I left out {names}: a synced folder stops syncing when it moves.",
 
+  "sort.note.aiSkipped.one":
+    "The AI didn’t return a usable answer for {count} of the {total} files, so it stays where it is. Ask again to try it.",
   "sort.note.aiSkipped.other":
     "The AI didn’t return a usable answer for {count} of the {total} files, so they stay where they are. Ask again to try them.",
   "sort.note.cannotDo": "Quorva can’t do that. It moves and renames files, and never deletes them.",
@@ -543,7 +525,7 @@ export default {
   "sort.note.packagesSkipped.other":
     "I left out {count} files inside app libraries and packages (like a Photos library), because their apps need them exactly where they are.",
   "sort.note.prepErrors":
-    "Reading files kept failing, so I planned with what was read. Check your AI engine in Settings.",
+    "Reading files kept failing, so I planned with what was read. Check your AI provider in Settings.",
   "sort.note.prepStartFailed": "Reading files couldn’t start, so I planned without it.",
   "sort.note.signalsFailed": "I couldn’t check which files have been read, so I planned anyway.",
   "sort.note.truncated": "This plan covers the most recent {cap} of {total} files.",
@@ -552,21 +534,21 @@ export default {
   "sort.note.walkErrorsPermission.one": "Quorva isn’t allowed to look inside {count} folder.",
   "sort.note.walkErrorsPermission.other": "Quorva isn’t allowed to look inside {count} folders.",
 
-  "sort.noun.cases": "cases",
-  "sort.noun.categories": "categories",
-  "sort.noun.clients": "clients",
-  "sort.noun.companies": "companies",
-  "sort.noun.customers": "customers",
-  "sort.noun.folders": "folders",
-  "sort.noun.matters": "matters",
-  "sort.noun.months": "months",
-  "sort.noun.patients": "patients",
-  "sort.noun.people": "people",
-  "sort.noun.projects": "projects",
-  "sort.noun.topics": "topics",
-  "sort.noun.types": "types",
-  "sort.noun.vendors": "vendors",
-  "sort.noun.years": "years",
+  "sort.tree.more.cases.other": "{count} more cases",
+  "sort.tree.more.categories.other": "{count} more categories",
+  "sort.tree.more.clients.other": "{count} more clients",
+  "sort.tree.more.companies.other": "{count} more companies",
+  "sort.tree.more.customers.other": "{count} more customers",
+  "sort.tree.more.folders.other": "{count} more folders",
+  "sort.tree.more.matters.other": "{count} more matters",
+  "sort.tree.more.months.other": "{count} more months",
+  "sort.tree.more.patients.other": "{count} more patients",
+  "sort.tree.more.people.other": "{count} more people",
+  "sort.tree.more.projects.other": "{count} more projects",
+  "sort.tree.more.topics.other": "{count} more topics",
+  "sort.tree.more.types.other": "{count} more types",
+  "sort.tree.more.vendors.other": "{count} more vendors",
+  "sort.tree.more.years.other": "{count} more years",
 
   "sort.option.duplicates": "Set aside duplicates",
   "sort.option.duplicatesCount.one": "Set aside {count} duplicate file",
@@ -604,9 +586,11 @@ export default {
   "sort.rename.prompt": "Add the date to file names",
   "sort.rename.skippedSome.one": "{count} file was skipped.",
   "sort.rename.skippedSome.other": "{count} files were skipped.",
+  "sort.rename.step.checkGiven.one": "Checked the new names: {count} can’t be used",
   "sort.rename.step.checkGiven.other": "Checked the new names: {count} can’t be used",
   "sort.rename.step.checkNone": "Checked the new names: no problems",
-  "sort.rename.step.checkNumbered.other": "Checked the new names: {count} got a number so names stay unique",
+  "sort.rename.step.checkNumbered.one": "Checked the new names: {count} was taken and got a number",
+  "sort.rename.step.checkNumbered.other": "Checked the new names: {count} were taken and got a number",
   "sort.rename.step.created.one": "Read the date of {count} file",
   "sort.rename.step.created.other": "Read the date of {count} files",
   "sort.rename.step.found.one": "Found {count} file in {folder}",
@@ -664,19 +648,19 @@ export default {
   "sort.safety.after.ways1": "Here’s a safer way:",
   "sort.safety.after.ways2": "Here are two safer ways:",
   "sort.safety.after.ways3": "Here are some safer ways:",
-  "sort.safety.body.destination": ", and go into {destination}",
   "sort.safety.body.emptiesAll.one":
-    "All {count} file would leave the folders you made, like {examples}{destination}. Those folders would be left empty.",
+    "All {count} file would leave the folders you made, like {examples}. Those folders would be left empty.",
   "sort.safety.body.emptiesAll.other":
-    "All {count} files would leave the folders you made, like {examples}{destination}. Those folders would be left empty.",
+    "All {count} files would leave the folders you made, like {examples}. Those folders would be left empty.",
   "sort.safety.body.emptiesSome.other":
-    "{count} of the {total} files in your folders would leave them, like {examples}{destination}. {emptied} of those folders would be left empty.",
+    "{count} of the {total} files in your folders would leave them, like {examples}. {emptied} of those folders would be left empty.",
   "sort.safety.body.filesLeave.other":
-    "{count} of the {total} files in your folders would move out of them, like the ones in {examples}{destination}.",
+    "{count} of the {total} files in your folders would move out of them, like the ones in {examples}.",
   "sort.safety.body.outside":
     "The plan names a place outside {folder}. Quorva only moves files within the folder you chose.",
   "sort.safety.body.programFiles":
     "Files like {examples} belong to installed apps or games. Moving them can stop those apps from working.",
+  "sort.safety.body.into": "The files would go into {destination}.",
   "sort.safety.footnote": "Nothing has changed. The assistant can’t skip this check. Only you can.",
   "sort.safety.meter.emptied": "Your folders left empty",
   "sort.safety.meter.moving": "Files that would move",
@@ -691,7 +675,7 @@ export default {
 
   "sort.safetyLine.confirmFirst": "{problem}. You’ll confirm once more before anything moves.",
   "sort.safetyLine.confirmFirstRename": "{problem}. You’ll confirm once more before any name changes.",
-  "sort.safetyLine.overriddenLead": "Safety check overridden.",
+  "sort.safetyLine.overriddenLead": "You overrode the safety check.",
   "sort.safetyLine.passed": "No folders emptied, no app files touched, nothing deleted.",
   "sort.safetyLine.passedLead": "Safety checks passed.",
   "sort.safetyLine.passedLeaving.one":
@@ -708,9 +692,9 @@ export default {
   "sort.setAside.applied.changed.one": "{count} file stayed, because it no longer matches.",
   "sort.setAside.applied.changed.other": "{count} files stayed, because they no longer match.",
   "sort.setAside.applied.done.one":
-    "Done. Moved {count} file ({space}) into {into}. Nothing was deleted: check it, then delete {into} and empty {trash} to get the space back. Undo puts it back.",
+    "Done. Moved {count} file ({space}) into {into}. Nothing was deleted: check it, then delete {into} and empty the Trash to get the space back. Undo puts it back.",
   "sort.setAside.applied.done.other":
-    "Done. Moved {count} files ({space}) into {into}. Nothing was deleted: check them, then delete {into} and empty {trash} to get the space back. Undo puts them back.",
+    "Done. Moved {count} files ({space}) into {into}. Nothing was deleted: check them, then delete {into} and empty the Trash to get the space back. Undo puts them back.",
   "sort.setAside.applied.doneSome.one":
     "Done. Moved {count} file into {into}. Nothing was deleted. Undo puts it back.",
   "sort.setAside.applied.doneSome.other":
@@ -739,7 +723,8 @@ export default {
   "sort.setAside.kind.installers": "installers",
   "sort.setAside.kind.videos": "videos",
   "sort.setAside.option.subfolders": "Include files in subfolders",
-  "sort.setAside.safetyLine.passed": "Files keep their subfolder paths inside {folder}. Nothing is deleted.",
+  "sort.setAside.safetyLine.passed":
+    "Inside {folder}, files stay in the same subfolders. Nothing is deleted.",
   "sort.setAside.step.scan.done.one": "Found {count} matching file among {files} looked at",
   "sort.setAside.step.scan.done.other": "Found {count} matching files among {files} looked at",
   "sort.setAside.step.scan.none.one": "Looked at {count} file: none matches",
@@ -748,29 +733,29 @@ export default {
   "sort.setAside.text.cloudOnly.one": "{count} of them is online only and takes no space on this computer.",
   "sort.setAside.text.cloudOnly.other": "{count} of them are online only and take no space on this computer.",
   "sort.setAside.text.intro.one":
-    "I found {count} file in {folder} {what}, taking {space}. The card moves it into {into}, keeping its subfolders. Nothing is deleted: check it, then delete {into} and empty {trash} to get the space back.",
+    "I found {count} file in {folder} ({what}), taking {space}. The card moves it into {into}, keeping its subfolders. Nothing is deleted: check it, then delete {into} and empty the Trash to get the space back.",
   "sort.setAside.text.intro.other":
-    "I found {count} files in {folder} {what}, taking {space}. The card moves them into {into}, keeping their subfolders. Nothing is deleted: check them, then delete {into} and empty {trash} to get the space back.",
+    "I found {count} files in {folder} ({what}), taking {space}. The card moves them into {into}, keeping their subfolders. Nothing is deleted: check them, then delete {into} and empty the Trash to get the space back.",
   "sort.setAside.text.more.one":
     "That’s {count} file, more than one card takes: this one has the first {shown}. Ask again after it for the rest.",
   "sort.setAside.text.more.other":
     "That’s {count} files, more than one card takes: this one has the first {shown}. Ask again after it for the rest.",
-  "sort.setAside.text.none": "I found no files in {folder} or its subfolders {what}.",
+  "sort.setAside.text.none": "I found no files in {folder} or its subfolders that fit ({what}).",
   "sort.setAside.text.noneTop":
-    "I found no files directly in {folder} {what}. I didn’t look in its subfolders.",
+    "I found no files directly in {folder} that fit ({what}). I didn’t look in its subfolders.",
   "sort.setAside.text.programs.one": "I left out {count} file that belongs to programs.",
   "sort.setAside.text.programs.other": "I left out {count} files that belong to programs.",
-  "sort.setAside.text.unplaceable.one": "I left out {count} file in folders whose names I can’t make again.",
+  "sort.setAside.text.unplaceable.one": "I left out {count} file in a folder whose name can’t be used again.",
   "sort.setAside.text.unplaceable.other":
-    "I left out {count} files in folders whose names I can’t make again.",
+    "I left out {count} files in folders whose names can’t be used again.",
   "sort.setAside.title": "Set aside in {folder}",
   "sort.setAside.what.date": "not changed since {date}",
   "sort.setAside.what.extensions": "ending in {extensions}",
-  "sort.setAside.what.kinds": "that are {kinds}",
-  "sort.setAside.what.size": "bigger than {size}",
+  "sort.setAside.what.size": "larger than {size}",
 
-  "sort.step.check.found.other": "Checked the plan for problems: {count} found",
-  "sort.step.check.none": "Checked the plan for problems: none found",
+  "sort.step.check.found.one": "Checked the plan: {count} problem found",
+  "sort.step.check.found.other": "Checked the plan: {count} problems found",
+  "sort.step.check.none": "Checked the plan: no problems found",
   "sort.step.check.running": "Checking the plan for problems…",
   "sort.step.dates.done.one": "Read the date taken on {count} photo",
   "sort.step.dates.done.other": "Read the date taken on {count} photos",
@@ -809,9 +794,7 @@ export default {
   "sort.text.example.fewer": "use fewer folders",
   "sort.text.example.pdfs": "put the PDFs into their own folder",
   "sort.text.example.photos": "keep the photos where they are",
-  "sort.text.intro.few.one": "Here’s the plan. {count} file goes into {folders}.",
   "sort.text.intro.few.other": "Here’s the plan. {count} files go into {folders}.",
-  "sort.text.intro.many.one": "Here’s the plan. {count} file goes into {total} folders, mostly {folders}.",
   "sort.text.intro.many.other": "Here’s the plan. {count} files go into {total} folders, mostly {folders}.",
   "sort.text.intro.single.one": "Here’s the plan. {count} file goes into {folder}.",
   "sort.text.intro.single.other": "Here’s the plan. {count} files go into {folder}.",
@@ -844,8 +827,6 @@ export default {
   "sort.top.folders.other": "{count} folders",
   "sort.top.other.one": "{count} other item",
   "sort.top.other.other": "{count} other items",
-
-  "sort.tree.more.other": "{count} more {noun}",
 
   "sort.unread.prompt":
     "Most of these files weren’t read: {notRead} of {total} were placed by their names alone. Apply anyway?",
@@ -937,7 +918,7 @@ export default {
 
   "ui.error.retry": "Retry",
 
-  "ui.file.actionsFor": "{action} {name}",
+  "ui.file.actionsFor": "{action}: {name}",
   "ui.file.moveBack": "Move it back",
   "ui.file.movedBack": "Moved back",
   "ui.file.open": "Open",

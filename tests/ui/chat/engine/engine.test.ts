@@ -177,7 +177,7 @@ test("a rate limit is known by its code, not by a number in a text", async () =>
     await chat.send(kSort);
     return last("error").error.text;
   };
-  expect(await tell(() => refuse("Reworded.", "llm.busy"))).toMatch(/rate limit/);
+  expect(await tell(() => refuse("Reworded.", "llm.busy"))).toMatch(/asked too often/);
   expect(await tell(fails("cannot read 429.pdf"))).toMatch(/cannot read 429.pdf/);
 });
 

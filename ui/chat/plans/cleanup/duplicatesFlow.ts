@@ -85,7 +85,6 @@ async function findCopies(
     folder: folder.name,
     files: groups.length,
     space: spaceOf(rows),
-    trash: t("chatHome.sort.cleanup.trash"),
   };
   const nothing =
     dropped > 0 ? "" : t(`chatHome.sort.duplicates.text.${subfolders ? "none" : "noneTop"}`, facts);
@@ -156,7 +155,6 @@ async function moveCopies(
     count,
     folder: folder.name,
     space: formatBytes(result.bytesMoved),
-    trash: t("chatHome.sort.cleanup.trash"),
   };
   const sentences = [
     t("chatHome.sort.duplicates.applied.done", facts),

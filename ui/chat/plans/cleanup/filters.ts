@@ -52,7 +52,7 @@ export function wantedExtensions({
   return given.length > 0 ? ofKinds.filter((extension) => given.includes(extension)) : ofKinds;
 }
 
-// "that are videos and bigger than 500 MB"
+// "videos · larger than 500 MB"
 export function describeFilters({
   kinds,
   extensions,
@@ -65,13 +65,12 @@ export function describeFilters({
   const date =
     modifiedBefore &&
     new Intl.DateTimeFormat(locale.current, { dateStyle: "long" }).format(midnightOf(modifiedBefore));
-  return list([
-    endings
-      ? t("chatHome.sort.setAside.what.extensions", { extensions: endings })
-      : named && t("chatHome.sort.setAside.what.kinds", { kinds: named }),
-    size ? t("chatHome.sort.setAside.what.size", { size }) : "",
-    date ? t("chatHome.sort.setAside.what.date", { date }) : "",
-  ]);
+  const facts = [
+    endings ? t("chatHome.sort.setAside.what.extensions", { extensions: endings }) : named,
+    size && t("chatHome.sort.setAside.what.size", { size }),
+    date && t("chatHome.sort.setAside.what.date", { date }),
+  ];
+  return facts.filter(Boolean).join(" · ");
 }
 
 function folderFor({ modifiedBefore, largerThanMb, kinds, extensions }: SetAsideFilters, to: string): string {

@@ -80,7 +80,6 @@ async function findMatches(
     into,
     what: describeFilters(filters),
     space: spaceOf(rows),
-    trash: t("chatHome.sort.cleanup.trash"),
   };
   return {
     rows,
@@ -132,7 +131,6 @@ async function moveAside(
   const facts = {
     into: criteria.intoFolder,
     space: spaceOf(rows),
-    trash: t("chatHome.sort.cleanup.trash"),
   };
   return applyMoves(turn, request, rows, kWording, ({ movedItems: count, skippedItems, failedItems }) => [
     t(`chatHome.sort.setAside.applied.${count === rows.length ? "done" : "doneSome"}`, { ...facts, count }),

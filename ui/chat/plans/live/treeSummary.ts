@@ -44,7 +44,7 @@ export function summariseTree(rows: readonly Row[], instruction = ""): TreeNode[
         : "folders";
     const more: TreeNode = {
       path: `::more:${parent.path}`,
-      name: t("chatHome.sort.tree.more", { count: hidden.length, noun: t(`chatHome.sort.noun.${noun}`) }),
+      name: t(`chatHome.sort.tree.more.${noun}`, { count: hidden.length }),
       summary: true,
       fileCount: hidden.reduce((sum, { fileCount }) => sum + fileCount, 0),
       open: false,

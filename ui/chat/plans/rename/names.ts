@@ -1,11 +1,10 @@
 // The new names of a rename: a date in front, or those that the agent proposes.
 import type { FileMetadata } from "../../../generated/commands";
-import type { TextKey } from "../../../text/tables";
 import type { DateFormat, DateSource, GivenName } from "../../model/blocks";
 import { relativeFolder } from "../../model/folders";
 import type { Media } from "../../requests/options";
 import { extensionOf, isPhoto, isVideo, programFileTest } from "../../safety/fileKinds";
-import { t } from "../../words/words";
+import { locale } from "../../../text/language.svelte";
 import { numbered, safeFileName } from "../live/safeName";
 
 export const kDateFormats: DateFormat[] = ["YYYY-MM-DD", "DD-MM-YYYY", "MMMM D, YYYY"];
@@ -122,7 +121,10 @@ export function plainPath(path: string): string {
 
 export function writeDate(date: Day, format: DateFormat): string {
   const [year, month, day] = date;
-  if (format === "MMMM D, YYYY") return `${t(`chatHome.sort.month.${month}` as TextKey)} ${day}, ${year}`;
+  if (format === "MMMM D, YYYY") {
+    const inWords = new Intl.DateTimeFormat(locale.current, { dateStyle: "long" });
+    return inWords.format(new Date(year, month - 1, day));
+  }
   return (format === "YYYY-MM-DD" ? digitsOf(date) : digitsOf(date).reverse()).join("-");
 }
 
