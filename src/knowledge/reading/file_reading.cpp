@@ -238,7 +238,10 @@ class FileReading {
     if (!words.are_stored) index_rest_of_text(tools_.database, file_.path, words.text);
     const Connection db(tools_.database);
     if (is_gone()) return vanished();
-    if (has_unseen_edit()) version = kWordsOnlyVersion;
+    if (has_unseen_edit()) {
+      version = kWordsOnlyVersion;
+      --state_.mtime;  // Another time makes the next reading compare the contents.
+    }
     const QuickCommits quick(db);
     db.transaction([&] {
       if (words.text.size() < kLeastText) forget_earlier_card(db);
@@ -318,7 +321,7 @@ class FileReading {
   const FileToRead& file_;
   const Run& run_;
   const FileFacts facts_;
-  const FileState state_;
+  FileState state_;
   const OcrConditions ocr_;
   std::optional<std::string> hash_;
   bool is_at_ocr_ = false;

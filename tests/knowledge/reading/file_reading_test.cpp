@@ -82,6 +82,21 @@ TEST_F(Reading, AnEditInTheSecondOfTheReadingIsSeenAlthoughTimeAndSizeStay) {
   EXPECT_EQ(class_of(file), IngestClass::kIngest);
 }
 
+TEST_F(Reading, AnEditWhileTheModelThinksIsSeenAlthoughSecondAndSizeStay) {
+  const auto second = std::chrono::floor<std::chrono::seconds>(wall_now()) - std::chrono::seconds(10);
+  const auto write = [&](const char* text, std::chrono::milliseconds after) {
+    const std::string file = box_.write("a.txt", text);
+    std::filesystem::last_write_time(file, std::chrono::file_clock::from_sys(second + after));
+    return file;
+  };
+  const std::string file = write(kLetter, std::chrono::milliseconds(100));
+  while_asked_ = [&](const quorva::Run&) {
+    write("A letter that is lost enough", std::chrono::milliseconds(900));
+  };
+  read(file);
+  EXPECT_EQ(class_of(file), IngestClass::kIngest);
+}
+
 TEST_F(Reading, TimeThatRunsOutAtTheModelIsNoStrikeAndKeepsTheWords) {
   while_asked_ = [](const quorva::Run& run) {
     run.stop("time limit");
