@@ -174,6 +174,16 @@ struct OwnService::Keeper {
     tell_address();
   }
 
+  // A Quorva that was killed may hold it for a moment longer. False when ours ends meanwhile.
+  bool wait_for_address(std::unique_lock<std::mutex>& hold) {
+    const auto latest = std::chrono::steady_clock::now() + kLongestFarewell;
+    while (!socket && std::chrono::steady_clock::now() < latest) {
+      socket = listen_on(read_port(service_lock));
+      if (!socket && changed.wait_for(hold, 50ms, [&] { return ended; })) return false;
+    }
+    return true;
+  }
+
   void tell_address() const {
     set_service_address(fmt::format("http://127.0.0.1:{}", read_port(service_lock)));
   }
@@ -207,6 +217,7 @@ struct OwnService::Keeper {
       last_start = std::chrono::steady_clock::now();
       try {
         if (take_folder()) {
+          if (!wait_for_address(hold)) return;
           open_address();
           start_program({program.string(), folder.string()}, {socket.get(), service_lock.get()});
         } else {

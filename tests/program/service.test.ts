@@ -4,7 +4,7 @@ import { createHash } from "node:crypto";
 import { once } from "node:events";
 import { copyFileSync, existsSync, mkdirSync, readdirSync, readlinkSync, rmSync } from "node:fs";
 import { request } from "node:http";
-import { connect } from "node:net";
+import { connect, createServer } from "node:net";
 import { basename } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test } from "vitest";
@@ -161,14 +161,20 @@ test("the service comes back at the same address after it was killed, and a late
   const second = findService(home)!;
   expect(second).not.toBe(first);
 
-  quorva.kill();
+  await quorva.kill();
   expect((await me(service, access_token)).status).toBe(200);
   const later = await startQuorva(home);
   expect(await serviceOf(later)).toBe(service);
   expect(findService(home)).toBe(second);
 
-  // Only the Quorva that opened the address holds it open. After any other, nobody listens there for a moment.
+  // Only the Quorva that opened the address holds it open. When that was killed, it may go on to for a moment.
+  process.kill(later.pid, "SIGSTOP");
   await killService(home);
+  const address = createServer().listen(Number(new URL(service).port), "127.0.0.1");
+  await once(address, "listening");
+  process.kill(later.pid, "SIGCONT");
+  await sleep(500);
+  address.close();
   const status = () =>
     me(service, access_token).then(
       (answer) => answer.status,
