@@ -145,9 +145,9 @@ test("an apply is seen and stopped on another page, and listed there when it end
   write(home, { crawl: "" });
   await apply();
   await press(window, "Stop");
-  await window.getByText("Putting them back…").waitFor();
+  await window.getByText("Putting files back…").waitFor();
   await press(window, "Show");
-  await window.getByRole("article").getByText("Putting them back…").waitFor();
+  await window.getByRole("article").getByText("Putting files back…").waitFor();
   await window.getByText("Stopped. Nothing moved.").waitFor();
   expect(look(folder)).toEqual(before);
 

@@ -38,7 +38,7 @@ test("without a model a rule is built by hand, previewed, run and undone", async
   await press(page, "Generate Rule");
   await page.getByRole("alert").getByRole("link", { name: "AI processing settings" }).waitFor();
   expect(await page.getByRole("alert").innerText()).toContain(
-    "No language model is set up yet. Plain words need one. You can still build a rule by hand.",
+    "No language model is set up yet. Without a model, Quorva can't write a rule from your words. You can still build one by hand.",
   );
 
   await press(page, "Or build manually");

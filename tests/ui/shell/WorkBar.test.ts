@@ -42,14 +42,14 @@ test("a sort is seen, stopped and found again from another page, over all its st
   send("sort-progress", { taskId: "another", status: "applying", filesProcessed: 1, totalFiles: 2 });
   await screen.findByText("Moving 12 of 20 files");
   await click(screen.getByRole("button", { name: "Stop" }));
-  await screen.findByText("Putting them back…");
+  await screen.findByText("Putting files back…");
   expect(calls.at(-1)).toEqual({ command: "cancel_sort_task", args: { taskId, reason: "stop" } });
   expect(atWork.ended).toBe(begin);
 
   await click(screen.getByRole("button", { name: "Show" }));
   expect(route.path).toBe("/sort");
   navigate("/history");
-  await screen.findByText("Putting them back…");
+  await screen.findByText("Putting files back…");
   end({ cancelled: true });
   expect(await sort.result).toEqual({ kind: "stopped", isPutBack: true });
   await waitFor(() => expect(screen.queryByRole("status")).toBeNull());

@@ -13,11 +13,11 @@ export default {
   saved: "Saved.",
   mustBeSignedIn: "You must be signed in.",
   deleteAccount: "Delete account",
-  deleteAccountReach: "Deletes your account for good. What lies on this computer stays.",
+  deleteAccountReach: "Deletes your account for good. Everything on this computer stays.",
   deleteAccountButton: "Delete Account",
   deleteModalTitle: "Delete account?",
   deleteModalBody:
-    "Your account goes for good, with the rules in it and the packs that you published. Your files, and what Quorva keeps on this computer, stay as they are. Corrections that you shared stay with your team.",
+    "This deletes your account for good, with the rules in it and the packs that you published. Your files, and what Quorva keeps on this computer, stay as they are. Corrections that you shared stay with your team.",
   deleteModalConfirm: "To confirm, type your email address ({email}) below.",
   deleteModalConfirmWord: "To confirm, type DELETE below.",
   deleteMyAccount: "Delete my account",

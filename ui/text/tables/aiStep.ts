@@ -1,12 +1,12 @@
 // The AI step of a Space: its panel, and its notices.
 export default {
   title: "AI step",
-  lead: "After your rules have run, the AI files what they leave over, inside this folder.",
+  lead: "After your rules have run, the AI files what is left over, inside this folder.",
   on: "On",
   off: "Off",
   saved: "AI step settings saved.",
   noModel:
-    "The AI step needs one to follow your instruction, so leftover files stay where they are. Your rules run without it.",
+    "Without a model, the AI step can't follow your instruction, so leftover files stay where they are. Your rules still run.",
   "badge.ai": "AI",
   "badge.fallback": "Needs review",
   "badge.refined": "Subfolder by AI",
@@ -42,7 +42,7 @@ export default {
   "inbox.watcher": "New files",
   "inbox.review": "Review",
   "notRun.busy": "The AI step is already working on this Space. Try again in a moment.",
-  "notRun.driveAway": "The drive of this folder is not connected. Its files go on waiting.",
+  "notRun.driveAway": "The drive with this folder is not connected. Its files wait until it is back.",
   "notRun.notActive": "The AI step is off for this Space.",
   "notRun.notOnChange": "This Space does not run automations when files are added, so nothing is waiting.",
   "notRun.nothingLeft": "No waiting files are left to sort.",
@@ -57,7 +57,7 @@ export default {
   "preview.colBy": "Filed by",
   "preview.colTo": "Goes to",
   "preview.files": "Files of this run",
-  "preview.tickAll": "All files shown",
+  "preview.tickAll": "Select all files shown",
   "preview.alreadyThere": "Already there",
   "preview.top": "(top of this Space)",
   "preview.staysHere": "Stays where it is",
@@ -92,7 +92,7 @@ export default {
   "result.failedToast": "Nothing moved: {error}",
   "result.backupFailed":
     "The backup before moving failed, so the AI moves did not run. Run a new preview to try again, or turn off pre-sort backups in Settings.",
-  "result.stopped": "This was stopped while it waited for other work on your files.",
+  "result.stopped": "This was stopped while it waited for other work on your files to finish.",
   "result.undo": "Undo",
   "result.undoing": "Undoing...",
   "result.undoneNote": "Undone. Your files are back where they were.",
@@ -138,8 +138,7 @@ export default {
   "settings.fallback": "Fallback folder",
   "settings.fallbackHint": "Where files go when the AI is unsure. Inside this Space.",
   "settings.exclusive": "Keep rule folders for rules",
-  "settings.exclusiveHint":
-    "The AI never puts a leftover file into a folder that one of your rules files into.",
+  "settings.exclusiveHint": "The AI never puts a leftover file into a folder that one of your rules uses.",
   "settings.refine": "Let the AI pick a subfolder inside rule folders",
   "settings.refineHint":
     "The AI also sees files that a rule has filed, and may move them deeper, never out of that folder.",

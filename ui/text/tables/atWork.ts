@@ -2,7 +2,7 @@
 export default {
   movingStart: "Moving files…",
   moving: "Moving {done} of {total} files",
-  puttingBack: "Putting them back…",
+  puttingBack: "Putting files back…",
   uploading: "Uploading {done} of {total} files to Clio",
   uploadPaused: "Upload to Clio paused at {done} of {total} files",
   show: "Show",

@@ -4,7 +4,7 @@ export default {
   checkingRun: "Checking what this rule will do…",
   triggerAutomatic: "Automatic",
   triggerAutomaticTitle: "Runs on new files in the Spaces it is assigned to",
-  triggerNowhere: "Automatic, in no folder",
+  triggerNowhere: "Automatic, no folder yet",
   triggerNowhereTitle: "No folder runs it on new files yet. Choose one under Edit, or under Folders.",
   triggerManual: "Manual",
   triggerManualTitle: "Runs when you start it",

@@ -60,6 +60,6 @@ export default {
   "ask.referrals": "How do referrals work?",
   "ask.search": "How does semantic search work?",
   "ask.whatToSearch": "What can I search for?",
-  "ask.entities": "Where do these come from?",
-  "ask.correctEntity": "How do I correct one?",
+  "ask.entities": "Where do these people and topics come from?",
+  "ask.correctEntity": "How do I correct a person or topic?",
 };

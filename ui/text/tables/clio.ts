@@ -36,7 +36,7 @@ export default {
   "sort.directMatterLede":
     "Files will upload into {matter}. Pick a folder; you can override individual files before anything uploads.",
   "sort.pickLede":
-    "Pick a folder. Quorva classifies files locally, runs the LLM matter matcher (~10 files per call, results in seconds), then lets you review before any upload.",
+    "Pick a folder. Quorva looks at its files on this computer, a language model finds their matters, and you review them before anything uploads.",
   "sort.chooseFolder": "Choose folder…",
   "sort.chooseDifferentFolder": "Choose a different folder",
   "sort.folderPickerError": "Could not open folder picker.",

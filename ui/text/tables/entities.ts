@@ -16,7 +16,7 @@ export default {
   reindexBody:
     "If your folders were read before a language model was set up, reading them again finds the people and topics in them.",
   emptyBody:
-    "Entities are extracted when you index files in a folder. Add a folder to get started. It takes content analysis and a language model.",
+    "Quorva finds people and topics when it reads the files in a folder. Add a folder to get started. It takes content analysis and a language model.",
   toModels: "AI processing settings",
   noMatches: "No entities match your filter.",
   "fileCount.one": "{count} file",

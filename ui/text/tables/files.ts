@@ -26,7 +26,7 @@ export default {
   revertToOriginal: "Revert to original",
   revertFileTitle: "Revert File",
   checkingFileStatus: "Checking file status...",
-  preflightFailed: "Preflight check failed: {error}",
+  preflightFailed: "Could not check whether this file can go back: {error}",
   destinationConflict: "A file already exists at the destination. It will be overwritten.",
   cannotRevert: "Cannot revert this file. The source file may be missing or inaccessible.",
   confirmRevert: "Confirm Revert",

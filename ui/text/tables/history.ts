@@ -96,19 +96,18 @@ export default {
   "backup.unsafeEntry": "{file} was left out, because its place is outside the folder.",
 
   "failed.fileGone": "The file is no longer there.",
-  "failed.folderNotMade": "The folder {folder} could not be made: {cause}",
-  "failed.makesFolder": "The folder {folder} will be made.",
-  "failed.notMarked": "Files went back, but Activity could not note it.",
+  "failed.folderNotMade": "The folder {folder} could not be created: {cause}",
+  "failed.makesFolder": "The folder {folder} will be created.",
+  "failed.notMarked": "The files are back, but Activity could not record that.",
   "failed.notMoved": "{cause}",
   "failed.notPutBack": "{file} could not be put back: {cause}",
   "failed.notRead": "Activity could not be read: {cause}",
   "failed.placeTaken": "Another file is at {place}",
-  "failed.tracedButGone":
-    "{file} was not found, and neither was it at {place}, where a later sort had put it.",
+  "failed.tracedButGone": "{file} was not found, not even at {place}, where a later sort had put it.",
 
   stopChecking: "Stop checking",
   stopCheckingProgress: "Stop ({processed}/{total})",
-  preflightFailed: "Undo preflight failed: {error}",
+  preflightFailed: "Could not check what Undo would do: {error}",
   preflightDialogLabel: "Undo sort confirmation",
   undoSortTitle: "Undo Sort — {folder}",
   recommendationTitle: "For best results, undo your most recent sort first",
@@ -147,7 +146,7 @@ export default {
   skip: "Skip",
   rename: "Rename",
   overwrite: "Overwrite",
-  overwriteWarning: "What lies there now is deleted for good. “Rename” keeps both files.",
+  overwriteWarning: "The file that is there now is deleted for good. “Rename” keeps both files.",
   cancel: "Cancel",
   confirmUndo: "Confirm Undo",
 
@@ -159,9 +158,9 @@ export default {
   statRestored: "restored",
   statSkipped: "skipped",
   statFailed: "failed",
-  statDirsRemoved: "dirs removed",
-  "filesTraced.one": "{count} file was traced through cascaded sorts.",
-  "filesTraced.other": "{count} files were traced through cascaded sorts.",
+  statDirsRemoved: "empty folders removed",
+  "filesTraced.one": "{count} file came back from where a later sort had put it.",
+  "filesTraced.other": "{count} files came back from where later sorts had put them.",
   "duplicatesAlreadyDeleted.one":
     "{count} copy was already deleted from _Duplicates, so there was nothing to put back. The copy you kept was not touched.",
   "duplicatesAlreadyDeleted.other":

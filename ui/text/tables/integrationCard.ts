@@ -13,5 +13,5 @@ export default {
   updateRequired: "Update required",
   updateToUse: "Update Quorva to use this integration.",
   setUp: "How to set this up",
-  allSteps: "All steps",
+  allSteps: "Read all steps",
 };

@@ -44,9 +44,9 @@ export default {
   notFound: "This page doesn't exist.",
 
   guide: "Guide",
-  "unopened.title": "No browser opens on this computer",
-  "unopened.text": "Open this address in a browser yourself. Quorva goes on waiting for it.",
-  "unopened.mailTitle": "No mail program opens on this computer",
+  "unopened.title": "Quorva couldn't open a browser",
+  "unopened.text": "Open this address in a browser yourself. Quorva keeps waiting for it.",
+  "unopened.mailTitle": "Quorva couldn't open a mail program",
   "unopened.mailText": "Copy this, and write the email yourself.",
   "unopened.address": "Address",
   "unopened.copy": "Copy",

@@ -10,7 +10,7 @@ export default {
   dataWarning:
     "The names of your files go to Quorva’s service, which runs on this computer. They do not leave it.",
   dataWarningAway:
-    "The names of your files are sent to Quorva’s service on the web. Choose no folder with health records or other confidential files.",
+    "The names of your files are sent to Quorva’s service on the web. Don’t choose a folder with health records or other confidential files.",
   dataWarningChosen: "The names of your files go to the AI that is chosen in Settings: {label}.",
   learnMore: "Learn more",
   chooseFolder: "Choose a folder",
@@ -23,7 +23,7 @@ export default {
   "error.folderPicker": "Could not open folder picker.",
   "error.folderEmpty": "This folder is empty.",
   "error.noIndexableFiles.one":
-    "This folder has {count} file, but it is no document. Choose one with PDFs, Office or text files.",
+    "This folder has {count} file, but it isn’t a document. Choose one with PDFs, Office or text files.",
   "error.noIndexableFiles.other":
     "This folder has {count} files, but no documents. Choose one with PDFs, Office or text files.",
   "error.scanFailed": "Failed to scan folder: {error}",
@@ -56,7 +56,7 @@ export default {
 
   applyFailed: "The sort could not be applied. Your files are where they were.",
   applyFailedMidway:
-    "The sort broke off, and some files may have moved. You can put them back under Activity once you are signed in.",
+    "The sort was interrupted, and some files may have moved. You can put them back under Activity once you are signed in.",
   "someNotMoved.one": "{count} file could not be moved.",
   "someNotMoved.other": "{count} files could not be moved.",
   nothingMoved: "No file was moved.",
@@ -84,7 +84,7 @@ export default {
   "search.noResults": "Nothing found for “{query}”.",
   "search.shortcut": "Later, {keys} opens Quorva’s search from anywhere.",
   "search.analysisOff":
-    "This trial goes by the names in one folder. Later, Search finds only files that Quorva has read, and content analysis is off.",
+    "Here, you search the names of the files in one folder. Later, Search finds only files that Quorva has read, and content analysis is off.",
   "search.turnAnalysisOn": "Let Quorva read this folder",
   "search.analysisTurnedOn":
     "Content analysis is on. Quorva reads this folder as soon as you have finished here.",

@@ -1,7 +1,7 @@
 // The link with which somebody recommends Quorva.
 export default {
   title: "Refer a colleague",
-  subtitle: "Your link leads to the page on which they make their own account.",
+  subtitle: "Your link leads to a page on which your colleague can create an account.",
   helpContext: "How do referrals work?",
   linkLabel: "Your referral link",
   copy: "Copy",

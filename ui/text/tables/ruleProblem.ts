@@ -1,8 +1,9 @@
 // What is wrong with a rule, where the core words it for logs or for the model that wrote the rule.
 export default {
   badFindText: "The text to find, “{find}”, is not a valid pattern ({cause}).",
-  comparatorMisfits: "{field} can’t be compared by “{comparator}”.",
-  deletionNotKept: "Its deletion could not be noted for your other computers: {cause}",
+  comparatorMisfits: "“{comparator}” doesn’t work with {field}.",
+  deletionNotKept:
+    "The rule may come back from your other computers, because its deletion could not be recorded: {cause}",
   destinationIsDisk: "Files can’t be moved to the top of the disk (/). Choose a folder.",
   destinationOnDrive:
     "The destination folder “{folder}” begins with the letter of a drive. This computer has no such drives.",
@@ -32,18 +33,18 @@ export default {
   tagHasVariable:
     "Action {n} (Tag) has a variable in braces. Tags are written as typed; variables work only in a destination folder or a new name.",
   tagsUnreadable: "The tags can’t be read.",
-  unknownComparator: "{condition} compares by “{comparator}”, which rules don’t know.",
-  unknownField: "{condition} asks for “{field}”, which rules can’t read.",
+  unknownComparator: "{condition} uses the comparison “{comparator}”, which rules don’t have.",
+  unknownField: "{condition} uses “{field}”, which rules can’t read.",
   unknownVariable:
     "Quorva doesn’t know the variable {variable}. It knows {file.name}, {file.extension} and {file.created.year}, for example.",
   unknownVariables:
-    "Action {n} ({kind}) uses what Quorva doesn’t know: {variables}. It knows {file.name}, {file.extension} and {file.created.year}, for example.",
+    "Action {n} ({kind}) uses variables that Quorva doesn’t know: {variables}. It knows {file.name}, {file.extension} and {file.created.year}, for example.",
   unrunnableAction:
-    "Quorva can’t run the action “{type}”. Edit the rule, and replace it by Move, Rename or Tag.",
+    "Quorva can’t run the action “{type}”. Edit the rule, and replace it with Move, Rename or Tag.",
 
   // Of a rule that a model has written:
   "draft.claimsDuplicates":
-    "It is meant for duplicates, but takes every file. Rules can’t tell duplicates. To set them aside, choose that when you sort.",
+    "It is meant for duplicates, but applies to every file, since rules can’t recognize duplicates. To set duplicates aside, turn that on when you sort.",
   "draft.contradiction": "It matches no file: {field} would have to be both “{one}” and “{other}”.",
   "draft.givesOneName": "Action {n} (Rename) would give several files the same name.",
   "draft.givesOtherName": "Action {n} (Rename) turns “{from}” into “{to}”, and not into “{expected}”.",

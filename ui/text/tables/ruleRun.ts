@@ -2,7 +2,7 @@
 export default {
   alreadyRunning:
     "This rule is already running. Wait for that run to finish before you start it again. Nothing was changed.",
-  destinationInRoot: "There is no folder {folder}, and rules make none at the top of the disk.",
+  destinationInRoot: "There is no folder {folder}, and rules create none at the top of the disk.",
   fileGone: "It is no longer there.",
   fileNotRead: "{name}: {reason}",
   folderBusy:
@@ -11,7 +11,7 @@ export default {
   hiddenDestination:
     "{folder} is a hidden folder for programs. Rules put no files there. Choose another folder.",
   mayDoMore:
-    "One of these rules goes on after it has matched, so the real run may do a little more than this preview shows.",
+    "One of these rules lets the others go on with the files that it has matched, so the real run may do a little more than this preview shows.",
   noFile: "It is not an ordinary file.",
   notRead: "Quorva can’t read its database: {cause}",
   notStored: "Quorva can’t write to its database: {cause}",
@@ -24,7 +24,7 @@ export default {
   takesEveryFile: "This rule has no conditions, so it applies to every file in the folder.",
   turnedOff: "“{rule}” is turned off. Turn it on under Rules to run it.",
   withoutEntities:
-    "Quorva knows no people, companies or topics of {files} of {total} files, so names and folders can’t be made from those. Add the folder under Folders first, so that Quorva reads the files in it.",
+    "Quorva has found no people, companies or topics in {files} of {total} files, so it can’t use them for names and folders. Add the folder under Folders first, so that Quorva reads its files.",
   "wouldAddTags.one": "Add the tag {tags} to {name}",
   "wouldAddTags.other": "Add the tags {tags} to {name}",
   wouldDropTags: "Remove all tags from {name}",

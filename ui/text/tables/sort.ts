@@ -65,7 +65,8 @@ export default {
   "analyze.remaining.other": "{count} files are left. Analyze again to continue.",
   "prep.banner.title.one": "{count} of {total} files hasn't been read yet.",
   "prep.banner.title.other": "{count} of {total} files haven't been read yet.",
-  "prep.banner.body": "A sort that depends on contents reads them first. You can also have them read now.",
+  "prep.banner.body":
+    "Quorva reads them before a sort that depends on what they say. You can also have them read now.",
   "prep.banner.ocrOff":
     "OCR is turned off, so scanned PDFs and images can't be read. On content sorts they'll be placed by filename and set aside for review.",
   "prep.banner.ocrUnavailable":
@@ -139,7 +140,7 @@ export default {
   "constraint.refresh": "Refresh",
   "constraint.scanning": "Scanning...",
   "constraint.scanError": "Could not scan folder: {error}",
-  "constraint.noSubfolders": "No subfolders found in target directory.",
+  "constraint.noSubfolders": "This folder has no subfolders.",
   "constraint.fallback": "Where to put files that don't fit",
   "constraint.allowNested": "Allow one level of subfolders (e.g. Photos/Family)",
   "builder.title": "Build your structure",
@@ -198,8 +199,8 @@ export default {
   "status.figuringOutWithCount.one": "Figuring out the best organization for {count} file...",
   "status.figuringOutWithCount.other": "Figuring out the best organization for {count} files...",
   "status.figuringOut": "Figuring out the best organization...",
-  "status.resumed.one": "Going on from {count} planned file ·",
-  "status.resumed.other": "Going on from {count} planned files ·",
+  "status.resumed.one": "Continuing: {count} file is already planned ·",
+  "status.resumed.other": "Continuing: {count} files are already planned ·",
   "status.startOver": "Start over",
   "status.stop": "Stop",
   "status.stopping": "Stopping...",
@@ -208,7 +209,7 @@ export default {
   "feed.label": "Planned files",
   "provider.localModel": "offline mode",
   "provider.generic": "provider",
-  noModel: "Without one, Quorva sorts by file type and date and can't follow other instructions.",
+  noModel: "Without a model, Quorva sorts by file type and date, and can't follow other instructions.",
   "recovery.stillDown": "Checked at {time}: still not reachable.",
   "recovery.ollamaDown.title": "Ollama isn't reachable.",
   "recovery.ollamaDown.body":
@@ -273,8 +274,8 @@ export default {
   "structure.toast.noOptions":
     "Couldn't design a structure for a folder this size, so Quorva is sorting it the usual way.",
   "preview.outsideRoots": "Your instructions only allow these folders: {folders}",
-  "folder.elsewhere": "That leads out of the folder you are sorting.",
-  "folder.hidden": "A name with a dot in front is hidden.",
+  "folder.elsewhere": "That would be outside the folder you are sorting.",
+  "folder.hidden": "A folder is hidden when its name starts with a dot.",
   "folder.tooLong": "That name is too long.",
   "preview.notAFolder": "That can’t be used as a folder name.",
   "preview.title": "Your files, organized",
@@ -323,7 +324,7 @@ export default {
   "tip.tryPrompt": 'Try: "{prompt}"',
   "merge.into": "Merge into:",
   "merge.skip": "Skip",
-  "merge.skipTitle": "Skip this cluster",
+  "merge.skipTitle": "Skip these folders",
   "merge.keep": "Folder to keep",
   "merge.fileCount.one": "({count} file)",
   "merge.fileCount.other": "({count} files)",

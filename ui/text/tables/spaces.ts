@@ -43,7 +43,7 @@ export default {
   "unwatched.refused": "Quorva does not watch this folder: it is {reason}.",
   "unwatched.unreadable": "Quorva can’t read this folder: {cause}",
   "unwatched.noWatcher": "Quorva can’t watch folders at the moment: {cause}",
-  catchUp: 'Files that are missed meanwhile stay where they are; "Run Rules" catches up.',
+  catchUp: 'Files that arrive in the meantime stay where they are. Press "Run Rules" later to file them.',
 
   manage: "Manage",
   openFolder: "Open Folder",
@@ -60,7 +60,7 @@ export default {
   reindex: "Re-index",
   reindexing: "Re-indexing...",
   reindexEmpty: "Re-read files with no details",
-  reindexEmptyHint: "Reads again the files in which no people, places or topics were found.",
+  reindexEmptyHint: "Reads those files again in which no people, places or topics were found.",
   confirmIndexingTitle: "Confirm indexing",
   confirmIndexingLarge:
     "This folder contains {count} files. Indexing may take a while with your local/BYOK setup. Continue?",
@@ -74,14 +74,14 @@ export default {
 
   tabContents: "Contents",
   topEntities: "Top Entities",
-  breadcrumb: "Way to the listed folder",
+  breadcrumb: "Path of this folder",
   contentsLoading: "Loading folder...",
   contentsEmpty: "This folder is empty.",
   selectFilePrompt: "Select a file to see its entities, related files, and sort history.",
   tabEntities: "Entities",
   entitySearchPlaceholder: "Search entities...",
   noIndexedData: "No indexed data yet. Click Re-index to scan this folder.",
-  entitiesNeedModel: "Without one, no people, places or topics are found in files.",
+  entitiesNeedModel: "Without a model, Quorva finds no people, places or topics in files.",
 
   "autoTag.title": "Auto-tag",
   "autoTag.learnFromLabel": "Learn from:",

@@ -2,10 +2,11 @@
 export default {
   "onlyHere.account": "Your rules reach your other computers only through a shared service.",
   "onlyHere.team":
-    "Your colleagues can join a team only on a shared service, which their computers reach, too.",
-  "onlyHere.refer": "Inviting people needs a shared service: nobody else can sign up on this computer's own.",
+    "Your colleagues can only join a team on a shared service, which their computers can reach, too.",
+  "onlyHere.refer":
+    "Inviting people needs a shared service. Nobody else can sign up at the one that runs on this computer.",
   "onlyHere.rules":
-    "Exchanging rules with other people needs a shared service, which their computers reach, too.",
+    "Exchanging rules with other people needs a shared service, which their computers can reach, too.",
   "onlyHere.assistants":
     "ChatGPT and Claude call from the internet, and cannot reach a service that runs only on this computer.",
   "onlyHere.guide": "How to run a shared service",

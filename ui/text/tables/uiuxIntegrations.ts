@@ -6,13 +6,13 @@ export default {
   "engine.versionUnavailable":
     "Could not check your app version. Integrations that require a specific version are unavailable until this check succeeds.",
   "integrations.assistantNotVerified":
-    "Device enrollment does not verify the connector in {assistant}. Complete setup there and try a search.",
+    "This device is connected, but Quorva can't tell whether {assistant} is set up. Complete the setup there and try a search.",
   "integrations.assistantReady": "Device ready · Assistant setup required",
   "integrations.assistantScope": "Read-only access to indexed information; cannot move your files.",
   "integrations.assistantSetup": "Review assistant setup",
   "integrations.assistants": "AI assistants",
   "integrations.assistantsDescription":
-    "Give an assistant read-only access to indexed information. Device enrollment is shared; each assistant still needs its own setup.",
+    "Give an assistant read-only access to indexed information. You connect this device once for all of them; each assistant still needs its own setup.",
   "integrations.business": "Business tools",
   "integrations.businessDescription": "Connect the services where your team works with documents.",
   "integrations.cachedCatalog": "Showing the saved catalog. Refresh could not reach the server.",
