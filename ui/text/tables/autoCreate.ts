@@ -87,9 +87,9 @@ export default {
   "trigger.manualLabel": "Run manually",
   "trigger.onChangeLabel": "Run automatically on new files",
   "trigger.onChangeDesc": "Sort new files the moment they appear, in the background.",
-  "trigger.noSpacesTitle": "Create a Space to run automatically",
-  "trigger.addSpace": "Add a new Space",
-  "trigger.newSpaceFailed": "Could not create Space: {error}",
+  "trigger.noSpacesTitle": "Add a folder to run automatically",
+  "trigger.addSpace": "Add a new folder",
+  "trigger.newSpaceFailed": "Could not add the folder: {error}",
   "trigger.staysAssigned":
     "This rule stays assigned to {names}, and runs whenever the rules there do, even by itself. To end that, untick it in Folders.",
   "trigger.noneChosen": "No folder is selected, so this rule will not run by itself.",

@@ -3,7 +3,7 @@ export default {
   byAuthor: "by {author}",
   checkingRun: "Checking what this rule will do…",
   triggerAutomatic: "Automatic",
-  triggerAutomaticTitle: "Runs on new files in the Spaces it is assigned to",
+  triggerAutomaticTitle: "Runs on new files in the folders it is assigned to",
   triggerNowhere: "Automatic, no folder yet",
   triggerNowhereTitle: "No folder runs it on new files yet. Choose one under Edit, or under Folders.",
   triggerManual: "Manual",

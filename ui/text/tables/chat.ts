@@ -51,7 +51,7 @@ export default {
   "ask.combineRules": "Can I combine multiple rules?",
   "ask.conditions": "How do conditions work?",
   "ask.actions": "What actions can I use?",
-  "ask.testRule": "How do I test my automation?",
+  "ask.testRule": "How do I test my rule?",
   "ask.undo": "How do I undo a sort?",
   "ask.whereFiles": "Where did my files go?",
   "ask.localAi": "How do I switch to local AI?",

@@ -110,8 +110,7 @@ export default {
     'This folder has subfolders: turn on "Include subfolders" to read their files too.',
   "toast.analyzedNoDetails.one": "Analyzed {count} file but couldn't pull useful details out of it.",
   "toast.analyzedNoDetails.other": "Analyzed {count} files but couldn't pull useful details out of them.",
-  "toast.scanTruncated":
-    "Showing the most recent {cap} of {total} files. Use Automations for the full archive.",
+  "toast.scanTruncated": "Showing the most recent {cap} of {total} files. Use Rules to reach all of them.",
   "toast.sortStopped": "Sort stopped. No files were moved.",
   "automation.createNew": "Create new",
   "automation.usePrompt": "Or use a prompt instead",
@@ -159,7 +158,7 @@ export default {
   "builder.use.other": "Sort into these {count} folders",
   "builder.back": "Back to suggestions",
   "button.noFilesToSort": "No Files to Sort",
-  "error.automationFailed": "Automation failed: {error}",
+  "error.automationFailed": "The rule could not run: {error}",
   "error.folderPicker": "Could not open folder picker. Restart Quorva and try again.",
   "error.scanFolder": "Failed to scan folder: {error}",
   "error.rateLimit": "Hit a rate limit. Wait a few seconds and try again.",

@@ -152,7 +152,7 @@ export default {
   "autoRunNotification.other": "{space}: moved {count} files automatically",
   autoRunFailed: "{space}: could not file {file}. {error}",
   autoRunLoopStopped:
-    "{space}: automations moved {file} {passes} times in the last hour, so Quorva has stopped moving it. Another app or rule may be putting it back.",
+    "{space}: rules moved {file} {passes} times in the last hour, so Quorva has stopped moving it. Another app or rule may be putting it back.",
   autoRunUndo: "Undo",
   "autoRunUndone.one": "Undone — {count} file restored",
   "autoRunUndone.other": "Undone — {count} files restored",

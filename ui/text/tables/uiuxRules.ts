@@ -70,12 +70,12 @@ export default {
   "rules.copy.autoCreate.testHelp": "How do I test my rule?",
   "rules.copy.autoCreate.testHint": "Preview what this rule would do",
   "rules.copy.autoCreate.trigger.manualDesc":
-    "Run this rule yourself, from Rules, a Space, or the Sort page.",
+    "Run this rule yourself, from Rules, Folders, or the Sort page.",
   "rules.copy.autoCreate.trigger.noSpacesBody":
-    "A Space watches a folder and runs the rules you assign to it. Add one to get started.",
+    "Quorva watches the folders you add, and runs the rules you assign to them. Add one to get started.",
   "rules.copy.autoCreate.trigger.runInSpacesLabel": "Run this rule automatically in:",
   "rules.copy.autoCreate.trigger.runInSpacesHint":
-    "Quorva will watch each selected Space's folder and run this rule on new files. Saving turns watching on.",
+    "Quorva will watch each selected folder and run this rule on new files. Saving turns watching on.",
   "rules.copy.autoCreate.untitledAutomation": "Untitled Rule",
   "rules.copy.autoCreate.done.failed": "Couldn't run the rule: {error}",
   "rules.copy.autoCreate.done.title": "Rule saved",

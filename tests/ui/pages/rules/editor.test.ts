@@ -81,7 +81,7 @@ test("further rules of one request are shown before they are saved with the firs
 });
 
 test.each([
-  ["llm.no_model", /No language model is set up yet.*build a rule by hand/],
+  ["llm.no_model", /No language model is set up yet.*build one by hand/],
   ["llm.timed_out", /took too long/],
 ] as const)("%s offers the way to the settings, however the core says it", async (code, text) => {
   const cause = { code, facts: { words: "" } };
@@ -158,7 +158,7 @@ test("a field that the core refuses is marked until its part is changed", async 
     [...container.querySelectorAll<HTMLInputElement>("[aria-invalid=true]")].map(({ value }) => value);
   await press("Save Changes");
   await within(await screen.findByRole("alert")).findByText(
-    /^Save failed: Action 2 \(Rename\): .* Group 1, condition 1 asks for “weight”/,
+    /^Save failed: Action 2 \(Rename\): .* Group 1, condition 1 uses “weight”/,
   );
   expect(marked()).toEqual(["b", "(c)"]);
   await fireEvent.input(screen.getByDisplayValue("$2"), { target: { value: "$1" } });

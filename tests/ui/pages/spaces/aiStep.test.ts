@@ -44,7 +44,7 @@ test("a row tells all that applying it does, and can be unticked when that is an
     details: "Rename; Why",
   });
   expect(rowOutcome(row({ kind: "rule", ruleActions, targetRelative: null })).target).toBe("Move; Rename");
-  expect(rowOutcome(row({ kind: "rule", targetRelative: "" })).target).toBe("(top of this Space)");
+  expect(rowOutcome(row({ kind: "rule", targetRelative: "" })).target).toBe("(top of this folder)");
 });
 
 const failed = (facts: Partial<AiStepApplyResult>) =>
