@@ -8,7 +8,7 @@ namespace quorva {
 inline constexpr Phrase kNoDatabase{
     "program.no_database",
     "Quorva cannot read its database: it is damaged, or was encrypted on another computer. None of your "
-    "files was touched. You can start with a new database. History, rules, settings and search then begin "
+    "files was touched. You can start with a new database. Activity, rules, settings and search then begin "
     "anew, and earlier moves can no longer be undone. The old database is kept under another name."};
 
 inline constexpr Phrase kDatabaseNotOpened{"start.database_not_opened",

@@ -19,7 +19,7 @@ async function open(folder: string, home: string) {
 test.each<[string, (folder: string) => string | void, string, string]>([
   ["empty", (folder) => void mkdirSync(folder), "No files found in this folder.", "No Files to Sort"],
   ["protected", () => "/usr/share", "it is a protected system folder", "Folder could not be read"],
-  ["gone", () => {}, "Directory does not exist", "Folder could not be read"],
+  ["gone", () => {}, "There is no folder", "Folder could not be read"],
   [
     "unreadable",
     (folder) => void mkdirSync(folder, { mode: 0 }),

@@ -47,7 +47,7 @@ test("without a model the words are read and sorts go by names; with one the sam
 
   await quorva.call("save_llm_settings", { request: { strategy: "byok" } });
   await press(page, "Contents read: 2 of 3");
-  await page.getByText("Folder context available").waitFor();
+  await page.getByText("Quorva knows this folder").waitFor();
   await press(page, "Contents read: 2 of 3");
   await page.getByText("has been read already").waitFor();
 });

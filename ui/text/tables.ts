@@ -52,6 +52,7 @@ import privacy from "./tables/privacy.ts";
 import refer from "./tables/refer.ts";
 import ruleProblem from "./tables/ruleProblem.ts";
 import ruleRun from "./tables/ruleRun.ts";
+import said from "./tables/said.ts";
 import search from "./tables/search.ts";
 import settings from "./tables/settings.ts";
 import sort from "./tables/sort.ts";
@@ -114,6 +115,7 @@ const tables = {
   refer,
   ruleProblem,
   ruleRun,
+  said,
   search,
   settings,
   sort,

@@ -41,7 +41,7 @@ const review = (rows: object[], files: ScannedFile[], wish = byNames, leftInPlac
   reviewPlan({ newFolders: [], sortingPlan: rows, leftInPlace } as never, files, wish);
 
 const kRoots = "Top-level folders:\n- Clients\n- To review";
-const kOtherRoots = /does not match the folder roots/;
+const kOtherRoots = /none of those that you asked for/;
 
 test.each([
   ["Clients/Kestrel", "", { summary: "Offer for KESTREL" }, undefined],

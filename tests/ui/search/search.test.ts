@@ -113,8 +113,8 @@ test("Enter before the lookup's answer opens what it finds, unless the typing we
 test.each([
   ["LEASE pdf", "Filename match"],
   ["t/lease", "Folder path match"],
-  ["rent", "Index match"],
-  ["?!", "Index match"],
+  ["rent", "Content match"],
+  ["?!", "Content match"],
 ])("%s is a %s", (query, reason) => {
   expect(matchReason(hit("Lease.pdf"), query)).toBe(reason);
 });

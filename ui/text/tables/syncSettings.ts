@@ -18,6 +18,6 @@ export default {
   activity: "Sync activity",
   activityDescription:
     "Changes recorded on this computer, and rules that could not be sent. A recorded change may not have reached your team yet.",
-  graphChanges: "Knowledge changes recorded",
+  graphChanges: "Recorded changes to People & topics",
   recorded: "Recorded",
 };

@@ -71,7 +71,7 @@ export default {
   "search.score": "Relevance score: {score}",
   "search.matchName": "Filename match",
   "search.matchPath": "Folder path match",
-  "search.matchIndex": "Index match",
+  "search.matchIndex": "Content match",
   "search.open": "Open",
   "search.reveal": "Show in folder",
   "search.actionError": "Could not open this file location. It may have moved or become unavailable.",
@@ -86,7 +86,7 @@ export default {
   "searchEngine.repairFailed":
     "The index could not be repaired. Try re-indexing your folders or contact support.",
   "searchEngine.spotlightRepairFailed":
-    "The index could not be repaired. Open Folders in the main app to re-index, or contact support.",
+    "The index could not be repaired. Open Folders in Quorva’s main window to re-index, or contact support.",
   "searchEngine.repairHint": "Rebuilds the local search index. Your files stay where they are.",
   "searchEngine.repair": "Repair search index",
   "searchEngine.repairing": "Repairing…",
@@ -131,7 +131,7 @@ export default {
   "searchEngine.field.downloadHost": "Downloaded from",
 
   "spotlight.scope":
-    "Search looks in the folders you have added to Quorva. Add or index a folder in the main app to find more files.",
+    "Search looks in the folders you have added to Quorva. Add or index a folder in Quorva’s main window to find more files.",
   "spotlight.partialFailure": "Showing filename matches. Search couldn’t finish refining them.",
   "spotlight.failure": "Search couldn’t finish. Try again.",
   "spotlight.retry": "Retry",
@@ -181,10 +181,10 @@ export default {
   "ai.managed": "Your organization manages this choice.",
 
   "ai.setupTitle": "Set up {provider}",
-  "ai.draftNotice": "You are editing a draft. {provider} remains active until you choose Use this provider.",
+  "ai.draftNotice":
+    "You are editing a draft. {provider} remains active until you choose “Use this provider”.",
   "ai.cloudCheckDescription":
     "Quorva runs the models for you. There is nothing to install and no key to enter.",
-  "ai.sharedService": "the shared service at {host}",
   "ai.sharedDescription":
     "Quorva's service runs at {host}. It uses a model from Ollama or LM Studio when one of them is running there.",
   "ai.serviceDescription":
@@ -199,17 +199,18 @@ export default {
   "ai.keyCheckNote": "Check the connection first. This only verifies your key; no files are sent.",
   "ai.cloudUnavailable": "Quorva Cloud could not be reached. Try again when the connection is available.",
   "ai.keyRequired": "Enter an API key, or use a saved key for this provider.",
-  "ai.engineUnavailable":
-    "The selected engine could not be reached. Start its server, confirm the address, and try again.",
+  "ai.engineUnavailable": "The server could not be reached. Start it, check the address, and try again.",
   "ai.modelUnavailable": "Select an installed model available on this server, then check again.",
   "ai.keyChecked": "The provider accepted this API key. You can now activate these settings.",
   "ai.localChecked": "The server is reachable and the selected model is available.",
   "ai.cloudChecked": "Quorva Cloud is reachable.",
 
-  "ai.localPrivacy": "File names and prompts go only to your own engine, never to an outside provider.",
+  "ai.localPrivacy": "File names and prompts go only to your own model, never to an outside provider.",
   "ai.servicePrivacy": "File names and prompts stay on this computer: Quorva's service runs here, too.",
   "ai.remotePrivacy":
     "To plan a sort, file names, folder names, dates and your prompt are sent to {provider}.",
+  "ai.sharedPrivacy":
+    "To plan a sort, file names, folder names, dates and your prompt are sent to the shared service at {host}.",
   "ai.aboutFiles": "About AI and your files",
   "ai.filesHelpIntro": "What a model gets to see depends on what you ask for and where it runs.",
   "ai.filenameHelpTitle": "Filename-based organization",
@@ -249,7 +250,7 @@ export default {
   "sort.currentProvider": "Current provider: {provider}",
   "sort.ocrSettings": "OCR availability & languages in Settings",
   "sort.unreadDecision": "Files that were never read",
-  "sort.copy.sort.preview.kgBadge": "Folder context available",
+  "sort.copy.sort.preview.kgBadge": "Quorva knows this folder",
   "sort.scopeTab": "Files & scope",
   "sort.scopeNested": "Subfolders included",
   "sort.scopeTop": "Top-level files",
@@ -266,12 +267,10 @@ export default {
   "sort.summaryLabel": "Selected sort options",
   "sort.summaryEmptyList": "Folder list (empty)",
   "sort.summaryList": "Folder list: {folders}",
-  "sort.summaryNested": "+1 level of subfolders",
+  "sort.summaryNested": "With one level of subfolders",
   "sort.summaryStrict": "These folders only",
   "sort.structureCount.one": "{count} folder in your structure",
   "sort.structureCount.other": "{count} folders in your structure",
-  "sort.summaryRename": "Rename",
-  "sort.summaryMerge": "Consolidate",
   "sort.optionsSubtitle":
     "These options apply to this sort only, except content analysis, which is remembered.",
   "sort.optionsFooter": "Review every change before anything moves.",
@@ -292,7 +291,7 @@ export default {
   "sort.destinationCustom": "Use my custom structure",
   "sort.destinationCustomHint": "Files go only into the folders you've set up.",
   "sort.destinationExplicit": "Use a folder list",
-  "sort.destinationExplicitHint": "Keep destinations within the folder names you provide.",
+  "sort.destinationExplicitHint": "Files go only into folders with the names that you list.",
   "sort.destinationMirror": "Use existing folders",
   "sort.destinationMirrorHint": "Organize into folders already inside your selected folder.",
   "sort.builderHint": "Name folders, nest them, and say what belongs in each.",
@@ -327,7 +326,7 @@ export default {
   "sort.preview.countsNote": "Counts show selected changes",
   "sort.preview.duplicatesTitle": "Review exact duplicate copies",
   "sort.preview.duplicatesIntro":
-    "One copy of each file stays in your sort. The ones checked here move to _Duplicates. Nothing is deleted.",
+    "One copy of each file stays in your sort. The ones ticked here move to _Duplicates. Nothing is deleted.",
   "sort.preview.duplicatesOffTitle": "Duplicate checking is off",
   "sort.preview.duplicatesOffBody": "Turn on Set aside duplicates to find exact copies in this folder.",
   "sort.preview.noDuplicatesTitle": "No exact duplicate copies found",
@@ -361,7 +360,8 @@ export default {
     "No backup copy will be saved. Activity still records every move and can put these files back, but that is a record of what moved, not a copy of your files.",
   "sortEngine.namesOnly": "Sort by names only",
   "sortEngine.readAndRetry": "Read contents and retry",
-  "sortEngine.unreadStayed": "Documents whose contents were unavailable are left unchanged and unchecked.",
+  "sortEngine.unreadStayed":
+    "Documents whose contents could not be read stay where they are, and are not ticked.",
   "sortEngine.makeLocal": "Some are stored online: make them available on this device first.",
   "sortEngine.restoreIncomplete":
     "Some files could not be put back. Open Activity to finish Undo, or refresh the files to create a new preview before applying more changes.",
