@@ -89,7 +89,7 @@ export default {
   "sort.nearMissHint":
     "Quorva has a likely matter for these but isn't sure enough to file them automatically. Confirm a whole group, or include files one by one.",
   "sort.includeGroup": "Include all {count}",
-  "sort.archiveToggle": "Move uploaded files to",
+  "sort.archiveToggle": "Move uploaded files to {folder}",
   "sort.cancel": "Cancel",
   "sort.close": "Close",
   "matter.byId": "Matter {id}",

@@ -113,7 +113,7 @@ export default {
   recommendationTitle: "For best results, undo your most recent sort first",
   recommendationDetail:
     "You have newer sorts that moved some of these files further. Undoing in reverse order (newest first) is the cleanest approach. You can still proceed here, but you'll need to choose what to do with each affected file.",
-  filesCanBeRestored: "of {total} files can be restored",
+  filesCanBeRestored: "{count} of {total} files can be restored",
   blockers: "Blockers",
   warnings: "Warnings",
   "missingFiles.one": "{count} file could not be found and will be skipped",

@@ -43,7 +43,7 @@ export default {
     "Manual rules run when you choose. Automatic rules use the folders and triggers you set in the editor.",
   "rules.runNow": "Run now",
   "rules.sections": "Rules sections",
-  "rules.semanticIntro": "To organize by meaning or context, use",
+  "rules.semanticIntro": "To organize by meaning or context, use {sort}",
   "rules.shareTab": "Share a rule",
   "rules.sortLink": "Sort files →",
   "rules.subtitle": "Precise conditions. Repeatable actions. You decide when they run.",
