@@ -68,6 +68,20 @@ void FileLocator::look_into(const fs::path& path, const Run& run) {
            std::chrono::duration_cast<std::chrono::milliseconds>(steady_now() - started).count());
 }
 
+void FileLocator::has_moved(const fs::path& from, const fs::path& to, bool is_folder) {
+  if (!is_folder) {
+    const auto named = files_.find(from.filename());
+    if (named != files_.end() && std::erase(named->second, from) > 0) files_[to.filename()].push_back(to);
+    return;
+  }
+  for (auto& [name, files] : files_) {
+    for (fs::path& file : files) {
+      if (is_within(file.native(), from.native()))
+        file = to.native() + file.native().substr(from.native().size());
+    }
+  }
+}
+
 const std::vector<fs::path>& FileLocator::files_named(const std::string& name) const {
   static const std::vector<fs::path> none;
   const auto found = files_.find(name);

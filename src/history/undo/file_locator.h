@@ -16,6 +16,9 @@ class FileLocator {
   // Reads the folder and all below it, unless that has been done. A stopped run leaves it half read.
   void look_into(const std::filesystem::path& path, const Run& run);
 
+  // What was read of it lies elsewhere now.
+  void has_moved(const std::filesystem::path& from, const std::filesystem::path& to, bool is_folder);
+
   // In the order in which they were met.
   const std::vector<std::filesystem::path>& files_named(const std::string& name) const;
 

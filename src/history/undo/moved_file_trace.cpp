@@ -82,25 +82,26 @@ bool has_content(const fs::path& path, std::optional<int64_t> size, const std::s
 
 bool may_be_it(UndoContext& context, const FileOperation& operation, const fs::path& path,
                const std::vector<fs::path>& near) {
-  const auto facts = file_facts(path);
+  const auto real = context.disk.real(path);
+  const auto facts = real ? file_facts(*real) : std::nullopt;
   if (path == operation.target_path || !facts || facts->kind != FileKind::kFile) return false;
   const auto size = static_cast<int64_t>(facts->size);
   if (size != operation.file_size) return false;
   // One that nobody has touched since before the run was not moved by anybody: it is another one.
-  if (!may_be_touched_since(path, parse_time(operation.created_at).value_or(WallTime()))) return false;
+  if (!may_be_touched_since(*real, parse_time(operation.created_at).value_or(WallTime()))) return false;
 
-  const bool is_elsewhere = is_cloud_placeholder(path);
+  const bool is_elsewhere = is_cloud_placeholder(*real);
   if (operation.file_hash && size > 0) {
-    if (!is_elsewhere && !has_content(path, operation.file_size, *operation.file_hash)) return false;
+    if (!is_elsewhere && !has_content(*real, operation.file_size, *operation.file_hash)) return false;
   } else if (!lies_in(path, near)) {
     return false;
   }
 
   const SetAsideIndex& index = *context.set_aside;
   const bool may_be_set_aside = index.sizes.contains(size) && !lies_among_duplicates(path) &&
-                                !same_file_path(path, operation.source_path);
+                                !same_file_path(*real, operation.source_path);
   if (may_be_set_aside) {
-    const auto fingerprint = file_content_fingerprint(path);
+    const auto fingerprint = file_content_fingerprint(*real);
     if (!fingerprint || index.fingerprints.contains({size, fingerprint->hash})) return false;
   }
   // What a run has put there is its own file, however equal.
@@ -123,7 +124,8 @@ std::optional<fs::path> search(UndoContext& context, const FileOperation& operat
                                const std::vector<fs::path>& within, const std::vector<fs::path>& near) {
   std::vector<fs::path> found;
   for (const std::string& name : search_names(*context.lines, operation)) {
-    for (const fs::path& path : context.locator.files_named(name)) {
+    for (const fs::path& file : context.locator.files_named(name)) {
+      const fs::path path = context.disk.planned(file);
       if (lies_in(path, within) && may_be_it(context, operation, path, near)) found.push_back(path);
     }
   }
@@ -253,23 +255,29 @@ TraceOutcome search_everywhere(Database& db, UndoContext& context, const FileOpe
 std::optional<fs::path> find_beside(UndoContext& context, const FileOperation& operation,
                                     const FileLines::Step& last, const fs::path& place) {
   if (last.size.value_or(0) == 0) return std::nullopt;  // Empty files are all alike.
-  const fs::path folder = place.parent_path();
-  const auto [known, is_new] = context.files_by_size.try_emplace(folder);
+  const auto folder = context.disk.real(place.parent_path());
+  if (!folder) return std::nullopt;
+  const auto [known, is_new] = context.files_by_size.try_emplace(*folder);
   if (is_new) {  // Thousands of edited files may lie in one folder.
     std::error_code error;
-    for (const auto& entry : fs::directory_iterator(folder, error)) {
+    for (const auto& entry : fs::directory_iterator(*folder, error)) {
       const auto facts = file_facts(entry.path());
       if (facts && facts->kind == FileKind::kFile) known->second.emplace(facts->size, entry.path());
     }
   }
   const auto [first, end] = known->second.equal_range(*last.size);
   for (auto file = first; file != end; ++file) {
-    const fs::path& path = file->second;
-    if (path != place && has_content(path, last.size, last.hash) &&
+    const fs::path path = context.disk.planned(file->second);
+    if (path != place && has_content(file->second, last.size, last.hash) &&
         !is_of_another(*context.lines, operation, path))
       return path;
   }
   return std::nullopt;
+}
+
+std::optional<std::string> identity_at(const UndoContext& context, const fs::path& place) {
+  const auto real = context.disk.real(place);
+  return real ? identity_of(*real) : std::nullopt;
 }
 
 // A person may have let it change places with another one, which has gone home since.
@@ -280,13 +288,14 @@ std::optional<fs::path> find_in_other_place(UndoContext& context, FileLines::Ite
   if (!context.known_places) {
     context.known_places.emplace();
     for (int step = 0; step < lines.count(); ++step) {
-      const std::string place = lines.at(step).is_folder ? "" : lines.target(step);
-      if (const auto there = identity_of(place)) context.known_places->emplace(*there, place);
+      const auto there = lines.at(step).is_folder ? std::nullopt : identity_at(context, lines.target(step));
+      if (there) context.known_places->emplace(*there, step);
     }
   }
-  const auto place = context.known_places->find(*identity);
-  if (place == context.known_places->end() || identity_of(place->second) != *identity) return std::nullopt;
-  return place->second;
+  const auto step = context.known_places->find(*identity);
+  if (step == context.known_places->end()) return std::nullopt;
+  const fs::path place = lines.target(step->second);  // Its folder may have moved since.
+  return identity_at(context, place) == *identity ? std::optional(place) : std::nullopt;
 }
 
 // Whether a later run has brought it where it is, alone or with a folder above it.
@@ -330,7 +339,7 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
                                                            : Kind::kAtTarget,
                        .path = *place};
     if (is_its_own(*real)) return found;
-    if (const auto beside = find_beside(context, operation, last, *real)) return {Kind::kFound, *beside};
+    if (const auto beside = find_beside(context, operation, last, *place)) return {Kind::kFound, *beside};
     found.is_modified = true;
     if (!edited) edited = found;
   }
@@ -340,8 +349,9 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
   if (is_folder_move(operation)) {
     // Of one that a merge has removed, another folder may have the place.
     const bool is_another = lines.was_removed(item) && lines.folder_known_at(home).value_or(item) != item;
+    const auto real = context.disk.real(home);
     const bool is_home =
-        op_path_exists(operation, home) && !is_another && !is_of_another(lines, operation, home);
+        real && op_path_exists(operation, *real) && !is_another && !is_of_another(lines, operation, home);
     return is_home ? TraceOutcome{Kind::kAlreadyHome, home} : TraceOutcome{Kind::kNotFound, last_known};
   }
   if (was_set_aside(lines, step)) {
@@ -358,7 +368,9 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
   };
   for (auto each = steps.rbegin(); each != steps.rend(); ++each) {
     for (const std::string& place : {lines.target(*each), lines.home(*each)}) {
-      if (!has_content(place, last.size, last.hash) || is_of_another(lines, operation, place)) continue;
+      const auto real = context.disk.real(place);
+      if (!real || !has_content(*real, last.size, last.hash) || is_of_another(lines, operation, place))
+        continue;
       return {is_home(place) ? Kind::kAlreadyHome : Kind::kFound, place};
     }
   }

@@ -45,4 +45,15 @@ std::optional<fs::path> PlannedDisk::real(const fs::path& path) const {
   return now;
 }
 
+fs::path PlannedDisk::planned(const fs::path& real) const {
+  for (const auto& [place, now] : files_) {
+    if (now == real.native()) return place;
+  }
+  std::string place = real;
+  for (const auto& [from, to] : folders_) {
+    if (is_within(place, from)) place = to + place.substr(from.size());
+  }
+  return place;
+}
+
 }  // namespace quorva

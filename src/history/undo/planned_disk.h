@@ -17,6 +17,7 @@ class PlannedDisk {
 
   // Where it lies now, what will have that path. Nothing when it will have moved away.
   std::optional<std::filesystem::path> real(const std::filesystem::path& path) const;
+  std::filesystem::path planned(const std::filesystem::path& real) const;  // The way round.
   // Whatever comes to lie in `without`.
   bool will_be_filled(const std::filesystem::path& folder, const std::filesystem::path& without = {}) const;
 

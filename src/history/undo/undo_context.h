@@ -81,8 +81,8 @@ struct UndoContext {
   // Of folders in which another file lay in the place of one of theirs.
   std::unordered_map<std::string, std::multimap<int64_t, std::filesystem::path>> files_by_size;
 
-  // What lies where the ledger has ever put a file, by its identity.
-  std::optional<std::unordered_map<std::string, std::string>> known_places;
+  // By its identity, what lies where the ledger has ever put a file: the step that had led there.
+  std::optional<std::unordered_map<std::string, int>> known_places;
 
   // Where files are looked for that a person has moved; see moved_file_trace.h.
   std::vector<std::filesystem::path> standing_roots;  // The home folder, then Spaces that lie elsewhere.

@@ -85,12 +85,8 @@ void tell(PreflightResult& result, const std::vector<FileOperation>& operations,
     const auto way = context.ways.find(context.lines->at(context.lines->find(operation.id).value()).item);
     if (way == context.ways.end() || way->second.operation_id != operation.id) continue;
     PreflightEntry& entry = result.operations.emplace_back(entry_of(operation, way->second, folder));
-    // Its folder may have gone back after it. Of what a person has taken home, the ledger doesn't know that.
-    const auto then = context.lines->now(way->first);
-    const auto real = then ? context.disk.real(*then) : std::nullopt;
-    const bool knows = way->second.found.kind != TraceOutcome::Kind::kAlreadyHome ||
-                       (real && op_path_exists(operation, *real));
-    if (way->second.end == WayBack::End::kBack && then && knows) entry.undo_destination = *then;
+    const auto then = context.lines->now(way->first);  // Its folder may have gone back after it.
+    if (way->second.end == WayBack::End::kBack && then) entry.undo_destination = *then;
     if (entry.status == PreflightStatus::kModified) {
       result.warnings.push_back({kModifiedSince, {{"file", operation.file_name}}});
     } else if (way->second.found.kind == TraceOutcome::Kind::kMovedOn) {

@@ -152,13 +152,23 @@ class SessionUndo {
     if (gave_up) return void(result_.cancelled = true);
     if (met_.insert(item).second) {
       ways_.push_back(item);
-      context_.ways[item] = {
+      WayBack& way = context_.ways[item] = {
           .operation_id = operation.id, .found = found, .home = {}, .taken = {}, .reason = {}};
+      way.found.path = context_.disk.real(found.path).value_or(found.path);
     }
     way(step).home = lines_.home(step);
+    note_place(item, found);
     put_back(operation, step, found);
     ++handled_;
     if (is_folder || planned_.size() >= kMovesPlanned) move_planned();
+  }
+
+  // Of what a person has moved: from now on it goes along with the folders around it.
+  void note_place(FileLines::Item item, const TraceOutcome& found) {
+    using Kind = TraceOutcome::Kind;
+    const bool is_known = found.kind != Kind::kFound && found.kind != Kind::kAlreadyHome;
+    if (is_known || lines_.at(lines_.last_step(item)).is_folder || lines_.now(item) == found.path) return;
+    lines_.found_at(item, found.path);
   }
 
   bool is_left_to_older_run(int step) const {
@@ -431,7 +441,9 @@ class SessionUndo {
   void note_move(int step, const fs::path& from, const fs::path& to) {
     lines_.add_undo(step, ledger_ ? ledger_->session_id() : "", from, to);
     free_places_.forget();
-    if (ledger_) context_.contents.has_moved(from, to);
+    if (!ledger_) return;
+    context_.contents.has_moved(from, to);
+    context_.locator.has_moved(from, to, lines_.at(step).is_folder);
   }
 
   // Files that were at home already, until their folder or the one around them moved.

@@ -183,5 +183,17 @@ TEST_F(RestoreEverythingTest, AnInterruptedUndoTellsHowManyOfAllFilesAreBack) {
   EXPECT_EQ(found.total, 3);
 }
 
+TEST_F(RestoreEverythingTest, AFileComesHomeOutOfAFolderThatHasGoneBackBeforeIt) {
+  for (const char* file : {"a", "b", "docs/c"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  sort({{"a", "x/a"}});
+  sort({{"docs", "papers"}});
+  move_by_hand("x/a", "papers/a");
+  sort({{"b", "a"}});  // So its place is free only in the second round.
+  restore();
+  fs::remove(folder / "x");
+  EXPECT_EQ(tree(), before);
+}
+
 }  // namespace
 }  // namespace quorva

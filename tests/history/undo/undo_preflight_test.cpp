@@ -139,5 +139,34 @@ TEST_F(UndoPreflightTest, WhatStaysInAFolderThatGoesBackIsTold) {
                           (folder / "c/a").native()));
 }
 
+TEST_F(UndoPreflightTest, TellsWhereAFileWillLieThatThePersonHasPutIntoAMovedFolder) {
+  for (const char* file : {"a", "b", "in/c"}) put(file, file);
+  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}, {"in", "out"}, {"out/c", "x/c"}});
+  for (const char* file : {"a", "b", "c"}) move_by_hand(fs::path("x") / file, fs::path("out") / file);
+  put("a", "new");
+
+  const PreflightResult result = check(session);
+  EXPECT_THAT(told(result), ElementsAre("a: conflict at out/a", "b: traced_and_found at out/b", "in: ok",
+                                        "c: ok at out/c"));
+  EXPECT_THAT(texts(result.warnings),
+              ElementsAre((folder / "out/a").native() +
+                          " can't go back yet. It stays in its folder, and will lie here: " +
+                          (folder / "in/a").native()));
+  EXPECT_EQ(result.operations.back().undo_destination, folder / "in/c");
+  undo(session);
+  EXPECT_THAT(tree(), ElementsAre("a: new", "b: b", "in/a: a", "in/c: in/c"));
+}
+
+TEST_F(UndoPreflightTest, AFileThatStaysWhereThePersonHasPutItGoesNowhere) {
+  put("a", "a");
+  put("y/b", "b");
+  const std::string session = sort({{"a", "x/a"}});
+  move_by_hand("x/a", "y/a");
+  put("a", "new");
+  const PreflightResult result = check(session);
+  EXPECT_THAT(told(result), ElementsAre("a: conflict at y/a"));
+  EXPECT_THAT(result.warnings, IsEmpty());
+}
+
 }  // namespace
 }  // namespace quorva
