@@ -38,6 +38,8 @@ export default {
   "engine.count.folders.other": "{count} folders",
   "engine.count.installers.one": "{count} installer",
   "engine.count.installers.other": "{count} installers",
+  "engine.count.others.one": "{count} other item",
+  "engine.count.others.other": "{count} other items",
 
   "engine.day.weekday": "on {day}",
   "engine.day.date": "on {day}",
@@ -73,7 +75,7 @@ export default {
   "engine.find.nothing":
     "I didn’t find “{term}”. I looked only in Activity and in the folders added to Quorva, so it may still be somewhere else.",
   "engine.find.step.activity": "Checked Activity for recent moves",
-  "engine.find.step.index": "Searched your folders for {term}",
+  "engine.find.step.index": "Searched your folders for “{term}”",
 
   "engine.help.empty": "I didn’t get an answer to that.",
   "engine.help.failed": "I couldn’t answer that just now: {error}",
@@ -261,7 +263,7 @@ export default {
   "sort.alt.rename.detail.one": "{count} file gets its date in front, and no folder changes.",
   "sort.alt.rename.detail.other": "{count} files get their date in front, and no folder changes.",
   "sort.alt.rename.title": "Don’t move anything. Add the date to each file name.",
-  "sort.alt.renameAnyway.one": "Rename all {count} file anyway",
+  "sort.alt.renameAnyway.one": "Rename the file anyway",
   "sort.alt.renameAnyway.other": "Rename all {count} files anyway",
   "sort.alt.renameDates.detail": "Nothing moves.",
   "sort.alt.renameDates.title": "Add the date to each file name",
@@ -325,9 +327,7 @@ export default {
   "sort.cleanup.safety.meter.leaving": "Files that would leave their folders",
   "sort.cleanup.safety.meter.moving": "Files that would move",
   "sort.cleanup.safety.title.catalog": "A photo app’s catalog may find these photos by where they are",
-  "sort.cleanup.safety.title.emptiesFolders.one": "This would leave {count} folder empty",
   "sort.cleanup.safety.title.emptiesFolders.other": "This would leave {count} folders empty",
-  "sort.cleanup.safety.title.filesLeave.one": "This would take {count} file out of the folder it’s in",
   "sort.cleanup.safety.title.filesLeave.other": "This would take {count} files out of the folders they’re in",
   "sort.cleanup.toggleEmpty": "Nothing to set aside with that change, so the card stays as it was.",
 
@@ -512,7 +512,7 @@ export default {
   "sort.note.cannotDo": "Quorva can’t do that. It moves and renames files, and never deletes them.",
   "sort.note.contentOff": "Reading what’s inside files is off, so I sorted these by their names.",
   "sort.note.duplicatesOn":
-    "I turned on Set aside duplicates, so extra copies go to a _Duplicates folder instead of being sorted. Nothing is deleted.",
+    "I turned on “Set aside duplicates”, so extra copies go to a _Duplicates folder instead of being sorted. Nothing is deleted.",
   "sort.note.keptEdits.one": "I kept the {count} file you unticked before out of this plan.",
   "sort.note.keptEdits.other": "I kept the {count} files you unticked before out of this plan.",
   "sort.note.keptIncludes.one": "The {count} file you ticked back on is still in this plan.",
@@ -639,7 +639,6 @@ export default {
     "This would rename {count} file inside your folders that isn’t a photo or video",
   "sort.renameSafety.title.otherFiles.other":
     "This would rename {count} files inside your folders that aren’t photos or videos",
-  "sort.renameSafety.title.tooMany.one": "This would rename {count} file",
   "sort.renameSafety.title.tooMany.other": "This would rename {count} files",
 
   "sort.safety.after.lead":
@@ -648,8 +647,6 @@ export default {
   "sort.safety.after.ways1": "Here’s a safer way:",
   "sort.safety.after.ways2": "Here are two safer ways:",
   "sort.safety.after.ways3": "Here are some safer ways:",
-  "sort.safety.body.emptiesAll.one":
-    "All {count} file would leave the folders you made, like {examples}. Those folders would be left empty.",
   "sort.safety.body.emptiesAll.other":
     "All {count} files would leave the folders you made, like {examples}. Those folders would be left empty.",
   "sort.safety.body.emptiesSome.other":
@@ -666,7 +663,6 @@ export default {
   "sort.safety.meter.moving": "Files that would move",
   "sort.safety.meter.programFiles": "App files that would move",
   "sort.safety.title.emptiesFolders.other": "This plan would empty {count} of your folders",
-  "sort.safety.title.filesLeaveFolders.one": "This plan would move {count} file out of your folders",
   "sort.safety.title.filesLeaveFolders.other": "This plan would move {count} files out of your folders",
   "sort.safety.title.outside.one": "This plan would move {count} file outside {folder}",
   "sort.safety.title.outside.other": "This plan would move {count} files outside {folder}",
@@ -821,13 +817,6 @@ export default {
   "sort.toggle.noNewNames": "The files keep their names: clearer ones take a language model.",
   "sort.toggle.tripped": "With that change, the plan stops at a safety check:",
 
-  "sort.top.apps.one": "{count} app",
-  "sort.top.apps.other": "{count} apps",
-  "sort.top.folders.one": "{count} folder",
-  "sort.top.folders.other": "{count} folders",
-  "sort.top.other.one": "{count} other item",
-  "sort.top.other.other": "{count} other items",
-
   "sort.unread.prompt":
     "Most of these files weren’t read: {notRead} of {total} were placed by their names alone. Apply anyway?",
   "sort.unread.promptContentOff":
@@ -856,7 +845,7 @@ export default {
   "ui.action.items.failed.one": "{count} item couldn’t be moved",
   "ui.action.items.failed.other": "{count} items couldn’t be moved",
   "ui.action.items.hint": "You can undo this from here or from Activity.",
-  "ui.action.items.putting": "Putting every file back…",
+  "ui.action.items.putting": "Putting everything back…",
   "ui.action.items.replaced": "A newer plan below replaced this one. Nothing moved.",
   "ui.action.items.undone": "Every item is back where it was.",
   "ui.action.items.undoneExcept.one": "Undone, except {count} item that couldn’t go back. See below.",
@@ -973,12 +962,6 @@ export default {
   "ui.plan.leaf.app": "(app)",
   "ui.plan.leaf.folder": "(folder)",
   "ui.plan.notCovered": "Not included: {items} at the top of {folder}",
-  "ui.plan.notCoveredApps.one": "{count} app",
-  "ui.plan.notCoveredApps.other": "{count} apps",
-  "ui.plan.notCoveredFolders.one": "{count} folder",
-  "ui.plan.notCoveredFolders.other": "{count} folders",
-  "ui.plan.notCoveredOther.one": "{count} other item",
-  "ui.plan.notCoveredOther.other": "{count} other items",
   "ui.plan.showApps": "Show apps",
   "ui.plan.subtitle.applied": "Your files are in their new folders",
   "ui.plan.subtitle.applying": "Moving files now",

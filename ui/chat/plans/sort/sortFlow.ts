@@ -243,9 +243,9 @@ async function answerEmpty(turn: TurnContext, job: SortJob) {
   const count = options.subfolders ? 0 : (below?.total ?? 0);
   const howMany = (kind: string) => atTop.filter((name) => folderKind(name) === kind).length;
   const items = list([
-    ifAny("chatHome.sort.top.folders", howMany("folder")),
-    ifAny("chatHome.sort.top.apps", howMany("app")),
-    ifAny("chatHome.sort.top.other", howMany("package")),
+    ifAny("chatHome.engine.count.folders", howMany("folder")),
+    ifAny("chatHome.engine.count.apps", howMany("app")),
+    ifAny("chatHome.engine.count.others", howMany("package")),
   ]);
   say(
     turn,

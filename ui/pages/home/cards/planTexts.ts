@@ -45,9 +45,9 @@ export function figuresOf(card: PlanCard): { label: string; value: string }[] {
 export function notCoveredLine({ notCovered, folder }: PlanCard): string {
   if (!notCovered) return "";
   const parts = [
-    ifAny("chatHome.ui.plan.notCoveredFolders", notCovered.folders),
-    ifAny("chatHome.ui.plan.notCoveredApps", notCovered.appCount ?? notCovered.apps.length),
-    ifAny("chatHome.ui.plan.notCoveredOther", notCovered.packages),
+    ifAny("chatHome.engine.count.folders", notCovered.folders),
+    ifAny("chatHome.engine.count.apps", notCovered.appCount ?? notCovered.apps.length),
+    ifAny("chatHome.engine.count.others", notCovered.packages),
   ];
   const items = list(parts);
   return items && t("chatHome.ui.plan.notCovered", { items, folder: folder.name });
