@@ -271,7 +271,7 @@ test("contents, entities, a file's history with revert, and tag suggestions, all
 
   await tabTo(/^\s*Contents\s*$/, "Shift+Tab");
   await keys("End");
-  await choose(/Build tag corpus/);
+  await choose(/Learn tags/);
   await choose(/Suggest tags for untagged files/);
   await see(page, "1 file with suggestions");
   await page.getByRole("checkbox", { name: /^Bills/ }).check();

@@ -70,7 +70,8 @@ export default {
     "Quorva will learn from tagged files in the chosen folder, then suggest tags for untagged files in this folder.",
   "folders.copy.spaces.autoTag.useSpaceFolder": "Use this folder",
   "folders.copy.spaces.autoTag.useSpaceFolderHint": "Reset to this folder",
-  "folders.copy.spaces.autoTag.noUntaggedMatched": "No untagged files in this folder matched the corpus.",
+  "folders.copy.spaces.autoTag.noUntaggedMatched":
+    "None of the learned tags fits an untagged file in this folder.",
 
   "workspace.relatedFailed": "Could not load related files: {error}",
   "workspace.historyFailed": "Could not load file history: {error}",

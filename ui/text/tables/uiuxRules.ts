@@ -14,7 +14,7 @@ export default {
   "rules.emptyDetail":
     "Describe what should happen or build the conditions yourself. Review the rule before you put it to work.",
   "rules.emptyEyebrow": "START WITH A SIMPLE RULE",
-  "rules.emptyHint": "For example. You choose the folders, conditions and when the rule runs.",
+  "rules.emptyHint": "This is an example. You choose the folders, conditions and when the rule runs.",
   "rules.emptyTitle": "Give your files a routine.",
   "rules.enabledLabel": "Enable {name}",
   "rules.exact": "Rules follow your exact conditions.",
@@ -102,7 +102,7 @@ export default {
   "rules.damaged": "Its conditions or actions can no longer be read. Edit it and write them again.",
   "rules.editor.actionType": "Action type",
   "rules.editor.spaceUpdateFailed":
-    "The rule was saved, but the folder connection for {name} could not be updated: {error}. Review its rule assignments in Folders.",
+    "The rule was saved, but it could not be assigned to {name}: {error}. Review its rules in Folders.",
   "rules.editor.advanced": "Rule settings",
   "rules.editor.advancedHint": "Priority, enabled state and what happens after a match",
   "rules.editor.aiHelp":
@@ -113,7 +113,7 @@ export default {
   "rules.editor.conditionValue": "Condition value",
   "rules.editor.configure": "Review & configure",
   "rules.editor.continuation": "Linked fallback rule",
-  "rules.editor.continuationHint": "This saved rule link is retained when you edit the visible fields.",
+  "rules.editor.continuationHint": "This link to another saved rule is kept when you edit this one.",
   "rules.editor.continueOnError": "Continue with the next action if this action fails",
   "rules.editor.describe": "Describe",
   "rules.editor.edit": "Edit rule",
