@@ -11,6 +11,7 @@
 #include "app/update/commands.h"
 #include "assistant/commands.h"
 #include "base/error.h"
+#include "base/pattern_faults.h"
 #include "bridge/commands.h"
 #include "clio/commands.h"
 #include "db/engine/encryption.h"
@@ -73,6 +74,7 @@ void add_system_commands(CommandTable& table) {
                  kUnsafeService, kNoDatabase, kDatabaseNotOpened, kStartAnew, kCannotRestart});
   table.phrases({kFolderLimit, kWatcherLimit});
   table.phrases({std::begin(kDatabasePhrases), std::end(kDatabasePhrases)});
+  table.phrases({std::begin(kPatternFaults), std::end(kPatternFaults)});
   table.quick("get_os_info", {}, [] { return system_facts(); });
   table.quick("open_disk_access_settings", {}, [] { throw Error(kNoDiskAccessSettings); });
   // A browser may take a moment to start, and no other command waits for that.

@@ -6,6 +6,9 @@
 
 #include <stdexcept>
 
+#include "base/meaning.h"
+#include "base/pattern_faults.h"
+
 namespace quorva {
 namespace {
 
@@ -107,6 +110,30 @@ const pcre2_code* code_of(const std::shared_ptr<const void>& code) {
   return static_cast<const pcre2_code*>(code.get());
 }
 
+Error fault(int code) {
+  const Phrase& phrase = [code]() -> const Phrase& {
+    switch (code) {
+      case PCRE2_ERROR_MISSING_CLOSING_PARENTHESIS:
+        return kParenthesisNotClosed;
+      case PCRE2_ERROR_UNMATCHED_CLOSING_PARENTHESIS:
+        return kParenthesisNotOpened;
+      case PCRE2_ERROR_MISSING_SQUARE_BRACKET:
+        return kBracketNotClosed;
+      case PCRE2_ERROR_CLASS_RANGE_ORDER:
+        return kRangeBackwards;
+      case PCRE2_ERROR_QUANTIFIER_INVALID:
+        return kNothingToRepeat;
+      case PCRE2_ERROR_END_BACKSLASH:
+        return kEndsWithBackslash;
+      default:
+        return kPatternUnreadable;
+    }
+  }();
+  char words[256] = "";
+  pcre2_get_error_message(code, reinterpret_cast<PCRE2_UCHAR*>(words), sizeof words);
+  return Error(meaning(phrase, words));
+}
+
 }  // namespace
 
 PatternLimit::PatternLimit()
@@ -120,11 +147,7 @@ Pattern::Pattern(std::string_view expression) {
   size_t place = 0;
   pcre2_code* code = pcre2_compile(reinterpret_cast<PCRE2_SPTR>(whole.data()), whole.size(), kOptions, &error,
                                    &place, nullptr);
-  if (!code) {
-    char reason[256] = "";
-    pcre2_get_error_message(error, reinterpret_cast<PCRE2_UCHAR*>(reason), sizeof reason);
-    throw Error(reason);
-  }
+  if (!code) throw fault(error);
   code_ = std::shared_ptr<const void>(code, [code](const void*) { pcre2_code_free(code); });
   pcre2_jit_compile(code, PCRE2_JIT_COMPLETE);  // Where the system allows none, matching is only slower.
 }

@@ -110,7 +110,7 @@ void add_commands(CommandTable& table, AutomationGuards& guards) {
   table.phrases({std::begin(kPreviewPhrases), std::end(kPreviewPhrases)});
   table.phrases({std::begin(kRuleProblems), std::end(kRuleProblems)});
   table.phrases({std::begin(kDraftProblems), std::end(kDraftProblems)});
-  table.phrases(field_phrases());
+  table.phrases(condition_phrases());
   table.phrases({kRuleDeletionNotKept});
   add_storage_commands(table);
   add_preview_commands(table);

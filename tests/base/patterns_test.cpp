@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "base/pattern_faults.h"
+
 namespace quorva {
 namespace {
 
@@ -58,12 +60,23 @@ TEST(PatternTest, BytesThatAreNoTextMatchNothingAndHarmNothing) {
 }
 
 TEST(PatternTest, ABrokenExpressionIsRefusedWithItsReason) {
-  try {
-    Pattern("(a");
-    FAIL();
-  } catch (const Error& error) {
-    EXPECT_STREQ(error.what(), "missing closing parenthesis");
+  const struct {
+    const char* expression;
+    Phrase phrase;
+  } cases[] = {
+      {"(a", kParenthesisNotClosed}, {"a)", kParenthesisNotOpened}, {"[a", kBracketNotClosed},
+      {"[z-a]", kRangeBackwards},    {"*.pdf", kNothingToRepeat},   {"a\\", kEndsWithBackslash},
+      {"(?<a", kPatternUnreadable},
+  };
+  for (const auto& [expression, phrase] : cases) {
+    try {
+      Pattern{expression};
+      ADD_FAILURE() << expression;
+    } catch (const Error& error) {
+      EXPECT_TRUE(error.is(phrase)) << expression << ": " << error.what();
+    }
   }
+  EXPECT_THAT([] { Pattern("(a"); }, testing::ThrowsMessage<Error>("missing closing parenthesis"));
 }
 
 TEST(PatternTest, AnExpressionThatNeedsAgesIsGivenUp) {

@@ -231,8 +231,8 @@ Comparison make_comparison(const Field& field, Comparator comparator, const Cond
     if (field.fact != Fact::kExtension) return test;
     return [=](std::string_view value) { return test(normalize_extension_text(value, comparator)); };
   }
-  throw Error(kComparatorMisfits,
-              {{"comparator", condition.comparator}, {"field", field_in_words(field.name())}});
+  throw Error(kComparatorMisfits, {{"comparator", comparator_in_words(condition.comparator)},
+                                   {"field", field_in_words(field.name())}});
 }
 
 }  // namespace quorva::rules

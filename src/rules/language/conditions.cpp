@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "rules/language/field_words.h"
 #include "rules/language/problems.h"
 
 namespace quorva::rules {
@@ -16,7 +17,8 @@ void refuse_negated_unknowns(const ConditionGroup& group, bool is_under_not) {
     const bool is_negated =
         is_under_not || condition.negate.value_or(false) || comparator == Comparator::kNotExists;
     if (is_negated && (!comparator || !parse_field(condition.field))) {
-      throw Error(kUnreadableCondition, {{"field", condition.field}, {"comparator", condition.comparator}});
+      throw Error(kUnreadableCondition, {{"field", field_in_words(condition.field)},
+                                         {"comparator", comparator_in_words(condition.comparator)}});
     }
   }
   for (const ConditionGroup& child : group.children) refuse_negated_unknowns(child, is_under_not);

@@ -36,6 +36,32 @@ constexpr FieldWords kFields[] = {
     {Fact::kTags, {"field.tags", "file.macos.tags"}},
 };
 
+struct ComparatorWords {
+  Comparator comparator;
+  Phrase phrase;
+};
+constexpr ComparatorWords kComparators[] = {
+    {Comparator::kEquals, {"comparator.equals", "equals"}},
+    {Comparator::kNotEquals, {"comparator.not_equals", "not_equals"}},
+    {Comparator::kContains, {"comparator.contains", "contains"}},
+    {Comparator::kNotContains, {"comparator.not_contains", "not_contains"}},
+    {Comparator::kStartsWith, {"comparator.starts_with", "starts_with"}},
+    {Comparator::kEndsWith, {"comparator.ends_with", "ends_with"}},
+    {Comparator::kIn, {"comparator.in", "in"}},
+    {Comparator::kNotIn, {"comparator.not_in", "not_in"}},
+    {Comparator::kWildcard, {"comparator.matches_wildcard", "matches_wildcard"}},
+    {Comparator::kRegex, {"comparator.regex", "regex"}},
+    {Comparator::kGreater, {"comparator.gt", "gt"}},
+    {Comparator::kGreaterOrEqual, {"comparator.gte", "gte"}},
+    {Comparator::kLess, {"comparator.lt", "lt"}},
+    {Comparator::kLessOrEqual, {"comparator.lte", "lte"}},
+    {Comparator::kOlderThan, {"comparator.older_than", "older_than"}},
+    {Comparator::kNewerThan, {"comparator.newer_than", "newer_than"}},
+    {Comparator::kBetween, {"comparator.between", "between"}},
+    {Comparator::kExists, {"comparator.exists", "exists"}},
+    {Comparator::kNotExists, {"comparator.not_exists", "not_exists"}},
+};
+
 }  // namespace
 
 Sentence field_in_words(std::string_view written) {
@@ -47,9 +73,19 @@ Sentence field_in_words(std::string_view written) {
   return words;
 }
 
-std::vector<Phrase> field_phrases() {
+Sentence comparator_in_words(std::string_view written) {
+  Sentence words{std::string(written)};
+  const auto comparator = parse_comparator(written);
+  if (!comparator) return words;
+  const auto known = std::ranges::find(kComparators, *comparator, &ComparatorWords::comparator);
+  if (known != std::end(kComparators)) words.code = known->phrase.code;
+  return words;
+}
+
+std::vector<Phrase> condition_phrases() {
   std::vector<Phrase> phrases;
   for (const FieldWords& field : kFields) phrases.push_back(field.phrase);
+  for (const ComparatorWords& comparator : kComparators) phrases.push_back(comparator.phrase);
   return phrases;
 }
 

@@ -1,4 +1,5 @@
-// The field of a condition in sentences for people: pages say it as the rule's editor does.
+// The field and the comparator of a condition in sentences for people: pages say them as the rule's editor
+// does.
 #pragma once
 
 #include <string_view>
@@ -8,9 +9,10 @@
 
 namespace quorva::rules {
 
-// Its text stays as it is written. What the editor does not offer is no phrase.
+// Their text stays as it is written. What the editor does not offer is no phrase.
 Sentence field_in_words(std::string_view written);
+Sentence comparator_in_words(std::string_view written);
 
-std::vector<Phrase> field_phrases();
+std::vector<Phrase> condition_phrases();
 
 }  // namespace quorva::rules

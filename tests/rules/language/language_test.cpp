@@ -464,5 +464,15 @@ TEST(Saving, TellsPagesEachProblemByItsCode) {
   }
 }
 
+TEST(Saving, TellsPagesTheWordsOfTheEditorForAComparatorThatMisfits) {
+  const auto problems = rule_problems({"ALL", {{"name", "older", "3 days"}}}, {});
+  ASSERT_EQ(problems.size(), 1u);
+  const json::Value phrase = json::phrase_value(problems.front().sentence);
+  const json::Value* cause = phrase.find("facts")->find("cause");
+  EXPECT_EQ(*cause, json::parse(R"({"code": "rules.comparator_misfits", "facts": {
+    "comparator": {"code": "comparator.older_than", "facts": {}},
+    "field": {"code": "field.name", "facts": {}}}})"));
+}
+
 }  // namespace
 }  // namespace quorva::rules
