@@ -101,7 +101,7 @@ void count(DuplicateMoveResult& result, const ScannedFile& copy, const LedgerMov
     throw Error(kNoDuplicatesFolder);
   } else {
     ++result.failed;
-    result.errors.push_back({copy.path, moved.reason.text});
+    result.errors.push_back({copy.path, moved.reason});
   }
 }
 

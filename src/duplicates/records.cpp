@@ -47,6 +47,7 @@ const json::Record DuplicateMoveError::record{
     "DuplicateMoveError",
     json::field("path", &DuplicateMoveError::path),
     json::field("message", &DuplicateMoveError::message),
+    json::phrase_field("messagePhrase", &DuplicateMoveError::message),
 };
 
 const json::Record DuplicateMoveResult::record{

@@ -9,6 +9,7 @@
 #include "bridge/events.h"
 #include "duplicates/scanned_file.h"
 #include "json/record.h"
+#include "json/sentence.h"
 
 namespace quorva {
 
@@ -79,7 +80,7 @@ struct DuplicateSelection {
 
 struct DuplicateMoveError {
   std::string path;
-  std::string message;
+  Sentence message;
   static const json::Record record;
 };
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/meaning.h"
+
 namespace quorva {
 
 namespace {
@@ -18,7 +20,7 @@ constexpr std::pair<std::errc, Phrase> kKnown[] = {
 
 Sentence sentence_of(std::error_code error) {
   const auto known = std::ranges::find_if(kKnown, [&](const auto& each) { return error == each.first; });
-  if (known != std::end(kKnown)) return known->second;
+  if (known != std::end(kKnown)) return meaning(known->second, error.message());
   return {kSystemFailure, {{"words", error.message()}}};
 }
 

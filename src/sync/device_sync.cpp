@@ -1,6 +1,7 @@
 #include "sync/device_sync.h"
 
 #include "base/log.h"
+#include "base/meaning.h"
 #include "sync/graph/graph_sync.h"
 #include "sync/rules/failures.h"
 #include "sync/rules/rule_sync.h"
@@ -17,7 +18,7 @@ RuleSyncResult DeviceSync::retry_failed_syncs(const std::string& token, const Ru
   try {
     if (take_due_failures(database_)) return sync::sync_rules(database_, {tokens_, token, run});
   } catch (const DatabaseError& error) {
-    throw Error(fmt::format("Retry sync failed: {}", error.what()));
+    throw Error(meaning(error.sentence(), fmt::format("Retry sync failed: {}", error.what())));
   }
   log_info("No failed syncs to retry");
   return {};

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "base/meaning.h"
 #include "json/sentence.h"
 #include "json/stored_sentence.h"
 #include "json/words.h"
@@ -18,7 +19,7 @@ int64_t count(const Connection& db, std::string_view what, std::string_view sql)
   try {
     return *db.first(sql, [](const Row& row) { return row.integer(0); });
   } catch (const DatabaseError& error) {
-    throw ProgramError(fmt::format("count {}: {}", what, error.what()));
+    throw Error(meaning(error.sentence(), fmt::format("count {}: {}", what, error.what())));
   }
 }
 

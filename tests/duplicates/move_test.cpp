@@ -127,6 +127,7 @@ TEST_F(DuplicateMove, OneGoodCopyStaysWhateverHappenedSince) {
     EXPECT_EQ(result.skipped_changed, changed);
     EXPECT_EQ(result.failed, failed);
     EXPECT_EQ(result.errors.size(), failed);
+    for (const DuplicateMoveError& error : result.errors) EXPECT_EQ(error.message.code, "system.not_found");
     EXPECT_EQ(result.session_id.has_value(), moved > 0);
     if (moved == 0) EXPECT_EQ(tree(), before);
   }

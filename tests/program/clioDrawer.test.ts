@@ -207,6 +207,6 @@ test("what fails at the next start, before a page listens, is named; a lost answ
   const row = (name: string) => page.getByRole("listitem", { name }).innerText();
   expect(await row("deed.txt")).toMatch(/^deed.txt\s+00058-Baker — Baker Ltd\s+Uploaded$/);
   expect(await row("lease.txt")).toMatch(/Uploading it again is safe[^]*Not confirmed$/);
-  expect(await row("will.txt")).toMatch(/No such file[^]*Failed$/);
+  expect(await row("will.txt")).toMatch(/no such file[^]*Failed$/);
   expect(inClio(firm.clio)).toEqual([`${kBaker} deed.txt: deed`, `${kBaker} lease.txt: lease`]);
 });

@@ -5,10 +5,13 @@
 
 namespace quorva {
 
-inline constexpr Phrase kDatabaseHeld{"database.held",
-                                      "Another Quorva process is most likely still holding the database."};
+inline constexpr Phrase kDatabaseHeld{
+    "database.held",
+    "Quorva’s database is busy, perhaps with another Quorva that still runs. Try again in a moment."};
 inline constexpr Phrase kDatabaseDamaged{
-    "database.damaged", "Quorva’s database is damaged, or was encrypted on another computer."};
+    "database.damaged",
+    "Quorva’s database is damaged, or was encrypted on another computer. "
+    "Quit Quorva and start it again to see what can be done."};
 inline constexpr Phrase kDatabaseClosed{
     "database.closed",
     "Quorva may not read or write its database. Check the rights of that file and its folder."};

@@ -64,7 +64,7 @@ void clean_up_after(std::span<const FileOperation> planned) {
 
 // Takes the rows of moves that never happened off the end, and answers them.
 std::vector<std::string> drop_planned_moves(std::vector<FileOperation>& rows) {
-  if (!rows.empty() && !can_be_seen(rows.back())) throw Error(kNotFound);  // Its drive may be away.
+  if (!rows.empty() && !can_be_seen(rows.back())) throw system_error(ENOENT);  // Its drive may be away.
   size_t first = rows.size();
   for (size_t i = rows.size(); i-- > 0 && !rows[i].undone;) {
     const Moved moved = has_moved(rows[i]);

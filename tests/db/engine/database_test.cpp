@@ -5,7 +5,9 @@
 
 #include <thread>
 
+#include "db/engine/failures.h"
 #include "db/settings.h"
+#include "os/system_error.h"
 #include "tests/sandbox.h"
 
 namespace quorva {
@@ -169,6 +171,23 @@ TEST_F(DatabaseTest, AFileThatCantBeReadIsToldAndLeftAlone) {
   EXPECT_EQ(refusal("letter.txt", {}), "file is not a database");
   EXPECT_EQ(sandbox_.read("letter.txt"), "Dear all, this is no database. It is a letter.");
   EXPECT_EQ(refusal("no folder/quorva.db", {}), "unable to open database file");
+}
+
+TEST_F(DatabaseTest, PeopleHearWhatHasFailedByTheEnginesCode) {
+  const struct {
+    int code;
+    Phrase phrase;
+  } cases[] = {
+      {SQLITE_BUSY_SNAPSHOT, kDatabaseHeld}, {SQLITE_LOCKED, kDatabaseHeld},
+      {SQLITE_NOTADB, kDatabaseDamaged},     {SQLITE_CORRUPT_INDEX, kDatabaseDamaged},
+      {SQLITE_IOERR_READ, kDiskFailure},     {SQLITE_FULL, kDiskFull},
+      {SQLITE_READONLY, kDatabaseClosed},    {SQLITE_CONSTRAINT, kDatabaseFailed},
+  };
+  for (const auto& [code, phrase] : cases) {
+    const DatabaseError error(code, "reworded");
+    EXPECT_TRUE(error.is(phrase)) << phrase.code;
+    EXPECT_STREQ(error.what(), "reworded");
+  }
 }
 
 }  // namespace

@@ -62,10 +62,7 @@ test.each<[SaidPhrase | undefined, string]>([
     { code: "duplicates.protected", facts: reason("protected.in_package") },
     `Quorva does not look for duplicates here: this is ${phrases["protected.in_package"]}.`,
   ],
-  [
-    { code: "system.disk_full", facts: {} },
-    "Set aside duplicates ran into a problem: No space left on device",
-  ],
+  [{ code: "system.disk_full", facts: {} }, "Set aside duplicates ran into a problem: The disk is full"],
   [undefined, "Set aside duplicates ran into a problem: Disk on fire"],
 ])("%o", (phrase, text) => {
   const failure = new Failure({ error: "Disk on fire", ...phrase });

@@ -166,5 +166,5 @@ test("a repair that fails says why", async () => {
   });
   const { index } = new Search("search");
   expect(await index.repair()).toBe(false);
-  expect(index.reason).toMatch("Another Quorva process is most likely still holding the database.");
+  expect(index.reason).toMatch("Quorva’s database is busy");
 });

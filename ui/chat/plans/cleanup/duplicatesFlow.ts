@@ -6,6 +6,7 @@ import { folderOf, isInside, joinPath } from "../../../lib/paths";
 import { rollBack } from "../../../plan/applyPlan";
 import { copiesIn, duplicatesError, scanDepth, selectCopies } from "../../../plan/duplicates";
 import { formatBytes } from "../../../text/bytes";
+import { say } from "../../../text/say";
 import type { Folder } from "../../model/blocks";
 import { finish, follow, type TurnContext } from "../../model/turn";
 import { programFileTest } from "../../safety/fileKinds";
@@ -146,11 +147,11 @@ async function moveCopies(
       return { status: "ready", text: t("chatHome.sort.applied.stopped") };
     return notPutBack();
   }
-  if (count === 0)
-    return {
-      status: "failed",
-      error: result.errors[0]?.message ?? t("chatHome.sort.duplicates.applied.noneMoved"),
-    };
+  if (count === 0) {
+    const [first] = result.errors;
+    const error = first && say(first.message, first.messagePhrase);
+    return { status: "failed", error: error ?? t("chatHome.sort.duplicates.applied.noneMoved") };
+  }
   const facts = {
     count,
     folder: folder.name,
