@@ -1,7 +1,8 @@
 // The line below a file's name: "1.5 KB · PDF file · Modified Mar 5, 2026".
 import type { FileMetadata } from "../../generated/commands";
 import { typeBadge } from "../../search/resultTexts";
-import { locale, number, t } from "../../text/language.svelte";
+import { sizeIn } from "../../text/bytes";
+import { locale, t } from "../../text/language.svelte";
 
 export function factsLine(
   name: string,
@@ -18,8 +19,8 @@ export function factsLine(
 }
 
 function sizeText(bytes: number): string {
-  if (bytes < 2 ** 10) return `${bytes} B`;
-  return bytes < 2 ** 20 ? `${number(bytes / 2 ** 10, 1)} KB` : `${number(bytes / 2 ** 20, 1)} MB`;
+  if (bytes < 2 ** 10) return sizeIn("b", bytes);
+  return bytes < 2 ** 20 ? sizeIn("kb", bytes / 2 ** 10, 1) : sizeIn("mb", bytes / 2 ** 20, 1);
 }
 
 function dateText(seconds: number): string {

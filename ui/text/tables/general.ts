@@ -16,6 +16,7 @@ export default {
   "renameDefault.desc":
     "New sorts start with clearer file names switched on. You can change it for each sort.",
   "backupLimit.name": "Auto-backup size limit",
+  "backupLimit.unit": "MB", // Behind the field for the number.
   "backupLimit.desc":
     "Files are copied before a sort moves them. Quorva asks first when they are larger than this. 0 means no limit.",
 };

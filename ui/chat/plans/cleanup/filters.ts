@@ -1,10 +1,10 @@
 // Which files are set aside and where to: what is asked for, as the core takes it and as the person reads it.
 import type { SetAsideCriteria } from "../../../generated/commands";
-import { locale, number } from "../../../text/language.svelte";
+import { sizeIn } from "../../../text/bytes";
+import { list, locale } from "../../../text/language.svelte";
 import type { SetAsideFilters } from "../../model/blocks";
 import { kPhotos, kVideos } from "../../safety/fileKinds";
 import { kDuplicatesFolder } from "../../safety/measures";
-import { list } from "../../../text/language.svelte";
 import { t } from "../../words/words";
 import { Refusal } from "../live/plan";
 import { safeName } from "../live/safeName";
@@ -61,7 +61,7 @@ export function describeFilters({
 }: SetAsideFilters): string {
   const endings = list(cleaned(extensions).map((extension) => `.${extension}`));
   const named = list(kinds.map((kind) => t(`chatHome.sort.setAside.kind.${kind}`)));
-  const size = mb && (mb >= 1_000 ? `${number(Math.round(mb / 100) / 10)} GB` : `${Math.round(mb)} MB`);
+  const size = mb && (mb >= 1_000 ? sizeIn("gb", Math.round(mb / 100) / 10) : sizeIn("mb", Math.round(mb)));
   const date =
     modifiedBefore &&
     new Intl.DateTimeFormat(locale.current, { dateStyle: "long" }).format(midnightOf(modifiedBefore));
