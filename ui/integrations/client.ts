@@ -7,15 +7,19 @@ import { phraseIn, wordsIn } from "../account/serviceAnswer";
 import { askService } from "../account/webService";
 import { codeOf, errorText, Failure } from "../bridge/failure";
 import type { SaidPhrase } from "../generated/commands";
-import { t } from "../text/language.svelte";
+
+const kSilent: SaidPhrase = {
+  code: "service.silent",
+  facts: { cause: { code: "net.connection_lost", facts: {} } },
+};
 
 type Method = "GET" | "POST" | "DELETE";
 
 export class ServiceFailure extends Failure {
   constructor(
-    message: string,
+    message: string, // In English, for usage events.
     readonly status: number, // 0 when no answer came.
-    phrase?: SaidPhrase,
+    phrase: SaidPhrase,
   ) {
     super({ error: message, ...phrase });
   }
@@ -28,7 +32,8 @@ export async function ask<Reply = object>(
   body?: object,
   signal: AbortSignal | null = null,
 ): Promise<Reply> {
-  if (!auth.token) throw new ServiceFailure(t("integrations.signInRequired"), 401);
+  if (!auth.token)
+    throw new ServiceFailure("Not signed in", 401, { code: "service.sign_in_first", facts: {} });
   let answer: Response;
   let text: string;
   try {
@@ -40,13 +45,12 @@ export async function ask<Reply = object>(
     text = await answer.text();
   } catch (failure) {
     console.warn("[integrations] no answer:", errorText(failure));
-    throw new ServiceFailure(t("adminAccess.errorNetwork"), 0);
+    throw new ServiceFailure(errorText(failure), 0, kSilent);
   }
   const reply = objectOf(text);
   if (answer.ok) return (reply ?? {}) as Reply;
   const { status } = answer;
-  const words = wordsIn(text, reply);
-  if (!words) throw new ServiceFailure(t("integrations.requestFailed", { status }), status);
+  const words = wordsIn(text, reply) ?? `HTTP ${status}`;
   throw new ServiceFailure(words, status, phraseIn(reply) ?? { code: "service.says", facts: { words } });
 }
 

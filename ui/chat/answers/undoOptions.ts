@@ -1,6 +1,5 @@
 // Lists the recent changes that can be put back.
 import { call } from "../../bridge/bridge";
-import { errorText } from "../../bridge/failure";
 import type { FileOperation, HistoryEntry } from "../../generated/commands";
 import { folderOf, nameOf } from "../../lib/paths";
 import type { Folder, UndoList } from "../model/blocks";
@@ -9,6 +8,7 @@ import { isUndoable, readSessions, ruleOf, sessionKind, timeOf } from "../model/
 import { say, sayError, untilStopped, type TurnContext } from "../model/turn";
 import { daysAgo, momentBefore, whenText } from "../words/when";
 import { list } from "../../text/language.svelte";
+import { sayFailure } from "../../text/say";
 import { ifAny, t } from "../words/words";
 
 export interface UndoRequest {
@@ -24,7 +24,7 @@ export async function showUndoOptions(
   turn: TurnContext,
   request: UndoRequest,
 ): Promise<{ blockId?: string; sessions: HistoryEntry[]; error?: string }> {
-  const history = await untilStopped(turn, readSessions(100).catch(errorText));
+  const history = await untilStopped(turn, readSessions(100).catch(sayFailure));
   if (typeof history === "string") {
     const error = t("chatHome.engine.undo.loadFailed", { error: history });
     sayError(turn, error, (turn) => showUndoOptions(turn, request));

@@ -31,8 +31,6 @@ export default {
   loadConnectionsFailed: "Failed to load connections",
   loadRequestsFailed: "Failed to load requests",
   noMatches: 'No matches for "{query}". Try a different search, or request a new integration below.',
-  requestFailed: "Request failed ({status})",
-  signInRequired: "Quorva sign-in required",
   title: "Integrations",
   tryAgain: "Try again",
   "voteCount.one": "{count} vote",

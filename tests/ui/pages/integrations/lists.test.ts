@@ -31,8 +31,8 @@ test.each([
     false,
   ],
   [502, "Bad Gateway", "Quorva’s service says: “Bad Gateway”", false],
-  [502, "\n<html><h1>Bad Gateway</h1>\n</html>", "Request failed (502)", false],
-  [400, { detail: [1] }, "Request failed (400)", false],
+  [502, "\n<html><h1>Bad Gateway</h1>\n</html>", "Quorva’s service says: “HTTP 502”", false],
+  [400, { detail: [1] }, "Quorva’s service says: “HTTP 400”", false],
 ])("a refusal with %i and %j", async (status, body, text, isEnded) => {
   answer(status, body);
   const failure = await ask("GET", "catalog/").catch((failure: unknown) => failure);

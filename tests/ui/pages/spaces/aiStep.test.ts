@@ -75,6 +75,12 @@ test("why the model did not run is said once, beside the other warnings", () => 
     expect.stringContaining("only your rules are shown. The model's answer named none of the files."),
     "Another rule is broken.",
   ]);
+  const stored = runNotes({
+    ...{ rows: [], counts: {} as CombinedPreview["counts"] },
+    aiStep: { skippedReason: "failed", error: "Too slow" },
+    warnings: ["Another rule is broken.", "The AI step did not run: Too slow"],
+  } as unknown as CombinedPreview);
+  expect(stored).toEqual([expect.stringContaining("Too slow"), "Another rule is broken."]);
 });
 
 test("an undo takes the AI's moves first, then the rules from the last to the first", () => {

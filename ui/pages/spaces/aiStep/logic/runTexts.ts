@@ -1,6 +1,11 @@
 // A run in words: its counts and notes, where each file goes, and how it ended.
 import { Failure } from "../../../../bridge/failure";
-import type { AiStepApplyResult, CombinedPreview, PreviewRow } from "../../../../generated/commands";
+import type {
+  AiStepApplyResult,
+  CombinedPreview,
+  PreviewRow,
+  SaidPhrase,
+} from "../../../../generated/commands";
 import { ageOf } from "../../../../lib/age";
 import { modelTrouble } from "../../../../plan/recovery";
 import { ai } from "../../../../state/ai.svelte";
@@ -41,6 +46,9 @@ export function summaryLine({ counts, aiStep }: CombinedPreview): string {
 export function runNotes(preview: CombinedPreview): string[] {
   const { counts, rows, warnings, warningPhrases } = preview;
   const { skippedReason, error, errorPhrase } = preview.aiStep;
+  // Earlier versions have stored no phrases.
+  const isSaidAbove = (warning: string, phrase: SaidPhrase | null = null) =>
+    phrase ? phrase.code === "ai_step.did_not_run" : Boolean(error) && warning.endsWith(error!);
   const isWorthSaying = skippedReason && (skippedReason !== "no_leftovers" || rows.length > 0);
   return [
     ...(error
@@ -51,9 +59,7 @@ export function runNotes(preview: CombinedPreview): string[] {
     ...counted("aiStep.preview.carriedOver", counts.carriedOver),
     ...counted("aiStep.preview.cappedByDaily", counts.cappedByDaily),
     ...counted("aiStep.preview.skippedFiled", counts.skippedAlreadyFiled + counts.skippedAiOutput),
-    ...sayAll(warnings, warningPhrases).filter(
-      (_, i) => warningPhrases?.[i]?.code !== "ai_step.did_not_run", // That was said above.
-    ),
+    ...sayAll(warnings, warningPhrases).filter((_, i) => !isSaidAbove(warnings[i]!, warningPhrases?.[i])),
   ];
 }
 
