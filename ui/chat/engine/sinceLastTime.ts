@@ -36,10 +36,8 @@ export async function sinceLastTime(sessions: readonly HistoryEntry[]): Promise<
   const count = entries.filter(
     ({ isDirectory, modified }) => !isDirectory && timeOf(modified) > endOf(last),
   ).length;
-  const files = t("chatHome.engine.count.files", { count: last.fileCount });
   const facts = {
     count,
-    files,
     folder: folder.name,
     day: dayText(timeOf(last.createdAt)),
     folders: ifAny("chatHome.engine.count.folders", await countFolders(last)),
@@ -56,7 +54,10 @@ export async function sinceLastTime(sessions: readonly HistoryEntry[]): Promise<
   };
   const sorted = item(
     "lastSort",
-    t(`chatHome.engine.since.lastSort.detail${facts.folders ? "" : "NoFolders"}`, facts),
+    t(`chatHome.engine.since.lastSort.detail${facts.folders ? "" : "NoFolders"}`, {
+      ...facts,
+      count: last.fileCount,
+    }),
   );
   return count > 0 ? [item("newFiles", t("chatHome.engine.since.newFiles.detail", facts)), sorted] : [sorted];
 }

@@ -94,8 +94,10 @@ export default {
   "engine.rule.pointer":
     "Automatic rules are an advanced feature: they run on their own whenever new files arrive, without asking first. You can set one up under [Advanced → Rules](/automations) in the sidebar. I can sort the folder once now instead: just say “sort it”.",
 
-  "engine.since.lastSort.detail": "{files} moved into {folders}",
-  "engine.since.lastSort.detailNoFolders": "{files} moved",
+  "engine.since.lastSort.detail.one": "{count} file moved into {folders}",
+  "engine.since.lastSort.detail.other": "{count} files moved into {folders}",
+  "engine.since.lastSort.detailNoFolders.one": "{count} file moved",
+  "engine.since.lastSort.detailNoFolders.other": "{count} files moved",
   "engine.since.lastSort.title": "You sorted {folder} {day}",
   "engine.since.newFiles.detail": "Since you sorted it {day}",
   "engine.since.newFiles.title.one": "{count} new file in {folder}",
@@ -136,8 +138,8 @@ export default {
   "engine.undo.count.renamedOnly.other": "{count} files renamed",
   "engine.undo.count.renamedToo.one": "{count} renamed",
   "engine.undo.count.renamedToo.other": "{count} renamed",
-  "engine.undo.count.toDuplicates.one": "{count} file moved to Duplicates",
-  "engine.undo.count.toDuplicates.other": "{count} files moved to Duplicates",
+  "engine.undo.count.toDuplicates.one": "{count} file moved to _Duplicates",
+  "engine.undo.count.toDuplicates.other": "{count} files moved to _Duplicates",
   "engine.undo.detail": "{when} · {what}",
   "engine.undo.event.all": "You chose “{label}” · {time}",
   "engine.undo.event.card": "You chose “Undo” · {time}",
