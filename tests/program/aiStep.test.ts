@@ -215,7 +215,7 @@ test("without a model the rules work, and the AI step says what is missing", asy
   const space = await startSpace(["old.pdf"], { hasModel: false });
   await space.set(kOn);
   const page = await space.openPage();
-  await see(page, "The AI step needs one to follow your instruction");
+  await see(page, "the AI step can't follow your instruction");
   await space.arrive(["ann.txt", "bill.pdf"], 1);
   await press(page, "Sort them now");
   await see(page, "The AI step could not sort these files.");

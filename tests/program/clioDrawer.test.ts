@@ -151,7 +151,7 @@ test("“Open in Quorva” opens the drawer on that matter from another page, an
 
   await press(page, "Cancel");
   await press(page, "Sort to Clio");
-  await page.getByText("Pick a folder. Quorva classifies").waitFor();
+  await page.getByText("Pick a folder. Quorva looks at its files").waitFor();
 });
 
 test("when Clio has ended the grant, each file says what to do, and the card asks to reconnect", async () => {

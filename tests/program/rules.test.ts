@@ -150,7 +150,7 @@ test("a sentence becomes a rule, which is repaired, refined and saved", async ()
     });
   await expect.poll(isInView, { timeout: 60_000 }).toBe(true);
   await press(page, "Save Rule");
-  await see(page, "save once more to keep it like this"); // The model has chosen that it runs by itself.
+  await see(page, "save again to keep the rule like this"); // The model has chosen that it runs by itself.
   await press(page, "Save Rule");
   await see(page, "Rule saved");
   expect(await quorva.call("get_rules", {})).toMatchObject([{ conditions: names, triggerType: "on_change" }]);
