@@ -14,7 +14,7 @@ export default {
   entryInUse: "Another run is still working on this entry of Activity.",
   fileNotWritten: "{file} could not be written: {cause}",
   folderNotFound: "The folder can’t be found: {cause}",
-  folderNotMade: "The folder {folder} could not be made: {cause}",
+  folderNotMade: "The folder {folder} could not be created: {cause}",
   folderPaused: "The folder “{space}” is paused.",
   folderRefused:
     "Quorva doesn’t organize {folder}: it is {reason}. Choose an ordinary folder, such as Downloads, Documents, or one for a project.",
@@ -39,7 +39,7 @@ export default {
   noFullPath: "Quorva can’t watch {folder}, because that is not a full path.",
   noMovesRecorded: "Activity has no record of the files of this sort, so it can’t be undone.",
   noSuchEntry: "Activity has no such entry.",
-  noTagCorpus: "There is no tag corpus for {folder} yet. Build one first.",
+  noTagCorpus: "Quorva has not learned any tags from {folder} yet. Let it do that first.",
   nothingRecorded: "Nothing is recorded for this entry.",
   nothingThere: "There is nothing at {folder}.",
   notRecorded: "This could not be recorded in Activity, so nothing was moved: {cause}",
