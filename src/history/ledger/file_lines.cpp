@@ -133,16 +133,16 @@ void FileLines::note_identity(Step& step, const Place& from) {
   own = &known->first;
 }
 
-void FileLines::add_undo(int of, std::string session, std::string from, std::string to) {
+int FileLines::add_undo(int of, std::string session, std::string from, std::string to) {
   const Step& undone = steps_[of];
-  add({.session = std::move(session),
-       .by = By::kUndo,
-       .from = std::move(from),
-       .to = std::move(to),
-       .is_folder = undone.is_folder,
-       .size = undone.size,
-       .hash = undone.hash},
-      undone.item);
+  return add({.session = std::move(session),
+              .by = By::kUndo,
+              .from = std::move(from),
+              .to = std::move(to),
+              .is_folder = undone.is_folder,
+              .size = undone.size,
+              .hash = undone.hash},
+             undone.item);
 }
 
 FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from) {
@@ -501,7 +501,9 @@ std::vector<fs::path> FileLines::left_folders(const std::vector<int>& steps,
     }
   };
   for (const int step : steps) {
-    if (!folders.contains(steps_[step].to_folder)) add(steps_[step].to_folder);
+    const bool is_run = steps_[step].by == By::kRun;
+    const Item folder = is_run ? steps_[step].to_folder : steps_[step].from_folder;
+    if (!folders.contains(folder)) add(folder);
     const Item item = steps_[step].item;  // One that has stayed, empty, until its own move was undone.
     const auto there = folders_.find(things_[item].place);
     const bool is_there = there != folders_.end() && there->second == item;

@@ -67,7 +67,7 @@ class FileLines {
 
   // In the order in which files moved. `item` is known to whoever has just moved it. Answers its number.
   int add(Step step, std::optional<Item> item = {});
-  void add_undo(int of, std::string session, std::string from, std::string to);
+  int add_undo(int of, std::string session, std::string from, std::string to);
   // After the last row: sees by the marks of the rows what a person has moved.
   void follow_marks();
 
@@ -113,8 +113,8 @@ class FileLines {
   // And those that are at home in it, but came back while another folder had its place.
   std::vector<Item> strays_of(Item folder) const;
   std::vector<Item> folders_above(Item folder) const;  // With itself, inner ones first.
-  // Those that runs have made, and through which these steps had led. One that was moved as a whole goes by
-  // its own undo.
+  // Those that runs have made, and through which these steps had led, or out of which an undo has taken a
+  // file. One that was moved as a whole goes by its own undo.
   std::vector<std::filesystem::path> left_folders(const std::vector<int>& steps,
                                                   const std::string& session) const;
   bool was_made(Item folder) const { return things_[folder].was_made; }

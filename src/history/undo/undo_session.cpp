@@ -293,6 +293,7 @@ class SessionUndo {
   }
 
   bool has_yet_to_leave(const fs::path& place, const fs::path& for_file, int step) {
+    if (place == for_file) return false;  // It lies at home.
     if (is_planned(place)) move_planned();
     // Only its letter case was changed, which took a third name.
     if (place != for_file && same_file_path(place, for_file)) return true;
@@ -439,7 +440,7 @@ class SessionUndo {
   }
 
   void note_move(int step, const fs::path& from, const fs::path& to) {
-    lines_.add_undo(step, ledger_ ? ledger_->session_id() : "", from, to);
+    left_by_.push_back(lines_.add_undo(step, ledger_ ? ledger_->session_id() : "", from, to));
     free_places_.forget();
     if (!ledger_) return;
     context_.contents.has_moved(from, to);
@@ -506,7 +507,7 @@ class SessionUndo {
     }
     lines_.mark(steps, true);
     for (const int each : steps) {
-      all_settled_.push_back(each);
+      left_by_.push_back(each);
       context_.settled_runs.insert(lines_.at(each).session);
       if (ledger_) marks_.add(lines_.at(each).id);
     }
@@ -524,7 +525,7 @@ class SessionUndo {
   }
 
   std::vector<fs::path> folders_to_remove() const {
-    std::vector<fs::path> folders = lines_.left_folders(all_settled_, session_);
+    std::vector<fs::path> folders = lines_.left_folders(left_by_, session_);
     for (const FileLines::Item folder : removed_again_) folders.push_back(lines_.path(folder));
     return folders;
   }
@@ -564,7 +565,7 @@ class SessionUndo {
   FolderRights removed_folders_;               // Those of them that are gone.
   FreePlaces free_places_;
   std::unordered_set<std::string> restored_places_;  // Where this undo has put files.
-  std::vector<int> all_settled_;
+  std::vector<int> left_by_;                         // The steps that may have left empty folders.
   std::vector<FileLines::Item> removed_again_;
 
   uint64_t handled_ = 0;

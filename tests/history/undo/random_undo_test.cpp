@@ -173,11 +173,7 @@ class RandomUndoTest : public UndoTestBase {
     }
     if (sorted.empty() || has_swapped_) return;
     const std::string one = one_of(sorted), other = one_of(sorted);
-    std::vector<std::string> there = folders();
-    std::erase_if(there, [&](const std::string& each) {  // One of a run stays when something is in it.
-      const auto item = lines.folder_known_at(folder / each);
-      return item && lines.was_made(*item);
-    });
+    const std::vector<std::string> there = folders();
     if (there.empty()) return;
     const std::string to = one == other ? one_of(there) + "/" + fs::path(one).filename().native() : other;
     if (one == other && fs::exists(folder / to)) return;

@@ -284,9 +284,9 @@ TEST_F(UndoSessionTest, FilesThatThePersonHasExchangedBetweenFoldersGoHomeEachTo
   move_by_hand("d", "z/c");
   EXPECT_THROW(execute_file_revert(*db, folder / "x/a", folder / "a", {}, false), Error);  // It is "b".
   undo(first);
-  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "y/b: c", "z/"));
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "y/b: c"));
   undo(second);
-  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c", "y/"));
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c"));
 }
 
 TEST_F(UndoSessionTest, AFileThatThePersonHadTakenHomeBeforeIsHomeForBothRuns) {
@@ -625,6 +625,25 @@ TEST_F(UndoSessionTest, AnEmptyFolderOfARunGoesWhenItsOwnMoveIsUndone) {
   const std::string moved = sort({{"x", "y/x"}});
   undo(first);
   undo(moved);
+  EXPECT_EQ(tree(), before);
+}
+
+TEST_F(UndoSessionTest, AFileThatItsRunHasTakenBackItselfIsNotMoved) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const UndoResult result = undo(sort({{"b", "x/b"}, {"a", "x/y/a"}, {"x/y/a", "a"}}));
+  EXPECT_THAT(rows(result.undo_session_id), ElementsAre("x/b -> b"));
+  EXPECT_EQ(tree(), before);
+}
+
+TEST_F(UndoSessionTest, AFolderOfARunGoesWithTheLastFileThatThePersonHasPutThere) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string first = sort({{"a", "x/a"}});
+  const std::string second = sort({{"b", "y/b"}});
+  move_by_hand("y/b", "x/b");
+  undo(first);
+  undo(second);
   EXPECT_EQ(tree(), before);
 }
 
