@@ -93,7 +93,8 @@ void tell(PreflightResult& result, const std::vector<FileOperation>& operations,
       result.warnings.push_back(
           {kMovedOnTo, {{"file", operation.file_name}, {"place", way->second.found.path.native()}}});
     } else if (way->second.reason.code == kWaitsForFolder.code ||
-               way->second.reason.code == kDriveAway.code) {
+               way->second.reason.code == kDriveAway.code ||
+               way->second.reason.code == kOldFolderNotMade.code) {
       result.warnings.push_back(way->second.reason);
     }
     const fs::path& place = way->second.found.path;

@@ -26,6 +26,7 @@
 #include "history/undo/undone_marks.h"
 #include "os/file_facts.h"
 #include "os/file_manager.h"
+#include "os/system_error.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -420,7 +421,16 @@ class SessionUndo {
       ledger_->move_all(planned_, context_.run, after_each);
       if (moved < planned_.size()) result_.cancelled = true;
     } else {
+      std::map<fs::path, bool> are_taken;
       for (size_t i = 0; i < planned_.size(); ++i) {
+        const fs::path folder = planned_[i].to.parent_path();
+        const auto [is_taken, is_new] = are_taken.try_emplace(folder);
+        if (is_new) is_taken->second = has_file_in_its_place(folder);
+        if (is_taken->second) {
+          const Sentence cause = sentence_of(std::make_error_code(std::errc::not_a_directory));
+          fail(planned_steps_[i], {kOldFolderNotMade, {{"folder", folder.native()}, {"cause", cause}}});
+          continue;
+        }
         context_.disk.move(planned_[i].from, planned_[i].to, lines_.at(planned_steps_[i]).is_folder);
         has_moved(planned_steps_[i], planned_[i].from, planned_[i].to);
       }
@@ -429,6 +439,16 @@ class SessionUndo {
     planned_steps_.clear();
     planned_items_.clear();
     planned_places_.clear();
+  }
+
+  // Then nothing can be put into it.
+  bool has_file_in_its_place(const fs::path& folder) const {
+    for (fs::path above = folder; above.has_relative_path(); above = above.parent_path()) {
+      const auto real = context_.disk.real(above);
+      if (const auto facts = real ? file_facts_behind_links(*real) : std::nullopt)
+        return facts->kind != FileKind::kFolder;
+    }
+    return false;
   }
 
   void has_moved(int step, const fs::path& from, const fs::path& to) {

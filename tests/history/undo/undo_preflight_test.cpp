@@ -157,6 +157,20 @@ TEST_F(UndoPreflightTest, TellsWhereAFileWillLieThatThePersonHasPutIntoAMovedFol
   EXPECT_THAT(tree(), ElementsAre("a: new", "b: b", "in/a: a", "in/c: in/c"));
 }
 
+TEST_F(UndoPreflightTest, PromisesNoFileWhoseFolderHasLostItsPlaceToAFile) {
+  for (const char* file : {"docs/a", "docs/old/b", "c"}) put(file, file);
+  const std::string session = sort({{"docs/a", "x/a"}, {"docs/old/b", "x/b"}, {"c", "x/c"}});
+  fs::remove_all(folder / "docs");
+  put("docs", "a file");
+  const PreflightResult result = check(session);
+  EXPECT_THAT(told(result), ElementsAre("a: missing", "b: missing", "c: ok"));
+  EXPECT_THAT(texts(result.warnings),
+              ElementsAre("Cannot create directory: " + (folder / "docs").native(),
+                          "Cannot create directory: " + (folder / "docs/old").native()));
+  EXPECT_EQ(undo(session).files_failed, 2u);
+  EXPECT_THAT(tree(), ElementsAre("c: c", "docs: a file", "x/a: docs/a", "x/b: docs/old/b"));
+}
+
 TEST_F(UndoPreflightTest, AFileThatStaysWhereThePersonHasPutItGoesNowhere) {
   put("a", "a");
   put("y/b", "b");
