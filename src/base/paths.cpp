@@ -62,6 +62,16 @@ void add_names(std::vector<PathPart>& parts, std::string_view path, size_t begin
   }
 }
 
+// Takes the first name off a native path. Empty at its end.
+std::string_view take_name(std::string_view& path) {
+  for (;;) {
+    path.remove_prefix(std::min(path.find_first_not_of('/'), path.size()));
+    const std::string_view name = path.substr(0, path.find('/'));
+    path.remove_prefix(name.size());
+    if (name != ".") return name;
+  }
+}
+
 }  // namespace
 
 std::string strip_verbatim_prefix(std::string_view path) {
@@ -125,6 +135,13 @@ std::vector<std::string_view> folder_ancestors(std::string_view path) {
 }
 
 bool is_within(std::string_view path, std::string_view folder) {
+  if (is_native(path) && is_native(folder)) {  // Asked for thousands of files, so without lists of names.
+    for (;;) {
+      const std::string_view name = take_name(folder);
+      if (name.empty()) return true;
+      if (take_name(path) != name) return false;
+    }
+  }
   const auto parts = path_parts(path);
   const auto above = path_parts(folder);
   return !above.empty() && above.size() <= parts.size() &&

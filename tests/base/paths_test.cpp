@@ -112,6 +112,7 @@ TEST(PathsTest, AFolderHoldsOnlyWhatLiesBelowIt) {
   EXPECT_TRUE(is_within("/a/Docs", "/a/Docs"));
   EXPECT_TRUE(is_within(R"(C:/a/b)", R"(C:\a)"));
   EXPECT_TRUE(is_within("/a", "/"));
+  EXPECT_TRUE(is_within("//a/./Docs/x", "/a//Docs/."));
   EXPECT_FALSE(is_within("/a/Docs2", "/a/Docs"));
   EXPECT_FALSE(is_within("/a/docs/x", "/a/Docs"));
   EXPECT_FALSE(is_within("/a", "/a/Docs"));
