@@ -89,18 +89,26 @@ bool is_cloud_placeholder(int open_file) {
   return has_no_data;
 }
 
+bool keeps_file_numbers(const std::filesystem::path& file) {
+  return !lies_on_one_of(file, {MSDOS_SUPER_MAGIC, EXFAT_SUPER_MAGIC, FUSE_SUPER_MAGIC});
+}
+
 bool may_be_touched_since(const std::filesystem::path& file, WallTime time) {
   constexpr std::chrono::seconds kCoarseClock{1};
   const auto facts = file_facts(file);
-  return facts && (facts->changed + kCoarseClock >= time ||
-                   lies_on_one_of(file, {MSDOS_SUPER_MAGIC, EXFAT_SUPER_MAGIC, FUSE_SUPER_MAGIC}));
+  return facts && (facts->changed + kCoarseClock >= time || !keeps_file_numbers(file));
 }
 
 static std::optional<FileDetails> details_of(const std::filesystem::path& file, int flags) {
   struct statx facts {};
   if (statx(AT_FDCWD, file.c_str(), flags, STATX_BASIC_STATS | STATX_BTIME, &facts) != 0) return std::nullopt;
-  FileDetails details{kind_of(facts.stx_mode), facts.stx_size, std::nullopt, time_of(facts.stx_mtime),
-                      time_of(facts.stx_atime)};
+  FileDetails details{.kind = kind_of(facts.stx_mode),
+                      .size = facts.stx_size,
+                      .created = std::nullopt,
+                      .number = facts.stx_ino,
+                      .names = facts.stx_nlink,
+                      .modified = time_of(facts.stx_mtime),
+                      .accessed = time_of(facts.stx_atime)};
   if (facts.stx_mask & STATX_BTIME) details.created = time_of(facts.stx_btime);
   details.is_cloud_placeholder =
       may_be_placeholder(facts.stx_mode, facts.stx_blocks, facts.stx_size) && is_cloud_placeholder(file);

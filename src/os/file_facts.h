@@ -29,8 +29,12 @@ std::optional<FileFacts> file_facts(const std::filesystem::path& file);
 std::optional<FileFacts> file_facts_behind_links(const std::filesystem::path& file);
 std::optional<FileFacts> file_facts(int open_file);
 
-// Whether somebody may have changed, moved or made it since then. Memory sticks and what programs make look
-// like a folder don't keep that time, so there it may always be.
+// Memory sticks, and what programs make look like a folder, number all files anew each time. They keep no
+// time of change, either.
+bool keeps_file_numbers(const std::filesystem::path& file);
+
+// Whether somebody may have changed, moved or made it since then. Where that time isn't kept, it may always
+// be.
 bool may_be_touched_since(const std::filesystem::path& file, WallTime time);
 
 // A file that has a size but nothing on this disk: its content
@@ -43,6 +47,8 @@ struct FileDetails {
   FileKind kind = FileKind::kOther;
   uint64_t size = 0;
   std::optional<WallTime> created;  // Not every file system keeps it.
+  uint64_t number = 0;
+  uint64_t names = 1;  // Hard links.
   WallTime modified;
   WallTime accessed;
   bool is_cloud_placeholder = false;
