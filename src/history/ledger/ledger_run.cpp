@@ -273,7 +273,7 @@ LedgerRun::Row LedgerRun::plan(const LedgerMove& move, Group& group) {
   if (!facts) return known(failure(move, Step::kMove, last_error()));
   row.is_folder = facts->kind == FileKind::kFolder;
 
-  if (group.promises(move.to) || file_facts(move.to)) {
+  if (group.promises(move.to) || (!move.is_free && file_facts(move.to))) {
     if (same_file_path(move.from, move.to)) return known({State::kAlreadyThere, move.from});
     if (move.if_taken == LedgerMove::IfTaken::kFail) {
       return known(failure(move, Step::kMove, std::make_error_code(std::errc::file_exists)));

@@ -58,6 +58,7 @@ struct LedgerMove {
   std::string name = {};                  // For History; without one it is the name that the file had.
   std::function<bool()> may_move = {};    // Asked right before it moves.
   std::optional<ContentFingerprint> content = {};  // If it has just been read.
+  bool is_free = false;  // `to`, as has just been seen. What comes there meanwhile is never replaced.
 };
 
 struct LedgerMoveResult {

@@ -277,7 +277,11 @@ class SessionUndo {
     }
     way(step).home = home;
     const ContentFingerprint* content = context_.contents.find(place);
-    planned_.push_back({.from = place, .to = home, .if_taken = if_taken, .name = operation.file_name});
+    planned_.push_back({.from = place,
+                        .to = home,
+                        .if_taken = if_taken,
+                        .name = operation.file_name,
+                        .is_free = if_taken != LedgerMove::IfTaken::kReplace});
     if (content) planned_.back().content = *content;
     planned_steps_.push_back(step);
     if (ledger_) ++still_to_move_;

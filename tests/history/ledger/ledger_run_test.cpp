@@ -68,6 +68,21 @@ TEST_F(LedgerRunTest, NamesThatBecomeFreeOnTheWayAreUsed) {
   EXPECT_EQ(list_session_operations(db, "s").at(3).operation_type, "folder_move");
 }
 
+TEST_F(LedgerRunTest, WhatHasComeToAFreePlaceSinceIsNotReplaced) {
+  put("a", "a");
+  put("b", "b");
+  put("x/a", "another");
+  put("x/b", "another");
+  LedgerMove stays = move("a", "x/a", IfTaken::kFail), goes = move("b", "x/b");
+  stays.is_free = goes.is_free = true;
+  LedgerRun run(*db, entry());
+  EXPECT_EQ(run.move(stays).error, std::errc::file_exists);
+  EXPECT_EQ(run.move(goes).place, folder / "x/b (1)");
+  run.close();
+  EXPECT_THAT(tree(), ElementsAre("a: a", "x/a: another", "x/b (1): b", "x/b: another"));
+  EXPECT_THAT(rows("s"), ElementsAre("b -> x/b (1)"));
+}
+
 // Then the next ones are planned while these move, but not those that depend on them.
 TEST_F(LedgerRunTest, VeryManyMovesComeOutAsIfEachWerePlannedInItsTurn) {
   std::vector<LedgerMove> moves;
