@@ -22,6 +22,7 @@
 #include "history/ledger/failures.h"
 #include "history/ledger/identity.h"
 #include "history/undo/free_places.h"
+#include "history/undo/move_beside.h"
 #include "history/undo/moved_file_trace.h"
 #include "history/undo/undone_marks.h"
 #include "os/file_facts.h"
@@ -422,7 +423,7 @@ class SessionUndo {
     };
     if (ledger_) {
       ledger_->make_folders_again(std::exchange(removed_folders_, {}));
-      ledger_->move_all(planned_, context_.run, after_each);
+      move_beside(*ledger_, planned_, context_.run, after_each);
       if (moved < planned_.size()) result_.cancelled = true;
     } else {
       std::map<fs::path, bool> are_taken;
