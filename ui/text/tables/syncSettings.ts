@@ -4,7 +4,7 @@ export default {
   description:
     "Keeps your rules in your account, so that each computer that signs in to it has the same ones. Your files are never sent.",
   when: "When would I use this?",
-  help: "Rules sync by themselves when Quorva starts and when you open Rules. Press “Sync now” to send or fetch a change at once.\n\nIn a team, and only then, “Sync now” also shares the entries that you edit by hand in People & topics, with their details, and brings those of your colleagues. All other entries stay here.",
+  help: "Rules sync by themselves when Quorva starts and when you open Rules. Press “Sync now” to send or fetch a change at once.\n\nIn a team, and only then, “Sync now” also shares the people and topics that you edit by hand, with their details, and brings those of your colleagues. All others stay here.",
   signIn: "Sign in to sync with your account.",
   needsAttention: "Sync needs attention",
   checking: "Checking sync status…",
