@@ -2,8 +2,9 @@
 // people and models make them as long as they like.
 export function cutTexts() {
   const names = [...window.names, "Quorva Cloud"]; // The AI in use gives way to the long name of a team.
+  const asWords = (text) => ` ${text.replace(/[^\p{L}\p{N}]+/gu, " ").trim()} `;
   const isName = (text) =>
-    names.some((name) => name.includes(text) || (name.length > 3 && text.includes(name)));
+    names.some((name) => name.includes(text) || (name.length > 3 && asWords(text).includes(asWords(name))));
   function holds(element) {
     const { overflowX, position } = getComputedStyle(element);
     return overflowX !== "visible" || position === "fixed" || element.matches("button, .card, .badge");
@@ -14,6 +15,7 @@ export function cutTexts() {
     const text = node.data.trim();
     const element = node.parentElement;
     if (element.closest("[role=tree]")) continue; // A line for each file, whose tooltip has it all.
+    if (element.closest("pre")) continue; // Commands, which scroll sideways.
     if (!text || !element.checkVisibility({ visibilityProperty: true })) continue;
     const range = document.createRange();
     range.selectNodeContents(node);

@@ -5,7 +5,7 @@
 // What models and people have written counts as names. What the core says does not: it comes with a phrase.
 export function rememberNames() {
   const names = (window.names = new Set());
-  const kSaid = /^(errors?|message|warnings?|statusMessage|kind|status|phase)$/i;
+  const kSaid = /(errors?|message|warnings?)$|^(kind|status|phase)$/i;
   function remember(value, field = "") {
     if (typeof value === "string") names.add(value);
     if (!value || typeof value !== "object") return;
@@ -22,14 +22,14 @@ export function rememberNames() {
   Response.json = (value, options) => (remember(value), json.call(Response, value, options));
 }
 
-export function foreignWords(bareSentences) {
+export function foreignWords() {
   const kNames =
     "Quorva Cloud, OpenAI, Anthropic, OpenRouter, Ollama, LM Studio, Google Drive, Zotero, Clio, ChatGPT, Claude, " +
     "Gemini, KB, MB, GB, TB, _Duplicates, _Needs Review, Needs Review";
   const kSameEverywhere = "code, kbd, [translate=no], body [lang]";
   const languages = [...document.querySelectorAll("body [lang]")].map((name) => name.textContent);
   const wordsOf = (text) => text.toLowerCase().match(/\p{Script=Latin}[\p{Script=Latin}\p{M}'’]+/gu) ?? [];
-  const known = [...window.names, ...kNames.split(", "), ...languages, ...bareSentences].map(wordsOf);
+  const known = [...window.names, ...kNames.split(", "), ...languages].map(wordsOf);
   // A name may be cut short, and a wish is told without its "my".
   function isName(text) {
     const words = wordsOf(text);

@@ -10,8 +10,9 @@ export function scriptedCore() {
       window.remember(payload);
       setTimeout(() => receive({ event, payload }), 50);
     },
-    // With a phrase, as the core does: core.refuse("rules.gone", { rule: "bills" }).
-    refuse: (code, facts = {}) => Promise.reject({ phrase: { code, facts } }),
+    // With a phrase, as the core does: core.refuse("rules.not_listed", { cause: core.phrase("database.held") }).
+    phrase: (code, facts = {}) => ({ code, facts }),
+    refuse: (code, facts) => Promise.reject({ phrase: core.phrase(code, facts) }),
     never: () => new Promise(() => {}),
     // The service on this computer has found no model server.
     lackModel() {

@@ -3,7 +3,6 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import axe from "axe-core";
 import { chromium } from "playwright-core";
 import { preview } from "vite";
-import { bareSentences } from "./bare_sentences.mjs";
 import { cutTexts } from "./cut_texts.mjs";
 import { foreignWords, rememberNames } from "./foreign_words.mjs";
 import { loadLanguage } from "./language.mjs";
@@ -24,6 +23,7 @@ const wanted = states.filter(({ name }) => name.includes(process.argv[2] ?? ""))
 const language = await loadLanguage(process.env.LOCALE ?? "en");
 const brackets = await loadLanguage("brackets");
 const sizes = kSizes.filter(([width]) => width === Number(process.env.WIDTH ?? width));
+const themes = ["dark", "light"].filter((theme) => theme === (process.env.THEME ?? theme));
 if (wanted.length === 0) throw new Error(`No state has "${process.argv[2]}" in its name`);
 
 async function take(browser, address, state, size, theme) {
@@ -41,7 +41,7 @@ async function take(browser, address, state, size, theme) {
 // Everything that people read comes from the tables.
 async function checkWords(browser, address, state) {
   const page = await open(browser, address, state, state.size ?? kSizes[1], "light", brackets);
-  for (const words of await page.evaluate(foreignWords, bareSentences))
+  for (const words of await page.evaluate(foreignWords))
     complain(`${state.name}: “${words}” is not from the tables`);
   await page.context().close();
 }
@@ -144,7 +144,7 @@ const browser = await chromium.launch({ executablePath: "/usr/bin/chromium" });
 let overview = "<!doctype html><meta charset=utf-8><title>Quorva</title><style>img { width: 32% }</style>";
 for (const state of wanted) {
   overview += `<h2>${state.name}</h2>`;
-  for (const theme of ["dark", "light"]) {
+  for (const theme of themes) {
     const files = await Promise.all(
       (state.size ? [state.size] : sizes).map((size) => take(browser, address, state, size, theme)),
     );

@@ -129,7 +129,12 @@ export const states = [
   {
     name: "activity-failed",
     path: "/history",
-    core: (core) => (core.get_sort_history = () => Promise.reject("database disk image is malformed")),
+    core: (core) =>
+      (core.get_sort_history = () =>
+        core.refuse("history.unreadable", {
+          details: "rows",
+          cause: core.phrase("database.damaged"),
+        })),
   },
   {
     name: "activity-details",
@@ -152,7 +157,7 @@ export const states = [
     path: "/history",
     core: (core) =>
       (core.preflight_undo = () =>
-        core.refuse("undo.files_moving", { what: { code: "files.sort_moving", facts: {} } })),
+        core.refuse("undo.files_moving", { what: core.phrase("files.sort_moving") })),
     steps: undo,
   },
   {

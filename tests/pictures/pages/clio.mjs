@@ -116,8 +116,7 @@ export const states = [
     path,
     core(core) {
       core.connectClio();
-      core.clio_match_matters = () =>
-        core.refuse("clio.not_matched", { cause: { code: "llm.no_model", facts: {} } });
+      core.clio_match_matters = () => core.refuse("clio.not_matched", { cause: core.phrase("llm.no_model") });
     },
     steps: pressing(...toReview),
   },

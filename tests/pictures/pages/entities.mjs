@@ -50,7 +50,7 @@ export const states = [
   {
     name: "entities-failed",
     path: "/entities",
-    core: (core) => (core.get_all_entities_cmd = () => Promise.reject("disk I/O error")),
+    core: (core) => (core.get_all_entities_cmd = () => core.refuse("system.disk_failure")),
   },
   { name: "entities-list", path: "/entities", beginsAbove: { "main [role=listitem]": 200 } },
   { name: "entities-edit", path: "/entities", steps: ({ page }) => ann(page).click() },

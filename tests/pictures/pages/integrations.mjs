@@ -196,7 +196,8 @@ export const states = [
     path,
     core(core) {
       for (const call in core.integrations)
-        core.integrations[call] = () => core.refuse("net.connection_lost");
+        core.integrations[call] = () =>
+          core.refuse("service.silent", { cause: core.phrase("net.connection_lost") });
     },
   },
   {

@@ -33,7 +33,11 @@ export const states = [
     name: "outside-assistants-no-browser",
     path: "/integrations",
     service,
-    core: (core) => (core.open_url = () => Promise.reject("no browser")),
+    core: (core) =>
+      (core.open_url = () =>
+        core.refuse("address.not_opened", {
+          cause: core.phrase("system.program_failed", { program: "xdg-open" }),
+        })),
     steps: async (tools) => {
       await connect(tools);
       await tools.page

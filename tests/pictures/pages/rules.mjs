@@ -154,7 +154,12 @@ const review = "?edit=bills&review=true";
 export const states = [
   { name: "rules-none", path: "/automations" },
   list("loading", undefined, (core) => (core.get_rules = core.never)),
-  list("unreadable", undefined, (core) => (core.get_rules = () => Promise.reject("database is locked"))),
+  list(
+    "unreadable",
+    undefined,
+    (core) =>
+      (core.get_rules = () => core.refuse("rules.not_listed", { cause: core.phrase("database.held") })),
+  ),
   { ...list("cards"), beginsAbove: { "main .card": 200 } },
   list("delete", ({ press }) => press("uiux.rules.deleteLabel", { name: "Invoices by year" })),
   list("run-question", pressing("uiux.rules.runNow")),
@@ -202,7 +207,7 @@ export const states = [
     (core) => {
       core.lackModel();
       core.generate_rule_from_prompt = () =>
-        core.refuse("rule_draft.model_failed", { cause: { code: "llm.no_model", facts: {} } });
+        core.refuse("rule_draft.model_failed", { cause: core.phrase("llm.no_model") });
     },
   ),
   editor("generated", "?prompt=Invoices", pressing("uiux.rules.copy.autoCreate.generateButton")),

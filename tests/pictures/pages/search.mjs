@@ -66,7 +66,7 @@ function nothingFound(core) {
 function broken(core) {
   core.get_setting = ({ key }) => (key === "ui_locale" ? null : "true");
   core.typeahead_search = core.smart_search_explained = () =>
-    Promise.reject("Local file index is unavailable");
+    core.refuse("search.files_unavailable", { cause: core.phrase("database.damaged") });
   core.search_index_health = () => ({ status: "unrepairable", contentRows: 40, indexedRows: -1 });
 }
 
@@ -94,7 +94,7 @@ export const states = [
     ...info,
     core(core) {
       core.get_file_entities_cmd = core.get_related_files_cmd = () => [];
-      core.get_file_metadata = () => Promise.reject("No such file");
+      core.get_file_metadata = () => core.refuse("files.missing", { file: "Lease signed.pdf" });
     },
   },
 ];

@@ -48,7 +48,7 @@ export const states = [
   {
     name: "settings-not-saved",
     path: "/settings#general",
-    core: (core) => (core.save_setting = () => Promise.reject("disk full")),
+    core: (core) => (core.save_setting = () => core.refuse("system.disk_full")),
     steps: async ({ page, text }) =>
       page.getByRole("switch", { name: text("general.renameDefault.name") }).click(),
   },
@@ -63,7 +63,7 @@ export const states = [
   {
     name: "settings-ai-failed",
     path: "/settings#ai",
-    core: (core) => (core.get_llm_settings = () => Promise.reject("database is locked")),
+    core: (core) => (core.get_llm_settings = () => core.refuse("database.held")),
   },
   {
     name: "settings-ai-settled-by-team",

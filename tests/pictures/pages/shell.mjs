@@ -35,7 +35,10 @@ export const states = [
     core(core) {
       core.load_auth_tokens = () => null;
       core.begin_web_auth = () => "5f0c";
-      core.open_url = () => Promise.reject("Failed to open URL: xdg-open failed");
+      core.open_url = () =>
+        core.refuse("address.not_opened", {
+          cause: core.phrase("system.program_failed", { program: "xdg-open" }),
+        });
     },
     async steps({ page, press }) {
       await page.getByRole("checkbox").check();

@@ -121,7 +121,7 @@ export const states = [
   {
     name: "sort-no-model",
     path: folder,
-    beginsAbove: { "main textarea": 350, "main .btn-primary": 500 },
+    beginsAbove: { "main textarea": 360, "main .btn-primary": 500 },
     core: (core) => core.lackModel(),
   },
   {
@@ -133,7 +133,8 @@ export const states = [
   {
     name: "sort-folder-gone",
     path: folder,
-    core: (core) => (core.get_files_for_sorting = () => Promise.reject("That folder is no longer there.")),
+    core: (core) =>
+      (core.get_files_for_sorting = () => core.refuse("folder.gone", { folder: "/home/ann/Downloads" })),
   },
   {
     name: "sort-folder-too-large",
@@ -184,7 +185,7 @@ export const states = [
   {
     name: "sort-provider-unknown",
     path: folder,
-    core: (core) => (core.get_llm_settings = () => Promise.reject("database is locked")),
+    core: (core) => (core.get_llm_settings = () => core.refuse("database.held")),
     steps: plan,
   },
   ...["needs_content", "duplicates", "destructive"].map((category) => ({
@@ -376,7 +377,8 @@ export const states = [
     path: folder,
     core(core) {
       core.planHere();
-      core.apply_sort = () => Promise.reject({ kind: "backup_failed", message: "No space left on device" });
+      const messagePhrase = { code: "system.disk_full", facts: {} };
+      core.apply_sort = () => Promise.reject({ kind: "backup_failed", message: "disk full", messagePhrase });
     },
     steps: apply,
   },

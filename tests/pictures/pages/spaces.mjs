@@ -73,6 +73,12 @@ export function answers(core) {
       tagsApplied: 1,
       filesFailed: 1,
       errors: ["Lease signed.pdf: Permission denied"],
+      errorPhrases: [
+        {
+          code: "tag_library.not_tagged",
+          facts: { file: "Lease signed.pdf", cause: { code: "system.no_permission", facts: {} } },
+        },
+      ],
     }),
   });
 
@@ -137,7 +143,9 @@ export const states = [
   {
     name: "spaces-failed",
     path: "/spaces",
-    core: (core) => (core.get_spaces = () => Promise.reject("disk I/O error")),
+    core: (core) =>
+      (core.get_spaces = () =>
+        core.refuse("spaces.list_unread", { cause: core.phrase("system.disk_failure") })),
   },
   { name: "spaces-list", path: "/spaces" },
   {
@@ -198,13 +206,13 @@ export const states = [
     path,
     core(core) {
       core.execute_rules_dry_run = ({ taskId }) => {
-        core.send("rule-progress", { taskId, phase: "checking", processed: 256, total: 4_000 });
+        core.send("rule-progress", { taskId, phase: "checking", processed: 256, total: 400 });
         return core.never();
       };
     },
     async steps({ page, press, text }) {
       await press("spaces.runRules");
-      await page.getByText(text("automations.progress.checking", { done: "256", total: "4,000" })).waitFor();
+      await page.getByText(text("automations.progress.checking", { done: 256, total: 400 })).waitFor();
       await page.getByRole("link", { name: text("spaces.back") }).click();
     },
   },
@@ -258,7 +266,7 @@ export const states = [
   {
     name: "spaces-contents-unread",
     path,
-    beginsAbove: { ".listing button": 300 },
+    beginsAbove: { ".listing button": 330 },
     core: (core) => (core.readsContents = "false"),
     steps: tab("tabContents"),
   },
@@ -300,7 +308,11 @@ export const states = [
         filesProcessed: 3,
         fileCount: 3,
       });
-      await send(page, "watcher-automation-failed", { ...about, error: "Permission denied" });
+      await send(page, "watcher-automation-failed", {
+        ...about,
+        error: "Permission denied",
+        errorPhrase: { code: "system.no_permission", facts: {} },
+      });
       await send(page, "watcher-automation-loop-stopped", { ...about, passes: 3 });
     },
   },

@@ -2,6 +2,7 @@
 
 export function answers(core) {
   const offline = "Rule sync failed: cannot connect to quorva.example.org";
+  const offlinePhrase = core.phrase("service.silent", { cause: core.phrase("net.address_not_found") });
   core.syncStatus = { rulesPending: 0, rulesFailed: 0, rulesSynced: 4, kgEventsCount: 0 };
   const pack = (id, name, author, votes, more) => ({
     ...{ id, name, author, votes, rules_count: 2 },
@@ -12,9 +13,13 @@ export function answers(core) {
     get_sync_status: () => ({ lastSyncAt: core.ago(12), ...core.syncStatus }),
     get_sync_history: () => [],
     goOffline() {
-      const failure = { lastFailureAt: core.ago(1), lastFailureError: offline };
+      const failure = {
+        lastFailureAt: core.ago(1),
+        lastFailureError: offline,
+        lastFailureErrorPhrase: offlinePhrase,
+      };
       core.syncStatus = { rulesPending: 2, rulesFailed: 2, rulesSynced: 4, kgEventsCount: 1, ...failure };
-      core.sync_rules = () => ({ errors: [offline] });
+      core.sync_rules = () => ({ errors: [offline], errorPhrases: [offlinePhrase] });
       const entry = (id, minutes, more) => ({
         id,
         targetId: crypto.randomUUID(),
@@ -27,6 +32,7 @@ export function answers(core) {
         targetType: "rule",
         success: false,
         error: offline,
+        errorPhrase: offlinePhrase,
       };
       const edited = { kind: "event", operation: "update", targetType: "entity", success: true, error: null };
       core.get_sync_history = () => [entry("1", 1, failed), entry("2", 1, failed), entry("3", 90, edited)];

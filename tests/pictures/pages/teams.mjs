@@ -104,8 +104,7 @@ export const states = [
   {
     name: "team-invite-wrong-password",
     path: "/invite/good",
-    core: (core) =>
-      (core.accept_team_invite = () => Promise.reject("The email address or the password is wrong.")),
+    core: (core) => (core.accept_team_invite = () => core.refuse("service.wrong_password")),
     async steps(person) {
       await typePasswords(person, "correct horse");
       await person.press("invite.accept");

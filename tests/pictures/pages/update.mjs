@@ -29,7 +29,7 @@ export const states = [
     running: (core) => (core.offerUpdate(), (core["plugin:updater|download_and_install"] = core.never)),
     failed: (core) => {
       core.offerUpdate();
-      core["plugin:updater|download_and_install"] = () => Promise.reject("No space left on device");
+      core["plugin:updater|download_and_install"] = () => core.refuse("system.disk_full");
     },
   }).map(([name, core]) => ({
     name: `update-${name}`,
