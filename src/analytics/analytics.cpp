@@ -9,6 +9,7 @@
 #include "base/clock.h"
 #include "base/error.h"
 #include "base/log.h"
+#include "base/meaning.h"
 #include "os/file_store.h"
 #include "os/folders.h"
 
@@ -175,7 +176,7 @@ std::filesystem::path event_queue_file() {
   try {
     return data_folder() / "event_queue.json";
   } catch (const Error& error) {
-    throw Error(std::string("Failed to resolve app data dir: ") + error.what());
+    throw Error(meaning(error.sentence(), std::string("Failed to resolve app data dir: ") + error.what()));
   }
 }
 

@@ -54,7 +54,7 @@ void append(const fs::path& file, const std::string& line) {
   make_private_dir(file.parent_path());
   const FileDescriptor out(open(file.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR));
   if (!out) throw system_error();
-  if (const std::error_code error = write_all(out.get(), line + "\n")) throw Error(error.message());
+  if (const std::error_code error = write_all(out.get(), line + "\n")) throw Error(sentence_of(error));
 }
 
 bool has_expired(const fs::path& file) {

@@ -14,7 +14,7 @@ std::optional<Sentence> missing_consent(const Connection& db) {
     if (read_setting(db, "tos_accepted") == "true") return std::nullopt;
     return Sentence(kTermsNotAccepted);
   } catch (const DatabaseError& error) {
-    return Sentence(kTermsUnreadable, {{"details", error.what()}});
+    return Sentence(kTermsUnreadable, {{"details", error.sentence()}});
   }
 }
 
