@@ -72,7 +72,7 @@ export async function installUpdate(source: Source) {
     await restart(facts);
   } catch (failure) {
     Object.assign(update, { step: null, failure: sayFailure(failure) });
-    analytics.track("update_failed", { ...facts, stage: "install", error: update.failure });
+    analytics.track("update_failed", { ...facts, stage: "install", error: errorText(failure) });
     await askForHindrance();
   } finally {
     release();

@@ -1,7 +1,7 @@
 // The ways to sign in, and how far the person has come on one of them. The wall shows it.
 import { forgetAddress, openAddress } from "../../bridge/openAddress.svelte";
 import { call } from "../../bridge/bridge";
-import { codeOf, errorText } from "../../bridge/failure";
+import { codeOf, errorText, Failure } from "../../bridge/failure";
 import type { BrowserSignInStart, TokenResponse } from "../../generated/commands";
 import { auth, isComputerKnown, type Account, type SignInRequest } from "../../account/account.svelte";
 import { analytics } from "../../analytics/analytics";
@@ -50,7 +50,7 @@ export class SignIn {
     const address = email.trim().toLowerCase();
     return this.begin("password", "auth.error.loginFailed", async () => {
       const tokens = await call("login", { email: address, password });
-      if (!tokens.access_token) throw t("auth.error.loginNoToken");
+      if (!tokens.access_token) throw new Failure({ error: "No token", code: "sign_in.no_token" });
       await this.signedIn(tokens, address);
     });
   }

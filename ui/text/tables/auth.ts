@@ -38,7 +38,6 @@ export default {
   "auth0.codeLabel": "Your code",
   "auth0.waiting": "Waiting for your browser…",
 
-  "error.loginNoToken": "Login succeeded but no token received.",
   "error.loginFailed": "Login failed. Please check your credentials.",
   "error.mustAgreeTos": "You must agree to the Terms of Service and Privacy Policy.",
   "error.openSignupFailed": "The sign-up page could not be opened. Please try again.",
