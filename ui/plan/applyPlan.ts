@@ -22,7 +22,7 @@ import type {
 import { runTask, stopTask } from "../bridge/runTask";
 import { enterTask, rollbackOf } from "../state/atWork.svelte";
 import { runUndo } from "../state/undo.svelte";
-import { t } from "../text/language.svelte";
+import { list, t } from "../text/language.svelte";
 import { say } from "../text/say";
 
 export interface PlanToApply {
@@ -60,6 +60,13 @@ export function fewNotMoved(result: Stayed): string[] {
   const more = lines.length - kMostTold;
   const told = lines.slice(0, kMostTold).map(onOneLine);
   return more > 0 ? [...told, t("sort.success.moreFailed", { count: more })] : told;
+}
+
+// "7 files couldn’t be moved.", and why the first of them stayed.
+export function tellNotMoved(result: Stayed & { failedFiles: number }, most = kMostTold): string {
+  const lines = whyNotMoved(result);
+  const cause = list(lines.slice(0, most).map(onOneLine), lines.length);
+  return t("sort.success.filesStayed", { count: result.failedFiles, cause });
 }
 
 // The sort also tells what had stayed when folders were merged, unless it has tried that file again.

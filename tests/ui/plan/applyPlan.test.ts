@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { applyPlan, findBackupQuestion, type PlanToApply } from "../../../ui/plan/applyPlan";
+import { applyPlan, findBackupQuestion, tellNotMoved, type PlanToApply } from "../../../ui/plan/applyPlan";
 import { startCore } from "../core";
 
 afterEach(() => void vi.restoreAllMocks());
@@ -59,6 +59,16 @@ test("a file that stayed when folders were merged is told once", async () => {
     apply_sort: () => ({ movedFiles: 1, failedFiles: 1, cancelled: false, notMoved: ["a: locked"] }),
   });
   expect(outcome).toMatchObject({ result: { failedFiles: 2, notMoved: ["a: locked", "b: locked"] } });
+});
+
+test("files that stayed are told by what the core means, and not all of many", () => {
+  const changed = { code: "sort.file_changed", facts: { file: "a" } };
+  expect(tellNotMoved({ failedFiles: 1, notMoved: ["reworded"], notMovedPhrases: [changed] })).toBe(
+    "1 file couldn’t be moved. \"a\": it was changed or replaced after the plan was made",
+  );
+  expect(tellNotMoved({ failedFiles: 7, notMoved: [..."abcdefg"] })).toBe(
+    "7 files couldn’t be moved. a, b, c, d, e and 2 more",
+  );
 });
 
 const fail = (failure: unknown) => () => Promise.reject(failure);

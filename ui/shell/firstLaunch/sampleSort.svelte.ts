@@ -3,7 +3,7 @@ import { call } from "../../bridge/bridge";
 import { runTask, type Task } from "../../bridge/runTask";
 import type { SortingPlan, SortingResult } from "../../generated/commands";
 import { nameOf } from "../../lib/paths";
-import { applyPlan, fewNotMoved, type ApplyOutcome } from "../../plan/applyPlan";
+import { applyPlan, tellNotMoved, type ApplyOutcome } from "../../plan/applyPlan";
 import { kFirstLaunchPrompt } from "../../plan/sortPrompt";
 import { runUndo, type UndoTotals } from "../../state/undo.svelte";
 import { sentences, t } from "../../text/language.svelte";
@@ -53,8 +53,7 @@ export class SampleSort {
         prompt: kFirstLaunchPrompt,
         renameFiles: false,
       });
-      const { sortingPlan, message, messagePhrase, error } = await this.#planning.result;
-      if (error) throw error;
+      const { sortingPlan, message, messagePhrase } = await this.#planning.result;
       this.rows = sortingPlan;
       this.note = say(message ?? "", messagePhrase);
     } catch (failure) {
@@ -116,9 +115,8 @@ export class SampleSort {
 
 function troubleOf(outcome: ApplyOutcome): string {
   if (outcome.kind === "applied") {
-    const { movedFiles, failedFiles: count } = outcome.result;
-    if (count > 0)
-      return sentences([t("onboarding.someNotMoved", { count }), fewNotMoved(outcome.result).join("; ")]);
+    const { movedFiles, failedFiles } = outcome.result;
+    if (failedFiles > 0) return tellNotMoved(outcome.result);
     return movedFiles > 0 ? "" : t("onboarding.nothingMoved");
   }
   const reason = outcome.kind === "failed" ? sayFailure(outcome.failure) : "";

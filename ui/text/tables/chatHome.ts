@@ -288,8 +288,6 @@ export default {
   "sort.applied.done.other": "Done. Moved {count} files. You can undo this anytime.",
   "sort.applied.duplicates.one": "{count} duplicate file is set aside in _Duplicates.",
   "sort.applied.duplicates.other": "{count} duplicate files are set aside in _Duplicates.",
-  "sort.applied.failed.one": "{count} file couldn’t be moved.",
-  "sort.applied.failed.other": "{count} files couldn’t be moved.",
   "sort.applied.noneMoved": "Nothing moved: the files are already in place, or no longer there.",
   "sort.applied.onlyDuplicates.one":
     "Done. Set aside {count} duplicate file in _Duplicates. You can undo this anytime.",

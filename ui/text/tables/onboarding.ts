@@ -57,8 +57,6 @@ export default {
   applyFailed: "The sort could not be applied. Your files are where they were.",
   applyFailedMidway:
     "The sort was interrupted, and some files may have moved. You can put them back under Activity once you are signed in.",
-  "someNotMoved.one": "{count} file could not be moved.",
-  "someNotMoved.other": "{count} files could not be moved.",
   nothingMoved: "No file was moved.",
   "undo.working": "Undoing…",
   "undo.done.one": "{count} file put back where it was.",

@@ -354,8 +354,8 @@ export default {
   "success.title": "Files sorted successfully",
   "success.filesMoved.one": "{count} file moved to its new location",
   "success.filesMoved.other": "{count} files moved to their new locations",
-  "success.filesStayed.one": "{count} file couldn’t be moved: {cause}",
-  "success.filesStayed.other": "{count} files couldn’t be moved. The first of them: {cause}",
+  "success.filesStayed.one": "{count} file couldn’t be moved. {cause}",
+  "success.filesStayed.other": "{count} files couldn’t be moved. {cause}",
   "success.skippedFiles.one":
     "{count} file was left where it was, because it was already in the right place or Quorva couldn't tell which copy the plan meant.",
   "success.skippedFiles.other":

@@ -381,7 +381,7 @@ test.each([
   [
     "what was not moved",
     { movedFiles: 2, failedFiles: 1, notMoved: ["a.txt: No room."] },
-    /^Some files couldn't be moved: a.txt: No room\.$/,
+    /^1 file couldn’t be moved\. a.txt: No room\.$/,
   ],
 ])("whoever leaves while files move hears %s", async (_, result, message) => {
   toast.clear();

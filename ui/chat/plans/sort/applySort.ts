@@ -3,8 +3,8 @@ import { analytics } from "../../../analytics/analytics";
 import { asApplyError } from "../../../bridge/applyError";
 import { isAnswerLost } from "../../../bridge/failure";
 import { call } from "../../../bridge/bridge";
-import type { BackupPreflight, SortApplyResult, SortProgress } from "../../../generated/commands";
-import { applyPlan, findBackupQuestion, fewNotMoved, type ApplyOutcome } from "../../../plan/applyPlan";
+import type { ApplyError, BackupPreflight, SortApplyResult, SortProgress } from "../../../generated/commands";
+import { applyPlan, findBackupQuestion, tellNotMoved, type ApplyOutcome } from "../../../plan/applyPlan";
 import { duplicatesError, selectCopies } from "../../../plan/duplicates";
 import { rowToSend, unreadWarning, type ReviewRow } from "../../../plan/planReview";
 import { rowKey } from "../../../plan/planTree";
@@ -65,8 +65,7 @@ export async function applySort(
   analytics.trackSortError(outcome.failure, { reason: outcome.step, stage: "apply", engine });
   if (outcome.step === "duplicates") return { status: "failed", error: duplicatesError(outcome.failure) };
   const refusal = asApplyError(outcome.failure);
-  if (refusal?.kind === "backup_failed")
-    return { status: "ready", question: noBackupQuestion(say(refusal.message, refusal.messagePhrase)) };
+  if (refusal?.kind === "backup_failed") return { status: "ready", question: noBackupQuestion(refusal) };
   return failureOf(outcome.failure, {
     failed: "chatHome.sort.error.applyFailed",
     forbidden: "chatHome.sort.error.permission",
@@ -99,8 +98,7 @@ function tellApplied(
   const { movedFiles: count, failedFiles: failed } = result;
   const copies = duplicates?.moved ?? 0;
   // The core knows why files stayed.
-  const failures =
-    failed > 0 && `${t("chatHome.sort.applied.failed", { count: failed })} ${fewNotMoved(result).join("; ")}`;
+  const failures = failed > 0 && tellNotMoved(result);
   if (count + copies === 0)
     return { status: "stale", text: failures || t("chatHome.sort.applied.noneMoved") };
 
@@ -182,10 +180,10 @@ function backupQuestion({
   };
 }
 
-function noBackupQuestion(message: string): Confirmation {
+function noBackupQuestion({ message, messagePhrase }: ApplyError): Confirmation {
   analytics.trackSort("backup_failed", { ...kSource, message });
   return {
-    prompt: t("chatHome.sort.backup.failed", { message }),
+    prompt: t("chatHome.sort.backup.failed", { message: say(message, messagePhrase) }),
     options: withoutBackup("skip"),
     track: (choice) => analytics.trackSort("backup_gate_choice", { ...kSource, choice, after_failure: true }),
   };

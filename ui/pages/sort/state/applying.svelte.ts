@@ -13,11 +13,10 @@ import { asApplyError } from "../../../bridge/applyError";
 import {
   applyPlan,
   findBackupQuestion,
-  whyNotMoved,
+  tellNotMoved,
   type ApplyOutcome,
   type PlanToApply,
 } from "../../../plan/applyPlan";
-import { onOneLine } from "../../../lib/paths";
 import { showDiskAccess } from "../../../state/diskAccess.svelte";
 import { duplicatesError } from "../../../plan/duplicates";
 import { classifyFiles, unreadWarning } from "../../../plan/planReview";
@@ -214,10 +213,8 @@ export class Applying {
   #tellResult(files: SortApplyResult) {
     if (files.failedFiles === 0)
       return void toast.success(t("sort.success.filesMoved", { count: files.movedFiles }));
-    const title = t(files.movedFiles > 0 ? "sort.success.someFailedTitle" : "sort.success.noneMovedTitle");
     const openActivity = { label: t("uiux.sort.openActivity"), run: () => navigate("/history") };
-    const text = [title, ...whyNotMoved(files).slice(0, 1).map(onOneLine)].join(": ");
-    toast.withAction(text, openActivity, "warning", kShown);
+    toast.withAction(tellNotMoved(files, 1), openActivity, "warning", kShown);
   }
 
   #explain({ step, failure }: ApplyOutcome & { kind: "failed" }) {
