@@ -42,7 +42,7 @@ struct FullFolder {
   std::string sort(BackupMode backup_mode) {
     const SortApplyResult result =
         run_apply_sort(*db, {.plan = plan, .folder = in, .backup_mode = backup_mode}, {});
-    if (result.moved_files != plan.size()) throw std::runtime_error(result.status_message);
+    if (result.moved_files != plan.size()) throw std::runtime_error(result.status_message.text);
     return *result.session_id;
   }
   const Sandbox home;

@@ -13,6 +13,7 @@
 #include "analytics/track.h"
 #include "base/counted.h"
 #include "base/log.h"
+#include "base/meaning.h"
 #include "base/text.h"
 #include "documents/facts/file_metadata.h"
 #include "files/backup/backups.h"
@@ -357,16 +358,20 @@ class SortRun {
     const std::string counts = fmt::format(
         "Sort complete: {} moved, {} skipped, {} created", counted(result_.moved_files, "file", "files"),
         result_.skipped_files, counted(result_.folders_created, "new folder", "new folders"));
-    const std::string details = counts + failures_.sentences();
-    if (failures_.lines.empty()) {
-      result_.status_message = {kSortComplete, {{"details", details}, {"count", result_.moved_files}}};
-    } else {
-      result_.status_message = {
-          kSortWithFailures,
-          {{"details", details}, {"count", failures_.count()}, {"cause", failures_.lines.front()}}};
-    }
+    result_.status_message = meaning(ending(), counts + failures_.sentences());
     log_info("{}, {} failed", counts, result_.failed_files);  // The sentences name files.
     return result_;
+  }
+
+  Sentence ending() const {
+    const Fact skipped("skipped", result_.skipped_files), folders("folders", result_.folders_created);
+    if (failures_.lines.empty()) return {kSortComplete, {{"count", result_.moved_files}, skipped, folders}};
+    return {kSortWithFailures,
+            {{"count", failures_.count()},
+             {"cause", failures_.lines.front()},
+             {"moved", result_.moved_files},
+             skipped,
+             folders}};
   }
 
   SortApplyResult stopped_before_moving() {

@@ -35,10 +35,11 @@ inline constexpr Phrase kLeadsOutside{"sort.leads_outside", "\"{folder}\" leads 
 inline constexpr Phrase kFileInTheWay{"sort.file_in_the_way",
                                       "\"{file}\": a file named \"{other}\" is in the way of the folder"};
 
-// `details` is the whole English line. The first has the `count` of the moved files, the second of those that
-// stayed, with the reason of the first as its `cause`.
-inline constexpr Phrase kSortComplete{"sort.complete", "{details}"};
-inline constexpr Phrase kSortWithFailures{"sort.with_failures", "{details}"};
+// How it has ended. Logs and other programs get a line with all figures, which here are facts.
+inline constexpr Phrase kSortComplete{"sort.complete", "{count} file was moved.",
+                                      "{count} files were moved."};
+inline constexpr Phrase kSortWithFailures{"sort.with_failures", "{count} file could not be moved: {cause}",
+                                          "{count} files could not be moved. The first of them: {cause}"};
 inline constexpr Phrase kStoppedEarly{"sort.stopped_early", "Sort stopped before any files were moved"};
 inline constexpr Phrase kStoppedPutBack{
     "sort.stopped_put_back", "Sort stopped. All moved files were put back; the folder is unchanged."};

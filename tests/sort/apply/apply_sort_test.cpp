@@ -56,6 +56,8 @@ TEST_F(ApplySortTest, FilesGoWhereThePlanSaysAndComeBack) {
   EXPECT_THAT(tree(), ElementsAre("Work/2024/Letter.txt: a.txt", "Work/2024/c.txt: in/c.txt",
                                   "Work/b (1).txt: b.txt", "Work/b.txt: Work/b.txt", "in/"));
   EXPECT_EQ(result.status_message.text, "Sort complete: 3 files moved, 0 skipped, 1 new folder created");
+  EXPECT_EQ(json::to_json_string(json::phrase_value(result.status_message)),
+            R"({"code":"sort.complete","facts":{"count":3,"folders":1,"skipped":0}})");
   EXPECT_THAT(result.new_folders, ElementsAre("Work/2024"));
   EXPECT_TRUE(result.backup_created);
   EXPECT_EQ(backups(), 1);
@@ -144,6 +146,9 @@ TEST_F(ApplySortTest, AFileThatIsNoLongerTheOneThatWasPlannedStays) {
                           "\"touched\": it was changed or replaced after the plan was made"));
   EXPECT_EQ(result.failed_files, 3);
   EXPECT_EQ(result.skipped_files, 2);
+  EXPECT_EQ(json::to_json_string(json::phrase_value(result.status_message)),
+            R"({"code":"sort.with_failures","facts":{"cause":{"code":"sort.file_changed","facts":)"
+            R"({"file":"edited"}},"count":3,"folders":1,"moved":2,"skipped":2}})");
 }
 
 TEST_F(ApplySortTest, AChangedFileThatLiesWhereAFolderIsNeededStays) {
