@@ -37,6 +37,10 @@ export interface Recovery {
 
 const kFewestForChoice = 150;
 
+class EmptyPlan extends Error {
+  override message = "The plan is empty"; // For usage events.
+}
+
 // What has a say in a sort. `allowFilenameOnly`: names will do, so nothing is read for it.
 const kByFacts = { contentRequired: false, allowFilenameOnly: false };
 const kByNames = { contentRequired: false, allowFilenameOnly: true };
@@ -167,16 +171,16 @@ export class Planning {
     this.#sort.state = "selected";
     if (codeOf(failure) === "task.stopped") return;
     analytics.trackSortError(failure, { stage: "preview", engine, file_count: folder.fileCount });
+    const reason = failure instanceof EmptyPlan ? t("sort.error.emptyPlan") : modelTrouble(failure, engine);
     if (lacksModel(failure)) {
       this.recovery = { kind: "no_model" };
     } else if (isRateLimit(failure)) {
       this.#sort.error = { text: t("sort.error.rateLimit") };
     } else if (provider.isCloud) {
       // A new account begins with Quorva Cloud: whoever it fails hears where others can be chosen.
-      const reason = modelTrouble(failure, engine);
       this.#sort.error = { text: t("sort.error.previewFailed", { error: reason }), leadsTo: "ai" };
     } else {
-      this.recovery = { kind: recoveryKind(engine, failure), error: modelTrouble(failure, engine) };
+      this.recovery = { kind: recoveryKind(engine, failure), error: reason };
       const facts = { engine, kind: this.recovery.kind, source: "sort_page" };
       analytics.track("provider_recovery_shown", facts);
     }
@@ -268,7 +272,7 @@ export class Planning {
     const isAnswered =
       plan.sortingPlan.length > 0 ||
       plan.leftInPlace?.some(({ reasonPhrase }) => reasonPhrase?.code !== "sort.no_answer");
-    if (files.length && !(isAnswered && reviewed.rows.length)) throw new Error(t("sort.error.emptyPlan"));
+    if (files.length && !(isAnswered && reviewed.rows.length)) throw new EmptyPlan();
     performance.mark("quorva:plan-checked"); // From here to the painted review is measured in bench/.
     const askedFolders = this.#structure?.folders ?? [];
     const unread = wish.contentRequired ? files.filter(({ hasContent }) => !hasContent) : [];
