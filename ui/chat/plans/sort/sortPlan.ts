@@ -19,7 +19,7 @@ import { sentences as joined } from "../../../text/language.svelte";
 export interface PlanEdits {
   excluded: ReadonlySet<string>; // Keys of the rows that the person unticked.
   // Rows that were held back and that the person ticked, with the reason that they saw.
-  included: ReadonlyMap<string, ReviewRow["reason"]>;
+  included: ReadonlyMap<string, string>;
 }
 
 export interface SortPlan extends Plan {
@@ -42,8 +42,7 @@ export function sortPlan(
   rows = placedRows(sort),
 ): SortPlan {
   const { folder, leftOut } = sort;
-  const isTakenIn = (row: ReviewRow) =>
-    edits.included.has(rowKey(row)) && edits.included.get(rowKey(row)) === row.reason;
+  const isTakenIn = (row: ReviewRow) => edits.included.get(rowKey(row)) === whyHeld(row);
   const stays = (row: ReviewRow) =>
     leftOut.has(rowKey(row)) ? !isTakenIn(row) : edits.excluded.has(rowKey(row));
   const skipped = new Set(rows.filter(stays).map(rowKey));
@@ -77,6 +76,10 @@ export function sortPlan(
   return plan;
 }
 
+function whyHeld({ reason, reasonPhrase }: ReviewRow): string {
+  return JSON.stringify(reasonPhrase ?? reason ?? null);
+}
+
 // With the folders in which the files will really lie.
 function placedRows({ rows, folder }: SortPlanResult): ReviewRow[] {
   const targets = new Set(rows.map(({ targetFolder }) => targetFolder));
@@ -100,7 +103,7 @@ function measure({ folder, scan, copies }: SortPlanResult, kept: readonly Review
 function editsFor({ sort, edits }: SortPlan, skipped: ReadonlySet<string>): PlanEdits {
   const reading = readPrompt(sort.prompt);
   const excluded = new Set(edits.excluded); // Also files that this plan does not have.
-  const included = new Map<string, ReviewRow["reason"]>();
+  const included = new Map<string, string>();
   for (const row of sort.rows) {
     const key = rowKey(row);
     const isHeld = sort.leftOut.has(key);
@@ -108,7 +111,7 @@ function editsFor({ sort, edits }: SortPlan, skipped: ReadonlySet<string>): Plan
     else if (!isHeld) excluded.add(key);
     // The core refuses a whole plan for one row outside the folders that the prompt fixes.
     if (isHeld && !skipped.has(key) && canMove(row) && fitsRoots(reading, row.targetFolder))
-      included.set(key, row.reason);
+      included.set(key, whyHeld(row));
   }
   return { excluded, included };
 }
