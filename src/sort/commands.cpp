@@ -223,6 +223,7 @@ void add_folder_merge_commands(CommandTable& table) {
 }
 
 void add_template_commands(CommandTable& table) {
+  table.phrases({kTemplateGone, kTemplatesNotSaved});
   table.quick("get_templates", {"state"}, [](TemplateState& saved) { return saved.get_templates(); });
   table.quick("save_template", {"state", "template"},
               [](TemplateState& saved, Template given) { return saved.save_template(std::move(given)); });

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "base/log.h"
+#include "base/meaning.h"
 #include "base/text.h"
 #include "llm/protocol/no_model.h"
 #include "sort/plan/file_refs.h"
@@ -302,7 +303,10 @@ void BatchPlanner::try_smaller(const Batch& batch, const char* reason) {
     return;
   }
   // Nobody would see that these files were skipped.
-  if (sort_.in_background) throw Error("The model's answer was not a plan that could be read.");
+  if (sort_.in_background) {
+    throw Error(meaning(no_plan_error(last_reply_, reason).sentence(),
+                        "The model's answer was not a plan that could be read."));
+  }
   log_warn("Sort batch {} failed at MIN_SORT_BATCH_SIZE={} ({} files); skipping (reason: {})", batch.number,
            batch_size_, batch.files.size(), reason);
   state_.skipped += batch.files.size();

@@ -1,7 +1,5 @@
 #include "sort/templates/saved_templates.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 #include <utility>
 
@@ -24,9 +22,6 @@ const json::Record Template::record{
 };
 
 namespace {
-
-constexpr const char* kNotFound = "Template not found";
-constexpr const char* kNotWritten = "Failed to write templates file: {}";
 
 struct SavedTemplateData {
   std::map<std::string, Template> templates;
@@ -74,7 +69,7 @@ Template TemplateState::save_template(Template given) {
 Template TemplateState::use_template(const std::string& id) {
   const std::lock_guard lock(mutex_);
   Templates changed = templates_to_change();
-  if (!changed.contains(id)) throw Error(kNotFound);
+  if (!changed.contains(id)) throw Error(kTemplateGone);
   changed[id].last_used = now();
   save_templates_file(std::move(changed));
   log_info("Used template: {} ({})", templates_[id].name, id);
@@ -84,7 +79,7 @@ Template TemplateState::use_template(const std::string& id) {
 void TemplateState::delete_template(const std::string& id) {
   const std::lock_guard lock(mutex_);
   Templates changed = templates_to_change();
-  if (changed.erase(id) == 0) throw Error(kNotFound);
+  if (changed.erase(id) == 0) throw Error(kTemplateGone);
   save_templates_file(std::move(changed));
   log_info("Deleted template: {}", id);
 }
@@ -108,7 +103,7 @@ TemplateState::Templates TemplateState::templates_to_change() {
   try {
     if (!load_templates_file()) keep_aside(file_);
   } catch (const Error& error) {
-    throw Error(fmt::format(kNotWritten, error.what()));
+    throw Error(kTemplatesNotSaved, {{"cause", error.sentence()}});
   }
   return templates_;
 }
@@ -117,7 +112,7 @@ void TemplateState::save_templates_file(Templates changed) {
   try {
     write_file(file_, json::to_json_string_indented(SavedTemplateData{changed}));
   } catch (const Error& error) {
-    throw Error(fmt::format(kNotWritten, error.what()));
+    throw Error(kTemplatesNotSaved, {{"cause", error.sentence()}});
   }
   templates_ = std::move(changed);
 }

@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "base/phrase.h"
 #include "json/record.h"
 
 namespace quorva {
@@ -24,6 +25,9 @@ struct Template {
   bool enable_file_renaming = false;
   static const json::Record record;
 };
+
+inline constexpr Phrase kTemplateGone{"template.gone", "Template not found"};
+inline constexpr Phrase kTemplatesNotSaved{"template.not_saved", "Failed to write templates file: {cause}"};
 
 class TemplateState {
  public:
