@@ -77,6 +77,7 @@ void add_pre_pass_command(CommandTable& table) {
 }
 
 void add_taxonomy_command(CommandTable& table) {
+  table.phrases({kByType, kByTypeAndYear, kByYear});
   table
       .task("plan_sort_taxonomies",
             {"db", "llmService", "files", "prompt", "contentLanguage", "count", "taskId?"},
@@ -105,6 +106,7 @@ void add_preview_command(CommandTable& table) {
   table.phrases({kAlreadyFiled, kNoAnswer, kNotMeant, kUnseen, kNoContent, kOtherRoots, kOtherCustomer,
                  kNameIsNoText, kNoFolderFits, kNoFolderNamed, kPartOfPage, kStillDownloading, kBelongsTo,
                  kUnmatched, kCloudOnly, kAnalysisOff, kNoModelUsed, kModelStopped, kNoPlan});
+  table.phrases({kTypeSaysSo, kTypeAndYearSaySo, kTypeIsUnknown, kNameSaysSo});
   table.task("preview_sort", {"db", "llmService", "...", "taskId?"},
              [](Database& db, LLMService& models, PreviewRequest request, Run run) {
                return run_sort_preview(db, models, std::move(request), run);

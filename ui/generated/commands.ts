@@ -2139,6 +2139,7 @@ export type SortingPlan = {
   targetFolder: string;
   rename: string | null;
   reason: string | null;
+  reasonPhrase?: SaidPhrase;
   fallback_routed?: boolean;
   sourcePath?: string;
   fileStamp?: FileStamp;
@@ -2149,6 +2150,7 @@ export type SentSortingPlan = {
   targetFolder: string;
   rename?: string | null;
   reason?: string | null;
+  reasonPhrase?: SaidPhrase;
   fallback_routed?: boolean | null;
   sourcePath?: string | null;
   fileStamp?: FileStamp | null;
@@ -2296,6 +2298,7 @@ export type SentTagSuggestion = {
 export type TaxonomyOption = {
   id: number;
   label: string;
+  labelPhrase?: SaidPhrase;
   folders: string[];
   top_level: string[];
   templated: boolean;
@@ -3024,8 +3027,12 @@ export const phrases = {
   "sort.already_filed": "already filed",
   "sort.analysis_off": "Turn on Analyze contents to classify this document by its contents. Left unchanged.",
   "sort.belongs_to": "Belongs to {file}",
+  "sort.by_type": "By type",
+  "sort.by_type_and_year": "By type and year",
+  "sort.by_year": "By year",
   "sort.cloud_only": "This file is stored online. Make it available on this device, then read it before sorting. Left unchanged.",
-  "sort.complete": "{details}",
+  "sort.complete.one": "{count} file was moved.",
+  "sort.complete.other": "{count} files were moved.",
   "sort.file_changed": "\"{file}\": it was changed or replaced after the plan was made",
   "sort.file_in_the_way": "\"{file}\": a file named \"{other}\" is in the way of the folder",
   "sort.file_not_backed_up": "\"{file}\": no backup could be made of it ({cause})",
@@ -3033,6 +3040,7 @@ export const phrases = {
   "sort.leads_outside": "\"{folder}\" leads out of the sorted folder",
   "sort.model_stopped": "The language model stopped responding. The remaining files are grouped by type and date.",
   "sort.name_is_no_text": "Its name is not valid text, so it stays where it is. Rename it to sort it.",
+  "sort.name_says_so": "The name says so",
   "sort.no_answer": "The model gave no answer for this file.",
   "sort.no_content": "Document content was not available for this sort. Left unchanged for review.",
   "sort.no_folder_fits": "Did not clearly fit your folder list",
@@ -3049,9 +3057,13 @@ export const phrases = {
   "sort.stopped_not_whole": "Sort stopped. {restored} of {moved} moved files were put back; the rest remain in the sorted folders and can be restored from History.",
   "sort.stopped_put_back": "Sort stopped. All moved files were put back; the folder is unchanged.",
   "sort.stopped_put_back_earlier": "Sort stopped. All earlier changes were put back; the folder is unchanged.",
+  "sort.type_and_year_say_so": "{type} file from {year}",
+  "sort.type_is_unknown": "Unknown type",
+  "sort.type_says_so": "{type} file",
   "sort.unmatched": "The source document could not be matched unambiguously. Left unchanged for review.",
   "sort.unseen": "Quorva can't see who or what is in a photo or video, so this was left where it is.",
-  "sort.with_failures": "{details}",
+  "sort.with_failures.one": "{count} file could not be moved: {cause}",
+  "sort.with_failures.other": "{count} files could not be moved. The first of them: {cause}",
   "spaces.gone": "Space not found: {space}",
   "spaces.is_listed": "This folder is already in the list.",
   "spaces.list_not_saved": "Failed to write spaces file: {cause}",
@@ -3090,6 +3102,8 @@ export const phrases = {
   "tags.no_name": "A tag needs a name",
   "tags.none_on_disk": "This disk cannot keep tags",
   "task.stopped": "Stopped",
+  "template.gone": "Template not found",
+  "template.not_saved": "Failed to write templates file: {cause}",
   "tray.quit": "Quit Quorva",
   "tray.show": "Show Quorva",
   "undo.already_undone": "This session has already been undone.",

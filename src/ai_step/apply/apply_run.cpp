@@ -143,7 +143,7 @@ class Application {
       move.file = rules::name_of(*path);
       move.source_path = path;
       move.target_folder = exactly(target);
-      if (row.reason) move.reason = row.reason->text;
+      move.reason = row.reason;
       if (row.kind == PreviewRowKind::kFallback) move.fallback_routed = true;
     }
     return plan;

@@ -56,10 +56,6 @@ std::vector<std::string> allowed_with_fallback(const AiStepConfig& config) {
   return folders;
 }
 
-std::optional<Sentence> words_of_model(const SortingPlan& row) {
-  return row.reason ? std::optional(Sentence(*row.reason)) : std::nullopt;
-}
-
 class LeftoverSort {
  public:
   LeftoverSort(Database& db, LLMService& models, const Leftovers& leftovers, const AiStepConfig& config,
@@ -102,8 +98,7 @@ class LeftoverSort {
       if (!config_.rule_folders_exclusive || !folder_is_within(target, reserved)) continue;
       return {file, fallback, Sentence(kOnlyForRules, {{"folder", reserved}}), true};
     }
-    return {file, target, words_of_model(row),
-            row.fallback_routed == true || folder_is_within(target, fallback)};
+    return {file, target, row.reason, row.fallback_routed == true || folder_is_within(target, fallback)};
   }
 
   AiSortRow unplanned_row(const LeftoverEntry& file, const SortingResult& plan) const {
@@ -125,7 +120,7 @@ class LeftoverSort {
       if (planned == plan.sorting_plan.end()) continue;
       const std::string answer = sanitize_target_folder(leftovers_.root, planned->target_folder);
       row.target = clamp_to_rule_folder(answer, *file.rule_folder, config_.fallback_folder);
-      row.reason = words_of_model(*planned);
+      row.reason = planned->reason;
     }
   }
 

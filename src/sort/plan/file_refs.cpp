@@ -230,8 +230,7 @@ size_t route_declined_to_fallback(std::vector<SortingPlan>& plan, std::vector<Le
     const auto dir = dirs.find(*path);
     if (dir != dirs.end() && is_allowed_folder(dir->second, allowed, false)) return false;
     if (!planned.insert(*path).second) return true;
-    plan.push_back(
-        {item.file, fallback, std::nullopt, item.reason.value_or(Sentence(kNoFolderFits)).text, true, path});
+    plan.push_back({item.file, fallback, std::nullopt, item.reason.value_or(kNoFolderFits), true, path});
     ++routed;
     return true;
   });

@@ -18,6 +18,7 @@ const json::Record SortingPlan::record{
         .also("renamed_file")
         .defaulted(),
     json::field("reason", &SortingPlan::reason).defaulted(),
+    json::phrase_field("reasonPhrase", &SortingPlan::reason),
     json::field("fallback_routed", &SortingPlan::fallback_routed).defaulted().omit_empty(),
     json::field("sourcePath", &SortingPlan::source_path).defaulted().omit_empty(),
     json::field("fileStamp", &SortingPlan::file_stamp).defaulted().omit_empty(),

@@ -31,7 +31,7 @@ struct SortingPlan {
   std::string file;           // A path below the sorted folder or a bare name, as the plan's writer put it.
   std::string target_folder;  // Below the sorted folder, its names separated by "/".
   std::optional<std::string> rename;
-  std::optional<std::string> reason;
+  std::optional<Sentence> reason;            // A phrase of sort/plan/reasons.h, or a model's own words.
   std::optional<bool> fallback_routed;       // It goes to the folder for all that fits no other.
   std::optional<std::string> source_path;    // The whole path, once `file` is known to mean exactly one file.
   std::optional<FileStamp> file_stamp = {};  // What was planned for another file moves none.
@@ -46,6 +46,13 @@ struct LeftInPlaceItem {
   bool operator==(const LeftInPlaceItem&) const = default;
   static const json::Record record;
 };
+
+// A row or an item for whoever gets no phrases: models, and the checkpoint of a sort.
+template <class Row>
+Row with_plain_reason(Row row) {
+  if (row.reason) row.reason = Sentence(std::move(row.reason->text));
+  return row;
+}
 
 // A plan while it is made.
 struct PreviewRunState {
@@ -63,7 +70,7 @@ struct SortingResult {
   std::vector<std::string> new_folders;
   std::vector<SortingPlan> sorting_plan;
   std::vector<LeftInPlaceItem> left_in_place;
-  std::optional<std::string> error;
+  std::optional<std::string> error;  // Always none: a failure is thrown.
   std::optional<Sentence> message;
   static const json::Record record;
 };

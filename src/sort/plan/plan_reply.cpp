@@ -46,6 +46,10 @@ std::optional<std::string> copy_of(const std::string* text) {
   return text ? std::optional(*text) : std::nullopt;
 }
 
+std::optional<Sentence> words_of(const std::string* reason) {
+  return reason ? std::optional(Sentence(*reason)) : std::nullopt;
+}
+
 class RowReader {
  public:
   explicit RowReader(const FileRefIndex& files) : files_(files) {}
@@ -105,8 +109,7 @@ class RowReader {
   }
 
   void leave(const std::string& file, const std::string* reason, const std::optional<std::string>& path) {
-    left.push_back({file, {}, path});
-    if (reason) left.back().reason = Sentence(*reason);
+    left.push_back({file, words_of(reason), path});
   }
 
   void add(const Value& object, const std::string& file, const std::optional<std::string>& path,
@@ -114,7 +117,7 @@ class RowReader {
     rows.push_back({.file = file,
                     .target_folder = folder,
                     .rename = copy_of(text_of(object, kNameKeys)),
-                    .reason = copy_of(text_of(object, Keys<1>{"reason"})),
+                    .reason = words_of(text_of(object, Keys<1>{"reason"})),
                     .fallback_routed = std::nullopt,
                     .source_path = path});
   }

@@ -28,6 +28,17 @@ inline constexpr Phrase kPartOfPage{"sort.part_of_page", "A saved web page and i
 inline constexpr Phrase kStillDownloading{"sort.still_downloading", "Still downloading"};
 inline constexpr Phrase kBelongsTo{"sort.belongs_to", "Belongs to {file}"};
 
+// Why a plan that no model made sends a file somewhere. `type` is "PDF".
+inline constexpr Phrase kTypeSaysSo{"sort.type_says_so", "{type} file"};
+inline constexpr Phrase kTypeAndYearSaySo{"sort.type_and_year_say_so", "{type} file from {year}"};
+inline constexpr Phrase kTypeIsUnknown{"sort.type_is_unknown", "Unknown type"};
+inline constexpr Phrase kNameSaysSo{"sort.name_says_so", "The name says so"};
+
+// The trees of folders that it offers.
+inline constexpr Phrase kByType{"sort.by_type", "By type"};
+inline constexpr Phrase kByTypeAndYear{"sort.by_type_and_year", "By type and year"};
+inline constexpr Phrase kByYear{"sort.by_year", "By year"};
+
 // Found out when the plan is applied.
 inline constexpr Phrase kFileChanged{"sort.file_changed",
                                      "\"{file}\": it was changed or replaced after the plan was made"};

@@ -69,7 +69,7 @@ std::vector<std::string> accept_folders(std::vector<std::string> folders, uint64
 
 TaxonomyOption read_option(const json::Value& option, uint64_t files, uint64_t years) {
   const std::string* label = option.text_at("/label");
-  return fitting_tree(label && !trim(*label).empty() ? std::string(trim(*label)) : "Option",
+  return fitting_tree(Sentence(label && !trim(*label).empty() ? std::string(trim(*label)) : "Option"),
                       read_folders(list_in(option, "folders")), files, years);
 }
 
@@ -79,6 +79,7 @@ const json::Record TaxonomyOption::record{
     "TaxonomyOption",
     json::field("id", &TaxonomyOption::id),
     json::field("label", &TaxonomyOption::label),
+    json::phrase_field("labelPhrase", &TaxonomyOption::label),
     json::field("folders", &TaxonomyOption::folders),
     json::field("top_level", &TaxonomyOption::top_level),
     json::field("templated", &TaxonomyOption::templated),
@@ -94,7 +95,7 @@ std::vector<std::string> parse_taxonomy_folders(std::string_view reply, uint64_t
   return accept_folders(read_folders(list_in(find_in_reply(reply, {"folders"}), "folders")), files, years);
 }
 
-TaxonomyOption fitting_tree(std::string label, std::vector<std::string> folders, uint64_t files,
+TaxonomyOption fitting_tree(Sentence label, std::vector<std::string> folders, uint64_t files,
                             uint64_t years) {
   TaxonomyOption tree;
   tree.label = std::move(label);

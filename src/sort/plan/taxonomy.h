@@ -10,6 +10,7 @@
 
 #include "base/error.h"
 #include "json/record.h"
+#include "json/sentence.h"
 
 namespace quorva {
 
@@ -37,7 +38,7 @@ std::vector<std::string> parse_taxonomy_folders(std::string_view reply, uint64_t
 // One of the trees among which the person chooses.
 struct TaxonomyOption {
   uint64_t id = 0;
-  std::string label;
+  Sentence label;  // A model's own words, or a phrase of sort/plan/reasons.h.
   std::vector<std::string> folders;
   std::vector<std::string> top_level;
   bool templated = false;  // Some folder has a date placeholder,
@@ -48,8 +49,7 @@ struct TaxonomyOption {
 std::vector<TaxonomyOption> parse_taxonomy_options(std::string_view reply, uint64_t files, uint64_t years);
 
 // One that the program has drawn by itself. Throws TaxonomyRejection when it can't hold the files.
-TaxonomyOption fitting_tree(std::string label, std::vector<std::string> folders, uint64_t files,
-                            uint64_t years);
+TaxonomyOption fitting_tree(Sentence label, std::vector<std::string> folders, uint64_t files, uint64_t years);
 
 std::vector<std::string> distinct_top_level_roots(std::span<const std::string> folders);
 

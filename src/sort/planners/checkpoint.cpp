@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
+#include <iterator>
 #include <utility>
 
 #include "base/bytes.h"
@@ -144,11 +145,14 @@ void SortCheckpointWriter::save(const PreviewRunState& state) {
   if (state.message) return;
   for (const SortingPlan& row : std::span(state.rows).subspan(rows_written_)) {
     if (!rows_.empty()) rows_ += ',';
-    rows_ += json::to_json_string(row);
+    rows_ += json::to_json_string(with_plain_reason(row));
     folders_.insert(row.target_folder);
   }
   rows_written_ = state.rows.size();
 
+  std::vector<LeftInPlaceItem> left_in_place;
+  std::ranges::transform(state.left_in_place, std::back_inserter(left_in_place),
+                         with_plain_reason<LeftInPlaceItem>);
   const SortCheckpoint without_rows{
       .key = key_,
       .total_files = total_files_,
@@ -158,7 +162,7 @@ void SortCheckpointWriter::save(const PreviewRunState& state) {
       .new_folders = {folders_.begin(), folders_.end()},
       .app_version = QUORVA_VERSION,
       .created_at_unix = static_cast<uint64_t>(std::max<int64_t>(unix_seconds(), 0)),
-      .left_in_place = state.left_in_place,
+      .left_in_place = std::move(left_in_place),
       .skipped = state.skipped,
   };
   std::string text = json::to_json_string(without_rows);

@@ -98,7 +98,7 @@ void follow(Entry& sidecar, const Entry& owner) {
   sidecar.target_folder = owner.target_folder;
   sidecar.fallback_routed = owner.fallback_routed;
   sidecar.why_it_stays = Sentence(kBelongsTo, {{"file", owner_name.native()}});
-  sidecar.reason = sidecar.why_it_stays.text;
+  sidecar.reason = sidecar.why_it_stays;
   sidecar.rename.reset();
   if (!owner.rename) return;
   const std::string name = fs::path(*sidecar.source_path).filename();

@@ -41,7 +41,8 @@ void leave(std::vector<SortingPlan>& plan, std::vector<LeftInPlaceItem>& left_in
 }
 
 bool claims_to_see(const SortingPlan& row) {
-  return row.reason && is_photo_or_video_name(row.file) && FACE_GROUPING_REQUEST_RE->matches(*row.reason);
+  return row.reason && is_photo_or_video_name(row.file) &&
+         FACE_GROUPING_REQUEST_RE->matches(row.reason->text);
 }
 
 // What is known of the file that a row is about.

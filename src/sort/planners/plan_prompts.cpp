@@ -211,7 +211,10 @@ std::string plan_iteration_prompt(const ExistingPlan& plan, std::span<const Inpu
   std::vector<std::string> entries;
   for (const InputFile& file : files) entries.push_back(file_prompt_entry(file, context_of(file, contexts)));
   ExistingPlan shown = plan;
-  for (SortingPlan& row : shown.sorting_plan) row.file_stamp.reset();  // It says nothing about places.
+  for (SortingPlan& row : shown.sorting_plan) {
+    row = with_plain_reason(std::move(row));
+    row.file_stamp.reset();  // It says nothing about places.
+  }
   return fmt::format("Here is an existing sorting plan:\n{}\n\nFiles: [{}{}{}{}",
                      json::to_json_string_indented(shown), fmt::join(entries, ", "), kInstruction,
                      instruction, kIterationReply);

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "sort/plan/input_files.h"
+#include "sort/plan/reasons.h"
 #include "tests/sort/input_file.h"
 
 namespace quorva {
@@ -113,11 +114,9 @@ TEST(FileRefsTest, DeclinedFilesGoToTheFallbackUnlessTheyLieWell) {
       route_declined_to_fallback(plan, left, files, std::vector<std::string>{"Finance", "Other"}, "Other"),
       2u);
   EXPECT_THAT(
-      plan,
-      ElementsAre(
-          row("d.txt", "Finance"),
-          SortingPlan{"Stuff/b.txt", "Other", {}, "unclear", true, "/in/Stuff/b.txt"},
-          SortingPlan{"c.txt", "Other", {}, "Did not clearly fit your folder list", true, "/in/c.txt"}));
+      plan, ElementsAre(row("d.txt", "Finance"),
+                        SortingPlan{"Stuff/b.txt", "Other", {}, Sentence("unclear"), true, "/in/Stuff/b.txt"},
+                        SortingPlan{"c.txt", "Other", {}, kNoFolderFits, true, "/in/c.txt"}));
   EXPECT_THAT(left,
               ElementsAre(LeftInPlaceItem{"Finance/Tax/a.txt", {}, {}}, LeftInPlaceItem{"gone.txt", {}, {}}));
 }

@@ -68,9 +68,9 @@ TEST(PlanReplyTest, ARowTellsAllThatItSays) {
       R"({"file":"plan.txt","targetFolder":"B","rename":null,"reason":1},{"file":"plan.txt","targetFolder":"C"},)"
       R"({"file":"x","targetFolder":"D"}],"left_in_place":["c.txt",{"fileId":"d.txt","reason":"filed"},{"file":"y"}]})",
       index);
-  EXPECT_THAT(plan.rows,
-              testing::ElementsAre(SortingPlan{"two/plan.txt", "A", "b", "why", {}, "/in/two/plan.txt"},
-                                   SortingPlan{"one/plan.txt", "B", {}, {}, {}, "/in/one/plan.txt"}));
+  EXPECT_THAT(plan.rows, testing::ElementsAre(
+                             SortingPlan{"two/plan.txt", "A", "b", Sentence("why"), {}, "/in/two/plan.txt"},
+                             SortingPlan{"one/plan.txt", "B", {}, {}, {}, "/in/one/plan.txt"}));
   EXPECT_THAT(plan.left_in_place,
               testing::ElementsAre(LeftInPlaceItem{"c.txt", {}, "/in/c.txt"},
                                    LeftInPlaceItem{"d.txt", Sentence("filed"), "/in/d.txt"}));

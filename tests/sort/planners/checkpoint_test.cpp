@@ -6,6 +6,7 @@
 #include <set>
 
 #include "base/clock.h"
+#include "sort/plan/reasons.h"
 #include "tests/sandbox.h"
 
 namespace quorva {
@@ -14,6 +15,8 @@ namespace {
 using namespace std::chrono_literals;
 using testing::AllOf;
 using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
 using testing::StartsWith;
 using Texts = std::vector<std::string>;
 
@@ -57,7 +60,7 @@ TEST_F(CheckpointTest, APlanComesBackAsItWasSavedLast) {
                        R"("targetFolder":"A \"1\"","rename":"b","reason":null,"fallback_routed":true,)"
                        R"("sourcePath":"/in/a"}],"new_folders":["A \"1\""],"app_version":")"),
             EndsWith(R"(","created_at_unix":1800000000})")));
-  state.rows.push_back({"c", "C", {}, "why", {}, {}});
+  state.rows.push_back({"c", "C", {}, Sentence("why"), {}, {}});
   state.files_done = 3;
   writer.save(state);
   state = {state.rows, {{"d", Sentence("stays"), "/in/d"}}, 5, 3, 1, {}};
@@ -67,6 +70,15 @@ TEST_F(CheckpointTest, APlanComesBackAsItWasSavedLast) {
   delete_sort_checkpoint(key);
   EXPECT_FALSE(exists(file()));
   EXPECT_FALSE(load_sort_checkpoint(key, 5));
+}
+
+// Its form is that of older versions.
+TEST_F(CheckpointTest, ReasonsAreSavedAsTheirTextAlone) {
+  state.rows[0].reason = kNoFolderFits;
+  state.left_in_place = {{"c", Sentence(kBelongsTo, {{"file", "b"}}), "/in/c"}};
+  SortCheckpointWriter(key, 5).save(state);
+  EXPECT_THAT(text(),
+              AllOf(HasSubstr(kNoFolderFits.text), HasSubstr("Belongs to b"), Not(HasSubstr("Phrase"))));
 }
 
 TEST_F(CheckpointTest, OnlyWhatFitsTheSortIsUsedAndTheRestGoes) {

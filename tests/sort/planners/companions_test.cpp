@@ -2,6 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
+#include "sort/plan/reasons.h"
 #include "tests/sandbox.h"
 
 namespace quorva {
@@ -49,6 +52,8 @@ TEST_F(Companions, GoWhereTheirFileGoes) {
                                    "debian.iso.sha256 > Archives", "IMG_1.jpg > Images/2019-06-21 IMG_1.jpg",
                                    "IMG_1.jpg.xmp > Images/2019-06-21 IMG_1.jpg.xmp", "alone.sig > Other",
                                    "old/Film.srt > Videos/2001"));
+  const auto subtitles = std::ranges::find(plan_, "Film.en.forced.srt", &SortingPlan::file);
+  EXPECT_EQ(subtitles->reason, Sentence(kBelongsTo, {{"file", "Film.mp4"}}));
 }
 
 TEST_F(Companions, StayWithTheirFileOrLeaveWithIt) {

@@ -14,8 +14,8 @@ using testing::Field;
 using testing::HasSubstr;
 using Files = std::vector<InputFile>;
 
-SortingPlan row(std::string file, std::string target, std::optional<std::string> reason = std::nullopt) {
-  return {std::move(file), std::move(target), {}, std::move(reason), {}, {}};
+SortingPlan row(std::string file, std::string target, std::string reason = "") {
+  return {std::move(file), std::move(target), {}, Sentence(std::move(reason)), {}, {}};
 }
 
 TEST(LeftInPlaceTest, ARowWithoutGroundStaysAndSaysWhy) {

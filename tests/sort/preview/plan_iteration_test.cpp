@@ -26,7 +26,7 @@ class PlanIterationTest : public WithModel {
   std::shared_ptr<Database> db = Database::open(sandbox / "quorva.db", std::nullopt);
   std::vector<InputFile> files{input_file("bill.pdf", {{"contentPreview", "Dear Ms Kestrel"}}),
                                input_file("Old/bill.pdf"), input_file("me.jpg"), input_file("to do.txt")};
-  ExistingPlan plan{{"Letters"}, {{"bill.pdf", "Letters", {}, "A bill.", {}, {}}}};
+  ExistingPlan plan{{"Letters"}, {{"bill.pdf", "Letters", {}, Sentence("A bill."), {}, {}}}};
 };
 
 TEST_F(PlanIterationTest, TheWholePlanIsWrittenAnew) {

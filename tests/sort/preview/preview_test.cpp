@@ -135,7 +135,8 @@ TEST_F(PreviewTest, ALongSortIsPlannedBatchByBatchAndPagesSeeItGrow) {
   const SortingResult result = preview(watched.run);
 
   EXPECT_THAT(result.sorting_plan, SizeIs(120));
-  EXPECT_EQ(result.sorting_plan[60], (SortingPlan{"0060.txt", "New", {}, "It fits.", {}, "/in/0060.txt"}));
+  EXPECT_EQ(result.sorting_plan[60],
+            (SortingPlan{"0060.txt", "New", {}, Sentence("It fits."), {}, "/in/0060.txt"}));
   EXPECT_THAT(result.new_folders, SizeIs(120));
   EXPECT_THAT(
       questions(),

@@ -24,7 +24,7 @@ class TaxonomyOptionsTest : public WithModel {
          plan_sort_taxonomies(*db, models, sort, count,
                               tasks.start("", [this](auto, auto payload) { events.push_back(payload); }))) {
       EXPECT_EQ(option.top_level, distinct_top_level_roots(option.folders));
-      texts.push_back(std::to_string(option.id) + " " + option.label + ":");
+      texts.push_back(std::to_string(option.id) + " " + option.label.text + ":");
       for (const std::string& folder : option.folders) texts.back() += " " + folder;
     }
     return texts;

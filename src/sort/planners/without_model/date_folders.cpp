@@ -21,13 +21,13 @@ bool needs_months(const std::string& year, uint64_t files, const SortedFolder& s
 
 }  // namespace
 
-std::string date_folder(const FileToPlace& file, bool with_month, const PlanWords& words) {
+std::string date_folder(const FileToPlace& file, bool with_month, const FolderWords& words) {
   if (file.date.empty()) return std::string(words.undated);
   return with_month ? fmt::format("{}/{}", file.year(), file.month()) : file.year();
 }
 
 YearFolders::YearFolders(std::span<const FileToPlace> files, const SortedFolder& sorted, Dates dates,
-                         const PlanWords& words)
+                         const FolderWords& words)
     : words_(words), sorted_name_(sorted.name) {
   std::map<std::string, uint64_t> files_of;
   for (const FileToPlace& file : files) {
@@ -46,7 +46,7 @@ Place YearFolders::place_of(const FileToPlace& file) const {
   if (folder.starts_with(sorted_name_ + "/")) folder.erase(0, sorted_name_.size() + 1);
   if (same_name_ignoring_slashes(file.dir, folder) || is_path_under(folder, file.dir))
     return {"", Sentence(kAlreadyFiled)};
-  return {std::move(folder), Sentence(type_reason(words_, file.name, file.year()))};
+  return {std::move(folder), why_by_type(file.name, file.year())};
 }
 
 }  // namespace quorva::without_model

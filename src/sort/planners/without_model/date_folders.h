@@ -15,17 +15,17 @@ namespace quorva::without_model {
 
 inline constexpr uint64_t kManyFiles = 40;  // With more of them, a folder is divided.
 
-std::string date_folder(const FileToPlace& file, bool with_month, const PlanWords& words);
+std::string date_folder(const FileToPlace& file, bool with_month, const FolderWords& words);
 
 class YearFolders {
  public:
   YearFolders(std::span<const FileToPlace> files, const SortedFolder& sorted, Dates dates,
-              const PlanWords& words);
+              const FolderWords& words);
 
   Place place_of(const FileToPlace& file) const;
 
  private:
-  const PlanWords& words_;
+  const FolderWords& words_;
   const std::string sorted_name_;
   std::set<std::string> years_with_months_;
 };

@@ -71,7 +71,7 @@ constexpr WordsOfKind kMoreNames[] = {
     {kOther, "others misc junk uncategorized unsorted"},
 };
 
-const PlanWords kWords[] = {
+const FolderWords kWords[] = {
     {"English",
      {{{"Documents", "Papers"},
        {"Spreadsheets", "Tables"},
@@ -90,14 +90,7 @@ const PlanWords kWords[] = {
        {"Contacts", "Address cards"},
        {"3D models", "3D files"},
        {"Other", "Miscellaneous"}}},
-     "Undated",
-     "By type",
-     "By type and year",
-     "By year",
-     "{0} file",
-     "{0} file from {1}",
-     "Unknown type",
-     "The name says so"},
+     "Undated"},
     {"German",
      {{{"Dokumente", "Schriftstücke"},
        {"Tabellen", "Tabellendokumente"},
@@ -116,14 +109,7 @@ const PlanWords kWords[] = {
        {"Kontakte", "Adressen"},
        {"3D-Modelle", "3D-Dateien"},
        {"Sonstiges", "Verschiedenes"}}},
-     "Ohne Datum",
-     "Nach Art",
-     "Nach Art und Jahr",
-     "Nach Jahr",
-     "{0}-Datei",
-     "{0}-Datei von {1}",
-     "Unbekannte Art",
-     "Der Name sagt es"},
+     "Ohne Datum"},
     {"Spanish",
      {{{"Documentos", "Textos"},
        {"Hojas de cálculo", "Tablas"},
@@ -142,14 +128,7 @@ const PlanWords kWords[] = {
        {"Contactos", "Tarjetas de contacto"},
        {"Modelos 3D", "Archivos 3D"},
        {"Otros", "Varios"}}},
-     "Sin fecha",
-     "Por tipo",
-     "Por tipo y año",
-     "Por año",
-     "Archivo {0}",
-     "Archivo {0} de {1}",
-     "Tipo desconocido",
-     "Lo dice el nombre"},
+     "Sin fecha"},
     {"French",
      {{{"Documents", "Textes"},
        {"Feuilles de calcul", "Tableaux"},
@@ -168,14 +147,7 @@ const PlanWords kWords[] = {
        {"Contacts", "Cartes de visite"},
        {"Modèles 3D", "Fichiers 3D"},
        {"Autres", "Divers"}}},
-     "Sans date",
-     "Par type",
-     "Par type et année",
-     "Par année",
-     "Fichier {0}",
-     "Fichier {0} de {1}",
-     "Type inconnu",
-     "Le nom l’indique"},
+     "Sans date"},
     {"Chinese",
      {{{"文档", "文稿"},
        {"电子表格", "表格"},
@@ -194,14 +166,7 @@ const PlanWords kWords[] = {
        {"联系人", "通讯录"},
        {"3D 模型", "3D 文件"},
        {"其他", "杂项"}}},
-     "无日期",
-     "按类型",
-     "按类型和年份",
-     "按年份",
-     "{0} 文件",
-     "{1} 年的 {0} 文件",
-     "未知类型",
-     "名称中已说明"},
+     "无日期"},
     {"Chinese (Traditional)",
      {{{"文件", "文書"},
        {"試算表", "表單"},
@@ -220,14 +185,7 @@ const PlanWords kWords[] = {
        {"聯絡人", "通訊錄"},
        {"3D 模型", "3D 檔案"},
        {"其他", "雜項"}}},
-     "無日期",
-     "依類型",
-     "依類型和年份",
-     "依年份",
-     "{0} 檔案",
-     "{1} 年的 {0} 檔案",
-     "未知類型",
-     "名稱中已說明"},
+     "無日期"},
     {"Korean",
      {{{"문서", "서류"},
        {"스프레드시트", "표"},
@@ -246,14 +204,7 @@ const PlanWords kWords[] = {
        {"연락처", "주소록"},
        {"3D 모델", "3D 파일"},
        {"기타", "그 밖의 파일"}}},
-     "날짜 없음",
-     "종류별",
-     "종류와 연도별",
-     "연도별",
-     "{0} 파일",
-     "{1}년 {0} 파일",
-     "알 수 없는 종류",
-     "이름에 나와 있음"},
+     "날짜 없음"},
 };
 
 using Kinds = std::map<std::string, FileKind, std::less<>>;
@@ -290,7 +241,7 @@ FileKind broader_kind(FileKind kind) {
 std::optional<FileKind> kind_meant_by(std::string_view folder_name) {
   static const Kinds kinds = [] {
     Kinds kinds;
-    for (const PlanWords& words : kWords) {
+    for (const FolderWords& words : kWords) {
       for (size_t kind = 0; kind < kFileKinds; ++kind) {
         kinds.emplace(to_lower(words.kinds[kind].usual), FileKind(kind));
         kinds.emplace(to_lower(words.kinds[kind].other), FileKind(kind));
@@ -311,18 +262,10 @@ std::string_view type_meant_by(std::string_view folder_name) {
   return "";
 }
 
-const PlanWords& plan_words(std::string_view language) {
+const FolderWords& folder_words(std::string_view language) {
   if (language == "Chinese" && is_traditional_chinese_read()) language = "Chinese (Traditional)";
-  const auto words = std::ranges::find(kWords, language, &PlanWords::language);
+  const auto words = std::ranges::find(kWords, language, &FolderWords::language);
   return words == std::end(kWords) ? kWords[0] : *words;
-}
-
-std::string type_reason(const PlanWords& words, std::string_view file_name, std::string_view year) {
-  std::string extension(name_extension(file_name));
-  std::ranges::transform(extension, extension.begin(),
-                         [](char c) { return c >= 'a' && c <= 'z' ? c - 32 : c; });
-  if (extension.empty()) return std::string(words.unknown_type_reason);
-  return fmt::format(fmt::runtime(year.empty() ? words.type_reason : words.year_reason), extension, year);
 }
 
 }  // namespace quorva::without_model

@@ -45,19 +45,14 @@ struct KindName {
   std::string_view other;  // For a sorted folder that has the usual name itself.
 };
 
-// What a plan says in one language. In the reasons {0} is "PDF" and {1} the year.
-struct PlanWords {
+// What folders are called in one language.
+struct FolderWords {
   std::string_view language;  // As pages name it: "German".
   std::array<KindName, kFileKinds> kinds;
   std::string_view undated;  // The folder beside those of the years.
-  std::string_view by_type, by_type_and_year, by_year;
-  std::string_view type_reason, year_reason, unknown_type_reason, name_reason;
 
   const KindName& operator[](FileKind kind) const { return kinds[static_cast<size_t>(kind)]; }
 };
-const PlanWords& plan_words(std::string_view language);  // English for those that are not known here.
-
-// "PDF file from 2019"
-std::string type_reason(const PlanWords& words, std::string_view file_name, std::string_view year = "");
+const FolderWords& folder_words(std::string_view language);  // English for those that are not known here.
 
 }  // namespace quorva::without_model

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "files/paths/file_names.h"
+#include "sort/plan/reasons.h"
 #include "sort/planners/file_dates.h"
 
 namespace quorva::without_model {
@@ -14,5 +16,13 @@ FileToPlace::FileToPlace(const InputFile& file)
       kind(kind_of_file(name)),
       taken(date_taken(file)),
       date(file_date(file)) {}
+
+Sentence why_by_type(std::string_view file_name, std::string_view year) {
+  std::string type(name_extension(file_name));
+  std::ranges::transform(type, type.begin(), [](char c) { return c >= 'a' && c <= 'z' ? c - 32 : c; });
+  if (type.empty()) return kTypeIsUnknown;
+  if (year.empty()) return {kTypeSaysSo, {{"type", type}}};
+  return {kTypeAndYearSaySo, {{"type", type}, {"year", year}}};
+}
 
 }  // namespace quorva::without_model

@@ -35,4 +35,6 @@ struct Place {
   Sentence reason;
 };
 
+Sentence why_by_type(std::string_view file_name, std::string_view year = "");  // "PDF file from 2019"
+
 }  // namespace quorva::without_model

@@ -48,8 +48,8 @@ std::optional<std::string> fill_in(std::string_view folder, const FileToPlace& f
 
 }  // namespace
 
-GivenFolders::GivenFolders(const FolderConstraint& given, const PlanWords& words)
-    : words_(words), allowed_(given.folders), fallback_(given.fallback) {
+GivenFolders::GivenFolders(const FolderConstraint& given)
+    : allowed_(given.folders), fallback_(given.fallback) {
   for (const std::string& path : given.folders) {
     Folder folder{path, {}, {}};
     for (const std::string_view name : folder_segments(path)) {
@@ -78,11 +78,10 @@ Place GivenFolders::place_of(const FileToPlace& file) const {
   };
 
   if (file.kind != FileKind::kOther) {
-    if (auto path = find_best(file, by_kind)) return {*path, Sentence(type_reason(words_, file.name))};
+    if (auto path = find_best(file, by_kind)) return {*path, why_by_type(file.name)};
   }
-  if (auto path = find_best(file, by_name)) return {*path, Sentence(std::string(words_.name_reason))};
-  if (auto path = find_best(file, by_date))
-    return {*path, Sentence(type_reason(words_, file.name, file.year()))};
+  if (auto path = find_best(file, by_name)) return {*path, kNameSaysSo};
+  if (auto path = find_best(file, by_date)) return {*path, why_by_type(file.name, file.year())};
   return {fill_in(fallback_, file).value_or(""), Sentence(kNoFolderFits)};
 }
 

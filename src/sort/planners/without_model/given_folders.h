@@ -14,7 +14,7 @@ namespace quorva::without_model {
 
 class GivenFolders {
  public:
-  GivenFolders(const FolderConstraint& given, const PlanWords& words);
+  explicit GivenFolders(const FolderConstraint& given);
 
   Place place_of(const FileToPlace& file) const;
 
@@ -28,7 +28,6 @@ class GivenFolders {
   template <class Score>
   std::optional<std::string> find_best(const FileToPlace& file, Score score_of) const;
 
-  const PlanWords& words_;
   const AllowedFolders allowed_;
   const std::string fallback_;
   std::vector<Folder> folders_;

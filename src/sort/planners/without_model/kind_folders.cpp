@@ -42,7 +42,7 @@ bool is_at_home(const FileToPlace& file, std::string_view kind_folder, bool has_
 
 }  // namespace
 
-std::string_view name_of_kind(FileKind kind, const PlanWords& words, const SortedFolder& sorted) {
+std::string_view name_of_kind(FileKind kind, const FolderWords& words, const SortedFolder& sorted) {
   // A planned folder that is called like the sorted one would be taken for that itself.
   const auto is_free = [&](std::string_view name) { return !same_name_ignoring_slashes(name, sorted.name); };
   for (const std::string_view path : sorted.folders) {
@@ -64,7 +64,7 @@ bool needs_years(FileKind kind, std::span<const FileToPlace> files) {
 }
 
 KindFolders::KindFolders(std::span<const FileToPlace> files, const SortedFolder& sorted, Dates dates,
-                         const PlanWords& words)
+                         const FolderWords& words)
     : words_(words), with_months_(dates == Dates::kMonths) {
   for (const std::string_view path : sorted.folders) {
     const std::string_view top = folder_segments(path).front();
@@ -87,11 +87,11 @@ Place KindFolders::place_of(const FileToPlace& file) const {
   const auto& [folder, has_years] = folders_[static_cast<size_t>(file.kind)];
   if (is_at_home(file, folder, has_years)) return {"", Sentence(kAlreadyFiled)};
   const auto own = type_folders_.find(to_lower(name_extension(file.name)));
-  if (own != type_folders_.end()) return {own->second, Sentence(type_reason(words_, file.name))};
-  if (!has_years) return {folder, Sentence(type_reason(words_, file.name))};
+  if (own != type_folders_.end()) return {own->second, why_by_type(file.name)};
+  if (!has_years) return {folder, why_by_type(file.name)};
   // Never the folder above the years: once that is in a plan, later years would end in it, too.
   return {fmt::format("{}/{}", folder, date_folder(file, with_months_, words_)),
-          Sentence(type_reason(words_, file.name, file.year()))};
+          why_by_type(file.name, file.year())};
 }
 
 }  // namespace quorva::without_model

@@ -16,7 +16,7 @@
 namespace quorva::without_model {
 
 // What the folder for a kind is called.
-std::string_view name_of_kind(FileKind kind, const PlanWords& words, const SortedFolder& sorted);
+std::string_view name_of_kind(FileKind kind, const FolderWords& words, const SortedFolder& sorted);
 
 // Whether there are so many files of the kind, from several years, that one folder would be too full.
 bool needs_years(FileKind kind, std::span<const FileToPlace> files);
@@ -24,7 +24,7 @@ bool needs_years(FileKind kind, std::span<const FileToPlace> files);
 class KindFolders {
  public:
   KindFolders(std::span<const FileToPlace> files, const SortedFolder& sorted, Dates dates,
-              const PlanWords& words);
+              const FolderWords& words);
 
   Place place_of(const FileToPlace& file) const;
 
@@ -33,7 +33,7 @@ class KindFolders {
     std::string name;
     bool has_years = false;
   };
-  const PlanWords& words_;
+  const FolderWords& words_;
   const bool with_months_;
   std::array<Folder, kFileKinds> folders_;
   std::map<std::string, std::string, std::less<>> type_folders_;  // "pdf": "PDFs"

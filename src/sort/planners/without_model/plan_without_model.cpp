@@ -37,11 +37,11 @@ std::function<Place(const FileToPlace&)> choose_folders(const SortToPlan& sort,
   const SortedFolder sorted(sort, files);
   const std::optional<Grouping> wish = read_wish(sort.prompt, sorted.name);
   if (!wish) throw Error(kNoModelAnswers);
-  const PlanWords& words = plan_words(sort.language);
   const auto by = [](auto folders) {
     return [folders = std::move(folders)](const FileToPlace& file) { return folders.place_of(file); };
   };
-  if (sort.folders) return by(GivenFolders(*sort.folders, words));
+  if (sort.folders) return by(GivenFolders(*sort.folders));
+  const FolderWords& words = folder_words(sort.language);
   if (wish->by_type) return by(KindFolders(files, sorted, wish->dates, words));
   return by(YearFolders(files, sorted, wish->dates, words));
 }
@@ -66,7 +66,7 @@ PreviewRunState plan_without_model(const SortToPlan& sort) {
       plan.rows.push_back({.file = std::move(file),
                            .target_folder = std::move(place.folder),
                            .rename = sort.rename ? better_name(files[i]) : std::nullopt,
-                           .reason = std::move(place.reason.text),
+                           .reason = std::move(place.reason),
                            .fallback_routed = std::nullopt,
                            .source_path = std::move(path)});
     }

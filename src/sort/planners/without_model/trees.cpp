@@ -4,6 +4,7 @@
 #include <string>
 #include <utility>
 
+#include "sort/plan/reasons.h"
 #include "sort/planners/taxonomy_design.h"
 #include "sort/planners/without_model/kind_folders.h"
 #include "sort/planners/without_model/wish.h"
@@ -19,7 +20,7 @@ struct Trees {
   Folders by_type, by_type_and_year, by_year{kYear};
 };
 
-Trees draw_trees(std::span<const FileToPlace> files, const SortedFolder& sorted, const PlanWords& words) {
+Trees draw_trees(std::span<const FileToPlace> files, const SortedFolder& sorted, const FolderWords& words) {
   Trees trees;
   Folders years_everywhere;
   bool are_years_needed = false;
@@ -47,16 +48,16 @@ std::vector<TaxonomyOption> design_trees(const SortToPlan& sort, size_t most) {
   const SortedFolder sorted(sort, files);
   if (read_wish(sort.prompt, sorted.name) != Grouping()) return {};
 
-  const PlanWords& words = plan_words(sort.language);
+  const FolderWords& words = folder_words(sort.language);
   Trees trees = draw_trees(files, sorted, words);
   const TaxonomyDesign design(sort);
   std::vector<TaxonomyOption> options;
-  for (auto& [label, folders] : {std::pair{words.by_type, std::move(trees.by_type)},
-                                 std::pair{words.by_type_and_year, std::move(trees.by_type_and_year)},
-                                 std::pair{words.by_year, std::move(trees.by_year)}}) {
+  for (auto& [label, folders] : {std::pair{kByType, std::move(trees.by_type)},
+                                 std::pair{kByTypeAndYear, std::move(trees.by_type_and_year)},
+                                 std::pair{kByYear, std::move(trees.by_year)}}) {
     if (options.size() == most) break;
     try {
-      options.push_back(fitting_tree(std::string(label), folders, design.files_to_hold, design.years));
+      options.push_back(fitting_tree(label, folders, design.files_to_hold, design.years));
       options.back().id = options.size() - 1;
     } catch (const TaxonomyRejection&) {  // It has no room for the files; the next one may.
     }

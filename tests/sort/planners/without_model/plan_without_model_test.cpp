@@ -81,9 +81,31 @@ TEST(PlanWithoutModelTest, FilesGoByTheirKind) {
                           "old.tar.gz > Archives", "setup.deb > Programs", "README > Other"));
   question.sort.language = "German";
   EXPECT_THAT(question.folders(), IsSupersetOf({"Dokumente", "Bilder", "Sonstiges"}));
-  EXPECT_EQ(question.ask().rows[0].reason, "PDF-Datei");
   question.sort.language = "Thai";
   EXPECT_THAT(question.folders(), IsSupersetOf({"Documents", "Images", "Other"}));
+}
+
+// Pages say them in the person's language, which need not be that of the folders.
+TEST(PlanWithoutModelTest, ReasonsArePhrases) {
+  const struct {
+    const char *file, *prompt, *folder, *reason;
+  } rows[] = {
+      {"Bill.Pdf", "", "", R"({"code":"sort.type_says_so","facts":{"type":"PDF"}})"},
+      {"Bill.pdf", "By year", "",
+       R"({"code":"sort.type_and_year_say_so","facts":{"type":"PDF","year":"2024"}})"},
+      {"README", "", "", R"({"code":"sort.type_is_unknown","facts":{}})"},
+      {"acme bill.qqq", "", "Acme", R"({"code":"sort.name_says_so","facts":{}})"},
+  };
+  for (const auto& [file, prompt, folder, reason] : rows) {
+    Question question;
+    question.add(file);
+    question.sort.prompt = prompt;
+    question.sort.language = "German";
+    if (*folder) question.give_folders({folder}, "Other");
+    const PreviewRunState plan = question.ask();
+    ASSERT_THAT(plan.rows, SizeIs(1)) << file;
+    EXPECT_EQ(json::to_json_string(json::phrase_value(*plan.rows[0].reason)), reason);
+  }
 }
 
 TEST(PlanWithoutModelTest, AWishInOtherWordsNeedsAModel) {

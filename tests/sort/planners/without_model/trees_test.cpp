@@ -34,7 +34,7 @@ struct Folder {
     add_relative_dirs(sort.files);
     std::vector<std::string> lines;
     for (const TaxonomyOption& tree : design_trees(sort, most))
-      lines.push_back(fmt::format("{}: {}", tree.label, fmt::join(tree.folders, ", ")));
+      lines.push_back(fmt::format("{}: {}", tree.label.text, fmt::join(tree.folders, ", ")));
     return lines;
   }
 };
@@ -47,8 +47,8 @@ TEST(TreesWithoutModelTest, APersonCanChooseAmongThree) {
                                           "By type and year: Documents/YEAR, Images/YEAR, Uncategorized",
                                           "By year: YEAR, Uncategorized"));
   folder.sort.language = "German";
-  EXPECT_THAT(folder.trees(2), ElementsAre("Nach Art: Dokumente, Bilder, Uncategorized",
-                                           "Nach Art und Jahr: Dokumente/YEAR, Bilder/YEAR, Uncategorized"));
+  EXPECT_THAT(folder.trees(2), ElementsAre("By type: Dokumente, Bilder, Uncategorized",
+                                           "By type and year: Dokumente/YEAR, Bilder/YEAR, Uncategorized"));
 }
 
 TEST(TreesWithoutModelTest, WhoHasSaidHowToSortIsNotAskedAgain) {

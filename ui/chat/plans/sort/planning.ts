@@ -220,7 +220,7 @@ function leaveUnmatched(answer: SortingResult): SortingResult {
   const reason = t("chatHome.sort.reason.noMatchingFolder");
   const unmatched = answer.sortingPlan
     .filter((row) => row.fallback_routed)
-    .map((row) => ({ ...row, reason }));
+    .map(({ reasonPhrase: _, ...row }) => ({ ...row, reason }));
   const sortingPlan = answer.sortingPlan.filter((row) => !row.fallback_routed);
   return { ...answer, sortingPlan, leftInPlace: [...(answer.leftInPlace ?? []), ...unmatched] };
 }
