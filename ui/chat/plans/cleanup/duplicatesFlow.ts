@@ -149,8 +149,10 @@ async function moveCopies(
   }
   if (count === 0) {
     const [first] = result.errors;
-    const error = first && say(first.message, first.messagePhrase);
-    return { status: "failed", error: error ?? t("chatHome.sort.duplicates.applied.noneMoved") };
+    const error = first
+      ? t("sort.success.filesStayed", { count: failed, cause: say(first.message, first.messagePhrase) })
+      : t("chatHome.sort.duplicates.applied.noneMoved");
+    return { status: "failed", error };
   }
   const facts = {
     count,
