@@ -41,14 +41,14 @@ const review = (rows: object[], files: ScannedFile[], wish = byNames, leftInPlac
   reviewPlan({ newFolders: [], sortingPlan: rows, leftInPlace } as never, files, wish);
 
 const kRoots = "Top-level folders:\n- Clients\n- To review";
-const kOtherRoots = /none of those that you asked for/;
+const kOtherRoots = "sort.other_roots";
 
 test.each([
   ["Clients/Kestrel", "", { summary: "Offer for KESTREL" }, undefined],
   ["Clients/Kestrel", "", {}, undefined],
-  ["Clients/Kestrel", "", { summary: "Proposal for Halden" }, /does not establish Kestrel/],
+  ["Clients/Kestrel", "", { summary: "Proposal for Halden" }, "sort.other_customer"],
   ["Clients/Other", "", {}, undefined],
-  ["Clients/Kestrel", "", null, /could not be matched/],
+  ["Clients/Kestrel", "", null, "sort.unmatched"],
   ["Letters", "", null, undefined],
   ["Letters", kRoots, {}, kOtherRoots],
   ["Letters/", "", {}, kOtherRoots],
@@ -57,7 +57,7 @@ test.each([
   const files = known ? [file("a.pdf", known)] : [];
   const { rows, leftOut } = await review([row("a.pdf", targetFolder)], files, { ...byNames, prompt });
   if (!why) return expect([rows[0]!.targetFolder, leftOut.size]).toEqual([targetFolder, 0]);
-  expect(rows[0]).toMatchObject({ leftInPlace: true, reason: expect.stringMatching(why) });
+  expect(rows[0]).toMatchObject({ leftInPlace: true, reasonPhrase: { code: why } });
   expect([...leftOut]).toEqual([`${kFolder}/a.pdf`]);
 });
 
@@ -123,13 +123,13 @@ test("where contents decide, documents that were not read stay in place and say 
   const rows = files.map(({ name }) => row(name, "A"));
   const wish = { ...byContents, allowFilenameOnly: true };
   const { rows: reviewed } = await review(rows, files, wish);
-  const reasons = reviewed.map(({ file, reason }) => [file, reason?.slice(0, 24) ?? ""]);
+  const reasons = reviewed.map(({ file, reasonPhrase }) => [file, reasonPhrase?.code]);
   expect(reasons).toEqual([
-    ["read.pdf", ""],
-    ["song.mp3", ""],
-    ["cloud.pdf", "This file is stored onli"],
-    ["off.txt", "Turn on Analyze contents"],
-    ["new.docx", "Document content was not"],
+    ["read.pdf", undefined],
+    ["song.mp3", undefined],
+    ["cloud.pdf", "sort.cloud_only"],
+    ["off.txt", "sort.analysis_off"],
+    ["new.docx", "sort.no_content"],
   ]);
 });
 

@@ -4,6 +4,7 @@ export default {
   // Where the page has said already what failed.
   cause: "{cause}",
   alreadyUndone: "This was already undone.",
+  alreadyFiled: "Already in the right place",
   backupCopyUnreadable: "{file} could not be read from the backup: {cause}",
   changeLeftOut: "A change was left out: {reason}",
   "changesRefused.one":
@@ -11,8 +12,11 @@ export default {
   "changesRefused.other":
     "The service refused {count} changes, which stay here. Check the date and time of this computer.",
   consentUnreadable: "Quorva can’t tell whether you have agreed to the Terms of Service: {details}",
+  contentsNotRead: "What is in this document was not read. Left unchanged for review.",
   entryInUse: "Another run is still working on this entry of Activity.",
+  fileNotClear: "The plan doesn’t say for sure which file it means. Left unchanged for review.",
   fileNotWritten: "{file} could not be written: {cause}",
+  fitsNoFolder: "None of your folders clearly fits",
   folderNotFound: "The folder can’t be found: {cause}",
   folderNotMade: "The folder {folder} could not be created: {cause}",
   folderPaused: "The folder “{space}” is paused.",
@@ -42,6 +46,7 @@ export default {
   noTagCorpus: "Quorva has not learned any tags from {folder} yet. Let it do that first.",
   nothingRecorded: "Nothing is recorded for this entry.",
   nothingThere: "There is nothing at {folder}.",
+  notOfCustomer: "Nothing in this file says that it belongs to {customer}. Left unchanged for review.",
   notRecorded: "This could not be recorded in Activity, so nothing was moved: {cause}",
   notSortedByItself:
     "Quorva doesn’t sort the folder “{space}” by itself. Run its rules, or sort it on the Sort page.",
@@ -49,6 +54,7 @@ export default {
     "A file would go into a folder that your instructions don’t name. Review the preview before applying.",
   otherFolderThanAsked: "This folder is none of those that you asked for. Left unchanged for review.",
   pageNotOpened: "The page could not be opened: {cause}",
+  planHasNoFolder: "The plan has no folder for this file.",
   preferencesNotKept: "The service behind your account can’t keep these choices yet.",
   renamesNotRecorded: "These new names could not be recorded in Activity, so nothing was renamed: {cause}",
   renamesRefused: "Quorva doesn’t rename files in {folder}: it is {reason}.",
