@@ -122,7 +122,9 @@ void FileLines::note_identity(Step& step, const Place& from) {
   Identities& identities = step.is_folder ? folders_by_identity_ : files_by_identity_;
   const auto [known, is_new] = identities.try_emplace(std::exchange(step.identity, {}), step.item);
   if (step.is_folder) {
-    if (!is_new && things_[step.item].place != from) renamed_.try_emplace({step.from, last_step(step.item)});
+    int& last = folders_last_seen_[&known->first];
+    if (!is_new && things_[step.item].place != from) renamed_.try_emplace({step.from, last});
+    last = count();
     things_[step.item].identity = &known->first;
     return;
   }
@@ -148,7 +150,12 @@ int FileLines::add_undo(int of, std::string session, std::string from, std::stri
 FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from) {
   const Identities& identities = step.is_folder ? folders_by_identity_ : files_by_identity_;
   if (const auto same = identities.find(step.identity); same != identities.end()) return same->second;
-  const auto found = places(step.is_folder).find(from);
+  auto found = places(step.is_folder).find(from);
+  const std::string* other = found == places(step.is_folder).end() ? nullptr : identity(found->second);
+  if (step.is_folder && !step.identity.empty() && other) {  // If that one is elsewhere, it is another one.
+    let_renamed_leave(found->second);
+    found = folders_.find(from);
+  }
   const bool is_known = found != places(step.is_folder).end();
   const auto goes_home = [&] {  // Edited since, but it is the one that a run had taken from there.
     return std::ranges::any_of(things_[found->second].steps, [&](int each) {
@@ -169,9 +176,10 @@ FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from)
 void FileLines::find_renamed_folders() {
   for (const auto& [identity, folder] : folders_by_identity_) {
     if (!has_standing_steps(folder)) continue;
-    const std::string place = path(folder);
+    const int last = folders_last_seen_.at(&identity);  // Another one may have moved from there since.
+    const std::string place = last == last_step(folder) ? path(folder) : target(last);
     const auto now = find_folder(place, identity);
-    if (now && *now != place) renamed_.try_emplace({*now, last_step(folder)});
+    if (now && *now != place) renamed_.try_emplace({*now, last});
   }
   for (auto& [name, since] : renamed_) {
     const auto other = since.empty() ? folder_birth(target(name.second)) : std::nullopt;
@@ -462,7 +470,7 @@ std::vector<FileLines::Item> FileLines::guests_of(Item folder) const {
   const auto is_in_it = [&](Item inner) { return std::ranges::count(folders_above(inner), folder) > 0; };
   for (Item item = 0; item < things_.size(); ++item) {
     const Thing& thing = things_[item];
-    if (thing.is_folder || thing.steps.empty() || has_standing_steps(item)) continue;
+    if (thing.steps.empty() || has_standing_steps(item)) continue;
     const bool lies_in_it =
         is_in_it(thing.place.folder) || (thing.last_seen && is_in_it(thing.last_seen->folder));
     if (lies_in_it && !is_in_it(steps_[thing.steps.front()].from_folder)) guests.push_back(item);
@@ -475,7 +483,7 @@ std::vector<FileLines::Item> FileLines::strays_of(Item folder) const {
   std::vector<Item> strays;
   for (Item item = 0; item < things_.size(); ++item) {
     const Thing& thing = things_[item];
-    if (thing.is_folder || thing.steps.empty() || has_standing_steps(item)) continue;
+    if (thing.steps.empty() || has_standing_steps(item)) continue;
     const bool lies_elsewhere =
         !is_in_it(thing.place.folder) || (thing.last_seen && !is_in_it(thing.last_seen->folder));
     if (lies_elsewhere && is_in_it(steps_[thing.steps.front()].from_folder)) strays.push_back(item);

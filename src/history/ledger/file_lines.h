@@ -108,9 +108,9 @@ class FileLines {
 
   // Folders. What a run is recorded to have made may go again; what it has removed comes back.
   std::string path(Item folder) const;
-  // Files that lie in it though they are at home in a folder that had had its place before.
+  // What lies in it though it is at home in a folder that had had its place before.
   std::vector<Item> guests_of(Item folder) const;
-  // And those that are at home in it, but came back while another folder had its place.
+  // And what is at home in it, but came back while another folder had its place.
   std::vector<Item> strays_of(Item folder) const;
   std::vector<Item> folders_above(Item folder) const;  // With itself, inner ones first.
   // Those that runs have made, and through which these steps had led, or out of which an undo has taken a
@@ -193,6 +193,7 @@ class FileLines {
   std::unordered_map<std::string, Session> sessions_;
   Identities files_by_identity_;
   Identities folders_by_identity_;
+  std::unordered_map<const std::string*, int> folders_last_seen_;  // In which step, by that identity.
   Renamed renamed_;
   struct HashPath : std::hash<std::string_view> {
     using is_transparent = void;

@@ -472,17 +472,17 @@ class SessionUndo {
     context_.locator.has_moved(from, to, lines_.at(step).is_folder);
   }
 
-  // Files that were at home already, until their folder or the one around them moved.
-  void send_home(const std::vector<FileLines::Item>& files) {
-    for (const FileLines::Item file : files) {
-      const int first = lines_.steps_of(file).front();
+  // What was at home already, until its folder or the one around it moved.
+  void send_home(const std::vector<FileLines::Item>& items) {
+    for (const FileLines::Item item : items) {
+      const int first = lines_.steps_of(item).front();
       const std::string home = lines_.home(first);
-      for (const auto& place : {lines_.now(file), lines_.last_seen(file)}) {
-        if (!place || *place == home || !facts(*place) || facts(home)) continue;
+      for (const auto& place : {lines_.now(item), lines_.last_seen(item)}) {
+        if (!place || is_within(home, *place) || !facts(*place) || facts(home)) continue;
         const LedgerMove move{.from = *place, .to = home, .if_taken = LedgerMove::IfTaken::kFail};
         const bool has_moved = !ledger_ || ledger_->move(move).state == LedgerMoveResult::State::kMoved;
         if (!has_moved) continue;
-        if (!ledger_) context_.disk.move(*place, home, false);
+        if (!ledger_) context_.disk.move(*place, home, lines_.at(first).is_folder);
         note_move(first, *place, home);
         break;
       }

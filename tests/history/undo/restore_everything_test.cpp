@@ -195,5 +195,18 @@ TEST_F(RestoreEverythingTest, AFileComesHomeOutOfAFolderThatHasGoneBackBeforeIt)
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(RestoreEverythingTest, AFolderComesHomeThoughAnotherOneHasThePlaceAroundIt) {
+  for (const char* file : {"a/a", "b/b", "b/inner/c", "d/d"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  sort({{"b/inner", "d/inner"}});
+  LedgerRun merge(*db, {.id = random_uuid(), .folder = folder, .prompt = {}});
+  merge.move({.from = folder / "b/b", .to = folder / "d/b"});
+  merge.remove_left_folders({folder / "b"});
+  merge.close();
+  sort({{"a", "b"}});
+  restore();
+  EXPECT_EQ(tree(), before);
+}
+
 }  // namespace
 }  // namespace quorva

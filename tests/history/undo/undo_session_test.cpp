@@ -647,5 +647,16 @@ TEST_F(UndoSessionTest, AFolderOfARunGoesWithTheLastFileThatThePersonHasPutThere
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(UndoSessionTest, AFolderThatHasTheOldNameOfARenamedOneMovesByItself) {
+  for (const char* file : {"X/x", "b"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string moved = sort({{"X", "A/X"}});
+  move_by_hand("A/X", "A/Renamed");
+  const std::string sorted = sort({{"b", "A/X/b"}});
+  const std::string later = sort({{"A/X", "Y"}});
+  for (const std::string& each : {moved, later, sorted}) undo(each);
+  EXPECT_EQ(tree(), before);
+}
+
 }  // namespace
 }  // namespace quorva
