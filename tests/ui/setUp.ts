@@ -1,4 +1,8 @@
+import { afterAll } from "vitest";
 // Pages are shown when their language is there, as in ui/main.ts.
 import { firstLanguage } from "../../ui/text/language.svelte";
 
 await firstLanguage;
+
+// A window tells its page before it closes. What the page would do later has nothing left to work with.
+afterAll(() => void dispatchEvent(new Event("pagehide")));
