@@ -146,16 +146,16 @@ test("in German, what it offers and what is typed work without a model, too", as
   const { folder, quorva, page, before } = await startChat(["Rechnung Mai.pdf", "Strand.jpg"]);
   await quorva.call("save_setting", { key: "ui_locale", value: "de" });
   await page.reload();
-  await press(page, "Downloads nach Dateityp sortieren");
+  await press(page, "Sortiere Downloads nach Dateityp");
   await page.keyboard.press("Enter");
-  await press(page, "Apply plan");
-  await page.getByText("Done. Moved 2 files").waitFor();
+  await press(page, "Plan anwenden");
+  await page.getByText("Fertig. 2 Dateien verschoben").waitFor();
   expect(filesIn(folder)).toHaveLength(2);
 
   await type(page, "Wo ist meine Rechnung Mai?");
-  await page.getByText(/moved it into/).waitFor();
+  await page.getByText(/in den Ordner .* verschoben/).waitFor();
   await type(page, "Mach das rückgängig");
-  await press(page, "Undo Sorted Downloads");
-  await page.getByText("Put back all 2 files.").waitFor();
+  await press(page, "Rückgängig: Downloads sortiert");
+  await page.getByText("Alle 2 Dateien sind zurückgelegt.").waitFor();
   expect(look(folder)).toEqual(before);
 });
