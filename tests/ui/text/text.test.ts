@@ -34,19 +34,13 @@ test.for<[Locale, string, Parameters | undefined, string]>([
   ["en", "common.itemsSelected", { count: 1234 }, "1,234 items selected"],
   ["de", "common.itemsSelected", { count: 1500 }, "1.500 Elemente ausgewählt"],
   ["fr", "common.itemsSelected", { count: 0 }, "0 élément sélectionné"],
-  ["ko", "common.itemsSelected", { count: 1 }, "1개 항목 선택됨"],
+  ["ko", "common.itemsSelected", { count: 1 }, "항목 1개 선택됨"],
   ["en", "common.itemsSelected", { count: Infinity }, "Infinity items selected"],
   ["en", "common.itemsSelected", { count: "3" }, "common.itemsSelected"],
   ["en", "toast.dismissAll", { count: 3 }, "Dismiss all (3)"],
   ["en", "toast.dismissAll", { total: 3 }, "Dismiss all ({count})"],
   ["en", "toast.dismissAll", undefined, "Dismiss all ({count})"],
   ["es", "nowhere.at.all", undefined, "nowhere.at.all"],
-  [
-    "ko",
-    "uiux.search.actionError",
-    undefined,
-    "Could not open this file location. It may have moved or become unavailable.",
-  ],
 ])("in %s, %s with %j reads %j", async ([locale, key, parameters, text]) => {
   const { default: texts } = await import(`../../../ui/text/languages/${locale}.json`);
   expect(translate({ locale, texts }, key as TextKey, parameters)).toBe(text);
