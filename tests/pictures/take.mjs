@@ -17,7 +17,7 @@ const kSizes = [
 ];
 const kCheckedWidth = 1200; // At which axe-core looks for what keeps people out.
 const kLow = 700; // Below that the header of a page gives way.
-const kSettled = 500; // ms. Until answers have come, and notices are built.
+const kSettled = 500; // ms without a change: answers have come, and notices are built.
 
 const wanted = states.filter(({ name }) => name.includes(process.argv[2] ?? ""));
 const language = await loadLanguage(process.env.LOCALE ?? "en");
@@ -79,12 +79,32 @@ async function open(browser, address, state, [width, height], theme, { locale, f
       .first()
       .click();
   try {
+    await page.waitForFunction(saysSomething);
     await steps?.({ page, press, text });
   } catch (error) {
     complain(`${name}: ${error.message}`); // The picture shows how far it came.
   }
-  await page.waitForTimeout(kSettled);
+  await page.evaluate(untilSettled, kSettled);
   return page;
+}
+
+function saysSomething() {
+  const place = document.querySelector("main") ?? document.body;
+  return place.innerText.trim() !== "";
+}
+
+// In the page, whose timers are as late as the page itself when the computer is busy.
+function untilSettled(quiet) {
+  return new Promise((resolve) => {
+    let timer = setTimeout(resolve, quiet);
+    const restart = () => {
+      clearTimeout(timer);
+      timer = setTimeout(resolve, quiet);
+    };
+    const all = { subtree: true, childList: true, attributes: true, characterData: true };
+    new MutationObserver(restart).observe(document, all);
+    setTimeout(resolve, 20 * quiet); // Some pages never rest.
+  });
 }
 
 async function checkAccessibility(page, picture) {

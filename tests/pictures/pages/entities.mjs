@@ -52,7 +52,7 @@ export const states = [
     path: "/entities",
     core: (core) => (core.get_all_entities_cmd = () => core.refuse("system.disk_failure")),
   },
-  { name: "entities-list", path: "/entities", beginsAbove: { "main [role=listitem]": 200 } },
+  { name: "entities-list", path: "/entities", beginsAbove: { "main [role=listitem]": 235 } },
   { name: "entities-edit", path: "/entities", steps: ({ page }) => ann(page).click() },
   {
     name: "entities-delete",
