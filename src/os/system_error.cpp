@@ -9,25 +9,54 @@ namespace quorva {
 
 namespace {
 
-constexpr std::pair<std::errc, Phrase> kKnown[] = {
-    {std::errc::no_space_on_device, kDiskFull},        {std::errc::permission_denied, kNoPermission},
-    {std::errc::no_such_file_or_directory, kNotFound}, {std::errc::not_a_directory, kNotAFolder},
-    {std::errc::read_only_file_system, kReadOnlyDisk}, {std::errc::io_error, kDiskFailure},
-    {std::errc::filename_too_long, kNameTooLong},
+constexpr Phrase kInUse{"system.in_use", "Another program uses it"};
+constexpr Phrase kNameTaken{"system.name_taken", "That name is taken"};
+constexpr Phrase kFolderNotEmpty{"system.folder_not_empty", "The folder is not empty"};
+constexpr Phrase kTooLarge{"system.too_large", "The file is too large"};
+constexpr Phrase kTooManyOpen{"system.too_many_open", "Too many files are open. Try again in a moment."};
+
+// By errno. Those of drives that are gone, or behind a network, say the same as a disk that fails.
+constexpr std::pair<int, Phrase> kKnown[] = {
+    {ENOSPC, kDiskFull},
+    {EDQUOT, kDiskFull},
+    {EACCES, kNoPermission},
+    {EPERM, kNoPermission},
+    {ENOENT, kNotFound},
+    {ENOTDIR, kNotAFolder},
+    {EROFS, kReadOnlyDisk},
+    {EIO, kDiskFailure},
+    {ESTALE, kDiskFailure},
+    {ENODEV, kDiskFailure},
+    {ENXIO, kDiskFailure},
+    {ENOTCONN, kDiskFailure},
+    {EHOSTDOWN, kDiskFailure},
+    {ETIMEDOUT, kDiskFailure},
+    {ENAMETOOLONG, kNameTooLong},
+    {EBUSY, kInUse},
+    {ETXTBSY, kInUse},
+    {EEXIST, kNameTaken},
+    {ENOTEMPTY, kFolderNotEmpty},
+    {EFBIG, kTooLarge},
+    {EMFILE, kTooManyOpen},
+    {ENFILE, kTooManyOpen},
 };
+
+bool is_errno(std::error_code error) {
+  return error.category() == std::system_category() || error.category() == std::generic_category();
+}
 
 }  // namespace
 
 Sentence sentence_of(std::error_code error) {
-  const auto known = std::ranges::find_if(kKnown, [&](const auto& each) { return error == each.first; });
-  if (known != std::end(kKnown)) return meaning(known->second, error.message());
+  const auto known = std::ranges::find(kKnown, error.value(), &std::pair<int, Phrase>::first);
+  if (is_errno(error) && known != std::end(kKnown)) return meaning(known->second, error.message());
   return {kSystemFailure, {{"words", error.message()}}};
 }
 
 std::vector<Phrase> system_phrases() {
-  std::vector<Phrase> phrases{kSystemFailure, kNoRegularFile, kNoHomeFolder, kProgramFailed};
-  for (const auto& [error, phrase] : kKnown) phrases.push_back(phrase);
-  return phrases;
+  return {kSystemFailure, kNoRegularFile,  kNoHomeFolder, kProgramFailed, kDiskFull,    kNoPermission,
+          kNotFound,      kNotAFolder,     kReadOnlyDisk, kDiskFailure,   kNameTooLong, kInUse,
+          kNameTaken,     kFolderNotEmpty, kTooLarge,     kTooManyOpen};
 }
 
 }  // namespace quorva

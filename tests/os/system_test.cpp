@@ -7,6 +7,7 @@
 #include "os/file_manager.h"
 #include "os/folders.h"
 #include "os/open_address.h"
+#include "os/system_error.h"
 #include "os/system_facts.h"
 #include "tests/sandbox.h"
 
@@ -22,6 +23,17 @@ TEST(Folders, DataLiesWhereThePersonsSystemWantsIt) {
   EXPECT_EQ(private_folder(), "/tmp/h/.quorva");
   setenv("XDG_DATA_HOME", "relative", 1);
   EXPECT_EQ(data_folder(), "/tmp/h/.local/share/com.quorva.direct");
+}
+
+TEST(SystemError, IsSaidInPlainWords) {
+  const std::pair<int, std::string_view> cases[] = {
+      {EACCES, "system.no_permission"}, {EPERM, "system.no_permission"},   {EBUSY, "system.in_use"},
+      {EDQUOT, "system.disk_full"},     {ENOTCONN, "system.disk_failure"}, {EILSEQ, "system.failed"},
+  };
+  for (const auto& [code, phrase] : cases) {
+    EXPECT_EQ(sentence_of({code, std::system_category()}).code, phrase);
+    EXPECT_EQ(system_error(code).what(), std::generic_category().message(code));
+  }
 }
 
 TEST(SystemFacts, NamesTheVersionOfTheDistribution) {
