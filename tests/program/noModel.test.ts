@@ -1,4 +1,5 @@
 // The pages promise only what the real service on this computer can do.
+import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
 import { write } from "./folder";
@@ -7,6 +8,7 @@ import { makeHome, startQuorva, startSignedIn } from "./quorva";
 import { press } from "./sorting";
 
 const newProfile = useBrowser();
+const german: Record<string, string> = JSON.parse(readFileSync("ui/text/languages/de.json", "utf8"));
 
 async function open(url: string, path: string) {
   const page = await (await newProfile()).newPage();
@@ -44,6 +46,22 @@ test("a preset plans a large folder without a model, and without a complaint", a
   const first = page.getByText(/Couldn't design a structure|files will be moved/).first();
   expect(await first.textContent()).toContain("200 of 200 files will be moved");
   expect(await page.getByText("Couldn't design a structure").count()).toBe(0);
+});
+
+test("the page says in its own language why files go where they go, whatever that of the folders", async () => {
+  const home = makeHome();
+  const folder = `${home}/Downloads`;
+  write(folder, { "Rechnung.pdf": "1", "Film.mkv": "2", "Film.srt": "3" });
+  const quorva = await startSignedIn(home);
+  await quorva.call("save_setting", { key: "ui_locale", value: "de" });
+  await quorva.call("save_setting", { key: "content_language", value: "en" });
+  const page = await open(quorva.url, "/sort");
+  quorva.chooseFolder(folder);
+  await page.getByText(german["sort.dropZone.title"]!).click();
+  await press(page, german["uiux.sort.previewAction"]!);
+  await page.getByText("Documents").first().waitFor();
+  for (const reason of ["PDF-Datei", "MKV-Datei", "Gehört zu Film.mkv"])
+    await page.getByText(reason).waitFor();
 });
 
 test("with a model server running, nothing is missed", async () => {

@@ -3,8 +3,8 @@
 export default {
   // Where the page has said already what failed.
   cause: "{cause}",
-  alreadyUndone: "This was already undone.",
   alreadyFiled: "Already in the right place",
+  alreadyUndone: "This was already undone.",
   backupCopyUnreadable: "{file} could not be read from the backup: {cause}",
   changeLeftOut: "A change was left out: {reason}",
   "changesRefused.one":
