@@ -37,15 +37,23 @@ test("what only a programmer understands stands behind a sentence for everybody"
   expect(errorText(failure)).toBe("invalid args");
 });
 
+const sources = ["src", "service"].flatMap((folder) =>
+  readdirSync(folder, { recursive: true, encoding: "utf8" })
+    .filter((path) => /\.(cpp|h)$/.test(path))
+    .map((path) => ({ path: `${folder}/${path}`, text: readFileSync(`${folder}/${path}`, "utf8") })),
+);
+
 // One that is missing there could only be shown in English.
 test("every phrase of the core is listed in its command table", () => {
-  const sources = readdirSync("src", { recursive: true, encoding: "utf8" }).filter((path) =>
-    /\.(cpp|h)$/.test(path),
+  const declared = sources.flatMap(({ path, text }) =>
+    path.startsWith("src/") ? [...text.matchAll(/^[^/\n]*constexpr Phrase k\w+\{\s*"([\w.]+)"/gm)] : [],
   );
-  const declared = sources.flatMap((path) => [
-    ...readFileSync(`src/${path}`, "utf8").matchAll(/^[^/\n]*constexpr Phrase k\w+\{\s*"([\w.]+)"/gm),
-  ]);
   const listed = new Set(Object.keys(phrases).map((key) => key.replace(/\.(one|other)$/, "")));
   expect(declared.length).toBeGreaterThan(0);
   expect(declared.map(([, code]) => code!).filter((code) => !listed.has(code))).toEqual([]);
+});
+
+test("nothing fails with a bare text, which would be shown in English", () => {
+  const bare = /^(?!\s*\/\/).*\bthrow (?:Record)?Error\(\s*(?:"|fmt::|std::string)/m;
+  expect(sources.filter(({ text }) => bare.test(text)).map(({ path }) => path)).toEqual([]);
 });
