@@ -1,7 +1,7 @@
 // How the sync stands. The pill in the title bar and the block in the settings show the same.
 import { auth } from "../account/account.svelte";
 import { call } from "../bridge/bridge";
-import { sayFailure } from "../text/say";
+import { say, sayFailure } from "../text/say";
 import type { SyncStatus } from "../generated/commands";
 import { latest } from "../lib/latest";
 import { kept } from "../state/kept.svelte";
@@ -41,6 +41,10 @@ export class SyncState {
     } catch (failure) {
       if (isNewest()) this.statusError = sayFailure(failure);
     }
+  }
+
+  get lastFailure(): string {
+    return say(this.status?.lastFailureError ?? "", this.status?.lastFailureErrorPhrase);
   }
 
   async syncNow() {
