@@ -4,7 +4,10 @@ export function cutTexts() {
   const names = [...window.names, "Quorva Cloud"]; // The AI in use gives way to the long name of a team.
   const asWords = (text) => ` ${text.replace(/[^\p{L}\p{N}]+/gu, " ").trim()} `;
   const isName = (text) =>
-    names.some((name) => name.includes(text) || (name.length > 3 && asWords(text).includes(asWords(name))));
+    names.some(
+      (name) =>
+        name.includes(text.replace(/…$/, "")) || (name.length > 3 && asWords(text).includes(asWords(name))),
+    );
   function holds(element) {
     const { overflowX, position } = getComputedStyle(element);
     return overflowX !== "visible" || position === "fixed" || element.matches("button, .card, .badge");
