@@ -114,8 +114,8 @@ function tellApplied(
   const sentences = [
     ifAny("chatHome.sort.applied.done", count),
     ifAny(`chatHome.sort.applied.${count === 0 ? "onlyDuplicates" : "duplicates"}`, copies),
-    failures,
     ifAny("chatHome.sort.applied.skipped", result.skippedFiles),
+    failures, // It ends with names and reasons, without a full stop.
   ];
   const sessionId = result.sessionId ?? duplicates?.sessionId ?? "";
   const filesRenamed = Math.min(kept.filter(isRenamed).length, count);
