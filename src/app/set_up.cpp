@@ -273,8 +273,9 @@ void SetUp::recover_moves() {
   }
   try {
     settle_old_rows(*app_.database_);
+    identify_moved_folders(*app_.database_);
   } catch (const Error& error) {
-    log_warn("Some entries of History may offer an undo that moves nothing: {}", error.what());
+    log_warn("Some entries of History stay as an earlier version has left them: {}", error.what());
   }
 }
 

@@ -4,6 +4,7 @@
 #include <sqlite3.h>
 
 #include "db/ledger/file_tracing.h"
+#include "db/ledger/renamed_folders.h"
 #include "db/ledger/session_history.h"
 #include "tests/db/ledger_test_base.h"
 
@@ -55,6 +56,7 @@ TEST(QueryPlans, LedgerQuestionsUseAnIndex) {
   list_session_operations(db, "s");
   find_operations_by_file_name(db, "a");
   set_aside_duplicate_fingerprints(db);
+  place_of_moved_folder(db, "1 2");
   delete_empty_in_progress_session(db, "s");
   close_undo_children(db, "s");
   list_undoable_sessions(db);

@@ -285,6 +285,8 @@ CREATE INDEX IF NOT EXISTS idx_file_ops_source_path_nocase ON file_operations (s
 CREATE INDEX IF NOT EXISTS idx_file_ops_target_path_nocase ON file_operations (target_path COLLATE NOCASE);
 CREATE INDEX IF NOT EXISTS idx_file_operations_duplicate_move ON file_operations (operation_type)
   WHERE operation_type = 'duplicate_move';
+CREATE INDEX IF NOT EXISTS idx_file_operations_folder_move ON file_operations (identity)
+  WHERE operation_type = 'folder_move';
 )sql";
 
 // Its key did not have the account. Where it has, the first statement fails, and the others are not run.
@@ -465,6 +467,7 @@ const std::vector<const char*> kLedgerColumns = {
     "ALTER TABLE sort_sessions ADD COLUMN last_preflight_at TEXT",
     "ALTER TABLE sort_sessions ADD COLUMN last_preflight_restorable INTEGER",
     "ALTER TABLE sort_sessions ADD COLUMN removed_folders TEXT",
+    "ALTER TABLE sort_sessions ADD COLUMN renamed_folders TEXT",
     "ALTER TABLE sort_sessions ADD COLUMN is_unclear INTEGER NOT NULL DEFAULT 0",
 };
 

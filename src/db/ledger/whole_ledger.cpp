@@ -28,18 +28,24 @@ std::vector<std::string> list_sorted_folders(const Connection& db) {
 std::vector<LedgerSession> list_ledger_sessions(const Connection& db) {
   return db.all(
       R"sql(
-        SELECT id, parent_session_id, created_folders, removed_folders FROM sort_sessions
-        WHERE parent_session_id <> '' OR created_folders IS NOT NULL OR removed_folders IS NOT NULL)sql",
+        SELECT id, parent_session_id, created_folders, removed_folders, renamed_folders FROM sort_sessions
+        WHERE parent_session_id <> '' OR created_folders IS NOT NULL OR removed_folders IS NOT NULL
+          OR renamed_folders IS NOT NULL)sql",
       [](const Row& row) {
         return LedgerSession{.id = row.text(0),
                              .parent_id = row.maybe_text(1).value_or(""),
                              .created_folders = read_folders<std::vector<std::string>>(row.maybe_text(2)),
-                             .removed_folders = read_folders<FolderRights>(row.maybe_text(3))};
+                             .removed_folders = read_folders<FolderRights>(row.maybe_text(3)),
+                             .renamed_folders = read_folders<RenamedFolders>(row.maybe_text(4))};
       });
 }
 
 void set_undone_at(const Connection& db, std::string_view session, std::string_view time) {
   db.run("UPDATE sort_sessions SET undone_at = ?2 WHERE id = ?1", session, time);
+}
+
+void set_identity(const Connection& db, std::string_view operation, std::string_view identity) {
+  db.run("UPDATE file_operations SET identity = ?2 WHERE id = ?1", operation, identity);
 }
 
 void each_operation(const Connection& db, const std::function<void(FileOperation)>& take) {

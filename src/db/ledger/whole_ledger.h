@@ -9,6 +9,7 @@
 
 #include "db/engine/database.h"
 #include "db/ledger/file_operations.h"
+#include "db/ledger/renamed_folders.h"
 #include "db/ledger/sort_sessions.h"
 
 namespace quorva {
@@ -18,6 +19,7 @@ struct LedgerSession {
   std::string parent_id;                     // Of an undo: the run that it puts back, if it is one.
   std::vector<std::string> created_folders;  // As they were called when they were made.
   FolderRights removed_folders;
+  RenamedFolders renamed_folders;
 };
 std::vector<std::string> list_sorted_folders(const Connection& db);  // Each once.
 
@@ -26,6 +28,9 @@ std::vector<LedgerSession> list_ledger_sessions(const Connection& db);
 
 // For a run whose files had gone back before its rows were settled.
 void set_undone_at(const Connection& db, std::string_view session, std::string_view time);
+
+// For a row that an earlier version has written.
+void set_identity(const Connection& db, std::string_view operation, std::string_view identity);
 
 void each_operation(const Connection& db, const std::function<void(FileOperation)>& take);
 

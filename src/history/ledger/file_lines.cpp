@@ -50,9 +50,13 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
     FolderRights removed;
     for (const auto& [folder, rights] : session.removed_folders)
       removed.emplace(lines.names_.one_for_all(folder), rights);
+    RenamedFolders renamed_then;
+    for (const auto& [folder, identity] : session.renamed_folders)
+      renamed_then.emplace(lines.names_.one_for_all(folder), identity);
     lines.sessions_[session.id] = {.parent = std::move(session.parent_id),
                                    .made_folders = std::move(made),
                                    .removed_folders = std::move(removed),
+                                   .renamed_folders = std::move(renamed_then),
                                    .made = {},
                                    .removed = {},
                                    .steps = {}};
@@ -95,10 +99,11 @@ int FileLines::add(Step step, std::optional<Item> item) {
   const int number = static_cast<int>(steps_.size());
   step.from = names_.one_for_all(std::move(step.from));
   step.to = names_.one_for_all(std::move(step.to));
+  Session& session = sessions_[step.session];
+  follow_renamed_folders(session, step);
   const Place from = place_at(step.from);
   step.item = item ? *item : item_that_leaves(step, from);
   step.from_folder = from.folder;
-  Session& session = sessions_[step.session];
   session.steps.push_back(number);
   note_folders(session, step);
   const Place to = place_at(step.to);
@@ -171,6 +176,23 @@ FileLines::Item FileLines::item_that_leaves(const Step& step, const Place& from)
   if (is_known) return found->second;
   const auto renamed = step.is_folder ? renamed_to(step.from, from) : std::nullopt;
   return renamed ? *renamed : add_thing(from, step.is_folder);
+}
+
+// The run has found them under the names that they had by then.
+void FileLines::follow_renamed_folders(Session& session, const Step& step) {
+  RenamedFolders& renamed = session.renamed_folders;
+  for (auto each = renamed.begin(); each != renamed.end();) {
+    const auto& [name, identity] = *each;
+    const auto folder = is_within(step.from, name) || is_within(step.to, name)
+                            ? folders_by_identity_.find(identity)
+                            : folders_by_identity_.end();
+    if (folder == folders_by_identity_.end()) {
+      ++each;
+      continue;
+    }
+    if (path(folder->second) != name) put(folder->second, place_at(name));
+    each = renamed.erase(each);
+  }
 }
 
 void FileLines::find_renamed_folders() {

@@ -30,6 +30,7 @@
 #include <vector>
 
 #include "db/engine/database.h"
+#include "db/ledger/renamed_folders.h"
 #include "db/ledger/sort_sessions.h"
 #include "history/ledger/folder_names.h"
 
@@ -151,6 +152,7 @@ class FileLines {
     std::string parent;
     std::unordered_map<std::string, std::optional<Item>> made_folders;  // Not yet sure which they are.
     FolderRights removed_folders;
+    RenamedFolders renamed_folders;  // Of which it has not met any file yet.
     std::vector<Item> made;
     std::vector<std::pair<Item, uint32_t>> removed;
     std::vector<int> steps;
@@ -160,6 +162,7 @@ class FileLines {
   // one does.
   using Renamed = std::map<std::pair<std::string, int>, std::string>;
   static FileLines read(const Connection& db, const FolderNames& names, Renamed renamed);
+  void follow_renamed_folders(Session& session, const Step& step);
   void find_renamed_folders();
   void let_renamed_leave(Item folder);
   std::optional<Item> renamed_to(std::string_view path, const Place& place) const;

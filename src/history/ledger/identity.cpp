@@ -2,8 +2,11 @@
 
 #include <fmt/format.h>
 
+#include <string_view>
 #include <system_error>
+#include <unordered_set>
 
+#include "base/paths.h"
 #include "os/file_facts.h"
 
 namespace quorva {
@@ -31,6 +34,21 @@ std::optional<fs::path> find_folder(const fs::path& place, const std::string& id
     if (entry->is_directory(error) && identity_of(entry->path()) == identity) return entry->path();
   }
   return std::nullopt;
+}
+
+RenamedFolders find_renamed_folders(const Connection& db, const std::vector<fs::path>& files) {
+  RenamedFolders renamed;
+  if (!has_moved_folders(db)) return renamed;
+  std::unordered_set<std::string_view> seen;
+  for (const fs::path& file : files) {
+    for (const std::string_view folder : folder_ancestors(file.native())) {
+      if (!seen.insert(folder).second) break;  // With those above it.
+      const auto identity = identity_of(folder);
+      const auto known = identity ? place_of_moved_folder(db, *identity) : std::nullopt;
+      if (known && *known != folder) renamed.emplace(folder, *identity);
+    }
+  }
+  return renamed;
 }
 
 }  // namespace quorva

@@ -5,8 +5,10 @@
 #include <filesystem>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "base/clock.h"
+#include "db/ledger/renamed_folders.h"
 
 namespace quorva {
 
@@ -21,5 +23,8 @@ std::optional<WallTime> folder_birth(const std::filesystem::path& folder);
 // Where that folder lies now: there, or under another name beside it.
 std::optional<std::filesystem::path> find_folder(const std::filesystem::path& place,
                                                  const std::string& identity);
+
+// Those of the folders above these files that a run had moved, and that have another name by now.
+RenamedFolders find_renamed_folders(const Connection& db, const std::vector<std::filesystem::path>& files);
 
 }  // namespace quorva

@@ -319,21 +319,26 @@ void LedgerRun::write_ahead(Group& group) {
   give_up_waiting_rows();  // Of a call that was stopped.
   refuse_drives_away(group);
   std::vector<PendingFileOperation> operations;
+  std::vector<fs::path> files;
   std::vector<std::string> folders;
   std::unordered_set<std::string> filled;
   for (const Row& row : group.rows) {
     if (row.result) continue;
     operations.push_back(row.operation);
+    files.push_back(row.move.from);
+    files.push_back(row.target);
     const fs::path folder = row.target.parent_path();
     if (!filled.insert(folder).second) continue;
     for (const fs::path& missing : missing_folders(folder)) folders.push_back(missing);
   }
   if (operations.empty()) return;
   try {
+    RenamedFolders renamed = find_renamed_folders(db_, files);
     Connection open(db_);
     open.transaction([&] {
       take_back_file_operations(open, stale_rows_);
       record_created_folders(open, id_, folders);
+      record_renamed_folders(open, id_, std::move(renamed));
       const bool is_folder_move = group.rows.back().is_folder && operation_ == "move";
       const int64_t stored =
           insert_file_operations(open, id_, is_folder_move ? "folder_move" : operation_, operations);

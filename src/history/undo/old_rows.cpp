@@ -10,12 +10,15 @@
 #include "db/ledger/whole_ledger.h"
 #include "db/settings.h"
 #include "history/ledger/file_lines.h"
+#include "history/ledger/identity.h"
+#include "history/undo/moved_file_trace.h"
 #include "os/file_facts.h"
 
 namespace quorva {
 namespace {
 
 constexpr const char* kIsDone = "old_rows_are_settled";
+constexpr const char* kAreIdentified = "moved_folders_are_identified";
 
 // A person may have taken it away again, and then the row stands rightly.
 bool is_where_it_went_back(const FileLines& lines, FileLines::Item item) {
@@ -25,6 +28,24 @@ bool is_where_it_went_back(const FileLines& lines, FileLines::Item item) {
 }
 
 }  // namespace
+
+void identify_moved_folders(Database& db) {
+  if (read_setting(db, kAreIdentified)) return;
+  const FileLines lines = FileLines::read(db);
+  std::map<std::string, std::string> identities;  // By their rows.
+  for (int step = 0; step < lines.count(); ++step) {
+    const FileLines::Step& row = lines.at(step);
+    const bool is_last = row.is_folder && lines.last_step(row.item) == step;
+    const auto place = is_last && !lines.identity(row.item) ? lines.now(row.item) : std::nullopt;
+    const auto identity = place ? identity_of(*place) : std::nullopt;
+    if (identity && is_recorded(row, *place)) identities.emplace(row.id, *identity);
+  }
+  Connection open(db);
+  open.transaction([&] {
+    for (const auto& [row, identity] : identities) set_identity(open, row, identity);
+    write_setting(open, kAreIdentified, "true");
+  });
+}
 
 void settle_old_rows(Database& db) {
   if (read_setting(db, kIsDone)) return;

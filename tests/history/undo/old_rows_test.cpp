@@ -1,5 +1,7 @@
 #include "history/undo/old_rows.h"
 
+#include <gmock/gmock.h>
+
 #include "db/ledger/session_history.h"
 #include "db/settings.h"
 #include "history/undo/file_revert.h"
@@ -44,6 +46,19 @@ TEST_F(OldRowsTest, WhatThePersonHasTakenAwayAgainCanBeUndone) {
   let_stand(run);
   settle_old_rows(*db);
   EXPECT_EQ(status(run), "completed");
+}
+
+TEST_F(OldRowsTest, AFolderThatWasMovedLongAgoIsFoundWhenThePersonRenamesIt) {
+  for (const char* file : {"a/x", "b/y"}) put(file, file);
+  const std::string first = sort({{"a", "in/a"}});
+  const std::string second = sort({{"b", "in/b"}});
+  Connection(db).run("UPDATE file_operations SET identity = NULL");
+  move_by_hand("in/b", "in/renamed before");
+  identify_moved_folders(*db);
+  move_by_hand("in/a", "in/renamed");
+  EXPECT_EQ(undo(first).files_restored, 1);
+  EXPECT_EQ(undo(second).files_failed, 1);  // It can't be told from other folders.
+  EXPECT_THAT(tree(), testing::ElementsAre("a/x: a/x", "in/renamed before/y: b/y"));
 }
 
 }  // namespace

@@ -1,0 +1,22 @@
+// Folders that a run had moved, and that the person has renamed since: the name under which a later run has
+// found them. They may have another one by now.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "db/engine/database.h"
+
+namespace quorva {
+
+bool has_moved_folders(const Connection& db);
+// Where the last run has put the folder with this identity, if one has moved it.
+std::optional<std::string> place_of_moved_folder(const Connection& db, std::string_view identity);
+
+// The identity of each, by that name. See history/ledger/identity.h.
+using RenamedFolders = std::map<std::string, std::string>;
+void record_renamed_folders(const Connection& db, std::string_view session, RenamedFolders folders);
+
+}  // namespace quorva
