@@ -327,6 +327,14 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
                 : has_content(place, last.size, last.hash);
   };
 
+  const std::vector<int>& steps = lines.steps_of(item);
+  const auto is_home = [&](const fs::path& place) {
+    return place == home ||
+           std::ranges::any_of(steps, [&](int each) {  // Or where an undone run had found it.
+             return each < step && lines.at(each).undone && lines.home(each) == place;
+           });
+  };
+
   const auto now = lines.now(item);
   std::optional<TraceOutcome> edited;
   for (const auto& place : {now, lines.last_seen(item)}) {
@@ -343,7 +351,12 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
     found.is_modified = true;
     if (!edited) edited = found;
   }
-  if (edited) return *edited;
+  if (edited) {  // Or another file has its place.
+    const std::string* identity = lines.identity(item);
+    const bool is_it = identity && identity_at(context, edited->path) == *identity;
+    const auto place = is_it ? std::nullopt : find_in_other_place(context, item);
+    return place ? TraceOutcome{is_home(*place) ? Kind::kAlreadyHome : Kind::kFound, *place} : *edited;
+  }
 
   const std::string last_known = now && *now != operation.target_path ? *now : "";
   if (is_folder_move(operation)) {
@@ -359,13 +372,6 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
     return {Kind::kNotFound, last_known};
   }
   // A person may have taken it back to where it has lain.
-  const std::vector<int>& steps = lines.steps_of(item);
-  const auto is_home = [&](const fs::path& place) {
-    return place == home ||
-           std::ranges::any_of(steps, [&](int each) {  // Or where an undone run had found it.
-             return each < step && lines.at(each).undone && lines.home(each) == place;
-           });
-  };
   for (auto each = steps.rbegin(); each != steps.rend(); ++each) {
     for (const std::string& place : {lines.target(*each), lines.home(*each)}) {
       const auto real = context.disk.real(place);

@@ -145,13 +145,13 @@ class RandomUndoTest : public UndoTestBase {
     });
   }
 
-  // The person renames a folder that the program has moved. A second new name, or a merge that has removed
-  // the folder or will, would leave nothing to know it by.
+  // The person renames a folder that the program has moved. A merge that has removed it, or will, would leave
+  // nothing to know it by.
   void rename_by_hand() {
     const FileLines lines = FileLines::read(*db);
     for (const std::string& each : folders()) {
       const auto item = lines.item_at(folder / each);
-      if (!item || !lines.has_standing_steps(*item) || was_renamed(each)) continue;
+      if (!item || !lines.has_standing_steps(*item)) continue;
       const std::string* identity = lines.identity(*item);
       if (!identity || *identity != identity_of(folder / each)) continue;
       const std::string name = each + " by hand";
@@ -225,15 +225,20 @@ class RandomUndoTest : public UndoTestBase {
         if (is_about_it) place = std::get<std::string>(warning.facts[1].value);
       }
     }
-    told("undo " + id);
+    const bool keeps_both = any(5) == 0;  // Then the check can't know the new name.
+    if (keeps_both) promised.clear();
+    told("undo " + id + (keeps_both ? ", beside what has their places" : ""));
     try {
-      const UndoResult result = undo(id);
+      const UndoResult result = undo(id, keeps_both ? std::optional(UndoAction::kRename) : std::nullopt);
       told("  " + result.status_message);
       for (const Sentence& error : result.errors) told("  " + error.text);
     } catch (const Error& error) {
       told(std::string("  refused: ") + error.what());
     }
     for (const auto& [content, place] : promised) EXPECT_EQ(folder / where(content), place) << content;
+    for (const std::string& file : files()) {
+      if (is_restored_name(file, read(file)) && fs::exists(folder / read(file))) came_beside_.insert(file);
+    }
     const std::set<std::string> after = undoable();
     EXPECT_TRUE(std::ranges::includes(before, after)) << "a run can be undone again";
   }
@@ -257,7 +262,7 @@ class RandomUndoTest : public UndoTestBase {
 
   void expect_home(const std::string& file, const std::string& why) {
     const std::string home = read(file);
-    if (file == home || (is_restored_name(file, home) && fs::exists(folder / home))) return;
+    if (file == home || came_beside_.contains(file)) return;
     // A folder that came back beside another one.
     std::string plain = file;
     for (size_t mark; (mark = plain.find(" (restored")) != std::string::npos;)
@@ -333,6 +338,7 @@ class RandomUndoTest : public UndoTestBase {
   bool has_swapped_ = false;
   std::vector<std::string> runs_;
   std::multiset<std::string> contents_;
+  std::set<std::string> came_beside_;  // Files whose places were taken when they came back.
 };
 
 TEST_F(RandomUndoTest, EveryFileComesHome) {
@@ -345,6 +351,7 @@ TEST_F(RandomUndoTest, EveryFileComesHome) {
     runs_.clear();
     count_ = 0;
     has_swapped_ = false;
+    came_beside_.clear();
     play(seed + i);
     if (HasFailure()) ADD_FAILURE() << "SEED=" << seed + i << "\n" << story_;
   }

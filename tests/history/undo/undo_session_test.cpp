@@ -658,5 +658,28 @@ TEST_F(UndoSessionTest, AFolderThatHasTheOldNameOfARenamedOneMovesByItself) {
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(UndoSessionTest, AMovedFolderIsTheSameByEachNameThatThePersonHasGivenIt) {
+  for (const char* file : {"Clients/a", "Clients/Ann/b"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string moved = sort({{"Clients", "Archive/Clients"}});
+  move_by_hand("Archive/Clients", "Archive/Customers");
+  const std::string sorted = sort({{"Archive/Customers/a", "x/a"}, {"Archive/Customers/Ann/b", "x/b"}});
+  move_by_hand("Archive/Customers", "Archive/People");
+  undo(sorted);
+  EXPECT_THAT(tree(), ElementsAre("Archive/People/Ann/b: Clients/Ann/b", "Archive/People/a: Clients/a"));
+  undo(moved);
+  EXPECT_EQ(tree(), before);
+}
+
+TEST_F(UndoSessionTest, AnotherFileInItsPlaceIsNotTakenForOneThatWasEdited) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  const std::string session = sort({{"a", "x/a"}});
+  undo(sort({{"b", "y/b"}}));
+  move_by_hand("x/a", "y/b");
+  put("x/a", "another");
+  EXPECT_EQ(undo(session).files_restored, 1);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "x/a: another"));
+}
+
 }  // namespace
 }  // namespace quorva
