@@ -2,6 +2,7 @@
 
 #include <sqlite3.h>
 
+#include <algorithm>
 #include <set>
 
 #include "base/clock.h"
@@ -166,9 +167,13 @@ void let_file_operations_stand(const Connection& db, const std::vector<std::stri
 }
 
 std::vector<FileOperation> list_session_operations(const Connection& db, std::string_view session_id) {
-  static const std::string sql = fmt::format(
-      "SELECT {} FROM file_operations o WHERE session_id = ? ORDER BY created_at, rowid", kOperationColumns);
-  return db.all(sql, read_operation, session_id);
+  static const std::string sql =
+      fmt::format("SELECT {} FROM file_operations o WHERE session_id = ? ORDER BY rowid", kOperationColumns);
+  std::vector<FileOperation> operations = db.all(sql, read_operation, session_id);
+  // They nearly always are, and then the database would take as long to sort them as to read them.
+  if (!std::ranges::is_sorted(operations, {}, &FileOperation::created_at))
+    std::ranges::stable_sort(operations, {}, &FileOperation::created_at);
+  return operations;
 }
 
 std::vector<FoundOperation> find_file_moves_rows(const Connection& db, std::string_view text, int64_t limit) {

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "db/ledger/whole_ledger.h"
 #include "tests/db/ledger_test_base.h"
 
 namespace quorva {
@@ -39,6 +40,22 @@ TEST_F(FileOperations, OneRefusedRowCostsOnlyItself) {
   const std::vector<FileOperation> stored = list_session_operations(db, "s");
   ASSERT_THAT(ids(stored), ElementsAre("a", "b"));
   EXPECT_LT(stored[0].created_at, stored[1].created_at);  // Or a file could not be followed through both.
+}
+
+TEST_F(FileOperations, ComeInTheOrderOfTheirTimesAlsoWhenTheClockWasWrong) {
+  for (const char* name : {"a", "b", "c"})
+    record("s", "/t/" + std::string(name), "/t/x/" + std::string(name));
+  const auto all = [&] {
+    std::vector<FileOperation> operations;
+    each_operation(db, [&](FileOperation operation) { operations.push_back(std::move(operation)); });
+    return ids(operations);
+  };
+  EXPECT_THAT(ids(list_session_operations(db, "s")), ElementsAre("op1", "op2", "op3"));
+  EXPECT_THAT(all(), ElementsAre("op1", "op2", "op3"));
+
+  Connection(db).run("UPDATE file_operations SET created_at = '2099-01-01T00:00:00+00:00' WHERE id <> 'op3'");
+  EXPECT_THAT(ids(list_session_operations(db, "s")), ElementsAre("op3", "op1", "op2"));
+  EXPECT_THAT(all(), ElementsAre("op3", "op1", "op2"));
 }
 
 TEST_F(FileOperations, ABatchThatCannotBeCommittedCountsAsNothing) {
