@@ -482,8 +482,18 @@ std::string FileLines::path(Item folder) const {
 
 std::string FileLines::path(const Place& place) const {
   if (place.folder == kOtherSystem) return place.name;
-  if (place.folder == kRoot) return "/" + place.name;
-  return path(things_[place.folder].place) + "/" + place.name;
+  const auto above = [&](const Place* each) {
+    return each->folder == kRoot ? nullptr : &things_[each->folder].place;
+  };
+  size_t length = 0;
+  for (const Place* each = &place; each; each = above(each)) length += 1 + each->name.size();
+  std::string path(length, '/');
+  for (const Place* each = &place; each; each = above(each)) {  // From its end, as an undo asks so often.
+    length -= each->name.size();
+    path.replace(length, each->name.size(), each->name);
+    --length;
+  }
+  return path;
 }
 
 std::vector<FileLines::Item> FileLines::guests_of(Item folder) const {

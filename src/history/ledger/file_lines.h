@@ -184,7 +184,7 @@ class FileLines {
   void note_made(Session& session, Item folder);
   void note_folders(Session& session, const Step& step);
 
-  std::vector<Thing> things_;  // The first one is the root, the second holds paths of other systems.
+  std::deque<Thing> things_;  // The first one is the root, the second holds paths of other systems.
   Places files_;
   Places folders_;
   std::deque<Step> steps_;  // They never move: others point to their ids.

@@ -61,6 +61,7 @@ class SessionUndo {
       const int step = lines_.find(operation.id).value();
       if (!lines_.at(step).undone) oldest_.emplace(lines_.at(step).item, step);
     }
+    planned_.reserve(std::min(operations.size(), kMovesPlanned));
   }
 
   UndoResult run() {
@@ -146,7 +147,7 @@ class SessionUndo {
     // Where letter case doesn't count, what is planned may go by another name.
     const bool is_lost =
         found.kind == TraceOutcome::Kind::kFound || found.kind == TraceOutcome::Kind::kNotFound;
-    if (is_planned(found.path) || (is_lost && !planned_.empty())) {
+    if (is_planned(found.path.native()) || (is_lost && !planned_.empty())) {
       move_planned();
       found = find_moved_file(db_, context_, operation, folder_);
     }
@@ -207,7 +208,7 @@ class SessionUndo {
   }
 
   bool is_away(const fs::path& place) {
-    const auto [known, is_new] = are_away_.try_emplace(place.parent_path());
+    const auto [known, is_new] = are_away_.try_emplace(place.parent_path().native());
     if (is_new) known->second = is_drive_away(db_, known->first);
     return known->second;
   }
@@ -287,7 +288,8 @@ class SessionUndo {
     planned_steps_.push_back(step);
     if (ledger_) ++still_to_move_;
     planned_items_.insert(lines_.at(step).item);
-    planned_places_.insert({place, home});
+    planned_places_.insert(place);
+    planned_places_.insert(home);
   }
 
   // A merge has removed the person's own folder. It comes back with the rights that it had.
@@ -300,7 +302,7 @@ class SessionUndo {
 
   bool has_yet_to_leave(const fs::path& place, const fs::path& for_file, int step) {
     if (place == for_file) return false;  // It lies at home.
-    if (is_planned(place)) move_planned();
+    if (is_planned(place.native())) move_planned();
     // Only its letter case was changed, which took a third name.
     if (place != for_file && same_file_path(place, for_file)) return true;
     const auto occupant = facts(place);
@@ -405,11 +407,11 @@ class SessionUndo {
     for (int number = 1;; ++number) {
       const fs::path name = restored_name(home, number);
       const bool has_it = name == file;  // The person has put back this one before.
-      if (has_it || (!facts(name) && !is_planned(name))) return name;
+      if (has_it || (!facts(name) && !is_planned(name.native()))) return name;
     }
   }
 
-  bool is_planned(const fs::path& place) const { return planned_places_.contains(place.native()); }
+  bool is_planned(const std::string& place) const { return planned_places_.contains(place); }
 
   void move_planned() {
     size_t moved = 0;
@@ -578,7 +580,7 @@ class SessionUndo {
   std::unordered_map<FileLines::Item, UndoAction> actions_;
   std::unordered_map<FileLines::Item, int> oldest_;  // The first step of this run for each.
   std::optional<std::string> folder_;
-  std::map<fs::path, bool> are_away_;  // By folder: whether its drive is.
+  std::unordered_map<std::string, bool> are_away_;  // By folder: whether its drive is.
 
   // Moves that don't depend on each other are made together, see `LedgerRun::move_all`.
   std::vector<LedgerMove> planned_;
