@@ -89,9 +89,9 @@ struct LedgerRun::Group {
   std::unordered_set<std::string> targets;
   std::unordered_map<std::string, int> last_numbers;  // By the names that were wanted.
 
+  bool is_full() const { return rows.size() >= kMovesAtOnce || (!rows.empty() && rows.back().is_folder); }
   bool has_room_for(const LedgerMove& move) const {
-    return rows.empty() || (rows.size() < kMovesAtOnce && !rows.back().is_folder &&
-                            !targets.contains(move.from.native()) && !sources.contains(move.to.native()));
+    return !is_full() && !targets.contains(move.from.native()) && !sources.contains(move.to.native());
   }
   bool promises(const fs::path& name) const { return targets.contains(name.native()); }
   bool touches(const LedgerMove& move) const {
@@ -112,8 +112,8 @@ class LedgerRun::NextGroup {
  public:
   ~NextGroup() { wait(); }
 
-  void plan(const std::vector<LedgerMove>& moves, size_t begin, const Group& moving, const Run& run) {
-    if (begin >= moves.size() || moving.rows.size() < kManyFiles) return;
+  void plan(const NextMove& moves, size_t begin, const Group& moving, const Run& run) {
+    if (moving.rows.size() < kManyFiles) return;
     planned_at_ = steady_now();
     try {
       thread_ = start_thread("next moves", [&, begin] { group_ = plan_beside(moves, begin, moving, run); });
@@ -196,12 +196,17 @@ LedgerMoveResult LedgerRun::move(const LedgerMove& move, const Run& run) {
 }
 
 void LedgerRun::move_all(const std::vector<LedgerMove>& moves, const Run& run, const AfterEach& after_each) {
+  const NextMove next = [&](size_t i) { return i < moves.size() ? &moves[i] : nullptr; };
+  move_all(next, run, after_each);
+}
+
+void LedgerRun::move_all(const NextMove& moves, const Run& run, const AfterEach& after_each) {
   Group group;
   NextGroup next_group;  // Goes first, because it looks at the other.
-  for (size_t next = 0; next < moves.size() && !run.stopped();) {
+  for (size_t next = 0; !run.stopped();) {
     group = next_group.take();
     plan_group(group, moves, next, run);
-    if (run.stopped()) return;
+    if (run.stopped() || group.rows.empty()) return;
     write_ahead(group);
     next_group.plan(moves, next + group.rows.size(), group, run);
     for (Row& row : group.rows) {
@@ -211,10 +216,12 @@ void LedgerRun::move_all(const std::vector<LedgerMove>& moves, const Run& run, c
   }
 }
 
-void LedgerRun::plan_group(Group& group, const std::vector<LedgerMove>& moves, size_t begin, const Run& run) {
-  for (size_t i = begin + group.rows.size(); i < moves.size() && group.has_room_for(moves[i]); ++i) {
+void LedgerRun::plan_group(Group& group, const NextMove& moves, size_t begin, const Run& run) {
+  while (!group.is_full()) {
+    const LedgerMove* move = moves(begin + group.rows.size());
     if (run.stopped()) return;
-    Row row = plan(moves[i], group);
+    if (!move || !group.has_room_for(*move)) break;
+    Row row = plan(*move, group);
     // What lies in a folder may move before it, so a folder has a group of its own.
     if (row.is_folder && !group.rows.empty()) break;
     group.add(std::move(row));
@@ -223,13 +230,14 @@ void LedgerRun::plan_group(Group& group, const std::vector<LedgerMove>& moves, s
 }
 
 // Ends at the first move that may come out otherwise once the others have moved.
-LedgerRun::Group LedgerRun::plan_beside(const std::vector<LedgerMove>& moves, size_t begin,
-                                        const Group& moving, const Run& run) {
+LedgerRun::Group LedgerRun::plan_beside(const NextMove& moves, size_t begin, const Group& moving,
+                                        const Run& run) {
   Group group;
-  for (size_t i = begin; i < moves.size() && group.has_room_for(moves[i]); ++i) {
-    if (run.stopped() || moving.touches(moves[i])) break;
-    Row row = plan(moves[i], group);
-    if (row.result || row.is_folder || row.target != moves[i].to) break;
+  while (!group.is_full()) {
+    const LedgerMove* move = moves(begin + group.rows.size());
+    if (!move || !group.has_room_for(*move) || run.stopped() || moving.touches(*move)) break;
+    Row row = plan(*move, group);
+    if (row.result || row.is_folder || row.target != move->to) break;
     group.add(std::move(row));
   }
   group.last_numbers.clear();  // Of the move that ended it, which is planned again.

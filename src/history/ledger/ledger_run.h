@@ -108,6 +108,10 @@ class LedgerRun {
   static constexpr size_t kMovesAtOnce = 2000;
   using AfterEach = std::function<void(size_t index, const LedgerMoveResult& result)>;
   void move_all(const std::vector<LedgerMove>& moves, const Run& run, const AfterEach& after_each);
+  // The same while the last ones are still being thought out: `next` waits for the move with that index, and
+  // answers null when there is none. Called by several threads. What it points to stays until all have moved.
+  using NextMove = std::function<const LedgerMove*(size_t index)>;
+  void move_all(const NextMove& next, const Run& run, const AfterEach& after_each);
 
   // Folders of the person go when the run has left them empty. Answers how many went. Their undo first makes
   // them again with the rights that they had.
@@ -134,9 +138,8 @@ class LedgerRun {
   struct Row;
   struct Group;
   class NextGroup;
-  static void plan_group(Group& group, const std::vector<LedgerMove>& moves, size_t begin, const Run& run);
-  static Group plan_beside(const std::vector<LedgerMove>& moves, size_t begin, const Group& moving,
-                           const Run& run);
+  static void plan_group(Group& group, const NextMove& moves, size_t begin, const Run& run);
+  static Group plan_beside(const NextMove& moves, size_t begin, const Group& moving, const Run& run);
   static Row plan(const LedgerMove& move, Group& group);
   static std::optional<std::filesystem::path> free_name(const LedgerMove& move, const Group& group,
                                                         int* last_number = nullptr);

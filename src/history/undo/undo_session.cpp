@@ -22,8 +22,8 @@
 #include "history/ledger/failures.h"
 #include "history/ledger/identity.h"
 #include "history/undo/free_places.h"
-#include "history/undo/move_beside.h"
 #include "history/undo/moved_file_trace.h"
+#include "history/undo/planned_moves.h"
 #include "history/undo/undone_marks.h"
 #include "os/file_facts.h"
 #include "os/file_manager.h"
@@ -53,7 +53,8 @@ class SessionUndo {
         context_(context),
         lines_(*context.lines),
         ledger_(ledger),
-        operations_(operations) {
+        operations_(operations),
+        planned_(ledger, context.run) {
     for (const ConflictResolution& each : resolutions) {
       if (const auto step = lines_.find(each.operation_id)) actions_[lines_.at(*step).item] = each.action;
     }
@@ -61,7 +62,6 @@ class SessionUndo {
       const int step = lines_.find(operation.id).value();
       if (!lines_.at(step).undone) oldest_.emplace(lines_.at(step).item, step);
     }
-    planned_.reserve(std::min(operations.size(), kMovesPlanned));
   }
 
   UndoResult run() {
@@ -163,7 +163,7 @@ class SessionUndo {
     note_place(item, found);
     put_back(operation, step, found);
     ++handled_;
-    if (is_folder || planned_.size() >= kMovesPlanned) move_planned();
+    if (is_folder || planned_.size() >= kMovesPlanned || planned_.have_waited_long()) move_planned();
   }
 
   // Of what a person has moved: from now on it goes along with the folders around it.
@@ -254,6 +254,7 @@ class SessionUndo {
     if (is_away(home) && !is_away(place))
       return fail(step, {kDriveAway, {{"folder", home.parent_path().native()}}});
     find_removed_folders(lines_.at(oldest).from_folder);
+    if (planned_.have_started() && !removed_folders_.empty()) move_planned();  // Else they are made too late.
     auto if_taken = LedgerMove::IfTaken::kFail;
     const bool is_shut_in = lies_alone_in(home, place, step);
     if (is_shut_in && ledger_) place = step_out(home, place, step);
@@ -279,17 +280,20 @@ class SessionUndo {
     }
     way(step).home = home;
     const ContentFingerprint* content = context_.contents.find(place);
-    planned_.push_back({.from = place,
-                        .to = home,
-                        .if_taken = if_taken,
-                        .name = operation.file_name,
-                        .is_free = if_taken != LedgerMove::IfTaken::kReplace});
-    if (content) planned_.back().content = *content;
+    planned_.add({.from = place,
+                  .to = home,
+                  .if_taken = if_taken,
+                  .name = operation.file_name,
+                  .content = content ? std::optional(*content) : std::nullopt,
+                  .is_free = if_taken != LedgerMove::IfTaken::kReplace});
     planned_steps_.push_back(step);
     if (ledger_) ++still_to_move_;
     planned_items_.insert(lines_.at(step).item);
     planned_places_.insert(place);
     planned_places_.insert(home);
+    if (!ledger_ || planned_.size() != PlannedMoves::kMany) return;
+    ledger_->make_folders_again(std::exchange(removed_folders_, {}));
+    planned_.start();
   }
 
   // A merge has removed the person's own folder. It comes back with the rights that it had.
@@ -424,8 +428,8 @@ class SessionUndo {
       report_undo_progress(context_, "restoring", done(), operations_.size());
     };
     if (ledger_) {
-      ledger_->make_folders_again(std::exchange(removed_folders_, {}));
-      move_beside(*ledger_, planned_, context_.run, after_each);
+      if (!planned_.have_started()) ledger_->make_folders_again(std::exchange(removed_folders_, {}));
+      planned_.finish(after_each);
       if (moved < planned_.size()) result_.cancelled = true;
     } else {
       std::map<fs::path, bool> are_taken;
@@ -583,7 +587,7 @@ class SessionUndo {
   std::unordered_map<std::string, bool> are_away_;  // By folder: whether its drive is.
 
   // Moves that don't depend on each other are made together, see `LedgerRun::move_all`.
-  std::vector<LedgerMove> planned_;
+  PlannedMoves planned_;
   std::vector<int> planned_steps_;
   std::unordered_set<FileLines::Item> planned_items_;
   std::unordered_set<std::string> planned_places_;

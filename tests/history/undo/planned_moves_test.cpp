@@ -1,4 +1,4 @@
-#include "history/undo/move_beside.h"
+#include "history/undo/planned_moves.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +9,7 @@
 namespace quorva {
 namespace {
 
-class MoveBesideTest : public FolderTestBase {
+class PlannedMovesTest : public FolderTestBase {
  protected:
   std::vector<LedgerMove> many_moves() {
     std::vector<LedgerMove> moves;
@@ -23,10 +23,14 @@ class MoveBesideTest : public FolderTestBase {
   LedgerRun run{*db, {.id = "s", .folder = folder, .prompt = {}}};
 };
 
-TEST_F(MoveBesideTest, TellsOfEachMoveInItsTurn) {
+TEST_F(PlannedMovesTest, BeginWhileOthersAreAddedAndTellOfEachInItsTurn) {
   const std::vector<LedgerMove> moves = many_moves();
+  PlannedMoves planned(&run, {});
+  planned.add(moves[0]);
+  planned.start();
+  for (size_t i = 1; i < moves.size(); ++i) planned.add(moves[i]);
   size_t next = 0;
-  move_beside(run, moves, {}, [&](size_t i, const LedgerMoveResult& result) {
+  planned.finish([&](size_t i, const LedgerMoveResult& result) {
     EXPECT_EQ(i, next++);
     EXPECT_EQ(result.place, moves[i].to);
     EXPECT_TRUE(std::filesystem::exists(result.place));
@@ -35,9 +39,14 @@ TEST_F(MoveBesideTest, TellsOfEachMoveInItsTurn) {
   EXPECT_EQ(run.close().moved, moves.size());
 }
 
-TEST_F(MoveBesideTest, AFaultOfTheCallerEndsItAndHistoryKnowsWhatHasMoved) {
-  const auto fail = [](size_t, const LedgerMoveResult&) { throw std::runtime_error("a fault"); };
-  EXPECT_THROW(move_beside(run, many_moves(), {}, fail), std::runtime_error);
+TEST_F(PlannedMovesTest, AFaultOfTheCallerEndsThemAndHistoryKnowsWhatHasMoved) {
+  {
+    PlannedMoves planned(&run, {});
+    for (const LedgerMove& move : many_moves()) planned.add(move);
+    planned.start();
+    const auto fail = [](size_t, const LedgerMoveResult&) { throw std::runtime_error("a fault"); };
+    EXPECT_THROW(planned.finish(fail), std::runtime_error);
+  }
   run.close();
   EXPECT_FALSE(rows("s").empty());
   for (const FileOperation& row : list_session_operations(db, "s")) {
