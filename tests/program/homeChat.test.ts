@@ -21,7 +21,7 @@ async function startChat(files: string[]) {
 }
 
 async function type(page: Page, text: string) {
-  await page.getByRole("button", { name: "Send", exact: true }).waitFor();
+  await page.getByRole("button", { name: /^Send(en)?$/ }).waitFor();
   await page.getByRole("textbox").fill(text);
   await page.keyboard.press("Enter");
 }
@@ -33,7 +33,7 @@ test("it sorts, finds and undoes, and only a pressed button moves a file", async
   await type(page, "sort my Downloads");
   await page.getByText("No language model was used.").waitFor();
   await type(page, "yes, apply it");
-  await page.getByRole("button", { name: "Send", exact: true }).waitFor();
+  await page.getByRole("button", { name: /^Send(en)?$/ }).waitFor();
   expect(look(folder)).toEqual(before);
 
   await page.getByRole("switch", { name: "Give files clearer names" }).click();
@@ -51,7 +51,7 @@ test("it sorts, finds and undoes, and only a pressed button moves a file", async
   await type(page, "where is my May bill?");
   await page.getByText("moved it into Documents").waitFor();
   await type(page, "undo that");
-  await press(page, "Undo Sorted Downloads");
+  await press(page, "Undo: Sorted Downloads");
   await page.getByText("Put back all 2 files.").waitFor();
   expect(look(folder)).toEqual(before);
   await page.getByRole("article").getByText("Everything is back where it was").first().waitFor();
