@@ -5,6 +5,7 @@
 //   states         a list of
 //     name         also of its file
 //     path         where it is
+//     isMissing    that there is no such page is what it shows
 //     size         [width, height] of a window that has only that one
 //     core(core)   runs in the browser after all `answers`, and changes some of them
 //     beginsAbove  { selector: y } for a low window, where the first such element must begin no lower

@@ -48,7 +48,7 @@ async function checkWords(browser, address, state) {
 
 // The page as it is when its state is reached.
 async function open(browser, address, state, [width, height], theme, { locale, file, texts, text }) {
-  const { name, path, core = () => {}, steps, service = "http://127.0.0.1:9" } = state;
+  const { name, path, isMissing, core = () => {}, steps, service = "http://127.0.0.1:9" } = state;
   const profile = await browser.newContext({
     viewport: { width, height },
     locale: "en-US",
@@ -69,7 +69,7 @@ async function open(browser, address, state, [width, height], theme, { locale, f
   page.on("pageerror", (error) => complain(`${name}: ${error.message}`));
   page.on("console", (message) => {
     // Another text stands in the place of the page.
-    if (message.text().startsWith("[pages]")) complain(`${name}: ${message.text()}`);
+    if (message.text().startsWith("[pages]") && !isMissing) complain(`${name}: ${message.text()}`);
   });
   await page.goto(address + path);
   await page.waitForLoadState("networkidle"); // Pages are loaded when they are first shown.

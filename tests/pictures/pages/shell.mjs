@@ -27,7 +27,7 @@ export const states = [
       core.get_setting = (args) => (args.key === "cut_off_sorts" ? sorts : get_setting?.(args));
     },
   },
-  { name: "no-such-page", path: "/nowhere" },
+  { name: "no-such-page", path: "/nowhere", isMissing: true },
   { name: "guide", path: "/guide?about=shared-service" },
   {
     name: "no-browser",
