@@ -104,18 +104,17 @@ export function answers(core) {
 }
 
 const undo = async ({ press }) => press("history.undo");
-const confirmUndo = async ({ press }) => {
-  await press("history.undo");
-  await press("history.confirmUndo");
-};
 const restoreAll = async ({ press }) => press("history.restoreAll");
-const confirmRestore = async ({ page, press, text }) => {
-  await press("history.restoreAll");
-  await page
-    .getByRole("dialog")
-    .getByRole("button", { name: text("history.restoreAllConfirm") })
-    .click();
-};
+const confirm =
+  (key) =>
+  ({ page, text }) =>
+    page
+      .getByRole("dialog")
+      .getByRole("button", { name: text(key), exact: true })
+      .click();
+const confirmUndo = (person) => undo(person).then(() => confirm("history.confirmUndo")(person));
+const confirmRestore = (person) =>
+  restoreAll(person).then(() => confirm("history.restoreAllConfirm")(person));
 const search = async ({ page }) => page.getByRole("searchbox").fill("invoice");
 
 export const states = [
