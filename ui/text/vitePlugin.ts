@@ -1,5 +1,5 @@
-// Makes the texts of each language for the pages: its translation, with English in the gaps. A build also checks the
-// translations, and lists what they lack in build/missing_texts.json.
+// Makes the texts of each language for the pages. Where a translation is missing it shows English, so that tests and
+// pictures run meanwhile, but a build fails, and lists what is missing in build/missing_texts.json.
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import type { Plugin } from "vite";
 import { faults, missing, unused } from "./form/check.ts";
@@ -39,10 +39,9 @@ export function texts(): Plugin {
       const gaps = languages.map(({ file, translated }) => [file, missing(english, translated)] as const);
       mkdirSync("build", { recursive: true });
       writeFileSync(kList, JSON.stringify(Object.fromEntries(gaps), null, 2));
-      for (const [file, lacking] of gaps) {
-        const count = Object.keys(lacking).length;
-        if (count) this.warn(`${file} lacks ${count} texts, which are shown in English: see ${kList}`);
-      }
+      const lacking = gaps.filter(([, texts]) => Object.keys(texts).length);
+      const counts = lacking.map(([file, texts]) => `${file} lacks ${Object.keys(texts).length} texts`);
+      if (counts.length) this.error(`Not all is translated, see ${kList}:\n${counts.join("\n")}`);
     },
   };
 }
