@@ -36,7 +36,16 @@ export function answers(core) {
     aiStep: { ran: true, engine: "ollama", ms: 3_700 },
     rows: [
       row("rule", "Power bill March.pdf", "Invoices/2026", {
-        ruleActions: [{ description: "Add tag Unpaid on Power bill March.pdf" }],
+        ruleActions: [
+          {
+            description: "",
+            descriptionPhrase: core.phrase("rules.would_add_tags", {
+              count: 1,
+              tags: "Unpaid",
+              name: "Power bill March.pdf",
+            }),
+          },
+        ],
       }),
       row("rule", "Dentist.pdf", "Invoices/2026/Health", {
         aiRefined: true,

@@ -35,7 +35,8 @@ export function answers(core) {
       sortingPlan: files.map(({ name }) => ({
         file: name,
         targetFolder: "Documents/2026",
-        reason: "A document of 2026",
+        reason: "document file from 2026",
+        reasonPhrase: core.phrase("sort.type_and_year_say_so", { type: "PDF", year: "2026" }),
       })),
     });
   };

@@ -61,6 +61,7 @@ export function answers(core) {
     ],
   });
 
+  const move = (n) => ({ name: `Invoice ${n + 1}.pdf`, folder: "/home/ann/Downloads/Invoices/2026" });
   core.rulePreview = (filesMatched) => ({
     filesEvaluated: 128,
     filesMatched,
@@ -79,8 +80,8 @@ export function answers(core) {
       filePath: `/home/ann/Downloads/Invoice ${n + 1}.pdf`,
       actions: [
         n === 1
-          ? { description: "Skipped: already in this folder", skipped: true }
-          : { description: "Move to /home/ann/Downloads/Invoices/2026" },
+          ? { skipped: true, description: "", descriptionPhrase: core.phrase("rules.skipped_same_name") }
+          : { description: "", descriptionPhrase: core.phrase("rules.would_move", move(n)) },
       ],
     })),
   });
