@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <chrono>
 #include <map>
+#include <ranges>
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
@@ -88,10 +89,77 @@ class SessionUndo {
       put_back(*operation);
     }
     move_planned();
+    put_back_postponed();
     marks_.store();
     if (result_.cancelled) log_info("Undo of {} was stopped after {} files", session_, done());
     const uint64_t end = result_.cancelled ? done() : operations_.size();
     if (!context_.quiet) emit_undo_progress(context_, phase, end, operations_.size());
+  }
+
+  // Of the same run, whatever had their places has gone home meanwhile, or they lie in each other's.
+  void put_back_postponed() {
+    while (!postponed_.empty() && !result_.cancelled) {
+      const std::vector<const FileOperation*> again = std::exchange(postponed_, {});
+      for (const FileOperation* operation : again) {
+        if (context_.run.stopped()) result_.cancelled = true;
+        if (result_.cancelled) return;
+        --handled_;
+        put_back(*operation);
+      }
+      move_planned();
+      if (postponed_.size() == again.size() && !exchange_places()) must_decide_ = true;
+    }
+  }
+
+  // One file steps aside until its own place is free.
+  bool exchange_places() {
+    for (const FileOperation* operation : postponed_) {
+      const std::vector<int> circle = circle_of(oldest_.at(lines_.at(lines_.find(operation->id).value()).item));
+      if (circle.empty()) continue;
+      const fs::path place = lines_.now(lines_.at(circle.front()).item).value();
+      const fs::path aside = place.parent_path() / marked_name(place.filename().native(), "moving");
+      if (!move_now(circle.front(), place, aside)) return false;
+      for (const int step : circle | std::views::reverse) {
+        const std::string home = lines_.home(step);
+        if (!move_now(step, lines_.now(lines_.at(step).item).value(), home)) {
+          move_now(circle.front(), aside, place);
+          return false;
+        }
+        way(step).home = home;
+        way(step).taken.reset();
+        come_home(step);
+      }
+      return true;
+    }
+    return false;
+  }
+
+  // The oldest steps of files that each lie where the one before is at home. Empty when there are none.
+  std::vector<int> circle_of(int first) const {
+    std::vector<int> circle;
+    for (int step = first; std::ranges::count(circle, step) == 0;) {
+      circle.push_back(step);
+      const auto next = waits_in(lines_.home(step));
+      if (!next || lines_.at(*next).is_folder) return {};
+      if (*next == first) return circle;
+      step = *next;
+    }
+    return {};
+  }
+
+  // A person may have put it there.
+  void find_out_what_lies_in(const fs::path& place) {
+    const auto real = context_.disk.real(place);
+    const auto file = lines_.file_with((real ? identity_of(*real) : std::nullopt).value_or(""));
+    if (file && lines_.now(*file) != place) lines_.found_at(*file, place);
+  }
+
+  // The oldest step of the file or folder of this run that lies there and has yet to go home.
+  std::optional<int> waits_in(const std::string& place) const {
+    const auto item = lines_.item_at(place);
+    const auto own = item ? oldest_.find(*item) : oldest_.end();
+    if (own == oldest_.end() || lines_.at(own->second).undone) return std::nullopt;
+    return own->second;
   }
 
   // What is only planned has yet to move.
@@ -263,6 +331,8 @@ class SessionUndo {
       if (place == home) lines_.found_home(step);  // A person has taken it there.
       if (place == home || same_file_path(place, home)) return come_home(step);
       if (step != oldest) return;  // The older step decides.
+      find_out_what_lies_in(home);
+      if (!must_decide_ && waits_in(home)) return postponed_.push_back(&operation);
       if (is_folder_move(operation) && occupant->kind == FileKind::kFolder && is_left_over(place, step)) {
         return forget_folder(step);
       }
@@ -485,14 +555,17 @@ class SessionUndo {
       const std::string home = lines_.home(first);
       for (const auto& place : {lines_.now(item), lines_.last_seen(item)}) {
         if (!place || is_within(home, *place) || !facts(*place) || facts(home)) continue;
-        const LedgerMove move{.from = *place, .to = home, .if_taken = LedgerMove::IfTaken::kFail};
-        const bool has_moved = !ledger_ || ledger_->move(move).state == LedgerMoveResult::State::kMoved;
-        if (!has_moved) continue;
-        if (!ledger_) context_.disk.move(*place, home, lines_.at(first).is_folder);
-        note_move(first, *place, home);
-        break;
+        if (move_now(first, *place, home)) break;
       }
     }
+  }
+
+  bool move_now(int step, const fs::path& from, const fs::path& to) {
+    const LedgerMove move{.from = from, .to = to, .if_taken = LedgerMove::IfTaken::kFail};
+    if (ledger_ && ledger_->move(move).state != LedgerMoveResult::State::kMoved) return false;
+    if (!ledger_) context_.disk.move(from, to, lines_.at(step).is_folder);
+    note_move(step, from, to);
+    return true;
   }
 
   void fail_move(size_t i, const LedgerMoveResult& result) {
@@ -598,6 +671,9 @@ class SessionUndo {
   std::unordered_set<std::string> restored_places_;  // Where this undo has put files.
   std::vector<int> left_by_;                         // The steps that may have left empty folders.
   std::vector<FileLines::Item> removed_again_;
+
+  std::vector<const FileOperation*> postponed_;  // Their places are taken by others that go back, too.
+  bool must_decide_ = false;                     // None of those has any hope left.
 
   uint64_t handled_ = 0;
   uint64_t still_to_move_ = 0;

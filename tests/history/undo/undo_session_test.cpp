@@ -681,5 +681,16 @@ TEST_F(UndoSessionTest, AnotherFileInItsPlaceIsNotTakenForOneThatWasEdited) {
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "x/a: another"));
 }
 
+TEST_F(UndoSessionTest, FilesThatLieInEachOthersPlaceAllGoHome) {
+  for (const char* file : {"a", "b", "c", "d"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string session = sort({{"a", "x/a"}, {"b", "a"}, {"c", "b"}, {"d", "x/d"}});
+  move_by_hand("x/a", "c");
+  put("d", "new");
+  const UndoResult result = undo(session, UndoAction::kRename);
+  EXPECT_EQ(result.files_restored, 4);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c", "d (restored): d", "d: new"));
+}
+
 }  // namespace
 }  // namespace quorva
