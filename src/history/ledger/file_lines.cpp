@@ -101,15 +101,19 @@ int FileLines::add(Step step, std::optional<Item> item) {
   step.to = names_.one_for_all(std::move(step.to));
   Session& session = sessions_[step.session];
   follow_renamed_folders(session, step);
-  const Place from = place_at(step.from);
+  Place from = place_at(step.from);
   step.item = item ? *item : item_that_leaves(step, from);
+  if (!step.identity.empty()) note_identity(step, from);
+  if (step.is_folder && things_[step.item].place != from) {  // A person had put it there.
+    put_folder(step.item, step.from);
+    from = things_[step.item].place;
+  }
   step.from_folder = from.folder;
   session.steps.push_back(number);
   note_folders(session, step);
   const Place to = place_at(step.to);
   step.to_folder = to.folder;
 
-  if (!step.identity.empty()) note_identity(step, from);
   Thing& thing = things_[step.item];
   step.before = thing.top;
   step.after = step.by == By::kRun ? number : top_after(thing, step);
@@ -190,7 +194,7 @@ void FileLines::follow_renamed_folders(Session& session, const Step& step) {
       ++each;
       continue;
     }
-    if (path(folder->second) != name) put(folder->second, place_at(name));
+    if (path(folder->second) != name) put_folder(folder->second, name);
     each = renamed.erase(each);
   }
 }
@@ -295,6 +299,7 @@ void FileLines::leave(Item item) {
 // Where there is another one, a file isn't. A folder that was gone has become one with it.
 bool FileLines::put_beside(Item item, const Place& place) {
   Thing& thing = things_[item];
+  if (lies_in(place.folder, item)) return false;
   if (!places(thing.is_folder).contains(place)) {
     put(item, place);
     return true;
@@ -303,6 +308,16 @@ bool FileLines::put_beside(Item item, const Place& place) {
   leave(item);
   thing.place = place;
   return true;
+}
+
+// Where a person had put it. What has its old name by then is another one, perhaps even above it.
+void FileLines::put_folder(Item folder, const std::string& path) {
+  leave(folder);
+  put(folder, place_at(path));
+}
+
+bool FileLines::lies_in(Item folder, Item outer) const {
+  return things_[outer].is_folder && std::ranges::count(folders_above(folder), outer) > 0;
 }
 
 void FileLines::found_home(int step) {
@@ -322,6 +337,8 @@ void FileLines::put(Item item, const Place& place) {
   Thing& thing = things_[item];
   Places& all = places(thing.is_folder);
   leave(item);
+  thing.is_lost = lies_in(place.folder, item);  // Then the ledger tells nothing of where it is.
+  if (thing.is_lost) return;
   thing.place = place;
   const auto [there, is_free] = all.emplace(place, item);
   if (is_free || there->second == item) return;

@@ -181,6 +181,8 @@ class FileLines {
   void put(Item item, const Place& place);
   void leave(Item item);
   bool put_beside(Item item, const Place& place);
+  void put_folder(Item folder, const std::string& path);
+  bool lies_in(Item folder, Item outer) const;
   void note_made(Session& session, Item folder);
   void note_folders(Session& session, const Step& step);
 

@@ -114,7 +114,8 @@ class SessionUndo {
   // One file steps aside until its own place is free.
   bool exchange_places() {
     for (const FileOperation* operation : postponed_) {
-      const std::vector<int> circle = circle_of(oldest_.at(lines_.at(lines_.find(operation->id).value()).item));
+      const std::vector<int> circle =
+          circle_of(oldest_.at(lines_.at(lines_.find(operation->id).value()).item));
       if (circle.empty()) continue;
       const fs::path place = lines_.now(lines_.at(circle.front()).item).value();
       const fs::path aside = place.parent_path() / marked_name(place.filename().native(), "moving");

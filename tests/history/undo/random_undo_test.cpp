@@ -171,7 +171,7 @@ class RandomUndoTest : public UndoTestBase {
       const bool is_in_place = item && lines.now(*item) == folder / file;
       if (is_in_place && lines.has_standing_steps(*item)) sorted.push_back(file);
     }
-    if (sorted.empty() || has_swapped_) return;
+    if (sorted.empty()) return;
     const std::string one = one_of(sorted), other = one_of(sorted);
     const std::vector<std::string> there = folders();
     if (there.empty()) return;

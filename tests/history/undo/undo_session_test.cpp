@@ -692,5 +692,21 @@ TEST_F(UndoSessionTest, FilesThatLieInEachOthersPlaceAllGoHome) {
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c", "d (restored): d", "d: new"));
 }
 
+TEST_F(UndoSessionTest, ARenamedFolderMayLieInOneThatHasItsOldName) {
+  put("X/x", "x");
+  const std::vector<std::string> before = tree();
+  for (const bool by_hand : {false, true}) {
+    const std::string moved = sort({{"X", "A"}});
+    move_by_hand("A", "B");
+    if (by_hand) move_by_hand("B", "A/B");
+    const std::string later = by_hand ? sort({{"A/B", "C"}}) : sort({{"B", "A/B"}});
+    undo(later);
+    EXPECT_THAT(tree(), ElementsAre(by_hand ? "A/B/x: x" : "B/x: x"));
+    undo(moved);
+    fs::remove(folder / "A");  // The person's own.
+    EXPECT_EQ(tree(), before);
+  }
+}
+
 }  // namespace
 }  // namespace quorva
