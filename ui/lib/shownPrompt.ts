@@ -1,7 +1,20 @@
-// The prompt of an entry of History, for a person. Rules and the AI step end theirs with an id, by which they know
-// their own output again.
+// The prompt of an entry of History, for a person. The core puts an English word before it where the entry is of no
+// ordinary sort. Rules and the AI step end theirs with an id, by which they know their own output again.
+import { t } from "../text/language.svelte";
+
 const kWithId = /^((?:Rule|AI step): .+) \([0-9a-f-]{36}\)$/s;
+const kWithKind = /^(Rule|AI step|Rename|Move): (.+)$/s;
 
 export function shownPrompt(prompt: string | null | undefined): string {
-  return (prompt ?? "").trim().replace(kWithId, "$1");
+  const shown = (prompt ?? "").trim().replace(kWithId, "$1");
+  if (shown === "Rename files") return t("autoCreate.actionType.rename");
+  if (shown === "Move items") return t("autoCreate.actionType.move");
+  const [, kind, text = ""] = kWithKind.exec(shown) ?? [];
+  if (kind === "Rule") return t("aiStep.badge.rule", { label: text });
+  if (kind === "AI step") return t("common.labelled", { label: t("aiStep.title"), text });
+  if (!kind) return shown;
+  return t("common.labelled", {
+    label: t(`autoCreate.actionType.${kind === "Move" ? "move" : "rename"}`),
+    text,
+  });
 }

@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import type { HistoryEntry } from "../../../../ui/generated/commands";
 import { describeEntry } from "../../../../ui/pages/history/entryTexts";
+import { setLocale } from "../../../../ui/text/language.svelte";
+import { startCore } from "../../core";
 
 const kSort: HistoryEntry = {
   id: "1",
@@ -70,4 +72,14 @@ test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry
   ],
 ])("%s", ([, entry, texts]) => {
   expect(describeEntry({ ...kSort, ...entry })).toMatchObject(texts);
+});
+
+test("the words that the core puts before a prompt are in the language of the pages", async () => {
+  startCore({});
+  await setLocale("de");
+  const subtitle = (prompt: string) => describeEntry({ ...kSort, prompt }).subtitle;
+  expect(subtitle(`Rule: Steuer (${crypto.randomUUID()})`)).toBe("Regel: Steuer");
+  expect(subtitle(`AI step: Eingang (${crypto.randomUUID()})`)).toBe("KI-Schritt: Eingang");
+  expect(subtitle("Rename: Mit Datum")).toBe("Umbenennen: Mit Datum");
+  expect(subtitle("Move items")).toBe("Verschieben");
 });
