@@ -3,6 +3,7 @@ import { auth } from "../../account/account.svelte";
 import { askService } from "../../account/webService";
 import { errorText } from "../../bridge/failure";
 import { locale } from "../../text/language.svelte";
+import { say } from "../../text/say";
 import type { AgentFailure, ChosenModel } from "../model/agent";
 import type { AgentMessage, ToolCall } from "../model/agentLog";
 import { untilStopped, type TurnContext } from "../model/turn";
@@ -43,7 +44,7 @@ export async function askAgent(
         const reason = [said.message, said.error].find((text) => typeof text === "string");
         return failed(
           kKinds[answer.status] ?? "unavailable",
-          reason ?? `HTTP ${answer.status}`,
+          say(reason ?? `HTTP ${answer.status}`, said.phrase),
           answer.status,
         );
       }

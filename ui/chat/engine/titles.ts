@@ -1,9 +1,9 @@
 // What a new conversation is called.
-import { normalise } from "../requests/patterns";
 import type { ChatIntent } from "../requests/router";
 import { t } from "../words/words";
 
 const kLongest = 40; // Characters.
+const kMostRead = 300;
 
 export function titleFor(text: string, { intent, term }: ChatIntent, folderName?: string): string {
   if (intent === "undo")
@@ -11,7 +11,10 @@ export function titleFor(text: string, { intent, term }: ChatIntent, folderName?
       ? t("chatHome.engine.title.undoFolder", { folder: folderName })
       : t("chatHome.engine.title.undo");
   if (intent === "find" && term && term.length <= 30) return t("chatHome.engine.title.find", { term });
-  const words = normalise(text)
+  const words = text
+    .slice(0, kMostRead)
+    .replace(/\s+/g, " ")
+    .trim()
     .replace(/(?:([?!])|\.)(?: .*)?$/, "$1")
     .replace(/^(?:please|hey|hi|ok|okay|so)[, ]+/i, "")
     .replace(/\b(?:can|could|would) you (?:please )?/i, "")
