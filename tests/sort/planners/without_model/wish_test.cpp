@@ -7,7 +7,7 @@
 namespace quorva::without_model {
 namespace {
 
-// What pages offer by type and by date, as the person's language has it.
+// What pages offer to sort, as the person's language has it.
 TEST(WishTest, WhatPagesOfferIsUnderstoodInEachLanguage) {
   const std::pair<const char*, const char*> languages[] = {
       {"de", "Downloads"}, {"es", "Descargas"}, {"fr", "Téléchargements"},
@@ -18,6 +18,7 @@ TEST(WishTest, WhatPagesOfferIsUnderstoodInEachLanguage) {
       {"sort.quickPrompt.wish.byFileType", by_type},
       {"sort.quickPrompt.wish.byDate", by_date},
       {"chatHome.ui.home.try.byType", by_type},
+      {"chatHome.ui.home.ask.cleanDesktop", Grouping()},
   };
   for (const auto& [language, downloads] : languages) {
     std::ifstream in(TEST_CASES + std::string("/../../ui/text/languages/") + language + ".json");
@@ -25,6 +26,8 @@ TEST(WishTest, WhatPagesOfferIsUnderstoodInEachLanguage) {
     for (const auto& [key, grouping] : offers)
       EXPECT_EQ(read_wish(text(texts, key), downloads), grouping) << language << ": " << text(texts, key);
   }
+  EXPECT_EQ(read_wish("Clean up my Desktop", "Schreibtisch"), Grouping());
+  EXPECT_EQ(read_wish("Bring Ordnung in meine Downloads", "Downloads"), Grouping());
 }
 
 }  // namespace
