@@ -8,8 +8,9 @@ import { press } from "./sorting";
 
 const newProfile = useBrowser();
 
-async function openWindow(url: string) {
-  const page = await (await newProfile({ isNew: true, viewport: { width: 800, height: 600 } })).newPage();
+async function openWindow(url: string, locale = "en-US") {
+  const profile = await newProfile({ isNew: true, locale, viewport: { width: 800, height: 600 } });
+  const page = await profile.newPage();
   page.setDefaultTimeout(90_000);
   await page.goto(url);
   return page;
@@ -93,4 +94,14 @@ test("it is shown once, not to whoever is signed in, and again when that is aske
   await frame.waitFor();
   await window.reload();
   await frame.waitFor();
+});
+
+test("folders and reasons are in the person's language", async () => {
+  const home = makeHome();
+  write(`${home}/Downloads`, { "Rechnung.txt": "Mai" });
+  const window = await openWindow((await startQuorva(home)).url, "de-DE");
+  await window.getByRole("checkbox").check();
+  await window.getByRole("button", { name: "Downloads 1 Dokument" }).click();
+  await press(window, "Plan prüfen");
+  await window.getByRole("row", { name: "Rechnung.txt Dokumente TXT-Datei" }).waitFor();
 });

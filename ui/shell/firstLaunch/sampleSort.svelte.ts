@@ -6,7 +6,7 @@ import { nameOf } from "../../lib/paths";
 import { applyPlan, tellNotMoved, type ApplyOutcome } from "../../plan/applyPlan";
 import { kFirstLaunchPrompt } from "../../plan/sortPrompt";
 import { runUndo, type UndoTotals } from "../../state/undo.svelte";
-import { sentences, t } from "../../text/language.svelte";
+import { contentLanguageName, sentences, t } from "../../text/language.svelte";
 import { say, sayFailure } from "../../text/say";
 import { extensionOf } from "./documents";
 
@@ -52,6 +52,7 @@ export class SampleSort {
         basePath: this.#folder,
         prompt: kFirstLaunchPrompt,
         renameFiles: false,
+        contentLanguage: contentLanguageName(),
       });
       const { sortingPlan, message, messagePhrase } = await this.#planning.result;
       this.rows = sortingPlan;
