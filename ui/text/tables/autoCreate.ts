@@ -18,6 +18,7 @@ export default {
   conditionsHelp: "What are conditions?",
   conditionsHint: "Files matching these conditions will be processed",
   descriptionLabel: "Description",
+  destinationFallback: "Unsorted",
   destinationFolder: "Destination folder",
   destinationHint:
     "A full path, or a folder name inside the folder you run this on. Write ./name to put it beside each file instead. Templates work here too, like {year} or {org}.",
