@@ -625,7 +625,15 @@ void FileLines::note_folders(Session& session, const Step& step) {
     for (std::string_view folder : folder_ancestors(step.to)) {
       const auto made = session.made_folders.find(std::string(folder));
       if (made == session.made_folders.end()) continue;
-      if (!made->second) let_renamed_leave(folder_at(folder));
+      if (!made->second) {
+        const Item there = folder_at(folder);
+        const auto renamed = std::ranges::find_if(session.renamed_folders, [&](const auto& each) {
+          const auto known = folders_by_identity_.find(each.second);
+          return known != folders_by_identity_.end() && known->second == there;
+        });
+        if (renamed != session.renamed_folders.end()) put_folder(there, std::string(renamed->first));
+        let_renamed_leave(there);
+      }
       const Item item = folder_at(folder);
       const bool is_new = item >= known || things_[item].removed;
       if (is_new || !made->second) made->second = item;

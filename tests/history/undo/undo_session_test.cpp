@@ -708,5 +708,16 @@ TEST_F(UndoSessionTest, ARenamedFolderMayLieInOneThatHasItsOldName) {
   }
 }
 
+TEST_F(UndoSessionTest, ARunMayMakeAFolderWithTheOldNameOfOneThatItTakesFilesFrom) {
+  for (const char* file : {"X/x", "X/y", "b"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string moved = sort({{"X", "A"}});
+  move_by_hand("A", "B");
+  const std::string sorted = sort({{"b", "A/b"}, {"B/x", "A/x"}});
+  undo(moved);
+  EXPECT_EQ(undo(sorted).files_restored, 2);
+  EXPECT_EQ(tree(), before);
+}
+
 }  // namespace
 }  // namespace quorva
