@@ -260,7 +260,7 @@ export const states = [
   {
     name: "spaces-contents",
     path,
-    beginsAbove: { ".listing button": 300 },
+    beginsAbove: { ".listing button": 330 },
     steps: tab("tabContents"),
   },
   {
