@@ -11,7 +11,7 @@ async function open(
   startCore({
     get_autostart: () => false,
     get_ocr_status: () => ({ enabled: backendAvailable, backendAvailable }),
-    get_ocr_languages: () => (stored.ocr_languages ? [stored.ocr_languages] : ["fr-FR", "en-US"]),
+    get_ocr_languages: () => (stored.ocr_languages ? [stored.ocr_languages] : ["fr", "en-US"]),
     get_setting: ({ key }: { key: string }) => stored[key],
     save_setting: save,
     track_event: () => {},
