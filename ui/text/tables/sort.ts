@@ -357,9 +357,9 @@ export default {
   "success.filesStayed.one": "{count} file couldn’t be moved. {cause}",
   "success.filesStayed.other": "{count} files couldn’t be moved. {cause}",
   "success.skippedFiles.one":
-    "{count} file was left where it was, because it was already in the right place or Quorva couldn't tell which copy the plan meant.",
+    "{count} file was skipped: it was already in the right place or no longer there, or Quorva couldn't tell which copy the plan meant.",
   "success.skippedFiles.other":
-    "{count} files were left where they were, because they were already in the right place or Quorva couldn't tell which copy the plan meant.",
+    "{count} files were skipped: they were already in the right place or no longer there, or Quorva couldn't tell which copy the plan meant.",
   "success.refresh": "Refresh folder",
   "success.uploadedToClio": "{count} files uploaded to Clio.",
   "success.sendToClio": "Send to Clio matters",
