@@ -102,7 +102,7 @@ export default {
   "rules.damaged": "Its conditions or actions can no longer be read. Edit it and write them again.",
   "rules.editor.actionType": "Action type",
   "rules.editor.spaceUpdateFailed":
-    "The rule was saved, but the rules of {name} could not be changed: {error}. Review them in Folders.",
+    "The rule was saved, but the rules of {name} could not be changed. Review them in Folders. {error}",
   "rules.editor.advanced": "Rule settings",
   "rules.editor.advancedHint": "Priority, enabled state and what happens after a match",
   "rules.editor.aiHelp":
