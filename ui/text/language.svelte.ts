@@ -101,7 +101,10 @@ export function contentLanguageName(): string {
 // What the settings offer, named in the language of the pages.
 export function contentLanguageOptions(): { code: string; name: string }[] {
   const names = new Intl.DisplayNames(shown.locale, { type: "language" });
-  const languages = contentLanguages.map(({ code, name }) => ({ code, name: names.of(code) ?? name }));
+  const languages = contentLanguages.map(({ code, name }) => {
+    const own = names.of(code) ?? name;
+    return { code, name: own.charAt(0).toUpperCase() + own.slice(1) }; // Each stands alone in a list.
+  });
   return [{ code: "", name: t("language.content.system") }, ...languages];
 }
 
