@@ -77,8 +77,8 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
   const card =
     isSameFolder && (cardOf(waiting)?.folder ?? folder).path === folder.path ? cardOf(waiting) : undefined;
   const isRefining = card !== undefined || (isSameFolder && request.isAfterSafetyStop);
-  if (!isRefining || (intent.intent === "rename" && waiting?.kind !== "rename"))
-    return start(turn, folder, text, intent);
+  const isOtherWish = waiting?.kind === "rename" ? intent.onlyCopies : intent.intent === "rename";
+  if (!isRefining || isOtherWish) return start(turn, folder, text, intent);
 
   cancelWaiting(turn);
   const instruction = [card?.request.instruction || earlierWishes(conversation), text]

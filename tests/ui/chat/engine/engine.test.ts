@@ -256,6 +256,26 @@ test("a folder that is typed as the answer goes on with the wish that was asked 
   expect(count("preview_sort")).toBe(0);
 });
 
+test("duplicates are looked for, and not taken for a change of the new names that wait", async () => {
+  const dated = files.map((file) => ({ ...file, createdAt: 1_700_000_000 }));
+  const { chat, count, last } = start({
+    get_files_for_sorting: () => ({ files: dated, walk_errors }),
+    scan_duplicates: () => ({
+      scanId: "d",
+      rootPath: folder,
+      filesScanned: 2,
+      duplicateFiles: 0,
+      groups: [],
+    }),
+    scan_program_folders: () => ({ folders: [], rootLibraries: 0 }),
+  });
+  await chat.send("rename my files with their date");
+  await chat.send(`${folder}/`);
+  expect(last("rename").rename.status).toBe("ready");
+  await chat.send("find duplicate files");
+  expect([count("scan_duplicates"), count("preview_sort")]).toEqual([1, 0]);
+});
+
 test("an unticked file stays out of the next plan, too, after an apply that was stopped", async () => {
   const { chat, last } = start({ apply_sort: () => ({ cancelled: true, restoreIncomplete: false }) });
   await chat.send(kSort);
