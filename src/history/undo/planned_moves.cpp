@@ -28,9 +28,11 @@ void PlannedMoves::add(LedgerMove move) {
 void PlannedMoves::start() {
   const auto task = std::make_shared<std::packaged_task<void()>>([this] {
     const auto after_each = [this](size_t, const LedgerMoveResult& result) {
+      {
+        const std::lock_guard lock(mutex_);
+        results_.push_back(result);
+      }
       if (is_left_) throw Stopped();
-      const std::lock_guard lock(mutex_);
-      results_.push_back(result);
     };
     ledger_->move_all([this](size_t i) { return wait_for(i); }, run_, after_each);
   });
@@ -52,12 +54,16 @@ const LedgerMove* PlannedMoves::wait_for(size_t index) {
   return index < moves_.size() ? &moves_[index] : nullptr;
 }
 
-void PlannedMoves::finish(const LedgerRun::AfterEach& after_each) {
+void PlannedMoves::end_adding() {
   {
     const std::lock_guard lock(mutex_);
     are_complete_ = true;
   }
   complete_.notify_all();
+}
+
+void PlannedMoves::finish(const LedgerRun::AfterEach& after_each) {
+  end_adding();
   if (have_started()) {
     take_in(after_each);
   } else {
@@ -65,27 +71,36 @@ void PlannedMoves::finish(const LedgerRun::AfterEach& after_each) {
   }
 }
 
+void PlannedMoves::give_up(const LedgerRun::AfterEach& after_each) {
+  is_left_ = true;
+  end_adding();
+  if (!have_started() || !end_.valid()) return;
+  try {
+    take_in(after_each);
+  } catch (const Stopped&) {  // So it ends then.
+  }
+}
+
 void PlannedMoves::take_in(const LedgerRun::AfterEach& after_each) {
-  size_t next = 0;
   for (bool has_ended = false; !has_ended;) {
     has_ended = end_.wait_for(kPause) == std::future_status::ready;
     std::unique_lock lock(mutex_);
-    const std::vector<LedgerMoveResult> results = std::exchange(results_, {});
-    lock.unlock();
-    for (const LedgerMoveResult& result : results) after_each(next++, result);
+    while (told_ < results_.size()) {
+      const LedgerMoveResult result = results_[told_];
+      lock.unlock();
+      after_each(told_++, result);
+      lock.lock();
+    }
   }
   end_.get();  // Throws what the thread has thrown.
 }
 
 void PlannedMoves::clear() {
-  {
-    const std::lock_guard lock(mutex_);
-    are_complete_ = true;
-  }
-  complete_.notify_all();
+  end_adding();
   if (thread_.joinable()) thread_.join();
   moves_.clear();
   results_.clear();
+  told_ = 0;
   are_complete_ = false;
 }
 

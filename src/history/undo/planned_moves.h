@@ -46,10 +46,13 @@ class PlannedMoves {
   // As `LedgerRun::move_all` does, but a moment later when they have started: the next ones may have moved,
   // too.
   void finish(const LedgerRun::AfterEach& after_each);
+  // For a caller who can't go on: the others stay, and it still hears of those that have moved.
+  void give_up(const LedgerRun::AfterEach& after_each);
   void clear();
 
  private:
   const LedgerMove* wait_for(size_t index);
+  void end_adding();
   void take_in(const LedgerRun::AfterEach& after_each);
 
   LedgerRun* const ledger_;
@@ -59,6 +62,7 @@ class PlannedMoves {
   std::deque<LedgerMove> moves_;  // They never move in memory: the ledger points to them.
   bool are_complete_ = false;
   std::vector<LedgerMoveResult> results_;
+  size_t told_ = 0;  // Of the results.
   std::atomic<bool> is_left_ = false;
   SteadyTime started_;
   std::future<void> end_;

@@ -68,7 +68,12 @@ class SessionUndo {
   UndoResult run() {
     folder_ = get_session_folder_path(db_, session_);
     if (ledger_) ledger_->make_folders_again(lines_.removed_by(session_));
-    put_files_back();
+    try {
+      put_files_back();
+    } catch (...) {
+      if (ledger_) finish_after_fault();
+      throw;
+    }
     if (ledger_) finish();
     count();
     return std::move(result_);
@@ -326,6 +331,7 @@ class SessionUndo {
     if (planned_.have_started() && !removed_folders_.empty()) move_planned();  // Else they are made too late.
     auto if_taken = LedgerMove::IfTaken::kFail;
     const bool is_shut_in = lies_alone_in(home, place, step);
+    if (is_shut_in && context_.run.stopped()) return void(result_.cancelled = true);  // It would stay aside.
     if (is_shut_in && ledger_) place = step_out(home, place, step);
     const auto occupant = is_shut_in && !ledger_ ? std::nullopt : occupant_of(home);
     if (occupant) {
@@ -488,20 +494,19 @@ class SessionUndo {
 
   bool is_planned(const std::string& place) const { return planned_places_.contains(place); }
 
+  void after_move(size_t i, const LedgerMoveResult& result) {
+    if (result.error == std::errc::operation_canceled) return;
+    --still_to_move_;
+    if (result.state == LedgerMoveResult::State::kFailed) return fail_move(i, result);
+    has_moved(planned_steps_[i], planned_[i].from, result.place);
+    report_undo_progress(context_, "restoring", done(), operations_.size());
+  }
+
   void move_planned() {
-    size_t moved = 0;
-    const auto after_each = [&](size_t i, const LedgerMoveResult& result) {
-      if (result.error == std::errc::operation_canceled) return;
-      ++moved;
-      --still_to_move_;
-      if (result.state == LedgerMoveResult::State::kFailed) return fail_move(i, result);
-      has_moved(planned_steps_[i], planned_[i].from, result.place);
-      report_undo_progress(context_, "restoring", done(), operations_.size());
-    };
     if (ledger_) {
       if (!planned_.have_started()) ledger_->make_folders_again(std::exchange(removed_folders_, {}));
-      planned_.finish(after_each);
-      if (moved < planned_.size()) result_.cancelled = true;
+      planned_.finish([this](size_t i, const LedgerMoveResult& result) { after_move(i, result); });
+      if (still_to_move_ > 0) result_.cancelled = true;
     } else {
       std::map<fs::path, bool> are_taken;
       for (size_t i = 0; i < planned_.size(); ++i) {
@@ -615,6 +620,16 @@ class SessionUndo {
       left_by_.push_back(each);
       context_.settled_runs.insert(lines_.at(each).session);
       if (ledger_) marks_.add(lines_.at(each).id);
+    }
+  }
+
+  // Some files may be back that it hasn't heard of yet.
+  void finish_after_fault() {
+    try {
+      planned_.give_up([this](size_t i, const LedgerMoveResult& result) { after_move(i, result); });
+      finish();
+    } catch (const std::exception& fault) {
+      log_warn("Undo of {} leaves the rest to the next start: {}", session_, fault.what());
     }
   }
 

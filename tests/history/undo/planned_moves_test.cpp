@@ -39,19 +39,31 @@ TEST_F(PlannedMovesTest, BeginWhileOthersAreAddedAndTellOfEachInItsTurn) {
   EXPECT_EQ(run.close().moved, moves.size());
 }
 
-TEST_F(PlannedMovesTest, AFaultOfTheCallerEndsThemAndHistoryKnowsWhatHasMoved) {
+TEST_F(PlannedMovesTest, WhoeverGivesUpStillHearsOfAllThatHasMoved) {
+  const std::vector<LedgerMove> moves = many_moves();
+  std::vector<std::filesystem::path> told;
+  const auto note = [&](size_t i, const LedgerMoveResult& result) {
+    EXPECT_EQ(i, told.size());
+    told.push_back(result.place);
+  };
   {
     PlannedMoves planned(&run, {});
-    for (const LedgerMove& move : many_moves()) planned.add(move);
+    for (const LedgerMove& move : moves) planned.add(move);
     planned.start();
-    const auto fail = [](size_t, const LedgerMoveResult&) { throw std::runtime_error("a fault"); };
+    const auto fail = [&](size_t i, const LedgerMoveResult& result) {
+      note(i, result);
+      if (i == 2) throw std::runtime_error("a fault");
+    };
     EXPECT_THROW(planned.finish(fail), std::runtime_error);
+    planned.give_up(note);
   }
   run.close();
-  EXPECT_FALSE(rows("s").empty());
-  for (const FileOperation& row : list_session_operations(db, "s")) {
-    EXPECT_TRUE(std::filesystem::exists(row.target_path)) << row.target_path;
-  }
+  size_t moved = 0;
+  for (const LedgerMove& move : moves) moved += std::filesystem::exists(move.to);
+  EXPECT_EQ(told.size(), moved);
+  const std::vector<FileOperation> rows = list_session_operations(db, "s");
+  ASSERT_EQ(rows.size(), moved);  // History knows them, too.
+  for (size_t i = 0; i < moved; ++i) EXPECT_EQ(rows[i].target_path, told[i]);
 }
 
 }  // namespace

@@ -432,6 +432,74 @@ TEST_F(UndoSessionTest, StopsBetweenTwoFiles) {
   EXPECT_EQ(rollback_session_via_undo(*db, session).files_restored, 2);
 }
 
+TEST_F(UndoSessionTest, AStopLeavesNoFileUnderANameInBetween) {
+  for (const char* file : {"a", "taxes"}) put(file, file);
+  const std::string session =
+      sort({{"taxes", "taxes (moving)"}, {"taxes (moving)", "taxes/taxes"}, {"a", "x/a"}});
+  FixedClock clock(wall_now());
+  quorva::TaskList tasks;
+  quorva::Run run;
+  run = tasks.start("undo", [&](std::string_view, std::string) {
+    clock.advance(std::chrono::seconds(1));  // So each report comes.
+    if (fs::exists(folder / "a")) run.stop("enough");
+  });
+  EXPECT_TRUE(undo(session, {}, run).cancelled);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "taxes/taxes: taxes"));
+  EXPECT_EQ(rollback_session_via_undo(*db, session).files_restored, 1);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "taxes: taxes"));
+}
+
+TEST_F(UndoSessionTest, AfterAFaultHistoryKnowsWhatIsBack) {
+  for (const char* file : {"a", "b", "c"}) put(file, file);
+  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}, {"c", "y/c"}});
+  FixedClock clock(wall_now());
+  bool has_failed = false;
+  quorva::TaskList tasks;
+  const quorva::Run run = tasks.start("undo", [&](std::string_view, std::string) {
+    clock.advance(std::chrono::seconds(1));  // So each report comes.
+    if (fs::exists(folder / "c") && !std::exchange(has_failed, true)) throw "a fault";
+  });
+  EXPECT_THROW(undo(session, {}, run), const char*);
+  EXPECT_THAT(tree(), ElementsAre("c: c", "x/a: a", "x/b: b"));
+  for (const FileOperation& row : list_session_operations(db, session))
+    EXPECT_EQ(row.undone, row.file_name == "c") << row.file_name;
+  EXPECT_EQ(undo(session).files_restored, 2);
+}
+
+// The first ones move before the last ones have been looked for.
+TEST_F(UndoSessionTest, VeryManyFilesComeHomeWhateverHasBecomeOfSome) {
+  constexpr int kFiles = LedgerRun::kMovesAtOnce + 300;
+  Moves moves;
+  for (int i = 0; i < kFiles; ++i) {
+    const std::string name = std::to_string(i);
+    put("in/" + name, i % 10 == 9 ? "equal" : name);
+    moves.emplace_back("in/" + name, "x/" + name);
+  }
+  std::vector<std::string> home = tree();
+  const std::string session = sort(moves);
+  move_by_hand("x/10", "elsewhere/10");
+  move_by_hand("x/19", "elsewhere/19");
+  move_by_hand("x/2200", "x/~");  // It changes places with one that goes home before it.
+  move_by_hand("x/20", "x/2200");
+  move_by_hand("x/~", "x/20");
+  put("x/30", "edited");
+  put("in/40", "in its place");
+  fs::remove(folder / "x/50");
+
+  const UndoResult result = undo(session);
+  EXPECT_EQ(result.files_restored, kFiles - 2);
+  EXPECT_EQ(result.files_skipped, 1);
+  EXPECT_EQ(result.files_failed, 1);
+  std::ranges::replace(home, "in/30: 30", "in/30: edited");
+  std::ranges::replace(home, "in/40: 40", "in/40: in its place");
+  std::erase(home, "in/50: 50");
+  home.insert(home.begin(), "elsewhere/");
+  home.push_back("x/40: 40");
+  EXPECT_EQ(tree(), home);
+  for (const FileOperation& row : list_session_operations(db, session))
+    EXPECT_EQ(row.undone, row.file_name != "40" && row.file_name != "50") << row.file_name;
+}
+
 TEST_F(UndoSessionTest, AnotherEmptyFileIsNotTakenForOneThatWasWrittenTo) {
   put("notes.txt", "");
   const std::string session = sort({{"notes.txt", "Notes/notes.txt"}});
