@@ -60,7 +60,7 @@ void FileLocator::look_into(const fs::path& path, const Run& run) {
       log_warn("FileLocator: stopped indexing at {} files", count_);
       return WalkStep::kStop;
     }
-    files_[std::string(entry.name())].push_back(entry.path);
+    follow(files_[std::string(entry.name())]).push_back(entry.path);
     return ++count_ % kFilesBetweenLooks == 0 && run.stopped() ? WalkStep::kStop : WalkStep::kOn;
   });
   folders_.push_back(folder);
@@ -69,23 +69,30 @@ void FileLocator::look_into(const fs::path& path, const Run& run) {
 }
 
 void FileLocator::has_moved(const fs::path& from, const fs::path& to, bool is_folder) {
-  if (!is_folder) {
-    const auto named = files_.find(from.filename());
-    if (named != files_.end() && std::erase(named->second, from) > 0) files_[to.filename()].push_back(to);
-    return;
-  }
-  for (auto& [name, files] : files_) {
-    for (fs::path& file : files) {
-      if (is_within(file.native(), from.native()))
-        file = to.native() + file.native().substr(from.native().size());
-    }
-  }
+  if (is_folder) return void(moved_folders_.emplace_back(from, to));
+  const auto named = files_.find(from.filename());
+  if (named == files_.end()) return;
+  std::vector<fs::path>& files = follow(named->second);
+  const auto file = std::ranges::find(files, from.native(), &fs::path::native);
+  if (file == files.end()) return;
+  files.erase(file);
+  follow(files_[to.filename()]).push_back(to);
 }
 
-const std::vector<fs::path>& FileLocator::files_named(const std::string& name) const {
+std::vector<fs::path>& FileLocator::follow(Named& named) const {
+  for (; named.followed < moved_folders_.size(); ++named.followed) {
+    const auto& [from, to] = moved_folders_[named.followed];
+    for (fs::path& file : named.files) {
+      if (is_within(file.native(), from)) file = to + file.native().substr(from.size());
+    }
+  }
+  return named.files;
+}
+
+const std::vector<fs::path>& FileLocator::files_named(const std::string& name) {
   static const std::vector<fs::path> none;
   const auto found = files_.find(name);
-  return found == files_.end() ? none : found->second;
+  return found == files_.end() ? none : follow(found->second);
 }
 
 }  // namespace quorva

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "base/task.h"
@@ -20,11 +21,18 @@ class FileLocator {
   void has_moved(const std::filesystem::path& from, const std::filesystem::path& to, bool is_folder);
 
   // In the order in which they were met.
-  const std::vector<std::filesystem::path>& files_named(const std::string& name) const;
+  const std::vector<std::filesystem::path>& files_named(const std::string& name);
 
  private:
+  struct Named {
+    std::vector<std::filesystem::path> files;
+    size_t followed = 0;  // So many of the moved folders.
+  };
+  std::vector<std::filesystem::path>& follow(Named& named) const;
+
   std::vector<std::filesystem::path> folders_;
-  std::unordered_map<std::string, std::vector<std::filesystem::path>> files_;
+  std::unordered_map<std::string, Named> files_;
+  std::vector<std::pair<std::string, std::string>> moved_folders_;  // Thousands may move among many files.
   size_t count_ = 0;
 };
 
