@@ -146,11 +146,20 @@ class SessionUndo {
     for (int step = first; std::ranges::count(circle, step) == 0;) {
       circle.push_back(step);
       const auto next = waits_in(lines_.home(step));
-      if (!next || lines_.at(*next).is_folder) return {};
+      if (!next || lines_.at(*next).is_folder || is_to_stay(*next)) return {};
       if (*next == first) return circle;
       step = *next;
     }
     return {};
+  }
+
+  // So the person has answered about a file that a later run has moved.
+  bool is_to_stay(int step) const {
+    const auto way = context_.ways.find(lines_.at(step).item);
+    const bool has_moved_on =
+        way != context_.ways.end() && way->second.found.kind == TraceOutcome::Kind::kMovedOn;
+    const auto action = this->action(step);
+    return has_moved_on && (action == UndoAction::kSkip || action == UndoAction::kKeep);
   }
 
   // A person may have put it there.

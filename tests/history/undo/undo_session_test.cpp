@@ -449,6 +449,16 @@ TEST_F(UndoSessionTest, AStopLeavesNoFileUnderANameInBetween) {
   EXPECT_THAT(tree(), ElementsAre("a: a", "taxes: taxes"));
 }
 
+TEST_F(UndoSessionTest, AFileThatIsToStayDoesNotGoHomeForAnother) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}});
+  sort({{"x/a", "b"}, {"x/b", "a"}});
+  const std::string of_a = list_session_operations(db, session).front().id;
+  UndoContext context = undo_search_roots({}, {});
+  EXPECT_EQ(undo_session(*db, session, {{of_a, UndoAction::kSkip}}, context).files_skipped, 2);
+  EXPECT_THAT(tree(), ElementsAre("a: b", "b: a"));
+}
+
 TEST_F(UndoSessionTest, AfterAFaultHistoryKnowsWhatIsBack) {
   for (const char* file : {"a", "b", "c"}) put(file, file);
   const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}, {"c", "y/c"}});
