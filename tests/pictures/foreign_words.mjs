@@ -62,7 +62,7 @@ export function foreignWords() {
     .filter(([element]) => !element.closest(kSameEverywhere))
     .flatMap(([, text]) =>
       text
-        .replace(/⟦[^⟧]*⟧|\{[\w.|]+\}|https?:\S+|\b\w+\.com\b|_\w+\$/g, "\u0001") // Code is the same in all languages.
+        .replace(/⟦[^⟧]*⟧|\{[\w.|]+(⟦[^⟧]*⟧)?\}|https?:\S+|\b\w+\.com\b|_\w+\$/g, "\u0001") // Code is the same in all languages.
         .split(/[\u0001\n·•:;,()→›|+—、和]+/)
         .filter((part) => wordsOf(part).length > 0 && !isName(part))
         .map((part) => part.trim()),
