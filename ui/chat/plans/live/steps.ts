@@ -60,6 +60,13 @@ export class StepsCard {
     for (const note of this.notes.splice(0)) if (this.#turn) say(this.#turn, note);
   }
 
+  // An answer took the place of the plan. The step that was running for it is not told as done.
+  leave() {
+    const begun = [...this.#steps].filter(([, { status }]) => status === "running");
+    if (begun.length < this.#steps.size) for (const [key] of begun) this.#steps.delete(key);
+    this.finish();
+  }
+
   stop() {
     const stopped = { text: t("chatHome.sort.step.stopped"), status: "warn" } as const;
     if (![...this.#steps.values()].some(({ status }) => status === "running"))
@@ -109,7 +116,7 @@ export async function withSteps(
   } catch (failure) {
     if (failure instanceof Stopped || turn.signal.aborted) return steps.stop();
     if (failure instanceof Refusal && failure.kind === "answer") {
-      steps.finish();
+      steps.leave();
       return say(turn, failure.message);
     }
     steps.fail();
