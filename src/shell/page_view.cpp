@@ -8,6 +8,7 @@
 #include "net/endpoints.h"
 #include "net/url.h"
 #include "os/private_dir.h"
+#include "os/system_language.h"
 #include "shell/drawing_thread.h"
 
 namespace quorva {
@@ -101,6 +102,15 @@ void trust_service(WebKitWebContext* context) {
   }
 }
 
+// WebKit asks the C library, which knows no language whose locale isn't installed, and not LANGUAGE. Then
+// pages would begin in another language than the tray and the messages.
+void tell_language(WebKitWebContext* context) {
+  const std::string system = preferred_system_language();
+  const std::string language = system.substr(0, system.find_first_of(".@"));  // Of "de_DE.UTF-8".
+  const char* const languages[] = {language.c_str(), nullptr};
+  if (!language.empty()) webkit_web_context_set_preferred_languages(context, languages);
+}
+
 }  // namespace
 
 WebKitWebContext* make_page_context(const std::filesystem::path& storage, GtkDesktop::FindFile find_file) {
@@ -115,6 +125,7 @@ WebKitWebContext* make_page_context(const std::filesystem::path& storage, GtkDes
   webkit_security_manager_register_uri_scheme_as_secure(security, kScheme);
   webkit_security_manager_register_uri_scheme_as_cors_enabled(security, kScheme);
   trust_service(context);
+  tell_language(context);
   return context;
 }
 
