@@ -19,7 +19,7 @@ export function titleFor(text: string, { intent, term }: ChatIntent, folderName?
     .replace(/^(?:please|hey|hi|ok|okay|so)[, ]+/i, "")
     .replace(/\b(?:can|could|would) you (?:please )?/i, "")
     .replace(/\b[Mm]y (\p{Lu}[\p{L}\d]*)(?: folder\b)?|(?<=\s)(\p{Lu}[\p{L}\d]*) folder\b/gu, "$1$2");
-  return shortened(words.charAt(0).toUpperCase() + words.slice(1));
+  return shortened(words.replace(/^[¿¡]?./u, (start) => start.toUpperCase()));
 }
 
 function shortened(title: string): string {
