@@ -1,4 +1,5 @@
 // The home chat in the real program, on a computer without a language model.
+import { readFileSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { useBrowser } from "./browser";
@@ -7,6 +8,7 @@ import { makeHome, startSignedIn } from "./quorva";
 import { press } from "./sorting";
 
 const newProfile = useBrowser();
+const german: Record<string, string> = JSON.parse(readFileSync("ui/text/languages/de.json", "utf8"));
 
 async function startChat(files: string[]) {
   const home = makeHome();
@@ -154,6 +156,7 @@ test("in German, what it offers and what is typed work without a model, too", as
 
   await type(page, "Wo ist meine Rechnung Mai?");
   await page.getByText(/in den Ordner .* verschoben/).waitFor();
+  await page.getByText(german["core.service.no_model_for_chat"]!).waitFor();
   await type(page, "Mach das rückgängig");
   await press(page, "Rückgängig: Downloads sortiert");
   await page.getByText("Alle 2 Dateien sind zurückgelegt.").waitFor();

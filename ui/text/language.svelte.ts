@@ -63,6 +63,11 @@ export function list(names: readonly (string | false | undefined)[], total = 0):
   return new Intl.ListFormat(code).format(named);
 }
 
+// Short clauses of one sentence: "9 files moved, 2 renamed".
+export function clauses(texts: readonly string[]): string {
+  return texts.filter(Boolean).join(shown.locale.startsWith("zh") ? "，" : ", ");
+}
+
 // One behind the other. In Chinese no blank stands between them.
 export function sentences(texts: readonly (string | false | 0 | null | undefined)[]): string {
   return texts.filter(Boolean).join(shown.locale.startsWith("zh") ? "" : " ");

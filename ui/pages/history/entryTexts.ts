@@ -1,6 +1,7 @@
 // What a run of the program says about itself in the list of Activity.
 import type { HistoryEntry } from "../../generated/commands";
 import { shownPrompt } from "../../lib/shownPrompt";
+import { kDefaultPrompt } from "../../plan/sortPrompt";
 import { number, t } from "../../text/language.svelte";
 import { isUndo, undoTitle } from "../../undo/undoTitle";
 
@@ -50,7 +51,7 @@ function badgeOf(state: string): string {
 
 function wishOf(prompt: string): string {
   if (prompt === kMergedFolders) return t("history.mergedFolders");
-  return prompt || t("history.manualSort");
+  return prompt && prompt !== kDefaultPrompt ? prompt : t("history.manualSort");
 }
 
 function resultOf(entry: HistoryEntry): string | undefined {

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { HistoryEntry } from "../../../../ui/generated/commands";
 import { describeEntry } from "../../../../ui/pages/history/entryTexts";
+import { kDefaultPrompt } from "../../../../ui/plan/sortPrompt";
 import { setLocale } from "../../../../ui/text/language.svelte";
 import { startCore } from "../../core";
 
@@ -28,6 +29,7 @@ const kSort: HistoryEntry = {
 test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry>>]>([
   ["a sort", {}, { title: "/home/ann/Downloads", subtitle: "by year", facts: ["9 files"], undo: "Undo" }],
   ["one without a wish", { prompt: null }, { subtitle: "Manual sort" }],
+  ["one for which the chat has worded the wish", { prompt: kDefaultPrompt }, { subtitle: "Manual sort" }],
   ["the AI step", { prompt: `AI step: Inbox (${crypto.randomUUID()})` }, { subtitle: "AI step: Inbox" }],
   ["a rule", { prompt: `Rule: Tax (old) (${crypto.randomUUID()})` }, { subtitle: "Rule: Tax (old)" }],
   ["merged folders", { prompt: "[folder_consolidation]" }, { subtitle: "Merge similar folders" }],

@@ -74,5 +74,5 @@ async function namesIn(path: string): Promise<string[]> {
 }
 
 function quoted(names: string[]): string {
-  return list(names.map((name) => `“${name}”`));
+  return list(names.map((text) => t("common.quoted", { text })));
 }
