@@ -16,7 +16,7 @@ interface Node {
 export const guides = (): Plugin => ({
   name: "guides",
   load: {
-    filter: { id: /\/docs\/[\w-]+\.md$/ },
+    filter: { id: /\/docs\/(languages\/[\w-]+\/)?[\w-]+\.md$/ },
     async handler(path) {
       const root: Node = await parsers.markdown.parse(readFileSync(path, "utf8"), {} as never);
       return `export default ${JSON.stringify(htmlOf(root))};`;
