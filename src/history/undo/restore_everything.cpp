@@ -148,15 +148,19 @@ class Sweep {
       const auto place = lines.now(item);
       const bool waits = way.end == WayBack::End::kStays && way.taken && place && other && other != item &&
                          context_.ways.contains(*other) && lines.has_standing_steps(*other);
-      if (!waits || lines.at(lines.last_step(item)).is_folder) continue;
-      const fs::path from = *place;
+      // A folder may lie in the one that has its place, which can't go before it is empty.
+      const bool is_shut_in = waits && is_within(*place, way.home.native());
+      if (!waits || (lines.at(lines.last_step(item)).is_folder && !is_shut_in)) continue;
+      const fs::path from = *place, home = way.home;
+      const fs::path& beside = is_shut_in ? home : from;
       const auto aside =
-          move(item, from, from.parent_path() / marked_name(from.filename().native(), "moving"));
+          move(item, from, beside.parent_path() / marked_name(beside.filename().native(), "moving"));
       if (!aside) continue;
       const FileLines::Item moved = item;  // The list of ways changes.
       put_back_straight();
       if (!lines.has_standing_steps(moved)) return true;
-      move(moved, *aside, from);
+      const bool is_free = is_shut_in && !file_facts(home);  // Just before a stop.
+      move(moved, *aside, is_free ? home : from);
       return false;
     }
     return false;
@@ -184,7 +188,9 @@ class Sweep {
     if (!context_.lines->has_standing_steps_of(run)) return;
     try {
       const UndoResult result = undo_session(db_, run, context_, ledger_);
-      has_moved_any_ = has_moved_any_ || result.files_restored > 0;
+      // An empty folder that has gone makes room, too.
+      const bool is_settled = !context_.lines->has_standing_steps_of(run);
+      has_moved_any_ = has_moved_any_ || is_settled || result.files_restored > 0;
       was_cancelled_ = result.cancelled;
     } catch (const Error& error) {
       log_warn("Restore everything: session {} could not be undone ({})", run, error.what());
@@ -192,9 +198,20 @@ class Sweep {
   }
 
   bool is_any_in_the_way() const {
-    return !was_cancelled_ && std::ranges::any_of(context_.ways, [](const auto& way) {
-      const bool waits = way.second.reason.code == kWaitsForFolder.code;
-      return (way.second.end == WayBack::End::kStays && way.second.taken) || waits;
+    return !was_cancelled_ && std::ranges::any_of(context_.ways, [&](const auto& way) {
+      const auto& [item, back] = way;
+      const bool waits = back.reason.code == kWaitsForFolder.code;
+      // A younger run may have let it change places with another one.
+      const bool is_halfway = back.end == WayBack::End::kBack && is_left_to_these_runs(item);
+      return (back.end == WayBack::End::kStays && back.taken) || waits || is_halfway;
+    });
+  }
+
+  bool is_left_to_these_runs(FileLines::Item item) const {
+    const FileLines& lines = *context_.lines;
+    return std::ranges::any_of(lines.steps_of(item), [&](int each) {
+      const FileLines::Step& step = lines.at(each);
+      return step.by == FileLines::By::kRun && !step.undone && std::ranges::count(runs_, step.session) > 0;
     });
   }
 

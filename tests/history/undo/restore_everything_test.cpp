@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
+
 #include "db/ledger/session_history.h"
 #include "history/undo/interrupted_undos.h"
 #include "tests/history/undo_test_base.h"
@@ -19,6 +21,21 @@ class RestoreEverythingTest : public UndoTestBase {
   RestoreResult restore(const RestoreScope& scope = {}) {
     UndoContext context = undo_search_roots({}, {});
     return restore_everything_sweep(*db, scope, context);
+  }
+
+  // Stops it as soon as it tells of progress when this is so.
+  void stop_restore_when(const std::function<bool()>& is_time) {
+    bool was_stopped = false;
+    quorva::TaskList tasks;
+    quorva::Run run;
+    run = tasks.start("restore", [&](std::string_view, std::string) {
+      if (!is_time()) return;
+      run.stop("enough");
+      was_stopped = true;
+    });
+    UndoContext context = undo_search_roots(run, {});
+    EXPECT_TRUE(restore_everything_sweep(*db, {}, context).cancelled);
+    EXPECT_TRUE(was_stopped);
   }
 };
 
@@ -85,6 +102,29 @@ TEST_F(RestoreEverythingTest, TwoFilesInEachOthersPlaceBothComeHome) {
   EXPECT_EQ(preview_restore_everything_scan(*db, {}).files, 0u);
 }
 
+TEST_F(RestoreEverythingTest, NothingIsLeftOfAFileThatRunsHadTakenAwayAndHomeBefore) {
+  for (const char* file : {"a", "b"}) put(file, file);
+  sort({{"a", "x/a"}});
+  sort({{"x/a", "a"}});
+  sort({{"a", "c"}, {"b", "a"}, {"c", "b"}});
+  EXPECT_EQ(restore().files_restored, 2u);
+  EXPECT_THAT(tree(), ElementsAre("a: a", "b: b"));
+  EXPECT_THAT(list_restorable_sessions(db, {}, false), IsEmpty());
+}
+
+TEST_F(RestoreEverythingTest, AFolderComesHomeOutOfTheOneThatHasItsPlace) {
+  for (const char* file : {"a/a", "b/b"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  sort({{"b", "a/b"}});
+  sort({{"a", "b/a"}});
+  sort({{"b", "a"}});  // Now "b" is taken when this one goes back.
+  stop_restore_when([&] { return fs::exists(folder / "a (moving)") && !fs::exists(folder / "a"); });
+  EXPECT_FALSE(fs::exists(folder / "a (moving)"));
+  restore();
+  EXPECT_EQ(tree(), before);
+  EXPECT_THAT(list_restorable_sessions(db, {}, false), IsEmpty());
+}
+
 TEST_F(RestoreEverythingTest, AStopLeavesNoFileUnderANameInBetween) {
   for (const char* file : {"a", "b"}) put(file, file);
   sort({{"a", "x/a"}});
@@ -94,17 +134,7 @@ TEST_F(RestoreEverythingTest, AStopLeavesNoFileUnderANameInBetween) {
   const auto has_stepped_aside = [&] {
     return fs::exists(folder / "a (moving)") || fs::exists(folder / "b (moving)");
   };
-  bool was_stopped = false;
-  quorva::TaskList tasks;
-  quorva::Run run;
-  run = tasks.start("restore", [&](std::string_view, std::string) {
-    if (!has_stepped_aside()) return;
-    run.stop("enough");
-    was_stopped = true;
-  });
-  UndoContext context = undo_search_roots(run, {});
-  EXPECT_TRUE(restore_everything_sweep(*db, {}, context).cancelled);
-  EXPECT_TRUE(was_stopped);
+  stop_restore_when(has_stepped_aside);
   EXPECT_FALSE(has_stepped_aside());
   restore();
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "x/a: new"));
