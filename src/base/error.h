@@ -16,6 +16,9 @@ namespace quorva {
 //   throw Error(kFolderGone, {{"folder", path}});
 //   if (error.is(kFolderGone)) …
 //
+// Words of others stand in a phrase that quotes them. A text that no person reads may stand alone:
+// Error(Sentence(text)).
+//
 // Anything else that is thrown out of a command or a thread is a fault of the program (see base/panic.h).
 class Error : public std::runtime_error {
  public:
@@ -23,7 +26,6 @@ class Error : public std::runtime_error {
       : std::runtime_error(sentence.text), sentence_(std::make_shared<Sentence>(std::move(sentence))) {}
   explicit Error(const Phrase& phrase, Sentence::Facts facts = {})
       : Error(Sentence(phrase, std::move(facts))) {}
-  explicit Error(const std::string& text) : Error(Sentence(text)) {}  // Without a phrase it stays English.
 
   const Sentence& sentence() const { return *sentence_; }  // To be the `cause` in another one, or a reason.
   bool is(const Phrase& phrase) const { return sentence_->code == phrase.code; }

@@ -66,14 +66,12 @@ inline constexpr Phrase kClosing{"program.closing", "Quorva is closing."};
 
 // An error that pages read as a record, where the command is told so:
 //
-//   table.task("apply_sort", {...}, [...] { throw RecordError("The folder is gone.", ApplyError{...}); })
+//   table.task("apply_sort", {...}, [...] { throw RecordError(Sentence(kFolderGone), ApplyError{...}); })
 //       .refuses_with<ApplyError>();
 //
-// `text` is for everybody else.
+// The sentence is for everybody else.
 class RecordError : public Error {
  public:
-  template <class Record>
-  RecordError(const std::string& text, const Record& record) : RecordError(Sentence(text), record) {}
   template <class Record>
   RecordError(Sentence sentence, const Record& record)
       : Error(std::move(sentence)), type(&json::type_of<Record>), json(json::to_json_string(record)) {}

@@ -15,10 +15,10 @@
 
 namespace quorva::json {
 
-// The text of a read error is the one that people see; from text it ends with line and column.
-class ReadError : public Error {
+// What was read is no JSON, or not what was expected. From text it ends with line and column.
+class ReadError : public ProgramError {
  public:
-  using Error::Error;
+  using ProgramError::ProgramError;
 };
 
 class Value {

@@ -3,7 +3,7 @@
 //   HttpRequest request = json_post(address_of(Endpoint::kOllama) + "/api/generate", body);
 //   request.limits.idle = 180s;
 //   HttpResponse response = send(request, run);          // When the head of the answer is there.
-//   if (!response.ok()) throw Error(response.status_text() + ": " + response.text_if_readable());
+//   if (!response.ok()) throw Error(kNotDone, {{"status", response.status_text()}});
 //   while (auto line = response.next_line()) ...         // Each as soon as it is complete.
 //
 // Every wait ends at once when the run is stopped, whatever the line is doing; Stopped is thrown then. Each

@@ -22,11 +22,11 @@ namespace quorva {
 std::string websocket_url(const std::string& http_url);
 std::string http_url(const std::string& websocket_url);
 
-// There is no connection, or none any more.
+// There is no connection, or none any more. Its text is for the log.
 class WebSocketError : public Error {
  public:
   explicit WebSocketError(const std::string& text, int close_code = 0)
-      : Error(text), close_code(close_code) {}
+      : Error(Sentence(text)), close_code(close_code) {}
   int close_code;  // What the other side gave as its reason; 0 when it gave none.
 };
 

@@ -29,7 +29,7 @@ class RotatingService {
     ++calls;
     door.lock();  // A test that holds it lets the service take its time.
     door.unlock();
-    if (is_down) throw Error("Failed to refresh token: connection refused");
+    if (is_down) throw ProgramError("Failed to refresh token: connection refused");
     if (is_refusing || refresh_token != "r" + std::to_string(newest)) {
       throw ServiceRefusal(Sentence("Team token refresh failed: 401: You were signed out."), 401, "");
     }

@@ -24,7 +24,7 @@ class AnalyticsTest : public testing::Test {
 
   AnalyticsTest() {
     analytics_.start("device", "9.1.1", [this](const auto& events, const std::string& token, const Run&) {
-      if (is_down_) throw Error("connection refused");
+      if (is_down_) throw ProgramError("connection refused");
       for (const AnalyticsEvent& event : events) sent_.push_back(event.event_type);
       token_ = token;
       if (events.size() >= 100) has_sent_many_ = true;
@@ -77,7 +77,7 @@ TEST_F(AnalyticsTest, EventsThatTheServiceRefusesHoldUpNoOthers) {
   std::vector<size_t> taken;
   AnalyticsService analytics;
   analytics.start("device", "9.1.1", [&](const std::vector<AnalyticsEvent>& events, const auto&...) {
-    if (events.front().event_type == "odd") throw EventsRefused("Unprocessable");
+    if (events.front().event_type == "odd") throw EventsRefused(Sentence("Unprocessable"));
     taken.push_back(events.size());
   });
   analytics.track("odd", {});

@@ -130,8 +130,8 @@ struct NoRoom {
 const json::Record NoRoom::record{"NoRoom", json::field("kind", &NoRoom::kind)};
 
 TEST_F(CommandTableTest, AnswersWhateverWayTheBodyEnds) {
-  table.task("refuse", {}, [] { throw Error("The folder \"a\" is gone."); });
-  const auto refuse_with_record = [] { throw RecordError("no room", NoRoom{"io"}); };
+  table.task("refuse", {}, [] { throw ProgramError("The folder \"a\" is gone."); });
+  const auto refuse_with_record = [] { throw RecordError(Sentence("no room"), NoRoom{"io"}); };
   table.task("refuse_with_record", {}, refuse_with_record).refuses_with<NoRoom>();
   table.task("refuse_with_its_text", {}, refuse_with_record);
   table.task("fail", {}, [] { throw std::out_of_range("secret"); });
@@ -232,7 +232,7 @@ TEST_F(CommandTableTest, WhatARunHeldIsFreeWhenTheAnswerComes) {
   auto guard = std::make_shared<int>(0);
   table.task("work", {"taskId?", "then"}, [&](quorva::Run run, std::string then) {
     run.hold(guard);
-    if (then == "fail") throw Error(then);
+    if (then == "fail") throw ProgramError(then);
   });
   table.open();
 

@@ -27,7 +27,7 @@ using testing::HasSubstr;
 
 void add_caption_command(CommandTable& table) {
   table.quick("make_caption", {"place", "year"}, [](std::string place, std::optional<uint32_t> year) {
-    if (place.empty()) throw Error("A caption needs a place.");
+    if (place.empty()) throw Error(Sentence("A caption needs a place."));
     return year ? place + " " + std::to_string(*year) : place;
   });
 }

@@ -17,10 +17,11 @@ struct zip;
 
 namespace quorva {
 
-// The archive can't be opened, is none or is damaged.
+// The archive can't be opened, is none or is damaged. Its text is that of libzip: whoever catches it knows
+// what that means to people.
 class ZipError : public Error {
  public:
-  using Error::Error;
+  explicit ZipError(const std::string& text) : Error(Sentence(text)) {}
 };
 
 // An entry's own time is local and counts in two seconds. This extra field has it exactly, from the year

@@ -18,7 +18,7 @@ namespace quorva {
 // Its text says why: "empty response". It holds nothing that the model wrote.
 class UnusableReply : public Error {
  public:
-  using Error::Error;
+  explicit UnusableReply(const std::string& text) : Error(Sentence(text)) {}
 };
 
 struct PlanReply {

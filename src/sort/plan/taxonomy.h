@@ -27,7 +27,7 @@ std::string catch_all_folder_of(std::span<const std::string> folders);
 class TaxonomyRejection : public Error {
  public:
   explicit TaxonomyRejection(const char* code, std::optional<uint64_t> folders = std::nullopt)
-      : Error(code), folders(folders) {}
+      : Error(Sentence(code)), folders(folders) {}
   const std::optional<uint64_t> folders;  // How many it had, when it could be read.
 };
 

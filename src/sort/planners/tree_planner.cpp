@@ -33,7 +33,7 @@ constexpr size_t kQuestionsAtOnce = 8;
 // No tree came of it.
 class NoTree : public Error {
  public:
-  using Error::Error;
+  explicit NoTree(const std::string& text) : Error(Sentence(text)) {}
 };
 
 Facts facts_of(const TaxonomyDesign& design) {

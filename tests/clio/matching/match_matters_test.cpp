@@ -99,7 +99,7 @@ TEST_F(MatchMattersTest, AQuestionThatFailsCostsTheOthersNothing) {
   for (int id = 0; id < 30; ++id) files.push_back(file("Smith.pdf", std::to_string(id)));
   size_t questions = 0;
   const auto [results, stats] = clio_match_matters(*db, files, [&](const LLMRequest&) -> std::string {
-    if (++questions > 1) throw Error("too slow");
+    if (++questions > 1) throw Error(Sentence("too slow"));
     return "```json\n{\"assignments\": [{\"file_id\": \"0\", \"matches\": [[\"2\", 0.9]]}]}\n```";
   });
   ASSERT_EQ(results.size(), files.size());

@@ -58,7 +58,7 @@ TEST_F(DatabaseTest, AStatementIsFreeAgainAfterItsReaderThrew) {
   Connection db(database_);
   for (int i = 0; i < 3; ++i) add(db, i);
   const char* all = "SELECT key FROM clio_index_meta ORDER BY key";
-  EXPECT_THROW(db.each(all, [](const Row&) { throw Error("enough"); }), Error);
+  EXPECT_THROW(db.each(all, [](const Row&) { throw ProgramError("enough"); }), Error);
   EXPECT_THROW(db.first(all, [](const Row& row) { return row.integer(0); }), UnreadableValue);
 
   db.batch("DROP TABLE clio_index_meta");  // Refused while anybody still reads it.
@@ -99,7 +99,7 @@ TEST_F(DatabaseTest, ATransactionIsWholeOrNothing) {
     db.transaction([&] {
       add(db, 2);
       db.transaction([&] { add(db, 3); });  // Shares the fate of the outer one.
-      throw Error("no");
+      throw ProgramError("no");
     });
   };
   EXPECT_THROW(fail_inside(), Error);

@@ -152,7 +152,7 @@ TEST_F(Upgrade, AMergeThatFailsIsUndoneAndTriedAgain) {
   auto fail = [](const Connection& db) {
     db.run("DELETE FROM relationships");
     db.run("DELETE FROM entities");
-    throw Error("no");
+    throw ProgramError("no");
   };
   EXPECT_THAT(texts(open({.merge_duplicate_entities = fail}), "SELECT id FROM entities"),
               ElementsAre("e1", "e2"));
@@ -172,7 +172,7 @@ TEST_F(Upgrade, FilesThatWereWronglyGivenUpAreReadAgainOnce) {
   leave_old_file(given_up);  // Opened by somebody who cannot tell which files can be recognized.
   EXPECT_EQ(texts(open(), rest).size(), 6u);
 
-  auto fail = [](std::string_view) -> bool { throw Error("no"); };
+  auto fail = [](std::string_view) -> bool { throw ProgramError("no"); };
   EXPECT_EQ(texts(open({.is_ocr_candidate = fail}), rest).size(), 6u);
 
   const OpenRepairs repairs{.is_ocr_candidate = [](std::string_view path) { return path.ends_with(".pdf"); }};

@@ -62,7 +62,7 @@ TEST_F(NoticesTest, AWeekWithoutFilesIsNotToldAndDoesNotPutTheDigestOff) {
 }
 
 TEST_F(NoticesTest, ANoticeThatTheDesktopRefusesDoesNotComeAgain) {
-  WatcherNotices refused(*db_, [](const Sentence&, const Sentence&) { throw Error("No desktop"); });
+  WatcherNotices refused(*db_, [](const Sentence&, const Sentence&) { throw ProgramError("No desktop"); });
   refused.first_fire_notice("/in/a.pdf", "/a.pdf", run_);
   refused.first_fire_notice("/in/b.pdf", "/b.pdf", run_);
   EXPECT_THAT(tracked_, ElementsAre(HasSubstr(R"("shown":false)")));

@@ -52,8 +52,3 @@ test("every phrase of the core is listed in its command table", () => {
   expect(declared.length).toBeGreaterThan(0);
   expect(declared.map(([, code]) => code!).filter((code) => !listed.has(code))).toEqual([]);
 });
-
-test("nothing fails with a bare text, which would be shown in English", () => {
-  const bare = /^(?!\s*\/\/).*\bthrow (?:Record)?Error\(\s*(?:"|fmt::|std::string)/m;
-  expect(sources.filter(({ text }) => bare.test(text)).map(({ path }) => path)).toEqual([]);
-});
