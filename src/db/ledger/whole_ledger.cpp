@@ -59,6 +59,11 @@ void set_identity(const Connection& db, std::string_view operation, std::string_
   db.run("UPDATE file_operations SET identity = ?2 WHERE id = ?1", operation, identity);
 }
 
+size_t count_operations(const Connection& db) {
+  return db.first("SELECT count(*) FROM file_operations", [](const Row& row) { return row.integer(0); })
+      .value();
+}
+
 void each_operation(const Connection& db, const std::function<void(FileOperation)>& take) {
   static const std::string as_it_lies =
       fmt::format("SELECT {} FROM file_operations o ORDER BY rowid", kOperationColumns);

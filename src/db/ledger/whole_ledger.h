@@ -1,6 +1,7 @@
 // The whole ledger in the order in which files moved, for whoever follows files through all of it.
 #pragma once
 
+#include <cstddef>
 #include <functional>
 #include <optional>
 #include <string>
@@ -32,6 +33,7 @@ void set_undone_at(const Connection& db, std::string_view session, std::string_v
 // For a row that an earlier version has written.
 void set_identity(const Connection& db, std::string_view operation, std::string_view identity);
 
+size_t count_operations(const Connection& db);
 void each_operation(const Connection& db, const std::function<void(FileOperation)>& take);
 
 }  // namespace quorva

@@ -44,7 +44,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
   lines.renamed_ = std::move(renamed);
   lines.names_ = names;
   for (LedgerSession& session : list_ledger_sessions(db)) {
-    std::unordered_map<std::string, std::optional<Item>> made;
+    ByPath<std::optional<Item>> made;
     for (std::string& folder : session.created_folders)
       made.emplace(lines.names_.one_for_all(std::move(folder)), std::nullopt);
     FolderRights removed;
@@ -61,6 +61,7 @@ FileLines FileLines::read(const Connection& db, const FolderNames& names, Rename
                                    .removed = {},
                                    .steps = {}};
   }
+  lines.by_id_.reserve(count_operations(db));
   std::multimap<std::string, int> replaced;  // By when another folder got its name.
   for (const auto& [name, since] : lines.renamed_) {
     if (!since.empty()) replaced.emplace(since, name.second);
@@ -623,7 +624,7 @@ void FileLines::note_folders(Session& session, const Step& step) {
   if (!session.made_folders.empty()) {
     const size_t known = things_.size();
     for (std::string_view folder : folder_ancestors(step.to)) {
-      const auto made = session.made_folders.find(std::string(folder));
+      const auto made = session.made_folders.find(folder);
       if (made == session.made_folders.end()) continue;
       if (!made->second) {
         const Item there = folder_at(folder);

@@ -134,6 +134,11 @@ class FileLines {
     }
   };
   using Places = std::unordered_map<Place, Item, HashPlace>;
+  struct HashPath : std::hash<std::string_view> {
+    using is_transparent = void;
+  };
+  template <class Value>
+  using ByPath = std::unordered_map<std::string, Value, HashPath, std::equal_to<>>;
   using Identities = std::unordered_map<std::string, Item>;
   struct Thing {
     Place place;
@@ -150,7 +155,7 @@ class FileLines {
   };
   struct Session {
     std::string parent;
-    std::unordered_map<std::string, std::optional<Item>> made_folders;  // Not yet sure which they are.
+    ByPath<std::optional<Item>> made_folders;  // Not yet sure which they are.
     FolderRights removed_folders;
     RenamedFolders renamed_folders;  // Of which it has not met any file yet.
     std::vector<Item> made;
@@ -200,11 +205,7 @@ class FileLines {
   Identities folders_by_identity_;
   std::unordered_map<const std::string*, int> folders_last_seen_;  // In which step, by that identity.
   Renamed renamed_;
-  struct HashPath : std::hash<std::string_view> {
-    using is_transparent = void;
-  };
-  // Until a folder moves.
-  std::unordered_map<std::string, Item, HashPath, std::equal_to<>> known_folders_;
+  ByPath<Item> known_folders_;  // Until a folder moves.
 };
 
 // "report (restored).pdf", then "report (restored 2).pdf": for what comes back to a taken place.
