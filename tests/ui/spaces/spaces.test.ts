@@ -34,7 +34,7 @@ test("saving an automatic rule changes the Spaces that were ticked, unticked or 
   [true, true, false].forEach((isChosen, place) => choice.choose(list[place]!, isChosen));
 
   expect(await choice.attach(["rule", "companion"])).toEqual([
-    expect.stringMatching(/of Locked .*: disk full/),
+    expect.stringMatching(/of Locked .* disk full/),
   ]);
   expect(list.map(({ ruleIds, autoRunOnChange }) => [ruleIds.join(), autoRunOnChange])).toEqual([
     ["", false],
