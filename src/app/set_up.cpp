@@ -486,6 +486,7 @@ void SetUp::answer_calls() {
       read_missing_words(*app.database_, "", SIZE_MAX, run);
     } while (app.index_keeper_->wait_for_repair(run));
   });
+  log_info("Quorva is ready");
 }
 
 void set_up(App& app) {

@@ -146,7 +146,7 @@ test("a preview whose rule is edited before it is applied moves nothing, and the
   const [rule] = await space.quorva.call("get_rules", {});
   await space.quorva.call("update_rule", { rule: { ...rule!, actions: [moveTo("Trash")] } });
   await apply.click();
-  await see(page, "The automations have changed since this preview, so nothing was moved.");
+  await see(page, "The rules have changed since this preview, so nothing was moved.");
   expect(space.files()).toEqual(["bill.pdf"]);
 
   await press(page, "Preview rules");

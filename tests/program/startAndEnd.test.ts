@@ -11,7 +11,12 @@ const endpoints = "service=http://127.0.0.1:1"; // Which takes no usage events, 
 const kWays = {
   "quorva-host": (home: string, preload: string) =>
     startQuorva(home, { endpoints, environment: preload ? { LD_PRELOAD: preload } : {} }),
-  quorva: (home: string, preload: string) => startWindows(home, { endpoints, preload }),
+  async quorva(home: string, preload: string) {
+    const quorva = await startWindows(home, { endpoints, preload });
+    const log = () => readFileSync(`${home}/${kDataFolder}/logs/Quorva.log`, "utf8");
+    await expect.poll(log).toContain("Quorva is ready"); // Its window can come earlier.
+    return quorva;
+  },
 };
 
 describe.each(Object.entries(kWays))("%s", (_name, start) => {

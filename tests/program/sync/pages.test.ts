@@ -46,7 +46,7 @@ test("offline, Sync now says what failed and loses nothing; after a clean run th
   await press(desk.page, "Sync now");
   await desk.see("Sync needs attention");
   await desk.see(/^Quorva’s service doesn’t answer: .*nothing answers there/);
-  await desk.page.getByRole("cell", { name: "rule:Invoices" }).waitFor();
+  await desk.page.getByRole("cell", { name: "Rule Invoices" }).waitFor();
   expect(await desk.status()).toMatchObject({ rulesPending: 2, rulesFailed: 1 });
 
   await service.start();
