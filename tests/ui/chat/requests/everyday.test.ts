@@ -100,6 +100,8 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["제안서를 찾아 줘", { intent: "find", term: "제안서" }],
     ["다운로드를 연도별로 정리해 줘", { ...sort, folderHint: "Downloads" }],
     ["사진 정리해 줄래?", sort],
+    ["송장을 폴더에 넣어 줘", { ...sort, intoFolders: true }],
+    ["파일 이름에 날짜 넣어 줘", { intent: "rename" }],
   ],
   "zh-CN": [
     ["停！", stop],
