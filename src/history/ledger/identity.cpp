@@ -28,10 +28,15 @@ std::optional<WallTime> folder_birth(const fs::path& folder) {
 
 std::optional<fs::path> find_folder(const fs::path& place, const std::string& identity) {
   if (identity_of(place) == identity) return place;
+  fs::path renamed = place;  // Or one around it, if that isn't there any more.
+  while (renamed.has_relative_path() && !file_facts(renamed.parent_path())) renamed = renamed.parent_path();
+  const fs::path below = place.lexically_relative(renamed);
   std::error_code error;
-  for (auto entry = fs::directory_iterator(place.parent_path(), error);
+  for (auto entry = fs::directory_iterator(renamed.parent_path(), error);
        !error && entry != fs::directory_iterator(); entry.increment(error)) {
-    if (entry->is_directory(error) && identity_of(entry->path()) == identity) return entry->path();
+    if (!entry->is_directory(error)) continue;
+    const fs::path folder = renamed == place ? entry->path() : entry->path() / below;
+    if (identity_of(folder) == identity) return folder;
   }
   return std::nullopt;
 }

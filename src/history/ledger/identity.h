@@ -20,7 +20,8 @@ std::optional<std::string> identity_of(const std::filesystem::path& path);
 
 std::optional<WallTime> folder_birth(const std::filesystem::path& folder);
 
-// Where that folder lies now: there, or under another name beside it.
+// Where that folder lies now: there, or under another name beside it. Or the folder around it has another
+// name.
 std::optional<std::filesystem::path> find_folder(const std::filesystem::path& place,
                                                  const std::string& identity);
 

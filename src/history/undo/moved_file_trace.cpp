@@ -80,6 +80,17 @@ bool has_content(const fs::path& path, std::optional<int64_t> size, const std::s
   return fingerprint && fingerprint->hash == hash && static_cast<int64_t>(fingerprint->size) == size;
 }
 
+// Whether this file was there before the run, and isn't the one that it has moved.
+bool was_beside_it(const UndoContext& context, const FileOperation& operation, const fs::path& file,
+                   WallTime run) {
+  const FileLines& lines = *context.lines;
+  const std::string* own = lines.identity(lines.at(lines.find(operation.id).value()).item);
+  const auto identity = own ? identity_of(file) : std::nullopt;
+  if (!identity || *identity == *own) return false;
+  const auto details = own_file_details(file);
+  return details && details->created && *details->created < run;
+}
+
 bool may_be_it(UndoContext& context, const FileOperation& operation, const fs::path& path,
                const std::vector<fs::path>& near) {
   const auto real = context.disk.real(path);
@@ -88,7 +99,8 @@ bool may_be_it(UndoContext& context, const FileOperation& operation, const fs::p
   const auto size = static_cast<int64_t>(facts->size);
   if (size != operation.file_size) return false;
   // One that nobody has touched since before the run was not moved by anybody: it is another one.
-  if (!may_be_touched_since(*real, parse_time(operation.created_at).value_or(WallTime()))) return false;
+  const WallTime time = parse_time(operation.created_at).value_or(WallTime());
+  if (!may_be_touched_since(*real, time) || was_beside_it(context, operation, *real, time)) return false;
 
   const bool is_elsewhere = is_cloud_placeholder(*real);
   if (operation.file_hash && size > 0) {

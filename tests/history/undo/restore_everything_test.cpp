@@ -238,5 +238,19 @@ TEST_F(RestoreEverythingTest, AFolderComesHomeThoughAnotherOneHasThePlaceAroundI
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(RestoreEverythingTest, AFolderComesHomeOutOfOneThatThePersonHasRenamed) {
+  for (const char* file : {"docs/a", "docs/b", "old/c"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  for (const bool is_moved_first : {false, true}) {
+    if (is_moved_first) sort({{"docs", "old/docs"}});
+    sort({{is_moved_first ? "old/docs/a" : "docs/a", "mixed/a"}});
+    if (!is_moved_first) sort({{"docs", "old/docs"}});
+    move_by_hand("old", "older");
+    restore();
+    move_by_hand("older", "old");
+    EXPECT_EQ(tree(), before);
+  }
+}
+
 }  // namespace
 }  // namespace quorva

@@ -640,6 +640,29 @@ TEST_F(UndoSessionTest, AMovedFolderThatThePersonHasRenamedGoesHomeWhole) {
   EXPECT_EQ(tree(), before);
 }
 
+TEST_F(UndoSessionTest, AMovedFolderIsFoundInOneThatThePersonHasRenamed) {
+  for (const char* file : {"Clients/a", "Clients/b", "Clients/c"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string moved = sort({{"Clients", "Archive/Clients"}});
+  const std::string sorted = sort({{"Archive/Clients/a", "Ann/a"}});
+  move_by_hand("Archive", "Archive by hand");
+  undo(sorted);
+  EXPECT_THAT(tree(),
+              ElementsAre("Archive by hand/Clients/a: Clients/a", "Archive by hand/Clients/b: Clients/b",
+                          "Archive by hand/Clients/c: Clients/c"));
+  undo(moved);
+  fs::remove(folder / "Archive by hand");
+  EXPECT_EQ(tree(), before);
+}
+
+TEST_F(UndoSessionTest, ATwinThatNothingHasMovedStaysWhereItIs) {
+  for (const char* file : {"x/scan", "y/scan"}) put(file, "the same");
+  const std::string sorted = sort({{"x/scan", "Sorted/scan"}});
+  fs::remove(folder / "Sorted/scan");
+  undo(sorted);
+  EXPECT_THAT(tree(), ElementsAre("x/", "y/scan: the same"));
+}
+
 TEST_F(UndoSessionTest, MovedFoldersGoHomeThoughThePersonHasExchangedTheirNames) {
   for (const char* file : {"X/x", "Y/y"}) put(file, file);
   const std::vector<std::string> before = tree();
