@@ -13,10 +13,10 @@ namespace quorva {
 
 inline constexpr const char* kUsualOllamaModel = "llama3.2";  // Until the person chooses another.
 
-// What the settings page shows.
 inline constexpr Phrase kModelChoiceNotSaved{"llm.choice_not_saved",
                                              "Your choice could not be saved: {cause}"};
 
+// What the settings page shows.
 struct LlmSettingsView {
   LLMStrategy strategy = LLMStrategy::kCloud;
   std::string byok_provider;
