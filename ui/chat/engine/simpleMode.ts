@@ -13,7 +13,6 @@ import {
 } from "../model/conversation";
 import { folderIcon, folderLabels } from "../model/folders";
 import type { TurnContext } from "../model/turn";
-import { cancelWaiting } from "../plans/live/registry";
 import { saysBusy } from "../plans/live/steps";
 import { ChatSortSkill } from "../plans/skill";
 import { dateSourceOf } from "../requests/options";
@@ -80,7 +79,6 @@ async function sortOrRename(turn: TurnContext, folders: KnownFolders, request: R
   const isOtherWish = waiting?.kind === "rename" ? intent.onlyCopies : intent.intent === "rename";
   if (!isRefining || isOtherWish) return start(turn, folder, text, intent);
 
-  cancelWaiting(turn);
   const instruction = [card?.request.instruction || earlierWishes(conversation), text]
     .filter(Boolean)
     .join("\n");
@@ -109,7 +107,6 @@ function isOnlyFolder(text: string, named: Folder | undefined): boolean {
 }
 
 function start(turn: TurnContext, folder: Folder, instruction: string, asked: ChatIntent) {
-  cancelWaiting(turn);
   if (asked.intent === "rename") return ChatSortSkill.rename(turn, { folder, instruction });
   const { options = {}, onlyCopies } = asked;
   if (onlyCopies)

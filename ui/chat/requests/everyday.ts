@@ -42,6 +42,7 @@ export function readEveryday(text: string, situation: Situation, words: Patterns
     const stopFirst = words.stop.exec(text)?.index === 0;
     return { intent: "undo", complaint: false, ...(stopFirst && { stopFirst }), ...hint };
   }
+  if (has("rule") && !has("question")) return { intent: "rule" };
   const options = readOptions(text, words);
   if (has("find") && !has("duplicates") && !has("question") && !isAboutApp)
     return { intent: "find", term: withoutWords(text, words, "find") };

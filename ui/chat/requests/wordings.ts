@@ -6,6 +6,7 @@ export interface Wording {
   stop: string; // The whole text is one of these, with nothing but `filler` around it.
   cancel: string; // So does this, and it sets a waiting plan aside.
   undo: string;
+  rule: string; // What shall be done with new files, too.
   duplicates: string;
   find: string;
   rename: string;
@@ -30,6 +31,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     cancel:
       "abbrechen, brich ab, abbruch, vergiss es, schon gut, lass es, lass gut sein, doch nicht, nein, nein danke",
     undo: "rückgängig, widerruf~, zurück(?:leg|verschieb|setz)~, (?:leg|räum|stell|setz|mach|schieb|tu)~…zurück, wiederherstell~, stell~…wieder her, wie (?:vorher|zuvor|früher)",
+    rule: "ab (?:jetzt|sofort), von nun an, (?:zu)?künftig~, in zukunft, jedes mal, immer wenn, sobald, (?:immer|automatisch)…neue~, neue~…(?:immer|automatisch), (?:erstell~|schreib~|leg~|mach~|neue) (?:mir )?(?:bitte )?(?:eine )?(?:neue )?regel, eine regel…(?:erstell~|anleg~|mach~|schreib~)",
     duplicates: "duplikat~, doppelt~, dublette~",
     find: "wo(?:hin)? (?:ist|sind|liegt|liegen|steckt|stecken|finde ich|habe ich), ich (?:finde|suche), (?:suche?|finde|suchen|finden)(?: nach)?",
     rename: "umbenenn~, umbenannt~, benenn~…um, umzubenennen, neue~ namen, datum…namen",
@@ -53,6 +55,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     stop: "para, parar, pare, alto, detente, deténgase, basta, espera, espere, un momento",
     cancel: "cancela, cancelar, cancele, olv[ií]d[ae]lo, déj[ae]lo, no, no gracias, no importa",
     undo: "deshac~, deshaz~, deshag~, rev(?:i?ert|ier)~, restaur~, devuelv~, devolver~, como (?:antes|estaban?)",
+    rule: "(?:a partir|de) (?:de )?(?:ahora|hoy)(?: en adelante)?, en (?:el futuro|adelante), cada vez, siempre que, (?:siempre|automáticamente)…nuev~, nuev~…(?:siempre|automáticamente), (?:crea~|haz~|añad~|escrib~|nueva) (?:una )?(?:nueva )?regla",
     duplicates: "duplicad~, repetid~",
     find: "(?:^¿?a?d[oó]|a?dó)nde (?:est[aá]n?|qued[oó]|fue|puse|guard[eé]|ha ido), no encuentro, busc(?:a|ar|o|ame|ue), encuentr[ae], encontrar",
     rename: "renombr~, cambi~…nombres?, nuevos nombres, fecha…nombres?",
@@ -76,6 +79,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     stop: "stop, arr[êe]te[rz]?, halte, attend[sz]?, attendez, un instant, une minute",
     cancel: "annule[rz]?, laisse[rz]? tomber, tant pis, non, non merci, oublie[rz]?(?: ça)?",
     undo: "annul~, défai~, rétabli~, restaur~, reme[t]~…(?:place|avant), comme avant, en arrière",
+    rule: "désormais, dorénavant, à partir de maintenant, à l'avenir, chaque fois, dès que, (?:toujours|automatiquement)…nouve~, nouve~…(?:toujours|automatiquement), (?:crée[rz]?|fai[st]|faire|ajoute[rz]?|écri[st]|nouvelle) (?:(?:moi )?une )?(?:nouvelle )?règle",
     duplicates: "doublons?, en double, dupliqué~",
     find: "où (?:est|sont|se trouve|se trouvent|ai-je (?:mis|rangé)), (?:je )?ne trouve (?:pas|plus), (?:re)?cherche[rz]?, (?:re)?trouve[rz]?",
     rename: "renomm~, chang~…noms?, nouveaux noms, date…noms?",
@@ -99,6 +103,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     stop: "멈춰~, 멈추~, 중지~, 중단~, 정지~, 그만~, 잠깐~, 잠시만~",
     cancel: "취소~, 됐어~, 아니, 아니[요야], 괜찮아~, 필요 없~",
     undo: "실행 ?취소~, 되돌[려리릴]~, 원래대로~, 원래 자리~, 복원~, 복구~",
+    rule: "앞으로~, 이제부터~, 지금부터~, 때마다, (?:항상|자동으로|늘)…새~, 새~…(?:항상|자동으로|늘), 규칙~ (?:만들~|추가~|작성~)",
     duplicates: "중복~, 똑같은 파일~",
     find: "어디~, 찾[아을기고는]~, 못 찾~, 검색~",
     rename: "이름…(?:바꿔|바꾸|변경|추가|넣)~",
@@ -121,6 +126,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     stop: "停, 停下, 停止, 暂停, 等等, 等一下, 住手",
     cancel: "取消, 算了, 不用了, 不要了, 不, 不了, 没事了",
     undo: "撤销, 撤消, 还原, 恢复, 复原, 放回, 移回, 改回, 回到原",
+    rule: "以后(?!再), 从现在(?:起|开始), 从今(?:以后|往后)?, 今后, 每次, 每当, (?:总是|自动|始终)…新, 新…(?:总是|自动|始终), (?:创建|新建|添加|建立?|写|加)(?:一|个|条)*规则",
     duplicates: "重复",
     find: "请?(?:帮我|给我)?(?:查找|寻找|搜索|找)(?:一下|到|不到)?, (?:跑|放|移|存)?(?:到|去|在)哪(?:里|儿)?去?了?, 不见了",
     rename: "重命名, 改名, (?:改|换|加)…文件名, 文件名…(?:改|加)",
@@ -143,6 +149,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     stop: "停, 停下, 停止, 暫停, 等等, 等一下, 住手",
     cancel: "取消, 算了, 不用了, 不要了, 不, 不了, 沒事了",
     undo: "復原, 撤銷, 還原, 恢復, 放回, 移回, 改回, 回到原",
+    rule: "以後(?!再), 從現在(?:起|開始), 從今(?:以後|往後)?, 今後, 每次, 每當, (?:總是|自動|一律)…新, 新…(?:總是|自動|一律), (?:建立|新增|新建|寫|加)(?:一|個|條|項)*規則",
     duplicates: "重複",
     find: "請?(?:幫我|給我)?(?:尋找|搜尋|找)(?:一下|到|不到)?, (?:跑|放|移|存)?(?:到|去|在)哪(?:裡|裏|兒)?去?了?, 不見了",
     rename: "重新命名, 改名, (?:改|換|加)…檔名, 檔名…(?:改|加)",

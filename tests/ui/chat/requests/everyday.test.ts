@@ -46,6 +46,7 @@ const stop = { stop: true, cancelPlan: false };
 const cancel = { stop: true, cancelPlan: true };
 const help = { intent: "help" } as const;
 const sort = { intent: "sort" } as const;
+const rule = { intent: "rule" } as const;
 
 const kCases: Partial<Record<Locale, Cases>> = {
   de: [
@@ -67,6 +68,9 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["Räum auf, aber ohne Duplikate zu suchen", { ...sort, options: { duplicates: false } }],
     ["sort my Downloads", { ...sort, folderHint: "Downloads" }],
     ["Danke", help],
+    ["Leg neue Rechnungen immer nach Rechnungen", rule],
+    ["Kannst du mir eine Regel für PDFs erstellen?", rule],
+    ["Wie erstelle ich eine Regel?", help],
   ],
   es: [
     ["Para, por favor", stop],
@@ -78,6 +82,7 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["Ordena mis Descargas por año", { ...sort, folderHint: "Downloads" }],
     ["Ordena todo, pero no renombres nada", { ...sort, options: { rename: false } }],
     ["Busca copias repetidas", { ...sort, onlyCopies: true }],
+    ["A partir de ahora mueve los PDF a Facturas", rule],
   ],
   fr: [
     ["Arrête tout", stop],
@@ -89,6 +94,7 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["Range mes Téléchargements", { ...sort, folderHint: "Downloads" }],
     ["Peux-tu trier les photos par an ?", sort],
     ["Trouve les doublons", { ...sort, onlyCopies: true }],
+    ["Range toujours les nouveaux PDF dans Factures", rule],
   ],
   ko: [
     ["멈춰 주세요", stop],
@@ -102,6 +108,7 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["사진 정리해 줄래?", sort],
     ["송장을 폴더에 넣어 줘", { ...sort, intoFolders: true }],
     ["파일 이름에 날짜 넣어 줘", { intent: "rename" }],
+    ["앞으로 새 PDF는 송장 폴더로 옮겨 줘", rule],
   ],
   "zh-CN": [
     ["停！", stop],
@@ -113,6 +120,7 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["整理下载文件夹", { ...sort, folderHint: "Downloads" }],
     ["整理工作资料文件夹", { ...sort, folderHint: "工作资料" }],
     ["整理，但不要重命名", { ...sort, options: { rename: false } }],
+    ["以后把新的PDF都放到发票文件夹", rule],
   ],
   "zh-TW": [
     ["停！", stop],
@@ -122,6 +130,7 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["我的租屋合約在哪裡？", { intent: "find", term: "租屋合約" }],
     ["整理下載資料夾", { ...sort, folderHint: "Downloads" }],
     ["幫我把照片按年整理", sort],
+    ["以後把新的 PDF 都放到發票資料夾", rule],
   ],
 };
 
