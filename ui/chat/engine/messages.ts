@@ -73,9 +73,13 @@ export function read({ folders }: Parts, conversation: Conversation | undefined,
   const isAfterSafetyStop = blocks.some(
     (block) => block.kind === "safety" || (block.kind === "alternatives" && !block.alternatives.chosenId),
   );
+  // An answer that failed leaves the plan before it where it was.
+  const hasPlan = blocks.some(({ kind }) => kind === "error")
+    ? readyCards(conversation!).length > 0
+    : blocks.some((block) => cardOf(block)?.status === "ready");
   let intent = route(text, {
     afterFind: blocks.some(({ kind }) => kind === "files"),
-    afterPlan: isAfterSafetyStop || blocks.some((block) => cardOf(block)?.status === "ready"),
+    afterPlan: isAfterSafetyStop || hasPlan,
     folderNames: folders.names,
   });
   // "No" may be the answer to the agent's question.

@@ -1,7 +1,6 @@
 // What a run of the program says about itself in the list of Activity.
 import type { HistoryEntry } from "../../generated/commands";
-import { shownPrompt } from "../../lib/shownPrompt";
-import { kDefaultPrompt } from "../../plan/sortPrompt";
+import { shownPrompt } from "../../plan/shownPrompt";
 import { number, t } from "../../text/language.svelte";
 import { isUndo, undoTitle } from "../../undo/undoTitle";
 
@@ -12,8 +11,6 @@ export interface EntryTexts {
   facts: string[];
   undo: string; // The button's text; empty where nothing can be undone.
 }
-
-const kMergedFolders = "[folder_consolidation]"; // In place of the words that a person gave.
 
 export function describeEntry(entry: HistoryEntry): EntryTexts {
   const { status, sessionType, fileCount, duplicatesSetAside } = entry;
@@ -33,7 +30,7 @@ export function describeEntry(entry: HistoryEntry): EntryTexts {
     badge: endedEarly(entry) ? t("chatHome.ui.status.failed") : badgeOf(status),
     subtitle: isOfDuplicates
       ? t("history.duplicatesSetAside", { count: fileCount })
-      : wishOf(shownPrompt(entry.prompt)),
+      : shownPrompt(entry.prompt) || t("history.manualSort"),
     facts,
     undo: undoOf(entry),
   };
@@ -47,11 +44,6 @@ const kBadges = ["completed", "undone", "in_progress", "undo", "revert"] as cons
 function badgeOf(state: string): string {
   const known = kBadges.find((badge) => badge === state);
   return known ? t(`history.badge.${known}`) : state;
-}
-
-function wishOf(prompt: string): string {
-  if (prompt === kMergedFolders) return t("history.mergedFolders");
-  return prompt && prompt !== kDefaultPrompt ? prompt : t("history.manualSort");
 }
 
 function resultOf(entry: HistoryEntry): string | undefined {

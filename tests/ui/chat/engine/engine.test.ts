@@ -5,7 +5,7 @@ import { kDefaultPrompt } from "../../../../ui/plan/sortPrompt";
 import { ChatHomeEngine } from "../../../../ui/chat/engine/engine.svelte";
 import { readStored } from "../../../../ui/chat/engine/storage";
 import type { Agent } from "../../../../ui/chat/model/agent";
-import type { BlockKind, CardState, ChatBlock } from "../../../../ui/chat/model/blocks";
+import { cardOf, type BlockKind, type CardState, type ChatBlock } from "../../../../ui/chat/model/blocks";
 import { blocksOf } from "../../../../ui/chat/model/conversation";
 import PlanCard from "../../../../ui/pages/home/cards/PlanCard.svelte";
 import UndoListCard from "../../../../ui/pages/home/cards/UndoListCard.svelte";
@@ -274,6 +274,21 @@ test("duplicates are looked for, and not taken for a change of the new names tha
   expect(last("rename").rename.status).toBe("ready");
   await chat.send("find duplicate files");
   expect([count("scan_duplicates"), count("preview_sort")]).toEqual([1, 0]);
+});
+
+test("a plan that waits is there until a newer one takes its place", async () => {
+  let plan = () => planInto("Notes") as unknown;
+  const { chat, last } = start({ preview_sort: () => plan() });
+  await chat.send(kSort);
+  const { id } = last("plan");
+  const isReplaced = () =>
+    cardOf([...blocksOf(chat.active!)].find((block) => block.id === id))?.replaced ?? false;
+  plan = fails("broken");
+  await chat.send("use fewer folders");
+  expect([isReplaced(), last("plan").plan.status]).toEqual([false, "ready"]);
+  plan = () => planInto("Texts");
+  await chat.send("use fewer folders");
+  expect([isReplaced(), last("plan").id === id]).toEqual([true, false]);
 });
 
 test("an unticked file stays out of the next plan, too, after an apply that was stopped", async () => {

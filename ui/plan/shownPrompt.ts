@@ -1,12 +1,17 @@
-// The prompt of an entry of History, for a person. The core puts an English word before it where the entry is of no
-// ordinary sort. Rules and the AI step end theirs with an id, by which they know their own output again.
+// The prompt of an entry of History, for a person; empty when they gave none. The core puts an English word before it
+// where the entry is of no ordinary sort. Rules and the AI step end theirs with an id, by which they know their own
+// output again.
+import { kDefaultPrompt } from "./sortPrompt";
 import { t } from "../text/language.svelte";
 
 const kWithId = /^((?:Rule|AI step): .+) \([0-9a-f-]{36}\)$/s;
+const kMergedFolders = "[folder_consolidation]"; // In place of the words that a person gave.
 const kWithKind = /^(Rule|AI step|Rename|Move): (.+)$/s;
 
 export function shownPrompt(prompt: string | null | undefined): string {
   const shown = (prompt ?? "").trim().replace(kWithId, "$1");
+  if (shown === kDefaultPrompt) return "";
+  if (shown === kMergedFolders) return t("history.mergedFolders");
   if (shown === "Rename files") return t("autoCreate.actionType.rename");
   if (shown === "Move items") return t("autoCreate.actionType.move");
   const [, kind, text = ""] = kWithKind.exec(shown) ?? [];
