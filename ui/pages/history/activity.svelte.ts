@@ -1,5 +1,7 @@
 // What the page of Activity shows: the runs, a page at a time, and the files that a search finds.
 import { call } from "../../bridge/bridge";
+import { codeOf } from "../../bridge/failure";
+import { t } from "../../text/language.svelte";
 import { sayFailure } from "../../text/say";
 import type { FileMoveMatch, HistoryEntry } from "../../generated/commands";
 import { analytics } from "../../analytics/analytics";
@@ -80,7 +82,9 @@ export class Activity {
       this.hasMore = sessions.length === limit;
       this.loadError = "";
     } catch (failure) {
-      if (isNewest()) this.loadError = sayFailure(failure);
+      if (!isNewest()) return;
+      const error = sayFailure(failure);
+      this.loadError = codeOf(failure) === "history.unreadable" ? error : t("history.loadFailed", { error });
     } finally {
       if (isNewest()) this.isLoading = false;
     }
