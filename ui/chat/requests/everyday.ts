@@ -49,7 +49,7 @@ export function readEveryday(text: string, situation: Situation, words: Patterns
   if (has("question")) return { intent: "help" };
   if (isQuestion) return undefined;
 
-  const intoFolders = has("sort") || has("into");
+  const intoFolders = has("sort") || has("put") || has("into");
   if (options.duplicates) return { intent: "sort", options, onlyCopies: !intoFolders, intoFolders, ...hint };
   if (options.rename && !intoFolders) return { intent: "rename", options, intoFolders, ...hint };
   return intoFolders || options.rename ? { intent: "sort", options, intoFolders, ...hint } : undefined;
@@ -80,7 +80,10 @@ function folderIn(text: string, { folderNames = [] }: Situation, words: Patterns
   const standard = (["desktop", "documents", "downloads"] as const).find((name) => words[name].test(text));
   const folderHint = known ?? (standard && kStandard[standard]);
   if (!folderHint) return undefined;
-  return { folderHint, folderPlace: words.into.test(text) && !words.sort.test(text) };
+  return {
+    folderHint,
+    folderPlace: words.put.test(text) && !words.into.test(text) && !words.sort.test(text),
+  };
 }
 
 // What is left when the words, and all that only stands around a name, are gone.

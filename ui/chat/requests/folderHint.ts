@@ -25,8 +25,8 @@ function pathIn(text: string): FolderHint | undefined {
   const found = quoted ?? kBarePath.exec(text);
   if (!found) return undefined;
   const path = quoted ? quoted[2]!.trim() : found[0].replace(/[.:]+$/, "");
-  const [, before = "", word = ""] = /^(.*?)(\w*)\s*$/.exec(text.slice(0, found.index)) ?? [];
-  return { folderHint: path.replace(/(?<=.)\/+$/, ""), folderPlace: isPlace(word, before) };
+  const word = /\w*(?=\s*$)/.exec(text.slice(0, found.index))?.[0];
+  return { folderHint: path.replace(/(?<=.)\/+$/, ""), folderPlace: isPlace(found, word) };
 }
 
 function knownFolderIn(text: string, names: readonly string[]): FolderHint | undefined {
@@ -36,7 +36,7 @@ function knownFolderIn(text: string, names: readonly string[]): FolderHint | und
     const plain = name.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
     const phrase = String.raw`\b(in|from|inside|of|on|under) (?:the |my )?${plain}(?!\w)|(?<!\w)${plain} folder\b`;
     const found = new RegExp(phrase, "i").exec(text);
-    if (found) return { folderHint: name, folderPlace: isPlace(found[1], text.slice(0, found.index)) };
+    if (found) return { folderHint: name, folderPlace: isPlace(found, found[1]) };
   }
   return undefined;
 }
@@ -52,10 +52,17 @@ function standardFolderIn(text: string): FolderHint | undefined {
     return name ? { folderHint: name, folderPlace: false } : undefined;
   }
   const name = (found[2] ?? found[4]!).toLowerCase().replace(/^download$/, "downloads");
-  const folderPlace = !found[3] && isPlace(found[1], text.slice(0, found.index));
+  const folderPlace = !found[3] && isPlace(found, found[1]);
   return { folderHint: name[0]!.toUpperCase() + name.slice(1), folderPlace };
 }
 
-function isPlace(preposition = "", before: string): boolean {
-  return /^(?:in)?to$/i.test(preposition) || (/^in$/i.test(preposition) && kPutting.test(before));
+// "Put the PDFs in Downloads", but not "Put the PDFs in Downloads into a folder of their own".
+function isPlace({ 0: found, index, input }: RegExpExecArray, preposition = ""): boolean {
+  if (/^(?:in)?to$/i.test(preposition)) return true;
+  const before = input.slice(0, index).replace(/\bin\s*$/i, "");
+  return (
+    /^in$/i.test(preposition) &&
+    kPutting.test(before) &&
+    !/^\s*(?:folder\s+)?into\b/i.test(input.slice(index + found.length))
+  );
 }

@@ -11,7 +11,8 @@ export interface Wording {
   find: string;
   rename: string;
   sort: string; // What is done with a whole folder.
-  into: string; // Where files shall go. A folder that is named beside it is no other one to sort.
+  put: string; // A folder that is named beside it is where files shall go, and no other one to sort.
+  into: string; // Folders that the sort shall make. One that is named beside it is the one to sort.
   question: string; // Makes a question about Quorva of the text.
   request: string; // "Can you …?" is none, in spite of its question mark.
   app: string; // What is Quorva's own: nobody looks for a file of that name.
@@ -36,7 +37,8 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     find: "wo(?:hin)? (?:ist|sind|liegt|liegen|steckt|stecken|finde ich|habe ich), ich (?:finde|suche), (?:suche?|finde|suchen|finden)(?: nach)?",
     rename: "umbenenn~, umbenannt~, benenn~…um, umzubenennen, neue~ namen, datum…namen",
     sort: "(?:ein)?sortier~, (?:ein|an)?ordnen, ordnet?, aufräum~, aufgeräumt, räum~, organisier~, gruppier~, ordnung",
-    into: "verschieb~, leg~, pack~, steck~, eigene[nr]? ordner, in ordner, nach (?:jahr|monat|datum|typ|dateityp|art|kunde)~, pro (?:jahr|monat|kunde)~",
+    put: "verschieb~, leg~, pack~, steck~",
+    into: "eigene[nr]? ordner, in ordner, nach (?:jahr|monat|datum|typ|dateityp|art|kunde)~, pro (?:jahr|monat|kunde)~",
     question:
       "^(?:wie|was|warum|wieso|weshalb|wann|wer|welche|ist|sind|hat|kann|darf|muss|soll|gibt es|kostet)",
     request: "^(?:kannst|könntest|würdest|magst) du, ^(?:können|könnten|würden) sie",
@@ -60,7 +62,8 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     find: "(?:^¿?a?d[oó]|a?dó)nde (?:est[aá]n?|qued[oó]|fue|puse|guard[eé]|ha ido), no encuentro, busc(?:a|ar|o|ame|ue), encuentr[ae], encontrar",
     rename: "renombr~, cambi~…nombres?, nuevos nombres, fecha…nombres?",
     sort: "orden(?:a|ar|e|en|ado|ados|adas)(?:las|los|lo|la)?, clasific~, organi[zc]~, agrup~, limpi~, recog~, separ~",
-    into: "muev~, mover~, pon, poner~, ponga~, coloc~, propia carpeta, en carpetas, por (?:año|mes|fecha|tipo|cliente)~, carpeta propia",
+    put: "muev~, mover~, pon, poner~, ponga~, coloc~",
+    into: "propia carpeta, en carpetas, por (?:año|mes|fecha|tipo|cliente)~, carpeta propia",
     question:
       "^¿?(?:c[oó]mo|qué|por qué|cuándo|quién|cuál|cuáles|cuánto|es|son|hay|puedo|se puede|tengo que)",
     request: "^¿?(?:puedes?|podr[ií]as?|me puedes?)",
@@ -84,7 +87,8 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     find: "où (?:est|sont|se trouve|se trouvent|ai-je (?:mis|rangé)), (?:je )?ne trouve (?:pas|plus), (?:re)?cherche[rz]?, (?:re)?trouve[rz]?",
     rename: "renomm~, chang~…noms?, nouveaux noms, date…noms?",
     sort: "range[rz]?, rangement, tri, trie[rz]?, class(?:e|er|ez|ement), organis~, ordonn~, regroup~, nettoy~, nettoi~, sépar~",
-    into: "déplac~, met[sz]?, mettre, mettez, place[rz]?, propre dossier, dans des dossiers, par (?:année|an|mois|date|type|client)~",
+    put: "déplac~, met[sz]?, mettre, mettez, place[rz]?",
+    into: "propre dossier, dans des dossiers, par (?:année|an|mois|date|type|client)~",
     question:
       "^(?:comment|que|qu'|quoi|pourquoi|quand|qui|quel|quelle|quels|quelles|combien|est-ce|puis-je|peut-on|y a-t-il|c'est)",
     request: "^(?:peux-tu|pourrais-tu|pouvez-vous|pourriez-vous|tu peux|vous pouvez)",
@@ -108,7 +112,8 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     find: "어디~, 찾[아을기고는]~, 못 찾~, 검색~",
     rename: "이름…(?:바꿔|바꾸|변경|추가|넣)~",
     sort: "정리~, 분류~, 정렬~, 묶~",
-    into: "옮[겨기긴]~, 이동~, \\p{L}*(?:에|로) 넣~, (?:연도|월|날짜|종류|유형|형식|고객|파일 형식)별~, (?:별도|전용|자체|개별|각자의?) 폴더~",
+    put: "옮[겨기긴]~, 이동~, \\p{L}*(?:에|로) 넣~",
+    into: "(?:연도|월|날짜|종류|유형|형식|고객|파일 형식)별~, (?:별도|전용|자체|개별|각자의?) 폴더~",
     question: "어떻게, 왜, 언제, 무엇~, 무슨, 뭐~, 얼마~",
     request: "\\p{L}*(?:줄래|주실래|주시겠|줄 수|주실 수)~",
     app: "quorva~, 설정~, 구독~, 비밀번호~, 개인정보~, 규칙~, 자동화~",
@@ -131,7 +136,8 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     find: "请?(?:帮我|给我)?(?:查找|寻找|搜索|找)(?:一下|到|不到)?, (?:跑|放|移|存)?(?:到|去|在)哪(?:里|儿)?去?了?, 不见了",
     rename: "重命名, 改名, (?:改|换|加)…文件名, 文件名…(?:改|加)",
     sort: "整理, 分类, 归类, 排序, 清理, 收拾",
-    into: "移动?到, 移至, 放[到进入在], (?:单独|自己|专属|独立)的?文件夹, 按(?:年|月|日期|类型|文件类型|客户|照?时间)",
+    put: "移动?到, 移至, 放[到进入在]",
+    into: "(?:单独|自己|专属|独立)的?文件夹, 按(?:年|月|日期|类型|文件类型|客户|照?时间)",
     question: "怎么, 怎样, 如何, 什么, 多少, 哪些, 是否, 能不能, 可不可以",
     request: "你能, 你可以, [能请]帮, 可以帮, 请",
     app: "quorva, 设置, 订阅, 密码, 隐私, 规则, 自动化",
@@ -154,7 +160,8 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     find: "請?(?:幫我|給我)?(?:尋找|搜尋|找)(?:一下|到|不到)?, (?:跑|放|移|存)?(?:到|去|在)哪(?:裡|裏|兒)?去?了?, 不見了",
     rename: "重新命名, 改名, (?:改|換|加)…檔名, 檔名…(?:改|加)",
     sort: "整理, 分類, 歸類, 排序, 清理, 收拾",
-    into: "移動?到, 移至, 放[到進入在], (?:單獨|自己|專屬|獨立)的?資料夾, [按依](?:年|月|日期|類型|檔案類型|客戶|照?時間)",
+    put: "移動?到, 移至, 放[到進入在]",
+    into: "(?:單獨|自己|專屬|獨立)的?資料夾, [按依](?:年|月|日期|類型|檔案類型|客戶|照?時間)",
     question: "怎麼, 怎樣, 如何, 什麼, 多少, 哪些, 是否, 能不能, 可不可以",
     request: "你能, 你可以, [能請]幫, 可以幫, 請",
     app: "quorva, 設定, 訂閱, 密碼, 隱私, 規則, 自動化",

@@ -64,6 +64,10 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["Sortiere meine Downloads", { ...sort, folderHint: "Downloads" }],
     ["Könntest du die Rechnungen aufräumen?", { ...sort, folderHint: "Rechnungen" }],
     ["Verschiebe die PDFs nach Rechnungen", { ...sort, folderHint: "Rechnungen", folderPlace: true }],
+    [
+      "Pack die PDFs in Downloads in einen eigenen Ordner",
+      { ...sort, folderHint: "Downloads", folderPlace: false },
+    ],
     ["Räum auf, aber benenne nichts um und behalte doppelte", { ...sort, options: { duplicates: true } }],
     ["Räum auf, aber ohne Duplikate zu suchen", { ...sort, options: { duplicates: false } }],
     ["sort my Downloads", { ...sort, folderHint: "Downloads" }],

@@ -62,6 +62,7 @@ test.each<[string, string?, boolean?]>([
   ["sort my downloads by year", "Downloads", false],
   ["move the pdfs into Documents", "Documents", true],
   ["put the scans in Documents", "Documents", true],
+  ["put the scans in Documents into a folder of their own", "Documents", false],
   ["sort what is in Documents", "Documents", false],
   ["move to Pictures what lies on the desktop", "Desktop", false],
   ["tidy the download folder", "Downloads", false],
