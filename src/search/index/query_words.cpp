@@ -9,15 +9,27 @@ namespace {
 
 constexpr size_t kMostCharacters = 2000;
 
+// Of other languages without accents, as the index has them. Words that mean something in another of them are
+// missing: "war", "son", "todo".
 constexpr std::string_view kSearchStopWords[] = {
-    "a",     "an",     "and",      "any",       "are",  "as",         "at",       "be",         "by",
-    "for",   "from",   "i",        "in",        "is",   "it",         "me",       "my",         "of",
-    "on",    "or",     "our",      "that",      "the",  "their",      "them",     "there",      "these",
-    "this",  "to",     "was",      "were",      "with", "your",       "all",      "everything", "find",
-    "get",   "give",   "list",     "locate",    "look", "mentioning", "mentions", "need",       "please",
-    "pull",  "search", "see",      "show",      "want", "where",      "which",    "attachment", "attachments",
-    "doc",   "docs",   "document", "documents", "file", "files",      "folder",   "folders",    "item",
-    "items", "pdf",    "stuff"};
+    "a", "an", "and", "any", "are", "as", "at", "be", "by", "for", "from", "i", "in", "is", "it", "me", "my",
+    "of", "on", "or", "our", "that", "the", "their", "them", "there", "these", "this", "to", "was", "were",
+    "with", "your", "all", "everything", "find", "get", "give", "list", "locate", "look", "mentioning",
+    "mentions", "need", "please", "pull", "search", "see", "show", "want", "where", "which", "attachment",
+    "attachments", "doc", "docs", "document", "documents", "file", "files", "folder", "folders", "item",
+    "items", "pdf", "stuff",
+    // German
+    "das", "dem", "den", "der", "des", "die", "ein", "eine", "einem", "einen", "einer", "eines", "und",
+    "oder", "am", "auf", "aus", "bei", "fur", "im", "ist", "mit", "nach", "uber", "vom", "von", "zu", "zum",
+    "zur", "mein", "meine", "meinem", "meinen", "meiner", "wo", "welche", "alle", "finde", "suche", "zeige",
+    "datei", "dateien", "dokument", "dokumente", "ordner",
+    // Spanish
+    "al", "con", "de", "del", "el", "en", "es", "esta", "este", "la", "las", "lo", "los", "mi", "mis", "para",
+    "por", "que", "se", "su", "sus", "un", "una", "y", "donde", "busca", "buscar", "encuentra", "muestra",
+    "archivo", "archivos", "carpeta", "carpetas", "documento", "documentos",
+    // French
+    "au", "aux", "avec", "d", "dans", "du", "est", "et", "l", "le", "les", "ma", "mes", "mon", "ou", "pour",
+    "une", "cherche", "montre", "trouve", "dossier", "dossiers", "fichier", "fichiers"};
 
 }  // namespace
 

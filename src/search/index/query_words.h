@@ -13,7 +13,7 @@ std::string_view searched_part(std::string_view query);
 // Its runs of letters and digits in lower case, each once, in their order.
 std::vector<std::string> unique_query_tokens(std::string_view text);
 
-// "the", "find", "files" and the like, in lower case.
+// "the", "find", "files" and the like in the languages with spaces between words, in lower case.
 bool is_stop_word(std::string_view word);
 std::vector<std::string> drop_stopwords(std::vector<std::string> words);
 

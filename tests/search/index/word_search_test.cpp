@@ -132,6 +132,22 @@ TEST_F(WordSearch, AnInvoiceIsTheFileThatIsCalledSo) {
     EXPECT_EQ(names(search_graph_and_files(*db, typed, 8)).at(0), "Invoice 19 2024.pdf") << typed;
 }
 
+TEST_F(WordSearch, SmallWordsTellNothingInAnyLanguage) {
+  file("Factura luz.pdf");
+  file("lista de la compra.txt");
+  file("Facture gaz.pdf");
+  file("liste de la maison.txt");
+  file("Rechnung Strom.pdf");
+  file("Liste für den Garten.txt");
+  const std::pair<const char*, const char*> cases[] = {
+      {"¿dónde está la factura de la luz?", "Factura luz.pdf"},
+      {"où est ma facture pour le gaz ?", "Facture gaz.pdf"},
+      {"Rechnung für den Strom", "Rechnung Strom.pdf"},
+  };
+  for (const auto& [typed, expected] : cases)
+    EXPECT_THAT(names(search_graph_and_files(*db, typed, 8)), ElementsAre(expected)) << typed;
+}
+
 TEST_F(WordSearch, OnlyNamesAndDescriptionsOfEntitiesAreSearched) {
   entity("Harbour", "place", {file("a.txt")});
   entity("Ann", "person", {file("b.txt")});
