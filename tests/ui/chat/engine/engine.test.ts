@@ -192,6 +192,11 @@ test("a wish that only a model could follow is not answered by type unasked", as
   await chat.send(kSort);
   const { id, alternatives } = last("alternatives");
   expect(alternatives.options.map(({ title }) => title)).toEqual(["Group by type and date instead"]);
+  const { status, steps } = last("steps").steps;
+  expect([status, steps.map(({ text }) => text)]).toEqual([
+    "done",
+    [expect.not.stringContaining("Planning")],
+  ]);
   await chat.act({ type: "alternative.choose", blockId: id, optionId: alternatives.options[0]!.id });
   expect(last("plan")).toBeDefined();
   expect(prompts[1]).toBe(kDefaultPrompt);

@@ -33,12 +33,12 @@ export async function runSort(turn: TurnContext, job: SortJob): Promise<void> {
       return answerEmpty(turn, job);
     }
     if (sort instanceof NeedsModel) {
-      steps.finish();
+      steps.leave();
       say(turn, sort.message);
       return offerByType(turn, job);
     }
     if (sort instanceof NeedsReading) {
-      steps.finish();
+      steps.leave();
       say(turn, sort.message);
       return offerReading(turn, job, true);
     }
