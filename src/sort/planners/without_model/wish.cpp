@@ -37,30 +37,33 @@ constexpr Words kWords[] = {
      "the|these|this|their|"
      "its|files?|and|also|with|includ(?:e|es|ing)|(?:sub[- ]?)?(?:folders?|director(?:y|ies))",
      "put|order|sorted|into|in|to|by|according|based|on|each|per|an?|one|for|created|creation"
-     "|modified|modification|taken",
+     "|modified|modification|taken|instead|rather|now|again",
      "types?|kinds?|formats?|extensions?", "dates?|time", "years?", "months?"},
     {"bitte|sortier(?:e|en)?|ordnen?|ordnung(?: "
      "in)?|bring(?:e|en)?|gruppier(?:e|en)?|(?:auf)?räume?n?|auf|schreibtisch|alles?|meinen?|die|diesen?|den|"
      "das|dateien|und|auch"
      "|mit|samt|inklusive|einschließlich|(?:unter)?(?:ordnern?|verzeichnisse?n?)",
-     "sortiert|nach|je|pro|in|im|de[rm]|ihre[mr]?|jeweils|eine[nrm]?",
+     "sortiert|nach|je|pro|in|im|de[rm]|ihre[mr]?|jeweils|eine[nrm]?|lieber|stattdessen|doch|jetzt|mal|noch|"
+     "einmal|neu",
      "(?:datei)?(?:typ|typen|art|arten|formate?|endung|endungen)", "datum|zeit", "jahr|jahre|jahren",
      "monat|monate|monaten"},
     {"por "
      "favor|escritorio|orden(?:a|ar)|organi(?:za|zar)|clasific(?:a|ar)|agrup(?:a|ar)|tod[oa]s?|mis?|los|las|"
      "el|la"
      "|est[oae]s?|archivos?|ficheros?|(?:sub)?carpetas?|incluy(?:e|endo)|con|y",
-     "por|en|según|su|de", "tipos?|formatos?|extensi(?:ón|ones)", "fechas?", "años?", "mes|meses"},
+     "por|en|según|su|de|mejor|ahora|lugar|otra|vez", "tipos?|formatos?|extensi(?:ón|ones)", "fechas?",
+     "años?", "mes|meses"},
     {"bureau|tri(?:e|er|ez)|class(?:e|er|ez)|organis(?:e|er|ez)|rang(?:e|er|ez)|regroup(?:e|er|ez)|tous|"
      "toutes?|mes"
      "|les?|la|ces?|fichiers?|(?:sous-)?dossiers?|y compris|avec|et",
-     "dans|par|selon|leur|de", "types?|formats?|extensions?", "dates?", "années?|ans?", "mois"},
+     "dans|par|selon|leur|de|plutôt|maintenant|à|place", "types?|formats?|extensions?", "dates?",
+     "années?|ans?", "mois"},
     {"桌面|请|請|把|将|將|整理|排序|分类|分類|归类|歸類|所有|全部|我的|这些|這些|的|并|並|和|与|與|包括|包含"
      "|子?(?:文件夹|資料夾)|文件|檔案",
-     "按照?|依照?|根据|根據|到|里|中", "类型|類型|种类|種類|格式|扩展名|副檔名", "日期|时间|時間", "年份?",
-     "月份?", false},
+     "按照?|依照?|根据|根據|到|里|中|改为|改成|改為|还是|還是|重新|吧",
+     "类型|類型|种类|種類|格式|扩展名|副檔名", "日期|时间|時間", "年份?", "月份?", false},
     {"바탕|화면|모든|내|이|을|를|정리|분류|정렬|해|줘|주세요|하세요|하기|와|과|포함|하위|폴더|파일",
-     "별로|별|으로|로|에|따라|기준", "유형|종류|형식|확장자", "날짜", "연도|년도", "월", false},
+     "별로|별|으로|로|에|따라|기준|대신|다시", "유형|종류|형식|확장자", "날짜", "연도|년도", "월", false},
 };
 
 struct Sentence {

@@ -30,5 +30,15 @@ TEST(WishTest, WhatPagesOfferIsUnderstoodInEachLanguage) {
   EXPECT_EQ(read_wish("Bring Ordnung in meine Downloads", "Downloads"), Grouping());
 }
 
+// Said when a plan is there, and another one is wanted.
+TEST(WishTest, AChangeOfMindIsUnderstood) {
+  const Grouping by_year{false, Dates::kYears};
+  for (const char* prompt :
+       {"Sort by year instead", "Sortiere lieber nach Jahr", "Mejor por año", "Plutôt par année",
+        "Trie par année à la place", "改为按年份整理吧", "改為按年份整理", "대신 연도별로 정리해 줘"})
+    EXPECT_EQ(read_wish(prompt, "Downloads"), by_year) << prompt;
+  EXPECT_EQ(read_wish("Lieber nicht nach Jahr", "Downloads"), std::nullopt);
+}
+
 }  // namespace
 }  // namespace quorva::without_model
