@@ -1,5 +1,6 @@
 // Answers where a file went, from the record of moves and from the index.
 import { call } from "../../bridge/bridge";
+import { readSwitch } from "../../bridge/isOn";
 import type { FileMoveMatch } from "../../generated/commands";
 import { folderOf, nameOf } from "../../lib/paths";
 import type { FoundFile, Steps } from "../model/blocks";
@@ -49,8 +50,12 @@ export async function findFile(turn: TurnContext, term: string): Promise<void> {
 
   if (hasFailed) return sayError(turn, t("chatHome.engine.find.failed"), (turn) => findFile(turn, term));
   say(turn, ...leadOf(findings, term, turn.home));
+  if (candidates.length === 0 && !(await untilStopped(turn, readsFiles())))
+    say(turn, t("search.analysisOff"));
   showFiles(turn, candidates);
 }
+
+const readsFiles = () => readSwitch("content_analysis_enabled").catch(() => true);
 
 // Only the card, for the agent. The person sees all that was found; the caller chooses what the model hears of it.
 export async function findQuietly(turn: TurnContext, term: string): Promise<Findings> {
@@ -84,14 +89,23 @@ async function searchIndex(query: string): Promise<string[]> {
   return hits.flatMap(({ filePath }) => filePath || []);
 }
 
-const kDull = /^(?:.?|the|an|my|of|from|for|and|to|in|on|files?)$/i;
+// Words that stand in a question, and in few names of files.
+const kDull = new RegExp(
+  `^(?:.?|${[
+    "the|an|my|of|from|for|and|to|in|on|files?",
+    "der|die|das|des|dem|den|ein|eine[mnrs]?|mein|meine[mnrs]?|von|vom|für|und|zu[mr]?|im|am|an|auf|mit|bei|dateien?",
+    "el|la|los|las|una?|mis?|del?|para|por|en|con|archivos?",
+    "les?|une?|du|des|mon|ma|mes|pour|et|dans|sur|avec|fichiers?",
+  ].join("|")})$`,
+  "iu",
+);
 
 // "tax return 2024" also finds "2024_Tax-Return.pdf".
 async function searchMoves(term: string): Promise<FileMoveMatch[]> {
   const find = async (query: string, limit: number) =>
     (await call("find_file_moves", { query, limit })).matches.filter(isForward);
   const exact = await find(term, 50);
-  const words = term.split(" ").filter((word) => !kDull.test(word));
+  const words = term.split(/[\s'’]/).filter((word) => !kDull.test(word));
   if (exact.length > 0 || words.length < 2) return exact;
   const weight = (word: string) =>
     (/\d/.test(word) ? 100 : 0) + (/\p{Lu}/u.test(word) ? 50 : 0) + word.length;

@@ -251,6 +251,34 @@ test.each([
   expect(last("files").files).toHaveLength(3);
 });
 
+test("small words between the others keep no moved file from being found, in any language", async () => {
+  const name = "Rechnung Stadtwerke März.txt";
+  const move = { fileName: name, sourcePath: `${folder}/${name}`, targetPath: `${folder}/Haus/${name}` };
+  const now = { currentPath: move.targetPath, currentPathExists: true, folderPath: folder };
+  const { chat, last } = start({
+    typeahead_search: () => [],
+    find_file_moves: ({ query }: { query: string }) => ({
+      matches: name.includes(query) ? [{ ...move, ...now, operationType: "move" }] : [],
+    }),
+  });
+  await chat.send('where is "Rechnung der Stadtwerke"');
+  expect(last("files").files).toMatchObject([{ name }]);
+});
+
+test("who finds nothing is told that Quorva reads no files, if so", async () => {
+  let isOn = "false";
+  const { chat, last } = start({
+    typeahead_search: () => [],
+    find_file_moves: () => ({ matches: [] }),
+    get_setting: () => isOn,
+  });
+  await chat.send('where is "taxes"');
+  expect(last("text").text).toMatch(/^Content analysis is off/);
+  isOn = "true";
+  await chat.send('where is "taxes"');
+  expect(last("text").text).toMatch(/^I didn’t find “taxes”/);
+});
+
 test("a folder that is typed as the answer goes on with the wish that was asked about", async () => {
   const { chat, last, count, said } = start();
   await chat.send("rename my files with their date");

@@ -50,10 +50,13 @@ export async function runCleanup<Row extends CleanupRow>(
   const again = (turn: TurnContext) => runCleanup(turn, cleanup, subfolders);
   await withSteps(turn, cleanup.folder, again, async (steps) => {
     const { plan, text } = await look(turn, steps, cleanup, subfolders);
+    if (plan.rows.length === 0) {
+      steps.leave();
+      return say(turn, text);
+    }
     const isTripped = plan.verdict.problem !== undefined && !isOverridden;
     steps.check(plan.verdict);
     steps.finish(isTripped);
-    if (plan.rows.length === 0) return say(turn, text);
     if (!isTripped)
       return showCard(turn, plan, isOverridden ? t("chatHome.sort.text.anywayIntro") : text, isOverridden);
     const label = t("chatHome.sort.cleanup.anyway", { count: plan.rows.length });
