@@ -45,7 +45,7 @@ export default {
 
   guide: "Guide",
   "unopened.title": "Quorva couldn't open a browser",
-  "unopened.text": "Open this address in a browser yourself. Quorva keeps waiting for it.",
+  "unopened.text": "Copy this address, and open it in a browser yourself.",
   "unopened.mailTitle": "Quorva couldn't open a mail program",
   "unopened.mailText": "Copy this, and write the email yourself.",
   "unopened.address": "Address",

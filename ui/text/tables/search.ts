@@ -10,7 +10,13 @@ export default {
   analysisOff:
     "Content analysis is off, so Quorva reads no files. What it has not read cannot be found, not even by name.",
   analysisSetting: "Turn it on in Settings",
-  fromAnywhere: "Super+Shift+S opens a quick search over any program.",
+  fromAnywhere: "{keys} opens a quick search over any program.",
+
+  // Keys are called as keyboards of that language have them.
+  keysFromAnywhere: "Super+Shift+S",
+  keysReveal: "Ctrl+↵",
+  keyEscape: "Esc",
+
   hintNavigate: "Navigate",
   hintOpen: "Open",
   hintReveal: "Reveal",
