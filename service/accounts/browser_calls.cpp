@@ -1,4 +1,5 @@
 // The pages that Quorva opens in the browser: a new account, a new password, and what there is to read.
+#include <algorithm>
 #include <chrono>
 
 #include "base/clock.h"
@@ -25,13 +26,29 @@ std::string link_back(const TokenReply& tokens, const std::string& state) {
                                                              {"state", state}});
 }
 
+// In Chinese and Korean the family name comes first.
+std::vector<Fields> name_fields(const Language& language, const Fields& form) {
+  std::vector<Fields> names{{{"field", "first_name"},
+                             {"label", page_text(language, "register.firstName")},
+                             {"typed", value_of(form, "first_name")},
+                             {"kind", "given-name"}},
+                            {{"field", "last_name"},
+                             {"label", page_text(language, "register.lastName")},
+                             {"typed", value_of(form, "last_name")},
+                             {"kind", "family-name"}}};
+  if (language.code() == "ko" || language.code().starts_with("zh")) std::ranges::reverse(names);
+  names.front()["is_first"] = flag(true);
+  return names;
+}
+
 Reply register_page(const Office& office, const Request& request, Fields values, unsigned status = 200) {
   if (!office.is_sign_up_open())
     return refusal_page(request.language(), "byInvitation", Refusal(403, refusals::kSignUpClosed));
   values["shared"] = flag(office.is_shared());
   values["query"] = request.query_text;
   values["tos_acked"] = flag(value_of(request.query, "tos_acked") == "1");
-  return page_reply(request.language(), "register", values, status);
+  return page_reply(request.language(), "register", values, status,
+                    {{"names", name_fields(request.language(), values)}});
 }
 
 Reply register_person(Office& office, const std::string& address, const Request& request) {

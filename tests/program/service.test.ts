@@ -294,6 +294,21 @@ test("pages keep the language in which Quorva has opened them, and refuse people
   expect((await ask(`${service}/nowhere`)).body).toMatchObject({ phrase: { code: "service.nothing_here" } });
 });
 
+test("whoever signs up gives their names in the order of their language", async () => {
+  const { service } = await startService();
+  const page = await (await newProfile()).newPage();
+  const names = async (language: string) => {
+    await page.goto(`${service}/auth/register?tos_acked=1&lang=${language}`);
+    await page.locator(":focus").fill("A");
+    return page
+      .locator(".names input")
+      .evaluateAll((fields) => fields.map((field) => [field.id, (field as HTMLInputElement).value]));
+  };
+  const [given, family] = ["first_name", "last_name"];
+  expect(await names("de")).toEqual([[given, "A"], [family, ""]]); // prettier-ignore
+  expect(await names("zh-TW")).toEqual([[family, "A"], [given, ""]]); // prettier-ignore
+});
+
 test("who signs up in the browser comes back into Quorva by a link", async () => {
   const { service } = await startService();
   const profile = await newProfile();

@@ -1,11 +1,12 @@
 import { fireEvent, render, screen, waitFor } from "@testing-library/svelte";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { auth, setSignedIn } from "../../../../ui/account/account.svelte";
 import AccountSection from "../../../../ui/pages/settings/account/AccountSection.svelte";
 import { backgroundRuleSync } from "../../../../ui/rules/syncRules";
 import { fullSync } from "../../../../ui/sync/fullSync";
 import { keptSync } from "../../../../ui/sync/syncState.svelte";
 import { timeAgo } from "../../../../ui/sync/timeAgo";
+import { setLocale } from "../../../../ui/text/language.svelte";
 import { startCore } from "../../core";
 
 const press = async (name: string) => fireEvent.click(await screen.findByRole("button", { name }));
@@ -101,4 +102,17 @@ test("the name on the account is shown, and only what was typed is saved", async
   await screen.findByText("Saved.");
   const saved = core.calls.find(({ command }) => command === "update_profile");
   expect(saved?.args).toEqual({ token: "token", request: { first_name: "Anna" } });
+});
+
+test.each([
+  ["de", ["given-name", "family-name"]],
+  ["ko", ["family-name", "given-name"]],
+  ["zh-TW", ["family-name", "given-name"]],
+] as const)("in %s the name is asked for as it is said", async (code, order) => {
+  startCore({ get_sync_status, save_setting: () => {}, get_profile: () => ({}) });
+  await setLocale(code);
+  onTestFinished(() => setLocale("en"));
+  const { container } = render(AccountSection);
+  const fields = [...container.querySelectorAll("input[autocomplete$=-name]")];
+  expect(fields.map((field) => field.getAttribute("autocomplete"))).toEqual(order);
 });
