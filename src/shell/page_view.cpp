@@ -85,6 +85,15 @@ bool has_graphics_card() {
   return false;
 }
 
+// XIM, which GTK takes for Chinese and Korean when nothing else is set up, gives the web view a window of its
+// own with the first field that is used. Plainly drawn pages never reach that one: all would be empty.
+bool types_through_xim() {
+  g_autoptr(GtkIMContext) input = gtk_im_multicontext_new();
+  gtk_im_context_reset(input);  // It chooses its method only when it is used.
+  const char* method = gtk_im_multicontext_get_context_id(GTK_IM_MULTICONTEXT(input));
+  return g_strcmp0(method, "xim") == 0;
+}
+
 // Pages call the service, too, and the web view takes no list of authorities but the system's. What it does
 // take is one certificate for one host: the service's own, if SSL_CERT_FILE holds a valid one.
 void trust_service(WebKitWebContext* context) {
@@ -143,7 +152,7 @@ PageView::PageView(WebKitWebContext* context, PageCall call, std::function<void(
   view_ = WEBKIT_WEB_VIEW(
       g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context, "user-content-manager", content, nullptr));
   webkit_settings_set_javascript_can_open_windows_automatically(webkit_web_view_get_settings(view_), TRUE);
-  if (!has_graphics_card()) {
+  if (!has_graphics_card() && !types_through_xim()) {
     webkit_settings_set_hardware_acceleration_policy(webkit_web_view_get_settings(view_),
                                                      WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
   }
