@@ -40,9 +40,14 @@ export function answers(core) {
       })),
     });
   };
+  core.readingContents = () => {
+    core.firstLaunch();
+    core.get_setting = ({ key }) => (key === "content_analysis_enabled" ? "true" : null);
+  };
 }
 
 const core = (core) => core.firstLaunch();
+const readingContents = (core) => core.readingContents();
 const downloads = ({ page }) =>
   page
     .getByRole("button", { name: /Downloads/ })
@@ -62,12 +67,12 @@ export const states = [
   { name: "first-launch-welcome", path: "/", core },
   { name: "first-launch-terms-needed", path: "/", core, steps: downloads },
   { name: "first-launch-preparing", path: "/", core, steps: choose },
+  { name: "first-launch-planned", path: "/", core: readingContents, steps: choose },
   {
     name: "first-launch-analyzing",
     path: "/",
     core(core) {
-      core.firstLaunch();
-      core.get_setting = ({ key }) => (key === "content_analysis_enabled" ? "true" : null);
+      core.readingContents();
       core.preview_sort = () => core.refuse("sort.model_stopped");
       core.ingest_single_file = ({ filePath }) => ({
         entities: filePath.includes("Scan")

@@ -9,7 +9,7 @@ export interface FoundEntity {
 // The most telling kinds first.
 const kDocuments = [["pdf"], ["docx", "doc"], ["xlsx", "xls", "pptx"], ["txt", "md"], ["csv"], ["html"]];
 const kMedia =
-  /\.(?:jpe?g|png|gif|webp|hei[cf]|bmp|tiff|svg|ico|mp[34]|mov|avi|mkv|wm[va]|flv|webm|m4[va]|wav|aac|flac|ogg)$/i;
+  /\.(?:jpe?g|png|gif|webp|hei[cf]|bmp|tiff?|svg|ico|mp[34]|mov|avi|mkv|wm[va]|flv|webm|m4[va]|wav|aac|flac|ogg)$/i;
 
 export const extensionOf = (path: string) => /\.([^./]+)$/.exec(path)?.[1]!.toLowerCase() ?? "";
 const stemOf = (path: string) => nameOf(path).replace(/\.[^.]+$/, "");

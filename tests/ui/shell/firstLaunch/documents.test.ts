@@ -1,5 +1,10 @@
 import { expect, test } from "vitest";
-import { commonestWord, isWorthShowing, namedLike } from "../../../../ui/shell/firstLaunch/documents";
+import {
+  commonestWord,
+  isMedia,
+  isWorthShowing,
+  namedLike,
+} from "../../../../ui/shell/firstLaunch/documents";
 
 test.each([
   ["person", "Ann Lee", true],
@@ -22,4 +27,9 @@ test.each([
   const files = names.map((name) => `/lease/${name}`);
   expect(commonestWord(files)).toBe(word);
   expect(namedLike(files, word)).toContain(files[0]);
+});
+
+test("scans and photos are told as media that aren't read, however their ending is written", () => {
+  const files = ["/in/scan.tif", "/in/scan.TIFF", "/in/beach.jpeg", "/in/film.mp4", "/in/bill.pdf"];
+  expect(files.filter(isMedia)).toEqual(files.slice(0, -1));
 });
