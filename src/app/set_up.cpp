@@ -420,6 +420,7 @@ void SetUp::start_ai_step() {
 
 void SetUp::start_watchers() {
   app_.spaces_->start_watching(std::bind_front(&App::in_background, &app_));
+  app_.before_end([&spaces = *app_.spaces_] { spaces.stop_watching(); });
 }
 
 void SetUp::start_relay() {

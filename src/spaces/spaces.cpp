@@ -8,6 +8,7 @@
 #include "spaces/watching/index_changes.h"
 #include "spaces/watching/missed_changes.h"
 #include "spaces/watching/space_watches.h"
+#include "spaces/watching/waiting_files.h"
 
 namespace quorva::spaces {
 
@@ -41,15 +42,23 @@ void Spaces::hand_leftovers_to(LeftoverTaker taker) {
 }
 
 void Spaces::start_watching(const InBackground& in_background) {
+  watcher_->queue.bring_back(read_waiting_files(db_));
   SpaceWatches::Folders folders;
   for (const Space& space : list_.all()) {
     if (space.wants_watching()) folders.emplace(space.id, space.folder_path);
   }
   watcher_->watches.start_space_watchers(folders);
+  remember_waiting_files();
   in_background("watch-events", [this](const Run& run) { watcher_->consumer.consume(run); });
   in_background("watch-lookout", [this](const Run& run) { watcher_->watches.keep_looking(run); });
   in_background("watch-missed", [this](const Run& run) { watcher_->missed.keep_looking(run); });
   in_background("watch-notices", [this](const Run& run) { watcher_->notices.watcher_notices_loop(run); });
+}
+
+void Spaces::stop_watching() {
+  const std::lock_guard lock(changing_);
+  for (const Space& space : list_.all()) watcher_->watches.pause_space_watcher(space.id);
+  remember_waiting_files();
 }
 
 WatcherStatus Spaces::watcher_counters() const {
@@ -83,6 +92,7 @@ void Spaces::update_space(const Space& space) {
     expect_no_drive_at(db_, space.folder_path);
   }
   follow(space);
+  remember_waiting_files();
 }
 
 void Spaces::set_paused(const std::string& id, bool paused) {
@@ -92,6 +102,7 @@ void Spaces::set_paused(const std::string& id, bool paused) {
   // A resume tries anew what has failed, such as at the system's limit of watches.
   if (watcher_->watches.has_problem(id)) watcher_->watches.pause_space_watcher(id);
   follow(space);
+  remember_waiting_files();
 }
 
 void Spaces::delete_space(const std::string& id) {
@@ -99,6 +110,7 @@ void Spaces::delete_space(const std::string& id) {
   begin_change();
   list_.remove(id);
   watcher_->watches.stop_space_watcher(id);
+  remember_waiting_files();
   forget_files_of_space(db_, id);
 }
 
@@ -112,6 +124,10 @@ void Spaces::follow(const Space& space) {
     return watcher_->watches.start_space_watchers({{space.id, space.folder_path}});
   }
   watcher_->watches.pause_space_watcher(space.id);
+}
+
+void Spaces::remember_waiting_files() {
+  store_waiting_files(db_, watcher_->queue.waiting_files());
 }
 
 }  // namespace quorva::spaces

@@ -48,6 +48,7 @@ class Spaces {
   // Watches the Spaces that want it. `in_background` lends it threads that run until `life` is stopped.
   using InBackground = std::function<void(std::string name, std::function<void(const Run&)> body)>;
   void start_watching(const InBackground& in_background);
+  void stop_watching();  // Before the program ends. The next start goes on with what waits.
 
   const SpaceState& list() const { return list_; }
   WatcherStatus watcher_counters() const;
@@ -61,6 +62,7 @@ class Spaces {
   struct WatcherState;
   void begin_change();
   void follow(const Space& space);
+  void remember_waiting_files();  // Of paused Spaces, should the program end before they are resumed.
 
   Database& db_;
   std::mutex changing_;  // So that watchers follow the changes in their order.

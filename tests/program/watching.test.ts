@@ -201,6 +201,25 @@ test("a pause stops all filing at once, and then goes on with what waited", asyn
   expect(heard(quorva, "watcher-automation-failed")).toEqual([]);
 });
 
+test("what waited at a pause or an exit is filed when the program is back", async () => {
+  const { home, folder, quorva, space } = await startWatching();
+  write(folder, papers(300));
+  await expect.poll(() => heard(quorva, "watcher-automation-ran").length).toBeGreaterThan(0);
+  await quorva.call("pause_space", { spaceId: space.id });
+  await quorva.kill();
+
+  write(folder, { "closed.pdf": "came while it was closed" });
+  const paused = await startQuorva(home);
+  const waiting = fs.readdirSync(folder);
+  expect(waiting.length).toBeGreaterThan(2);
+  await paused.call("resume_space", { spaceId: space.id });
+  await expect.poll(() => heard(paused, "watcher-automation-ran").length).toBeGreaterThan(0);
+  expect(await paused.quit()).toBe(0);
+
+  await settle(await startQuorva(home), folder);
+  expect(fs.readdirSync(folder)).toEqual(["Filed", "closed.pdf"]);
+});
+
 test("a burst is one entry, which its notice names whole, until somebody undoes it", async () => {
   const { folder, quorva, settled } = await startWatching();
   const sorts = async () =>

@@ -60,6 +60,15 @@ WatchEvent Debouncer::take() {
   return event;
 }
 
+std::vector<std::string> Debouncer::arrivals() const {
+  std::vector<std::string> paths;
+  for (const auto& [event, name_was_free, due] : waiting_) {
+    const bool has_new_name = event.kind == Kind::kRename && last_name(event.from) != last_name(event.path);
+    if (event.kind == Kind::kIndex || has_new_name) paths.push_back(event.path);
+  }
+  return paths;
+}
+
 void Debouncer::arrive(const std::string& path, bool name_was_free, Now now) {
   const auto before = take_out(path);
   if (before && before->event.kind == Kind::kRename) delete_unless_taken(before->event.from, now);

@@ -13,6 +13,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/clock.h"
 #include "os/watch.h"
@@ -45,6 +46,8 @@ class Debouncer {
 
   std::optional<SteadyTime> next_due() const;
   WatchEvent take();  // The one that is due first.
+
+  std::vector<std::string> arrivals() const;  // In the order in which they are due.
 
   size_t size() const { return waiting_.size() + folder_renames_.size(); }
   bool holds(std::string_view path) const { return by_path_.contains(path); }

@@ -74,6 +74,26 @@ void EventQueue::put_back(const SpaceEvent& taken) {
   if (Debouncer* lane = lane_of(taken)) lane->put_back(taken.event, now());
 }
 
+WaitingFiles EventQueue::waiting_files() const {
+  const std::lock_guard lock(mutex_);
+  WaitingFiles files;
+  for (const auto& [id, lane] : lanes_) {
+    if (!lane.run.stopped()) continue;
+    if (auto arrivals = lane.waiting.arrivals(); !arrivals.empty()) files.emplace(id, std::move(arrivals));
+  }
+  return files;
+}
+
+void EventQueue::bring_back(const WaitingFiles& files) {
+  const std::lock_guard lock(mutex_);
+  for (const auto& [id, paths] : files) {
+    Lane& lane = lanes_[id];
+    lane.number = ++lanes_so_far_;
+    lane.run.stop("not watched yet");
+    for (const std::string& path : paths) lane.waiting.put_off(path, now());
+  }
+}
+
 std::optional<SpaceEvent> EventQueue::take(const Run& run) {
   std::unique_lock lock(mutex_);
   being_handled_.reset();

@@ -11,6 +11,7 @@
 
 #include "base/task.h"
 #include "spaces/watching/debouncer.h"
+#include "spaces/watching/waiting_files.h"
 
 namespace quorva::spaces {
 
@@ -37,6 +38,9 @@ class EventQueue {
   void count_overflow();
   void put_off(const SpaceEvent& taken);   // Its file comes again as an arrival.
   void put_back(const SpaceEvent& taken);  // Nothing was done about it.
+
+  WaitingFiles waiting_files() const;          // The arrivals in paused Spaces.
+  void bring_back(const WaitingFiles& files);  // Before their Spaces are opened.
 
   // Waits for the event that is due first; nothing when the run is stopped before. The one that was taken
   // last counts as being handled until this is called again.

@@ -1,0 +1,18 @@
+// The files that wait for a Space to be watched again, kept in the settings so that they outlive the program.
+// A list that can't be read or stored is logged: its files stay where they are.
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "db/engine/database.h"
+
+namespace quorva::spaces {
+
+using WaitingFiles = std::map<std::string, std::vector<std::string>>;  // By the ids of their Spaces.
+
+WaitingFiles read_waiting_files(Database& db);
+void store_waiting_files(Database& db, const WaitingFiles& files);
+
+}  // namespace quorva::spaces
