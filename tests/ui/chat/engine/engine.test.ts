@@ -202,6 +202,25 @@ test("a wish that only a model could follow is not answered by type unasked", as
   expect(prompts[1]).toBe(kDefaultPrompt);
 });
 
+test("a plan waits on when the change that was wished for could not be planned", async () => {
+  let hasModel = true;
+  const { chat, last, said } = start({
+    preview_sort: () => (hasModel ? planInto("Notes") : refuse("No language model answers", "llm.no_model")),
+  });
+  await chat.send(kSort);
+  const { id } = last("plan");
+  hasModel = false;
+  await chat.send("use fewer folders");
+  expect(last("alternatives")).toBeDefined();
+  expect(last("plan")).toMatchObject({ id, plan: { status: "ready" } });
+  expect(said()).not.toContain("Planning folders");
+
+  hasModel = true;
+  await chat.send("use fewer folders");
+  expect(last("plan").id).not.toBe(id);
+  expect(said()).toContain('"cancelled"');
+});
+
 test("files that stay are explained in the core's words, and Undo is for this very sort", async () => {
   const notMoved = ["b.txt: the disk is full"];
   const { chat, last } = start({
