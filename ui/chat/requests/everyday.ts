@@ -55,6 +55,11 @@ export function readEveryday(text: string, situation: Situation, words: Patterns
   return intoFolders || options.rename ? { intent: "sort", options, intoFolders, ...hint } : undefined;
 }
 
+// "Thank you"
+export function isOnlyPolite(text: string, words: Patterns): boolean {
+  return !withoutWords(text, words, "filler");
+}
+
 export function isAsked(text: string): boolean {
   return /[?？]$|(?:나요|가요|니까|[吗嗎])[.。]?$/.test(text);
 }
@@ -87,7 +92,7 @@ function folderIn(text: string, { folderNames = [] }: Situation, words: Patterns
 }
 
 // What is left when the words, and all that only stands around a name, are gone.
-function withoutWords(text: string, words: Patterns, name: "stop" | "cancel" | "find"): string {
+function withoutWords(text: string, words: Patterns, name: "stop" | "cancel" | "find" | "filler"): string {
   const quoted = /["«„「『《]\s*([^"»“」』》]{2,160}?)\s*["»“」』》]/.exec(text);
   if (quoted) return quoted[1]!;
   let rest = text.slice(0, kLongestFind).replace(new RegExp(words[name], "giu"), " ");

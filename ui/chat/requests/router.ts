@@ -3,7 +3,7 @@
 import type { Locale } from "../../text/form/locales";
 import { locale } from "../../text/language.svelte";
 import type { SortOptions } from "../model/blocks";
-import { isAsked, patternsOf, readEveryday } from "./everyday";
+import { isAsked, isOnlyPolite, patternsOf, readEveryday } from "./everyday";
 import { findTerm } from "./findTerm";
 import { readFolderHint, type FolderHint } from "./folderHint";
 import { asksForFolders, asksOnlyForCopies, readOptions } from "./options";
@@ -37,7 +37,7 @@ export function route(message: string, situation: Situation = {}): ChatIntent {
   const said = readEveryday(text, situation, words) ?? routeEnglish(text, situation);
   if (said.intent !== "help" || said.stop || !situation.afterPlan) return said;
   // What is none of these changes the plan.
-  return isAsked(text) || words.question.test(text)
+  return isAsked(text) || words.question.test(text) || isOnlyPolite(text, words)
     ? said
     : { intent: "sort", options: {}, intoFolders: false };
 }

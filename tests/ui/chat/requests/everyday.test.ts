@@ -122,6 +122,13 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["송장을 폴더에 넣어 줘", { ...sort, intoFolders: true }],
     ["파일 이름에 날짜 넣어 줘", { intent: "rename" }],
     ["앞으로 새 PDF는 송장 폴더로 옮겨 줘", rule],
+    ["파일명 바꿔 줘", { intent: "rename" }],
+    ["정리한 거 취소해 줘", { intent: "undo" }],
+    ["원래 상태로 돌려놔", { intent: "undo" }],
+    ["바탕화면 좀 치워 줘", { ...sort, folderHint: "Desktop" }],
+    ["똑같은 파일 있어?", { ...sort, onlyCopies: true }],
+    ["계약서 어딨어?", { intent: "find", term: "계약서" }],
+    ["설정 어디 있어?", help],
   ],
   "zh-CN": [
     ["停！", stop],
@@ -162,6 +169,18 @@ test("after a plan, what is nothing else changes the plan", () => {
   expect(route("Warum so viele?", situation)).toMatchObject(help);
   expect(route("undo that", situation)).toMatchObject({ intent: "undo" });
   expect(route("Annule", { language: "fr", afterPlan: true })).toMatchObject(cancel);
+  expect(route("정리 취소해 줘", { language: "ko", afterPlan: true })).toMatchObject(cancel);
+});
+
+test.each([
+  ["de", "Vielen Dank!"],
+  ["es", "Muchas gracias"],
+  ["fr", "Merci beaucoup !"],
+  ["ko", "고마워요"],
+  ["zh-CN", "谢谢"],
+  ["zh-TW", "謝謝"],
+] as const)("in %s, %j leaves a plan as it is", (language, text) => {
+  expect(route(text, { language, afterPlan: true })).toMatchObject(help);
 });
 
 test.each([
