@@ -75,7 +75,7 @@ test("the OCR language is saved, and the automatic one is told", async () => {
   expect(screen.queryByText(/^Currently using/)).toBeNull();
 
   await fireEvent.change(list, { target: { value: "" } });
-  await screen.findByText("Currently using Français and English.");
+  await screen.findByText("Currently using French and English.");
   expect(stored.ocr_languages).toBe("");
 
   isDiskFull = true;
