@@ -53,11 +53,12 @@ constexpr Words kWords[] = {
      "|est[oae]s?|archivos?|ficheros?|(?:sub)?carpetas?|incluy(?:e|endo)|con|y",
      "por|en|según|su|de|mejor|ahora|lugar|otra|vez", "tipos?|formatos?|extensi(?:ón|ones)", "fechas?",
      "años?", "mes|meses"},
-    {"bureau|tri(?:e|er|ez)|class(?:e|er|ez)|organis(?:e|er|ez)|rang(?:e|er|ez)|regroup(?:e|er|ez)|tous|"
-     "toutes?|mes"
+    {"s['’]il (?:te|vous) "
+     "pla[iî]t|svp|stp|bureau|tri(?:e|er|ez)|class(?:e|er|ez)|organis(?:e|er|ez)|rang(?:e|er|ez)"
+     "|regroup(?:e|er|ez)|moi|ça|tout|tous|toutes?|mon|ma|mes"
      "|les?|la|ces?|fichiers?|(?:sous-)?dossiers?|y compris|avec|et",
-     "dans|par|selon|leur|de|plutôt|maintenant|à|place", "types?|formats?|extensions?", "dates?",
-     "années?|ans?", "mois"},
+     "dans|en|par|selon|leurs?|de|des|un|chaque|pour|création|modification|plutôt|maintenant|à|place",
+     "types?|formats?|extensions?", "dates?", "années?|ans?", "mois"},
     {"桌面|请|請|把|将|將|整理|排序|分类|分類|归类|歸類|所有|全部|我的|这些|這些|的|并|並|和|与|與|包括|包含"
      "|子?(?:文件夹|資料夾)|文件|檔案",
      "按照?|依照?|根据|根據|到|里|中|改为|改成|改為|还是|還是|重新|吧",

@@ -40,5 +40,17 @@ TEST(WishTest, AChangeOfMindIsUnderstood) {
   EXPECT_EQ(read_wish("Lieber nicht nach Jahr", "Downloads"), std::nullopt);
 }
 
+TEST(WishTest, EverydayFrenchIsUnderstood) {
+  const Grouping by_year{false, Dates::kYears}, by_month{false, Dates::kMonths};
+  const std::pair<const char*, std::optional<Grouping>> wishes[] = {
+      {"range mon dossier Téléchargements par année", by_year},
+      {"Range-moi tout ça par année, s’il te plaît", by_year},
+      {"un dossier pour chaque mois", by_month},
+      {"classe tout en dossiers par type", Grouping{true, Dates::kNone}},
+      {"range mes factures par année", std::nullopt},
+  };
+  for (const auto& [wish, grouping] : wishes) EXPECT_EQ(read_wish(wish, "Téléchargements"), grouping) << wish;
+}
+
 }  // namespace
 }  // namespace quorva::without_model
