@@ -70,16 +70,17 @@ function needsNoAgent(conversation: Conversation, { text, intent, named }: Reque
 
 export function read({ folders }: Parts, conversation: Conversation | undefined, text: string): Request {
   const blocks = lastAnswer(conversation);
-  const isAfterSafetyStop = blocks.some(
-    (block) => block.kind === "safety" || (block.kind === "alternatives" && !block.alternatives.chosenId),
+  const offers = blocks.flatMap((block) =>
+    block.kind === "alternatives" && !block.alternatives.chosenId ? block.alternatives.options : [],
   );
+  const isStopped = offers.length > 0 || blocks.some(({ kind }) => kind === "safety");
   // An answer that failed leaves the plan before it where it was.
   const hasPlan = blocks.some(({ kind }) => kind === "error")
     ? readyCards(conversation!).length > 0
     : blocks.some((block) => cardOf(block)?.status === "ready");
   let intent = route(text, {
     afterFind: blocks.some(({ kind }) => kind === "files"),
-    afterPlan: isAfterSafetyStop || hasPlan,
+    afterPlan: isStopped || hasPlan,
     folderNames: folders.names,
   });
   // "No" may be the answer to the agent's question.
@@ -94,7 +95,8 @@ export function read({ folders }: Parts, conversation: Conversation | undefined,
   return {
     text,
     intent,
-    isAfterSafetyStop,
+    // What only a model could follow is given up, or no later wish could be followed, either.
+    isAfterSafetyStop: isStopped && !offers.some(({ id }) => id === "byType"),
     named: intent.folderHint ? folders.resolve(intent.folderHint) : undefined,
   };
 }

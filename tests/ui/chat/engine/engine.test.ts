@@ -221,6 +221,19 @@ test("a plan waits on when the change that was wished for could not be planned",
   expect(said()).toContain('"cancelled"');
 });
 
+test("a wish that no model could follow doesn't spoil the next one", async () => {
+  const prompts: string[] = [];
+  const { chat } = start({
+    preview_sort: ({ prompt }: { prompt: string }) => {
+      prompts.push(prompt);
+      return refuse("No language model answers", "llm.no_model");
+    },
+  });
+  await chat.send(kSort);
+  await chat.send("sort by year");
+  expect(prompts).toEqual([kSort, "sort by year"]);
+});
+
 test("files that stay are explained in the core's words, and Undo is for this very sort", async () => {
   const notMoved = ["b.txt: the disk is full"];
   const { chat, last } = start({
