@@ -3,7 +3,7 @@ import { locale } from "../../text/language.svelte";
 import { t } from "./words";
 
 export function clockTime(at: number): string {
-  return format(at, { hour: "numeric", minute: "2-digit" });
+  return format(at, { timeStyle: "short" });
 }
 
 // "Yesterday at 9:05 AM"; in the middle of a sentence `isLower`.
