@@ -99,6 +99,10 @@ class Expressions {
       for (const std::string& other : forms_of(database_, where, word.plain))
         ways.push_back(phrase(other, false));
     }
+    if (form >= Form::kAny && !word.has_gaps) {
+      for (const QueryWord& noun : cut_query(without_particle(word.plain)))
+        ways.push_back(phrase(noun.spellings[0][0], false));
+    }
     if (form == Form::kInside && where == WordsOf::kNames && word.has_gaps) {
       for (const std::string& part : {name_part_word(word.plain), name_part_word(stem_of(word.plain))}) {
         if (!part.empty()) ways.push_back(phrase(part, true));

@@ -1,7 +1,9 @@
 #include "search/index/query_words.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "base/characters.h"
 #include "base/text.h"
 
 namespace quorva::search {
@@ -29,7 +31,28 @@ constexpr std::string_view kSearchStopWords[] = {
     "archivo", "archivos", "carpeta", "carpetas", "documento", "documentos",
     // French
     "au", "aux", "avec", "d", "dans", "du", "est", "et", "l", "le", "les", "ma", "mes", "mon", "ou", "pour",
-    "une", "cherche", "montre", "trouve", "dossier", "dossiers", "fichier", "fichiers"};
+    "une", "cherche", "montre", "trouve", "dossier", "dossiers", "fichier", "fichiers",
+    // Korean
+    "내", "제", "좀", "줘", "주세요", "찾아", "찾아줘", "찾아주세요", "보여줘", "어디", "있는", "있어",
+    "있어요", "관련", "모든", "파일", "파일들", "문서", "문서들", "폴더"};
+
+// Which of two particles follows a noun depends on the sound that it ends with.
+enum class After : uint8_t { kAny, kConsonant, kVowel };
+constexpr std::pair<std::string_view, After> kParticles[] = {
+    {"에서", After::kAny},     {"까지", After::kAny},       {"부터", After::kAny},
+    {"하고", After::kAny},     {"으로", After::kConsonant}, {"을", After::kConsonant},
+    {"은", After::kConsonant}, {"과", After::kConsonant},   {"를", After::kVowel},
+    {"는", After::kVowel},     {"가", After::kVowel},       {"와", After::kVowel},
+    {"의", After::kAny},       {"에", After::kAny},         {"도", After::kAny},
+    {"로", After::kAny}};
+
+constexpr UChar32 kFirstSyllable = 0xAC00;
+constexpr UChar32 kLastSyllable = 0xD7A3;
+constexpr int kEndings = 28;  // Of each syllable that begins alike; the first has no last consonant.
+
+bool is_syllable(UChar32 character) {
+  return character >= kFirstSyllable && character <= kLastSyllable;
+}
 
 }  // namespace
 
@@ -47,7 +70,24 @@ std::vector<std::string> unique_query_tokens(std::string_view text) {
 }
 
 bool is_stop_word(std::string_view word) {
-  return std::ranges::find(kSearchStopWords, word) != std::end(kSearchStopWords);
+  const auto is_listed = [](std::string_view word) {
+    return std::ranges::find(kSearchStopWords, word) != std::end(kSearchStopWords);
+  };
+  return is_listed(word) || is_listed(without_particle(word));
+}
+
+std::string_view without_particle(std::string_view word) {
+  for (const auto& [particle, after] : kParticles) {
+    if (!word.ends_with(particle)) continue;
+    const std::string_view noun = word.substr(0, word.size() - particle.size());
+    std::string_view rest = noun;
+    const UChar32 last = rest.empty() ? 0 : take_last_character(rest);
+    // One syllable is rather the first half of another word: "회의".
+    if (rest.empty() || !is_syllable(last)) continue;
+    const bool has_consonant = (last - kFirstSyllable) % kEndings != 0;
+    if (after == After::kAny || has_consonant == (after == After::kConsonant)) return noun;
+  }
+  return {};
 }
 
 std::vector<std::string> drop_stopwords(std::vector<std::string> words) {

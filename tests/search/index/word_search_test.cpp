@@ -63,6 +63,8 @@ TEST_F(WordSearch, FindsWhatPeopleRemember) {
       {"租赁", "房屋租赁合同.txt"},
       {"계약서", "임대차계약서.txt"},
       {"보증금", "임대차계약서.txt"},
+      {"계약서를", "임대차계약서.txt"},
+      {"보증금은 파일", "임대차계약서.txt"},
       {"เช่า", "สัญญาเช่า.txt"},
       {"vertrag", "Mietvertrag.pdf"},
       {"verträge wohnung", "Mietvertrag.pdf"},
