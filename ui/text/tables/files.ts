@@ -13,7 +13,6 @@ export default {
   currentLocation: "Current location",
   originalLocation: "Original location",
   timelineSortName: 'Sort "{name}"',
-  manualSort: "Manual sort",
   from: "From:",
   to: "To:",
   timeJustNow: "just now",

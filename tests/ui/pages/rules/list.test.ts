@@ -1,6 +1,7 @@
 import { fireEvent, render, screen, within } from "@testing-library/svelte";
 import { expect, test, vi } from "vitest";
 import { toast } from "../../../../ui/components/toast.svelte";
+import { lastRunText } from "../../../../ui/pages/rules/list/lastRunText";
 import RulesPage from "../../../../ui/pages/rules/RulesPage.svelte";
 import { click } from "../../click";
 import { startCore } from "../../core";
@@ -39,7 +40,9 @@ test("what became of a run stands in the card of its rule until it is closed, an
   render(RulesPage);
   const runPapers = async () => {
     await click((await screen.findAllByRole("button", { name: "Run now" }))[0]!);
-    await click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Run" }));
+    const question = within(await screen.findByRole("alertdialog"));
+    question.getByText(/1 file will be evaluated/);
+    await click(question.getByRole("button", { name: "Run" }));
   };
   const [papers, photos] = (await screen.findAllByRole("heading", { name: /^(Papers|Photos)$/ })).map(
     (heading) => within(heading.closest("li")!),
@@ -52,4 +55,12 @@ test("what became of a run stands in the card of its rule until it is closed, an
   expect([toast.list, photos!.queryByRole("alert")]).toEqual([[], null]);
   await click(papers!.getByRole("button", { name: "Close" }));
   expect(papers!.queryByRole("alert")).toBeNull();
+});
+
+test("a rule that has just run doesn't say that it was 0 minutes ago", () => {
+  const now = Date.now();
+  expect([1_000, 60_000].map((age) => lastRunText(new Date(now - age).toISOString(), now))).toEqual([
+    "just now",
+    "1 min ago",
+  ]);
 });

@@ -13,10 +13,11 @@ test("a run is called by its wish, and an undo by what it undid", () => {
       session: { folderPath: "/home/ann/Downloads", prompt, createdAt: "", sessionType },
     }) as HistoryStep;
   const history = [
+    step("", "sort"),
     step("by type", "sort"),
     step("Undo of session 0a1b2c3d-0000-4000-8000-000000000000", "undo"),
   ];
   const { container } = render(Timeline, { history, path: "/home/ann/Downloads/a.txt", onrevert: vi.fn() });
   const names = [...container.querySelectorAll("li b")].map((name) => name.textContent!.trim());
-  expect(names).toEqual(["Current location", "Undid sort of Downloads", 'Sort "by type"']);
+  expect(names).toEqual(["Current location", "Undid sort of Downloads", 'Sort "by type"', "Manual sort"]);
 });

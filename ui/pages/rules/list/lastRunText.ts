@@ -2,6 +2,7 @@ import { ageOf } from "../../../lib/age";
 import { t } from "../../../text/language.svelte";
 
 const kTexts = {
+  seconds: "history.justNow",
   minutes: "automations.minAgo",
   hours: "automations.hoursAgo",
   days: "automations.daysAgo",
@@ -10,6 +11,5 @@ const kTexts = {
 export function lastRunText(time: string | null, now = Date.now()): string {
   const age = ageOf(time ?? "", now);
   if (!age) return t("automations.never");
-  if (age.unit === "seconds") return t("automations.minAgo", { count: 0 });
   return t(kTexts[age.unit], { count: age.count });
 }
