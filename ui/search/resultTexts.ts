@@ -12,9 +12,12 @@ export function typeBadge(name: string): string {
 // Letter case and accents don't count, as in the core.
 const plain = (text: string) => text.normalize("NFKD").replace(/\p{M}/gu, "").toUpperCase();
 
+const wordsOf = (text: string): string[] => plain(text).match(/[\p{L}\p{N}]+/gu) ?? [];
+const holds = (text: string, words: string[]) =>
+  words.length > 0 && words.every((word) => plain(text).includes(word));
+
 export function holdsAllWords(text: string, query: string): boolean {
-  const words: string[] = plain(query).match(/[\p{L}\p{N}]+/gu) ?? [];
-  return words.length > 0 && words.every((word) => plain(text).includes(word));
+  return holds(text, wordsOf(query));
 }
 
 // The core's reasons, or else where the typed words stand.
@@ -22,7 +25,9 @@ export function matchReason(hit: SmartSearchHit, query: string): string {
   const { fileName, filePath, matchReasons, matchReasonPhrases } = hit;
   if (matchReasons.length > 0) return sayAll(matchReasons, matchReasonPhrases).join(" · ");
   if (holdsAllWords(fileName, query)) return t("uiux.search.matchName");
-  return t(holdsAllWords(filePath, query) ? "uiux.search.matchPath" : "uiux.search.matchIndex");
+  if (holdsAllWords(filePath, query)) return t("uiux.search.matchPath");
+  const long = wordsOf(query).filter((word) => word.length > 3); // "for the" may be missing in a name.
+  return t(holds(fileName, long) ? "uiux.search.matchName" : "uiux.search.matchIndex");
 }
 
 export interface Insight {

@@ -112,6 +112,7 @@ test("Enter before the lookup's answer opens what it finds, unless the typing we
 
 test.each([
   ["LEASE pdf", "Filename match"],
+  ["lease of the", "Filename match"],
   ["t/lease", "Folder path match"],
   ["rent", "Content match"],
   ["?!", "Content match"],
