@@ -80,15 +80,22 @@ bool has_content(const fs::path& path, std::optional<int64_t> size, const std::s
   return fingerprint && fingerprint->hash == hash && static_cast<int64_t>(fingerprint->size) == size;
 }
 
-// Whether this file was there before the run, and isn't the one that it has moved.
-bool was_beside_it(const UndoContext& context, const FileOperation& operation, const fs::path& file,
-                   WallTime run) {
-  const FileLines& lines = *context.lines;
-  const std::string* own = lines.identity(lines.at(lines.find(operation.id).value()).item);
-  const auto identity = own ? identity_of(file) : std::nullopt;
+std::optional<std::string> identity_at(const UndoContext& context, const fs::path& place) {
+  const auto real = context.disk.real(place);
+  return real ? identity_of(*real) : std::nullopt;
+}
+
+const std::string* own_identity(const FileLines& lines, const FileOperation& operation) {
+  return lines.identity(lines.at(lines.find(operation.id).value()).item);
+}
+
+// Whether what lies there is older than the run, and isn't the file that it has moved.
+bool was_beside_it(const UndoContext& context, const FileOperation& operation, const fs::path& place) {
+  const std::string* own = own_identity(*context.lines, operation);
+  const auto identity = own ? identity_at(context, place) : std::nullopt;
   if (!identity || *identity == *own) return false;
-  const auto details = own_file_details(file);
-  return details && details->created && *details->created < run;
+  const auto details = own_file_details(*context.disk.real(place));
+  return details && details->created && *details->created < parse_time(operation.created_at);
 }
 
 bool may_be_it(UndoContext& context, const FileOperation& operation, const fs::path& path,
@@ -100,7 +107,7 @@ bool may_be_it(UndoContext& context, const FileOperation& operation, const fs::p
   if (size != operation.file_size) return false;
   // One that nobody has touched since before the run was not moved by anybody: it is another one.
   const WallTime time = parse_time(operation.created_at).value_or(WallTime());
-  if (!may_be_touched_since(*real, time) || was_beside_it(context, operation, *real, time)) return false;
+  if (!may_be_touched_since(*real, time) || was_beside_it(context, operation, path)) return false;
 
   const bool is_elsewhere = is_cloud_placeholder(*real);
   if (operation.file_hash && size > 0) {
@@ -134,11 +141,14 @@ std::vector<std::string> search_names(const FileLines& lines, const FileOperatio
 
 std::optional<fs::path> search(UndoContext& context, const FileOperation& operation,
                                const std::vector<fs::path>& within, const std::vector<fs::path>& near) {
+  const std::string* own = own_identity(*context.lines, operation);
   std::vector<fs::path> found;
   for (const std::string& name : search_names(*context.lines, operation)) {
     for (const fs::path& file : context.locator.files_named(name)) {
       const fs::path path = context.disk.planned(file);
-      if (lies_in(path, within) && may_be_it(context, operation, path, near)) found.push_back(path);
+      if (!lies_in(path, within)) continue;
+      if (own && identity_at(context, path) == *own) return path;  // Whatever it holds by now.
+      if (may_be_it(context, operation, path, near)) found.push_back(path);
     }
   }
   if (found.empty()) return std::nullopt;
@@ -287,11 +297,6 @@ std::optional<fs::path> find_beside(UndoContext& context, const FileOperation& o
   return std::nullopt;
 }
 
-std::optional<std::string> identity_at(const UndoContext& context, const fs::path& place) {
-  const auto real = context.disk.real(place);
-  return real ? identity_of(*real) : std::nullopt;
-}
-
 // A person may have let it change places with another one, which has gone home since.
 std::optional<fs::path> find_in_other_place(UndoContext& context, FileLines::Item file) {
   const FileLines& lines = *context.lines;
@@ -363,14 +368,23 @@ TraceOutcome find_moved_file(Database& db, UndoContext& context, const FileOpera
     found.is_modified = true;
     if (!edited) edited = found;
   }
+  const std::string last_known = now && *now != operation.target_path ? *now : "";
   if (edited) {  // Or another file has its place.
     const std::string* identity = lines.identity(item);
-    const bool is_it = identity && identity_at(context, edited->path) == *identity;
-    const auto place = is_it ? std::nullopt : find_in_other_place(context, item);
-    return place ? TraceOutcome{is_home(*place) ? Kind::kAlreadyHome : Kind::kFound, *place} : *edited;
+    if (!identity || identity_at(context, edited->path) == *identity) return *edited;
+    if (const auto place = find_in_other_place(context, item)) {
+      return {is_home(*place) ? Kind::kAlreadyHome : Kind::kFound, *place};
+    }
+    TraceOutcome elsewhere = search_everywhere(db, context, operation, folder);
+    const bool is_another = was_beside_it(context, operation, edited->path);
+    // Editors save a new file, too. So only the very same one elsewhere tells that this is another.
+    const bool is_found = elsewhere.kind != Kind::kNotFound &&
+                          (is_another || identity_at(context, elsewhere.path) == *identity);
+    if (is_found)
+      return is_home(elsewhere.path) ? TraceOutcome{Kind::kAlreadyHome, elsewhere.path} : elsewhere;
+    return is_another ? TraceOutcome{Kind::kNotFound, last_known} : *edited;
   }
 
-  const std::string last_known = now && *now != operation.target_path ? *now : "";
   if (is_folder_move(operation)) {
     // Of one that a merge has removed, another folder may have the place.
     const bool is_another = lines.was_removed(item) && lines.folder_known_at(home).value_or(item) != item;

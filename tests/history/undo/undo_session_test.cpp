@@ -782,6 +782,31 @@ TEST_F(UndoSessionTest, AnotherFileInItsPlaceIsNotTakenForOneThatWasEdited) {
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "x/a: another"));
 }
 
+TEST_F(UndoSessionTest, ANewcomerUnderTheSortedNameOfADraggedFileStays) {
+  put("older", "was there before");
+  for (const char* file : {"scan", "notes", "draft", "gone"}) put(file, file);
+  const std::string session = sort({{"scan", "Sorted/scan"},
+                                    {"notes", "Sorted/notes"},
+                                    {"draft", "Sorted/draft"},
+                                    {"gone", "Sorted/gone"}});
+  move_by_hand("Sorted/scan", "Desk/scan");
+  put("Sorted/scan", "a new scan");
+  move_by_hand("Sorted/draft", "Desk/draft");
+  put("Desk/draft", "written on");
+  put("Sorted/draft", "a new draft");
+  put("Backup/notes", "notes");  // A copy by the person, whose editor then saves a new file.
+  fs::remove(folder / "Sorted/notes");
+  put("Sorted/notes", "edited");
+  fs::remove(folder / "Sorted/gone");
+  move_by_hand("older", "Sorted/gone");
+
+  EXPECT_THAT(texts(undo(session).errors),
+              ElementsAre("File not found: " + (folder / "Sorted/gone").native()));
+  EXPECT_THAT(tree(), ElementsAre("Backup/notes: notes", "Desk/", "Sorted/draft: a new draft",
+                                  "Sorted/gone: was there before", "Sorted/scan: a new scan",
+                                  "draft: written on", "notes: edited", "scan: scan"));
+}
+
 TEST_F(UndoSessionTest, FilesThatLieInEachOthersPlaceAllGoHome) {
   for (const char* file : {"a", "b", "c", "d"}) put(file, file);
   const std::vector<std::string> before = tree();
