@@ -490,6 +490,10 @@ bool FileLines::has_standing_steps_of(const std::string& session) const {
          });
 }
 
+const std::string& FileLines::undone_by(const std::string& undo) const {
+  return sessions_.at(undo).parent;
+}
+
 void FileLines::mark(const std::vector<int>& steps, bool undone) {
   for (const int step : steps) steps_[step].undone = undone;
 }

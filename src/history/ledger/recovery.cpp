@@ -8,6 +8,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "base/bytes.h"
 #include "base/log.h"
 #include "db/ledger/file_operations.h"
 #include "db/ledger/session_history.h"
@@ -92,17 +93,22 @@ std::vector<std::string> remove_empty_folders(const std::vector<std::string>& fo
   return gone;
 }
 
-// A file steps aside for a folder of its name before it goes into that one. Nobody wants to find "taxes
-// (moving)", so it gets its name back unless the folder has been filled. Answers the rows that are void then.
+fs::path place_aside(const fs::path& place) {
+  return place.parent_path() / marked_name(place.filename().native(), "moving");
+}
+
+// A file steps aside for a folder of its name before it goes into that one, and in an undo for another file.
+// Nobody wants to find "taxes (moving)", so it gets its name back unless that is taken. Answers the rows that
+// are void then.
 std::vector<std::string> take_back_names(std::vector<FileOperation>& rows) {
   std::unordered_set<std::string> left;
   std::vector<std::string> taken_back;
   for (size_t i = rows.size(); i-- > 0;) {
     const fs::path source = rows[i].source_path;
     const fs::path target = rows[i].target_path;
+    const bool may_wait = rows[i].operation_type == "move" || rows[i].operation_type == "undo_move";
     const bool is_waiting =
-        rows[i].operation_type == "move" && !rows[i].undone && !left.contains(target) &&
-        target == source.parent_path() / marked_name(source.filename().native(), "moving");
+        may_wait && !rows[i].undone && !left.contains(target) && target == place_aside(source);
     if (is_waiting && !rename_to_free_name(target, source)) {
       taken_back.push_back(rows[i].id);
       rows.erase(rows.begin() + i);
@@ -111,6 +117,63 @@ std::vector<std::string> take_back_names(std::vector<FileOperation>& rows) {
     }
   }
   return taken_back;
+}
+
+bool is_of_undo(const std::vector<FileOperation>& rows) {
+  return !rows.empty() &&
+         (rows.back().operation_type == "undo_move" || rows.back().operation_type == "revert_move");
+}
+
+// Where the file was before the run that this undo puts back, or before all runs.
+std::optional<std::string> home_of(const FileLines& lines, FileLines::Item item, const std::string& undo) {
+  const std::string& run = lines.undone_by(undo);
+  for (const int each : lines.steps_of(item)) {
+    const FileLines::Step& step = lines.at(each);
+    const bool stands = step.by == FileLines::By::kRun && !step.undone;
+    if (stands && (run.empty() || step.session == run)) return lines.home(each);
+  }
+  return std::nullopt;
+}
+
+// What an undo has let step aside, and whose old name is taken: the other one is home already. So it goes
+// home, too. If not even that place is free, it gets a name that may stay.
+void end_exchanges(Database& db, const std::string& undo, std::vector<FileOperation>& rows) {
+  const auto may_be_aside = [](const FileOperation& row) {
+    return row.target_path.find("(moving", row.target_path.rfind('/')) != std::string::npos;
+  };
+  if (!is_of_undo(rows) || std::ranges::none_of(rows, may_be_aside)) return;
+  const FileLines lines = FileLines::read(db);
+  for (size_t i = rows.size(); i-- > 0;) {
+    const FileOperation row = rows[i];
+    const int step = lines.find(row.id).value();
+    const FileLines::Item item = lines.at(step).item;
+    const auto home = home_of(lines, item, undo);
+    const bool is_aside =
+        row.target_path == place_aside(row.source_path) || (home && row.target_path == place_aside(*home));
+    if (!is_aside || lines.last_step(item) != step || !file_facts(row.target_path)) continue;
+    std::vector<std::string> places = {restored_name(row.source_path, 1), restored_name(row.source_path, 2)};
+    if (home) places.insert(places.begin(), *home);
+    for (const std::string& place : places) {
+      FileOperation next = row;
+      next.id = random_uuid();
+      next.source_path = row.target_path;
+      next.target_path = place;
+      insert_file_operation(db, undo, row.operation_type,
+                            {.id = next.id,
+                             .file_name = next.file_name,
+                             .source_path = next.source_path,
+                             .target_path = next.target_path,
+                             .rename_to = {},
+                             .file_size = next.file_size,
+                             .file_hash = next.file_hash,
+                             .identity = next.identity});
+      if (!rename_to_free_name(next.source_path, next.target_path)) {
+        rows.push_back(std::move(next));
+        break;
+      }
+      take_back_file_operations(db, {next.id});
+    }
+  }
 }
 
 // The run tells the index about its moves only at its end.
@@ -129,9 +192,7 @@ std::vector<MovedItem> moved_items(const std::vector<FileOperation>& rows) {
 
 // An undo marks what it has put back while others still move, so the last marks may be missing.
 void settle_what_is_back(Database& db, const std::vector<FileOperation>& rows) {
-  const bool is_undo = !rows.empty() && (rows.back().operation_type == "undo_move" ||
-                                         rows.back().operation_type == "revert_move");
-  if (!is_undo) return;
+  if (!is_of_undo(rows)) return;
   const FileLines lines = FileLines::read(db);
   std::vector<int> steps;
   for (const FileOperation& row : rows) {
@@ -147,12 +208,12 @@ void recover(Database& db, const std::string& session) {
   std::vector<FileOperation> rows = list_session_operations(db, session);
   const std::vector<std::string> dropped = drop_planned_moves(rows);
   const std::vector<std::string> gone = remove_empty_folders(get_created_folders(db, session));
-  const std::vector<std::string> taken_back = take_back_names(rows);
+  take_back_file_operations(db, dropped);
+  take_back_file_operations(db, take_back_names(rows));
+  end_exchanges(db, session, rows);
   settle_what_is_back(db, rows);
   Connection open(db);
   open.transaction([&] {
-    take_back_file_operations(open, dropped);
-    take_back_file_operations(open, taken_back);
     forget_created_folders(open, session, gone);
     settle_cut_off_session(open, session);
   });

@@ -167,6 +167,41 @@ TEST_F(RecoveryTest, WhateverStepARestoreOfEverythingDiesAtTheNextOneGoesOn) {
   }
 }
 
+TEST_F(RecoveryTest, NoFileKeepsTheNameThatItHadWhileOthersChangedPlaces) {
+  const std::vector<std::string> names = {"a.txt", "b.txt", "c.txt"};
+  for (const size_t count : {2, 3}) {
+    for (const bool puts_everything_back : {false, true}) {
+      for (int step = 1;; ++step) {
+        SCOPED_TRACE(fmt::format("{} files, step {}", count, step));
+        fs::remove_all(folder);
+        Moves there, on;
+        for (size_t i = 0; i < count; ++i) {
+          put(names[i], names[i]);
+          there.emplace_back(names[i], "x/" + names[i]);
+          on.emplace_back("x/" + names[i], names[(i + 1) % count]);
+        }
+        const std::vector<std::string> before = tree();
+        const std::string session = sort(there);
+        sort(on);
+        const auto put_back = [&](Database& own) {
+          if (!puts_everything_back) return void(rollback_session_via_undo(own, session));
+          UndoContext context = undo_search_roots({}, {});
+          restore_everything_sweep(own, {}, context);
+        };
+        const bool died = dies_at(step, {}, [&] { put_back(*Database::open(sandbox_ / "quorva.db", {})); });
+        start_again();
+        EXPECT_THAT(tree(), testing::Each(testing::Not(testing::HasSubstr("(moving"))));
+        if (list_undoable_sessions(db)) put_back(*db);
+        EXPECT_EQ(tree(), before);
+        Connection(db).batch("DELETE FROM sort_sessions");
+        if (died) continue;
+        EXPECT_GT(step, 10);
+        break;
+      }
+    }
+  }
+}
+
 TEST_F(RecoveryTest, WhateverStepTheDiskFailsAtEverythingCanBePutBack) {
   for (const int error : {ENOSPC, EIO, EACCES}) {
     for (int step = 1;; ++step) {
