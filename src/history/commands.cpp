@@ -64,7 +64,7 @@ void add_undo_commands(CommandTable& table) {
   table.event(kUndoRunChanged);
   table.phrases({kRunLeftOpen, kNoSuchEntry, kNothingRecorded, kAlreadyUndone, kSortStillRuns, kIsAnUndo,
                  kWaitsForFolder, kAlreadyUndoneOn, kHasNotLainThere, kFolderLiesElsewhere, kModifiedSince,
-                 kMovedOnTo, kNotMostRecent, kStaysInFolder});
+                 kMovedOnTo, kNotMostRecent, kStaysInFolder, kTakenByOtherSort});
   table.phrases({std::begin(kHistoryFailures), std::end(kHistoryFailures)});
   table.phrases({kNotRecorded, kNoEntryToContinue, kEntryInUse, kMoveNotRecorded, kNameNotRecorded,
                  kFolderToOtherDisk, kTargetDriveAway});

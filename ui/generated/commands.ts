@@ -3135,6 +3135,7 @@ export const phrases = {
   "undo.run_left_open": "History could not finish its record of this run, perhaps because the disk was full. Make room and start Quorva again, then undo it in Activity. Nothing was changed.",
   "undo.sort_still_runs": "This sort is still running. Wait for it to finish, then undo it.",
   "undo.stays_in_folder": "{file} can't go back yet. It stays in its folder, and will lie here: {place}",
+  "undo.taken_by_other_sort": "Another sort has put something at {place}. “Put everything back” takes both home.",
   "undo.traced_but_gone": "File not found: {file} (traced to {place}, also missing)",
   "undo.waits_for_folder": "Its old place lies in {folder} itself now. Undo the move of the folder above it first.",
   "unwatched.drive_silent": "Failed to watch {folder}: its drive does not answer",

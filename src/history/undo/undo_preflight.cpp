@@ -97,6 +97,11 @@ void tell(PreflightResult& result, const std::vector<FileOperation>& operations,
                way->second.reason.code == kOldFolderNotMade.code) {
       result.warnings.push_back(way->second.reason);
     }
+    const auto other = way->second.taken ? context.lines->item_at(way->second.home) : std::nullopt;
+    const bool is_told = std::ranges::count(result.warnings, kTakenByOtherSort.code, &Sentence::code) > 0;
+    if (other && other != way->first && !is_told && context.lines->has_standing_steps(*other)) {
+      result.warnings.push_back({kTakenByOtherSort, {{"place", way->second.home.native()}}});
+    }
     const fs::path& place = way->second.found.path;
     if (way->second.end == WayBack::End::kStays && then && place != *then && !place.empty()) {
       result.warnings.push_back({kStaysInFolder, {{"file", place.native()}, {"place", *then}}});

@@ -50,6 +50,15 @@ TEST_F(UndoPreflightTest, AFileThatOneEntryMovedTwiceIsOneFileAndNoLaterSort) {
   EXPECT_THAT(texts(check(session).blockers), ElementsAre(testing::HasSubstr("2 files are back")));
 }
 
+TEST_F(UndoPreflightTest, TellsTheWayOutWhenAnotherSortHasTakenThePlace) {
+  for (const char* file : {"docs/a", "papers/b"}) put(file, file);
+  const std::string session = sort({{"docs", "old"}});
+  sort({{"papers", "docs"}});
+  EXPECT_THAT(texts(check(session).warnings),
+              testing::Contains("Another sort has put something at " + (folder / "docs").native() +
+                                ". “Put everything back” takes both home."));
+}
+
 TEST_F(UndoPreflightTest, TellsWhereEachFileIsAndChangesNothing) {
   const Moves moves = {{"as it was", "x/as it was"}, {"edited", "x/edited"},     {"moved on", "x/moved on"},
                        {"by hand", "x/by hand"},     {"far away", "x/far away"}, {"deleted", "x/deleted"},
