@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include "base/paths.h"
 #include "base/text.h"
+#include "db/ledger/renamed_folders.h"
 #include "history/ledger/failures.h"
 #include "history/ledger/file_lines.h"
+#include "history/ledger/identity.h"
 #include "os/file_facts.h"
 
 namespace quorva {
@@ -71,6 +74,20 @@ constexpr uint32_t kSessionsOnAPage = 50;
 constexpr uint32_t kUsualMatches = 100;
 constexpr uint32_t kMostMatches = 500;
 
+// The path by which the ledger knows a file that a person has moved since, alone or with a folder.
+std::optional<std::string> path_in_ledger(Database& db, const std::string& path) {
+  for (const std::string_view folder : folder_ancestors(path)) {
+    const auto identity = identity_of(folder);
+    const auto known = identity ? place_of_moved_folder(db, *identity) : std::nullopt;
+    if (known) return *known + path.substr(folder.size());
+  }
+  const auto identity = identity_of(path);
+  if (!identity) return std::nullopt;
+  const FileLines lines = FileLines::read(db);
+  const auto file = lines.file_with(*identity);
+  return file ? std::optional(lines.at(lines.last_step(*file)).to) : std::nullopt;
+}
+
 }  // namespace
 
 SortHistory get_sort_history(Database& db, std::optional<uint32_t> limit, std::optional<uint32_t> offset,
@@ -100,8 +117,11 @@ FileHistory get_file_history(Database& db, const std::string& file_name) {
 }
 
 PathHistory get_file_history_by_path(Database& db, const std::string& file_path) {
-  auto history =
-      read_history("Failed to trace file history", [&] { return file_history_by_path(db, file_path); });
+  auto history = read_history("Failed to trace file history", [&] {
+    std::vector<HistoryStep> steps = file_history_by_path(db, file_path);
+    const auto known = steps.empty() ? path_in_ledger(db, file_path) : std::nullopt;
+    return known ? file_history_by_path(db, *known) : steps;
+  });
   const size_t count = history.size();
   return {file_path, std::move(history), count};
 }

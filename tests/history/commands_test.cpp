@@ -163,5 +163,17 @@ TEST_F(HistoryCommandsTest, HistoryIsRead) {
   EXPECT_EQ(call("get_usage_digest"), R"({"filesLast30d":2,"sortsLast30d":2,"automatedFilesLast30d":0})");
 }
 
+TEST_F(HistoryCommandsTest, TheHistoryOfAFileIsFoundAfterThePersonHasRenamedItsFolder) {
+  for (const char* file : {"docs/a", "b"}) put(file, file);
+  sort({{"docs", "old/docs"}, {"b", "new/b"}});
+  move_by_hand("old/docs", "old/papers");
+  move_by_hand("new", "newer");
+  for (const char* file : {"old/papers/a", "newer/b"}) {
+    const json::Value answer =
+        json::parse(call("get_file_history_by_path", {{"filePath", (folder / file).native()}}));
+    EXPECT_EQ(answer.count_at("/historyCount"), 1u) << file;
+  }
+}
+
 }  // namespace
 }  // namespace quorva
