@@ -118,7 +118,10 @@ export function applyPlan(wanted: PlanToApply, { copies = () => {}, files = () =
     } catch (failure) {
       const isLost =
         isAnswerLost(failure) || (failure as Partial<ConsolidationError> | null)?.recoveryIncomplete === true;
-      return { kind: "failed", isPutBack: (await putBack()) && !isLost, step, failure };
+      return putBack().then(
+        (isBack) => ({ kind: "failed", isPutBack: isBack && !isLost, step, failure }),
+        (lost: unknown) => ({ kind: "failed", isPutBack: false, step, failure: lost }),
+      );
     }
   }
 
@@ -155,7 +158,8 @@ export function applyPlan(wanted: PlanToApply, { copies = () => {}, files = () =
   };
 }
 
-// Takes back what an entry of History has moved. Answers whether every file lies where it was.
+// Takes back what an entry of History has moved. Answers whether every file lies where it was. Fails when the
+// program doesn't live to tell.
 export async function rollBack(sessionId: string, taskId = crypto.randomUUID() as string): Promise<boolean> {
   try {
     const { filesSkipped, filesFailed, cancelled } = await runUndo("sort_rollback", [sessionId], {
@@ -163,6 +167,7 @@ export async function rollBack(sessionId: string, taskId = crypto.randomUUID() a
     });
     return filesSkipped + filesFailed === 0 && !cancelled;
   } catch (failure) {
+    if (isAnswerLost(failure)) throw failure;
     console.error("[sort] nothing was put back:", failure);
     return false;
   }

@@ -6,7 +6,7 @@ import { kDefaultPrompt } from "../../../../ui/pages/sort/logic/quickPrompts";
 import { ai, chooseAiMode, takeChosenAiMode } from "../../../../ui/state/ai.svelte";
 import { setSignedIn } from "../../../../ui/account/account.svelte";
 import { goBack, navigate, route } from "../../../../ui/state/router.svelte";
-import { refuse, startCore } from "../../core";
+import { loseAnswer, refuse, startCore } from "../../core";
 import { click } from "../../click";
 
 Element.prototype.scrollIntoView = () => {};
@@ -377,6 +377,7 @@ test.each([
     { cancelled: true, restoreIncomplete: true },
     /^Some files could not be put/,
   ],
+  ["that nobody knows what has moved", loseAnswer, /^Quorva was closed while this was being applied/],
   ["that it was done already", { movedFiles: 3, failedFiles: 0 }, /^3 files moved/],
   [
     "what was not moved",
@@ -389,7 +390,8 @@ test.each([
   startCore({
     ...core,
     apply_sort: () => new Promise((resolve) => (answer = resolve)),
-    cancel_sort_task: () => answer(result),
+    cancel_sort_task: () =>
+      answer(new Promise((resolve) => resolve(typeof result === "function" ? result() : result))),
   });
   const { unmount } = render(SortPage);
   await press("Preview changes");

@@ -143,9 +143,9 @@ async function moveCopies(
   const { sessionId, moved: count, failed } = result;
   const applied = { sessionId: sessionId ?? "", filesMoved: count, filesRenamed: 0, failed };
   if (result.cancelled || turn.signal.aborted) {
-    if (!sessionId || (await rollBack(sessionId)))
-      return { status: "ready", text: t("chatHome.sort.applied.stopped") };
-    return notPutBack();
+    const isPutBack = !sessionId || (await rollBack(sessionId).catch(() => undefined));
+    if (isPutBack === undefined) return cutOff();
+    return isPutBack ? { status: "ready", text: t("chatHome.sort.applied.stopped") } : notPutBack();
   }
   if (count === 0) {
     const [first] = result.errors;

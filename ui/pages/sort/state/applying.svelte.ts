@@ -1,6 +1,6 @@
 // From "Apply Changes" to the result: the only step that changes files. A backup that is not possible is asked
 // about before; whatever goes wrong after that is put back first, and told then.
-import { codeOf, errorText } from "../../../bridge/failure";
+import { codeOf, errorText, isAnswerLost } from "../../../bridge/failure";
 import { toast } from "../../../components/toast.svelte";
 import type {
   BackupPreflight,
@@ -24,6 +24,7 @@ import { rowKey } from "../../../plan/planTree";
 import { navigate } from "../../../state/router.svelte";
 import { t } from "../../../text/language.svelte";
 import { say, sayFailure } from "../../../text/say";
+import type { TextKey } from "../../../text/tables";
 import type { SortParts } from "./parts.svelte";
 import type { Planning } from "./planning.svelte";
 
@@ -50,6 +51,7 @@ export class Applying {
   question = $state.raw<BackupQuestion | UnreadQuestion>();
   // Some files could not be put back: nothing more is applied before the folder has been looked at again.
   isRestoreIncomplete = $state(false);
+  restoreTrouble: TextKey = "uiux.sortEngine.restoreIncomplete";
   result = $state.raw<Result>();
 
   readonly #sort: SortParts;
@@ -175,10 +177,12 @@ export class Applying {
       analytics.trackSort("apply_stopped", { ...kSource, ...facts });
     }
     if (!outcome.isPutBack) {
+      const isCutOff = outcome.kind === "failed" && isAnswerLost(outcome.failure);
+      this.restoreTrouble = isCutOff ? "aiStep.preview.cutOff" : "uiux.sortEngine.restoreIncomplete";
       this.isRestoreIncomplete = true;
       if (this.#sort.hasLeft) {
         const openActivity = { label: t("uiux.sort.openActivity"), run: () => navigate("/history") };
-        toast.withAction(t("uiux.sortEngine.restoreIncomplete"), openActivity, "error", 0);
+        toast.withAction(t(this.restoreTrouble), openActivity, "error", 0);
       }
     } else if (outcome.kind === "stopped") {
       toast.info(t("sort.toast.sortStopped"));
