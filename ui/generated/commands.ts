@@ -1385,6 +1385,7 @@ export type HistoryEntry = {
   opsRestored: number;
   reappliedAfterUndo: boolean;
   duplicatesSetAside: number;
+  foldersMoved?: number;
   wasCutOff: boolean;
 };
 
@@ -1728,6 +1729,7 @@ export type RestorePreview = {
   duplicatesSessions: number;
   sortSessions: number;
   files: number;
+  folders?: number;
   filesReady: number;
   filesNeedingSearch: number;
   filesWhoseSpotIsTaken: number;
@@ -1741,6 +1743,7 @@ export type RestoreResult = {
   sessionsConsidered?: number;
   sessionsRestored: number;
   filesRestored: number;
+  foldersRestored?: number;
   filesSkipped: number;
   filesAlreadyDeleted: number;
   filesFailed: number;
@@ -2351,6 +2354,7 @@ export type UndoResult = {
   undoSessionId: string;
   cancelled: boolean;
   filesRestored: number;
+  foldersRestored?: number;
   filesSkipped: number;
   filesAlreadyDeleted: number;
   filesFailed: number;

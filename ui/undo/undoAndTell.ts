@@ -1,5 +1,6 @@
 // An undo without questions, with a notice about how it ended.
 import { call } from "../bridge/bridge";
+import { isAnswerLost } from "../bridge/failure";
 import type { ConflictResolution, UndoResult } from "../generated/commands";
 import { sayFailure } from "../text/say";
 import { toast } from "../components/toast.svelte";
@@ -36,6 +37,7 @@ export async function undoAndTell(
     tellUndone(
       {
         ...undone,
+        foldersRestored: results.reduce((sum, { foldersRestored }) => sum + (foldersRestored ?? 0), 0),
         filesRestored: Math.min(filesRestored, filesMoved()),
         filesAlreadyDeleted: results.reduce(
           (sum, { filesAlreadyDeleted }) => sum + (filesAlreadyDeleted ?? 0),
@@ -46,18 +48,34 @@ export async function undoAndTell(
     );
     return !undone.cancelled && undone.filesFailed === 0;
   } catch (failure) {
-    toast.error(t("spaces.autoRunUndoFailed", { error: sayFailure(failure) }));
+    toast.error(sayUndoFailure(failure, "spaces.autoRunUndoFailed"));
     return false;
   }
 }
 
+// What an undo has done of which nobody heard the end is unknown.
+export function sayUndoFailure(
+  failure: unknown,
+  key: "spaces.autoRunUndoFailed" | "history.undoFailed" | "history.restoreAllFailed",
+) {
+  if (isAnswerLost(failure)) return t("chatHome.engine.restart.undoInterrupted");
+  return t(key, { error: sayFailure(failure) });
+}
+
 type Ended = Pick<
   UndoResult,
-  "cancelled" | "filesRestored" | "filesSkipped" | "filesAlreadyDeleted" | "filesFailed"
+  "cancelled" | "filesRestored" | "foldersRestored" | "filesSkipped" | "filesAlreadyDeleted" | "filesFailed"
 >;
 
 export function tellUndone(
-  { cancelled, filesRestored: count, filesSkipped, filesAlreadyDeleted, filesFailed }: Ended,
+  {
+    cancelled,
+    filesRestored: count,
+    foldersRestored = 0,
+    filesSkipped,
+    filesAlreadyDeleted,
+    filesFailed,
+  }: Ended,
   isToldThere = () => false,
 ) {
   const stays = filesSkipped - filesAlreadyDeleted; // Nobody misses copies that the person has deleted.
@@ -69,6 +87,8 @@ export function tellUndone(
   } else if (stays > 0) {
     toast.withAction(t("undoRun.someStay", { count: stays }), openActivity, "warning");
   } else if (!isToldThere()) {
-    toast.success(t("spaces.autoRunUndone", { count }));
+    // The person may have taken all of it home before.
+    const areFiles = count > 0 && foldersRestored === 0;
+    toast.success(areFiles ? t("spaces.autoRunUndone", { count }) : t("chatHome.ui.action.items.undone"));
   }
 }

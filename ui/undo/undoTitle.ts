@@ -8,8 +8,16 @@ export function isUndo({ sessionType }: { sessionType: string }): boolean {
   return sessionType === "undo" || sessionType === "revert";
 }
 
-export function undoTitle(sessionId: string, folder: string): string {
-  return sessionId.startsWith(kRestoresEverything)
+interface Run {
+  id: string;
+  sessionType: string;
+  folderPath: string;
+}
+
+export function undoTitle({ id, sessionType, folderPath }: Run): string {
+  // One file, which may also have gone back to where a sort had put it.
+  if (sessionType === "revert") return t("chatHome.ui.file.movedBack");
+  return id.startsWith(kRestoresEverything)
     ? t("history.restoreAllRowTitle")
-    : t("history.undidSortOf", { folder: nameOf(folder) });
+    : t("history.undidSortOf", { folder: nameOf(folderPath) });
 }

@@ -13,11 +13,6 @@ namespace {
 
 enum class Moved { kAnything, kWholeFolder };
 
-// What puts a folder back has rows of the same kind as for a file, but they tell no size.
-constexpr std::string_view kIsWholeFolder =
-    "(operation_type = 'folder_move' "
-    "OR (file_size IS NULL AND operation_type IN ('undo_move', 'revert_move')))";
-
 HistoryStep read_step(const Row& row) {
   HistoryStep step;
   step.operation = read_operation(row);

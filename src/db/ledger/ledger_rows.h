@@ -16,6 +16,11 @@ inline constexpr int kOperationColumnCount = 12;
 
 FileOperation read_operation(const Row& row);
 
+// What puts a folder back has rows of the same kind as for a file, but they tell no size.
+inline constexpr std::string_view kIsWholeFolder =
+    "(+operation_type = 'folder_move' "
+    "OR (file_size IS NULL AND +operation_type IN ('undo_move', 'revert_move')))";
+
 // The form in which the ledger keeps a path. A separator at its end goes, or a folder that was moved as
 // "/a/b/" would not be found above "/a/b/c".
 std::string ledger_path(std::string_view path);

@@ -6,6 +6,7 @@
 
 #include "base/clock.h"
 #include "base/paths.h"
+#include "db/ledger/ledger_rows.h"
 #include "db/ledger/ledger_words.h"
 
 namespace quorva {
@@ -37,7 +38,8 @@ HistoryEntry read_history_entry(const Row& row) {
           .ops_restored = row.integer(14),
           .reapplied_after_undo = row.flag(15),
           .duplicates_set_aside = row.integer(16),
-          .was_cut_off = row.flag(17)};
+          .folders_moved = row.integer(17),
+          .was_cut_off = row.flag(18)};
 }
 
 template <class... Values>
@@ -74,6 +76,7 @@ const json::Record HistoryEntry::record{
     json::field("opsRestored", &HistoryEntry::ops_restored),
     json::field("reappliedAfterUndo", &HistoryEntry::reapplied_after_undo),
     json::field("duplicatesSetAside", &HistoryEntry::duplicates_set_aside),
+    json::field("foldersMoved", &HistoryEntry::folders_moved).omit_empty(),
     json::field("wasCutOff", &HistoryEntry::was_cut_off),
 };
 
@@ -103,12 +106,13 @@ std::vector<HistoryEntry> list_sort_history(const Connection& db, const HistoryP
                   WHERE parent_session_id = s.id AND session_type = 'undo' AND status = 'undone'),
           (SELECT COUNT(*) FROM file_operations
            WHERE session_id = s.id AND +operation_type = 'duplicate_move'),
+          (SELECT COUNT(*) FROM file_operations WHERE session_id = s.id AND {}),
           duration_ms IS NULL AND session_type NOT IN ('undo', 'revert')
         FROM sort_sessions s
         WHERE {}
           AND (?1 IS NULL OR folder_path LIKE '%' || ?1 || '%' OR prompt LIKE '%' || ?1 || '%')
         ORDER BY created_at {} LIMIT ?2 OFFSET ?3)sql",
-      kSessionColumns, kIsInHistory, page.oldest_first ? "ASC" : "DESC");
+      kSessionColumns, kIsWholeFolder, kIsInHistory, page.oldest_first ? "ASC" : "DESC");
   return db.all(sql, read_history_entry, page.search, page.limit, page.offset);
 }
 

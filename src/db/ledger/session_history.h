@@ -36,7 +36,8 @@ struct HistoryEntry {
   int64_t ops_restored = 0;
   bool reapplied_after_undo = false;  // An undo of this run was itself undone.
   int64_t duplicates_set_aside = 0;
-  bool was_cut_off = false;  // With the program, and nobody went on with it. Undos and reverts are none.
+  int64_t folders_moved = 0;  // Whole ones. They count among the files.
+  bool was_cut_off = false;   // With the program, and nobody went on with it. Undos and reverts are none.
   static const json::Record record;
 };
 

@@ -29,6 +29,7 @@ const json::Record RestoreResult::record{
     json::field("sessionsConsidered", &RestoreResult::sessions_considered).omit_empty(),
     json::field("sessionsRestored", &RestoreResult::sessions_restored),
     json::field("filesRestored", &RestoreResult::files_restored),
+    json::field("foldersRestored", &RestoreResult::folders_restored).omit_empty(),
     json::field("filesSkipped", &RestoreResult::files_skipped),
     json::field("filesAlreadyDeleted", &RestoreResult::files_already_deleted),
     json::field("filesFailed", &RestoreResult::files_failed),
@@ -44,6 +45,7 @@ const json::Record RestorePreview::record{
     json::field("duplicatesSessions", &RestorePreview::duplicates_sessions),
     json::field("sortSessions", &RestorePreview::sort_sessions),
     json::field("files", &RestorePreview::files),
+    json::field("folders", &RestorePreview::folders).omit_empty(),
     json::field("filesReady", &RestorePreview::files_ready),
     json::field("filesNeedingSearch", &RestorePreview::files_needing_search),
     json::field("filesWhoseSpotIsTaken", &RestorePreview::files_whose_spot_is_taken),
@@ -226,7 +228,9 @@ class Sweep {
 void count(RestoreResult& result, const UndoContext& context) {
   for (const auto& [item, way] : context.ways) {
     using End = WayBack::End;
-    result.files_restored += way.end == End::kBack;
+    result.files_restored += way.was_put_back();
+    result.folders_restored +=
+        way.was_put_back() && context.lines->at(context.lines->last_step(item)).is_folder;
     result.files_skipped += way.end == End::kStays || way.end == End::kDeleted;
     result.files_already_deleted += way.end == End::kDeleted;
     result.files_failed += way.end == End::kFailed;
@@ -252,14 +256,17 @@ void add_file(RestorePreview& preview, const FileLines& lines, const FileOperati
   // What lies there may be on its way home itself.
   const auto other = lines.item_at(home);
   const bool is_taken = file_facts(home) && !(other && lines.has_standing_steps(*other));
+  const bool is_folder = lines.at(step).is_folder;
   if (now && op_path_exists(operation, *now)) {
     ++(is_taken ? preview.files_whose_spot_is_taken : preview.files_ready);
+    preview.folders += is_folder && !is_taken;
   } else if (is_deleted_from_duplicates(operation, session.folder_path)) {
     ++preview.files_already_deleted;
   } else if (!lines.was_removed(item)) {
     // A person may have taken it home.
     const bool is_another = is_taken && !is_recorded(lines.at(lines.last_step(item)), home);
     ++(is_another ? preview.files_whose_spot_is_taken : preview.files_needing_search);
+    preview.folders += is_folder && !is_another;
   }
 }
 

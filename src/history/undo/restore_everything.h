@@ -22,7 +22,8 @@ struct RestoreResult {
       undo_session_id;  // These two and the duration are absent when there was nothing.
   std::optional<uint64_t> sessions_considered;
   uint64_t sessions_restored = 0;
-  uint64_t files_restored = 0;
+  uint64_t files_restored = 0;  // With whole folders.
+  uint64_t folders_restored = 0;
   uint64_t files_skipped = 0;
   uint64_t files_already_deleted = 0;
   uint64_t files_failed = 0;
@@ -39,7 +40,8 @@ struct RestorePreview {
   uint64_t automation_sessions = 0;
   uint64_t duplicates_sessions = 0;
   uint64_t sort_sessions = 0;  // All but automations.
-  uint64_t files = 0;
+  uint64_t files = 0;          // With whole folders.
+  uint64_t folders = 0;        // Of those that are ready or need a search.
   uint64_t files_ready = 0;
   uint64_t files_needing_search = 0;
   uint64_t files_whose_spot_is_taken = 0;

@@ -61,6 +61,9 @@ struct WayBack {
   std::filesystem::path home;     // Where it goes.
   std::optional<uint64_t> taken;  // The size of what lies there, if it isn't free.
   Sentence reason;                // Of a failure.
+  bool has_moved = false;
+
+  bool was_put_back() const { return end == End::kBack && has_moved; }  // Not there already.
 };
 
 struct UndoContext {

@@ -63,6 +63,7 @@ const json::Record UndoResult::record{
     json::field("undoSessionId", &UndoResult::undo_session_id),
     json::field("cancelled", &UndoResult::cancelled),
     json::field("filesRestored", &UndoResult::files_restored),
+    json::field("foldersRestored", &UndoResult::folders_restored).omit_empty(),
     json::field("filesSkipped", &UndoResult::files_skipped),
     json::field("filesAlreadyDeleted", &UndoResult::files_already_deleted),
     json::field("filesFailed", &UndoResult::files_failed),

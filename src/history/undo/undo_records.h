@@ -95,11 +95,12 @@ inline constexpr Event<UndoRunChange> kUndoRunChanged{"undo-run-changed"};
 struct UndoResult {
   std::string undo_session_id;
   bool cancelled = false;
-  uint32_t files_restored = 0;
+  uint32_t files_restored = 0;  // With whole folders.
+  uint32_t folders_restored = 0;
   uint32_t files_skipped = 0;
   uint32_t files_already_deleted = 0;  // From _Duplicates. They count as skipped, too.
   uint32_t files_failed = 0;
-  uint32_t files_traced = 0;  // Found somewhere else than where the run had put them.
+  uint32_t files_traced = 0;  // Back from where later runs had put them.
   uint32_t directories_removed = 0;
   std::vector<Sentence> errors;
   uint64_t duration_ms = 0;

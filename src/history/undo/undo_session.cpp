@@ -238,8 +238,13 @@ class SessionUndo {
     if (gave_up) return void(result_.cancelled = true);
     if (met_.insert(item).second) {
       ways_.push_back(item);
-      WayBack& way = context_.ways[item] = {
-          .operation_id = operation.id, .found = found, .home = {}, .taken = {}, .reason = {}};
+      const bool has_moved = context_.ways[item].has_moved;  // For an earlier run.
+      WayBack& way = context_.ways[item] = {.operation_id = operation.id,
+                                            .found = found,
+                                            .home = {},
+                                            .taken = {},
+                                            .reason = {},
+                                            .has_moved = has_moved};
       way.found.path = context_.disk.real(found.path).value_or(found.path);
     }
     way(step).home = lines_.home(step);
@@ -557,6 +562,8 @@ class SessionUndo {
 
   void note_move(int step, const fs::path& from, const fs::path& to) {
     left_by_.push_back(lines_.add_undo(step, ledger_ ? ledger_->session_id() : "", from, to));
+    const auto way = context_.ways.find(lines_.at(step).item);
+    if (way != context_.ways.end()) way->second.has_moved = true;
     free_places_.forget();
     if (!ledger_) return;
     context_.contents.has_moved(from, to);
@@ -663,13 +670,12 @@ class SessionUndo {
     for (const FileLines::Item item : ways_) {
       const WayBack& way = context_.ways.at(item);
       if (way.end == End::kFailed) result_.errors.push_back(way.reason);
-      result_.files_restored += way.end == End::kBack;
+      result_.files_restored += way.was_put_back();
+      result_.folders_restored += way.was_put_back() && lines_.at(lines_.last_step(item)).is_folder;
       result_.files_skipped += way.end == End::kStays || way.end == End::kDeleted;
       result_.files_already_deleted += way.end == End::kDeleted;
       result_.files_failed += way.end == End::kFailed;
-      using Kind = TraceOutcome::Kind;
-      const bool was_traced = way.found.kind == Kind::kMovedOn || way.found.kind == Kind::kFound;
-      result_.files_traced += way.end == End::kBack && was_traced;
+      result_.files_traced += way.was_put_back() && way.found.kind == TraceOutcome::Kind::kMovedOn;
     }
   }
 

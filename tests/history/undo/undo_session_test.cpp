@@ -235,8 +235,8 @@ TEST_F(UndoSessionTest, FindsWhatThePersonMoved) {
 
   const UndoResult result = undo(session);
   EXPECT_THAT(tree(), ElementsAre("edited: edited since", "home: home", "in: in", "x/deep/"));
-  EXPECT_EQ(result.files_restored, 3);
-  EXPECT_EQ(result.files_traced, 1);
+  EXPECT_EQ(result.files_restored, 2);  // One was home.
+  EXPECT_EQ(result.files_traced, 0);
   EXPECT_THAT(texts(result.errors), ElementsAre(HasSubstr("outside the sorted folder")));
   EXPECT_EQ(sandbox_.read("elsewhere/out"), "out");
 }

@@ -1,7 +1,7 @@
 // Puts the files of some entries of Activity back, and finds out exactly what came back and what did not.
 import { analytics } from "../../analytics/analytics";
 import { call } from "../../bridge/bridge";
-import { codeOf } from "../../bridge/failure";
+import { codeOf, isAnswerLost } from "../../bridge/failure";
 import { runTask } from "../../bridge/runTask";
 import type {
   HistoryEntry,
@@ -78,7 +78,10 @@ export async function undoSessions(turn: TurnContext, ids: readonly string[]): P
   );
   const stop = async () => void (await call("cancel_sort_task", { taskId, reason: "stop" }));
   const totals = await finish(turn, { id: taskId, result, stop }).catch(
-    (failure) => void (run.error = sayFailure(failure)),
+    (failure) =>
+      void (run.error = isAnswerLost(failure)
+        ? t("chatHome.engine.restart.undoInterrupted")
+        : sayFailure(failure)),
   );
   for (const folder of folders) invalidate(folder);
   count(run, ready, totals, await listed(ids));
@@ -152,8 +155,9 @@ function count(
   for (const { sessionId, operations } of ready) {
     const [before, now] = [run.sessions, after].map((list) => list.find(({ id }) => id === sessionId));
     const restored = Math.max(0, (now?.opsRestored ?? 0) - (before?.opsRestored ?? 0));
-    const wanted = operations.filter(({ missingReason }) => missingReason !== "deleted_from_duplicates");
-    deleted += operations.length - wanted.length;
+    const away = operations.filter((file) => placeOf(file) !== file.undoDestination);
+    const wanted = away.filter(({ missingReason }) => missingReason !== "deleted_from_duplicates");
+    deleted += away.length - wanted.length;
     run.total += wanted.length;
     run.restored += restored;
     run.names += wanted.filter((file) => nameOf(placeOf(file)) !== nameOf(file.undoDestination)).length;

@@ -1,7 +1,9 @@
 // What a run of the program says about itself in the list of Activity.
 import type { HistoryEntry } from "../../generated/commands";
+import { nameOf } from "../../lib/paths";
 import { shownPrompt } from "../../plan/shownPrompt";
 import { number, t } from "../../text/language.svelte";
+import { countThings } from "../../undo/countThings";
 import { isUndo, undoTitle } from "../../undo/undoTitle";
 
 export interface EntryTexts {
@@ -14,10 +16,10 @@ export interface EntryTexts {
 
 export function describeEntry(entry: HistoryEntry): EntryTexts {
   const { status, sessionType, fileCount, duplicatesSetAside } = entry;
-  const facts = [t("history.fileCount", { count: fileCount })];
+  const facts = countThings(fileCount, entry.foldersMoved);
   if (isUndo(entry)) {
-    const title = undoTitle(entry.id, entry.folderPath);
-    return { title, badge: badgeOf(sessionType), subtitle: t("history.restoredFiles"), facts, undo: "" };
+    const subtitle = sessionType === "revert" ? nameOf(entry.folderPath) : t("history.restoredFiles");
+    return { title: undoTitle(entry), badge: badgeOf(sessionType), subtitle, facts, undo: "" };
   }
 
   const isOfDuplicates = sessionType === "duplicates";

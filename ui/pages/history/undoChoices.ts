@@ -23,8 +23,16 @@ export function toResolutions(choices: Choices): ConflictResolution[] {
   return Object.entries(choices).map(([operationId, action]) => ({ operationId, action }));
 }
 
-export function countRestorable({ operations }: PreflightResult, choices: Choices): number {
-  return operations.filter(({ operationId, status }) => {
+// Without those that the person has taken home.
+export function awayOf({ operations }: PreflightResult): PreflightEntry[] {
+  return operations.filter(
+    ({ actualLocation, recordedTarget, undoDestination }) =>
+      (actualLocation ?? recordedTarget) !== undoDestination,
+  );
+}
+
+export function countRestorable(check: PreflightResult, choices: Choices): number {
+  return awayOf(check).filter(({ operationId, status }) => {
     return status !== "missing" && choices[operationId] !== "skip";
   }).length;
 }

@@ -8,7 +8,7 @@ import { runTask } from "../../bridge/runTask";
 import { runUndo } from "../../state/undo.svelte";
 import { t } from "../../text/language.svelte";
 import { sayFailure } from "../../text/say";
-import { tellUndone } from "../../undo/undoAndTell";
+import { sayUndoFailure, tellUndone } from "../../undo/undoAndTell";
 import { defaultChoices, toResolutions, type Choices } from "./undoChoices";
 
 export type UndoStep =
@@ -92,7 +92,7 @@ export class Undoing {
       this.page.refresh();
     } catch (failure) {
       this.step = null;
-      this.page.fail(t("history.undoFailed", { error: sayFailure(failure) }));
+      this.page.fail(sayUndoFailure(failure, "history.undoFailed"));
     }
   }
 

@@ -177,6 +177,8 @@ export default {
   "restoreAllSummaryOfOne.one": "This puts {files} file back where it was, undoing one change Quorva made.",
   "restoreAllSummaryOfOne.other":
     "This puts {files} files back where they were, undoing one change Quorva made.",
+  "restoreAllSummaryThings.one": "This puts {things} back, undoing one change Quorva made.",
+  "restoreAllSummaryThings.other": "This puts {things} back, undoing {count} changes Quorva made.",
   "restoreAllOnlyLost.one":
     "{count} file isn't where Quorva had put it. This looks for it, and puts it back if it is found.",
   "restoreAllOnlyLost.other":
@@ -208,6 +210,7 @@ export default {
     "Leave Quorva open until this finishes. You can stop at any point and what is already back stays back.",
   "restoreAllDone.one": "{count} file is back where it was.",
   "restoreAllDone.other": "{count} files are back where they were.",
+  restoreAllDoneThings: "Back where they were: {things}.",
   restoreAllNone: "No file could be put back.",
   restoreAllStopped: "It was stopped before all files were back. You can run it again to carry on.",
   restoreAllFailed: "Could not put everything back: {error}",

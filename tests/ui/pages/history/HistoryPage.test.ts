@@ -160,13 +160,14 @@ test("an undo asks about the files that need it, and does what was chosen", asyn
     preflight_undo: () => ({
       canProceed: true,
       isTopOfStack: false,
-      totalOperations: 5,
+      totalOperations: 6,
       operations: [
         operation("plain", "ok"),
         operation("taken", "conflict"),
         operation("replaced", "conflict"),
         operation("later", "moved_by_later_sort"),
         operation("gone", "missing"),
+        { ...operation("home", "ok"), actualLocation: "/home/ann/home.txt" },
       ],
       blockers: [],
       warnings: [],
@@ -283,7 +284,15 @@ test("an undo that can put nothing back offers no button for it", async () => {
       canProceed: true,
       isTopOfStack: true,
       totalOperations: 1,
-      operations: [{ operationId: "a", status: "missing", fileName: "a.txt" }],
+      operations: [
+        {
+          operationId: "a",
+          status: "missing",
+          fileName: "a.txt",
+          recordedTarget: "/a",
+          undoDestination: "/b",
+        },
+      ],
       blockers: [],
       warnings: [],
     }),

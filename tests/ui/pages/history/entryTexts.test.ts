@@ -68,6 +68,13 @@ test.for<[string, Partial<HistoryEntry>, Partial<ReturnType<typeof describeEntry
     { title: "Undid sort of Downloads", badge: "undo", facts: ["9 files"], undo: "" },
   ],
   [
+    "a file that went back alone, perhaps to where a sort had put it",
+    { sessionType: "revert", folderPath: "/home/ann/Letters/bill.pdf", fileCount: 1 },
+    { title: "Moved back", badge: "revert", subtitle: "bill.pdf", facts: ["1 file"], undo: "" },
+  ],
+  ["a folder that was moved", { fileCount: 1, foldersMoved: 1 }, { facts: ["1 folder"] }],
+  ["a folder and files", { foldersMoved: 1 }, { facts: ["8 files", "1 folder"] }],
+  [
     "an undo of everything",
     { sessionType: "undo", id: "restore-all-1" },
     { title: "Put everything back", undo: "" },

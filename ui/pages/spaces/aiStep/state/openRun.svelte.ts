@@ -75,7 +75,10 @@ export class OpenRun {
       } else {
         this.undoState = "done";
         analytics.track("ai_step_undone", { source, sessions: sessions.length, restored: count });
-        if (!this.onPage.isInSight) toast.success(t("aiStep.result.undoneToast", { count }));
+        if (!this.onPage.isInSight)
+          toast.success(
+            count > 0 ? t("aiStep.result.undoneToast", { count }) : t("aiStep.result.undoneNote"),
+          );
       }
     } catch (failure) {
       this.#tell("error", t("aiStep.result.undoFailed", { error: sayFailure(failure) }));
