@@ -79,6 +79,22 @@ PreflightEntry entry_of(const FileOperation& operation, const WayBack& way,
   return entry;
 }
 
+// Whether another run has put something there, or into the folder that lies there.
+bool is_taken_by_other_run(const FileLines& lines, const FileOperation& operation, const std::string& place) {
+  const FileLines::Item item = lines.at(lines.find(operation.id).value()).item;
+  const auto other = lines.item_at(place);
+  if (other && other != item && lines.has_standing_steps(*other)) return true;
+  const auto folder = is_folder_move(operation) ? lines.folder_known_at(place) : std::nullopt;
+  if (!folder) return false;
+  for (int each = 0; each < lines.count(); ++each) {
+    const FileLines::Step& step = lines.at(each);
+    const bool may_lie_there =
+        step.by == FileLines::By::kRun && !step.undone && step.session != operation.session_id;
+    if (may_lie_there && std::ranges::count(lines.folders_above(step.to_folder), *folder) > 0) return true;
+  }
+  return false;
+}
+
 void tell(PreflightResult& result, const std::vector<FileOperation>& operations, const UndoContext& context,
           const std::optional<std::string>& folder) {
   for (const FileOperation& operation : operations) {
@@ -97,9 +113,8 @@ void tell(PreflightResult& result, const std::vector<FileOperation>& operations,
                way->second.reason.code == kOldFolderNotMade.code) {
       result.warnings.push_back(way->second.reason);
     }
-    const auto other = way->second.taken ? context.lines->item_at(way->second.home) : std::nullopt;
     const bool is_told = std::ranges::count(result.warnings, kTakenByOtherSort.code, &Sentence::code) > 0;
-    if (other && other != way->first && !is_told && context.lines->has_standing_steps(*other)) {
+    if (way->second.taken && !is_told && is_taken_by_other_run(*context.lines, operation, way->second.home)) {
       result.warnings.push_back({kTakenByOtherSort, {{"place", way->second.home.native()}}});
     }
     const fs::path& place = way->second.found.path;

@@ -51,12 +51,16 @@ TEST_F(UndoPreflightTest, AFileThatOneEntryMovedTwiceIsOneFileAndNoLaterSort) {
 }
 
 TEST_F(UndoPreflightTest, TellsTheWayOutWhenAnotherSortHasTakenThePlace) {
-  for (const char* file : {"docs/a", "papers/b"}) put(file, file);
-  const std::string session = sort({{"docs", "old"}});
-  sort({{"papers", "docs"}});
-  EXPECT_THAT(texts(check(session).warnings),
-              testing::Contains("Another sort has put something at " + (folder / "docs").native() +
-                                ". “Put everything back” takes both home."));
+  for (const Moves& moves : {Moves{{"docs", "old"}, {"papers", "docs"}},
+                             Moves{{"docs", "papers/docs"}, {"papers", "docs/papers"}}}) {
+    fs::remove_all(folder);
+    for (const char* file : {"docs/a", "papers/b"}) put(file, file);
+    const std::string session = sort({moves[0]});
+    sort({moves[1]});
+    EXPECT_THAT(texts(check(session).warnings),
+                testing::Contains("Another sort has put something at " + (folder / "docs").native() +
+                                  ". “Put everything back” takes both home."));
+  }
 }
 
 TEST_F(UndoPreflightTest, TellsWhereEachFileIsAndChangesNothing) {
