@@ -80,7 +80,7 @@ export default {
   selectFilePrompt: "Select a file to see its entities, related files, and sort history.",
   tabEntities: "Entities",
   entitySearchPlaceholder: "Search entities...",
-  noIndexedData: "No indexed data yet. Click Re-index to scan this folder.",
+  noIndexedData: "No entities found yet. Click Re-index to read this folder again.",
   entitiesNeedModel: "Without a model, Quorva finds no people, places or topics in files.",
 
   "autoTag.title": "Auto-tag",
