@@ -33,13 +33,15 @@ struct Words {
   bool has_spaces = true;
 };
 constexpr Words kWords[] = {
-    {"please|can|could|you|sort|organi[sz]e|group|arrange|clean|tidy|up|desktop|everything|all|of|it|them|my|"
+    {"files in|into "
+     "folders|please|can|could|you|help|me|sort|organi[sz]e|group|arrange|clean|tidy|up|desktop|everything|"
+     "all|of|it|them|my|"
      "the|these|this|their|"
      "its|files?|and|also|with|includ(?:e|es|ing)|(?:sub[- ]?)?(?:folders?|director(?:y|ies))",
      "put|order|sorted|into|in|to|by|according|based|on|each|per|an?|one|for|created|creation"
      "|modified|modification|taken|instead|rather|now|again",
      "types?|kinds?|formats?|extensions?", "dates?|time", "years?", "months?"},
-    {"bitte|sortier(?:e|en)?|ordnen?|ordnung(?: "
+    {"dateien (?:in|im|aus|auf)|in ordner|bitte|kannst|können|du|sie|mir|sortier(?:e|en)?|ordnen?|ordnung(?: "
      "in)?|bring(?:e|en)?|gruppier(?:e|en)?|(?:auf)?räume?n?|auf|schreibtisch|alles?|meinen?|die|diesen?|den|"
      "das|dateien|und|auch"
      "|mit|samt|inklusive|einschließlich|(?:unter)?(?:ordnern?|verzeichnisse?n?)",
@@ -47,22 +49,26 @@ constexpr Words kWords[] = {
      "einmal|neu",
      "(?:datei)?(?:typ|typen|art|arten|formate?|endung|endungen)", "datum|zeit", "jahr|jahre|jahren",
      "monat|monate|monaten"},
-    {"por "
-     "favor|escritorio|orden(?:a|ar)|organi(?:za|zar)|clasific(?:a|ar)|agrup(?:a|ar)|tod[oa]s?|mis?|los|las|"
+    {"archivos (?:en|de)|en carpetas|por "
+     "favor|puedes?|me|escritorio|orden(?:a|ar)|organi(?:za|zar)|clasific(?:a|ar)|agrup(?:a|ar)|tod[oa]s?|"
+     "mis?|los|las|"
      "el|la"
      "|est[oae]s?|archivos?|ficheros?|(?:sub)?carpetas?|incluy(?:e|endo)|con|y",
      "por|en|según|su|de|mejor|ahora|lugar|otra|vez", "tipos?|formatos?|extensi(?:ón|ones)", "fechas?",
      "años?", "mes|meses"},
-    {"s['’]il (?:te|vous) "
+    {"fichiers (?:dans|de|du)|dans des dossiers|peux-tu|pouvez-vous|me|s['’]il (?:te|vous) "
      "pla[iî]t|svp|stp|bureau|tri(?:e|er|ez)|class(?:e|er|ez)|organis(?:e|er|ez)|rang(?:e|er|ez)"
      "|regroup(?:e|er|ez)|moi|ça|tout|tous|toutes?|mon|ma|mes"
      "|les?|la|ces?|fichiers?|(?:sous-)?dossiers?|y compris|avec|et",
      "dans|en|par|selon|leurs?|de|des|un|chaque|pour|création|modification|plutôt|maintenant|à|place",
      "types?|formats?|extensions?", "dates?", "années?|ans?", "mois"},
-    {"桌面|请|請|把|将|將|整理|排序|分类|分類|归类|歸類|所有|全部|我的|这些|這些|的|并|並|和|与|與|包括|包含"
+    {"桌面|请|請|麻烦|麻煩|谢谢|謝謝|帮忙|幫忙|帮|幫|可不可以|能不能|可以|能|你|您|把|将|將|整理|收拾|清理|"
+     "排序"
+     "|分类|分類|归类|歸類|所有|全部|我的|我|这些|這些|的|里面|裡面|里|裡|并|並|和|与|與|都|好|一下|吗|嗎|"
+     "包括|包含"
      "|子?(?:文件夹|資料夾)|文件|檔案",
-     "按照?|依照?|根据|根據|到|里|中|改为|改成|改為|还是|還是|重新|吧",
-     "类型|類型|种类|種類|格式|扩展名|副檔名", "日期|时间|時間", "年份?", "月份?", false},
+     "按照?|依照?|照|根据|根據|用|分成?|到|中|改为|改成|改為|还是|還是|重新|吧",
+     "类型|類型|种类|種類|类别|類別|格式|扩展名|副檔名", "日期|时间|時間", "年份?", "月份?", false},
     {"바탕|화면|모든|내|이|을|를|정리|분류|정렬|해|줘|주세요|하세요|하기|와|과|포함|하위|폴더|파일",
      "별로|별|으로|로|에|따라|기준|대신|다시", "유형|종류|형식|확장자", "날짜", "연도|년도", "월", false},
 };

@@ -52,5 +52,44 @@ TEST(WishTest, EverydayFrenchIsUnderstood) {
   for (const auto& [wish, grouping] : wishes) EXPECT_EQ(read_wish(wish, "Téléchargements"), grouping) << wish;
 }
 
+// As people type it, with the words around it that politeness asks for.
+TEST(WishTest, EverydayChineseIsUnderstood) {
+  const Grouping by_type{true, Dates::kNone}, by_year{false, Dates::kYears}, by_month{false, Dates::kMonths};
+  const std::pair<const char*, std::optional<Grouping>> prompts[] = {
+      {"幫我整理一下下載", Grouping()},
+      {"請幫我把下載裡的檔案整理好，謝謝", Grouping()},
+      {"可以幫我整理下載裡面的檔案嗎？", Grouping()},
+      {"能不能收拾一下下載資料夾", Grouping()},
+      {"把下載照類型分類", by_type},
+      {"把下載整理一下，照檔案類型分", by_type},
+      {"用年份分類下載", by_year},
+      {"下載的檔案依月份分資料夾", by_month},
+      {"帮我整理一下下载", Grouping()},
+      {"请帮我把下载里的文件按类型分好", by_type},
+      {"把下載的照片放到另一個資料夾", std::nullopt},
+      {"整理下載，但不要依年份", std::nullopt},
+      {"把下載的檔案都放到一個資料夾", std::nullopt},
+      {"整理下載裡的照片", std::nullopt},
+  };
+  for (const auto& [prompt, grouping] : prompts) {
+    const char* folder = std::string_view(prompt).find("下载") == std::string_view::npos ? "下載" : "下载";
+    EXPECT_EQ(read_wish(prompt, folder), grouping) << prompt;
+  }
+}
+
+TEST(WishTest, ARequestMayBePoliteAndSayWhereTheFilesLie) {
+  for (const char* prompt :
+       {"Sort the files in Downloads", "Can you help me organize the files in my Downloads folder?",
+        "Sort my Downloads into folders", "Sortiere die Dateien in Downloads",
+        "Kannst du mir bitte die Downloads aufräumen?", "Ordena los archivos de Downloads",
+        "¿Me puedes organizar Downloads, por favor?", "Range les fichiers du dossier Downloads",
+        "Peux-tu ranger les fichiers dans Downloads, s'il te plaît ?"})
+    EXPECT_EQ(read_wish(prompt, "Downloads"), Grouping()) << prompt;
+  for (const char* prompt :
+       {"Put the files in Downloads into one folder", "Sort the files in Downloads by client",
+        "Sortiere die Dateien in einen Ordner", "Ordena los archivos en una carpeta"})
+    EXPECT_EQ(read_wish(prompt, "Downloads"), std::nullopt) << prompt;
+}
+
 }  // namespace
 }  // namespace quorva::without_model
