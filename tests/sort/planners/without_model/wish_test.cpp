@@ -64,6 +64,8 @@ TEST(WishTest, EverydayChineseIsUnderstood) {
       {"把下載整理一下，照檔案類型分", by_type},
       {"用年份分類下載", by_year},
       {"下載的檔案依月份分資料夾", by_month},
+      {"還是依月份比較好", by_month},
+      {"改依年份", by_year},
       {"帮我整理一下下载", Grouping()},
       {"请帮我把下载里的文件按类型分好", by_type},
       {"把下載的照片放到另一個資料夾", std::nullopt},
