@@ -352,6 +352,24 @@ test.runIf(mayBeApart)(
   },
 );
 
+test.runIf(mayBeApart)("what waits when its drive is pulled is filed when that is back", async () => {
+  const { home, folder, quorva, space, status } = await startWatching({ within: kApart });
+  await quorva.call("pause_space", { spaceId: space.id });
+  fs.mkdirSync(`${home}/drive`);
+  beside(quorva.pid, `mount -t tmpfs drive ${home}/drive && mount --bind ${home}/drive ${folder}`);
+  await quorva.call("resume_space", { spaceId: space.id });
+  const drive = `/proc/${quorva.pid}/root${home}/drive`;
+  write(drive, papers(300));
+  await expect.poll(() => heard(quorva, "watcher-automation-ran").length).toBeGreaterThan(0);
+  beside(quorva.pid, `umount --lazy ${folder}`); // No event tells of it as long as somebody uses the drive.
+  await new Promise((resolve) => setTimeout(resolve, 1_000));
+  expect(fs.readdirSync(drive).length).toBeGreaterThan(1);
+
+  beside(quorva.pid, `mount --bind ${home}/drive ${folder}`);
+  await expect.poll(() => fs.readdirSync(drive)).toEqual(["Filed"]);
+  expect(await status()).toMatchObject({ active_spaces: 1 });
+});
+
 test.runIf(mayBeApart)("a start without the drive leaves alone what lands in its empty folder", async () => {
   const { home, folder, quorva, space } = await startWatching({ within: kApart });
   await quorva.call("pause_space", { spaceId: space.id });

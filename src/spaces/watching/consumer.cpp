@@ -7,6 +7,7 @@
 #include "db/ledger/recent_moves.h"
 #include "documents/text/readable_types.h"
 #include "files/move/running_operations.h"
+#include "files/paths/drives.h"
 #include "spaces/watching/index_changes.h"
 #include "spaces/watching/watchable.h"
 
@@ -45,7 +46,7 @@ void WatchEventConsumer::consume(const Run& run) {
       try {
         handle_watch_event(*taken);
       } catch (const Stopped&) {
-        queue_.put_back(*taken);  // Its Space is paused, or is gone.
+        queue_.put_back(*taken);  // Its Space is paused or gone, or its drive is away.
       } catch (const std::exception&) {
         write_panic_log();  // The other files are not to blame.
       }
@@ -126,6 +127,8 @@ std::optional<ChangedFile> WatchEventConsumer::file_of(const SpaceEvent& taken) 
   const std::string& path = taken.event.path;
   const auto facts = file_facts(path);
   auto space = spaces_.find(taken.space_id);
+  // It is pulled before its watch hears of that, and then all of its files seem to be gone.
+  if (!facts && space && is_drive_away(db_, space->folder_path)) throw Stopped();
   if (!facts || facts->kind != FileKind::kFile || !space || !space->wants_watching()) return std::nullopt;
   // The list changes a moment before the watches do.
   if (!is_within(path, space->folder_path) || lies_in_checkout(path, space->folder_path)) return std::nullopt;
