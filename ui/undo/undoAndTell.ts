@@ -2,7 +2,7 @@
 import { call } from "../bridge/bridge";
 import { isAnswerLost } from "../bridge/failure";
 import type { ConflictResolution, UndoResult } from "../generated/commands";
-import { sayFailure } from "../text/say";
+import { sayAll, sayFailure } from "../text/say";
 import { toast } from "../components/toast.svelte";
 import { runUndo, type UndoOptions } from "../state/undo.svelte";
 import { t } from "../text/language.svelte";
@@ -65,7 +65,13 @@ export function sayUndoFailure(
 type Ended = Pick<
   UndoResult,
   "cancelled" | "filesRestored" | "foldersRestored" | "filesSkipped" | "filesAlreadyDeleted" | "filesFailed"
->;
+> & { results?: readonly UndoResult[] };
+
+// Such as a drive that is not connected.
+function onlyReason(results: readonly UndoResult[] = []): string | undefined {
+  const reasons = new Set(results.flatMap(({ errors, errorPhrases }) => sayAll(errors, errorPhrases)));
+  return reasons.size === 1 ? [...reasons][0] : undefined;
+}
 
 export function tellUndone(
   {
@@ -75,6 +81,7 @@ export function tellUndone(
     filesSkipped,
     filesAlreadyDeleted,
     filesFailed,
+    results,
   }: Ended,
   isToldThere = () => false,
 ) {
@@ -83,7 +90,9 @@ export function tellUndone(
   if (cancelled) {
     toast.info(t("undoRun.stoppedToast", { count }));
   } else if (filesFailed > 0) {
-    toast.withAction(t("uiux.sort.undoPartial"), openActivity, "warning");
+    const error = count === 0 && onlyReason(results);
+    const text = error ? t("spaces.autoRunUndoFailed", { error }) : t("uiux.sort.undoPartial");
+    toast.withAction(text, openActivity, "warning");
   } else if (stays > 0) {
     toast.withAction(t("undoRun.someStay", { count: stays }), openActivity, "warning");
   } else if (!isToldThere()) {

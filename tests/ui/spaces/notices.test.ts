@@ -5,6 +5,7 @@ import { dropApplied, watchAiStep } from "../../../ui/spaces/aiStepNotices";
 import { leaveToActivity, watchFiling } from "../../../ui/spaces/notices";
 import { navigate } from "../../../ui/state/router.svelte";
 import { undo } from "../../../ui/state/undo.svelte";
+import { undoAndTell } from "../../../ui/undo/undoAndTell";
 import { refuse, startCore } from "../core";
 
 const kLong = { timeout: 60_000 };
@@ -49,6 +50,22 @@ test("one Undo takes all that its notice counts, newest first and under one coun
   expect(asked).toEqual(["2 at 0 of 3", "1 at 2 of 3", "1 at 2 of 3"]);
   expect(undo.running).toBeNull();
   expect(shown()).toContain("Undone — 3 files restored");
+});
+
+test("an undo that moves nothing says why when there is one reason", async () => {
+  const reason = "The drive of /usb is not connected. Connect it, then try again.";
+  const fail = async (errors: string[], filesRestored: number) => {
+    toast.clear();
+    startCore({
+      get_session_details: () => ({ operations: [] }),
+      execute_undo: () => ({ ...kOneBack, filesRestored, filesFailed: errors.length, errors }),
+    });
+    await undoAndTell("space", ["1"]);
+    return shown();
+  };
+  expect(await fail([reason, reason], 0)).toEqual([`Undo failed: ${reason}`]);
+  expect(await fail([reason, "Another"], 0)).toEqual(["Undo finished with errors"]);
+  expect(await fail([reason], 1)).toEqual(["Undo finished with errors"]);
 });
 
 test("a notice goes when its files are put back from elsewhere", async () => {
