@@ -4,6 +4,7 @@ export default {
   checkingRun: "Checking what this rule will do…",
   triggerAutomatic: "Automatic",
   triggerAutomaticTitle: "Runs on new files in the folders it is assigned to",
+  runsIn: "Runs on new files in {names}",
   triggerNowhere: "Automatic, no folder yet",
   triggerNowhereTitle: "No folder runs it on new files yet. Choose one under Edit, or under Folders.",
   triggerManual: "Manual",

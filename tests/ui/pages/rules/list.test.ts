@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import { toast } from "../../../../ui/components/toast.svelte";
 import { lastRunText } from "../../../../ui/pages/rules/list/lastRunText";
 import RulesPage from "../../../../ui/pages/rules/RulesPage.svelte";
+import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
 import { click } from "../../click";
 import { startCore } from "../../core";
 import { storedRule } from "./rule";
@@ -63,4 +64,24 @@ test("a rule that has just run doesn't say that it was 0 minutes ago", () => {
     "just now",
     "1 min ago",
   ]);
+});
+
+test("a rule that a folder runs by itself says so, and in which folder", async () => {
+  const runsPapers = { ruleIds: ["papers"], autoRunOnChange: true };
+  const folders = [
+    { id: "a", name: "Inbox", folderPath: "/in", ...runsPapers },
+    { id: "b", name: "By hand", folderPath: "/by hand", ...runsPapers, autoRunOnChange: false },
+  ];
+  startCore({
+    get_setting: () => null,
+    get_rules: () => [storedRule(), storedRule({ id: "photos", name: "Photos" })],
+    get_spaces: () => folders,
+    get_watcher_status: () => ({}),
+  });
+  await loadSpaces();
+  render(RulesPage);
+  const card = async (name: string) => within((await screen.findByRole("heading", { name })).closest("li")!);
+  (await card("Papers")).getByText("Automatic");
+  (await card("Papers")).getByText("Runs on new files in “Inbox”");
+  (await card("Photos")).getByText("Manual");
 });
