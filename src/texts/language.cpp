@@ -58,8 +58,11 @@ std::string plural_of(const Language& language, int64_t amount) {
   return U_SUCCESS(status) ? utf8(rules->select(static_cast<double>(amount))) : "other";
 }
 
-// A sentence that ends another one brings its own full stop.
+// A sentence that ends another one brings its own full stop, also when it is quoted.
 void leave_out_second_stop(std::string_view value, std::string_view& rest) {
+  for (const std::string_view sign : {"\"", "”", "“", "»", "」", "\u00a0", "\u202f"}) {
+    if (value.ends_with(sign)) value.remove_suffix(sign.size());
+  }
   const auto ends = [&](std::string_view sign) { return value.ends_with(sign); };
   if (!std::ranges::any_of(std::array{".", "。", "!", "?", "！", "？", "…"}, ends)) return;
   for (const std::string_view stop : {".", "。"}) {

@@ -35,6 +35,8 @@ TEST(Language, SaysPhrasesAndLeavesTheRestInEnglish) {
   EXPECT_EQ(german.say({kMoved, {{"count", 12000}}}), "12.000 Dateien wurden verschoben.");
   EXPECT_EQ(german.say({kNotMoved, {{"name", "{cause}\nx"}, {"cause", Sentence(kDiskFull)}}}),
             "{cause} x wurde nicht verschoben: The disk is full.");
+  EXPECT_EQ(german.say({kNotMoved, {{"name", "x"}, {"cause", "„Nein.“"}}}),
+            "x wurde nicht verschoben: „Nein.“");
   EXPECT_EQ(german.say(Sentence("As they say it.")), "As they say it.");
   const Language chinese("zh-CN", R"({"core.files.not_moved": "“{name}”未移动：{cause}。",
     "core.files.disk_full": "磁盘已满。"})");

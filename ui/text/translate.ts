@@ -30,6 +30,7 @@ function fillIn(text: string, parameters: Parameters = {}): string {
   return text.replace(/\{(\w+)\}([.。]?)/g, (placeholder, name: string, stop: string) => {
     if (!Object.hasOwn(parameters, name)) return placeholder;
     const value = String(parameters[name]);
-    return /[.。!?！？…]$/.test(value) ? value : value + stop; // A whole sentence brings its own.
+    // A whole sentence brings its own, also one that is quoted.
+    return /[.。!?！？…][\s"”“»」]*$/.test(value) ? value : value + stop;
   });
 }

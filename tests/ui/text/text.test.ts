@@ -41,6 +41,14 @@ test.for<[Locale, string, Parameters | undefined, string]>([
   ["en", "toast.dismissAll", { total: 3 }, "Dismiss all ({count})"],
   ["en", "toast.dismissAll", undefined, "Dismiss all ({count})"],
   ["es", "nowhere.at.all", undefined, "nowhere.at.all"],
+  ["es", "atWork.stopFailed", { error: "Lleno" }, "No se pudo detener. Lleno."],
+  ["es", "atWork.stopFailed", { error: "Dice: «No.»" }, "No se pudo detener. Dice: «No.»"],
+  [
+    "fr",
+    "atWork.stopFailed",
+    { error: "Il dit : « Non. »" },
+    "Impossible d’arrêter l’opération. Il dit : « Non. »",
+  ],
 ])("in %s, %s with %j reads %j", async ([locale, key, parameters, text]) => {
   const { default: texts } = await import(`../../../ui/text/languages/${locale}.json`);
   expect(translate({ locale, texts }, key as TextKey, parameters)).toBe(text);
