@@ -41,7 +41,7 @@ test("it answers, ends on a failure, can be rated, and goes on from Activity", a
   await expect.poll(() => isStored("too-pushy"), { timeout: 60_000 }).toBe(true);
 
   await type("And now?");
-  await panel.getByText("The provider refuses: model requires more memory").waitFor();
+  await panel.getByText("The provider says: “model requires more memory”").waitFor();
   await panel.getByRole("button", { name: "New chat" }).click();
 
   await window.getByRole("tab", { name: "Chats" }).click();

@@ -65,7 +65,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     put: "mu[eé]v~, mover~, p[oó]n(?:me)?(?:las?|los?)?, poner~, ponga~, m[eé]te(?:me)?(?:las?|los?)?, meter~, col[oó][cq]~",
     into: "propia carpeta, en carpetas, (?:en|a) (?:una|otra) carpeta, por (?:año|mes|fecha|tipo|cliente)~, carpeta propia",
     question:
-      "^¿?(?:c[oó]mo|qué|por qué|cuándo|quién|cuál|cuáles|cuánto|es|son|hay|puedo|se puede|tengo que)",
+      "^¿?(?:c[oó]mo|qué|que (?:es|hac~|hay|pued~|sabes|significa)|por qu[eé]|cuándo|qui[eé]n|cu[aá]l|cu[aá]les|cu[aá]nto|es|son|hay|puedo|se puede|tengo que)",
     request: "^¿?(?:me )?(?:puedes?|podr[ií]as?), ^¿?(?:me|nos) ~s",
     app: "quorva, configuración, ajustes, suscripción, contraseña, privacidad, reglas?, automatizaci~",
     filler:

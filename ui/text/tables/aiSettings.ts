@@ -36,7 +36,7 @@ export default {
 
   modelFailed: "The language model failed to answer ({status}).",
   "failed.cutShort": "The model's answer was cut short.",
-  "failed.refuses": "The provider refuses: {words}",
+  "failed.refuses": "The provider says: “{words}”",
   "failed.timedOut": "The model took too long to answer.",
   "failed.unreadable": "The model's answer can't be read.",
   "noModel.title": "No language model is set up yet.",

@@ -82,6 +82,7 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["Deshaz eso", { intent: "undo" }],
     ["¿Puedes devolver todo a su sitio?", { intent: "undo" }],
     ["¿Cómo deshago una ordenación?", help],
+    ["que puedes hacer por mi", help],
     ["¿Dónde está mi contrato de alquiler?", { intent: "find", term: "contrato de alquiler" }],
     ["Ordena mis Descargas por año", { ...sort, folderHint: "Downloads" }],
     ["Ordena todo, pero no renombres nada", { ...sort, options: { rename: false } }],
