@@ -22,7 +22,7 @@ import type {
 import { runTask, stopTask } from "../bridge/runTask";
 import { enterTask, rollbackOf } from "../state/atWork.svelte";
 import { runUndo } from "../state/undo.svelte";
-import { list, t } from "../text/language.svelte";
+import { sentences, t } from "../text/language.svelte";
 import { say } from "../text/say";
 
 export interface PlanToApply {
@@ -55,17 +55,16 @@ export function whyNotMoved({ notMoved = [], notMovedPhrases }: Stayed): string[
 const kMostTold = 5;
 
 // The first of them, and how many more there are.
-export function fewNotMoved(result: Stayed): string[] {
+export function fewNotMoved(result: Stayed, most = kMostTold): string[] {
   const lines = whyNotMoved(result);
-  const more = lines.length - kMostTold;
-  const told = lines.slice(0, kMostTold).map(onOneLine);
+  const more = lines.length - most;
+  const told = lines.slice(0, most).map(onOneLine);
   return more > 0 ? [...told, t("sort.success.moreFailed", { count: more })] : told;
 }
 
 // "7 files couldn’t be moved.", and why the first of them stayed.
 export function tellNotMoved(result: Stayed & { failedFiles: number }, most = kMostTold): string {
-  const lines = whyNotMoved(result);
-  const cause = list(lines.slice(0, most).map(onOneLine), lines.length);
+  const cause = sentences(fewNotMoved(result, most).map((text) => t("common.sentence", { text })));
   return t("sort.success.filesStayed", { count: result.failedFiles, cause });
 }
 

@@ -64,10 +64,10 @@ test("a file that stayed when folders were merged is told once", async () => {
 test("files that stayed are told by what the core means, and not all of many", () => {
   const changed = { code: "sort.file_changed", facts: { file: "a" } } as const;
   expect(tellNotMoved({ failedFiles: 1, notMoved: ["reworded"], notMovedPhrases: [changed] })).toBe(
-    '1 file couldn’t be moved. "a": it was changed or replaced after the plan was made',
+    '1 file couldn’t be moved. "a": it was changed or replaced after the plan was made.',
   );
   expect(tellNotMoved({ failedFiles: 7, notMoved: [..."abcdefg"] })).toBe(
-    "7 files couldn’t be moved. a, b, c, d, e and 2 more",
+    "7 files couldn’t be moved. a. b. c. d. e. 2 more files couldn't be moved.",
   );
 });
 

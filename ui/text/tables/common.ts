@@ -4,6 +4,7 @@ export default {
   "itemsSelected.other": "{count} items selected",
   more: "{count} more", // At the end of a list.
   quoted: "“{text}”", // Something that a person has written, or named.
+  sentence: "{text}.", // It keeps the end that it has.
   labelled: "{label}: {text}", // What something is, and its value. French has a space before the colon.
   "size.b": "{size} B", // Sizes of files. In French "o", "Ko" …
   "size.bytes.one": "{count} byte",
