@@ -9,6 +9,7 @@
 #include "base/paths.h"
 #include "db/ai_step.h"
 #include "files/paths/drives.h"
+#include "os/file_facts.h"
 #include "rules/language/folders.h"
 #include "rules/run/rules_in_order.h"
 #include "rules/run/stored_rules.h"
@@ -133,9 +134,7 @@ class Application {
         continue;
       }
       const std::string target = target_of(row);
-      const auto refusal =
-          request_.is_unattended ? why_not_moved(preview_.root_path, {*path, target}) : std::nullopt;
-      if (refusal) {
+      if (const auto refusal = why_not_moved(preview_.root_path, {*path, target})) {
         result_.refused.push_back({*path, *refusal});
         continue;
       }
@@ -184,10 +183,21 @@ class Application {
   AiStepApplyResult result_;
 };
 
-void close_run(Database& db, const std::string& space_id, const AiStepApplyResult& result) {
+// They may also wait in the queue, when the person has asked for this run.
+std::vector<LeftoverEntry> files_that_left(const std::vector<std::string>& paths) {
+  std::vector<LeftoverEntry> files;
+  for (const std::string& path : paths) {
+    if (!file_facts(path)) files.push_back({path});
+  }
+  return files;
+}
+
+void close_run(Database& db, const std::string& space_id, const std::vector<std::string>& paths,
+               const AiStepApplyResult& result) {
   try {
     Connection(db).transaction([&] {
       close_applied_run(db, result);
+      mark_queue_flushed(db, space_id, files_that_left(paths));
       // What only rules have filed is no reason to trust the model.
       if (result.ai_files_moved > 0) record_ai_step_success(db, space_id);
     });
@@ -211,10 +221,12 @@ AiStepApplyResult apply_ai_step_run(Database& db, const spaces::SpaceState& spac
   }
   claim_pending_run(db, request.run_id, AiStepRunStatus::kApplying);
   const std::string space_id = preview.space_id;
+  std::vector<std::string> paths;
+  for (const PreviewRow& row : preview.rows) paths.push_back(row.source_path);
   const std::optional<spaces::Space> space = spaces.find(space_id);
   const AiStepApplyResult result = Application(db, std::move(preview), request, run)
                                        .apply(guards, history_prompt(space ? space->name : "", space_id));
-  close_run(db, space_id, result);
+  close_run(db, space_id, paths, result);
   return result;
 }
 

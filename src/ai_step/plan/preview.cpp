@@ -1,5 +1,6 @@
 #include "ai_step/plan/preview.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 #include "ai_step/folders/filed_folders.h"
@@ -19,6 +20,14 @@ namespace quorva::ai_step {
 namespace {
 
 using Skip = AiStepSkipReason;
+
+// What its rules would do has been done.
+bool is_in_place(const std::string& path, const RuleMatchSummary& match) {
+  const auto changes_nothing = [&](const rules::ActionDescription& action) {
+    return action.skipped || (action.target_path && same_path(rules::folder_of(path), *action.target_path));
+  };
+  return match.rule_folder && std::ranges::all_of(match.rule_actions, changes_nothing);
+}
 
 class Preview {
  public:
@@ -61,6 +70,7 @@ class Preview {
   }
 
   void add_rule_row(const std::string& path, const RuleMatchSummary& match) {
+    if (is_in_place(path, match)) return void(++preview_.counts.skipped_already_filed);
     ++preview_.counts.rule_rows;
     PreviewRow& row = add_row(preview_, path, PreviewRowKind::kRule);
     row.label = match.rule_names.back();

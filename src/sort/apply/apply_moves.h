@@ -21,7 +21,7 @@ MoveResult run_apply_moves(Database& db, const WatchedFolders& spaces, const std
                            const Run& run);
 
 // Why it would refuse a file of the folder, in a sentence; nothing when the file may go there. For moves that
-// no person has looked at. Throws Error when nothing in the folder may move.
+// a model has proposed. Throws Error when nothing in the folder may move.
 std::optional<Sentence> why_not_moved(const std::filesystem::path& folder, const MoveRequest& request);
 
 }  // namespace quorva

@@ -86,6 +86,23 @@ TEST_F(Apply, AnotherFileUnderTheProposedNameStays) {
   EXPECT_THAT(on_disk(), ElementsAre("Letters/a.txt", "scan.txt"));
 }
 
+TEST_F(Apply, PutsNothingIntoALibraryOfPhotos) {
+  write("Photos.photoslibrary/originals/1.jpg");
+  model_says("{'a.txt': 'Photos.photoslibrary/originals', 'b.txt': 'Letters'}");
+  const AiStepApplyResult result = step.apply({preview({"a.txt", "b.txt"}).run_id}, run);
+  EXPECT_THAT(result.error.value().text, HasSubstr("Photos.photoslibrary"));
+  EXPECT_THAT(on_disk(), ElementsAre("Letters/b.txt", "Photos.photoslibrary/originals/1.jpg", "a.txt"));
+}
+
+TEST_F(Apply, WhatItHasFiledNoLongerWaits) {
+  model_says("{'*': 'Letters'}");
+  arrive("a.txt");
+  arrive("b.txt");
+  EXPECT_EQ(status().queued, 2);
+  step.apply({preview({"a.txt"}).run_id}, run);
+  EXPECT_EQ(status().queued, 1);
+}
+
 TEST_F(Apply, WithoutAFileOfTheModelItUnlocksNothing) {
   model_says("{'*': 'Letters'}");
   EXPECT_EQ(step.apply({preview({"a.txt"}).run_id, Texts{"none"}}, run).status, AiStepRunStatus::kApplied);

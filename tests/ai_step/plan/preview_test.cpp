@@ -32,6 +32,14 @@ TEST_F(Preview, ShowsTheRulesFirstAndTheModelForTheRestAndMovesNothing) {
   EXPECT_EQ(json::to_json_string(load_ai_step_run(*db, shown.run_id).preview), json::to_json_string(shown));
 }
 
+TEST_F(Preview, LeavesOutWhatItsRulesHaveFiledBefore) {
+  add_rule("pdf", {move_to("{path.applied}/Invoices")});
+  model_says("{}");
+  const CombinedPreview shown = preview({"Invoices/old.pdf", "new.pdf"});
+  EXPECT_THAT(rows_of(shown), ElementsAre("rule new.pdf -> Invoices"));
+  EXPECT_EQ(shown.counts.skipped_already_filed, 1u);
+}
+
 TEST_F(Preview, JoinsTheFoldersThatAreThere) {
   model_says(R"({"a.txt": "letters", "e.txt": "already filed"})");
   EXPECT_THAT(rows_of(preview({"Letters/e.txt", "a.txt"})),
