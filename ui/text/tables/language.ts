@@ -5,5 +5,5 @@ export default {
   "content.label": "Content language",
   "content.desc": "Language the AI uses for new folder names and sort feedback.",
   "content.system": "System default",
-  restartNote: "Some items, like the menu bar, update after a restart.",
+  restartNote: "Notifications and the menu of Quorva's icon change after a restart.",
 };
