@@ -189,7 +189,7 @@ async function askPlanner(turn: TurnContext, steps: StepsCard, request: PlannerR
   let unanswered = 0;
   const show = ({ filesProcessed: done, totalFiles: total, skipped = 0 }: SortProgress) => {
     unanswered = Math.max(unanswered, skipped);
-    if (total > 0) steps.progress("plan", t("chatHome.sort.step.plan.progress", { done, total }));
+    if (total > 1) steps.progress("plan", t("chatHome.sort.step.plan.progress", { done, total }));
   };
   const args = {
     files: files.map(
