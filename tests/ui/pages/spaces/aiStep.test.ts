@@ -1,5 +1,13 @@
+import { render } from "@testing-library/svelte";
 import { expect, test } from "vitest";
-import type { AiStepApplyResult, CombinedPreview, PreviewRow } from "../../../../ui/generated/commands";
+import type {
+  AiStepApplyResult,
+  AiStepRunSummary,
+  CombinedPreview,
+  PreviewRow,
+} from "../../../../ui/generated/commands";
+import Inbox from "../../../../ui/pages/spaces/aiStep/Inbox.svelte";
+import type { Review } from "../../../../ui/pages/spaces/aiStep/state/review.svelte";
 import {
   parseAllowedFolders,
   relativeInsideSpace,
@@ -85,4 +93,15 @@ test("why the model did not run is said once, beside the other warnings", () => 
 
 test("an undo takes the AI's moves first, then the rules from the last to the first", () => {
   expect(undoSessionOrder(failed({ ruleSessionIds: ["1", "2"], aiSessionId: "3" }))).toEqual(["3", "2", "1"]);
+});
+
+test("a run without files does not wait for a review", () => {
+  const run = (runId: string, aiRows: number) => ({
+    ...{ runId, trigger: "manual", createdAt: "2026-01-01T00:00:00Z" },
+    counts: { ruleRows: 0, aiRows, fallbackRows: 0, refinedRows: 0 },
+  });
+  const pending = [run("a", 0), run("b", 3)] as AiStepRunSummary[];
+  const { container } = render(Inbox, { review: {} as Review, queued: 0, pending });
+  expect(container.textContent).toContain("1 batch waiting");
+  expect(container.querySelectorAll("li")).toHaveLength(1);
 });
