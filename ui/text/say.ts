@@ -10,7 +10,10 @@ import { kOwnWords } from "./ownWords";
 import type { Parameters } from "./translate";
 
 export function sayFailure(failure: unknown): string {
-  return say(errorText(failure), failure instanceof Failure ? failure.phrase : undefined);
+  const phrase = failure instanceof Failure ? failure.phrase : undefined;
+  const said = say(errorText(failure), phrase);
+  // The causes that the system gives may begin small, since most stand behind a colon.
+  return phrase?.code.startsWith("system.") ? said.charAt(0).toUpperCase() + said.slice(1) : said;
 }
 
 export function say(text: string, phrase?: SaidPhrase | null): string {

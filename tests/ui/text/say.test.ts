@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import { call } from "../../../ui/bridge/bridge";
 import { codeOf, errorText } from "../../../ui/bridge/failure";
 import { phrases, type PhraseCode } from "../../../ui/generated/commands";
+import { setLocale } from "../../../ui/text/language.svelte";
 import { say, sayFailure } from "../../../ui/text/say";
 import { refuse, startCore } from "../core";
 
@@ -35,6 +36,16 @@ test("what only a programmer understands stands behind a sentence for everybody"
   const failure = await call("get_setting", { key: "" }).catch((error: unknown) => error);
   expect(sayFailure(failure)).toBe("Something went wrong inside Quorva. Details: invalid args");
   expect(errorText(failure)).toBe("invalid args");
+});
+
+test("a cause begins small behind a colon, and as a sentence when it stands alone", async () => {
+  startCore({ save_setting: () => null, get_setting: () => refuse("The disk is full", "system.disk_full") });
+  await setLocale("fr");
+  const cause = { code: "system.disk_full", facts: {} } as const;
+  expect(say("", { code: "clio.silent", facts: { cause } })).toMatch(/\s: le disque est plein$/);
+  const failure = await call("get_setting", { key: "" }).catch((error: unknown) => error);
+  expect(sayFailure(failure)).toBe("Le disque est plein");
+  await setLocale("en");
 });
 
 const sources = ["src", "service"].flatMap((folder) =>
