@@ -7,6 +7,7 @@ import { call, listen, type ArgsOf } from "../bridge/bridge";
 import { codeOf } from "../bridge/failure";
 import type {
   ConflictResolution,
+  PhraseCode,
   RunningUndo as Running,
   UndoResult,
   UndoRunChange,
@@ -40,6 +41,14 @@ let series = $state.raw<RunningUndo | null>(null);
 let ended = $state(0);
 const stopRequested = new Set<string>(); // Task ids.
 let watching: Promise<void> | undefined;
+
+// Why nothing is left to undo. The files may have been put back from elsewhere.
+export const kAlreadyUndone: readonly (PhraseCode | undefined)[] = [
+  "undo.already_undone",
+  "undo.already_undone_on",
+  "undo.fully_reversed",
+];
+export const isAlreadyUndone = (failure: unknown) => kAlreadyUndone.includes(codeOf(failure));
 
 export const undo = {
   get running(): RunningUndo | null {
@@ -115,13 +124,17 @@ export async function runUndo(
   const isSeries = series?.taskId === taskId;
 
   let sessionId = undo_session_id;
+  let undoneBefore = 0;
   try {
     for (sessionId of sessionIds) {
       if (signal?.aborted || stopRequested.has(taskId)) totals.cancelled = true;
       if (totals.cancelled) break;
       const chosen = resolutions[sessionId];
       const args = { sessionId, taskId, ...(chosen?.length ? { resolutions: chosen } : {}) };
-      const result = await (isSeries ? undoInSeries(args) : call("execute_undo", args));
+      const result = await (isSeries ? undoInSeries(args) : call("execute_undo", args)).catch((failure) => {
+        if (!isAlreadyUndone(failure) || ++undoneBefore === sessionIds.length) throw failure;
+      });
+      if (!result) continue;
       totals.filesRestored += result.filesRestored;
       totals.filesSkipped += result.filesSkipped;
       totals.filesFailed += result.filesFailed;

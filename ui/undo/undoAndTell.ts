@@ -4,7 +4,7 @@ import { isAnswerLost } from "../bridge/failure";
 import type { ConflictResolution, UndoResult } from "../generated/commands";
 import { sayAll, sayFailure } from "../text/say";
 import { toast } from "../components/toast.svelte";
-import { runUndo, type UndoOptions } from "../state/undo.svelte";
+import { isAlreadyUndone, runUndo, type UndoOptions } from "../state/undo.svelte";
 import { t } from "../text/language.svelte";
 import { navigate } from "../state/router.svelte";
 
@@ -48,6 +48,10 @@ export async function undoAndTell(
     );
     return !undone.cancelled && undone.filesFailed === 0;
   } catch (failure) {
+    if (isAlreadyUndone(failure)) {
+      toast.info(sayFailure(failure));
+      return true;
+    }
     toast.error(sayUndoFailure(failure, "spaces.autoRunUndoFailed"));
     return false;
   }

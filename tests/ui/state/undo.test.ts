@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { startCore } from "../core";
+import { refuse, startCore } from "../core";
 
 let undos: typeof import("../../../ui/state/undo.svelte");
 
@@ -21,6 +21,19 @@ test("sorts are undone one after the other, and what the person chose for one go
     { sessionId: "a", taskId: "t" },
     { sessionId: "b", taskId: "t", resolutions: resolutions.b },
   ]);
+});
+
+test("a sort that was put back from elsewhere holds up none of the others", async () => {
+  const alreadyBack = (...back: string[]) =>
+    startCore({
+      execute_undo: ({ sessionId }: { sessionId: string }) =>
+        back.includes(sessionId) ? refuse("Reworded.", "undo.already_undone") : kOneBack,
+    });
+  alreadyBack("a");
+  expect(await undos.runUndo("history", ["a", "b"])).toMatchObject({ filesRestored: 1 });
+  alreadyBack("a", "b");
+  const failure = await undos.runUndo("history", ["a", "b"]).catch((failure) => failure);
+  expect(undos.isAlreadyUndone(failure)).toBe(true);
 });
 
 test("Stop ends the sort that is being undone, and begins no other", async () => {

@@ -11,7 +11,7 @@ import type {
   UndoProgress,
 } from "../../generated/commands";
 import { nameOf } from "../../lib/paths";
-import { runUndo, type UndoTotals } from "../../state/undo.svelte";
+import { kAlreadyUndone, runUndo, type UndoTotals } from "../../state/undo.svelte";
 import { sentences } from "../../text/language.svelte";
 import { sayAll, sayFailure } from "../../text/say";
 import { readSessions } from "../model/sessions";
@@ -19,13 +19,6 @@ import { finish, follow, say, type TurnContext } from "../model/turn";
 import { invalidate } from "../plans/live/registry";
 import { saysBusy } from "../plans/live/steps";
 import { t } from "../words/words";
-
-// Why nothing is left to undo.
-const kUndone: readonly (PhraseCode | undefined)[] = [
-  "undo.already_undone",
-  "undo.already_undone_on",
-  "undo.fully_reversed",
-];
 
 export interface UndoRun {
   sessions: HistoryEntry[]; // Those that Activity lists, the newest first.
@@ -133,7 +126,7 @@ async function checkAll(turn: TurnContext, ids: readonly string[], run: UndoRun)
         check.operations.map(({ status }) => status),
       );
       ready.push(check);
-    } else if (codes.some((code) => kUndone.includes(code))) {
+    } else if (codes.some((code) => kAlreadyUndone.includes(code))) {
       run.alreadyUndone.push(id);
       const { opsTotal = 0, opsRestored = 0 } = run.sessions.find((session) => session.id === id) ?? {};
       run.wereAllBack &&= opsRestored >= opsTotal;

@@ -101,6 +101,18 @@ test("a preview whose automations were edited goes, so that the page offers a ne
   expect([review.run, review.error]).toEqual([undefined, expect.stringContaining("Run a new preview")]);
 });
 
+test("a run whose files were put back from a notice is undone here, too", async () => {
+  const preview = { runId: "run", spaceId: "in", trigger: "watcher", status: "applied", rows: [] };
+  startCore({
+    get_rules_then_ai_run: () => ({ preview, result: { aiSessionId: "ai", ruleSessionIds: [] } }),
+    execute_undo: () => refuse("Reworded.", "undo.already_undone"),
+  });
+  const review = new Review(new Standing("in"));
+  await review.open("run");
+  await review.run!.undo();
+  expect([review.run!.undoState, review.run!.undoNote]).toEqual(["done", ""]);
+});
+
 test.for([
   ["ai_step.run_settled", true],
   ["ai_step.run_gone", true],

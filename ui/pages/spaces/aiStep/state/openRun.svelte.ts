@@ -7,7 +7,7 @@ import type { AiStepApplyResult, CombinedPreview, PreviewRow } from "../../../..
 import { pageNow, showWorkAt } from "../../../../state/atWork.svelte";
 import { navigate } from "../../../../state/router.svelte";
 import { OnPage } from "../../../../state/onPage.svelte";
-import { runUndo } from "../../../../state/undo.svelte";
+import { isAlreadyUndone, runUndo } from "../../../../state/undo.svelte";
 import { number, t } from "../../../../text/language.svelte";
 import { filesChangedCount, filesFailedCount, isSelectableRow, undoSessionOrder } from "../logic/rows";
 
@@ -81,7 +81,8 @@ export class OpenRun {
           );
       }
     } catch (failure) {
-      this.#tell("error", t("aiStep.result.undoFailed", { error: sayFailure(failure) }));
+      if (isAlreadyUndone(failure)) this.undoState = "done";
+      else this.#tell("error", t("aiStep.result.undoFailed", { error: sayFailure(failure) }));
     }
     if (this.undoState === "running") this.undoState = "possible";
   }
