@@ -164,6 +164,23 @@ test("what came in a folder that was moved in, or while Quorva was closed, is fo
   expect(models.requests().filter(({ method }) => method === "POST")).toEqual([]);
 });
 
+test("files that the end of Quorva kept from being read are read at the next start", async () => {
+  const { home, quorva, models } = await startIndexing({ hasModel: true });
+  const names = Array.from({ length: 60 }, (_, number) => `walrus${number}`);
+  const files = names.map((name, number) => [`Zoo/${number}.md`, letter(name)]);
+  write(home, Object.fromEntries(files));
+  await models.play([{}, { always: true, wait: "for ever" }]);
+  void quorva.call("ingest_directory", { directory: `${home}/Zoo`, deviceId: "d" }).catch(() => {});
+  await expect.poll(() => models.requests()).toHaveLength(2);
+  await addSpace(quorva, `${home}/Zoo`, { kgIngest: true });
+  process.kill(quorva.pid, "SIGTERM");
+  await quorva.ended;
+
+  const again = await startQuorva(home);
+  const isFound = async (name: string) => (await again.call("typeahead_search", { query: name })).length > 0;
+  await expect.poll(async () => (await Promise.all(names.map(isFound))).every(Boolean)).toBe(true);
+});
+
 test("a model that never answers holds up neither a pause nor the end", async () => {
   const { folder, quorva, space, models, files, status } = await startIndexing({ hasModel: true });
   await models.play([{ always: true, wait: "for ever" }]);

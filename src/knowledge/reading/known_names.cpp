@@ -26,17 +26,14 @@ void KnownNames::store() {
   const QuickCommits quick(db);
   db.transaction([&] {
     for (const std::string& path : paths_) {
-      const auto added =
-          db.try_run("INSERT OR IGNORE INTO file_search (path, name) VALUES (?, ?)", path, search_name(path));
-      if (new_paths_ && added.value_or(0) > 0) new_paths_->push_back(path);
+      db.try_run("INSERT OR IGNORE INTO file_search (path, name) VALUES (?, ?)", path, search_name(path));
     }
   });
   paths_.clear();
 }
 
 std::vector<std::string> learn_names_below(Database& database, const std::string& folder, const Run& run) {
-  std::vector<std::string> new_paths;
-  KnownNames names(database, &new_paths);
+  KnownNames names(database);
   try {
     walk(folder, {}, [&](const WalkEntry& entry) {
       if (run.stopped()) return WalkStep::kStop;
@@ -45,10 +42,14 @@ std::vector<std::string> learn_names_below(Database& database, const std::string
       return WalkStep::kOn;
     });
     names.store();
+    return Connection(database).all(
+        "SELECT path FROM file_search WHERE path > ? AND path < ?"
+        " AND NOT EXISTS (SELECT 1 FROM file_index WHERE file_path = path)",
+        [](const Row& row) { return row.text(0); }, folder + "/", folder + "0");
   } catch (const DatabaseError& error) {
     log_warn("[search-index] some names are not known yet: {}", error.what());
+    return {};
   }
-  return new_paths;
 }
 
 }  // namespace quorva
