@@ -102,6 +102,11 @@ json::Value as_truth(const json::Value& value) {
   return word == "true" || word == "false" ? json::Value(word == "true") : value;
 }
 
+json::Value as_list(const json::Value& value) {
+  const auto* text = value.get<std::string>();
+  return text && trim(*text).empty() ? json::Value::Array() : json::Value::Array{value};
+}
+
 json::Value without_nulls(json::Value value) {
   if (auto* members = value.get<json::Value::Object>()) {
     std::erase_if(*members, [](const auto& member) { return member.second.is_null(); });

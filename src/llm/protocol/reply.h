@@ -40,6 +40,9 @@ json::Value without_nulls(json::Value value);
 // "valid": "False" means false, where a text is not what was asked for.
 json::Value as_truth(const json::Value& value);
 
+// "terms": "lease" means a list of one, where a list was asked for. An empty text means an empty list.
+json::Value as_list(const json::Value& value);
+
 template <class Record>
 std::optional<Record> read_record(const json::Value& object) {
   try {
@@ -61,7 +64,7 @@ std::optional<Record> read_reply(std::string_view reply, std::initializer_list<s
   json::Value::Object readable;
   bool has_key = keys.size() == 0;
   for (const auto& [key, member] : *members) {
-    for (const json::Value& meant : {member, as_truth(member)}) {
+    for (const json::Value& meant : {member, as_truth(member), as_list(member)}) {
       if (!read_record<Record>(json::Value::Object{{key, meant}})) continue;
       readable[key] = meant;
       has_key = has_key || std::ranges::find(keys, key) != keys.end();
