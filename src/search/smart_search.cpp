@@ -70,11 +70,13 @@ bool index_knows_request(Database& database, std::string_view request) {
 }
 
 // Whatever else the model thinks of, a file that is called as the person said comes first.
-void put_named_files_first(Database& database, std::string_view request, std::vector<GraphFileHit>& hits) {
+template <class Hit>
+void put_named_files_first(Database& database, std::string_view request, std::vector<Hit>& hits,
+                           std::string Hit::*path) {
   FileMatches typed = match_files(database, request, hits.size());
   typed.hits.resize(typed.by_name);
-  std::ranges::stable_partition(hits, [&](const GraphFileHit& hit) {
-    return std::ranges::find(typed.hits, hit.file_path, &GraphFileHit::file_path) != typed.hits.end();
+  std::ranges::stable_partition(hits, [&](const Hit& hit) {
+    return std::ranges::find(typed.hits, hit.*path, &GraphFileHit::file_path) != typed.hits.end();
   });
 }
 
@@ -93,7 +95,7 @@ std::vector<GraphFileHit> smart_search_ranked(Database& database, std::string_vi
   for (const HandoffCandidate& file : rank_handoff_candidates(database, context, limit)) {
     hits.push_back(hit_with_entities(database, file.path, file.score));
   }
-  put_named_files_first(database, request, hits);
+  put_named_files_first(database, request, hits, &GraphFileHit::file_path);
   if (!hits.empty()) return hits;
   hits = search_graph_and_files(database, request, limit);
   log_info("[smart_search] ranker empty, lexical fallback returned {}", hits.size());
@@ -122,7 +124,8 @@ SmartSearchResponse smart_search_explained(Database& database, const AskModel& a
   SmartSearchResponse response;
   const auto query = translate_search_request(ask, request);
   if (query && file_query_has_filters(*query)) {
-    FileQueryResult found = run_file_query(database, with_folder_of_space(*query, spaces), most);
+    FileQueryResult found = run_file_query(database, with_folder_of_space(*query, spaces), request, most);
+    put_named_files_first(database, request, found.hits, &FileQueryHit::path);
     if (!found.hits.empty()) return explain_file_query(database, *query, std::move(found));
     response.interpreted_query = query;
     response.relaxed_constraints = listed_query_keys(*query, QueryKeys::kAll);

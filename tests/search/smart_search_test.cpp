@@ -40,7 +40,7 @@ TEST_F(SmartSearch, HardConstraintsLeaveOutUntilNothingIsLeft) {
       ElementsAre("lease.PDF: document date in range, pdf file", "lease draft.pdf: pdf file", "without []"));
   EXPECT_THAT(ask("draft", {R"({"text":["draft"],"space":"Taxes","width":3,"minPages":2})"}),
               ElementsAre("lease draft.pdf: ", R"(without ["space", "width"])"));
-  EXPECT_THAT(ask("draft", {R"({"ext":["xls"],"hasLocation":false})"}),
+  EXPECT_THAT(ask("draft", {R"({"ext":["xls"],"hasLocation":true})"}),
               ElementsAre("lease draft.pdf: ", R"(without ["ext", "hasLocation"])"));
   EXPECT_THAT(ask("word files", {R"({"ext":["docx"],"maxSizeBytes":18446744073709551615})"}),
               ElementsAre("lease.docx: docx file", "without []"));
@@ -113,6 +113,30 @@ TEST_F(SmartSearch, AFileThatIsCalledAsTypedComesBeforeOneThatIsOnlyCalledAsTheM
              R"({"docType":"invoice","docTypeTerms":["invoice","bill","Rechnung","sum due"]})"};
   EXPECT_THAT(names(smart_search(*db, model, "where is my invoice", 8, spaces)),
               ElementsAre("Invoice 1.pdf", "Invoice March 2024.pdf", "Rechnung März.pdf"));
+}
+
+TEST_F(SmartSearch, WhatWasTypedIsFoundWhateverTheModelMakesOfIt) {
+  file("Mietvertrag.txt", "der Schornsteinfeger kommt");
+  file("Lease.txt", "lease, rental agreement");
+  for (const char* month : {"Jan", "Feb", "Mar"})
+    file(fmt::format("BankStatement_{}2024.txt", month), "balance");
+  const auto first = [&](const char* request, const char* reply) { return ask(request, {reply}).at(0); };
+  EXPECT_EQ(first("Mietvertrag", R"({"text":["lease"],"ext":["txt"]})"), "Mietvertrag.txt: txt file");
+  EXPECT_EQ(first("schornsteinfeger", R"({"text":["chimney sweep"],"ext":["txt"]})"),
+            "Mietvertrag.txt: txt file");
+  EXPECT_EQ(
+      first("bank statement february", R"({"text":["bank","statement"],"contentDateAfter":"2024-02-01"})"),
+      "BankStatement_Feb2024.txt: ");
+}
+
+TEST_F(SmartSearch, FieldsThatAModelFillsInWithoutNeedLeaveNothingOut) {
+  file("Invoice dentist.txt", "root canal");
+  file("notes.txt", "nothing of it");
+  for (const char* reply :
+       {R"({"text":"dentist","modifiedAfter":"last week"})",
+        R"({"text":["dentist"],"ext":[""],"space":"","width":0,"hasLocation":false,"author":" "})"}) {
+    EXPECT_THAT(ask("tooth doctor", {reply}), ElementsAre("Invoice dentist.txt: ")) << reply;
+  }
 }
 
 TEST_F(SmartSearch, ASpaceIsMeantByItsName) {

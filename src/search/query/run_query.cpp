@@ -7,6 +7,7 @@
 
 #include "db/index/file_query.h"
 #include "os/file_facts.h"
+#include "search/index/file_matches.h"
 #include "search/index/index_keeper.h"
 #include "search/index/local_search.h"
 
@@ -42,15 +43,22 @@ FileQueryFilter scan_filter(const FileQuery& query, Pass pass) {
   return filter;
 }
 
+std::vector<GraphFileHit> with_all_words(Database& database, std::string_view request, size_t most) {
+  FileMatches matches = match_files(database, request, most);
+  return matches.has_all_words ? std::move(matches.hits) : std::vector<GraphFileHit>();
+}
+
 // What the words find. Where that is nothing, the newest files that pass the filters.
-std::vector<FileQueryHit> find_candidates(Database& database, const FileQuery& query, size_t most,
-                                          Pass pass) {
+std::vector<FileQueryHit> find_candidates(Database& database, const FileQuery& query,
+                                          std::string_view request, size_t most, Pass pass) {
   std::vector<FileQueryHit> candidates;
-  const std::vector<std::string> terms = terms_of(query);
-  const std::string together = fmt::to_string(fmt::join(terms, " "));
-  for (const GraphFileHit& hit : top_weighted_terms(
-           {search_graph_and_files(database, together, most), search_any_of(database, terms, most)})) {
-    candidates.push_back({hit.file_path, hit.score, {}});
+  if (const std::vector<std::string> terms = terms_of(query); !terms.empty()) {
+    const std::string together = fmt::to_string(fmt::join(terms, " "));
+    for (const GraphFileHit& hit : top_weighted_terms({search_graph_and_files(database, together, most),
+                                                       search_any_of(database, terms, most),
+                                                       with_all_words(database, request, most)})) {
+      candidates.push_back({hit.file_path, hit.score, {}});
+    }
   }
   if (!candidates.empty() || !file_query_has_filters(query)) return candidates;
 
@@ -66,10 +74,10 @@ std::vector<FileQueryHit> find_candidates(Database& database, const FileQuery& q
   return candidates;
 }
 
-std::vector<FileQueryHit> evaluate_file_query(Database& database, const FileQuery& query, size_t limit,
-                                              Pass pass) {
+std::vector<FileQueryHit> evaluate_file_query(Database& database, const FileQuery& query,
+                                              std::string_view request, size_t limit, Pass pass) {
   std::vector<FileQueryHit> hits =
-      find_candidates(database, query, std::max(kCandidatesPerHit * limit, kLeastCandidates), pass);
+      find_candidates(database, query, request, std::max(kCandidatesPerHit * limit, kLeastCandidates), pass);
   if (pass == Pass::kStrict) {
     std::erase_if(
         hits, [&](const FileQueryHit& hit) { return !meets_hard_constraints(database, query, hit.path); });
@@ -82,12 +90,13 @@ std::vector<FileQueryHit> evaluate_file_query(Database& database, const FileQuer
 
 }  // namespace
 
-FileQueryResult run_file_query(Database& database, const FileQuery& query, size_t limit) {
+FileQueryResult run_file_query(Database& database, const FileQuery& query, std::string_view request,
+                               size_t limit) {
   probe_search_index(database);
-  std::vector<FileQueryHit> hits = evaluate_file_query(database, query, limit, Pass::kStrict);
+  std::vector<FileQueryHit> hits = evaluate_file_query(database, query, request, limit, Pass::kStrict);
   const bool can_relax = !listed_query_keys(query, QueryKeys::kHard).empty() && !terms_of(query).empty();
   if (!hits.empty() || !can_relax) return {std::move(hits), false};
-  return {evaluate_file_query(database, query, limit, Pass::kRelaxed), true};
+  return {evaluate_file_query(database, query, request, limit, Pass::kRelaxed), true};
 }
 
 }  // namespace quorva::search

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <string_view>
 #include <vector>
 
 #include "db/engine/database.h"
@@ -15,7 +16,9 @@ struct FileQueryResult {
   bool relaxed = false;            // No file met the hard constraints, so the words were tried without them.
 };
 
-// Throws Error when the index cannot be asked.
-FileQueryResult run_file_query(Database& database, const FileQuery& query, size_t limit);
+// `request` is what the person typed. A file that has all of its words is found even if the model has none of
+// them in the query, as when it answers in another language. Throws Error when the index cannot be asked.
+FileQueryResult run_file_query(Database& database, const FileQuery& query, std::string_view request,
+                               size_t limit);
 
 }  // namespace quorva::search

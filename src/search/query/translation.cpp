@@ -3,6 +3,9 @@
 #include <fmt/format.h>
 
 #include "base/local_date.h"
+#include "base/text.h"
+#include "llm/protocol/reply.h"
+#include "search/query/date_words.h"
 
 namespace quorva::search {
 namespace {
@@ -40,12 +43,37 @@ Rules:
 - Output valid JSON only, no prose, no markdown fences.)prompt";
 // clang-format on
 
+constexpr std::optional<std::string> FileQuery::*kDates[] = {
+    &FileQuery::modified_after, &FileQuery::modified_before,    &FileQuery::created_after,
+    &FileQuery::created_before, &FileQuery::content_date_after, &FileQuery::content_date_before,
+    &FileQuery::authored_after, &FileQuery::authored_before,
+};
+
+// Small models fill in every field, with 0, false or an empty text where nothing was asked for.
+bool says_nothing(const json::Value& value) {
+  const auto* text = value.get<std::string>();
+  return value == json::Value(0) || value == json::Value(false) || (text && trim(*text).empty());
+}
+
+FileQuery without_empty_filters(FileQuery query) {
+  for (const auto date : kDates) {
+    if (query.*date && !parse_date_words(*(query.*date))) query.*date = std::nullopt;
+  }
+  std::erase_if(query.ext, [](const std::string& type) { return trim(type).empty(); });
+  json::Value written = json::to_json_value(query);
+  std::erase_if(*written.get<json::Value::Object>(),
+                [](const auto& member) { return says_nothing(member.second); });
+  return read_record<FileQuery>(written).value_or(query);
+}
+
 }  // namespace
 
 std::optional<FileQuery> translate_search_request(const AskModel& ask, std::string_view request) {
   const std::string today = local_date_today();
   const auto reply = ask(fmt::format(kTranslationPrompt, fmt::arg("TODAY", today)), std::string(request));
-  return read_reply<FileQuery>(reply.value_or(""));
+  auto query = read_reply<FileQuery>(reply.value_or(""));
+  if (query) query = without_empty_filters(std::move(*query));
+  return query;
 }
 
 }  // namespace quorva::search
