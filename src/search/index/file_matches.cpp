@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <map>
 #include <set>
@@ -267,35 +268,42 @@ std::vector<Match> together(Stretch& files, Expressions& words, Form form, Known
   return TogetherSearch(files, words, form, known).run();
 }
 
+// A file counts for which of the words it has, the rare ones most; how often and where only decides among
+// equals.
 std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
+  struct Found {
+    double rarity = 0;
+    double closeness = 0;
+  };
+  const double all = static_cast<double>(
+      files.db.first("SELECT MAX(id) FROM file_search", [](const Row& row) { return row.integer(0); })
+          .value_or(0));
   // A word that very many files have tells nothing, unless there is no other.
   for (const bool also_frequent : {false, true}) {
-    std::vector<std::string> names;
-    std::vector<std::string> texts;
+    std::unordered_map<int64_t, Found> found;
     for (size_t word = 0; word < words.size(); ++word) {
-      const std::string& name = words.word(word, Form::kInside, WordsOf::kNames);
-      const std::string& text = words.word(word, Form::kAny, WordsOf::kTexts);
-      if (also_frequent ||
-          !files.db.exists("SELECT 1 FROM file_names_fts WHERE file_names_fts MATCH ? LIMIT 1 OFFSET ?", name,
-                           kMostRanked))
-        names.push_back(name);
-      if (also_frequent ||
-          !files.db.exists("SELECT 1 FROM file_texts_fts WHERE file_texts_fts MATCH ? LIMIT 1 OFFSET ?", text,
-                           kMostRanked))
-        texts.push_back(text);
+      std::unordered_map<int64_t, double> with_word;
+      size_t count = 1;
+      const auto add = [&](auto find, Form form, WordsOf where) {
+        Stretch stretch{files.db, files.below};
+        const std::vector<Match> matches = find(stretch, words.word(word, form, where));
+        count += matches.size();
+        if (stretch.rest > 0 && !also_frequent) return;
+        files.rest = std::max(files.rest, stretch.rest);
+        for (const Match& match : matches) with_word[match.file] += match.score;
+      };
+      add(names_with, Form::kInside, WordsOf::kNames);
+      add(texts_with, Form::kAny, WordsOf::kTexts);
+      const double rarity = std::log1p(all / static_cast<double>(count));
+      for (const auto& [file, closeness] : with_word) {
+        found[file].rarity += rarity;
+        found[file].closeness += closeness;
+      }
     }
-    std::unordered_map<int64_t, double> scores;
-    if (!names.empty()) {
-      for (const Match& match : names_with(files, fmt::format("{}", fmt::join(names, " OR "))))
-        scores[match.file] += match.score;
-    }
-    if (!texts.empty()) {
-      for (const Match& match : texts_with(files, fmt::format("{}", fmt::join(texts, " OR "))))
-        scores[match.file] += match.score;
-    }
-    if (scores.empty()) continue;
+    if (found.empty()) continue;
     std::vector<Match> matches;
-    for (const auto& [file, score] : scores) matches.push_back({file, score});
+    for (const auto& [file, score] : found)
+      matches.push_back({file, score.rarity + score.closeness / (score.closeness + 1) / 100});
     return matches;
   }
   return {};

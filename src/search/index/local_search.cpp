@@ -187,15 +187,20 @@ std::vector<GraphFileHit> search_graph_and_files(Database& database, std::string
   std::vector<GraphFileHit> by_entity =
       existing_files(limit, row_limit(limit, 10 * kRowsPerHit),
                      [&](int64_t rows) { return by_entity_words(database, expression, typed, rows); });
-  if (by_entity.empty() && !files.has_all_words) {
+  const bool are_partial = by_entity.empty() && !files.has_all_words;
+  if (are_partial) {
     by_entity = existing_files(limit, row_limit(limit, kRowsPerHit),
                                [&](int64_t rows) { return by_partial_entity_names(database, typed, rows); });
   }
 
   // A file that has all words in its name stays first, whoever else mentions a person of that name.
   const auto rest = files.hits.begin() + static_cast<ptrdiff_t>(files.by_name);
-  std::vector<GraphFileHit> fused = top_weighted_terms({{rest, files.hits.end()}, by_entity});
+  std::vector<std::vector<GraphFileHit>> lists{{rest, files.hits.end()}};
+  if (!are_partial) lists.push_back(std::move(by_entity));
+  std::vector<GraphFileHit> fused = top_weighted_terms(lists);
   std::ranges::stable_sort(fused, std::greater(), &GraphFileHit::score);
+  // One of the words stands in the name of something there. That says less than the words of the files.
+  if (are_partial) std::ranges::move(by_entity, std::back_inserter(fused));
   files.hits.erase(rest, files.hits.end());
   std::vector<GraphFileHit> hits = top_weighted_terms({std::move(files.hits), {}});
   SameFiles same;

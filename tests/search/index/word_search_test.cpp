@@ -91,6 +91,10 @@ TEST_F(WordSearch, WhenNoFileHasAllWordsTheRareOnesTell) {
   for (int n = 0; n < 30; ++n) file(fmt::format("letter {}.txt", n), "a letter of the year");
   file("scan.txt", "garage");
   EXPECT_EQ(names(typeahead_files(*db, "letter about the garage roof", 5)).at(0), "scan.txt");
+  file("Invoice dentist.txt", "root canal");
+  file("Letters/letters, a letter.txt",
+       "letter, letters, to letter");  // The same word in every place is one word.
+  EXPECT_EQ(names(typeahead_files(*db, "dentist letter", 5)).at(0), "Invoice dentist.txt");
 }
 
 TEST_F(WordSearch, AmongVeryManyMatchesTheNameIsStillFound) {
@@ -182,6 +186,14 @@ TEST_F(WordSearch, FindsByEntityByPartOfItsNameAndByWords) {
                 testing::UnorderedElementsAreArray(expected))
         << query;
   }
+}
+
+TEST_F(WordSearch, AFileWithTheRareWordComesBeforeOneThatNamesAnEntityWithAFrequentOne) {
+  entity("Invoice 88", "document", {file("88.txt", "invoice")});
+  file("Invoice dentist.txt", "root canal");
+  for (int n = 0; n < 5; ++n) file(fmt::format("Invoice {}.txt", n), "the sum");
+  EXPECT_EQ(names(search_graph_and_files(*db, "the dentist invoice from january", 8)).at(0),
+            "Invoice dentist.txt");
 }
 
 TEST_F(WordSearch, AFileWithAllTheWordsComesFirstAlsoWhenItNamesAnEntity) {
