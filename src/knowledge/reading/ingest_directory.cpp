@@ -14,6 +14,7 @@
 #include "knowledge/reading/moved_files.h"
 #include "knowledge/reading/permission.h"
 #include "llm/protocol/no_model.h"
+#include "os/system_error.h"
 
 namespace quorva {
 namespace {
@@ -38,7 +39,7 @@ class FolderRun {
   }
 
   ReadingSteps::Choice start(size_t file) {
-    if (run_.stopped()) {
+    if (run_.stopped() || is_disk_full_) {
       result_.stopped_early = true;
       return ReadingSteps::kPassOver;
     }
@@ -61,7 +62,11 @@ class FolderRun {
             result_.remaining, directory_});
   }
 
-  const IngestDirectoryResult& result() const { return result_; }
+  // Throws Error when there was no room for what was read.
+  const IngestDirectoryResult& result() const {
+    if (is_disk_full_) throw Error(kDiskFull);
+    return result_;
+  }
   const ReadingTally& tally() const { return tally_; }
 
  private:
@@ -73,6 +78,7 @@ class FolderRun {
 
   void count(const std::string& path, const IngestError& error) {
     if (error.reason.code == kNoModelAnswers.code) return go_on_without_model();
+    if (error.reason.code == kDiskFull.code) return void(is_disk_full_ = true);
     if (!error.is_absent()) add_error(path, error.reason);
   }
 
@@ -104,6 +110,7 @@ class FolderRun {
   IngestDirectoryResult result_;
   ReadingTally tally_;
   bool has_model_ = true;
+  bool is_disk_full_ = false;
 };
 
 }  // namespace

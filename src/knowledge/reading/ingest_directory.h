@@ -45,7 +45,7 @@ struct IngestDirectoryResult {
   static const json::Record record;
 };
 
-// Throws Error without consent. A file's failure never ends the run.
+// Throws Error without consent, and when the disk is full. No other failure of a file ends the run.
 IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirectoryRequest& request,
                                        const Run& run);
 

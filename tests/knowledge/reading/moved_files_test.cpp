@@ -8,6 +8,7 @@
 #include "db/index/file_index.h"
 #include "db/settings.h"
 #include "knowledge/reading/ingest_directory.h"
+#include "os/system_error.h"
 #include "tests/sandbox.h"
 
 namespace quorva {
@@ -64,6 +65,26 @@ class MovedFiles : public testing::Test {
                          return cards_for(request);
                        }};
 };
+
+TEST_F(MovedFiles, AFullDiskEndsTheReadingAndIsTold) {
+  std::string text;
+  for (int word = 0; word < 20'000; ++word) text += fmt::format("word{} ", word);
+  for (int number = 0; number < 5; ++number) box_.write(fmt::format("Docs/{}.txt", number), text);
+  const auto number = [&](const char* sql) {
+    return Connection(database_).first(sql, [](const Row& row) { return row.integer(0); }).value();
+  };
+  const int64_t pages = number("PRAGMA page_count");
+  number(fmt::format("PRAGMA max_page_count = {}", pages + 30).c_str());
+  try {
+    read(box_ / "Docs");
+    ADD_FAILURE() << "It claims to have read all";
+  } catch (const Error& error) {
+    EXPECT_EQ(error.sentence().code, kDiskFull.code);
+  }
+  number("PRAGMA max_page_count = 1000000");
+  read(box_ / "Docs");
+  EXPECT_EQ(number("SELECT COUNT(*) FROM file_index"), 5);
+}
 
 TEST_F(MovedFiles, AreKnownAgainAfterTheirFolderWasRenamed) {
   letter("Docs/a.txt", "Ann Lee");
