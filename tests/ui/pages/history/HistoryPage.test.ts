@@ -6,7 +6,7 @@ import HistoryPage from "../../../../ui/pages/history/HistoryPage.svelte";
 import { RunStop } from "../../../../ui/rules/runStop.svelte";
 import { watchUndo } from "../../../../ui/state/undo.svelte";
 import { click } from "../../click";
-import { startCore } from "../../core";
+import { loseAnswer, startCore } from "../../core";
 
 const entry = (id: string, folderPath: string) => ({
   id,
@@ -229,6 +229,15 @@ test("whoever leaves during an undo stops it, and hears how far it came", async 
   await waitFor(() => expect(calls.map(({ command }) => command)).toContain("execute_undo"));
   unmount();
   await waitFor(() => expect(toast.list[0]?.message).toMatch(/^Undo stopped after putting back 2 files/));
+});
+
+test("of an undo that the program didn't live to finish nobody says that it failed", async () => {
+  const check = { canProceed: true, isTopOfStack: true, operations: [], blockers: [], warnings: [] };
+  startCore({ ...core, preflight_undo: () => check, execute_undo: loseAnswer });
+  render(HistoryPage);
+  await press("Undo");
+  await press("Confirm Undo");
+  await screen.findByText(/^Quorva closed before the undo finished/);
 });
 
 test("the second click of a double click stops neither the check nor the undo", async () => {
