@@ -97,18 +97,16 @@ fs::path place_aside(const fs::path& place) {
   return place.parent_path() / marked_name(place.filename().native(), "moving");
 }
 
-// A file steps aside for a folder of its name before it goes into that one, and in an undo for another file.
-// Nobody wants to find "taxes (moving)", so it gets its name back unless that is taken. Answers the rows that
-// are void then.
+// A file steps aside for a folder of its name before it goes into that one. Nobody wants to find "taxes
+// (moving)", so it gets its name back unless the folder has been filled. Answers the rows that are void then.
 std::vector<std::string> take_back_names(std::vector<FileOperation>& rows) {
   std::unordered_set<std::string> left;
   std::vector<std::string> taken_back;
   for (size_t i = rows.size(); i-- > 0;) {
     const fs::path source = rows[i].source_path;
     const fs::path target = rows[i].target_path;
-    const bool may_wait = rows[i].operation_type == "move" || rows[i].operation_type == "undo_move";
-    const bool is_waiting =
-        may_wait && !rows[i].undone && !left.contains(target) && target == place_aside(source);
+    const bool is_waiting = rows[i].operation_type == "move" && !rows[i].undone && !left.contains(target) &&
+                            target == place_aside(source);
     if (is_waiting && !rename_to_free_name(target, source)) {
       taken_back.push_back(rows[i].id);
       rows.erase(rows.begin() + i);
@@ -135,8 +133,8 @@ std::optional<std::string> home_of(const FileLines& lines, FileLines::Item item,
   return std::nullopt;
 }
 
-// What an undo has let step aside, and whose old name is taken: the other one is home already. So it goes
-// home, too. If not even that place is free, it gets a name that may stay.
+// An undo lets a file or folder step aside for another one. It goes back, unless its place is taken or gone
+// by now: then it goes home. If not even that place is free, it gets a name that may stay.
 void end_exchanges(Database& db, const std::string& undo, std::vector<FileOperation>& rows) {
   const auto may_be_aside = [](const FileOperation& row) {
     return row.target_path.find("(moving", row.target_path.rfind('/')) != std::string::npos;
@@ -151,6 +149,11 @@ void end_exchanges(Database& db, const std::string& undo, std::vector<FileOperat
     const bool is_aside =
         row.target_path == place_aside(row.source_path) || (home && row.target_path == place_aside(*home));
     if (!is_aside || lines.last_step(item) != step || !file_facts(row.target_path)) continue;
+    if (!rename_to_free_name(row.target_path, row.source_path)) {
+      take_back_file_operations(db, {row.id});
+      rows.erase(rows.begin() + i);
+      continue;
+    }
     std::vector<std::string> places = {restored_name(row.source_path, 1), restored_name(row.source_path, 2)};
     if (home) places.insert(places.begin(), *home);
     for (const std::string& place : places) {
