@@ -128,7 +128,7 @@ export function problemsOf(outcome: Outcome, undisturbed: Outcome): string[] {
     ...missing(outcome.begun, outcome.restarted).map((file) => `started again, lost: ${file}`),
     ...missing(outcome.restarted, outcome.first).map((file) => `started again, doubled or changed: ${file}`),
     ...(outcome.isUndoCutOff ? [] : leftBehind(outcome)),
-    ...(outcome.isUndoCutOff || outcome.trouble.error ? [] : outcome.restarted)
+    ...(outcome.trouble.error ? [] : outcome.restarted)
       .filter(({ path }) => path.includes("(moving)"))
       .map(({ path }) => `started again, under a name for the way: ${path}`),
     ...unfinishedBackups(outcome.backups),
