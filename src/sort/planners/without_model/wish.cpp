@@ -104,11 +104,17 @@ struct Sentence {
   }
 };
 
+// Also when its whole path is given: "sort /home/ann/Work".
 std::string without_folder(std::string prompt, std::string_view folder) {
   const std::string name = to_lower(folder);
-  if (const size_t place = name.empty() ? std::string::npos : prompt.find(name); place != std::string::npos)
-    prompt.replace(place, name.size(), " ");
-  return prompt;
+  const size_t place = name.empty() ? std::string::npos : prompt.find(name);
+  if (place == std::string::npos) return prompt;
+  size_t begin = place;
+  if (place > 0 && prompt[place - 1] == '/') {
+    const size_t path = prompt.find_last_of(" \n\t", prompt.find_last_of("/", place - 1));
+    begin = path == std::string::npos ? 0 : path + 1;
+  }
+  return prompt.replace(begin, place + name.size() - begin, " ");
 }
 
 }  // namespace

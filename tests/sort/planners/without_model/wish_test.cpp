@@ -30,6 +30,12 @@ TEST(WishTest, WhatPagesOfferIsUnderstoodInEachLanguage) {
   EXPECT_EQ(read_wish("Bring Ordnung in meine Downloads", "Downloads"), Grouping());
 }
 
+TEST(WishTest, AFolderMayBeNamedByItsPath) {
+  EXPECT_EQ(read_wish("Räum /home/anna/Dokumente/Viele auf", "Viele"), Grouping());
+  EXPECT_EQ(read_wish("Sort ~/Work by type", "Work"), (Grouping{true, Dates::kNone}));
+  EXPECT_EQ(read_wish("Sort by type and client in /home/ann/Work", "Work"), std::nullopt);
+}
+
 // Said when a plan is there, and another one is wanted.
 TEST(WishTest, AChangeOfMindIsUnderstood) {
   const Grouping by_year{false, Dates::kYears};
