@@ -79,14 +79,14 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     downloads: "descargas",
   },
   fr: {
-    stop: "stop, arr[êe]te[rz]?, halte, attend[sz]?, attendez, un instant, une minute",
+    stop: "(?:stop|stoppe[rz]?|arr[êe]te[rz]?)(?:-(?:toi|vous))?(?: (?:le |l'|de |d')(?:rangement|tri|annulation|ranger|trier|déplacer|renommer|annuler|appliquer))?, halte, attend[sz]?, attendez, un instant, une minute",
     cancel: "annule[rz]?, laisse[rz]? tomber, tant pis, non, non merci, oublie[rz]?(?: ça)?",
     undo: "annul~, défai~, rétabli~, restaur~, reme[t]~…(?:place|avant), comme avant, en arrière",
     rule: "désormais, dorénavant, à partir de maintenant, à l'avenir, chaque fois, dès que, (?:toujours|automatiquement)…nouve~, nouve~…(?:toujours|automatiquement), (?:crée[rz]?|fai[st]|faire|ajoute[rz]?|écri[st]|nouvelle) (?:(?:moi )?une )?(?:nouvelle )?règle",
     duplicates: "doublons?, en double, dupliqué~",
-    find: "où (?:est|sont|se trouve|se trouvent|ai-je (?:mis|rangé)), (?:je )?ne trouve (?:pas|plus), (?:re)?cherche[rz]?, (?:re)?trouve[rz]?",
-    rename: "renomm~, chang~…noms?, nouveaux noms, date…noms?",
-    sort: "range[rz]?, rangement, tri, trie[rz]?, class(?:e|er|ez|ement), organis~, ordonn~, regroup~, nettoy~, nettoi~, sépar~",
+    find: "où (?:est|sont|se trouve|se trouvent|(?:ai-je|as-tu|avez-vous|j'ai|tu as|t'as|vous avez) (?:mis|rangé|déplacé)), (?:t'as|tu as|vous avez) (?:mis|rangé) où, (?:je )?(?:ne )?(?:re)?trouve (?:pas|plus), j'ai perdu, (?:je )?(?:re)?cherche[rz]?(?:-moi)?, (?:re)?trouve[rz]?(?:-moi)?",
+    rename: "renomm~, chang~…noms?, (?:nouveaux|meilleurs) noms, noms plus clairs, date…noms?",
+    sort: "range[rz]?, rangement, tri, trie[rz]?, class(?:e|er|ez|ement), organis~, ordonn~, regroup~, nettoy~, nettoi~, sépar~, ménage, (?:de l'|en )ordre, bazar, en vrac",
     put: "déplac~, met[sz]?, mettre, mettez, place[rz]?",
     into: "propre dossier, dans des dossiers, par (?:année|an|mois|date|type|client)~",
     question:
@@ -94,7 +94,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     request: "^(?:peux-tu|pourrais-tu|pouvez-vous|pourriez-vous|tu peux|vous pouvez)",
     app: "quorva, paramètres?, réglages?, abonnement, mot de passe, confidentialité, règles?, automatisation~",
     filler:
-      "s'il (?:te|vous) pla[iî]t, stp, svp, merci(?: beaucoup)?, maintenant, tout, tous, toutes, ça, cela, le, la, les, l', un, une, des, du, de, d', mon, ma, mes, fichiers?, documents?, nommée?, appelée?, passée?s?",
+      "tout de suite, immédiatement, s'il (?:te|vous) pla[iî]t, stp, svp, merci(?: beaucoup)?, oui, ok, d'accord, bonjour, parfait, super, très bien, vas-y, allez-y, applique[rz]?, maintenant, tout, tous, toutes, ça, cela, le, la, les, l', un, une, des, du, de, d', mon, ma, mes, fichiers?, documents?, nommée?, appelée?, passée?s?",
     no: "ne, n', pas, sans, jamais",
     photos: "photos?, images?",
     videos: "vidéos?, films?",
