@@ -28,7 +28,7 @@ export interface Wording {
 
 export const kWordings: Partial<Record<Locale, Wording>> = {
   de: {
-    stop: "stopp?, halt, halt an, anhalten, hör auf, aufhören, warte, warte mal, moment, einen moment, schluss",
+    stop: "(?:hör auf|stopp?|halte?),?(?: das| die| meine)?(?: dateien)?(?: zu)? (?:(?:ein)?sortieren|sortierung|ordnen|aufräumen|verschieben|umbenennen)(?:(?: bitte| sofort)? an)?, stopp?, halt, halt an, anhalten, hör auf, aufhören, warte, warte mal, moment, einen moment, schluss",
     cancel:
       "abbrechen, brich ab, abbruch, vergiss es, schon gut, lass es, lass gut sein, doch nicht, nein, nein danke",
     undo: "rückgängig, widerruf~, zurück(?:leg|verschieb|setz)~, (?:leg|räum|stell|setz|mach|schieb|tu)~…zurück, wiederherstell~, stell~…wieder her, wie (?:vorher|zuvor|früher)",
@@ -54,7 +54,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     downloads: "downloads?, download-?ordner",
   },
   es: {
-    stop: "para, parar, pare, p[aá]ralo, alto, det[eé]n(?:te|lo|ga|gase)?, detener, basta, espera, espere, un momento",
+    stop: "(?:dej[ae]|par[ae]|det[eé]n|detenga) (?:de|la|el) (?:ordenar|ordenación|orden|mover|renombrar|deshacer), para, parar, pare, p[aá]ralo, alto, det[eé]n(?:te|lo|ga|gase)?, detener, basta, espera, espere, un momento",
     cancel: "cancela, cancelar, cancele, olv[ií]d[ae]lo, déj[ae]lo, no, no gracias, no importa",
     undo: "desh[aá][czg]~, rev(?:i[eé]|e)rt~, rest[aá]ur~, devu[eé]lv~, devolver~, (?:volver|vuelve|vuelva) atrás, como (?:antes|estaban?)",
     rule: "(?:a partir|de) (?:de )?(?:ahora|hoy)(?: en adelante)?, en (?:el futuro|adelante), cada vez, siempre que, cuando (?:lleg|descarg)(?:ue|uen|o), (?:siempre|automáticamente)…nuev~, nuev~…(?:siempre|automáticamente), (?:cr[eé]a~|haz~|añad~|escrib~|nueva) (?:una )?(?:nueva )?regla",
@@ -104,7 +104,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     downloads: "téléchargements?",
   },
   ko: {
-    stop: "스톱, 멈춰~, 멈추~, 중지~, 중단~, 정지~, 그만~, 잠깐~, 잠시만~",
+    stop: "(?:정리|이동|변경)[를을]? ?(?:멈춰|멈추|중지|중단|정지|그만)~, 스톱, 멈춰~, 멈추~, 중지~, 중단~, 정지~, 그만~, 잠깐~, 잠시만~",
     cancel:
       "(?:방금 |아까 )?(?:정리|이동|변경|계획)?한? ?(?:거|것)? ?취소~, 됐어~, 아니, 아니[요야], 아니에요, 괜찮아~, 필요 ?없~, 하지 ?마~, 안 할~",
     undo: "실행 ?취소~, (?:방금|아까|정리|이동|변경|옮긴|바꾼)~…취소~, 되돌[려리릴]~, (?:돌려|갖다|가져다) ?(?:놔|놓)~, 원래대로~, (?:원래|이전) (?:자리|상태)~, 원위치~, 복원~, (?:원상 ?)?복구~",
@@ -129,7 +129,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     downloads: "다운로드~",
   },
   "zh-CN": {
-    stop: "停, 停下, 停止, 暂停, 等等, 等一下, 住手",
+    stop: "(?:停止|别再)(?:整理|移动|重命名|改名|动), 停, 停下, 停止, 暂停, 等等, 等一下, 住手",
     cancel: "取消, 算了, 不用了, 不要了, 不, 不了, 没事了",
     undo: "撤销, 撤消, 还原, 恢复, 复原, 放回, 移回, 改回, 回到原",
     rule: "以后(?!再), 从现在(?:起|开始), 从今(?:以后|往后)?, 今后, 每次, 每当, (?:总是|自动|始终)…新, 新…(?:总是|自动|始终), (?:创建|新建|添加|建立?|写|加)(?:一|个|条)*规则",
@@ -153,7 +153,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     downloads: "下载",
   },
   "zh-TW": {
-    stop: "停, 停下, 停止, 暫停, 等等, 等一下, 住手",
+    stop: "(?:停止|別再|不要再)(?:整理|移動|重新命名|改名|動), 停, 停下, 停止, 暫停, 等等, 等一下, 住手",
     cancel: "取消, 算了, 不用了, 不要了, 不, 不了, 沒事了",
     undo: "復原, 撤銷, 還原, 恢復, 放回, 移回, 改回, 回到原",
     rule: "以後(?!再), 從現在(?:起|開始), 從今(?:以後|往後)?, 今後, 每次, 每當, (?:總是|自動|一律)…新, 新…(?:總是|自動|一律), (?:建立|新增|新建|寫|加)(?:一|個|條|項)*規則",

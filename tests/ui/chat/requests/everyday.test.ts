@@ -110,8 +110,6 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["Trouve les doublons", { ...sort, onlyCopies: true }],
     ["Range toujours les nouveaux PDF dans Factures", rule],
     ["Arrête tout de suite !", stop],
-    ["Arrête le rangement", stop],
-    ["Arrête de déplacer les fichiers", stop],
     ["Je ne retrouve plus mon passeport", { intent: "find", term: "passeport" }],
     ["Retrouve-moi la photo de Paul", { intent: "find", term: "photo de Paul" }],
     ["Où as-tu mis le devis ?", { intent: "find", term: "devis" }],
@@ -171,6 +169,18 @@ test.each(
 )("in %s, %j is read as %j", (language, message, read) => {
   const folderNames = ["Rechnungen", "工作资料"];
   expect(route(message, { language, folderNames })).toMatchObject(read);
+});
+
+// Else it would begin another sort.
+test.each([
+  ["de", "Hör auf zu sortieren", "Hör auf, Dateien zu verschieben", "Halte das Verschieben bitte an"],
+  ["es", "Deja de ordenar", "Para de mover archivos", "Detén la ordenación"],
+  ["fr", "Arrête le rangement", "Arrête de déplacer les fichiers", "Stoppe le tri"],
+  ["ko", "정리 중지해", "정리 그만해", "이동을 멈춰 줘"],
+  ["zh-CN", "停止整理", "别再移动了", "停止移动文件"],
+  ["zh-TW", "停止整理", "不要再移動了", "停止移動檔案"],
+] as const)("in %s, a sort can be stopped by its name", (language, ...texts) => {
+  for (const text of texts) expect([text, route(text, { language })]).toMatchObject([text, stop]);
 });
 
 test("after a plan, what is nothing else changes the plan", () => {
