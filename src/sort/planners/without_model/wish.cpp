@@ -49,13 +49,12 @@ constexpr Words kWords[] = {
      "einmal|neu",
      "(?:datei)?(?:typ|typen|art|arten|formate?|endung|endungen)", "datum|zeit", "jahr|jahre|jahren",
      "monat|monate|monaten"},
-    {"archivos (?:en|de)|en carpetas|por "
-     "favor|puedes?|me|escritorio|orden(?:a|ar)|organi(?:za|zar)|clasific(?:a|ar)|agrup(?:a|ar)|tod[oa]s?|"
-     "mis?|los|las|"
-     "el|la"
-     "|est[oae]s?|archivos?|ficheros?|(?:sub)?carpetas?|incluy(?:e|endo)|con|y",
-     "por|en|según|su|de|mejor|ahora|lugar|otra|vez", "tipos?|formatos?|extensi(?:ón|ones)", "fechas?",
-     "años?", "mes|meses"},
+    {"(?:archivos|carpeta) (?:en|de)|en carpetas|por favor|gracias|puedes?|podr[ií]as?|quiero|ay[uú]dame a"
+     "|(?:ord[eé]n|organ[ií]z|clasif[ií]c|agr[uú]p|l[ií]mpi)a(?:r|me)?(?:l[ao]s?)?|reco[gj][ea]r?"
+     "|pon(?:er)? orden en|me|escritorio|tod[oa]s?|esto|mis?|los|las|el|la|est[oae]s?|archivos?|ficheros?"
+     "|cosas|(?:sub)?carpetas?|incluy(?:e|endo)|con|y",
+     "por|en|según|su|de|mejor|ahora|lugar|otra|vez|una|cada|para|haz|crea|creación|modificación",
+     "tipos?|formatos?|extensi(?:ón|ones)", "fechas?", "años?", "mes|meses"},
     {"fichiers (?:dans|de|du)|dans des dossiers|peux-tu|pouvez-vous|me|s['’]il (?:te|vous) "
      "pla[iî]t|svp|stp|bureau|tri(?:e|er|ez)|class(?:e|er|ez)|organis(?:e|er|ez)|rang(?:e|er|ez)"
      "|regroup(?:e|er|ez)|moi|ça|tout|tous|toutes?|mon|ma|mes"

@@ -58,6 +58,21 @@ TEST(WishTest, EverydayFrenchIsUnderstood) {
   for (const auto& [wish, grouping] : wishes) EXPECT_EQ(read_wish(wish, "Téléchargements"), grouping) << wish;
 }
 
+TEST(WishTest, EverydaySpanishIsUnderstood) {
+  const Grouping by_year{false, Dates::kYears}, by_month{false, Dates::kMonths};
+  const std::pair<const char*, std::optional<Grouping>> wishes[] = {
+      {"Ordéname las descargas, por favor", Grouping()},
+      {"¿Me ayudas a ordenar las descargas por cliente?", std::nullopt},
+      {"ayúdame a ordenar la carpeta de descargas", Grouping()},
+      {"pon orden en mis descargas", Grouping()},
+      {"organízalas por año", by_year},
+      {"una carpeta para cada mes", by_month},
+      {"haz una carpeta por tipo", Grouping{true, Dates::kNone}},
+      {"ordena mis facturas por año", std::nullopt},
+  };
+  for (const auto& [wish, grouping] : wishes) EXPECT_EQ(read_wish(wish, "Descargas"), grouping) << wish;
+}
+
 // As people type it, with the words around it that politeness asks for.
 TEST(WishTest, EverydayChineseIsUnderstood) {
   const Grouping by_type{true, Dates::kNone}, by_year{false, Dates::kYears}, by_month{false, Dates::kMonths};
