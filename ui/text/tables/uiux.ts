@@ -160,6 +160,7 @@ export default {
   "ai.currentlyUsing": "Currently using",
   "ai.activeProvider": "Active provider",
   "ai.yourKey": "Your API key",
+  "ai.withYourKey": "{provider} with your API key", // Also as {provider} in the texts below.
   "ai.health.checking": "Checking server availability…",
   "ai.health.reachable": "Server reachable",
   "ai.health.unreachable": "Server unavailable · Active configuration is unchanged",

@@ -72,8 +72,8 @@ export class AiProvider {
   }
 }
 
-// As titles and notices name it: "Anthropic · Your API key".
+// As titles and notices name it: "Anthropic with your API key".
 export function nameOfProvider(strategy: string, byokProvider: string): string {
-  if (strategy === "byok") return `${names[providerOf({ byokProvider })]} · ${t("uiux.ai.yourKey")}`;
+  if (strategy === "byok") return t("uiux.ai.withYourKey", { provider: names[providerOf({ byokProvider })] });
   return strategy === "ollama" || strategy === "lmstudio" ? names[strategy] : "Quorva Cloud";
 }
