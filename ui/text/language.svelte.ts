@@ -60,7 +60,21 @@ export function list(names: readonly (string | false | undefined)[], total = 0):
   const named = names.filter((name) => typeof name === "string" && name !== "") as string[];
   if (total > named.length) named.push(t("common.more", { count: total - named.length }));
   const code = shown.locale === "en" ? "en-GB" : shown.locale; // Without a comma in front of "and".
-  return new Intl.ListFormat(code).format(named);
+  const words = new Intl.ListFormat(code).formatToParts(named).map(({ value }) => value);
+  return words
+    .map((word, place) =>
+      place % 2 && word === "和" ? apart(word, words[place - 1]!, words[place + 1]!) : word,
+    )
+    .join("");
+}
+
+// In Chinese, a blank stands between a word and a Latin name beside it.
+function apart(word: string, before: string, after: string): string {
+  return (
+    (/[\p{Script=Latin}\d]$/u.test(before) ? " " : "") +
+    word +
+    (/^[\p{Script=Latin}\d]/u.test(after) ? " " : "")
+  );
 }
 
 // Short clauses of one sentence: "9 files moved, 2 renamed".

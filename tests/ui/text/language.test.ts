@@ -78,9 +78,10 @@ test("all windows follow the choice made in one", async () => {
 test.each([
   ["en", "a, b and c", "a and 3 more"],
   ["de", "a, b und c", "a und 3 weitere"],
-  ["zh-CN", "a、b和c", "a和另外 3 个"],
+  ["zh-CN", "a、b 和 c", "a 和另外 3 个"],
 ])("in %s, a list reads %s", async (ui_locale, whole, cut) => {
   localStorage.setItem("quorva_ui_locale", ui_locale);
   const { list } = await startWith({ ui_locale });
   expect([list(["a", "", "b", false, "c"]), list(["a"], 4)]).toEqual([whole, cut]);
+  if (ui_locale === "zh-CN") expect(list(["照片和信", "税务"])).toBe("照片和信和税务");
 });
