@@ -9,15 +9,16 @@ import { locale, number, t } from "./language.svelte";
 import { kOwnWords } from "./ownWords";
 import type { Parameters } from "./translate";
 
+// They may begin small, since most stand behind a colon.
+const kCauses = /^(?:system\.(?!failed$)|database\.)/;
+
 export function sayFailure(failure: unknown): string {
-  const phrase = failure instanceof Failure ? failure.phrase : undefined;
-  const said = say(errorText(failure), phrase);
-  // The causes that the system gives may begin small, since most stand behind a colon.
-  return phrase?.code.startsWith("system.") ? said.charAt(0).toUpperCase() + said.slice(1) : said;
+  return say(errorText(failure), failure instanceof Failure ? failure.phrase : undefined);
 }
 
 export function say(text: string, phrase?: SaidPhrase | null): string {
-  return (phrase && worded(phrase)) ?? text;
+  const said = phrase && worded(phrase);
+  return said && kCauses.test(phrase.code) ? said.charAt(0).toUpperCase() + said.slice(1) : (said ?? text);
 }
 
 // Nothing when a newer service says what these pages don't know, be it only as a fact.
