@@ -9,6 +9,7 @@
 #include "base/paths.h"
 #include "base/text.h"
 #include "files/read/walk.h"
+#include "history/ledger/identity.h"
 
 namespace quorva {
 namespace fs = std::filesystem;
@@ -87,6 +88,19 @@ std::vector<fs::path>& FileLocator::follow(Named& named) const {
     }
   }
   return named.files;
+}
+
+std::optional<std::string> FileLocator::name_of(const std::string& identity, const fs::path& folder) {
+  if (identified_.insert(folder).second) {
+    for (auto& [name, named] : files_) {
+      for (const fs::path& file : follow(named)) {
+        if (!is_within(file.native(), folder.native())) continue;
+        if (const auto own = identity_of(file)) names_.emplace(*own, name);
+      }
+    }
+  }
+  const auto found = names_.find(identity);
+  return found == names_.end() ? std::nullopt : std::optional(found->second);
 }
 
 const std::vector<fs::path>& FileLocator::files_named(const std::string& name) {

@@ -3,6 +3,8 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -20,6 +22,9 @@ class FileLocator {
   // What was read of it lies elsewhere now.
   void has_moved(const std::filesystem::path& from, const std::filesystem::path& to, bool is_folder);
 
+  // What a file in this folder, which has been read, is called by now. See ledger/identity.h.
+  std::optional<std::string> name_of(const std::string& identity, const std::filesystem::path& folder);
+
   // In the order in which they were met.
   const std::vector<std::filesystem::path>& files_named(const std::string& name);
 
@@ -32,6 +37,8 @@ class FileLocator {
 
   std::vector<std::filesystem::path> folders_;
   std::unordered_map<std::string, Named> files_;
+  std::set<std::filesystem::path> identified_;  // Folders of whose files the next one tells.
+  std::unordered_map<std::string, std::string> names_;
   std::vector<std::pair<std::string, std::string>> moved_folders_;  // Thousands may move among many files.
   size_t count_ = 0;
 };

@@ -142,8 +142,13 @@ std::vector<std::string> search_names(const FileLines& lines, const FileOperatio
 std::optional<fs::path> search(UndoContext& context, const FileOperation& operation,
                                const std::vector<fs::path>& within, const std::vector<fs::path>& near) {
   const std::string* own = own_identity(*context.lines, operation);
+  std::vector<std::string> names = search_names(*context.lines, operation);
+  if (within.empty()) return std::nullopt;
+  if (const auto name = own ? context.locator.name_of(*own, within.front()) : std::nullopt) {
+    names.insert(names.begin(), *name);
+  }
   std::vector<fs::path> found;
-  for (const std::string& name : search_names(*context.lines, operation)) {
+  for (const std::string& name : names) {
     for (const fs::path& file : context.locator.files_named(name)) {
       const fs::path path = context.disk.planned(file);
       if (!lies_in(path, within)) continue;

@@ -789,7 +789,7 @@ TEST_F(UndoSessionTest, ANewcomerUnderTheSortedNameOfADraggedFileStays) {
                                     {"notes", "Sorted/notes"},
                                     {"draft", "Sorted/draft"},
                                     {"gone", "Sorted/gone"}});
-  move_by_hand("Sorted/scan", "Desk/scan");
+  move_by_hand("Sorted/scan", "Desk/the old scan");
   put("Sorted/scan", "a new scan");
   move_by_hand("Sorted/draft", "Desk/draft");
   put("Desk/draft", "written on");
