@@ -29,6 +29,8 @@ export function cutTexts() {
     const edge = box.getBoundingClientRect();
     if (edge.width < 2) continue; // It is there for screen readers only.
     if (right > edge.right + 1 || left < edge.left - 1) found.add(text);
+    const dialog = box.matches("button") && box.closest("[aria-modal]")?.getBoundingClientRect();
+    if (dialog && (edge.right > dialog.right || edge.left < dialog.left)) found.add(text);
   }
   return [...found];
 }
