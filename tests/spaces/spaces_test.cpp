@@ -12,6 +12,7 @@
 #include "knowledge/reading/ingestion.h"
 #include "rules/run/automation_guard.h"
 #include "rules/run/stored_rules.h"
+#include "spaces/watching/debouncer.h"
 #include "spaces/watching/why_unwatched.h"
 #include "tests/rules/written.h"
 #include "tests/sandbox.h"
@@ -113,6 +114,18 @@ TEST_F(SpacesTest, TheAiStepGetsWhatNoRuleHasClaimedOrMovedAway) {
   EXPECT_TRUE(fs::exists(folder_ / "new claimed.md"));
   EXPECT_TRUE(fs::exists(disk_ / "home/elsewhere/away.zip"));
   EXPECT_THAT(settle(), UnorderedElementsAre());  // Nor do the renames come back as new files.
+}
+
+TEST_F(SpacesTest, PausesInABurstLoseNoFile) {
+  constexpr size_t kFiles = 500;
+  for (size_t i = 0; i < kFiles; ++i) write(std::to_string(i) + ".jpg");
+  clock_.advance(kDebounceTime);
+  for (int pause = 0; pause < 40; ++pause) {
+    std::this_thread::sleep_for(1ms);
+    spaces_.set_paused(space_.id, true);
+    spaces_.set_paused(space_.id, false);
+  }
+  EXPECT_EQ(settle().size(), kFiles);
 }
 
 TEST_F(SpacesTest, AWriteCountsUnlessTheFileGetsAnOldTimeBack) {

@@ -127,10 +127,11 @@ std::optional<ChangedFile> WatchEventConsumer::file_of(const SpaceEvent& taken) 
   const std::string& path = taken.event.path;
   const auto facts = file_facts(path);
   auto space = spaces_.find(taken.space_id);
+  // The list changes a moment before the watches do.
+  if (space && space->paused) throw Stopped();
   // It is pulled before its watch hears of that, and then all of its files seem to be gone.
   if (!facts && space && is_drive_away(db_, space->folder_path)) throw Stopped();
   if (!facts || facts->kind != FileKind::kFile || !space || !space->wants_watching()) return std::nullopt;
-  // The list changes a moment before the watches do.
   if (!is_within(path, space->folder_path) || lies_in_checkout(path, space->folder_path)) return std::nullopt;
   return ChangedFile{std::move(*space), path, *facts};
 }
