@@ -55,9 +55,9 @@ export function readEveryday(text: string, situation: Situation, words: Patterns
   return intoFolders || options.rename ? { intent: "sort", options, intoFolders, ...hint } : undefined;
 }
 
-// "Thank you"
+// "Thank you", or "Yes, do that". It wishes for no other plan.
 export function isOnlyPolite(text: string, words: Patterns): boolean {
-  return !withoutWords(text, words, "filler");
+  return !withoutWords(text, words, "agree");
 }
 
 export function isAsked(text: string): boolean {
@@ -92,7 +92,7 @@ function folderIn(text: string, { folderNames = [] }: Situation, words: Patterns
 }
 
 // What is left when the words, and all that only stands around a name, are gone.
-function withoutWords(text: string, words: Patterns, name: "stop" | "cancel" | "find" | "filler"): string {
+function withoutWords(text: string, words: Patterns, name: "stop" | "cancel" | "find" | "agree"): string {
   const quoted = /["«„「『《]\s*([^"»“」』》]{2,160}?)\s*["»“」』》]/.exec(text);
   if (quoted) return quoted[1]!;
   let rest = text.slice(0, kLongestFind).replace(new RegExp(words[name], "giu"), " ");

@@ -16,6 +16,7 @@ export interface Wording {
   question: string; // Makes a question about Quorva of the text.
   request: string; // "Can you …?" is none, in spite of its question mark.
   app: string; // What is Quorva's own: nobody looks for a file of that name.
+  agree: string; // To a plan that waits for its button.
   filler: string; // What stands around the name of a file that is looked for.
   no: string;
   photos: string;
@@ -28,23 +29,27 @@ export interface Wording {
 
 export const kWordings: Partial<Record<Locale, Wording>> = {
   de: {
-    stop: "(?:hör auf|stopp?|halte?),?(?: das| die| meine)?(?: dateien)?(?: zu)? (?:(?:ein)?sortieren|sortierung|ordnen|aufräumen|verschieben|umbenennen)(?:(?: bitte| sofort)? an)?, stopp?, halt, halt an, anhalten, hör auf, aufhören, warte, warte mal, moment, einen moment, schluss",
+    stop: "(?:hör auf|stopp?|halte?),?(?: das| die| meine)?(?: dateien)?(?: zu)? (?:(?:ein)?sortieren|sortierung|ordnen|aufräumen|verschieben|umbenennen)(?:(?: bitte| sofort)? an)?, stopp?, halt, halt an, anhalten, hör auf(?: damit)?, aufhören, warte, warte mal, moment, einen moment, schluss",
     cancel:
       "abbrechen, brich ab, abbruch, vergiss es, schon gut, lass es, lass gut sein, doch nicht, nein, nein danke",
-    undo: "rückgängig, widerruf~, zurück(?:leg|verschieb|setz)~, (?:leg|räum|stell|setz|mach|schieb|tu)~…zurück, wiederherstell~, stell~…wieder her, wie (?:vorher|zuvor|früher)",
+    undo: "r(?:ü|ue)ckg(?:ä|ae)ngig, widerruf~, zurück(?:leg|verschieb|setz|nehm|hol)~, (?:leg|räum|stell|setz|mach|schieb|tu|nimm|hol|bring|will|möchte)~…zurück, ^(?:bitte )?(?:alles )?(?:wieder )?zurück$, wiederherstell~, stell~…wieder her, wie (?:vorher|zuvor|früher)",
     rule: "ab (?:jetzt|sofort), von nun an, (?:zu)?künftig~, in zukunft, jedes mal, immer wenn, sobald, (?:immer|automatisch)…neue~, neue~…(?:immer|automatisch), (?:erstell~|schreib~|leg~|mach~|neue) (?:mir )?(?:bitte )?(?:eine )?(?:neue )?regel, eine regel…(?:erstell~|anleg~|mach~|schreib~)",
     duplicates: "duplikat~, doppelt~, dublette~",
-    find: "wo(?:hin)? (?:ist|sind|liegt|liegen|steckt|stecken|finde ich|habe ich), ich (?:finde|suche), (?:suche?|finde|suchen|finden)(?: nach)?",
-    rename: "umbenenn~, umbenannt~, benenn~…um, umzubenennen, neue~ namen, datum…namen",
-    sort: "(?:ein)?sortier~, (?:ein|an)?ordnen, ordnet?, aufräum~, aufgeräumt, räum~, organisier~, gruppier~, ordnung",
+    find: "wo(?:hin)? (?:ist|sind|liegt|liegen|steckt|stecken|finde ich|habe? ich|hast du|haben sie), ich (?:finde|suche), (?:suche?|finde|suchen|finden)(?: nach)?",
+    rename:
+      "umbenenn~, umbenannt~, benenn~…um, umzubenennen, (?:neue|andere|besser|klarer)~ namen, datum…namen",
+    sort: "(?:ein)?sortier~, (?:ein|an)?ordnen, ordnet?, aufräum~, aufgeräumt, räum~, organisier~, gruppier~, ordnung, trenn~, entrümp~",
     put: "verschieb~, leg~, pack~, steck~",
     into: "eigene[nr]? ordner, in ordner, nach (?:jahr|monat|datum|typ|dateityp|art|kunde)~, pro (?:jahr|monat|kunde)~",
     question:
-      "^(?:wie|was|warum|wieso|weshalb|wann|wer|welche|ist|sind|hat|kann|darf|muss|soll|gibt es|kostet)",
-    request: "^(?:kannst|könntest|würdest|magst) du, ^(?:können|könnten|würden) sie",
+      "^(?:wie|was|warum|wieso|weshalb|wann|wer|welche|ist|sind|hat|kann|darf|muss|soll|gibt es(?!.*(?:doppelt|duplikat|dublette))|kostet)",
+    request:
+      "^(?:kannst|könntest|würdest|magst) du, ^(?:können|könnten|würden) sie, ^(?:gibt es|habe? ich)…(?:doppelt|duplikat|dublette)~",
     app: "quorva, einstellung~, abo, abonnement, passwort, datenschutz, regeln?, automatisierung~",
+    agree:
+      "ok, okay, ja, gut, super, prima, perfekt, einverstanden, genau, (?:das )?passt(?: so)?, (?:so )?machen?(?: wir)?, mach~ (?:das|es)(?: so)?, tu~ das, los, leg los, weiter, anwenden, wende?(?: es| ihn| den plan)? an, ausführen",
     filler:
-      "bitte, jetzt, sofort, mal, mir, danke, (?:vielen )?dank, es, alles, alle, das, die, der, den, dem, ein, eine[nrm]?, mein, meine[nrms]?, datei, dateien, dokumente?, namens, nicht, mehr, hin, geblieben, hingekommen, abgelegt, gespeichert, gelandet",
+      "bitte, jetzt, sofort, mal, mir, danke, (?:vielen )?dank, es, alles, alle, das, die, der, den, dem, ein, eine[nrm]?, mein, meine[nrms]?, datei, dateien, dokumente?, namens, nicht, mehr, hin, geblieben, hingekommen, hingelegt, hingetan, abgelegt, gespeichert, gelandet",
     no: "nicht, kein~, ohne, nie",
     photos: "fotos?, bild, bilder~, aufnahmen?",
     videos: "videos?, filme?",
@@ -68,6 +73,8 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
       "^¿?(?:c[oó]mo|qué|que (?:es|hac~|hay|pued~|sabes|significa)|por qu[eé]|cuándo|qui[eé]n|cu[aá]l|cu[aá]les|cu[aá]nto|es|son|hay|puedo|se puede|tengo que)",
     request: "^¿?(?:me )?(?:puedes?|podr[ií]as?), ^¿?(?:me|nos) ~s",
     app: "quorva, configuración, ajustes, suscripción, contraseña, privacidad, reglas?, automatizaci~",
+    agree:
+      "ok, okay, vale, sí, si, bien, perfecto, genial, de acuerdo, hazlo, adelante, aplícalo, aplica(?: el plan)?, aplicar",
     filler:
       "por favor, ya, ahora, (?:muchas )?gracias, necesito, quiero, todo, todos, todas, esto, eso, el, la, los, las, un, una, de, del, mi, mis, archivos?, documentos?, llamad[oa]",
     no: "no, sin, nunca",
@@ -93,8 +100,10 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
       "^(?:comment|que|qu'|quoi|pourquoi|quand|qui|quel|quelle|quels|quelles|combien|est-ce|puis-je|peut-on|y a-t-il|c'est)",
     request: "^(?:peux-tu|pourrais-tu|pouvez-vous|pourriez-vous|tu peux|vous pouvez)",
     app: "quorva, paramètres?, réglages?, abonnement, mot de passe, confidentialité, règles?, automatisation~",
+    agree:
+      "ok, okay, oui, (?:très )?bien, parfait, super, d'accord, ça marche, vas-y, allez-y, fais-le, applique[rz]?(?: le plan)?",
     filler:
-      "tout de suite, immédiatement, s'il (?:te|vous) pla[iî]t, stp, svp, merci(?: beaucoup)?, oui, ok, d'accord, bonjour, parfait, super, très bien, vas-y, allez-y, applique[rz]?, maintenant, tout, tous, toutes, ça, cela, le, la, les, l', un, une, des, du, de, d', mon, ma, mes, fichiers?, documents?, nommée?, appelée?, passée?s?",
+      "tout de suite, immédiatement, s'il (?:te|vous) pla[iî]t, stp, svp, merci(?: beaucoup)?, bonjour, maintenant, tout, tous, toutes, ça, cela, le, la, les, l', un, une, des, du, de, d', mon, ma, mes, fichiers?, documents?, nommée?, appelée?, passée?s?",
     no: "ne, n', pas, sans, jamais",
     photos: "photos?, images?",
     videos: "vidéos?, films?",
@@ -118,6 +127,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     question: "어떻게, 왜, 언제, 무엇~, 무슨, 뭐~, 얼마~",
     request: "\\p{L}*(?:줄래|주실래|주시겠|줄 수|주실 수)~, 되돌릴 수~, (?:중복|겹치는|똑같은|같은)~…있~",
     app: "quorva~, 설정~, 구독~, 비밀번호~, 개인정보~, 규칙~, 자동화~",
+    agree: "ok, 오케이, 네, 예, 응, 그래~, 좋아~, 좋습니다, 적용~, 진행~",
     filler:
       "고마워~, 고맙~, 감사~, 안녕~, 내, 제, 나의, 저의, 그, 이, 좀, 지금, 모두, 전부, 다, 하나, 한, 해, 해줘~, 줘~, 주세요, 해주세요, 수, 있~, 없~, 갔~, 뒀~, 파일(?:들)?[이은을]?, 문서[가는를]?",
     no: "말고, 말아~, 마, 마세요, 않~, 안, 없이",
@@ -142,6 +152,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     question: "怎么, 怎样, 如何, 什么, 多少, 哪些, 是否, 能不能, 可不可以",
     request: "你能, 你可以, [能请]帮, 可以帮, 请",
     app: "quorva, 设置, 订阅, 密码, 隐私, 规则, 自动化",
+    agree: "ok, 好的?, 可以, 行, 没问题, 就这样, 应用, 执行, 继续",
     filler:
       "多?谢谢?, 我的, 我, 那个, 这个, 那份, 这份, 一个, 一份, 一下, 文件, 文档, 名为, 叫, 的, 了, 吧, 呢, 吗, 现在, 全部, 所有",
     no: "不, 别, 勿, 无需",
@@ -166,6 +177,7 @@ export const kWordings: Partial<Record<Locale, Wording>> = {
     question: "怎麼, 怎樣, 如何, 什麼, 多少, 哪些, 是否, 能不能, 可不可以",
     request: "你能, 你可以, [能請]幫, 可以幫, 請",
     app: "quorva, 設定, 訂閱, 密碼, 隱私, 規則, 自動化",
+    agree: "ok, 好的?, 可以, 行, 沒問題, 就這樣, 套用, 執行, 繼續",
     filler:
       "多?謝謝?, 我的, 我, 那個, 這個, 那份, 這份, 一個, 一份, 一下, 檔案, 文件, 名為, 叫, 的, 了, 吧, 呢, 嗎, 現在, 全部, 所有",
     no: "不, 別, 勿, 無需",

@@ -72,6 +72,11 @@ const kCases: Partial<Record<Locale, Cases>> = {
     ["Räum auf, aber ohne Duplikate zu suchen", { ...sort, options: { duplicates: false } }],
     ["sort my Downloads", { ...sort, folderHint: "Downloads" }],
     ["Danke", help],
+    ["Alles zurück", { intent: "undo" }],
+    ["Nimm das zurück", { intent: "undo" }],
+    ["Gibt es doppelte Dateien?", { ...sort, onlyCopies: true }],
+    ["Wo hast du den Mietvertrag hingetan?", { intent: "find", term: "Mietvertrag" }],
+    ["Gib den Fotos bessere Namen", { intent: "rename" }],
     ["Leg neue Rechnungen immer nach Rechnungen", rule],
     ["Kannst du mir eine Regel für PDFs erstellen?", rule],
     ["Wie erstelle ich eine Regel?", help],
@@ -186,6 +191,7 @@ test.each([
 test("after a plan, what is nothing else changes the plan", () => {
   const situation = { language: "de", afterPlan: true } as const;
   expect(route("Lieber ein Ordner pro Lieferant", situation)).toMatchObject(sort);
+  expect(route("Gut, aber ohne die Fotos", situation)).toMatchObject(sort);
   expect(route("Warum so viele?", situation)).toMatchObject(help);
   expect(route("undo that", situation)).toMatchObject({ intent: "undo" });
   expect(route("Annule", { language: "fr", afterPlan: true })).toMatchObject(cancel);
@@ -194,6 +200,12 @@ test("after a plan, what is nothing else changes the plan", () => {
 
 test.each([
   ["de", "Vielen Dank!"],
+  ["de", "Ja, mach das bitte"],
+  ["de", "Passt so"],
+  ["es", "Sí, hazlo"],
+  ["ko", "네, 좋아요"],
+  ["zh-CN", "好的，应用吧"],
+  ["zh-TW", "可以"],
   ["es", "Muchas gracias"],
   ["fr", "Merci beaucoup !"],
   ["fr", "Oui, vas-y"],
