@@ -11,6 +11,8 @@
 #include <unordered_set>
 
 #include "base/characters.h"
+#include "base/paths.h"
+#include "base/text.h"
 #include "db/engine/word_cut.h"
 #include "os/file_facts.h"
 #include "search/index/failures.h"
@@ -309,6 +311,19 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
   return {};
 }
 
+// For what holds no word, such as "%" or a picture of a cake.
+std::vector<Match> names_with_signs(Stretch& files, std::string_view signs) {
+  if (signs.empty()) return {};
+  std::vector<Match> matches = files.db.all(
+      "SELECT id FROM file_search WHERE instr(name, ?) > 0 AND id < ? ORDER BY id DESC LIMIT ?",
+      [](const Row& row) {
+        return Match{row.integer(0), 0};
+      },
+      signs, files.below, kMostRanked);
+  if (std::ssize(matches) == kMostRanked) files.rest = matches.back().file;
+  return matches;
+}
+
 std::vector<QueryWord> distinct_words(std::string_view query) {
   std::vector<QueryWord> words;
   for (QueryWord& word : cut_query(searched_part(query))) {
@@ -331,7 +346,13 @@ class FileSearch {
       : database_(database), query_(searched_part(query)), limit_(limit), words_(distinct_words(query)) {}
 
   FileMatches run() {
-    if (limit_ == 0 || words_.empty()) return {};
+    if (limit_ == 0) return {};
+    if (words_.empty()) {
+      add([&](Stretch& files) { return names_with_signs(files, trim(query_)); });
+      found_.by_name = found_.hits.size();
+      found_.has_all_words = !found_.hits.empty();
+      return std::move(found_);
+    }
     add([&](Stretch& files) {
       std::vector<Match> matches = names_with(files, phrase(whole_name_word(query_), false));
       for (Match& match : matches) match.score = 0;  // All are equal: the newest first.
@@ -399,7 +420,9 @@ class FileSearch {
       std::string path;
       int64_t modified = 0;
       double score = 0;
+      bool is_as_typed = false;  // Also in its signs: "C#" is not "C++".
     };
+    const std::string typed = to_lower(trim(query_));
     std::vector<Candidate> candidates;
     {
       const Connection db(database_);
@@ -408,13 +431,15 @@ class FileSearch {
             "SELECT path, (SELECT mtime_epoch FROM file_index WHERE file_path = path) FROM file_search WHERE "
             "id = ?",
             [&](const Row& row) {
-              candidates.push_back({match.file, row.text(0), row.maybe_integer(1).value_or(0), match.score});
+              candidates.push_back({match.file, row.text(0), row.maybe_integer(1).value_or(0), match.score,
+                                    to_lower(search_name(row.text(0))).find(typed) != typed.npos});
             },
             match.file);
       }
     }
     std::ranges::stable_sort(candidates, [](const Candidate& one, const Candidate& other) {
-      return std::pair(one.score, one.modified) > std::pair(other.score, other.modified);
+      return std::tuple(one.score, one.is_as_typed, one.modified) >
+             std::tuple(other.score, other.is_as_typed, other.modified);
     });
     for (Candidate& candidate : candidates) {
       if (is_full()) return;

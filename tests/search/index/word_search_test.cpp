@@ -35,6 +35,18 @@ TEST_F(WordSearch, TheFileWhoseNameWasTypedComesFirst) {
 }
 
 // What is typed, and the only file that it may mean.
+TEST_F(WordSearch, SignsTellNamesApartAndFindThemWhereNoWordWasTyped) {
+  file("🎂.txt", "only a cake");
+  file("100% sure.txt", "certain");
+  file("C# notes.txt", "linq");
+  file("C++ notes.txt", "templates");
+  const std::pair<const char*, const char*> cases[] = {
+      {"🎂", "🎂.txt"}, {"%", "100% sure.txt"}, {"c#", "C# notes.txt"}, {"c++", "C++ notes.txt"}};
+  for (const auto& [typed, name] : cases)
+    EXPECT_EQ(names(typeahead_files(*db, typed, 8)).at(0), name) << typed;
+  EXPECT_THAT(names(typeahead_files(*db, " ", 8)), IsEmpty());
+}
+
 TEST_F(WordSearch, FindsWhatPeopleRemember) {
   std::string contract = "This contract begins here. ";
   while (contract.size() < 3'000) contract += "The parties agree on what follows. ";
