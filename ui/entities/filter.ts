@@ -1,4 +1,6 @@
 // Which entities the person wants to see: of one kind, with a text in their name, or both.
+import { holdsAllWords } from "../search/resultTexts";
+
 export interface Filter {
   kind: string | undefined;
   text: string;
@@ -8,6 +10,7 @@ export const kNoFilter: Filter = { kind: undefined, text: "" };
 
 export function matcherOf({ kind, text }: Filter): (entity: { kind: string; name: string }) => boolean {
   const wanted = text.trim().toLowerCase();
-  return (entity) =>
-    (kind === undefined || entity.kind === kind) && entity.name.toLowerCase().includes(wanted);
+  return ({ kind: ownKind, name }) =>
+    (kind === undefined || ownKind === kind) &&
+    (name.toLowerCase().includes(wanted) || holdsAllWords(name, wanted));
 }

@@ -1,6 +1,7 @@
-import { render, screen } from "@testing-library/svelte";
+import { fireEvent, render, screen } from "@testing-library/svelte";
 import { expect, test } from "vitest";
 import EntitiesPage from "../../../../ui/pages/entities/EntitiesPage.svelte";
+import { loadSpaces } from "../../../../ui/spaces/spaces.svelte";
 import { watchIndexing } from "../../../../ui/state/indexing.svelte";
 import { click } from "../../click";
 import { startCore } from "../../core";
@@ -18,6 +19,37 @@ test("what a reading finds while the page is open is listed", async () => {
   entities = [ann];
   send("ingestion-progress", { currentFile: "letter.txt", processed: 1, total: 1 });
   await screen.findByText("Ann");
+});
+
+test("when files go while the page is open, it no longer counts them", async () => {
+  const ann = { id: "1", name: "Ann", kind: "person", aliases: [], mentionCount: 30 };
+  const { send } = startCore({
+    get_spaces: () => [{ id: "s", name: "Papers", folderPath: "/t/Papers" }],
+    get_watcher_status: () => ({}),
+    get_all_entities_cmd: () => [{ ...ann }],
+  });
+  await loadSpaces();
+  render(EntitiesPage);
+  await screen.findByText("30 files");
+  ann.mentionCount = 2;
+  send("watcher-file-removed", { path: "/t/Papers/a.txt", space_id: "s" });
+  await screen.findByText("2 files", {}, { timeout: 20_000 });
+});
+
+test("who is looked for in the graph and not among the few that it draws is listed", async () => {
+  const entity = (name: string) => ({ id: name, name, kind: "person", aliases: [], mentionCount: 1 });
+  startCore({
+    get_all_entities_cmd: () => [entity("Ann"), entity("Jörg Novák")],
+    get_graph_data_cmd: () => ({ nodes: [entity("Ann")], edges: [] }),
+    track_event: () => {},
+  });
+  render(EntitiesPage);
+  await click(await screen.findByRole("radio", { name: "Graph" }));
+  await screen.findByLabelText("Ann, PERSON");
+  await fireEvent.input(screen.getByRole("searchbox"), { target: { value: "novak jorg" } });
+  await screen.findByText("Jörg Novák");
+  await fireEvent.input(screen.getByRole("searchbox"), { target: { value: "" } });
+  await screen.findByLabelText("Ann, PERSON");
 });
 
 test("the graph offers only the kinds that it draws", async () => {
