@@ -46,6 +46,9 @@ test("without a model, files are found by name and by words, and opened by keybo
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");
   expect(await opened()).toBe(`${folder}/Letter.md`);
+  await page.getByText("Lease.txt", { exact: true }).dblclick();
+  expect(await opened()).toBe(`${folder}/Lease.txt`);
+  await page.locator("#search-query").focus();
   await page.keyboard.type("d unicorn"); // Some of the words are better than nothing.
   await page.getByText("Lease.txt", { exact: true }).waitFor();
   await page.getByPlaceholder("Find anything...").fill("unicorn");

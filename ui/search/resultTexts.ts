@@ -9,8 +9,13 @@ export function typeBadge(name: string): string {
   return dot < 0 ? "" : [...name.slice(dot + 1)].slice(0, 6).join("").toUpperCase();
 }
 
-// Letter case and accents don't count, as in the core.
-const plain = (text: string) => text.normalize("NFKD").replace(/\p{M}/gu, "").toUpperCase();
+// Letter case, accents and apostrophes don't count, and "ue" is as good as "ü", as in the core.
+const plain = (text: string) =>
+  text
+    .normalize("NFKD")
+    .replace(/[\p{M}'’]/gu, "")
+    .toUpperCase()
+    .replace(/(?<=[AOU])E/g, "");
 
 const wordsOf = (text: string): string[] => plain(text).match(/[\p{L}\p{N}]+/gu) ?? [];
 const holds = (text: string, words: string[]) =>

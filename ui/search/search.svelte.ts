@@ -1,9 +1,10 @@
 // A search as the search page and the quick search run it, in two stages: a lookup answers each keystroke at
 // once, and when the typing pauses the search in plain language replaces its results.
 import { analytics } from "../analytics/analytics";
-import { call } from "../bridge/bridge";
+import { call, listen } from "../bridge/bridge";
 import type { SmartSearchHit, SmartSearchResponse } from "../generated/commands";
 import { latest } from "../lib/latest";
+import { nameOf } from "../lib/paths";
 import { IndexHealth } from "./indexHealth.svelte";
 import { holdsAllWords } from "./resultTexts";
 
@@ -88,6 +89,29 @@ export class Search {
   stop() {
     clearTimeout(this.#timer);
     this.#newest();
+  }
+
+  // Files that are renamed, moved or deleted while they are listed. The answer ends it.
+  followFiles(): () => void {
+    const listening = [
+      listen("watcher-file-renamed", ({ payload: { old_path, new_path } }) =>
+        this.#follow(old_path, new_path),
+      ),
+      listen("watcher-file-removed", ({ payload: { path } }) => this.#follow(path)),
+    ];
+    return () => {
+      for (const release of listening) void release.then((end) => end());
+    };
+  }
+
+  #follow(path: string, newPath?: string) {
+    const { round } = this;
+    if (!round.results.some(({ filePath }) => filePath === path)) return;
+    if (round.chosenPath === path) round.chosenPath = newPath;
+    round.results = round.results.flatMap((hit) => {
+      if (hit.filePath !== path) return hit;
+      return newPath ? { ...hit, filePath: newPath, fileName: nameOf(newPath) } : [];
+    });
   }
 
   select(place: number) {

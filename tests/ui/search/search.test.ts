@@ -20,7 +20,7 @@ function searchWithSlowCore() {
   const waiting = new Map<string, (answer: unknown) => void>();
   const later = (stage: string) => (args: { query: string }) =>
     new Promise((resolve) => waiting.set(`${stage} ${args.query}`, resolve));
-  const { calls } = startCore({
+  const { calls, send } = startCore({
     typeahead_search: later("lookup"),
     smart_search_explained: later("smart"),
     open_file: () => null,
@@ -36,7 +36,7 @@ function searchWithSlowCore() {
     return search.results.map(({ fileName }) => fileName);
   };
   const argsOf = (name: string) => calls.filter(({ command }) => command === name).map(({ args }) => args);
-  return { search, answer, argsOf };
+  return { search, answer, argsOf, send };
 }
 
 test("every key is looked up, only the last one is refined, and late answers are dropped", async () => {
@@ -66,6 +66,7 @@ test.each([
     ["Tax return.pdf", "tax-return, old.pdf"],
   ],
   ["muller gross", ["Mu\u0308ller, groß.txt"], ["Mu\u0308ller, groß.txt"]],
+  ["its mueller's", ["it's Müllers.txt"], ["it's Müllers.txt"]],
   ["what ann owes", ["Ann.txt"], []], // A description: the better answer leads.
 ])("for %s the names that hold it all stay above the refined results", async (query, found, staying) => {
   const { search, answer } = searchWithSlowCore();
@@ -73,6 +74,20 @@ test.each([
   await answer("lookup", query, found);
   await vi.advanceTimersByTimeAsync(300);
   expect(await answer("smart", query, ["b", ...staying.slice(1), "a"])).toEqual([...staying, "b", "a"]);
+});
+
+test("a listed file that is renamed is opened under its new name, and one that is deleted goes", async () => {
+  const { search, answer, argsOf, send } = searchWithSlowCore();
+  const stopFollowing = search.followFiles();
+  search.start("tax");
+  await answer("lookup", "tax", ["tax 1", "tax 2", "tax 3"]);
+  search.select(1);
+  send("watcher-file-removed", { path: "/t/tax 1", space_id: "s" });
+  send("watcher-file-renamed", { old_path: "/t/tax 2", new_path: "/t/old/taxes", space_id: "s" });
+  expect(search.results.map(({ fileName }) => fileName)).toEqual(["taxes", "tax 3"]);
+  await search.act("open_file");
+  expect(argsOf("open_file")).toEqual([{ path: "/t/old/taxes" }]);
+  stopFollowing();
 });
 
 test("of more results than are shown, it is told that there are more", async () => {
