@@ -217,6 +217,7 @@ TEST_F(WordSearch, AFileWithAllTheWordsComesFirstAlsoWhenItNamesAnEntity) {
 }
 
 TEST_F(WordSearch, NothingThatIsTypedMakesItFail) {
+  EXPECT_THAT(typeahead_files(*db, "lease", 8), IsEmpty());  // Before anything was read.
   entity("Ann", "person", {file("a.txt", "text")});
   std::string many_words;
   for (int n = 0; n < 50'000; ++n) many_words += fmt::format("w{} ", n);
