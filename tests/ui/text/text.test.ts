@@ -88,3 +88,9 @@ test("each text of the service's pages is shown on one", () => {
   const keys = Object.keys(servicePageTexts()).map((key) => key.slice(kServicePages.length));
   expect(keys.filter((key) => !isShown(key))).toEqual([]);
 });
+
+// Else a line could begin with one of them.
+test("French signs have no-break spaces", () => {
+  const texts: Record<string, string> = JSON.parse(readFileSync("ui/text/languages/fr.json", "utf8"));
+  expect(Object.entries(texts).filter(([, text]) => / [:;!?»%]|« /.test(text))).toEqual([]);
+});
