@@ -123,7 +123,8 @@ class SessionUndo {
           circle_of(oldest_.at(lines_.at(lines_.find(operation->id).value()).item));
       if (circle.empty()) continue;
       const fs::path place = lines_.now(lines_.at(circle.front()).item).value();
-      const fs::path aside = place.parent_path() / marked_name(place.filename().native(), "moving");
+      fs::path aside = place.parent_path() / marked_name(place.filename().native(), "moving");
+      if (facts(aside)) aside = free_restored_name(place, place);  // A person may have put one back there.
       if (!move_now(circle.front(), place, aside)) return false;
       for (const int step : circle | std::views::reverse) {
         const std::string home = lines_.home(step);

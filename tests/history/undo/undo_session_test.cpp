@@ -818,6 +818,15 @@ TEST_F(UndoSessionTest, FilesThatLieInEachOthersPlaceAllGoHome) {
   EXPECT_THAT(tree(), ElementsAre("a: a", "b: b", "c: c", "d (restored): d", "d: new"));
 }
 
+TEST_F(UndoSessionTest, FilesChangePlacesThoughTheNameForTheWayIsTaken) {
+  for (const char* file : {"a", "b", "a (moving)", "b (moving)"}) put(file, file);
+  const std::vector<std::string> before = tree();
+  const std::string session = sort({{"a", "x/a"}, {"b", "x/b"}});
+  sort({{"x/a", "b"}, {"x/b", "a"}});
+  EXPECT_EQ(undo(session).files_restored, 2);
+  EXPECT_EQ(tree(), before);
+}
+
 TEST_F(UndoSessionTest, ARenamedFolderMayLieInOneThatHasItsOldName) {
   put("X/x", "x");
   const std::vector<std::string> before = tree();
