@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 #include <time.h>
 
-#include <map>
+#include <algorithm>
 #include <vector>
 
 #include "base/number_text.h"
@@ -100,15 +100,20 @@ std::optional<Period> parse_period(std::string_view written) {
 
 std::optional<seconds> parse_age(std::string_view text) {
   constexpr double kHour = 3600, kDay = 24 * kHour, kWeek = 7 * kDay, kMonth = 30 * kDay, kYear = 365 * kDay;
-  static const std::map<std::string_view, double> kUnits = {
-      {"", kDay},     {"d", kDay},     {"day", kDay},     {"days", kDay},     {"h", kHour},
-      {"hr", kHour},  {"hrs", kHour},  {"hour", kHour},   {"hours", kHour},   {"w", kWeek},
-      {"wk", kWeek},  {"wks", kWeek},  {"week", kWeek},   {"weeks", kWeek},   {"m", kMonth},
-      {"mo", kMonth}, {"mos", kMonth}, {"month", kMonth}, {"months", kMonth}, {"y", kYear},
-      {"yr", kYear},  {"yrs", kYear},  {"year", kYear},   {"years", kYear}};
+  // In all languages of the pages, since a person writes them.
+  static constexpr std::pair<double, std::string_view> kUnits[] = {
+      {kHour, " h hr hrs hour hours stunde stunden hora horas heure heures 시간 小时 小時 "},
+      {kDay, " d day days tag tage tagen día días dia dias jour jours 일 天 日 "},
+      {kWeek, " w wk wks week weeks woche wochen semana semanas semaine semaines 주 周 週 "},
+      {kMonth, " m mo mos month months monat monate monaten mes meses mois 개월 月 个月 個月 "},
+      {kYear, " y yr yrs year years jahr jahre jahren año años an ans année années 년 年 "}};
   const auto age = parse_quantity(text);
-  if (!age || !kUnits.contains(age->unit)) return std::nullopt;
-  const double length = age->number * kUnits.at(age->unit);
+  if (!age) return std::nullopt;
+  const std::string unit = fmt::format(" {} ", age->unit.empty() ? "d" : age->unit);
+  const auto* known =
+      std::ranges::find_if(kUnits, [&](const auto& one) { return one.second.find(unit) != one.second.npos; });
+  if (known == std::end(kUnits)) return std::nullopt;
+  const double length = age->number * known->first;
   return length < 1e18 ? std::optional(seconds(static_cast<int64_t>(length))) : std::nullopt;
 }
 

@@ -126,6 +126,10 @@ TEST(Conditions, TakeDatesAsWholePeriods) {
                    {"modified", "older_than", R"("6m")", false},
                    {"modified", "older_than", "174", true},
                    {"modified", "newer_than", R"("25 weeks")", true},
+                   {"modified", "newer_than", R"("25 semanas")", true},
+                   {"modified", "older_than", R"("174 Tage")", true},
+                   {"modified", "older_than", R"("5 个月")", true},
+                   {"modified", "older_than", R"("2 años")", false},
                });
 }
 
