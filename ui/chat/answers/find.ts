@@ -128,6 +128,8 @@ async function withWayBack(candidate: Candidate): Promise<Candidate> {
   return { ...candidate, backTo: sourcePath === path ? undefined : sourcePath };
 }
 
+const isOnlyRenamed = (path: string, move: FileMoveMatch) => folderOf(path) === folderOf(move.sourcePath);
+
 function leadOf({ candidates, hasMore, vanished }: Findings, term: string, home: string): string[] {
   const [first] = candidates;
   const facts = (move: FileMoveMatch, path: string) => ({
@@ -146,8 +148,13 @@ function leadOf({ candidates, hasMore, vanished }: Findings, term: string, home:
     const found = hasMore ? "many" : count > 1 ? "several" : "found";
     return [t(`chatHome.engine.find.lead.${found}`, { folder, count })];
   }
-  const isRenamed = folderOf(path) === folderOf(move.sourcePath);
-  const key = move.undone ? "backHome" : isRenamed ? "found" : ruleOf(move.prompt) ? "rule" : "sort";
+  const key = move.undone
+    ? "backHome"
+    : isOnlyRenamed(path, move)
+      ? "found"
+      : ruleOf(move.prompt)
+        ? "rule"
+        : "sort";
   return [
     t(`chatHome.engine.find.lead.${key}`, facts(move, path)),
     hasMore
@@ -160,10 +167,11 @@ function showFiles(turn: TurnContext, candidates: readonly Candidate[]) {
   const files = candidates.map(({ path, move, backTo }): FoundFile => {
     const folder = breadcrumb(folderOf(path), turn.home);
     const when = move && !move.undone && whenText(timeOf(move.createdAt), { isLower: true });
+    const verb = move && isOnlyRenamed(path, move) ? "renamed" : "moved";
     return {
       path,
       name: nameOf(path),
-      location: when ? t("chatHome.engine.find.location.moved", { folder, when }) : folder,
+      location: when ? t(`chatHome.engine.find.location.${verb}`, { folder, when }) : folder,
       icon: isPhoto(path) ? "image" : "file-text",
       moveBack: backTo ? { to: backTo } : undefined,
     };

@@ -72,6 +72,7 @@ export default {
   "engine.find.lead.several.other": "I found {count} files that could be it.",
   "engine.find.lead.sort": "Found it. Quorva moved it into {folder} {day}, when you sorted {source}.",
   "engine.find.location.moved": "{folder} · moved {when}",
+  "engine.find.location.renamed": "{folder} · renamed {when}",
   "engine.find.nothing":
     "I didn’t find “{term}”. I looked only in Activity and in the folders added to Quorva, so it may still be somewhere else.",
   "engine.find.step.activity": "Checked Activity for recent moves",

@@ -297,6 +297,23 @@ test("small words between the others keep no moved file from being found, in any
   expect(last("files").files).toMatchObject([{ name }]);
 });
 
+test("a file that only has a new name is not told as moved", async () => {
+  const file = {
+    fileName: "a.txt",
+    sourcePath: `${folder}/a.txt`,
+    operationType: "rename",
+    folderPath: folder,
+  };
+  const path = `${folder}/2024 a.txt`;
+  const renamed = { ...file, targetPath: path, currentPath: path, currentPathExists: true };
+  const { chat, last } = start({
+    typeahead_search: () => [],
+    find_file_moves: () => ({ matches: [{ ...renamed, createdAt: "2024-03-05 12:00:00" }] }),
+  });
+  await chat.send('where is "a.txt"');
+  expect(last("files").files[0]!.location).toContain("renamed");
+});
+
 test("who finds nothing is told that Quorva reads no files, if so", async () => {
   let isOn = "false";
   const { chat, last } = start({
