@@ -117,14 +117,15 @@ class FileReading {
   }
 
   // When only the card is missing, the file itself has nothing new to tell.
-  std::optional<Words> words_without_card() const {
+  std::optional<Words> words_without_card() {
     if (!file_.trusts_index || classify_for_ingest(tools_.database, state_, ocr_) != IngestClass::kWordsOnly)
       return std::nullopt;
     return Connection(tools_.database)
         .first(
-            "SELECT excerpt, COALESCE(ocr_used, 0) FROM file_search JOIN file_index ON file_path = path"
-            " WHERE path = ? AND excerpt != ''",
-            [](const Row& row) {
+            "SELECT excerpt, COALESCE(ocr_used, 0), content_hash FROM file_search"
+            " JOIN file_index ON file_path = path WHERE path = ? AND excerpt != ''",
+            [this](const Row& row) {
+              hash_ = row.maybe_text(2);
               return Words{
                   .text = row.text(0), .excerpt = row.text(0), .from_ocr = row.flag(1), .are_stored = true};
             },

@@ -4,7 +4,9 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <span>
 #include <utility>
+#include <vector>
 
 #include "base/meaning.h"
 #include "base/paths.h"
@@ -29,37 +31,52 @@ std::string tidy(const std::string& folder) {
   return (path.has_filename() || !path.has_relative_path() ? path : path.parent_path()).native();
 }
 
+// Words first, since a model may think for an hour about files that a search could find at once.
 class FolderRun {
  public:
   FolderRun(const std::string& directory, const WalkSelection& selection, const Run& run)
-      : directory_(directory), selection_(selection), run_(run) {
+      : directory_(directory), selection_(selection), run_(run), needs_card_(selection.paths.size(), true) {
     result_.stopped_early = run.stopped();  // Then not all files were even looked for.
     result_.total_files = selection.paths.size();
     result_.remaining = selection.left_without_words + selection.left_without_cards;
   }
 
-  ReadingSteps::Choice start(size_t file) {
-    if (run_.stopped() || is_disk_full_) {
-      result_.stopped_early = true;
-      return ReadingSteps::kPassOver;
-    }
-    tell(search_name(selection_.paths[file]));
-    if (has_model_) return ReadingSteps::kRead;
-    return file < selection_.without_words ? ReadingSteps::kWordsOnly : ReadingSteps::kPassOver;
+  ReadingSteps words() {
+    return {[this](size_t file) { return start(file) ? ReadingSteps::kWordsOnly : ReadingSteps::kPassOver; },
+            [this](size_t file, const auto& outcome) {
+              if (!outcome) return;
+              std::visit([&](const auto& ending) { count(selection_.paths[file], ending); }, *outcome);
+              needs_card_[file] = std::holds_alternative<InFlight>(*outcome);
+              if (const auto* summary = std::get_if<IngestSummary>(&*outcome)) {
+                needs_card_[file] = summary->reading.text_read;
+                tally_ingest_outcome(tally_, selection_.paths[file], summary->reading.needs_ocr,
+                                     summary->reading.outcome);
+              }
+              end_step(file);
+            }};
   }
 
-  void end(size_t file, const std::optional<IngestFileOutcome>& outcome) {
-    if (!outcome && result_.stopped_early) return void(++result_.remaining);
-    const std::string& path = selection_.paths[file];
-    if (outcome) std::visit([&](const auto& ending) { count(path, ending); }, *outcome);
-    ++result_.processed;
-    tell(search_name(path));
+  ReadingSteps cards() {
+    return {[this](size_t file) {
+              return needs_card_[file] && start(file) && has_model_ ? ReadingSteps::kRead
+                                                                    : ReadingSteps::kPassOver;
+            },
+            [this](size_t file, const auto& outcome) {
+              if (!outcome && needs_card_[file] && result_.stopped_early) return void(++result_.remaining);
+              if (outcome)
+                std::visit([&](const auto& ending) { count(selection_.paths[file], ending); }, *outcome);
+              ++result_.processed;
+              end_step(file);
+            }};
   }
 
+  // Both steps of a file count.
   void tell(std::string_view current_file) const {
+    const uint64_t steps = result_.total_files + selection_.without_words;
+    const uint64_t done = steps == 0 ? 0 : steps_ended_ * result_.total_files / steps;
     report(run_, kIngestionProgress,
-           {result_.processed, result_.total_files, std::string(current_file), result_.entities_found,
-            result_.remaining, directory_});
+           {done, result_.total_files, std::string(current_file), result_.entities_found, result_.remaining,
+            directory_});
   }
 
   // Throws Error when there was no room for what was read.
@@ -70,10 +87,23 @@ class FolderRun {
   const ReadingTally& tally() const { return tally_; }
 
  private:
-  void count(const std::string& path, const IngestSummary& summary) {
+  bool start(size_t file) {
+    if (run_.stopped() || is_disk_full_) {
+      result_.stopped_early = true;
+      return false;
+    }
+    tell(search_name(selection_.paths[file]));
+    return true;
+  }
+
+  void end_step(size_t file) {
+    ++steps_ended_;
+    tell(search_name(selection_.paths[file]));
+  }
+
+  void count(const std::string&, const IngestSummary& summary) {
     result_.entities_found += summary.entities.size();
     result_.relationships_found += summary.relationships.size();
-    tally_ingest_outcome(tally_, path, summary.reading.needs_ocr, summary.reading.outcome);
   }
 
   void count(const std::string& path, const IngestError& error) {
@@ -109,6 +139,8 @@ class FolderRun {
   const Run& run_;
   IngestDirectoryResult result_;
   ReadingTally tally_;
+  std::vector<bool> needs_card_;
+  uint64_t steps_ended_ = 0;
   bool has_model_ = true;
   bool is_disk_full_ = false;
 };
@@ -129,10 +161,10 @@ IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirecto
   const ReadingOrder order{OcrLabel::kIngestDirectory, request.device_id,
                            parse_extraction_hints(request.extraction_hints)};
   FolderRun folder(request.directory, selection, run);
-  ingestion.read_files(selection.paths, request.max_concurrent.value_or(kUsualAtOnce), order,
-                       {[&](size_t file) { return folder.start(file); },
-                        [&](size_t file, const auto& outcome) { folder.end(file, outcome); }},
-                       run);
+  const uint64_t at_once = request.max_concurrent.value_or(kUsualAtOnce);
+  const std::span paths(selection.paths);
+  ingestion.read_files(paths.first(selection.without_words), at_once, order, folder.words(), run);
+  ingestion.read_files(paths, at_once, order, folder.cards(), run);
   read_missing_words(database, directory, kMostReadAgain, run);
   ingestion.track_reading(order.label, folder.tally(), run);
   folder.tell("");

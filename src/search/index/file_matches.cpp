@@ -277,10 +277,9 @@ std::vector<Match> with_some_words(Stretch& files, Expressions& words) {
     double rarity = 0;
     double closeness = 0;
   };
-  const double all = static_cast<double>(files.db
-                                             .first("SELECT COALESCE(MAX(id), 0) FROM file_search",
-                                                    [](const Row& row) { return row.integer(0); })
-                                             .value_or(0));
+  const auto newest = files.db.first("SELECT COALESCE(MAX(id), 0) FROM file_search",
+                                     [](const Row& row) { return row.integer(0); });
+  const auto all = static_cast<double>(newest.value_or(0));
   // A word that very many files have tells nothing, unless there is no other.
   for (const bool also_frequent : {false, true}) {
     std::unordered_map<int64_t, Found> found;

@@ -60,11 +60,25 @@ class MovedFiles : public testing::Test {
   std::shared_ptr<Database> database_ = Database::open(box_ / "quorva.db", {});
   OcrService ocr_{*database_};
   int asked_ = 0;
+  std::function<void()> while_asked_ = [] {};  // For the first time.
   Ingestion ingestion_{*database_, ocr_, [this](const LLMRequest& request, const quorva::Run&) {
-                         ++asked_;
+                         if (++asked_ == 1) while_asked_();
                          return cards_for(request);
                        }};
 };
+
+TEST_F(MovedFiles, AllWordsAreKnownBeforeAModelIsAsked) {
+  for (int number = 0; number < 12; ++number) letter(fmt::format("Docs/{}.txt", number), "Ann Lee");
+  int64_t words = 0;
+  while_asked_ = [&] {
+    words = Connection(database_)
+                .first("SELECT COUNT(*) FROM file_index", [](const Row& row) { return row.integer(0); })
+                .value();
+  };
+  EXPECT_EQ(read(box_ / "Docs").processed, 12u);
+  EXPECT_EQ(words, 12);
+  EXPECT_THAT(known(), testing::SizeIs(12));
+}
 
 TEST_F(MovedFiles, AFullDiskEndsTheReadingAndIsTold) {
   std::string text;
