@@ -49,7 +49,10 @@ std::vector<std::string_view> parts_of(std::string_view path) {
 Reply reply_of(const Refusal& refusal, const Request& request) {
   const std::string sentence = refusal.what();
   if (request.header("accept").find("text/html") != std::string::npos) {
-    Reply page = refusal_page(request.language(), "refused", refusal);
+    // What only a program can do wrong says nothing to somebody who opened its address in a browser.
+    const bool is_for_programs = refusal.sentence().code == kProgramError.code;
+    Reply page = refusal_page(request.language(), "refused",
+                              is_for_programs ? Refusal(refusal.status, refusals::kOnlyQuorva) : refusal);
     page.refusal = sentence;
     return page;
   }

@@ -292,6 +292,9 @@ test("pages keep the language in which Quorva has opened them, and refuse people
   expect(await languageAt("/nowhere?lang=%22%3E%3Cscript%3E")).toBe("de");
   expect(await page.locator("h1").count()).toBe(1);
   expect((await ask(`${service}/nowhere`)).body).toMatchObject({ phrase: { code: "service.nothing_here" } });
+
+  expect(await languageAt("/mcp")).toBe("de"); // Only programs have something to say there.
+  await page.getByText("antwortet nur Quorva").waitFor();
 });
 
 test("whoever signs up gives their names in the order of their language", async () => {
