@@ -110,12 +110,12 @@ test("what waits at a pause is filed after it, what comes meanwhile is not; savi
   await page.getByRole("link", { name: "Folders" }).click();
   await see(page, "Auto-run paused");
   await card(page).click();
-  await press(page, "Live indexing paused");
+  await press(page, "Paused");
   await see(page, "1 folder active");
   await press(page, "Filing new files");
   await see(page, "This folder is paused");
   write(folder, { "meanwhile.pdf": "meanwhile" });
-  await press(page, "Live indexing paused");
+  await press(page, "Paused");
   await see(page, "1 folder active");
   await untilWatcherIsThrough();
   expect([has("Papers/waiting.pdf"), has("meanwhile.pdf")]).toEqual([true, true]);

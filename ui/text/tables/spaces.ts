@@ -23,7 +23,7 @@ export default {
   filesIndexed: "{figure} Files indexed",
   entitiesExtracted: "{figure} Entities extracted",
   "standing.indexing": "Live indexing on",
-  "standing.paused": "Live indexing paused",
+  "standing.paused": "Paused",
   "standing.filing": "Filing new files",
   "standing.idle": "Live indexing off",
   "standing.unwatched": "Not watched",
@@ -47,8 +47,8 @@ export default {
 
   manage: "Manage",
   openFolder: "Open Folder",
-  pause: "Pause live indexing",
-  resume: "Resume live indexing",
+  pause: "Pause",
+  resume: "Resume",
   deleteConfirmBody:
     "Quorva stops watching {name} and forgets its settings here. The folder and its files stay on your disk.",
   deleteConfirmYes: "Yes, delete",
