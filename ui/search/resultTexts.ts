@@ -15,7 +15,7 @@ const plain = (text: string) =>
     .normalize("NFKD")
     .replace(/[\p{M}'’]/gu, "")
     .toUpperCase()
-    .replace(/(?<=[AOU])E/g, "");
+    .replace(/([AOU])E/g, "$1");
 
 const wordsOf = (text: string): string[] => plain(text).match(/[\p{L}\p{N}]+/gu) ?? [];
 const holds = (text: string, words: string[]) =>
