@@ -12,7 +12,7 @@ import {
   type Conversation,
 } from "../model/conversation";
 import { folderIcon, folderLabels } from "../model/folders";
-import type { TurnContext } from "../model/turn";
+import { say, type TurnContext } from "../model/turn";
 import { saysBusy } from "../plans/live/steps";
 import { ChatSortSkill } from "../plans/skill";
 import { dateSourceOf } from "../requests/options";
@@ -30,6 +30,7 @@ export interface Request {
 export async function answerSimply(turn: TurnContext, folders: KnownFolders, request: Request) {
   const { text, intent, named } = request;
   if (intent.intent === "find") return findFile(turn, intent.term ?? "");
+  if (intent.agrees) return say(turn, t("chatHome.engine.agent.nothingMoved"));
   if (intent.intent === "help") return askHelp(turn, text);
   if (intent.intent === "rule") return pointToRules(turn);
   if (intent.intent !== "undo") return sortOrRename(turn, folders, request);

@@ -14,6 +14,8 @@ export const kStopPrefix = new RegExp(
 
 export const kCancel =
   /^(?:(?:ok(?:ay)?|no|nope|hey|please|pls|just|oh)[,.!\s]+)*(?:cancel|never ?mind|nvm|forget (?:it|that|about it)|no|nope)\b/;
+export const kAgree =
+  /^(?:(?:yes|yep|yeah|ok(?:ay)?|sure|please|go ahead|go for it|do (?:it|that|this)|apply(?: (?:it|that|this|the plan))?|(?:looks|sounds) (?:good|great)|perfect|great|fine)[\s,.!]*)+$/i;
 export const kComplaint =
   /\b(?:mess|messed|messy|wrong|ruin(?:ed)?|broke(?:n)?|screw(?:ed)?|disaster|terrible|awful|horrible|hate|chaos|nightmare|what have you done|ugh|wtf)\b/;
 export const kHowTo =

@@ -14,6 +14,7 @@ export interface ChatIntent extends Partial<FolderHint> {
   stop?: boolean; // A bare stop; its intent is "help".
   cancelPlan?: boolean;
   stopFirst?: boolean; // "Stop and undo it"
+  agrees?: boolean; // To a plan, whose button alone moves files. Its intent is "help".
   complaint?: boolean;
   term?: string;
   options?: Partial<SortOptions>;
@@ -33,6 +34,8 @@ const kLongestStop = 120; // Characters.
 export function route(message: string, situation: Situation = {}): ChatIntent {
   const text = patterns.normalise(message);
   const words = patternsOf(situation.language ?? locale.current);
+  const agrees = patterns.kAgree.test(text) || (words && isOnlyPolite(text, words) && words.agree.test(text));
+  if (situation.afterPlan && agrees) return { intent: "help", agrees };
   if (!words) return routeEnglish(text, situation);
   const said = readEveryday(text, situation, words) ?? routeEnglish(text, situation);
   if (said.intent !== "help" || said.stop || !situation.afterPlan) return said;

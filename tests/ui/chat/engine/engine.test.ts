@@ -358,6 +358,18 @@ test("duplicates are looked for, and not taken for a change of the new names tha
   expect([count("scan_duplicates"), count("preview_sort")]).toEqual([1, 0]);
 });
 
+test("a yes moves nothing, and says what does", async () => {
+  const { chat, last, count } = start();
+  await chat.send(kSort);
+  await chat.send("yes, do it");
+  expect(last("text").text).toContain("when you press the button on a plan");
+  expect([last("plan").plan.status, count("apply_sort"), count("chat_send_message")]).toEqual([
+    "ready",
+    0,
+    0,
+  ]);
+});
+
 test("a plan that waits is there until a newer one takes its place", async () => {
   let plan = () => planInto("Notes") as unknown;
   const { chat, last } = start({ preview_sort: () => plan() });

@@ -217,6 +217,16 @@ test.each([
 });
 
 test.each([
+  ["en", "Yes, go ahead!", true],
+  ["de", "Ja, mach das bitte", true],
+  ["de", "Ja, aber ohne die Fotos", undefined],
+  ["en", "yes, but by year", undefined],
+  ["fr", "Merci beaucoup !", undefined],
+] as const)("in %s, %j agrees to a plan: %s", (language, text, agrees) => {
+  expect(route(text, { language, afterPlan: true }).agrees).toBe(agrees);
+});
+
+test.each([
   ["zh-CN", "我的", "找"],
   ["ko", "해 줘 ", "찾아 "],
   ["de", "meine datei ", "suche "],
