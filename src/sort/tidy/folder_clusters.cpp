@@ -9,6 +9,7 @@
 #include <tuple>
 #include <utility>
 
+#include "base/characters.h"
 #include "base/text.h"
 #include "files/paths/skip_rules.h"
 #include "files/read/walk.h"
@@ -42,7 +43,11 @@ bool is_copy_word(std::string_view word) {
   return std::ranges::count(kCopyWords, word) > 0;
 }
 
+// Also "2023年"
 bool is_year_word(std::string_view word) {
+  for (const std::string_view unit : {"年", "년"}) {
+    if (word.ends_with(unit)) word.remove_suffix(unit.size());
+  }
   return word.size() == 4 && is_number(word) && (word.starts_with("19") || word.starts_with("20"));
 }
 
@@ -109,6 +114,12 @@ std::vector<std::string_view> characters(std::string_view text) {
   return characters;
 }
 
+// Not so a digit, or a character that is a word by itself: 2026年1月 and 2026年11月 are two months.
+bool can_slip(std::string_view character) {
+  const UChar32 letter = take_character(character);
+  return is_letter(letter) && !u_hasBinaryProperty(letter, UCHAR_IDEOGRAPHIC);
+}
+
 // One letter too many, or two that changed places.
 bool is_typo(std::string_view one, std::string_view other) {
   if (!may_be_typo(one, other)) return false;
@@ -120,9 +131,10 @@ bool is_typo(std::string_view one, std::string_view other) {
   const auto rest_is_equal = [&, a = a, b = b](int skipped, int skipped_longer) {
     return std::equal(a + skipped, shorter.end(), b + skipped_longer, longer.end());
   };
+  if (b == longer.end() || !can_slip(*b)) return false;
   if (longer.size() == shorter.size() + 1) return rest_is_equal(0, 1);
   const bool has_two_left = longer.size() == shorter.size() && shorter.end() - a >= 2;
-  return has_two_left && a[0] == b[1] && a[1] == b[0] && rest_is_equal(2, 2);
+  return has_two_left && can_slip(*a) && a[0] == b[1] && a[1] == b[0] && rest_is_equal(2, 2);
 }
 
 bool are_words_alike(std::string_view one, std::string_view other) {

@@ -48,6 +48,13 @@ TEST(FolderClusters, NamesThatNearlySayTheSame) {
       {"Müller", "Mülelr", true},
       {"Photos", "Fotos", false},
       {"Kestrel", "Kestrol", false},
+      {"Week1", "Week11", false},
+      {"Chapter12", "Chapter21", false},
+      // A Chinese character more makes another word.
+      {"2026年1月", "2026年11月", false},
+      {"2012年照片", "2021年照片", false},
+      {"北京公司合同", "北京分公司合同", false},
+      {"家庭照片", "家庭照片 2023年", false},
       // More words behind
       {"Work", "Work Archive", true},
       {"IT", "IT Stuff", false},
