@@ -40,6 +40,13 @@ TEST(Keeper, IsTheCopyThatPeopleWouldMiss) {
       {{{"x/b.pdf", 9000}, {"b - Copy (3).pdf"}, {"b-DESKTOP-AB12CD.pdf"}}, Reason::kCopyName},
       {{{"x/b.pdf", 9000}, {"b (conflicted copy).pdf"}, {"b的副本.pdf"}, {"b 복사본.pdf"}},
        Reason::kCopyName},
+      {{{"x/合同.pdf", 9000},
+        {"合同(1).pdf"},
+        {"合同（2）.pdf"},
+        {"合同 - 副本.pdf"},
+        {"合同 - 副本 (2).pdf"}},
+       Reason::kCopyName},
+      {{{"x/执照副本.pdf", 9000}, {"执照副本(1).pdf"}}, Reason::kCopyName},
       {{{"copyedit notes.pdf"}, {"x/copyedit notes.pdf"}}, Reason::kPath},
       {{{"IMG.jpg"}, {"IMG 1234.jpg"}}, Reason::kPath},  // Too long for the number of a copy.
       {{{"x/IMG.jpg"}, {"IMG 2.jpg"}, {"img-AB-12.jpg"}}, Reason::kCopyName},
