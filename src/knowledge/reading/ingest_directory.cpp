@@ -42,7 +42,7 @@ class FolderRun {
   }
 
   ReadingSteps words() {
-    return {[this](size_t file) { return start(file) ? ReadingSteps::kWordsOnly : ReadingSteps::kPassOver; },
+    return {[this](size_t file) { return start_words(selection_.paths[file]); },
             [this](size_t file, const auto& outcome) {
               if (!outcome) return;
               std::visit([&](const auto& ending) { count(selection_.paths[file], ending); }, *outcome);
@@ -52,27 +52,38 @@ class FolderRun {
                 tally_ingest_outcome(tally_, selection_.paths[file], summary->reading.needs_ocr,
                                      summary->reading.outcome);
               }
-              end_step(file);
+              end_step(selection_.paths[file]);
+            }};
+  }
+
+  // Of files whose cards come with a later run. That tells how they end, too.
+  ReadingSteps words_of_left() {
+    return {[this](size_t file) { return start_words(selection_.left[file]); },
+            [this](size_t file, const auto& outcome) {
+              const auto* error = outcome ? std::get_if<IngestError>(&*outcome) : nullptr;
+              if (error && error->reason.code == kDiskFull.code) is_disk_full_ = true;
+              end_step(selection_.left[file]);
             }};
   }
 
   ReadingSteps cards() {
     return {[this](size_t file) {
-              return needs_card_[file] && start(file) && has_model_ ? ReadingSteps::kRead
-                                                                    : ReadingSteps::kPassOver;
+              return needs_card_[file] && start(selection_.paths[file]) && has_model_
+                         ? ReadingSteps::kRead
+                         : ReadingSteps::kPassOver;
             },
             [this](size_t file, const auto& outcome) {
               if (!outcome && needs_card_[file] && result_.stopped_early) return void(++result_.remaining);
               if (outcome)
                 std::visit([&](const auto& ending) { count(selection_.paths[file], ending); }, *outcome);
               ++result_.processed;
-              end_step(file);
+              end_step(selection_.paths[file]);
             }};
   }
 
   // Both steps of a file count.
   void tell(std::string_view current_file) const {
-    const uint64_t steps = result_.total_files + selection_.without_words;
+    const uint64_t steps = result_.total_files + selection_.without_words + selection_.left.size();
     const uint64_t done = steps == 0 ? 0 : steps_ended_ * result_.total_files / steps;
     report(run_, kIngestionProgress,
            {done, result_.total_files, std::string(current_file), result_.entities_found, result_.remaining,
@@ -87,18 +98,22 @@ class FolderRun {
   const ReadingTally& tally() const { return tally_; }
 
  private:
-  bool start(size_t file) {
+  ReadingSteps::Choice start_words(const std::string& path) {
+    return start(path) ? ReadingSteps::kWordsOnly : ReadingSteps::kPassOver;
+  }
+
+  bool start(const std::string& path) {
     if (run_.stopped() || is_disk_full_) {
       result_.stopped_early = true;
       return false;
     }
-    tell(search_name(selection_.paths[file]));
+    tell(search_name(path));
     return true;
   }
 
-  void end_step(size_t file) {
+  void end_step(const std::string& path) {
     ++steps_ended_;
-    tell(search_name(selection_.paths[file]));
+    tell(search_name(path));
   }
 
   void count(const std::string&, const IngestSummary& summary) {
@@ -164,6 +179,7 @@ IngestDirectoryResult ingest_directory(Ingestion& ingestion, const IngestDirecto
   const uint64_t at_once = request.max_concurrent.value_or(kUsualAtOnce);
   const std::span paths(selection.paths);
   ingestion.read_files(paths.first(selection.without_words), at_once, order, folder.words(), run);
+  ingestion.read_files(selection.left, at_once, order, folder.words_of_left(), run);
   ingestion.read_files(paths, at_once, order, folder.cards(), run);
   read_missing_words(database, directory, kMostReadAgain, run);
   ingestion.track_reading(order.label, folder.tally(), run);

@@ -57,6 +57,8 @@ class Candidates {
     WalkSelection selection;
     selection.left_without_words = take_shallowest(without_words_, selection.paths);
     selection.without_words = selection.paths.size();
+    for (size_t i = selection.without_words; i < without_words_.size(); ++i)
+      selection.left.push_back(std::move(without_words_[i].path));
     selection.left_without_cards = take_shallowest(without_cards_, selection.paths);
     log_info(
         "[ingest_directory] Indexing {} of {} indexable files ({} unchanged, {} unreadable files skipped)",

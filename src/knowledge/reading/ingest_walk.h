@@ -16,6 +16,7 @@ struct WalkSelection {
   size_t without_words = 0;  // So many come first. The others are in the index and only lack their cards.
   // Not selected. At 5,000 files without words the walk goes on for names only, so there may be more.
   size_t left_without_words = 0;
+  std::vector<std::string> left;  // Those. Only their words are read in this run.
   size_t left_without_cards = 0;
 };
 

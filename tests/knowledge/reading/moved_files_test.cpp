@@ -68,16 +68,16 @@ class MovedFiles : public testing::Test {
 };
 
 TEST_F(MovedFiles, AllWordsAreKnownBeforeAModelIsAsked) {
-  for (int number = 0; number < 12; ++number) letter(fmt::format("Docs/{}.txt", number), "Ann Lee");
+  for (int number = 0; number < 520; ++number) letter(fmt::format("Docs/{}.txt", number), "Ann Lee");
   int64_t words = 0;
   while_asked_ = [&] {
     words = Connection(database_)
                 .first("SELECT COUNT(*) FROM file_index", [](const Row& row) { return row.integer(0); })
                 .value();
   };
-  EXPECT_EQ(read(box_ / "Docs").processed, 12u);
-  EXPECT_EQ(words, 12);
-  EXPECT_THAT(known(), testing::SizeIs(12));
+  EXPECT_EQ(read(box_ / "Docs").processed, 500u);
+  EXPECT_EQ(words, 520);
+  EXPECT_THAT(known(), testing::SizeIs(500));
 }
 
 TEST_F(MovedFiles, AFullDiskEndsTheReadingAndIsTold) {
