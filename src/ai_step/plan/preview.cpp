@@ -12,6 +12,7 @@
 #include "ai_step/store/stored_runs.h"
 #include "base/text.h"
 #include "rules/language/folders.h"
+#include "rules/run/preview_phrases.h"
 #include "rules/run/run_phrases.h"
 #include "rules/run/safe_folders.h"
 #include "rules/run/stored_rules.h"
@@ -26,7 +27,11 @@ bool is_in_place(const std::string& path, const RuleMatchSummary& match) {
   const auto changes_nothing = [&](const rules::ActionDescription& action) {
     return action.skipped || (action.target_path && same_path(rules::folder_of(path), *action.target_path));
   };
-  return match.rule_folder && std::ranges::all_of(match.rule_actions, changes_nothing);
+  const auto is_own_output = [](const rules::ActionDescription& action) {
+    return action.skipped && action.description.code == rules::kSkippedOwnOutput.code;
+  };
+  return std::ranges::all_of(match.rule_actions, changes_nothing) &&
+         (match.rule_folder || std::ranges::any_of(match.rule_actions, is_own_output));
 }
 
 class Preview {

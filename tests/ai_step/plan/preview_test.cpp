@@ -34,7 +34,10 @@ TEST_F(Preview, ShowsTheRulesFirstAndTheModelForTheRestAndMovesNothing) {
 
 TEST_F(Preview, LeavesOutWhatItsRulesHaveFiledBefore) {
   add_rule("pdf", {move_to("{path.applied}/Invoices")});
+  add_rule("md", {rules::rename_to("old {file.stem}")});
   model_says("{}");
+  step.apply({preview({"n.md"}).run_id}, run);
+  EXPECT_THAT(rows_of(step.preview(space.id, {root + "/old n.md"}, run)), IsEmpty());
   const CombinedPreview shown = preview({"Invoices/old.pdf", "new.pdf"});
   EXPECT_THAT(rows_of(shown), ElementsAre("rule new.pdf -> Invoices"));
   EXPECT_EQ(shown.counts.skipped_already_filed, 1u);
