@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "files/paths/drives.h"
+#include "os/file_facts.h"
 #include "spaces/watching/consumer.h"
 #include "spaces/watching/index_changes.h"
 #include "spaces/watching/missed_changes.h"
@@ -127,7 +128,15 @@ void Spaces::follow(const Space& space) {
 }
 
 void Spaces::remember_waiting_files() {
-  store_waiting_files(db_, watcher_->queue.waiting_files());
+  WaitingFiles files = watcher_->queue.waiting_files();
+  // What an undo has just put back seems to arrive, too, and the next start would no longer know better.
+  const auto is_own = [](const std::string& path) {
+    const auto facts = file_facts(path);
+    return facts && is_own_placing(path, *facts);
+  };
+  for (auto& [id, paths] : files) std::erase_if(paths, is_own);
+  std::erase_if(files, [](const auto& space) { return space.second.empty(); });
+  store_waiting_files(db_, files);
 }
 
 }  // namespace quorva::spaces

@@ -7,12 +7,14 @@
 #include <thread>
 
 #include "db/index/file_index.h"
+#include "files/move/placed_paths.h"
 #include "files/move/running_operations.h"
 #include "history/ledger/ledger_run.h"
 #include "knowledge/reading/ingestion.h"
 #include "rules/run/automation_guard.h"
 #include "rules/run/stored_rules.h"
 #include "spaces/watching/debouncer.h"
+#include "spaces/watching/waiting_files.h"
 #include "spaces/watching/why_unwatched.h"
 #include "tests/rules/written.h"
 #include "tests/sandbox.h"
@@ -126,6 +128,14 @@ TEST_F(SpacesTest, PausesInABurstLoseNoFile) {
     spaces_.set_paused(space_.id, false);
   }
   EXPECT_EQ(settle().size(), kFiles);
+}
+
+TEST_F(SpacesTest, TheNextStartGoesOnWithNewFilesAndNotWithThoseThatWerePutBack) {
+  note_placed_path(write("put back.pdf"));
+  const fs::path arrived = write("new.pdf");
+  while (spaces_.watcher_counters().queue_depth < 2) std::this_thread::sleep_for(1ms);
+  spaces_.stop_watching();
+  EXPECT_EQ(read_waiting_files(*db_), (WaitingFiles{{space_.id, {arrived}}}));
 }
 
 TEST_F(SpacesTest, AWriteCountsUnlessTheFileGetsAnOldTimeBack) {
