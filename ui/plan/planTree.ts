@@ -4,6 +4,7 @@
 //   const tree = buildPlanTree(rows);
 //   tree.folders[0]!.files[0]!.row.file
 import type { SaidPhrase } from "../generated/commands";
+import { nameOrder } from "../text/nameOrder";
 import { folderNames } from "./folderPaths";
 
 export interface PlanRow {
@@ -24,7 +25,6 @@ export interface PlanFile {
 }
 
 export const kUnsorted = "(unsorted)"; // Where rows without a folder stand.
-const { compare: byName } = new Intl.Collator();
 
 // Rows of the same file have the same one.
 export function rowKey({ sourcePath, file }: Pick<PlanRow, "sourcePath" | "file">): string {
@@ -49,12 +49,19 @@ export class PlanFolder {
   ) {}
 
   get folders(): readonly PlanFolder[] {
-    return (this.#sortedFolders ??= [...this.#folders.values()].sort((a, b) => byName(a.name, b.name)));
+    if (!this.#sortedFolders) {
+      const compare = nameOrder();
+      this.#sortedFolders = [...this.#folders.values()].sort((a, b) => compare(a.name, b.name));
+    }
+    return this.#sortedFolders;
   }
 
   get files(): readonly PlanFile[] {
-    if (!this.#isSorted) this.#files.sort((a, b) => byName(a.row.file, b.row.file) || a.id - b.id);
-    this.#isSorted = true;
+    if (!this.#isSorted) {
+      const compare = nameOrder();
+      this.#files.sort((a, b) => compare(a.row.file, b.row.file) || a.id - b.id);
+      this.#isSorted = true;
+    }
     return this.#files;
   }
 

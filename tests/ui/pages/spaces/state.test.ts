@@ -200,6 +200,17 @@ test("a refresh keeps the chosen file while it is there; a folder that cannot be
   expect([details.file, details.listing.error]).toEqual([undefined, "No"]);
 });
 
+test("a folder is listed as file managers do it: folders first, and 2 before 10", async () => {
+  const entry = (name: string, isDirectory = false) => ({ name, path: `/in/${name}`, isDirectory });
+  startCore({
+    browse_directory: () => [entry("10.txt"), entry("2.txt"), entry("Week 10", true), entry("Week 2", true)],
+  });
+  const details = new Details("/in");
+  await details.browse("/in");
+  const names = details.listing.value?.map(({ name }) => name);
+  expect(names).toEqual(["Week 2", "Week 10", "2.txt", "10.txt"]);
+});
+
 test.each([
   ["/in", "/in/", ["/in/"]],
   ["/in/a/b", "/in/", ["/in/", "/in/a", "/in/a/b"]],

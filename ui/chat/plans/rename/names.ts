@@ -5,6 +5,7 @@ import { relativeFolder } from "../../model/folders";
 import type { Media } from "../../requests/options";
 import { extensionOf, isPhoto, isVideo, programFileTest } from "../../safety/fileKinds";
 import { locale } from "../../../text/language.svelte";
+import { nameOrder } from "../../../text/nameOrder";
 import { numbered, safeFileName } from "../live/safeName";
 
 export const kDateFormats: DateFormat[] = ["YYYY-MM-DD", "DD-MM-YYYY", "MMMM D, YYYY"];
@@ -44,7 +45,7 @@ export function buildDateNames(
     root,
     files.map(({ path }) => path),
   );
-  const { compare } = new Intl.Collator(undefined, { numeric: true });
+  const compare = nameOrder();
   const candidates = files
     .filter(({ name, path }) => !name.startsWith(".") && !isProgramFile(path) && isWanted(name, media))
     .map((file) => ({ ...file, relDir: relativeFolder(file.path, root) }))

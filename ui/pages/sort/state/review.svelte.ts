@@ -24,6 +24,7 @@ import {
 import { canMove, kUnsorted, rowKey } from "../../../plan/planTree";
 import { fitsRoots, readPrompt } from "../../../plan/sortPrompt";
 import { list, t } from "../../../text/language.svelte";
+import { nameOrder } from "../../../text/nameOrder";
 import { emptyFolders } from "../logic/destinations";
 
 export type ReviewTab = "results" | "duplicates" | "merges";
@@ -139,7 +140,7 @@ export class Review {
       const names = folderNames(target);
       names.forEach((_, last) => folders.add(names.slice(0, last + 1).join("/")));
     }
-    return [...folders].sort(new Intl.Collator().compare);
+    return [...folders].sort(nameOrder());
   });
 
   readonly emptyFolders = $derived(

@@ -5,6 +5,7 @@ import type { Entity } from "../../../entities/EntityEditModal.svelte";
 import type { DirectoryEntry, EntityRecord } from "../../../generated/commands";
 import { folderOf } from "../../../lib/paths";
 import { Fetched } from "../../../state/fetched.svelte";
+import { nameOrder } from "../../../text/nameOrder";
 
 const kTopEntities = 8;
 const kRelatedFiles = 5;
@@ -26,7 +27,11 @@ export class Details {
     call("get_space_top_entities_cmd", { folderPath: this.root, limit: kTopEntities }),
   );
   readonly entities = new Fetched(() => call("get_space_entities_cmd", { folderPath: this.root }));
-  readonly listing = new Fetched(() => call("browse_directory", { path: this.folder, showHidden: false }));
+  readonly listing = new Fetched(async () => {
+    const entries = await call("browse_directory", { path: this.folder, showHidden: false });
+    const compare = nameOrder();
+    return entries.sort((a, b) => +b.isDirectory - +a.isDirectory || compare(a.name, b.name));
+  });
   folder = $state(""); // That is listed; none before the tab was first opened.
   file = $state.raw<FileDetails>();
   edited = $state.raw<{ entity: Entity; source: string }>();
