@@ -5,6 +5,7 @@
 #include "base/log.h"
 #include "db/ledger/file_operations.h"
 #include "db/settings.h"
+#include "files/paths/drives.h"
 #include "files/paths/file_paths.h"
 #include "files/paths/skip_rules.h"
 #include "history/undo/file_revert.h"
@@ -80,7 +81,9 @@ OnChangeAutomations::Outcome OnChangeAutomations::run_on_change_automations(cons
   const auto ran = run_guarded(file, rule_ids, run);
   if (!ran) return Outcome::kPutOff;
   const uint32_t passes = note_moves(*ran, identity);
-  if (run.stopped() && ran->files.processed == 0) return Outcome::kPutOff;  // A pause is no failure.
+  // A pause is no failure, nor is a drive that was pulled meanwhile.
+  const bool was_pulled = !file_facts(file.path) && is_drive_away(db_, file.space.folder_path);
+  if (ran->files.processed == 0 && (run.stopped() || was_pulled)) return Outcome::kPutOff;
   if (has_ai_step && !run.stopped()) {
     if (const auto leftover = leftover_of(db_, file.space, file.path, *ran))
       ai_step_.take(file.space, *leftover);
